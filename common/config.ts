@@ -1,0 +1,47 @@
+/**
+ * Every address, host name and client id of the client, in one place. The defaults are those of the local cloud on
+ * this machine; a real service's values replace them one by one.
+ */
+export interface Config {
+  /** Its hosts get the account's cookies. */
+  webDomain: string;
+  /** The product's web site, without a slash at its end. */
+  siteAddress: string;
+  supportAddress: string;
+  /** The client's registration with the sign-in platform, sent with every request. */
+  applicationId: string;
+  /** Collector of usage beacons; pages may reach it, but it gets no cookies of the account. */
+  beaconHost: string;
+  /** Delivery of advertisements; likewise. */
+  adsHost: string;
+  /** Reports of actions on advertisements; likewise. */
+  adReportHost: string;
+  /** Hosts of preview pictures; their subdomains count too. Pictures from here are kept for 30 days. */
+  previewPictureHosts: string[];
+  /** Addresses whose requests are looked at for preview pictures. */
+  previewPictureAddresses: string[];
+  /** The key of the update-policy service's application. */
+  updatePolicyAppKey: string;
+}
+
+export const defaultCloudPort = 8640;
+
+export function makeConfig(cloudPort: number, replaced: Partial<Config> = {}): Config {
+  return {
+    webDomain: 'harbel.localhost',
+    siteAddress: `http://www.harbel.localhost:${cloudPort}`,
+    supportAddress: `http://support.harbel.localhost:${cloudPort}`,
+    applicationId: 'hb0123456789abcdef',
+    beaconHost: 'beacon.localhost',
+    adsHost: 'ads.localhost',
+    adReportHost: 'reports.localhost',
+    previewPictureHosts: ['thumb.harbel.localhost', 'thumb.tolvo.localhost', 'cover.pictures.localhost'],
+    previewPictureAddresses: [
+      'http://*.harbel.localhost:*/*',
+      'http://*.tolvo.localhost:*/*',
+      'http://*.pictures.localhost:*/*',
+    ],
+    updatePolicyAppKey: 'harbel-desktop',
+    ...replaced,
+  };
+}
