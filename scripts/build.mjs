@@ -1,0 +1,155 @@
+// Builds what changed since the last build, and nothing while nothing did: a running client loads some of its
+// files late, and would miss them after a needless build.
+import { createHash } from 'node:crypto';
+import {
+  cpSync,
+  existsSync,
+  mkdirSync,
+  readdirSync,
+  readFileSync,
+  renameSync,
+  rmSync,
+  statSync,
+  writeFileSync,
+} from 'node:fs';
+import path from 'node:path';
+import { fileURLToPath } from 'node:url';
+import { withLock } from './lock.mjs';
+
+const root = fileURLToPath(new URL('..', import.meta.url));
+const dist = path.join(root, 'dist');
+const stamps = path.join(root, '.cache/build');
+
+const { version } = JSON.parse(readFileSync(path.join(root, 'package.json'), 'utf8'));
+const define = { __APP_VERSION__: JSON.stringify(version) };
+
+/** Each target lands in `dist/<name>`; a change below one of its sources builds it anew. */
+const targets = [
+  { name: 'main', sources: ['main', 'shell', 'bridge', 'common'], make: out => node('main/index.ts', out) },
+  { name: 'cloud', sources: ['cloud', 'common'], make: out => node('cloud/index.ts', out) },
+  { name: 'bridge', sources: ['bridge', 'common'], make: out => pageScript('bridge/pageScript.ts', out) },
+  { name: 'shell', sources: ['shell/page', 'shell/extension'], make: shellPages },
+  {
+    name: 'renderer',
+    sources: ['renderer', 'bridge', 'common'],
+    make: out => pages('renderer', out, ['gallery.html']),
+  },
+  {
+    name: 'resources',
+    sources: ['resources'],
+    make: out => cpSync(path.join(root, 'resources'), out, { recursive: true }),
+  },
+];
+
+export async function build() {
+  mkdirSync(stamps, { recursive: true });
+  await withLock(path.join(stamps, 'lock'), async () => {
+    const stale = targets.filter(target => !isFresh(target));
+    if (!stale.length) return;
+    console.log(`building ${stale.map(target => target.name).join(', ')}`);
+    await Promise.all(stale.map(buildTarget));
+  });
+}
+
+const stampFile = target => path.join(stamps, target.name);
+
+function isFresh(target) {
+  const stamp = stampFile(target);
+  return (
+    existsSync(path.join(dist, target.name)) &&
+    existsSync(stamp) &&
+    readFileSync(stamp, 'utf8') === sourceStamp(target)
+  );
+}
+
+async function buildTarget(target) {
+  const stamp = sourceStamp(target);
+  const draft = path.join(dist, `.${target.name}.new`);
+  rmSync(draft, { recursive: true, force: true });
+  mkdirSync(draft, { recursive: true });
+  await target.make(draft);
+  const out = path.join(dist, target.name);
+  rmSync(out, { recursive: true, force: true });
+  renameSync(draft, out);
+  writeFileSync(stampFile(target), stamp);
+}
+
+/** Names, sizes and times of all sources of a target, as one short text. */
+function sourceStamp(target) {
+  const hash = createHash('sha1');
+  const walk = file => {
+    const about = statSync(file);
+    if (about.isDirectory()) for (const name of readdirSync(file).sort()) walk(path.join(file, name));
+    else if (!/\.test\.tsx?$/.test(file)) hash.update(`${file} ${about.size} ${about.mtimeMs}\n`);
+  };
+  for (const source of [...target.sources, 'scripts/build.mjs', 'package-lock.json']) {
+    const file = path.join(root, source);
+    if (existsSync(file)) walk(file);
+  }
+  return hash.digest('hex');
+}
+
+async function vite(config) {
+  const { build: run } = await import('vite');
+  await run({ configFile: false, logLevel: 'warn', define, ...config });
+}
+
+/** A program for Node; packages stay where they are installed. */
+function node(entry, outDir) {
+  return vite({
+    root,
+    ssr: { external: true },
+    build: {
+      ssr: path.join(root, entry),
+      outDir,
+      target: 'node20',
+      minify: false,
+      sourcemap: true,
+      rolldownOptions: { output: { entryFileNames: 'index.js' } },
+    },
+  });
+}
+
+/** A script that is put into pages as one text. */
+function pageScript(entry, outDir) {
+  const name = path.basename(entry, '.ts');
+  return vite({
+    root,
+    build: {
+      outDir,
+      emptyOutDir: false,
+      minify: false,
+      rolldownOptions: {
+        input: { [name]: path.join(root, entry) },
+        output: { format: 'iife', entryFileNames: '[name].js' },
+      },
+    },
+  });
+}
+
+async function pages(folder, outDir, left = []) {
+  const folderPath = path.join(root, folder);
+  const input = readdirSync(folderPath).filter(name => name.endsWith('.html') && !left.includes(name));
+  const { default: react } = await import('@vitejs/plugin-react');
+  await vite({
+    root: folderPath,
+    base: './',
+    publicDir: false,
+    plugins: [react()],
+    build: {
+      outDir,
+      emptyOutDir: false,
+      chunkSizeWarningLimit: 4096,
+      rolldownOptions: { input: input.map(name => path.join(folderPath, name)) },
+    },
+  });
+}
+
+async function shellPages(outDir) {
+  await pages('shell/page', outDir);
+  await pageScript('shell/page/runtime.ts', outDir);
+  const extension = path.join(root, 'shell/extension');
+  if (existsSync(extension)) cpSync(extension, path.join(outDir, 'extension'), { recursive: true });
+}
+
+if (process.argv[1] === fileURLToPath(import.meta.url)) await build();

@@ -1,0 +1,79 @@
+import { spawnSync } from 'node:child_process';
+import { existsSync, readFileSync } from 'node:fs';
+import path from 'node:path';
+import { fileURLToPath } from 'node:url';
+
+const root = fileURLToPath(new URL('..', import.meta.url));
+
+/** What a person has to do before we can go on; shown without a stack trace. */
+export class Missing extends Error {}
+
+/** The programs that the client or its tests call, with the Debian package that brings each. */
+const programs = {
+  chromium: 'chromium',
+  xclip: 'xclip',
+  Xvfb: 'xvfb',
+  'xvfb-run': 'xvfb',
+  xauth: 'xauth',
+  openbox: 'openbox',
+  xdotool: 'xdotool',
+  'dbus-run-session': 'dbus',
+};
+
+export const browserNames = ['chromium', 'chromium-browser', 'google-chrome'];
+
+/** Brings the packages of the lock file, unless they are there already. */
+export function installPackages() {
+  const wanted = path.join(root, 'package-lock.json');
+  const installed = path.join(root, 'node_modules/.harbel-lock');
+  if (existsSync(installed) && readFileSync(installed, 'utf8') === readFileSync(wanted, 'utf8')) return;
+  // With NODE_ENV=production npm would leave out the tools that build the client.
+  const env = { ...process.env, NODE_ENV: 'development' };
+  run(
+    'npm',
+    ['ci', '--no-audit', '--no-fund'],
+    { cwd: root, env },
+    'The packages could not be installed: see above.',
+  );
+  run('cp', [wanted, installed], {}, 'The packages could not be noted down as installed.');
+}
+
+/** Brings system programs that are missing. Only root can install; others are told what to type. */
+export function installPrograms(names, { fonts = false, needed = names } = {}) {
+  const missing = names.filter(name => !(name === 'chromium' ? findBrowser() : find(name)));
+  const packages = [...new Set(missing.map(name => programs[name]))];
+  if (fonts && !hasChineseFonts()) packages.push('fonts-noto-cjk');
+  if (!packages.length) return;
+  if (process.getuid?.() === 0 && find('apt-get')) {
+    console.log(`installing ${packages.join(', ')}`);
+    const env = { ...process.env, DEBIAN_FRONTEND: 'noninteractive' };
+    const quiet = { env, stdio: ['ignore', 'ignore', 'inherit'] };
+    spawnSync('apt-get', ['update', '-qq'], quiet);
+    spawnSync('apt-get', ['install', '-y', '-qq', '--no-install-recommends', ...packages], quiet);
+  }
+  const left = missing.filter(
+    name => needed.includes(name) && !(name === 'chromium' ? findBrowser() : find(name)),
+  );
+  if (left.length) {
+    const command = `apt install ${left.map(name => programs[name]).join(' ')}`;
+    throw new Missing(
+      `${left.join(', ')} is missing. Install it (on Debian: sudo ${command}), then start again.`,
+    );
+  }
+}
+
+export const findBrowser = () => process.env.VD_CHROMIUM || browserNames.find(find);
+
+function find(program) {
+  return (process.env.PATH ?? '').split(':').some(folder => folder && existsSync(path.join(folder, program)));
+}
+
+function hasChineseFonts() {
+  const answer = spawnSync('fc-list', [':lang=zh-cn', 'family'], { encoding: 'utf8' });
+  return Boolean(answer.stdout?.trim());
+}
+
+function run(command, args, options, failure) {
+  const { status, error } = spawnSync(command, args, { stdio: 'inherit', ...options });
+  if (error || status !== 0) throw new Missing(failure);
+}

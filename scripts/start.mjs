@@ -1,0 +1,81 @@
+// Brings up the client: installs what is missing, builds what changed, starts the local cloud beside it and ends
+// that after the client. All arguments go to the client.
+import { spawn } from 'node:child_process';
+import { once } from 'node:events';
+import { homedir } from 'node:os';
+import path from 'node:path';
+import { fileURLToPath } from 'node:url';
+import { installPackages, installPrograms, Missing } from './install.mjs';
+
+/** With this exit code the client asks to be started anew. */
+const startAgain = 75;
+
+const dist = fileURLToPath(new URL('../dist/', import.meta.url));
+const args = process.argv.slice(2);
+
+// A closed terminal must not keep the script from bringing everything down in order.
+for (const stream of [process.stdout, process.stderr]) stream.on('error', () => {});
+
+/** A quit that comes before the client runs ends the start; later it is the client's. */
+let client;
+for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP']) {
+  process.on(signal, () => (client ? client.kill(signal) : process.exit(0)));
+}
+
+try {
+  process.exitCode = await start();
+} catch (error) {
+  if (!(error instanceof Missing)) throw error;
+  console.error(error.message);
+  process.exitCode = 1;
+}
+
+async function start() {
+  if (!args.includes('--headless') && !process.env.DISPLAY && !process.env.WAYLAND_DISPLAY) {
+    throw new Missing(
+      'There is no display to open a window on. Start it from a desktop, or with --headless.',
+    );
+  }
+  installPrograms(['chromium', 'xclip'], { fonts: true, needed: ['chromium'] });
+  installPackages();
+  const { build } = await import('./build.mjs');
+  await build();
+  const stopCloud = await startCloud();
+  try {
+    let code = startAgain;
+    while (code === startAgain) code = await runClient();
+    return code;
+  } finally {
+    stopCloud();
+  }
+}
+
+async function runClient() {
+  const env = { NODE_ENV: 'production', ...process.env, VD_START_AGAIN_CODE: String(startAgain) };
+  client = spawn(process.execPath, [path.join(dist, 'main/index.js'), ...args], { env, stdio: 'inherit' });
+  const [code, signal] = await once(client, 'exit');
+  return code ?? (signal ? 1 : 0);
+}
+
+/** Answers how to end it, which does nothing when the cloud ran already. */
+async function startCloud() {
+  const dataHome = process.env.XDG_DATA_HOME || path.join(homedir(), '.local/share');
+  const env = { VD_CLOUD_DATA: path.join(dataHome, 'HarbelCloud'), ...process.env };
+  // In a process group of its own: Ctrl+C in the terminal must not take the cloud from a client that still saves.
+  const cloud = spawn(process.execPath, [path.join(dist, 'cloud/index.js')], {
+    env,
+    detached: true,
+    stdio: ['ignore', 'pipe', 'inherit'],
+  });
+  const ready = new Promise(resolve => {
+    let text = '';
+    cloud.stdout.on('data', data => {
+      process.stdout.write(data);
+      if (!text.includes('cloud ready')) text += data;
+      if (text.includes('cloud ready')) resolve(true);
+    });
+  });
+  const running = await Promise.race([ready, once(cloud, 'exit').then(([code]) => code === 0)]);
+  if (!running) throw new Missing('The local cloud did not start: see above.');
+  return () => cloud.kill();
+}

@@ -1,0 +1,33 @@
+// The whole check that a change has to pass: style, types, tests and journeys. Arguments go to the test runner.
+import { spawnSync } from 'node:child_process';
+import { fileURLToPath } from 'node:url';
+import { installPackages, installPrograms, Missing } from './install.mjs';
+
+const root = fileURLToPath(new URL('..', import.meta.url));
+const step = (command, args) => {
+  const { status } = spawnSync(command, args, { cwd: root, stdio: 'inherit' });
+  if (status !== 0) process.exit(status ?? 1);
+};
+
+try {
+  installPrograms(
+    ['chromium', 'xclip', 'Xvfb', 'xvfb-run', 'xauth', 'openbox', 'xdotool', 'dbus-run-session'],
+    {
+      fonts: true,
+      needed: ['chromium'],
+    },
+  );
+  installPackages();
+} catch (error) {
+  if (!(error instanceof Missing)) throw error;
+  console.error(error.message);
+  process.exit(1);
+}
+
+const selected = process.argv.slice(2);
+if (!selected.length) {
+  step('npx', ['biome', 'check', '.']);
+  step('npx', ['tsc', '-b']);
+}
+step('node', ['scripts/build.mjs']);
+step('npx', ['vitest', 'run', ...selected]);

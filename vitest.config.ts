@@ -1,0 +1,31 @@
+import { defineConfig } from 'vitest/config';
+
+const never = ['**/node_modules/**', 'dist/**'];
+
+export default defineConfig({
+  test: {
+    reporters: ['default', './scripts/plainCount.mjs'],
+    projects: [
+      {
+        test: {
+          name: 'unit',
+          include: ['{bridge,cloud,common,main,renderer,shell}/**/*.test.{ts,tsx}'],
+          exclude: never,
+          testTimeout: 20_000,
+        },
+      },
+      {
+        // Each file starts a client of its own, with a browser: a few at a time are plenty.
+        test: {
+          name: 'journeys',
+          include: ['e2e/**/*.test.ts'],
+          exclude: never,
+          testTimeout: 60_000,
+          hookTimeout: 60_000,
+          maxWorkers: 4,
+          sequence: { groupOrder: 1 },
+        },
+      },
+    ],
+  },
+});
