@@ -1,0 +1,49 @@
+import { isDevelopment } from '../development';
+import { blue, bold, cyan, dim, green, grey, magenta, red, reset, yellow } from './colours';
+import { LogSink } from './LogSink';
+import { localTime } from './localTime';
+import { renderForConsole, renderForFile } from './renderValues';
+
+export interface MainLogger {
+  /** Only in development. */
+  debug(...values: unknown[]): void;
+  info(...values: unknown[]): void;
+  warn(...values: unknown[]): void;
+  error(...values: unknown[]): void;
+}
+
+/** The files behind every logger of this process. */
+export const logSink = new LogSink();
+
+const levels = {
+  debug: { name: 'DEBUG', colour: grey, print: console.log },
+  info: { name: 'INFO', colour: cyan, print: console.log },
+  warn: { name: 'WARN', colour: yellow, print: console.error },
+  error: { name: 'ERROR', colour: red, print: console.error },
+};
+
+/** Each module makes its own, once, with a constant tag. */
+export function createMainLogger(tag: string): MainLogger {
+  const tagColour = colourOf(tag);
+  const at =
+    (level: keyof typeof levels) =>
+    (...values: unknown[]) => {
+      const { name, colour, print } = levels[level];
+      const time = localTime(new Date());
+      const head = `${dim}${time}${reset} ${colour}${bold}${name.padEnd(5)}${reset} ${tagColour}[${tag}]${reset}`;
+      print(`${head} ${renderForConsole(values)}`);
+      logSink.appendLogLine('main', name, tag, `${time} ${name} [${tag}] ${renderForFile(values)}`);
+    };
+  return {
+    debug: isDevelopment ? at('debug') : () => {},
+    info: at('info'),
+    warn: at('warn'),
+    error: at('error'),
+  };
+}
+
+function colourOf(tag: string): string {
+  let hash = 0;
+  for (let index = 0; index < tag.length; index++) hash = (hash * 31 + tag.charCodeAt(index)) % 2 ** 32;
+  return [green, magenta, blue, cyan, yellow][hash % 5] as string;
+}
