@@ -12,6 +12,8 @@ import type {
   WebWindowRequest,
   WindowEvent,
 } from '../common/bridgeRecords';
+import type { NetworkEvent, NetworkState, WebAnswer, WebRequest } from '../common/networkRecords';
+import type { LegacyStorage, StorageChange, StorageEntry } from '../common/storageRecords';
 import {
   type Channel,
   type ChannelKind,
@@ -86,15 +88,15 @@ export const channels = {
   },
   /** Connectivity and the host's web requests. */
   network: {
-    getNetworkState: request(),
-    request: request<[request: unknown]>(),
+    getNetworkState: request<[], NetworkState>(),
+    request: request<[request: WebRequest], WebAnswer>(),
     download: request<[a: unknown, b: unknown]>(),
     cancelDownload: request<[id: unknown]>(),
     pauseDownload: request<[id: unknown]>(),
     resumeDownload: request<[id: unknown]>(),
     getProxyConfig: request(),
     setProxyConfig: request<[config: unknown]>(),
-    eventBroadcast: push<[event: unknown]>(),
+    eventBroadcast: push<[event: NetworkEvent]>(),
   },
   /** The host's upload engine. */
   upload: {
@@ -305,9 +307,9 @@ export const channels = {
     deleteBigSurRelaunchOptions: request(),
     pickCloudDir: request<[request?: unknown]>(),
     themeChanged: push<[theme: string]>(),
-    getLanguage: request(),
-    getLanguageSync: sync(),
-    setLanguage: request<[language: unknown]>(),
+    getLanguage: request<[], string>(),
+    getLanguageSync: sync<[], string>(),
+    setLanguage: request<[language: string]>(),
     languageChanged: push<[language: string]>(),
     navigate: push<[section: string]>(),
     transferChanged: push<[settings: unknown]>(),
@@ -334,12 +336,12 @@ export const channels = {
   },
   /** The pages' key/value store. */
   storage: {
-    get: sync<[key: string]>(),
-    set: send<[entry: unknown]>(),
+    get: sync<[key: string], string | null>(),
+    set: send<[entry: StorageEntry]>(),
     remove: send<[key: string]>(),
-    legacyStatus: sync<[origin: string]>(),
-    importLegacy: sync<[entries: unknown]>(),
-    changed: push<[change: unknown]>(),
+    legacyStatus: sync<[origin: string], boolean>(),
+    importLegacy: sync<[legacy: LegacyStorage], number>(),
+    changed: push<[change: StorageChange]>(),
   },
   transferRecovery: {
     flush: sync<[checkpoint: unknown]>(),

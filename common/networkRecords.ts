@@ -1,0 +1,30 @@
+export type NetworkStatus = 'online' | 'offline';
+
+export interface NetworkState {
+  status: NetworkStatus;
+  type: 'unknown';
+}
+
+export interface NetworkEvent {
+  type: 'status-change';
+  state: NetworkState;
+}
+
+/** A web request that a page hands to the host. */
+export interface WebRequest {
+  url: string;
+  method?: string;
+  headers?: Record<string, string>;
+  /** Sent as JSON. */
+  body?: unknown;
+  timeoutMs?: number;
+}
+
+export interface WebAnswer {
+  /** 0 when no answer arrived. */
+  status: number;
+  /** By lower-case name. */
+  headers: Record<string, string>;
+  /** The parsed JSON; `{error}` when there was none to parse. */
+  body: unknown;
+}
