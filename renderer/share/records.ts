@@ -1,0 +1,71 @@
+/** One of the user's share links. Times are in seconds. */
+export interface ShareItem {
+  shareKey: string;
+  shareName: string;
+  shortUrl: string;
+  rawUrl: string;
+  viewCnt: number;
+  downCnt: number;
+  createTime: number;
+  type: number;
+  fileCount: number;
+  dirCount: number;
+  /** The extraction code; empty when the link has none. */
+  sharePwd: string;
+  /** 0 means expired, below 0 no limit. */
+  remainTime: number;
+  expiredTime: number;
+}
+
+export interface ShareDirMember {
+  uin: number;
+  nickname: string;
+  logo: string;
+}
+
+/** A folder that several people share. */
+export interface ShareDirGroup {
+  dirKey: string;
+  dirName: string;
+  dirCtime: number;
+  dirMtime: number;
+  pdirKey: string;
+  ownerUin: number;
+  ownerNickname: string;
+  createUserUin: number;
+  createUserNickname: string;
+  createUserLogo: string;
+  recentOpDesc: string;
+  userCount: number;
+  members: ShareDirMember[];
+}
+
+export interface ShareDirEntry {
+  key: string;
+  name: string;
+  isDir: boolean;
+  size: number;
+  ctime: number;
+  mtime: number;
+  parentKey: string;
+  grandParentKey: string;
+  thumbUrl?: string;
+  valdrenDocsUrl?: string;
+  sharerName: string;
+}
+
+/** The open group. */
+export interface ShareDirDetail {
+  groupDirKey: string;
+  groupName: string;
+  ownerUin: number;
+  shareRootDirKey: string;
+  groupPdirKey: string;
+  members: ShareDirMember[];
+  /** From the group itself down to the folder shown. */
+  path: { key: string; name: string }[];
+  items: ShareDirEntry[];
+  loading: boolean;
+  error?: string;
+  initialized: boolean;
+}
