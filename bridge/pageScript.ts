@@ -1,0 +1,28 @@
+import { channels } from './channels';
+import type { PageTransport } from './page/transport';
+import { makeVdBridge } from './page/vdBridge';
+
+/** Stands around this script when the shell puts it into a page. */
+declare const transport: PageTransport;
+
+const allowedOrigins = ['file://'];
+
+function readText(channel: string): string | undefined {
+  try {
+    const answer = transport.sync(channel, []);
+    return typeof answer === 'string' ? answer : undefined;
+  } catch {
+    return undefined;
+  }
+}
+
+if (allowedOrigins.includes(location.origin)) {
+  Object.assign(globalThis, {
+    vdBridge: makeVdBridge(transport),
+    vdGetPathForFile: (file: File) => transport.pathForFile(file),
+    vdInitialLanguage: readText(channels.settings.getLanguageSync) || 'zh-CN',
+    vdAppVersion: readText(channels.version.getAppVersionSync) ?? '',
+  });
+} else {
+  console.warn('[security] vdBridge 未暴露：origin', location.origin, '不在应用 origin 白名单');
+}
