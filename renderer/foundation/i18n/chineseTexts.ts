@@ -1,0 +1,13 @@
+import type { UiText } from './uiTexts';
+
+/** The few texts whose Chinese form isn't the key itself. */
+export const chineseTexts = {
+  '星期日(简)': '日',
+  '星期一(简)': '一',
+  '星期二(简)': '二',
+  '星期三(简)': '三',
+  '星期四(简)': '四',
+  '星期五(简)': '五',
+  '星期六(简)': '六',
+  '请点击右上角的&quot;新建笔记&quot;按钮添加': '请点击右上角的"新建笔记"按钮添加',
+} satisfies Partial<Record<UiText, string>>;

@@ -1,0 +1,76 @@
+import { createInstance } from 'i18next';
+import { channels } from '../../../bridge/channels';
+import type {} from '../../../bridge/page/globals';
+import { chineseTexts } from './chineseTexts';
+import { serverTexts } from './serverTexts';
+import { type UiText, uiTexts } from './uiTexts';
+
+export const supportedLanguages = ['zh-CN', 'en-US'] as const;
+export type Language = (typeof supportedLanguages)[number];
+
+type TextValue = string | number;
+
+type PlaceholderOf<Text extends string> = Text extends `${string}{{${infer Name}}}${infer Rest}`
+  ? Name | PlaceholderOf<Rest>
+  : never;
+
+/** Asks for a value for each placeholder, and for nothing when there is none. */
+type ValuesOf<Text extends UiText> = Text extends unknown
+  ? [PlaceholderOf<Text>] extends [never]
+    ? []
+    : [values: Record<PlaceholderOf<Text>, TextValue>]
+  : never;
+
+const isLanguage = (value: unknown): value is Language => supportedLanguages.includes(value as Language);
+
+const catalogue = createInstance({
+  lng: isLanguage(globalThis.vdInitialLanguage) ? globalThis.vdInitialLanguage : 'zh-CN',
+  fallbackLng: 'zh-CN',
+  load: 'currentOnly',
+  resources: {
+    'zh-CN': { translation: chineseTexts },
+    'en-US': { translation: { ...serverTexts, ...uiTexts } },
+  },
+  initAsync: false,
+  keySeparator: false,
+  nsSeparator: false,
+  interpolation: { escapeValue: false },
+});
+void catalogue.init();
+
+/** The text in the current language. Ask when the text is shown: a page can change its language once. */
+export function translate<Text extends UiText>(text: Text, ...[values]: ValuesOf<Text>): string {
+  return translateRuntimeText(text, values);
+}
+
+/** For texts that are known only at run time, such as tab titles; one without a translation stays as it is. */
+export function translateRuntimeText(text: string, values: Record<string, TextValue> = {}): string {
+  // In `replace` a "count" starts no plural search; without nesting a file name like "$t(设置)" stays itself.
+  return catalogue.t(text, { replace: values, nest: false });
+}
+
+export const currentLanguage = () => catalogue.language as Language;
+
+export function onLanguageChanged(listener: () => void): () => void {
+  catalogue.on('languageChanged', listener);
+  return () => catalogue.off('languageChanged', listener);
+}
+
+async function followHostLanguage(): Promise<void> {
+  const showLanguage = () => {
+    document.documentElement.lang = currentLanguage();
+  };
+  const { ipc } = globalThis.vdBridge;
+  showLanguage();
+  onLanguageChanged(showLanguage);
+  ipc.on(channels.settings.languageChanged, language => {
+    if (!isLanguage(language) || language === currentLanguage()) return;
+    void catalogue.changeLanguage(language);
+    location.reload();
+  });
+  const language = await ipc.invoke(channels.settings.getLanguage);
+  if (isLanguage(language) && language !== currentLanguage()) await catalogue.changeLanguage(language);
+}
+
+// A page without the bridge stays Chinese, and one that the host doesn't answer keeps what it was loaded with.
+if (globalThis.vdBridge) followHostLanguage().catch(() => {});

@@ -1,0 +1,2 @@
+/** The English texts of the messages that the server table gives. */
+export const serverTexts: Record<string, string> = {};
