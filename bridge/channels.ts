@@ -14,6 +14,7 @@ import type {
 } from '../common/bridgeRecords';
 import type { NetworkEvent, NetworkState, WebAnswer, WebRequest } from '../common/networkRecords';
 import type { LegacyStorage, StorageChange, StorageEntry } from '../common/storageRecords';
+import type { TransferTaskSnapshot } from '../common/transferTask';
 import {
   type Channel,
   type ChannelKind,
@@ -329,8 +330,8 @@ export const channels = {
   },
   transfer: {
     /** The page's progress bus listens to this name and to the same name with "Batch" behind it. */
-    progress: silent<[tasks: unknown]>(),
-    progressBatch: push<[tasks: unknown]>(),
+    progress: silent<[task: TransferTaskSnapshot]>(),
+    progressBatch: push<[tasks: TransferTaskSnapshot[]]>(),
     setVipState: request<[state: unknown]>(),
     perf: send<[sample: unknown]>(),
   },
