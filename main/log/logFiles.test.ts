@@ -1,0 +1,94 @@
+import { mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import path from 'node:path';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import type { Shell } from '../../shell/types';
+import { LogExporter } from './LogExporter';
+import { LogFiles } from './LogFiles';
+import { LogSink } from './LogSink';
+
+let folder: string;
+
+beforeEach(() => {
+  folder = mkdtempSync(path.join(tmpdir(), 'harbel-logs-test-'));
+  vi.useFakeTimers({ toFake: ['Date'] });
+  vi.stubEnv('TZ', 'Europe/Berlin');
+});
+
+afterEach(() => {
+  vi.useRealTimers();
+  vi.unstubAllEnvs();
+  rmSync(folder, { recursive: true });
+});
+
+const write = (...names: string[]) => {
+  for (const name of names) writeFileSync(path.join(folder, name), name);
+};
+
+test('days are counted by the calendar, also when the clocks change', async () => {
+  // The day of 30 March 2025 had 23 hours.
+  vi.setSystemTime(new Date('2025-03-31T00:30:00+02:00'));
+  write('harbel-main-2025-03-31.log', 'harbel-main-2025-03-30.log', 'harbel-renderer-2025-03-29.log');
+  const names = async (days: number | 'all') =>
+    (await new LogFiles(folder).selectLogFiles(days)).map(file => file.name).sort();
+  expect(await names(1)).toEqual(['harbel-main-2025-03-31.log']);
+  expect(await names(2)).toEqual(['harbel-main-2025-03-30.log', 'harbel-main-2025-03-31.log']);
+  expect(await names('all')).toHaveLength(3);
+});
+
+test('log files go after 30 days, other files never', async () => {
+  vi.setSystemTime(new Date('2025-04-10T12:00:00+02:00'));
+  write('harbel-main-2025-03-11.log', 'harbel-main-2025-03-10.log', 'notes-2025-03-10.log');
+  await new LogFiles(folder).cleanupOldLogs();
+  expect(readdirSync(folder).sort()).toEqual(['harbel-main-2025-03-11.log', 'notes-2025-03-10.log']);
+});
+
+test('after midnight both streams go to the files of the new day, and no text makes a second line', async () => {
+  const sink = new LogSink();
+  vi.setSystemTime(new Date('2025-04-10T23:59:59+02:00'));
+  sink.appendLogLine('main', 'INFO', 'early', 'before the folder is known');
+  sink.setFolder(folder);
+  sink.appendLogLine(
+    'renderer',
+    'info',
+    'page',
+    'forged\n   2025-04-10T00:00:00.000Z ERROR [main] \u001b[31mred',
+  );
+  vi.setSystemTime(new Date('2025-04-11T00:00:01+02:00'));
+  sink.appendLogLine('main', 'INFO', 'late', 'next day');
+  await sink.flush();
+  const read = (name: string) => readFileSync(path.join(folder, name), 'utf8');
+  expect(read('harbel-main-2025-04-10.log')).toBe(
+    '2025-04-10T21:59:59.000Z INFO [early] before the folder is known\n',
+  );
+  expect(read('harbel-renderer-2025-04-10.log')).toBe(
+    '2025-04-10T21:59:59.000Z info [page] forged | 2025-04-10T00:00:00.000Z ERROR [main] red\n',
+  );
+  expect(read('harbel-main-2025-04-11.log')).toContain('next day');
+});
+
+for (const { when, chosen, answer } of [
+  { when: 'saved', chosen: 'chosen.zip', answer: { ok: true, savedPath: 'chosen.zip' } },
+  { when: 'cancelled', chosen: null, answer: { ok: false, canceled: true } },
+  { when: 'impossible', chosen: 'no/such/folder.zip', answer: { ok: false, error: expect.any(String) } },
+])
+  test(`an export that is ${when} leaves no archive behind`, async () => {
+    write(`harbel-main-${new Date().toISOString().slice(0, 10)}.log`);
+    const temp = mkdtempSync(path.join(folder, 'temp-'));
+    const inTemp = (name: string) => path.join(folder, name);
+    const shell = {
+      app: { folder: () => temp, version: '1.0.0', componentVersions: () => [] },
+      dialogs: { save: async () => chosen && inTemp(chosen) },
+      desktop: { showItemInFolder: () => {} },
+    } as unknown as Shell;
+    const result = await new LogExporter(shell, new LogFiles(folder)).exportLogs('all');
+    expect(result).toEqual(
+      'savedPath' in answer ? { ...answer, savedPath: inTemp(answer.savedPath as string) } : answer,
+    );
+    expect(readdirSync(temp)).toEqual([]);
+    if (!result.ok) return;
+    // An archive ends with its list of names.
+    expect(readFileSync(result.savedPath, 'latin1')).toMatch(
+      /PK\x01\x02.*harbel-main-.*PK\x01\x02.*version\.txt/s,
+    );
+  });
