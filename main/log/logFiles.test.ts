@@ -87,8 +87,7 @@ for (const { when, chosen, answer } of [
     );
     expect(readdirSync(temp)).toEqual([]);
     if (!result.ok) return;
-    // An archive ends with its list of names.
-    expect(readFileSync(result.savedPath, 'latin1')).toMatch(
-      /PK\x01\x02.*harbel-main-.*PK\x01\x02.*version\.txt/s,
-    );
+    // Each name stands at its content and in the list at the end.
+    const archive = readFileSync(result.savedPath, 'latin1');
+    expect(archive).toMatch(/(harbel-main-.*version\.txt.*){2}/s);
   });
