@@ -51,12 +51,3 @@ export class TestBrowser {
     rmSync(this.profile, { recursive: true, force: true, maxRetries: 5 });
   }
 }
-
-export async function evaluate<Value>(session: Session, expression: string): Promise<Value> {
-  const { result, exceptionDetails } = await session.send<{
-    result: { value: Value };
-    exceptionDetails?: { text: string; exception?: { description?: string } };
-  }>('Runtime.evaluate', { expression, awaitPromise: true, returnByValue: true });
-  if (exceptionDetails) throw new Error(exceptionDetails.exception?.description ?? exceptionDetails.text);
-  return result.value;
-}

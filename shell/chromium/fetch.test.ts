@@ -1,8 +1,9 @@
 import { createServer } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { afterAll, beforeAll, expect, test } from 'vitest';
-import { evaluate, TestBrowser } from '../../e2e/testBrowser';
+import { TestBrowser } from '../../e2e/testBrowser';
 import type { SessionHook } from '../types';
+import { evaluate } from './evaluate';
 import { FetchDispatcher } from './fetch';
 
 const seen: { url?: string; headers: Record<string, unknown> }[] = [];

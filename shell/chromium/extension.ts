@@ -1,0 +1,80 @@
+import { setTimeout as wait } from 'node:timers/promises';
+import { Signal } from '../signal';
+import { evaluate } from './evaluate';
+import type { Protocol, Session } from './protocol';
+
+/** A worker that stays away this long won't come. */
+const startLimitMs = 10_000;
+
+/**
+ * The client's own small extension. Its worker, attached over the debugging pipe, reaches what the protocol lacks:
+ * proxies, requests outside of pages, the displays.
+ */
+export class Extension {
+  /** The worker tells something by itself. */
+  readonly told = new Signal<[name: string, value: unknown]>();
+  /** The worker's own view of the protocol; waits for the start. */
+  readonly worker: Promise<Session>;
+  private begin!: (worker: Promise<Session>) => void;
+
+  constructor(private readonly folder: string) {
+    this.worker = new Promise(resolve => {
+      this.begin = resolve;
+    });
+    // Whoever calls the worker hears of a failed start; nobody else has to.
+    this.worker.catch(() => {});
+  }
+
+  async start(protocol: Protocol): Promise<void> {
+    this.begin(this.load(protocol));
+    await this.worker;
+  }
+
+  async evaluate<Value>(expression: string): Promise<Value> {
+    return evaluate<Value>(await this.worker, expression);
+  }
+
+  /** Calls a function of the worker. The arguments travel as a text that is parsed there, never as code. */
+  call<Value>(name: string, ...args: unknown[]): Promise<Value> {
+    return this.evaluate(`${name}(...JSON.parse(${JSON.stringify(JSON.stringify(args))}))`);
+  }
+
+  private async load(protocol: Protocol): Promise<Session> {
+    const { browser } = protocol;
+    const { id } = await browser.send<{ id: string }>('Extensions.loadUnpacked', { path: this.folder });
+    const limit = Date.now() + startLimitMs;
+    const worker = await this.attach(protocol, `chrome-extension://${id}/`, limit);
+    worker.on<{ name: string; payload: string }>('Runtime.bindingCalled', ({ name, payload }) => {
+      if (name !== 'tellHost') return;
+      const told = JSON.parse(payload) as { name: string; value: unknown };
+      this.told.emit(told.name, told.value);
+    });
+    await worker.send('Runtime.addBinding', { name: 'tellHost' });
+    // The worker is there a moment before its script has run.
+    while (!(await evaluate(worker, 'typeof sendRequest === "function"'))) await nextTry(limit);
+    return worker;
+  }
+
+  private async attach(protocol: Protocol, address: string, limit: number): Promise<Session> {
+    for (;;) {
+      const { targetInfos } = await protocol.browser.send<{
+        targetInfos: { targetId: string; url: string }[];
+      }>('Target.getTargets');
+      const target = targetInfos.find(({ url }) => url.startsWith(address));
+      if (!target) {
+        await nextTry(limit);
+        continue;
+      }
+      const { sessionId } = await protocol.browser.send<{ sessionId: string }>('Target.attachToTarget', {
+        targetId: target.targetId,
+        flatten: true,
+      });
+      return protocol.session(sessionId);
+    }
+  }
+}
+
+async function nextTry(limit: number): Promise<void> {
+  if (Date.now() > limit) throw new Error("The browser's extension doesn't start");
+  await wait(20);
+}
