@@ -34,9 +34,9 @@ export class Extension {
     return evaluate<Value>(await this.worker, expression);
   }
 
-  /** Calls a function of the worker. The arguments travel as a text that is parsed there, never as code. */
+  /** Calls one of the functions in `extension/worker.js`. The arguments travel as a text that is parsed there, never as code. */
   call<Value>(name: string, ...args: unknown[]): Promise<Value> {
-    return this.evaluate(`${name}(...JSON.parse(${JSON.stringify(JSON.stringify(args))}))`);
+    return this.evaluate(`desktop.${name}(...JSON.parse(${JSON.stringify(JSON.stringify(args))}))`);
   }
 
   private async load(protocol: Protocol): Promise<Session> {
@@ -51,7 +51,7 @@ export class Extension {
     });
     await worker.send('Runtime.addBinding', { name: 'tellHost' });
     // The worker is there a moment before its script has run.
-    while (!(await evaluate(worker, 'typeof sendRequest === "function"'))) await nextTry(limit);
+    while (!(await evaluate(worker, 'typeof desktop === "object"'))) await nextTry(limit);
     return worker;
   }
 

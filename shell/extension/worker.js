@@ -1,41 +1,42 @@
-// Does for the host what the debugging protocol can't. The host calls these functions over the debugging pipe;
-// `tellHost` is a binding of its own, there before anything is asked.
+// Does for the host what the debugging protocol can't. The host calls `desktop` over the debugging pipe; `tellHost`
+// is its binding, there before anything is asked.
 
 const running = new Map();
-
-async function sendRequest({ id, url, method, headers, body }) {
-  const abort = new AbortController();
-  running.set(id, abort);
-  try {
-    const response = await fetch(url, {
-      method,
-      // The host knows the request by this header when it passes, and takes it off.
-      headers: { ...headers, 'x-host-request': String(id) },
-      body: body === null ? undefined : Uint8Array.fromBase64(body),
-      credentials: 'include',
-      cache: 'no-store',
-      signal: abort.signal,
-    });
-    return {
-      url: response.url,
-      status: response.status,
-      headers: Object.fromEntries(response.headers),
-      body: new Uint8Array(await response.arrayBuffer()).toBase64(),
-    };
-  } finally {
-    running.delete(id);
-  }
-}
-
-function abortRequest(id) {
-  running.get(id)?.abort();
-}
-
-function setProxy(value) {
-  return chrome.proxy.settings.set({ value });
-}
-
 const logins = new Map();
+
+globalThis.desktop = {
+  async sendRequest({ id, url, method, headers, body }) {
+    const abort = new AbortController();
+    running.set(id, abort);
+    try {
+      const response = await fetch(url, {
+        method,
+        // The host knows the request by this header when it passes, and takes it off.
+        headers: { ...headers, 'x-host-request': String(id) },
+        body: body === null ? undefined : Uint8Array.fromBase64(body),
+        credentials: 'include',
+        cache: 'no-store',
+        signal: abort.signal,
+      });
+      return {
+        url: response.url,
+        status: response.status,
+        headers: Object.fromEntries(response.headers),
+        body: new Uint8Array(await response.arrayBuffer()).toBase64(),
+      };
+    } finally {
+      running.delete(id);
+    }
+  },
+
+  abortRequest(id) {
+    running.get(id)?.abort();
+  },
+
+  answerLogin(requestId, authCredentials) {
+    logins.get(requestId)?.(authCredentials ? { authCredentials } : { cancel: true });
+  },
+};
 
 chrome.webRequest.onAuthRequired.addListener(
   ({ requestId, isProxy, challenger }, answer) => {
@@ -48,10 +49,6 @@ chrome.webRequest.onAuthRequired.addListener(
   { urls: ['<all_urls>'] },
   ['asyncBlocking'],
 );
-
-function answerLogin(requestId, authCredentials) {
-  logins.get(requestId)?.(authCredentials ? { authCredentials } : { cancel: true });
-}
 
 for (const name of ['online', 'offline']) {
   addEventListener(name, () => tellHost(JSON.stringify({ name: 'online', value: navigator.onLine })));
