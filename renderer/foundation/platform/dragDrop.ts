@@ -1,0 +1,68 @@
+import type { DroppedFile } from '../../../bridge/page/dragDrop';
+import type {} from '../../../bridge/page/globals';
+import type { DragDrop } from './PlatformAdapter';
+
+/** While a drag moves, its files can't be seen yet; its types can. */
+const carriesFiles = (event: DragEvent) => event.dataTransfer?.types.includes('Files') ?? false;
+
+const droppedFiles = (event: DragEvent): DroppedFile[] =>
+  Array.from(event.dataTransfer?.files ?? [], file => ({
+    path: globalThis.vdGetPathForFile?.(file) ?? '',
+    name: file.name,
+    size: file.size,
+    mimeType: file.type,
+  }));
+
+function follow(type: 'dragenter' | 'dragover' | 'drop', tell: (event: DragEvent) => void): () => void {
+  const listener = (event: DragEvent) => {
+    if (!carriesFiles(event)) return;
+    event.preventDefault();
+    tell(event);
+  };
+  document.addEventListener(type, listener);
+  return () => document.removeEventListener(type, listener);
+}
+
+export function makeDragDrop(): DragDrop {
+  const single: Omit<DragDrop, 'onDragDropEvent'> = {
+    onDragEnter: listener => follow('dragenter', event => listener(droppedFiles(event))),
+    onDragOver: listener => follow('dragover', event => listener({ x: event.clientX, y: event.clientY })),
+    onDragLeave(listener) {
+      const leave = (event: DragEvent) => {
+        // Between two elements of the page there is a related target; there is none outside the window.
+        if (!event.relatedTarget) listener();
+      };
+      document.addEventListener('dragleave', leave);
+      return () => document.removeEventListener('dragleave', leave);
+    },
+    onDrop: listener => follow('drop', event => listener(droppedFiles(event))),
+  };
+  return {
+    ...single,
+    onDragDropEvent(listener) {
+      const stops = [
+        single.onDragEnter(files => listener({ type: 'dragEnter', files })),
+        single.onDragOver(position => listener({ type: 'dragOver', ...position })),
+        single.onDragLeave(() => listener({ type: 'dragLeave' })),
+        single.onDrop(files => listener({ type: 'drop', files })),
+      ];
+      return () => {
+        for (const stop of stops) stop();
+      };
+    },
+  };
+}
+
+/**
+ * Left to itself, Chromium opens a dropped file in a new page. Every page calls this once at its start: files that
+ * none of its parts wants are refused.
+ */
+export function refuseUnwantedFiles(): void {
+  for (const type of ['dragenter', 'dragover', 'drop'] as const) {
+    window.addEventListener(type, event => {
+      if (event.defaultPrevented || !carriesFiles(event)) return;
+      event.preventDefault();
+      if (event.dataTransfer) event.dataTransfer.dropEffect = 'none';
+    });
+  }
+}
