@@ -1,0 +1,7 @@
+import { createRoot } from 'react-dom/client';
+
+createRoot(document.getElementById('root')!).render(
+  <main>
+    <h1>网络诊断</h1>
+  </main>,
+);
