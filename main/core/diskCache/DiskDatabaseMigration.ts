@@ -1,0 +1,53 @@
+import Database from 'better-sqlite3';
+import { MIGRATIONS, type Migration } from './migrations';
+
+/** Opens the cache's file and brings its schema up to date. */
+export class DiskDatabaseMigration {
+  private readonly db: Database.Database;
+
+  constructor(path: string) {
+    this.db = new Database(path);
+    try {
+      this.db.pragma('journal_mode = WAL');
+      this.db.pragma('foreign_keys = ON');
+      // Said outright: the library takes FULL in the run that creates a file, and NORMAL later.
+      this.db.pragma('synchronous = NORMAL');
+    } catch (error) {
+      this.db.close();
+      throw error;
+    }
+  }
+
+  migrate(): void {
+    const current = this.getCurrentVersion();
+    for (const migration of MIGRATIONS) {
+      if (migration.version > current) this.applyMigration(migration);
+    }
+  }
+
+  getDatabase(): Database.Database {
+    return this.db;
+  }
+
+  getCurrentVersion(): number {
+    return this.db.pragma('user_version', { simple: true }) as number;
+  }
+
+  applyMigration({ version, description, sql }: Migration): void {
+    try {
+      this.db.transaction(() => {
+        this.db.exec(sql);
+        this.db.pragma(`user_version = ${version}`);
+      })();
+    } catch (error) {
+      const reason = error instanceof Error ? error.message : String(error);
+      throw new Error(`数据库迁移失败（version=${version}，desc="${description}"）: ${reason}`, {
+        cause: error,
+      });
+    }
+  }
+
+  close(): void {
+    this.db.close();
+  }
+}
