@@ -1,0 +1,24 @@
+export interface DomainErrorFields {
+  /** An area and a reason, such as "auth/session_expired". */
+  code: string;
+  /** Ready to show: in the current language, with its values filled in. */
+  message: string;
+  cause?: unknown;
+  recoverable?: boolean;
+}
+
+/** The base of every failure that a page raises itself. */
+export class DomainError extends Error {
+  // Written out in each class, since the bundler shortens class names.
+  override name = 'DomainError';
+  readonly code: string;
+  readonly recoverable: boolean;
+
+  constructor({ code, message, cause, recoverable = true }: DomainErrorFields) {
+    super(message, cause === undefined ? undefined : { cause });
+    this.code = code;
+    this.recoverable = recoverable;
+  }
+}
+
+export const isDomainError = (value: unknown): value is DomainError => value instanceof DomainError;

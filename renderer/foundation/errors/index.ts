@@ -1,0 +1,5 @@
+export * from './authErrors';
+export * from './DomainError';
+export * from './requestErrors';
+export * from './safeBoxErrors';
+export * from './serverErrors';
