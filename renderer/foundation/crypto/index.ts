@@ -1,0 +1,3 @@
+export * from './aes';
+export * from './digests';
+export * from './rsa';
