@@ -1,6 +1,7 @@
 import type { Stop } from '../signal';
 import type { Headers, SessionHook, ShellLog, WebAnswer, WebRequest } from '../types';
 import type { Session } from './protocol';
+import { wildcard } from './wildcard';
 
 /** A request that is answered here and never reaches a network. */
 export interface LocalRequest {
@@ -22,7 +23,7 @@ export interface HeaderEntry {
   value: string;
 }
 
-interface PausedRequest {
+export interface PausedRequest {
   requestId: string;
   frameId: string;
   request: {
@@ -32,6 +33,7 @@ interface PausedRequest {
     postData?: string;
     postDataEntries?: { bytes?: string }[];
   };
+  redirectedRequestId?: string;
   responseErrorReason?: string;
   responseStatusCode?: number;
   responseHeaders?: HeaderEntry[];
@@ -70,7 +72,7 @@ export class FetchDispatcher {
   }
 
   hook(hook: SessionHook): Stop {
-    const installed = { hook, matches: hook.addresses.map(toRegExp) };
+    const installed = { hook, matches: hook.addresses.map(wildcard) };
     this.hooks = [...this.hooks, installed];
     this.renew();
     return () => {
@@ -205,7 +207,7 @@ function textOf({ postData, postDataEntries }: PausedRequest['request']): string
   );
 }
 
-function lowerCased(headers: Record<string, string>): Headers {
+export function lowerCased(headers: Record<string, string>): Headers {
   return Object.fromEntries(Object.entries(headers).map(([name, value]) => [name.toLowerCase(), value]));
 }
 
@@ -228,9 +230,4 @@ export function toEntries(headers: Headers): HeaderEntry[] {
 /** "?" and "\" mean something to the browser, but are plain letters of an address here. */
 function escaped(pattern: string): string {
   return pattern.replace(/[?\\]/g, '\\$&');
-}
-
-function toRegExp(pattern: string): RegExp {
-  const parts = pattern.split('*').map(part => part.replace(/[.+?^${}()|[\]\\]/g, '\\$&'));
-  return new RegExp(`^${parts.join('.*')}$`);
 }

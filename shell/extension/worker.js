@@ -33,6 +33,14 @@ globalThis.desktop = {
     running.get(id)?.abort();
   },
 
+  cookiesFor(url) {
+    return chrome.cookies.getAll({ url });
+  },
+
+  setProxy(value) {
+    return chrome.proxy.settings.set({ value });
+  },
+
   answerLogin(requestId, authCredentials) {
     logins.get(requestId)?.(authCredentials ? { authCredentials } : { cancel: true });
   },
