@@ -2,21 +2,19 @@ import { channels } from '../../bridge/channels';
 import type { LogDays } from '../../common/bridgeRecords';
 import type { Stop } from '../../shell/signal';
 import type { BridgeRegistry } from '../bridge/registry';
+import { stopAll } from '../bridge/stopAll';
 import type { LogExporter } from './LogExporter';
 import { logSink } from './logger';
 
 export function registerLogHandlers(registry: BridgeRegistry, exporter: LogExporter): Stop {
-  const stops = [
+  return stopAll([
     registry.listen(channels.log.forwardRendererLog, (_page, entry) => {
       const { level, mod, line } = Object(entry);
       logSink.appendLogLine('renderer', String(level), String(mod), String(line));
     }),
     registry.handle(channels.log.collect, (_page, days) => exporter.collectLogs(checked(days))),
     registry.handle(channels.log.export, (_page, days) => exporter.exportLogs(checked(days))),
-  ];
-  return () => {
-    for (const stop of stops) stop();
-  };
+  ]);
 }
 
 function checked(days: unknown): LogDays {

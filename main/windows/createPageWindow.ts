@@ -1,0 +1,22 @@
+import type { ShellPage, ShellWindow, ShellWindows, WindowOptions } from '../../shell/types';
+
+export interface PageWindow {
+  window: ShellWindow;
+  page: ShellPage;
+}
+
+/** A window of one page, which shows itself as soon as the page is painted. */
+export function createPageWindow(
+  windows: ShellWindows,
+  options: WindowOptions & { content: 'own' | 'outside' },
+): PageWindow {
+  const window = windows.create(options);
+  window.readyToShow.once(() => window.show());
+  return { window, page: window.page as ShellPage };
+}
+
+/** For a request to open a window that is open already. */
+export function focusOpenWindow(window: ShellWindow): void {
+  if (window.minimized) window.restore();
+  window.focus();
+}

@@ -1,0 +1,37 @@
+import { channels } from '../../bridge/channels';
+import type { Shell } from '../../shell/types';
+import type { BridgeRegistry } from '../bridge/registry';
+import { isDevelopment } from '../development';
+import { createPageWindow, type PageWindow } from './createPageWindow';
+import { onDevToolsKey, toggleDevTools } from './devToolsKey';
+import { sendNewWindowsToBrowser } from './openInBrowser';
+import type { PageAddresses } from './PageAddresses';
+
+export interface SignInWindowNeeds {
+  shell: Shell;
+  registry: BridgeRegistry;
+  pages: PageAddresses;
+  icon: string;
+}
+
+/** It has no navigation guard: signing in leads through pages of other providers. */
+export function createSignInWindow({ shell, registry, pages, icon }: SignInWindowNeeds): PageWindow {
+  const created = createPageWindow(shell.windows, {
+    content: 'own',
+    width: 1280,
+    height: 800,
+    minimum: { width: 960, height: 600 },
+    title: 'Harbel',
+    background: '#FFFFFF',
+    icon,
+  });
+  const { window, page } = created;
+  window.maximizedChanged.on(maximized =>
+    registry.push(page, channels.window.eventBroadcast, maximized ? 'maximize' : 'unmaximize'),
+  );
+  sendNewWindowsToBrowser(shell.desktop, page);
+  if (isDevelopment) onDevToolsKey(page, () => toggleDevTools(page));
+  page.load(pages.of('login'));
+  if (isDevelopment && pages.fromServer) page.openDevTools();
+  return created;
+}

@@ -1,0 +1,33 @@
+import type { Point, Shell, ShellView, ShellWindow } from '../../shell/types';
+import type { StartupTrace } from '../lifecycle/StartupTrace';
+import { createFrameWindow } from './createFrameWindow';
+import { guardNavigation } from './guardNavigation';
+import { sendNewWindowsToBrowser } from './openInBrowser';
+import type { PageAddresses } from './PageAddresses';
+import { TabManager } from './TabManager';
+
+interface TabBarNeeds {
+  shell: Shell;
+  pages: PageAddresses;
+  icon: string;
+  trace: StartupTrace;
+}
+
+/** Puts the tab bar into the start-up window, or into a new window that shows itself with the bar. */
+export function createTabBarView(
+  { shell, pages, icon, trace }: TabBarNeeds,
+  { position, existing }: { position?: Point; existing?: ShellWindow },
+): { window: ShellWindow; tabBarView: ShellView } {
+  const window = existing ?? createFrameWindow(shell.windows, icon, position);
+  const tabBarView = window.addView({ content: 'own', place: 'top' });
+  const { page } = tabBarView;
+  guardNavigation(shell.desktop, page);
+  sendNewWindowsToBrowser(shell.desktop, page);
+  tabBarView.setBounds({ x: 0, y: 0, width: window.contentSize.width, height: TabManager.tabBarHeight });
+  page.loaded.once(() => {
+    trace.markStartup('tab-bar-loaded');
+    if (!existing && !window.destroyed) window.show();
+  });
+  page.load(pages.of('tab-bar'));
+  return { window, tabBarView };
+}

@@ -1,0 +1,57 @@
+import type { ShellDesktop, ShellPage } from '../../shell/types';
+import { createMainLogger } from '../log/logger';
+import { openInBrowser } from './openInBrowser';
+import { withoutQuery } from './withoutQuery';
+
+const log = createMainLogger('security');
+
+/**
+ * Keeps a page in the folder (or on the server) of its first document. Only what the page itself starts is judged.
+ * Install it before the first load.
+ */
+export function guardNavigation(desktop: ShellDesktop, page: ShellPage): void {
+  let trusted: string | undefined;
+  page.navigated.once(url => {
+    trusted = trustedPrefix(url);
+  });
+  guard(desktop, page, {
+    allows: url => trusted !== undefined && url.startsWith(trusted),
+    name: () => trusted ?? '(none)',
+  });
+}
+
+/** Keeps a page of an outside sign-in provider on that provider's hosts. */
+export function guardNavigationByHost(desktop: ShellDesktop, page: ShellPage, suffixes: string[]): void {
+  guard(desktop, page, {
+    allows: url => {
+      if (!URL.canParse(url)) return false;
+      const { protocol, hostname } = new URL(url);
+      return /^https?:$/.test(protocol) && suffixes.some(name => `.${hostname}`.endsWith(`.${name}`));
+    },
+    name: () => `host-suffixes:[${suffixes.join(',')}]`,
+  });
+}
+
+interface Trust {
+  allows(url: string): boolean;
+  name(): string;
+}
+
+function guard(desktop: ShellDesktop, page: ShellPage, trust: Trust): void {
+  page.navigationWanted.on((navigation, url) => {
+    if (url === 'about:blank' || /^(chrome-error|devtools):\/\//.test(url) || trust.allows(url)) return;
+    navigation.hold();
+    log.warn(
+      `[security] navigation blocked: ${withoutQuery(url)} (trusted: ${trust.name()}, page ${page.id})`,
+    );
+    openInBrowser(desktop, url);
+  });
+}
+
+function trustedPrefix(url: string): string | undefined {
+  if (!URL.canParse(url)) return undefined;
+  const { protocol, host } = new URL(url);
+  if (protocol === 'http:' || protocol === 'https:') return `${protocol}//${host}/`;
+  if (protocol === 'file:') return /^.*\//s.exec(withoutQuery(url))?.[0];
+  return undefined;
+}
