@@ -5,6 +5,7 @@ const never = ['**/node_modules/**', 'dist/**'];
 export default defineConfig({
   test: {
     reporters: ['default', './scripts/plainCount.mjs'],
+    silent: 'passed-only',
     projects: [
       {
         test: {
