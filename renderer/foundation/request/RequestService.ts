@@ -1,0 +1,84 @@
+import { commandPath, makeRequest, readAnswer } from '../../../common/wire/envelope';
+import { createServiceToken } from '../container/ServiceContainer';
+import { RateLimitError, RequestProtocolError, SessionExpiredError } from '../errors';
+import { translate } from '../i18n/i18n';
+import type { ApiClient, RestCall } from './ApiClient';
+import { computeGtk } from './gtk';
+import { getRequestEnv } from './requestEnv';
+
+/** A numbered command of a family of commands. */
+export interface WebappCall {
+  protocol: string;
+  name: string;
+  cmd: number;
+  language?: string;
+  /** Replaces fields of the command's header, such as `appid`. */
+  msgHead?: Record<string, unknown>;
+  extReqHead?: Record<string, unknown>;
+  data?: object;
+}
+
+export interface RequestServiceOptions {
+  apiClient: ApiClient;
+  getUid?(): Promise<string | undefined>;
+  onSessionExpired?(): void;
+  defaultAppId?: number;
+}
+
+/** Return codes that end the session. */
+export const sessionExpiredRetCodes: readonly number[] = [
+  -3000, 1024, 10000, 190050, 190051, 4000, 190011, 190061, 190062, 190063, 190065, 20410, 20418,
+];
+export const rateLimitRetCodes: readonly number[] = [190054];
+
+export const requestServiceToken = createServiceToken<RequestService>('RequestService');
+
+export const createRequestService = (options: RequestServiceOptions) => new RequestService(options);
+
+/** The web API as pages call it; what the service refuses becomes an error that can be shown. */
+export class RequestService {
+  constructor(private readonly options: RequestServiceOptions) {}
+
+  /** Answers the command's own reply. */
+  async webapp<Answer>(call: WebappCall): Promise<Answer> {
+    const { apiClient, getUid, defaultAppId = 30151 } = this.options;
+    const { protocol, name, cmd, language, msgHead, extReqHead, data = {} } = call;
+    const uid = (await getUid?.()) ?? '';
+    const { envId } = getRequestEnv();
+    const header = {
+      cmd,
+      uin: uid,
+      appid: defaultAppId,
+      ...(envId && { env_id: envId }),
+      ...msgHead,
+      ...(language && { language }),
+    };
+    const reply = await apiClient.request({
+      method: 'POST',
+      url: `${commandPath(protocol, name)}?g_tk=${computeGtk(uid)}`,
+      body: makeRequest(name, header, data, extReqHead),
+    });
+
+    const answer = readAnswer(name, reply.data);
+    if (answer.state === 'done') return answer.data as Answer;
+
+    const about = { protocol, cmdName: name, cmd, traceId: reply.traceId, httpStatus: reply.status };
+    if (answer.state === 'malformed') {
+      const slice = (JSON.stringify(reply.data) ?? 'null').slice(0, 200);
+      const retmsg = translate('服务端响应结构异常：缺少 data 字段（raw={{slice}}）', { slice });
+      throw new RequestProtocolError({ ...about, ret: -1, retmsg });
+    }
+    if (sessionExpiredRetCodes.includes(answer.code)) {
+      this.options.onSessionExpired?.();
+      throw new SessionExpiredError();
+    }
+    const Refusal = rateLimitRetCodes.includes(answer.code) ? RateLimitError : RequestProtocolError;
+    throw new Refusal({ ...about, ret: answer.code, retmsg: answer.message });
+  }
+
+  /** A plain JSON call. Return codes inside the reply are for the caller to read. */
+  async rest<Answer>(call: RestCall): Promise<Answer> {
+    const { data } = await this.options.apiClient.request(call);
+    return data as Answer;
+  }
+}
