@@ -2,7 +2,7 @@ import { createInstance } from 'i18next';
 import { channels } from '../../../bridge/channels';
 import type {} from '../../../bridge/page/globals';
 import { chineseTexts } from './chineseTexts';
-import { serverTexts } from './serverTexts';
+import { type ServerText, serverTexts } from './serverTexts';
 import { type UiText, uiTexts } from './uiTexts';
 
 export const supportedLanguages = ['zh-CN', 'en-US'] as const;
@@ -15,7 +15,7 @@ type PlaceholderOf<Text extends string> = Text extends `${string}{{${infer Name}
   : never;
 
 /** Asks for a value for each placeholder, and for nothing when there is none. */
-type ValuesOf<Text extends UiText> = Text extends unknown
+type ValuesOf<Text extends UiText | ServerText> = Text extends unknown
   ? [PlaceholderOf<Text>] extends [never]
     ? []
     : [values: Record<PlaceholderOf<Text>, TextValue>]
@@ -39,7 +39,7 @@ const catalogue = createInstance({
 void catalogue.init();
 
 /** The text in the current language. Ask when the text is shown: a page can change its language once. */
-export function translate<Text extends UiText>(text: Text, ...[values]: ValuesOf<Text>): string {
+export function translate<Text extends UiText | ServerText>(text: Text, ...[values]: ValuesOf<Text>): string {
   return translateRuntimeText(text, values);
 }
 

@@ -7,7 +7,10 @@ import { settingsAndNoticesTexts } from './texts/settingsAndNotices';
 import { sharingAndNotesTexts } from './texts/sharingAndNotes';
 import { transferTexts } from './texts/transfer';
 
-/** The texts that pages show: the Chinese text, which is also the key, and its English form. */
+/**
+ * The texts that pages show: the Chinese text, which is also the key, and its English form. Labels are in
+ * title case, sentences in sentence case. A text that two areas show belongs to the general ones.
+ */
 export const uiTexts = {
   ...filesTexts,
   ...frameAndSignInTexts,

@@ -44,7 +44,7 @@ export const filesTexts = {
   清空回收站: 'Empty Recycle Bin',
   '确定要清空回收站吗？': 'Empty the recycle bin?',
   已清空回收站: 'Recycle bin emptied',
-  清空失败: 'Failed to clear',
+  清空失败: 'Failed to empty the recycle bin',
   搜索请求失败: 'Search request failed',
   '搜索中...': 'Searching...',
   未找到相关内容: 'No results found',

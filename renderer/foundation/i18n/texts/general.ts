@@ -275,7 +275,7 @@ export const generalTexts = {
   全部文件: 'All Files',
   打开失败: 'Failed to open',
   '链接：': 'Link: ',
-  '设置中...': 'Setting...',
+  '设置中...': 'Saving...',
   预览: 'Preview',
   隐私设置: 'Privacy Settings',
   打开正式Harbel: 'Open official Harbel',

@@ -12,15 +12,15 @@ export const settingsAndNoticesTexts = {
   立即解冻: 'Unfreeze Now',
   '当前账号存储空间已满，快来开通会员重享超大存储空间、极速上传下载、在线解压等多重特权吧。':
     'Your storage is full. Get a membership again to enjoy massive storage, turbo uploads and downloads, online extraction and many other benefits.',
-  您的会员已过期: 'Your Membership Has Expired',
+  您的会员已过期: 'Your membership has expired',
   清理存储空间: 'Free Up Storage',
   升级存储空间: 'Upgrade Storage',
-  当前账号存储空间已满: 'Your Storage Is Full',
+  当前账号存储空间已满: 'Your storage is full',
   '当前账号存储空间已满，{{daysUntilFrozen}}天后账号将被冻结，账号冻结后，将无法使用Harbel网盘服务。建议立即升级存储空间或清理云盘容量至可用存储空间内。':
     'Your storage is full. Your account will be frozen in {{daysUntilFrozen}} days, after which the Harbel cloud drive service will be unavailable. Upgrade your storage or free up space now.',
   '当前账号存储空间已满，{{daysUntilFrozen}}天后账号将被冻结，账号冻结后将无法使用Harbel。建议立刻升级存储空间或清理云盘容量至可用存储空间内。':
     'Your storage is full. Your account will be frozen in {{daysUntilFrozen}} days, after which you cannot use Harbel. Upgrade your storage or free up space now.',
-  当前账号有被冻结风险: 'Your Account Is at Risk of Being Frozen',
+  当前账号有被冻结风险: 'Your account is at risk of being frozen',
   清理云盘: 'Clean Up Drive',
   '存储空间已满，请清理空间或者购买更多的存储空间':
     'Your storage is full. Free up space or buy more storage.',
@@ -40,7 +40,7 @@ export const settingsAndNoticesTexts = {
   账号冻结与数据清理规则: 'Account Freeze and Data Cleanup Rules',
   '《超额存储管理规则》': 'Storage Overage Rules',
   '如已续费，解除冻结状态请点击': 'If you have already renewed, unfreeze your account here:',
-  当前账号已冻结: 'Your Account Is Frozen',
+  当前账号已冻结: 'Your account is frozen',
   '账号冻结超过30天将自动重置账号，账号数据将被清理，了解':
     'Accounts frozen for more than 30 days are reset automatically and their data is cleared. To learn more, see',
   '账号冻结后，您将无法使用Harbel。了解更多，请查看':
@@ -48,14 +48,14 @@ export const settingsAndNoticesTexts = {
   '超额存储导致冻结后，您将无法使用Harbel。了解更多，请查看':
     'After freezing due to storage overage, you will lose access to Harbel. To learn more, see',
   超额存储管理规则: 'Storage Overage Rules',
-  当前操作被禁用: 'This Operation Is Disabled',
+  当前操作被禁用: 'This operation is disabled',
   '当前账号存储空间已满，快来开通会员重享超大存储空间、极速上传下载、在线解压等多项特权吧':
     'Your storage is full. Get a membership to enjoy massive storage, turbo uploads and downloads, online extraction and many other benefits.',
   '你的账号因为长期超额存储未处理，已被重置':
     'Your account was reset because its storage stayed over quota for too long',
   '你的账号因为长期超额存储未处理，已被重置，数据已被清理。':
     'Your account was reset because its storage stayed over quota for too long, and its data has been cleared.',
-  当前账号被重置: 'Your Account Was Reset',
+  当前账号被重置: 'Your account was reset',
   详情了解: 'For details, see',
   广告拉取失败: 'Failed to get the ads',
   活动广告: 'Promotion',
@@ -102,7 +102,7 @@ export const settingsAndNoticesTexts = {
   登录系统时自动启动Harbel: 'Automatically start Harbel when you sign in to your system',
   登录时自动启动Harbel: 'Start Harbel automatically at login',
   桌面通知: 'Desktop Notifications',
-  开启后将在桌面接收任务完成等通知: 'Get a desktop notification when a task is completed, and more',
+  开启后将在桌面接收任务完成等通知: 'Get desktop notifications for completed tasks and more',
   开启桌面通知: 'Turn On Desktop Notifications',
   授权管理: 'Authorizations',
   管理已授权的第三方应用与设备: 'Manage authorized third-party apps and devices',
@@ -165,7 +165,7 @@ export const settingsAndNoticesTexts = {
   传输速度: 'Transfer Speed',
   限制上传和下载的最大速度: 'Limit the maximum upload and download speed',
   限速: 'Limit',
-  有传输任务时电脑不睡眠: 'Keep the Computer Awake During Transfers',
+  有传输任务时电脑不睡眠: 'Keep the computer awake during transfers',
   有传输任务时阻止电脑进入睡眠: 'Prevent the computer from sleeping while transfer tasks are running',
   睡眠设置: 'Sleep Settings',
   配置: 'Configure',
@@ -181,7 +181,6 @@ export const settingsAndNoticesTexts = {
   立即更新: 'Update Now',
   重启更新: 'Restart and Update',
   开启自动升级: 'Update Automatically',
-  'Yelk 登录': 'Yelk',
   关闭更新提示: 'Close Update Notice',
   新版本已就绪: 'New Version Ready',
   '本次更新带来体验优化与已知问题修复，欢迎升级到最新版体验。':

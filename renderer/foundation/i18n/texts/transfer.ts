@@ -166,7 +166,7 @@ export const transferTexts = {
   '上行 {{speed}}': 'Up {{speed}}',
   '下行 {{speed}}': 'Down {{speed}}',
   '下载到：{{localFilePath}}': 'Download to: {{localFilePath}}',
-  '下载到：本地': 'Download to: This computer',
+  '下载到：本地': 'Download to: this computer',
   '保存到：{{path}}': 'Save to: {{path}}',
   '下载文件保存失败，请检查保存目录和磁盘空间后重试':
     'Could not save the downloaded file. Check the download folder and disk space, then retry.',
