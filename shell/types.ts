@@ -352,7 +352,7 @@ export interface SessionRequest {
   body?: string | Uint8Array;
   signal?: AbortSignal;
   /** Judges each redirect before it is followed, and may give it another Cookie header. */
-  redirect?(url: string): { cookie: string } | 'refuse';
+  redirect?(url: string): Promise<{ cookie: string } | 'refuse'>;
 }
 
 export interface SessionResponse {

@@ -133,9 +133,9 @@ export class BrowserSession implements ShellSession {
 
   /** Requests of the worker pass here, because a script can't set their cookies and origin itself. */
   private async watch(worker: Session): Promise<void> {
-    worker.on<PausedRequest>('Fetch.requestPaused', paused => {
+    worker.on<PausedRequest>('Fetch.requestPaused', async paused => {
       const { requestId } = paused;
-      const headers = this.headersFor(paused);
+      const headers = await this.headersFor(paused).catch(() => undefined);
       void worker
         .send(
           headers ? 'Fetch.continueRequest' : 'Fetch.failRequest',
@@ -148,13 +148,16 @@ export class BrowserSession implements ShellSession {
     await worker.send('Fetch.enable', { patterns: [{ urlPattern: '*' }] });
   }
 
-  private headersFor({ request, redirectedRequestId }: PausedRequest): Record<string, string> | undefined {
+  private async headersFor({
+    request,
+    redirectedRequestId,
+  }: PausedRequest): Promise<Record<string, string> | undefined> {
     const { [idHeader]: id = '', origin: _extension, ...headers } = lowerCased(request.headers);
     const running = this.running.get(id);
     if (!running) return undefined;
     const own = lowerCased(running.headers);
     if (!redirectedRequestId) return { ...headers, ...own, cookie: running.cookie };
-    const verdict = running.redirect ? running.redirect(request.url) : unjudged(running, request.url);
+    const verdict = running.redirect ? await running.redirect(request.url) : unjudged(running, request.url);
     if (verdict === 'refuse') {
       running.refused = new URL(request.url).host;
       return undefined;

@@ -1,0 +1,26 @@
+/** What lies under a local path that a person picked for an upload. */
+export interface FolderExpansion {
+  files: ExpandedFile[];
+  /** Relative paths, the picked folder's own name first, then deeper and deeper. */
+  dirs: string[];
+  isDirectory: boolean;
+  /** Of a single file. */
+  fileSize?: number;
+  /** Entries that can't be uploaded, when there are any. */
+  entryErrors?: EntryError[];
+  /** Why the whole path can't be uploaded. */
+  errorMessage?: string;
+}
+
+export interface ExpandedFile {
+  absolutePath: string;
+  /** From the picked folder's parent on, always with "/". */
+  relativePath: string;
+  size: number;
+}
+
+export interface EntryError {
+  absolutePath: string;
+  relativePath: string;
+  errorMessage: string;
+}

@@ -1,0 +1,101 @@
+import { expect, test } from 'vitest';
+import { makeConfig } from '../../common/config';
+import type { Cookie, SessionRequest, ShellSession } from '../../shell/types';
+import { redactText, summariseBodyForLog } from './redactForLog';
+import { WebRequestProxy } from './WebRequestProxy';
+
+const config = makeConfig(8640, {
+  webDomain: 'harbel.test',
+  siteAddress: 'http://www.harbel.test',
+  adsHost: 'ads.test',
+});
+const stored = [
+  { name: 'hbctoken', value: '4711' },
+  { name: 'uid', value: 'stale' },
+] as Cookie[];
+
+function proxy(answer: { type?: string; text: string } = { text: '{}' }) {
+  const sent: SessionRequest[] = [];
+  const session = {
+    cookiesFor: async (url: string) => (url.includes('harbel.test') ? stored : []),
+    async request(request: SessionRequest) {
+      sent.push(request);
+      const headers = { 'content-type': answer.type ?? 'application/json' };
+      return { url: request.url, status: 200, headers, body: new TextEncoder().encode(answer.text) };
+    },
+  } as unknown as ShellSession;
+  const loadCredential = () => ({ uid: '7', uidKey: 'key', savedAt: 1 });
+  return { sent, requests: new WebRequestProxy({ session, config, loadCredential, isDevelopment: false }) };
+}
+
+test.each([
+  {
+    when: 'the product gets the account, the session token and one cookie header',
+    url: 'http://www.harbel.test/webapp?g_tk=1&g_tk=2',
+    cookie: 'own=1',
+    address: `http://www.harbel.test/webapp?g_tk=4711&g_tk=2&hbt_appid=${config.applicationId}`,
+    sentCookie: 'own=1; uid=7; uid_key=key; hbctoken=4711',
+  },
+  {
+    when: 'a test environment gets no stored cookies',
+    url: 'http://www.harbel.test/',
+    cookie: 'env_name=sit',
+    address: `http://www.harbel.test/?hbt_appid=${config.applicationId}`,
+    sentCookie: 'env_name=sit; uid=7; uid_key=key',
+  },
+  {
+    when: 'other allowed hosts learn nothing of the account',
+    url: 'https://ads.test/?g_tk=1',
+    cookie: '',
+    address: `https://ads.test/?g_tk=1&hbt_appid=${config.applicationId}`,
+    sentCookie: '',
+  },
+])('$when', async ({ url, cookie, address, sentCookie }) => {
+  const { sent, requests } = proxy();
+  await requests.request({ url, headers: { COOKIE: cookie } });
+  expect(sent.map(request => [request.url, request.cookie, request.headers])).toEqual([
+    [address, sentCookie, {}],
+  ]);
+});
+
+test('a host outside the list fails the call, and a redirect there is refused', async () => {
+  const { sent, requests } = proxy();
+  for (const url of ['http://evilharbel.test/', 'ftp://www.harbel.test/', 'http://ads.test.evil/']) {
+    await expect(requests.request({ url })).rejects.toThrow('network.request: 域不在白名单: ');
+  }
+  expect(sent).toEqual([]);
+  await requests.request({ url: 'http://www.harbel.test/' });
+  expect(await sent[0]?.redirect?.('http://evil.test/')).toBe('refuse');
+  expect(await sent[0]?.redirect?.('https://ads.test/')).toEqual({ cookie: '' });
+});
+
+test.each([
+  { text: '', body: null },
+  { text: '{"name": "it\\\'s"}', body: { name: "it's" } },
+  {
+    type: 'text/html',
+    text: '<h1>502</h1>',
+    body: { error: '服务端返回非 JSON 响应，status=200，content-type=text/html' },
+  },
+  { text: '{"cut', body: { error: expect.stringContaining('JSON 解析失败: '), rawText: '{"cut' } },
+])('an answer "$text" is read as far as it goes', async ({ body, ...answer }) => {
+  const { requests } = proxy(answer);
+  expect((await requests.request({ url: 'http://www.harbel.test/' })).body).toEqual(body);
+});
+
+test('the log shows no secret, also not inside texts', () => {
+  const body = {
+    req_header: '{"login_key":1}',
+    req_body: '{"a":{"safe_key_md5":"s1","Token":{"x":"s2"}}}',
+    pwd: '',
+    n: 0,
+  };
+  const text = summariseBodyForLog(body, 512);
+  expect(text).toBe(
+    '{"req_header":{"login_key":1},"req_body":{"a":{"safe_key_md5":"***","Token":"***"}},"pwd":"","n":0}',
+  );
+  expect(summariseBodyForLog('x'.repeat(20), 10)).toBe(`"${'x'.repeat(9)}…(+12 chars)`);
+  const broken = '{"uid_key":"s3", \\"pwd_md5\\": \\"s4\\", name: "ok", cookie=s5; token=s6';
+  expect(redactText(broken)).not.toMatch(/s\d/);
+  expect(redactText(broken)).toContain('"ok"');
+});

@@ -1,0 +1,234 @@
+import type { Config } from '../../common/config';
+import type { CredentialRecord } from '../../common/credential';
+import type { WebAnswer, WebRequest } from '../../common/networkRecords';
+import type { SessionResponse, ShellSession } from '../../shell/types';
+import { createMainLogger } from '../log/logger';
+import { cutForLog, redactForLog, redactText, summariseBodyForLog } from './redactForLog';
+
+const log = createMainLogger('ipc:network');
+const tag = '[Main:network:request]';
+const longestMs = 150_000;
+const tokenCookie = 'hbctoken';
+
+const cookieFields = [
+  ['uid', 'uid'],
+  ['uid_key', 'uidKey'],
+  ['uin', 'uin'],
+  ['harbel_yelk_access_token', 'harbelYelkAccessToken'],
+  ['harbel_yelk_refresh_token', 'harbelYelkRefreshToken'],
+  ['harbel_yelk_openid', 'harbelYelkOpenid'],
+  ['harbel_zt_access_token', 'harbelZtAccessToken'],
+  ['harbel_zt_refresh_token', 'harbelZtRefreshToken'],
+  ['harbel_zt_openid', 'harbelZtOpenid'],
+  ['hb_uf', 'hbUf'],
+] as const;
+
+type Reply = {
+  ret?: unknown;
+  retcode?: unknown;
+  code?: unknown;
+  data?: {
+    ret?: unknown;
+    rsp_header?: { retcode?: unknown; retmsg?: unknown };
+    rsp_body?: { RspMsg_body?: unknown };
+  };
+} | null;
+
+/**
+ * Sends the pages' web requests. Pages can't reach the network themselves; here the request gets the account's
+ * cookies, if its host may have them, and the log an account of it without secrets.
+ */
+export class WebRequestProxy {
+  private sessionToken: string | null = null;
+
+  constructor(
+    private readonly needs: {
+      session: ShellSession;
+      config: Config;
+      loadCredential(): CredentialRecord | null;
+      isDevelopment: boolean;
+    },
+  ) {}
+
+  isAllowedRequestHost(address: string): boolean {
+    const { beaconHost, adsHost, adReportHost } = this.needs.config;
+    const url = webAddress(address);
+    return (
+      Boolean(url) &&
+      (this.isProductAddress(address) || [beaconHost, adsHost, adReportHost].includes(url!.hostname))
+    );
+  }
+
+  private isProductAddress(address: string): boolean {
+    const { webDomain } = this.needs.config;
+    const host = webAddress(address)?.hostname;
+    return host === webDomain || Boolean(host?.endsWith(`.${webDomain}`));
+  }
+
+  async readSessionToken(): Promise<string | null> {
+    if (this.sessionToken) return this.sessionToken;
+    const cookies = await this.needs.session.cookiesFor(this.needs.config.siteAddress);
+    const value = cookies.find(({ name }) => name === tokenCookie)?.value;
+    if (isPositive(value)) this.sessionToken = value;
+    return this.sessionToken;
+  }
+
+  forgetSessionToken(): void {
+    this.sessionToken = null;
+  }
+
+  /** Fails only for a host that pages may not reach; everything else is told in the answer. */
+  async request({ url, method = 'GET', headers = {}, body, timeoutMs }: WebRequest): Promise<WebAnswer> {
+    if (!this.isAllowedRequestHost(url)) {
+      const host = URL.canParse(url) ? new URL(url).host : url;
+      log.warn(`${tag} 拒绝（域不在白名单）:`, host);
+      throw new Error(`network.request: 域不在白名单: ${host}`);
+    }
+    const address = await this.complete(url);
+    const masked = withToken(address, '***');
+    const limit = this.needs.isDevelopment ? 100_000 : 512;
+    log.info(`${tag} → ${method} ${masked}`);
+    try {
+      const text = body === undefined || body === null ? undefined : JSON.stringify(body);
+      log.info(`${tag} body:`, summariseBodyForLog(body ?? undefined, limit));
+      const own = Object.entries(headers).filter(([name]) => name.toLowerCase() !== 'cookie');
+      const ownCookie = Object.entries(headers).find(([name]) => name.toLowerCase() === 'cookie')?.[1] ?? '';
+      const cookie = await this.cookieHeader(address, ownCookie);
+      const response = await this.needs.session.request({
+        url: address,
+        method,
+        headers: Object.fromEntries(own.map(([name, value]) => [name.toLowerCase(), String(value)])),
+        cookie,
+        body: text,
+        signal: AbortSignal.timeout(Math.min(Number(timeoutMs) || longestMs, longestMs)),
+        redirect: async target => {
+          if (!this.isAllowedRequestHost(target)) return 'refuse';
+          const isSameHost = new URL(target).host === new URL(address).host;
+          return { cookie: await this.cookieHeader(target, isSameHost ? ownCookie : '') };
+        },
+      });
+      return this.read(response, { masked, cookie, limit });
+    } catch (error) {
+      log.error(`${tag} error:`, error);
+      return {
+        status: 0,
+        headers: {},
+        body: { error: error instanceof Error ? error.message : String(error) },
+      };
+    }
+  }
+
+  /** Adds the client's registration and, for the product, the session's own token. */
+  private async complete(url: string): Promise<string> {
+    const address = `${url}${url.includes('?') ? '&' : '?'}hbt_appid=${this.needs.config.applicationId}`;
+    if (!this.isProductAddress(url)) return address;
+    try {
+      const token = await this.readSessionToken();
+      return token ? withToken(address, token) : address;
+    } catch (error) {
+      log.warn(`${tag} 读取 session hbctoken 失败:`, error);
+      return address;
+    }
+  }
+
+  /** One header: the page's own cookies, the account's, then the stored ones whose names aren't there yet. */
+  private async cookieHeader(address: string, own: string): Promise<string> {
+    const pairs = own
+      .split(';')
+      .map(pair => pair.trim())
+      .filter(Boolean);
+    const credential = this.isProductAddress(address) ? this.needs.loadCredential() : null;
+    for (const [name, field] of cookieFields) {
+      const value = credential?.[field];
+      if (value) pairs.push(`${name}=${value}`);
+    }
+    if (!pairs.some(pair => pair.startsWith('env_name='))) {
+      const names = new Set(pairs.map(nameOfPair));
+      for (const { name, value } of await this.needs.session.cookiesFor(address)) {
+        if (!names.has(name)) pairs.push(`${name}=${value}`);
+      }
+    }
+    return pairs.join('; ');
+  }
+
+  private read(
+    response: SessionResponse,
+    about: { masked: string; cookie: string; limit: number },
+  ): WebAnswer {
+    const { status, headers } = response;
+    const text = new TextDecoder().decode(response.body);
+    const type = headers['content-type'] ?? '';
+    if (!text) {
+      log.warn(`${tag} 响应体为空:`, `url=${about.masked}`, `status=${status}`, `content-type=${type}`);
+      return { status, headers, body: null };
+    }
+    if (!type.includes('application/json') && !/^\s*[{[]/.test(text)) {
+      log.error(`${tag} 响应非 JSON，content-type:`, type, 'body(前200):', redactText(text.slice(0, 200)));
+      return {
+        status,
+        headers,
+        body: { error: `服务端返回非 JSON 响应，status=${status}，content-type=${type}` },
+      };
+    }
+    let body: Reply;
+    try {
+      body = parseLoosely(text);
+    } catch (error) {
+      log.error(`${tag} JSON 解析失败:`, error, 'body(前500):', redactText(text.slice(0, 500)));
+      const message = error instanceof Error ? error.message : String(error);
+      return { status, headers, body: { error: `JSON 解析失败: ${message}`, rawText: text.slice(0, 1000) } };
+    }
+    this.logReply(response, body, about);
+    return { status, headers, body };
+  }
+
+  private logReply(
+    { status, headers }: SessionResponse,
+    reply: Reply,
+    about: { masked: string; cookie: string; limit: number },
+  ) {
+    const trace = `x-trace-id=${headers['x-trace-id'] || '(none)'}`;
+    const cut = (value: unknown, limit = about.limit) => (JSON.stringify(value) ?? '').slice(0, limit);
+    const { rsp_header: head, rsp_body: data } = reply?.data ?? {};
+    const shown = cutForLog(cut(redactForLog(data?.RspMsg_body)), about.limit);
+    log.info(`${tag} ← ${status}`, trace, 'header:', cut(head?.retmsg), 'body:', shown);
+
+    const standard = head?.retcode;
+    const simple = typeof reply?.ret === 'number' ? reply.ret : reply?.data?.ret;
+    const third = typeof reply?.retcode === 'number' ? reply.retcode : reply?.code;
+    if (![standard, simple, third].some(code => typeof code === 'number' && code !== 0)) return;
+    log.warn(
+      `${tag} 非零 retcode 诊断:`,
+      `url=${about.masked}`,
+      trace,
+      `stdRetcode=${standard}`,
+      `simpleRet=${simple}`,
+      `v3Retcode=${third}`,
+      `credential.uid=${this.needs.loadCredential()?.uid ?? '(null)'}`,
+      `sentCookieKeys=${about.cookie.split('; ').filter(Boolean).map(nameOfPair).join(',')}`,
+      `response(前500)=${cut(redactForLog(reply), 500)}`,
+    );
+  }
+}
+
+const nameOfPair = (pair: string) => pair.split('=', 1)[0] ?? '';
+
+const isPositive = (value: string | undefined): value is string =>
+  value !== undefined && Number.isFinite(Number(value)) && Number(value) > 0;
+
+function webAddress(address: string): URL | undefined {
+  const url = URL.canParse(address) ? new URL(address) : undefined;
+  return url && /^https?:$/.test(url.protocol) ? url : undefined;
+}
+
+/** Replaces the value of the first `g_tk`. */
+const withToken = (address: string, token: string) => address.replace(/([?&]g_tk=)[^&#]*/, `$1${token}`);
+
+/** Some answers escape apostrophes, which JSON doesn't know. */
+function parseLoosely(text: string): Reply {
+  try {
+    return JSON.parse(text);
+  } catch {
+    return JSON.parse(text.replaceAll("\\'", "'"));
+  }
+}

@@ -1,0 +1,76 @@
+const sensitiveWords = [
+  'token',
+  'cookie',
+  'pwd',
+  'password',
+  'passwd',
+  'pass_word',
+  'secret',
+  'skey',
+  'safe_key',
+  'uid_key',
+  'uidkey',
+  'g_tk',
+  'gtk',
+  'hbctoken',
+  'ticket',
+  'credential',
+  'sig',
+  'answer',
+  'verify_code',
+];
+
+const deepest = 8;
+const mask = '***';
+
+const isSensitive = (name: string) => sensitiveWords.some(word => name.toLowerCase().includes(word));
+
+/** Opens the JSON texts inside a value, so that the fields in them are seen too. */
+export function expandJsonStrings(value: unknown, depth = 0): unknown {
+  if (depth > deepest) return value;
+  if (typeof value === 'string') {
+    if (!/^\s*[{[]/.test(value)) return value;
+    try {
+      return expandJsonStrings(JSON.parse(value), depth + 1);
+    } catch {
+      return value;
+    }
+  }
+  return mapValues(value, inner => expandJsonStrings(inner, depth + 1));
+}
+
+/** A copy without the values of sensitive fields. */
+export function redactForLog(value: unknown, depth = 0): unknown {
+  if (depth > deepest) return '<deep>';
+  return mapValues(value, (inner, name) =>
+    name !== undefined && isSensitive(name) ? inner && mask : redactForLog(inner, depth + 1),
+  );
+}
+
+function mapValues(value: unknown, map: (inner: unknown, name?: string) => unknown): unknown {
+  if (Array.isArray(value)) return value.map(inner => map(inner));
+  if (value === null || typeof value !== 'object') return value;
+  return Object.fromEntries(Object.entries(value).map(([name, inner]) => [name, map(inner, name)]));
+}
+
+export function summariseBodyForLog(value: unknown, limit: number): string | undefined {
+  if (value === undefined) return undefined;
+  try {
+    return cutForLog(JSON.stringify(redactForLog(expandJsonStrings(value))) ?? String(value), limit);
+  } catch {
+    return '<unserializable>';
+  }
+}
+
+export function cutForLog(text: string, limit: number): string {
+  return text.length > limit ? `${text.slice(0, limit)}…(+${text.length - limit} chars)` : text;
+}
+
+/** The same for a text that can't be parsed: whatever stands behind a sensitive name. */
+export function redactText(text: string): string {
+  const names = sensitiveWords.join('|');
+  // A quoted value ends at the quote that began it, however often that is escaped itself.
+  const value = String.raw`(?:(\\*["'])(?:(?!\2)(?:\\.|[^\\]))*|[^\s,;&<>}]+)`;
+  const pair = new RegExp(String.raw`((?:${names})[\w-]*\\*["']?\s*[:=]\s*)${value}`, 'gi');
+  return text.replace(pair, `$1${mask}`);
+}
