@@ -58,6 +58,10 @@ chrome.webRequest.onAuthRequired.addListener(
   ['asyncBlocking'],
 );
 
-for (const name of ['online', 'offline']) {
-  addEventListener(name, () => tellHost(JSON.stringify({ name: 'online', value: navigator.onLine })));
-}
+// Workers get no event when the network comes or goes.
+let online = navigator.onLine;
+setInterval(() => {
+  if (navigator.onLine === online) return;
+  online = navigator.onLine;
+  tellHost(JSON.stringify({ name: 'online', value: online }));
+}, 1000);
