@@ -1,0 +1,24 @@
+/** A command of the web API, as a caller names it, with the types of its request and answer. */
+export interface Command<Request extends object = object, Answer extends object = object> {
+  protocol: string;
+  name: string;
+  cmd: number;
+  /** Only the compiler sees it. */
+  types?: { request: Request; answer: Answer };
+}
+
+export type RequestOf<C> = C extends Command<infer Request, object> ? Request : never;
+export type AnswerOf<C> = C extends Command<object, infer Answer> ? Answer : never;
+
+export const command = <Request extends object, Answer extends object>(
+  cmd: number,
+): Command<Request, Answer> => ({ protocol: '', name: '', cmd });
+
+/** Gives each command of a table its protocol, and the table's key as its name. */
+export function commandsOf<Table extends Record<string, Command>>(protocol: string, table: Table): Table {
+  const named = Object.entries(table).map(([name, { cmd }]) => [name, { protocol, name, cmd }]);
+  return Object.fromEntries(named) as Table;
+}
+
+/** For commands whose success says it all. */
+export type Empty = Record<string, never>;

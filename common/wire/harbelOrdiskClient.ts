@@ -1,0 +1,260 @@
+import { command, commandsOf, type Empty } from './command';
+
+/** The drive: the account, its folders and files, and the recycle bin. Times are in milliseconds since 1970. */
+export const harbelOrdiskClient = commandsOf('harbelOrdiskClient', {
+  DiskUserInfoGet: command<UserInfoRequest, UserInfoAnswer>(2201),
+  DiskDirFileInfoList: command<DirListRequest, DirListAnswer>(2222),
+  DiskDirCreate: command<DirCreateRequest, DirEntry>(2614),
+  DiskDirAttrModify: command<DirRenameRequest, DirEntry>(2615),
+  DiskFileRename: command<FileRenameRequest, FileEntry>(2605),
+  DiskDirFileBatchMove: command<BatchTargetRequest, Empty>(2618),
+  DiskDirFileBatchCopy: command<BatchTargetRequest, BatchCopyAnswer>(2631),
+  DiskDirFileBatchDeleteEx: command<BatchDeleteRequest, Empty>(2509),
+  DiskRecycleList: command<RecycleListRequest, RecycleListAnswer>(2702),
+  DiskRecycleDirFileBatchRestore: command<RecycleRestoreRequest, RecycleRestoreAnswer>(2708),
+  DiskRecycleDirFileClear: command<RecycleClearRequest, Empty>(2710),
+  DiskRecycleClear: command<Empty, Empty>(2703),
+  DiskFileBatchDownload: command<BatchDownloadRequest, BatchDownloadAnswer>(2402),
+});
+
+export interface UserInfoRequest {
+  is_get_upload_flow_flag?: boolean;
+  is_get_high_speed_flow_info?: boolean;
+  is_get_harbel_flag?: boolean;
+  is_get_user_reward_info?: boolean;
+  is_get_space_clean_info?: boolean;
+}
+
+export interface UserInfoAnswer {
+  uin: string;
+  root_dir_key: string;
+  main_dir_key: string;
+  nick_name: string;
+  https_head_img_url: string;
+  head_img_url?: string;
+  used_space: number;
+  total_space: number;
+  file_total: number;
+  dir_total: number;
+  page_size: number;
+  /** 0 no member, 1 member, 2 super member. */
+  harbel_flag: number;
+  is_pwd_open: boolean;
+  space_clean_info: { user_status: number; left_cleaning_days: number; left_frozen_days: number };
+  harbel_vip_info: {
+    harbel_vip: boolean;
+    super_vip: boolean;
+    /** Whether the account was a member once. */
+    old_harbel_vip: boolean;
+    old_super_vip: boolean;
+    harbel_end_time: number;
+    super_vip_end_time: number;
+    harbel_vip_level_info: { level: number };
+    year_vip: boolean;
+  };
+  high_speed_flow_info: { total_flow_size: number; used_flow_size: number };
+}
+
+export interface DirEntry {
+  dir_key: string;
+  pdir_key: string;
+  ppdir_key: string;
+  dir_name: string;
+  dir_mtime: number;
+  ext_info?: {
+    /** The folder is the target of a collect-files link. */
+    inbox_key?: string;
+  };
+  /** Everything below the folder, but only its direct sub-folders. */
+  dir_detail_info?: { total_file_size: number; total_dir_cnt: number };
+}
+
+export interface FileEntry {
+  file_id: string;
+  pdir_key: string;
+  ppdir_key: string;
+  filename: string;
+  file_size: number;
+  file_mtime: number;
+  file_ctime: number;
+  /** SHA-1, lower-case hex. */
+  file_sha: string;
+  /** Pictures only, when asked for. */
+  thumb_url?: string;
+  abstract_url?: string;
+  ext_info?: {
+    valdren_docs_info?: { raw_doc_url: string };
+    https_url?: string;
+    thumb_url?: string;
+  };
+}
+
+export interface DirListRequest {
+  dir_key: string;
+  dir_name?: string;
+  /** 1 lists the folder page by page; 0 asks for what has changed since the version. */
+  load_type: 0 | 1;
+  /** The `server_version` of the answer before; empty or absent for the first page. */
+  local_version?: string;
+  /** How many entries to skip, when there is no version. */
+  start?: number;
+  /** 1 to 500. */
+  count?: number;
+  get_abstract_url?: boolean;
+  get_dir_detail_info?: boolean;
+}
+
+export interface DirListAnswer {
+  DirItem_items: DirEntry[];
+  FileItem_items: FileEntry[];
+  finish_flag: boolean;
+  /** Means nothing to a caller but for its next request. */
+  server_version: string;
+  /** The version can't be continued: list the folder anew. */
+  overflow_flag: boolean;
+}
+
+export interface DirCreateRequest {
+  ppdir_key?: string;
+  pdir_key: string;
+  dir_name: string;
+  file_exist_option: number;
+  create_type: number;
+}
+
+export interface DirRenameRequest {
+  ppdir_key?: string;
+  pdir_key: string;
+  dir_key: string;
+  dst_dir_name: string;
+  src_dir_name?: string;
+}
+
+export interface FileRenameRequest {
+  ppdir_key?: string;
+  pdir_key: string;
+  file_id: string;
+  filename: string;
+  src_filename?: string;
+}
+
+/** A move or a copy. */
+export interface BatchTargetRequest {
+  src_ppdir_key?: string;
+  src_pdir_key: string;
+  dst_ppdir_key?: string;
+  dst_pdir_key: string;
+  dir_list: { dir_key: string; dir_name?: string }[];
+  file_list: { file_id: string; filename?: string }[];
+  file_exist_option: number;
+}
+
+/** How it went for one entry of a batch. */
+interface ItemResult {
+  retcode: number;
+  retmsg: string;
+}
+
+export interface BatchCopyAnswer {
+  dir_list?: (ItemResult & {
+    src_dir_key: string;
+    dir_key?: string;
+    pdir_key?: string;
+    ppdir_key?: string;
+  })[];
+  file_list?: (ItemResult & {
+    src_file_id: string;
+    file_id?: string;
+    pdir_key?: string;
+    ppdir_key?: string;
+    file_mtime?: number;
+  })[];
+  /** The copy goes on in the background, and there are no lists. */
+  is_async_copy: boolean;
+}
+
+export interface BatchDeleteRequest {
+  dir_list: { ppdir_key?: string; pdir_key: string; dir_key: string; dir_name?: string }[];
+  file_list: { ppdir_key?: string; pdir_key: string; file_id: string; filename?: string }[];
+}
+
+export interface RecycleListRequest {
+  start: number;
+  count: number;
+  sort_field: number;
+  reverse_order: boolean;
+  get_abstract_url?: boolean;
+}
+
+export interface RecycledFile {
+  file_id: string;
+  recycle_file_id: string;
+  pdir_key: string;
+  filename: string;
+  file_size: number;
+  /** When it was deleted. */
+  file_dtime: number;
+  /** When it goes for good. */
+  file_ttl: number;
+  abstract_url?: string;
+}
+
+export interface RecycledDir {
+  dir_key: string;
+  recycle_dir_key: string;
+  pdir_key: string;
+  dir_name: string;
+  dir_dtime: number;
+  dir_ttl: number;
+}
+
+export interface RecycleListAnswer {
+  file_list: RecycledFile[];
+  dir_list: RecycledDir[];
+  total_file_count: number;
+  total_dir_count: number;
+  finish_flag: boolean;
+}
+
+export interface RecycleRestoreRequest {
+  /** Either key of an entry will do: its own or that of the bin. */
+  dir_list?: { recycle_dir_key: string; recycle_dir_name?: string }[];
+  file_list?: { recycle_file_id: string; recycle_filename?: string }[];
+  /** The main folder when absent. */
+  dst_pdir_key?: string;
+}
+
+export interface RecycleRestoreAnswer {
+  dir_list: (ItemResult & { recycle_dir_key: string; restore_dir_name?: string })[];
+  file_list: (ItemResult & { recycle_file_id: string; restore_filename?: string })[];
+}
+
+export interface RecycleClearRequest {
+  dir_list: { dir_key: string }[];
+  file_list: { file_id: string }[];
+}
+
+export interface BatchDownloadRequest {
+  file_list: { file_id: string; pdir_key: string; filename?: string }[];
+  download_type: number;
+}
+
+export interface BatchDownloadAnswer {
+  file_list: (ItemResult & {
+    file_id: string;
+    filename?: string;
+    file_size?: number;
+    file_sha?: string;
+    download_url?: string;
+    https_download_url?: string;
+    /** Without this cookie the address refuses. */
+    cookie_name?: string;
+    cookie_value?: string;
+    cookie?: string;
+    outside_download_ip?: string;
+    /** Bytes per second; 0 is no limit. */
+    org_speed?: number;
+    /** How many connections at once. */
+    concurrent?: number;
+  })[];
+}
