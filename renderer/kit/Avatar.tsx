@@ -1,0 +1,24 @@
+import { Avatar as Base } from '@base-ui/react/avatar';
+import { joinClasses } from './joinClasses';
+import './Avatar.css';
+
+interface AvatarProps {
+  src?: string;
+  name: string;
+  /** Marks a member. */
+  ring?: boolean;
+  size?: number;
+}
+
+/** A person's picture, or the first character of the name until there is one. */
+export const Avatar = ({ src, name, ring, size = 32 }: AvatarProps) => (
+  <Base.Root
+    className={joinClasses('lu-avatar', ring && 'lu-avatar--ring')}
+    style={{ width: size, height: size }}
+    role="img"
+    aria-label={name}
+  >
+    <Base.Image className="lu-avatar__picture" src={src} alt="" />
+    <Base.Fallback aria-hidden="true">{[...name][0]?.toUpperCase()}</Base.Fallback>
+  </Base.Root>
+);

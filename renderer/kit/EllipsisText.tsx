@@ -1,0 +1,19 @@
+import type { HTMLAttributes } from 'react';
+import { joinClasses } from './joinClasses';
+import { Tooltip } from './Tooltip';
+import './EllipsisText.css';
+
+interface EllipsisTextProps extends Omit<HTMLAttributes<HTMLSpanElement>, 'children'> {
+  text: string;
+}
+
+const isCut = (element: Element) => element.scrollWidth > element.clientWidth;
+
+/** One line of text. When it doesn't fit, the whole text is its tooltip. */
+export const EllipsisText = ({ text, className, ...rest }: EllipsisTextProps) => (
+  <Tooltip text={text} showIf={isCut}>
+    <span {...rest} className={joinClasses('lu-ellipsis', className)}>
+      {text}
+    </span>
+  </Tooltip>
+);

@@ -1,0 +1,56 @@
+import { type SyntheticEvent, useEffect, useRef, useState } from 'react';
+import { isComposing } from './composing';
+import { Input } from './Input';
+import { joinClasses } from './joinClasses';
+import './NameField.css';
+
+interface NameFieldProps {
+  value: string;
+  label: string;
+  /** What is selected at first: the name up to its last dot, or all of it. */
+  select: 'stem' | 'all';
+  /** "small" is for names below pictures. */
+  size?: 'medium' | 'small';
+  error?: string;
+  /** The field was left, also by Enter. */
+  onCommit: (name: string) => void;
+  onCancel: () => void;
+}
+
+const stay = (event: SyntheticEvent) => event.stopPropagation();
+
+/** A name that is edited in its place. The row or card around it doesn't notice clicks and keys. */
+export function NameField({ value, label, select, size, error, onCommit, onCancel }: NameFieldProps) {
+  const [name, setName] = useState(value);
+  const field = useRef<HTMLInputElement>(null);
+  const cancelled = useRef(false);
+
+  useEffect(() => {
+    const dot = select === 'stem' ? value.lastIndexOf('.') : -1;
+    field.current?.focus();
+    field.current?.setSelectionRange(0, dot > 0 ? dot : value.length);
+  }, [value, select]);
+
+  return (
+    <Input
+      ref={field}
+      className={joinClasses('lu-name-field', size === 'small' && 'lu-name-field--small')}
+      value={name}
+      onChange={setName}
+      aria-label={label}
+      error={error}
+      onEnter={() => field.current?.blur()}
+      onKeyDown={event => {
+        event.stopPropagation();
+        if (event.key !== 'Escape' || isComposing(event)) return;
+        cancelled.current = true;
+        field.current?.blur();
+      }}
+      onBlur={() => (cancelled.current ? onCancel() : onCommit(name))}
+      onClick={stay}
+      onDoubleClick={stay}
+      onPointerDown={stay}
+      onMouseDown={stay}
+    />
+  );
+}

@@ -1,0 +1,46 @@
+import { Popover as Base } from '@base-ui/react/popover';
+import type { ReactNode } from 'react';
+import { type Anchor, comesFromAnchor } from './anchor';
+import './Popover.css';
+
+interface PopoverProps {
+  open: boolean;
+  anchor: Anchor;
+  placement?: 'top' | 'bottom' | 'left' | 'right';
+  align?: 'start' | 'center' | 'end';
+  /** Leaves the focus where it is, such as in the field that the panel helps. */
+  keepFocus?: boolean;
+  label?: string;
+  onClose: () => void;
+  children: ReactNode;
+}
+
+/** A panel that hangs on a control while the page around it stays in use. */
+export const Popover = (props: PopoverProps) => (
+  <Base.Root
+    open={props.open}
+    onOpenChange={(stays, { reason, event }) => {
+      if (!stays && !comesFromAnchor(props.anchor, reason, event)) props.onClose();
+    }}
+  >
+    <Base.Portal>
+      <Base.Positioner
+        anchor={props.anchor}
+        positionMethod="fixed"
+        side={props.placement ?? 'bottom'}
+        align={props.align ?? 'start'}
+        sideOffset={4}
+        collisionPadding={8}
+      >
+        <Base.Popup
+          className="lu-popover"
+          aria-label={props.label}
+          initialFocus={!props.keepFocus}
+          finalFocus={!props.keepFocus}
+        >
+          {props.children}
+        </Base.Popup>
+      </Base.Positioner>
+    </Base.Portal>
+  </Base.Root>
+);

@@ -1,0 +1,47 @@
+import { Progress } from '@base-ui/react/progress';
+import type { ReactNode } from 'react';
+import { joinClasses } from './joinClasses';
+import { clampProgress, type ProgressProps } from './ProgressBar';
+import './Progress.css';
+
+interface ProgressRingProps extends ProgressProps {
+  size?: number;
+  /** Stands in the ring. */
+  children?: ReactNode;
+}
+
+export function ProgressRing({
+  value = 0,
+  indeterminate = false,
+  status = 'normal',
+  size = 30,
+  ...props
+}: ProgressRingProps) {
+  const part = indeterminate ? 0.3 : clampProgress(value);
+  const circle = { cx: 15, cy: 15, r: 13.5, fill: 'none', strokeWidth: 2.5, pathLength: 1 };
+  return (
+    <Progress.Root
+      className={joinClasses(
+        'lu-progress-ring',
+        `lu-progress--${status}`,
+        indeterminate && 'lu-progress-ring--indeterminate',
+        props.className,
+      )}
+      value={indeterminate ? null : part * 100}
+      aria-label={props.label}
+    >
+      <svg viewBox="0 0 30 30" width={size} height={size} aria-hidden="true">
+        <circle {...circle} stroke="var(--vd-line)" />
+        <circle
+          {...circle}
+          className="lu-progress-ring__fill"
+          stroke="var(--lu-progress-colour)"
+          strokeDasharray="1 1"
+          strokeDashoffset={1 - part}
+          transform="rotate(-90 15 15)"
+        />
+      </svg>
+      {props.children && <span className="lu-progress-ring__content">{props.children}</span>}
+    </Progress.Root>
+  );
+}

@@ -1,0 +1,54 @@
+import { type KeyboardEvent, useRef } from 'react';
+import type { IconId } from './icons/icons';
+import { KitIcon } from './icons/KitIcon';
+import { Tooltip } from './Tooltip';
+import './SegmentedSwitch.css';
+
+interface SegmentedSwitchProps<Key> {
+  ariaLabel: string;
+  /** An option with an icon shows that, and its label as a tip. */
+  options: { key: Key; label: string; icon?: IconId }[];
+  value: Key;
+  disabled?: boolean;
+  onChange: (key: Key) => void;
+}
+
+/** By how many options a key moves the choice. */
+const keySteps: Partial<Record<string, number>> = { ArrowRight: 1, ArrowDown: 1, ArrowLeft: -1, ArrowUp: -1 };
+
+export function SegmentedSwitch<Key extends string>(props: SegmentedSwitchProps<Key>) {
+  const { ariaLabel, options, value, disabled = false, onChange } = props;
+  const group = useRef<HTMLDivElement>(null);
+
+  const moveChoice = (event: KeyboardEvent) => {
+    const step = keySteps[event.key];
+    if (!step || disabled) return;
+    event.preventDefault();
+    const position = options.findIndex(option => option.key === value);
+    const next = (position + step + options.length) % options.length;
+    onChange(options[next]!.key);
+    group.current?.querySelectorAll('button')[next]?.focus();
+  };
+
+  return (
+    <div ref={group} className="lu-segments" role="radiogroup" aria-label={ariaLabel} onKeyDown={moveChoice}>
+      {options.map(({ key, label, icon }) => (
+        <Tooltip key={key} text={icon && label}>
+          {/* biome-ignore lint/a11y/useSemanticElements: a native radio button can't be drawn like this */}
+          <button
+            type="button"
+            className="lu-segments__option"
+            role="radio"
+            aria-checked={key === value}
+            aria-label={icon && label}
+            tabIndex={key === value ? 0 : -1}
+            disabled={disabled}
+            onClick={() => key !== value && onChange(key)}
+          >
+            {icon ? <KitIcon id={icon} size={16} /> : label}
+          </button>
+        </Tooltip>
+      ))}
+    </div>
+  );
+}

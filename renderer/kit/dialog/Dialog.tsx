@@ -1,0 +1,77 @@
+import { Dialog as Base } from '@base-ui/react/dialog';
+import { type RefObject, useRef } from 'react';
+import { joinClasses } from '../joinClasses';
+import { useKitConfig } from '../kitConfig';
+import { DialogCard, type DialogCardProps } from './DialogCard';
+import './Dialog.css';
+
+export interface DialogProps extends DialogCardProps {
+  visible: boolean;
+  /** The widest that the dialog gets, in pixels. */
+  width?: number;
+  /** The accessible name of a dialog without a header. */
+  label?: string;
+  /** Without a value the kit's configuration decides. */
+  closeOnEscKeydown?: boolean;
+  closeOnOverlayClick?: boolean;
+  /** Where the focus starts: by default in the first field, else on the main button. */
+  initialFocus?: RefObject<HTMLElement | null>;
+  /** Where the dialog is drawn, when not in the body. */
+  container?: HTMLElement;
+  /** The user wants the dialog gone: by its cross, by Escape or by a press beside it. */
+  onClose: () => void;
+}
+
+const firstFocus = [
+  '.lu-dialog__body :is(input, textarea):enabled',
+  '.lu-dialog__footer .lu-button:last-child',
+];
+
+export function Dialog(props: DialogProps) {
+  const { visible, width = 400, label, initialFocus, container, onClose, ...card } = props;
+  const config = useKitConfig().dialog;
+  const { closeOnEscKeydown = config.closeOnEscKeydown, closeOnOverlayClick = config.closeOnOverlayClick } =
+    props;
+  const popup = useRef<HTMLDivElement>(null);
+  const fullscreen = props.mode === 'full-screen';
+
+  const focusTarget = () => {
+    if (initialFocus?.current) return initialFocus.current;
+    for (const selector of firstFocus) {
+      const found = popup.current?.querySelector<HTMLElement>(selector);
+      if (found) return found;
+    }
+    return popup.current;
+  };
+
+  return (
+    <Base.Root
+      open={visible}
+      disablePointerDismissal={!closeOnOverlayClick}
+      onOpenChange={(open, { reason }) => {
+        if (!open && (reason !== 'escape-key' || closeOnEscKeydown)) onClose();
+      }}
+    >
+      <Base.Portal container={container}>
+        <Base.Backdrop className="lu-dialog__mask" forceRender />
+        <div className={joinClasses('lu-dialog__frame', fullscreen && 'lu-dialog__frame--fullscreen')}>
+          <Base.Popup
+            ref={popup}
+            className="lu-dialog__popup"
+            style={{ maxWidth: fullscreen ? undefined : width }}
+            aria-label={label ?? (typeof props.header === 'string' ? props.header : undefined)}
+            initialFocus={focusTarget}
+          >
+            <DialogCard
+              {...card}
+              onCloseBtnClick={event => {
+                card.onCloseBtnClick?.(event);
+                onClose();
+              }}
+            />
+          </Base.Popup>
+        </div>
+      </Base.Portal>
+    </Base.Root>
+  );
+}

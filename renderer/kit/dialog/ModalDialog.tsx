@@ -1,0 +1,39 @@
+import type { ReactNode, RefObject } from 'react';
+import { Dialog } from './Dialog';
+
+interface ModalDialogProps {
+  open: boolean;
+  /** May be empty; then say by `label` what the dialog is. */
+  title?: string;
+  label?: string;
+  /** In pixels, 360 to 480. */
+  width?: number;
+  showClose?: boolean;
+  footer?: ReactNode;
+  onClose: () => void;
+  closeOnEsc?: boolean;
+  closeOnBackdrop?: boolean;
+  initialFocus?: RefObject<HTMLElement | null>;
+  children?: ReactNode;
+}
+
+/** The frame of every dialog that a screen fills itself. */
+export const ModalDialog = ({
+  open,
+  title,
+  showClose = true,
+  footer = false,
+  closeOnEsc,
+  closeOnBackdrop,
+  ...rest
+}: ModalDialogProps) => (
+  <Dialog
+    visible={open}
+    header={title || true}
+    closeBtn={showClose}
+    footer={footer}
+    closeOnEscKeydown={closeOnEsc}
+    closeOnOverlayClick={closeOnBackdrop}
+    {...rest}
+  />
+);
