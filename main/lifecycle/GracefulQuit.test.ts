@@ -1,0 +1,83 @@
+import { expect, test } from 'vitest';
+import { Holdable, Signal } from '../../shell/signal';
+import type { ShellPage } from '../../shell/types';
+import { GracefulQuit } from './GracefulQuit';
+
+/** An application that notes the end instead of coming to it. */
+function application() {
+  const quitRequested = new Signal<[Holdable]>();
+  const app = {
+    ends: 0,
+    quitRequested,
+    quit() {
+      const request = new Holdable();
+      quitRequested.emit(request);
+      if (!request.held) app.ends++;
+    },
+  };
+  return app;
+}
+
+function page(log: string[], name: string, { hangs = false } = {}): ShellPage {
+  const closed = new Signal();
+  return {
+    destroyed: false,
+    closed,
+    closeAfterUnload() {
+      log.push(name);
+      if (!hangs) setImmediate(() => closed.emit());
+    },
+  } as unknown as ShellPage;
+}
+
+function gracefulQuit(app: ReturnType<typeof application>, log: string[], confirmed = true) {
+  const quit = new GracefulQuit(
+    app,
+    {
+      begin: () => log.push('begin'),
+      shutdown: async () => {
+        log.push('shutdown');
+        return confirmed;
+      },
+      checkpointSaved: () => log.push('saved'),
+    },
+    100,
+  );
+  quit.installGracefulQuit();
+  return quit;
+}
+
+const ended = (app: ReturnType<typeof application>) => expect.poll(() => app.ends, { interval: 5 }).toBe(1);
+
+test('pages save, then the engines end, and the client quits once however often it is asked', async () => {
+  const [app, log] = [application(), [] as string[]];
+  const quit = gracefulQuit(app, log);
+  quit.setQuitFlushPages(() => [page(log, 'main page'), page(log, 'other page')]);
+  app.quit();
+  app.quit();
+  expect(app.ends).toBe(0);
+  await ended(app);
+  expect(log).toEqual(['begin', 'main page', 'other page', 'shutdown', 'saved']);
+});
+
+test('a page that hangs does not keep the client from quitting, and unconfirmed engines save nothing', async () => {
+  const [app, log] = [application(), [] as string[]];
+  const quit = gracefulQuit(app, log, false);
+  quit.setQuitFlushPages(() => [page(log, 'hanging page', { hangs: true })]);
+  const began = performance.now();
+  app.quit();
+  await ended(app);
+  expect(performance.now() - began).toBeGreaterThan(95);
+  expect(log).toEqual(['begin', 'hanging page', 'shutdown']);
+});
+
+test('without pages, or when an update asks for it, the first request passes', () => {
+  const [first, second, log] = [application(), application(), [] as string[]];
+  gracefulQuit(first, log);
+  first.quit();
+  const quit = gracefulQuit(second, log);
+  quit.setQuitFlushPages(() => [page(log, 'main page')]);
+  quit.skipQuitFlush();
+  second.quit();
+  expect([first.ends, second.ends, log]).toEqual([1, 1, []]);
+});

@@ -1,0 +1,84 @@
+import type { Stop } from '../../shell/signal';
+import type { ShellApp, ShellPage } from '../../shell/types';
+import { createMainLogger } from '../log/logger';
+import { closePagesForQuit } from './closePagesForQuit';
+import { settledWithin } from './settledWithin';
+
+const log = createMainLogger('quit');
+
+const engineShutdownLimitMs = 5000;
+
+export interface QuitCallbacks {
+  /** Before the pages are asked to close. */
+  begin(): void;
+  /** Ends the transfer engines; true when they have confirmed it. */
+  shutdown(): Promise<boolean>;
+  /** After a confirmed shutdown. */
+  checkpointSaved(): void;
+}
+
+/** Holds the first quit request until the pages have saved and the engines have ended, then asks again. */
+export class GracefulQuit {
+  private quitting = false;
+  private skip = false;
+  private quitPages: (() => ShellPage[]) | null = null;
+  private state: 'idle' | 'flushing' | 'done' = 'idle';
+
+  constructor(
+    private readonly app: Pick<ShellApp, 'quit' | 'quitRequested'>,
+    private readonly callbacks: QuitCallbacks,
+    private readonly pageCloseLimitMs = 3000,
+  ) {}
+
+  isQuitting(): boolean {
+    return this.quitting;
+  }
+
+  setQuitting(quitting: boolean): void {
+    this.quitting = quitting;
+  }
+
+  /** The next quit goes through without closing pages and engines first. */
+  skipQuitFlush(): void {
+    this.skip = true;
+  }
+
+  /** Which pages save before a quit; null when there are none. */
+  setQuitFlushPages(quitPages: (() => ShellPage[]) | null): void {
+    this.quitPages = quitPages;
+  }
+
+  installGracefulQuit(): Stop {
+    return this.app.quitRequested.on(request => {
+      if (this.state === 'done') return;
+      if (this.state === 'flushing') {
+        request.hold();
+        return;
+      }
+      const pages = this.skip ? [] : (this.quitPages?.() ?? []).filter(page => !page.destroyed);
+      this.skip = false;
+      if (!pages.length) {
+        this.state = 'done';
+        return;
+      }
+      request.hold();
+      this.state = 'flushing';
+      this.flush(pages).then(() => {
+        this.state = 'done';
+        this.app.quit();
+      });
+    });
+  }
+
+  private async flush(pages: ShellPage[]): Promise<void> {
+    try {
+      this.callbacks.begin();
+      await closePagesForQuit(pages, this.pageCloseLimitMs);
+      const confirmed = await settledWithin(this.callbacks.shutdown(), engineShutdownLimitMs);
+      if (confirmed) this.callbacks.checkpointSaved();
+    } catch (error) {
+      // Whatever went wrong, the person wants to quit.
+      log.error('saving before the quit failed:', error);
+    }
+  }
+}

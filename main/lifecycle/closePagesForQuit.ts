@@ -1,0 +1,19 @@
+import type { ShellPage } from '../../shell/types';
+import { settledWithin } from './settledWithin';
+
+/**
+ * Lets the pages run their unload handlers and close, and waits until they have or the limit has passed. They are
+ * asked in the given order: pages share a thread, and one that hangs stops those after it.
+ */
+export async function closePagesForQuit(pages: readonly ShellPage[], limitMs = 3000): Promise<void> {
+  const closed = pages
+    .filter(page => !page.destroyed)
+    .map(
+      page =>
+        new Promise<void>(resolve => {
+          page.closed.once(resolve);
+          page.closeAfterUnload();
+        }),
+    );
+  await settledWithin(Promise.all(closed), limitMs);
+}

@@ -1,0 +1,37 @@
+import type { Point, Shell } from '../../shell/types';
+import type { DeepLinks } from '../core/DeepLinks';
+import { bringWindowToFront } from '../windows/bringWindowToFront';
+import type { NotificationPopup } from '../windows/NotificationPopup';
+import type { GracefulQuit } from './GracefulQuit';
+
+interface AppEventNeeds {
+  shell: Shell;
+  quit: GracefulQuit;
+  deepLinks: DeepLinks;
+  notificationPopup: NotificationPopup;
+  isSwitchingAccount(): boolean;
+  /** False until the start-up has let this version go on. */
+  isMainWindowAllowed(): boolean;
+  openSignInWindow(signedIn: (position?: Point) => void): void;
+  openMainWindow(): void;
+}
+
+/** What quitting, closing the last window and calling the application again do. */
+export function registerAppEvents(needs: AppEventNeeds): void {
+  const { shell, quit, deepLinks, notificationPopup } = needs;
+
+  shell.app.quitRequested.on(() => quit.setQuitting(true));
+
+  shell.app.allWindowsClosed.on(() => {
+    if (!needs.isSwitchingAccount() && process.platform !== 'darwin') shell.app.quit();
+  });
+
+  shell.app.activated.on(() => {
+    if (deepLinks.focusMainWindow()) return;
+    const window = shell.windows
+      .all()
+      .find(open => !open.destroyed && !notificationPopup.isNotificationWindow(open));
+    if (window) bringWindowToFront(window);
+    else if (needs.isMainWindowAllowed()) needs.openSignInWindow(() => needs.openMainWindow());
+  });
+}

@@ -1,0 +1,10 @@
+/** Reports crashes and the speed of transfers. */
+export class Monitor {
+  installEarlyErrorCapture(): void {}
+
+  startCrashCapture(): void {}
+
+  startMonitor(_uid: string | undefined): void {}
+
+  setMonitorUid(_uid: string): void {}
+}

@@ -1,0 +1,8 @@
+/** Knows whether the last run ended well. */
+export class TransferLifecycleLock {
+  initOnStartup(): void {}
+
+  dumpOnProcessGone(_kind: string, _reason: string, _exitCode: number | undefined): void {}
+
+  markCleanExit(): void {}
+}

@@ -1,0 +1,4 @@
+/** Cloud files that are open in local applications. */
+export class NativeEdit {
+  disposeNativeEdit(): void {}
+}

@@ -1,0 +1,7 @@
+import type { Stop } from '../../shell/signal';
+import type { BridgeRegistry } from '../bridge/registry';
+
+/** Serves the external video player. */
+export function registerPlayerHandlers(_registry: BridgeRegistry): Stop {
+  return () => {};
+}

@@ -1,0 +1,14 @@
+import type { ShellPage } from '../../shell/types';
+
+/** Keeps the transfer lists of the main page over a quit. */
+export class TransferRecoveryCoordinator {
+  setOwner(_page: ShellPage): void {}
+
+  beginQuit(): void {}
+
+  finishQuit(): void {}
+
+  ignoresWrite(_page: ShellPage, _key: string): boolean {
+    return false;
+  }
+}

@@ -1,0 +1,140 @@
+import { channels } from '../../bridge/channels';
+import type { Stop } from '../../shell/signal';
+import type { Point, Shell, ShellPage, ShellWindow } from '../../shell/types';
+import type { BridgeRegistry } from '../bridge/registry';
+import { stopAll } from '../bridge/stopAll';
+import type { DeepLinks } from '../core/DeepLinks';
+import { isDevelopment } from '../development';
+import type { GracefulQuit } from '../lifecycle/GracefulQuit';
+import type { StartupTrace } from '../lifecycle/StartupTrace';
+import type { LogExporter } from '../log/LogExporter';
+import { registerLogHandlers } from '../log/logHandlers';
+import { registerPlayerHandlers } from '../player/playerHandlers';
+import type { TransferRecoveryCoordinator } from '../transfer/TransferRecoveryCoordinator';
+import type { UpgradeService } from '../update/UpgradeService';
+import { bringWindowToFront } from './bringWindowToFront';
+import { buildApplicationMenu } from './buildApplicationMenu';
+import { registerCloudDirPicker } from './cloudDirPicker';
+import type { StartupWindow } from './createStartupWindow';
+import { createTabBarView } from './createTabBarView';
+import { followWindow } from './followWindow';
+import type { PageAddresses } from './PageAddresses';
+import type { SettingsWindow } from './SettingsWindow';
+import { TabManager } from './TabManager';
+import type { Tray } from './Tray';
+import { registerTabHandlers } from './tabHandlers';
+
+/** A page's scripts need this long after its load until they listen to links. */
+const listeningDelayMs = 500;
+
+interface MainWindowNeeds {
+  shell: Shell;
+  registry: BridgeRegistry;
+  pages: PageAddresses;
+  icon: string;
+  trace: StartupTrace;
+  quit: GracefulQuit;
+  deepLinks: DeepLinks;
+  recovery: TransferRecoveryCoordinator;
+  upgradeService: UpgradeService;
+  settingsWindow: SettingsWindow;
+  tray: Tray;
+  logExporter: LogExporter;
+  isSwitchingAccount(): boolean;
+  startAccountSwitch(): void;
+}
+
+/** Assembles the main window: at the start, and anew after each change of the account. */
+export class MainWindow {
+  private stopHandlers: Stop = () => {};
+
+  constructor(private readonly needs: MainWindowNeeds) {}
+
+  /** Answers the page of the first tab. */
+  openMainWindow(position?: Point, startup?: StartupWindow): ShellPage {
+    const { shell, registry, pages, trace, quit, recovery, tray } = this.needs;
+    trace.markStartup('main-window-create-start');
+    startup?.adopt();
+    const { window, tabBarView } = createTabBarView(this.needs, { position, existing: startup?.window });
+    const tabBar = tabBarView.page;
+    const tabs = new TabManager(window, { desktop: shell.desktop, pages });
+    tabs.setTabBarView(tabBarView);
+    this.serve(window, tabs, tabBar);
+
+    quit.setQuitFlushPages(() => tabs.getAllTabPages());
+    window.closed.once(() => {
+      quit.setQuitFlushPages(null);
+      tabs.destroyAll();
+      if (!tabBar.destroyed) tabBarView.remove();
+    });
+
+    this.buildMenu(tabs);
+    if (isDevelopment) {
+      tabs.enableDevToolsShortcut();
+      tabs.attachDevToolsShortcut(tabBar);
+    }
+
+    tabs.createTab('index', pages.mainTab, 'Harbel');
+    tabs.switchTab('index');
+    const page = tabs.getActiveTabPage() as ShellPage;
+    recovery.setOwner(page);
+    page.documentReady.once(() => {
+      startup?.dismiss();
+      trace.markStartup('content-dom-ready');
+    });
+    page.loaded.once(() => trace.markStartup('content-loaded'));
+    this.connectLinks(window, tabs, page);
+    tabBar.loaded.once(() =>
+      registry.push(tabBar, channels.tab.eventBroadcast, { type: 'activated', tabId: 'index' }),
+    );
+
+    followWindow(window, tabs, event => registry.push(tabBar, channels.window.eventBroadcast, event));
+    window.closeRequested.on(request => {
+      if (quit.isQuitting() || this.needs.isSwitchingAccount()) return;
+      request.hold();
+      window.hide();
+    });
+    tray.createTray(window, this.needs.startAccountSwitch);
+    return page;
+  }
+
+  /** Each main window takes the operations over from the one before. */
+  private serve(window: ShellWindow, tabs: TabManager, tabBar: ShellPage): void {
+    const { registry, logExporter } = this.needs;
+    this.stopHandlers();
+    this.stopHandlers = stopAll([
+      registerTabHandlers(registry, tabs, tabBar),
+      registerLogHandlers(registry, logExporter),
+      registerPlayerHandlers(registry),
+      registerCloudDirPicker(registry, { window, tabs }),
+    ]);
+  }
+
+  private buildMenu(tabs: TabManager): void {
+    const { shell, registry, settingsWindow, upgradeService } = this.needs;
+    buildApplicationMenu(shell, {
+      openSettings: () => settingsWindow.openSettingsWindow(),
+      checkForUpdates: () => void upgradeService.manualCheck(),
+      activePage: () => tabs.getActiveTabPage(),
+      refresh: page => registry.push(page, channels.tab.refresh),
+      toggleDevTools: () => tabs.toggleActiveDevTools(),
+    });
+  }
+
+  /** Links wait until the main page listens, and then go to the shown tab. */
+  private connectLinks(window: ShellWindow, tabs: TabManager, page: ShellPage): void {
+    const { deepLinks } = this.needs;
+    let listening = false;
+    deepLinks.setMainTabSource(() => (listening ? tabs.getActiveTabPage() : null));
+    page.loaded.once(() =>
+      setTimeout(() => {
+        listening = true;
+        deepLinks.flushPendingDeepLinks();
+      }, listeningDelayMs),
+    );
+    deepLinks.setMainWindowFocuser(() => {
+      bringWindowToFront(window);
+      return !window.destroyed;
+    });
+  }
+}
