@@ -1,0 +1,27 @@
+export interface ClipboardFiles {
+  /** Empty when the clipboard holds no files. */
+  filePaths: string[];
+  cut: boolean;
+}
+
+/** What a system's clipboard module offers. */
+export interface ClipboardMonitor {
+  /** Where the first answers take a moment. */
+  readonly ready?: Promise<void>;
+  /** Puts the file at that path on the clipboard as a copied file. */
+  copy(filePath: string): void;
+  getClipboardFiles(): ClipboardFiles;
+  /** Calls with the path of each pasted copy of a file that `copy` has placed. */
+  registerPasteReceiver(receive: (newPath: string) => void): void;
+  clipboardChanged(listener: () => void): void;
+  clearClipboard(): void;
+}
+
+/** An empty clipboard, for systems without a module. */
+export const noopModule: ClipboardMonitor = {
+  copy() {},
+  getClipboardFiles: () => ({ filePaths: [], cut: false }),
+  registerPasteReceiver() {},
+  clipboardChanged() {},
+  clearClipboard() {},
+};

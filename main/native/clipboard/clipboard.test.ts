@@ -1,0 +1,110 @@
+import { spawn } from 'node:child_process';
+import { existsSync, mkdirSync, mkdtempSync, writeFileSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import path from 'node:path';
+import { afterAll, beforeAll, describe, expect, test, vi } from 'vitest';
+import { ClipboardNativeService } from './ClipboardNativeService';
+import { readFilePaths, writeCommand, writeFilePaths, writeScript } from './filePaths';
+import { X11ClipboardMonitor } from './X11ClipboardMonitor';
+
+/** A system whose clipboard takes files, and whose file manager can paste them. */
+function desktop() {
+  const folder = mkdtempSync(path.join(tmpdir(), 'clipboard-'));
+  let files: string[] = [];
+  let pasted: (newPath: string) => void = () => {};
+  const native = {
+    copy: (file: string) => void (files = [file]),
+    getClipboardFiles: () => ({ filePaths: files, cut: false }),
+    registerPasteReceiver: (receive: typeof pasted) => void (pasted = receive),
+    clipboardChanged: () => {},
+    clearClipboard: () => void (files = []),
+  };
+  const service = new ClipboardNativeService(native, { path: folder, isOwn: false });
+  const heard = vi.fn();
+  service.onPasteReceived(heard);
+  const paste = (name: string, text = '') => {
+    const copy = path.join(folder, 'pasted', name);
+    mkdirSync(path.dirname(copy), { recursive: true });
+    writeFileSync(copy, text);
+    pasted(copy);
+    return copy;
+  };
+  return { service, heard, paste, hold: (...paths: string[]) => (files = paths) };
+}
+
+test('copied cloud items can be pasted again and again, cut ones once', () => {
+  const { service, heard, paste } = desktop();
+  const copied = service.copy('copied items', () => {});
+  const copy = paste(copied);
+  expect(heard).toHaveBeenCalledWith('copied items', path.dirname(copy));
+  expect(existsSync(copy)).toBe(false);
+  expect(service.paste()).toEqual({ type: 'placeHolder', context: 'copied items' });
+
+  const cut = service.cut(
+    'cut items',
+    () => {},
+    () => {},
+  );
+  expect(service.getPasteValue()).toEqual({ type: 'cutPlaceHolder', context: 'cut items' });
+  expect(service.paste()).toEqual({ type: 'cutPlaceHolder', context: 'cut items' });
+  expect(service.paste()).toEqual({ type: 'none' });
+  heard.mockClear();
+  paste(cut);
+  expect(heard).not.toHaveBeenCalled();
+});
+
+test('local files are answered as they are, and a pasted file of the user stays', () => {
+  const { service, hold, paste } = desktop();
+  hold('/home/me/a.txt');
+  expect(service.getPasteValue()).toEqual({ type: 'file', filePaths: ['/home/me/a.txt'], isCut: false });
+  expect(existsSync(paste('holiday.jpg'))).toBe(true);
+  expect(existsSync(paste('3f2b1c9e-1111-4aaa-8bbb-123456789abc', 'not empty'))).toBe(true);
+});
+
+test('no path can end the text that it stands in', () => {
+  expect(writeScript(['/a"b\\c'])).toContain('fileURLWithPath:"/a\\"b\\\\c"');
+  expect(writeCommand(["C:/it's/\u2019$x"])).toContain("Add('C:\\it''s\\\u2019\u2019$x')");
+});
+
+const programs = ['Xvfb', 'xclip'].every(name =>
+  (process.env.PATH ?? '').split(':').some(folder => existsSync(path.join(folder, name))),
+);
+
+describe.skipIf(!programs)('on a real display', () => {
+  let display: ReturnType<typeof spawn>;
+  beforeAll(async () => {
+    display = spawn('Xvfb', ['-displayfd', '1', '-nolisten', 'tcp'], { stdio: ['ignore', 'pipe', 'ignore'] });
+    const number = await new Promise<string>(resolve =>
+      display.stdout?.once('data', data => resolve(String(data))),
+    );
+    vi.stubEnv('DISPLAY', `:${number.trim()}`);
+  });
+  afterAll(() => {
+    vi.unstubAllEnvs();
+    display.kill();
+  });
+
+  test('files of a file manager are seen, with their names and whether they were cut', async () => {
+    const paths = ['/tmp/一 份 100%.txt', "/tmp/it's #1?.txt"];
+    await writeFilePaths(paths, 'linux');
+    const monitor = new X11ClipboardMonitor();
+    const changed = vi.fn();
+    monitor.clipboardChanged(changed);
+    await monitor.ready;
+    expect(monitor.getClipboardFiles()).toEqual({ filePaths: paths, cut: false });
+    expect(await readFilePaths(() => [], 'linux')).toEqual(paths);
+
+    const manager = spawn('xclip', ['-selection', 'clipboard', '-t', 'x-special/gnome-copied-files'], {
+      stdio: ['pipe', 'ignore', 'ignore'],
+    });
+    manager.stdin.end('cut\nfile:///tmp/a');
+    await vi.waitFor(() => expect(monitor.getClipboardFiles()).toEqual({ filePaths: ['/tmp/a'], cut: true }));
+    expect(changed).toHaveBeenCalledTimes(1);
+
+    changed.mockClear();
+    monitor.clearClipboard();
+    expect(monitor.getClipboardFiles().filePaths).toEqual([]);
+    await vi.waitFor(async () => expect(await readFilePaths(() => [], 'linux')).toEqual([]));
+    expect(changed).not.toHaveBeenCalled();
+  });
+});

@@ -1,0 +1,46 @@
+import { spawn } from 'node:child_process';
+import { pathToFileURL } from 'node:url';
+import type { ClipboardFiles } from './ClipboardMonitor';
+
+const fileType = ['-selection', 'clipboard', '-t', 'x-special/gnome-copied-files'];
+const readLimitMs = 1000;
+
+/** The files that a file manager has copied or cut. */
+export async function readCopiedFiles(): Promise<ClipboardFiles> {
+  const [operation = '', ...lines] = (await readSelection()).trim().split('\n');
+  // Some owners answer any type asked for, with any text.
+  if (!['copy', 'cut'].includes(operation.trim())) return { filePaths: [], cut: false };
+  const filePaths = lines
+    .map(line => line.trim())
+    .filter(line => line.startsWith('file://'))
+    .map(line => decodeURIComponent(line.slice('file://'.length)));
+  return { filePaths, cut: operation.trim() === 'cut' };
+}
+
+export async function writeCopiedFiles(paths: string[]): Promise<void> {
+  const text = ['copy', ...paths.map(path => pathToFileURL(path).href)].join('\n');
+  // It stays behind as the clipboard's owner: what it inherits of ours would never be closed.
+  const xclip = spawn('xclip', fileType, { stdio: ['pipe', 'ignore', 'ignore'] });
+  const ended = exitCode(xclip);
+  xclip.stdin.on('error', () => {}); // told by the exit code
+  xclip.stdin.end(text);
+  const code = await ended;
+  if (code !== 0) throw new Error(`xclip exited with code ${code}`);
+}
+
+async function readSelection(): Promise<string> {
+  const xclip = spawn('xclip', [...fileType, '-o'], {
+    stdio: ['ignore', 'pipe', 'ignore'],
+    timeout: readLimitMs,
+  });
+  const parts: Buffer[] = [];
+  xclip.stdout.on('data', part => parts.push(part));
+  const closed = new Promise(resolve => xclip.stdout.on('close', resolve));
+  const code = await exitCode(xclip);
+  if (code !== 0) return '';
+  await closed;
+  return Buffer.concat(parts).toString('utf8');
+}
+
+const exitCode = (child: ReturnType<typeof spawn>) =>
+  new Promise<number | null>((resolve, reject) => child.on('exit', resolve).on('error', reject));
