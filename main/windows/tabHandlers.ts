@@ -31,7 +31,8 @@ export function registerTabHandlers(registry: BridgeRegistry, tabs: TabManager, 
       if (page) registry.push(page, channels.tab.refresh);
     }),
 
-    registry.listen(channels.tab.switch, (_page, tabId) => {
+    registry.listen(channels.tab.switch, (_page, id) => {
+      const tabId = String(id);
       tabs.switchTab(tabId);
       tell({ type: 'activated', tabId });
     }),
@@ -50,9 +51,10 @@ export function registerTabHandlers(registry: BridgeRegistry, tabs: TabManager, 
       return { success: true as const };
     }),
 
-    registry.listen(channels.tab.close, (_page, tabId) =>
-      change(() => tabs.closeTab(tabId), { type: 'removed', tabId }),
-    ),
+    registry.listen(channels.tab.close, (_page, id) => {
+      const tabId = String(id);
+      change(() => tabs.closeTab(tabId), { type: 'removed', tabId });
+    }),
 
     registry.handle(channels.tab.list, () => tabs.getTabList()),
 
