@@ -12,9 +12,36 @@ import type {
   WebWindowRequest,
   WindowEvent,
 } from '../common/bridgeRecords';
-import type { NetworkEvent, NetworkState, WebAnswer, WebRequest } from '../common/networkRecords';
+import type { CloudDir, CloudDirAnswer, CloudDirRequest } from '../common/cloudDir';
+import type { CredentialRecord } from '../common/credential';
+import type {
+  DirectoryHead,
+  DirectoryPage,
+  DirectoryUpdate,
+  SnapshotRequest,
+} from '../common/directoryCache';
+import type { DiskItem } from '../common/diskItem';
+import type {
+  LocalEntry,
+  PickedFiles,
+  PickFilesOptions,
+  SaveDialogOptions,
+  SaveDialogResult,
+} from '../common/fileRecords';
+import type { FolderExpansion } from '../common/folderExpansion';
+import type { NetworkEvent, NetworkState, SiteCookie, WebAnswer, WebRequest } from '../common/networkRecords';
+import type { NotificationRequest } from '../common/notificationRequest';
+import type { PasteValue } from '../common/pasteValue';
+import type {
+  Language,
+  NotificationSettings,
+  ProxySettings,
+  Theme,
+  TransferSettings,
+} from '../common/settings';
 import type { LegacyStorage, StorageChange, StorageEntry } from '../common/storageRecords';
 import type { TransferTaskSnapshot } from '../common/transferTask';
+import type { UpdateCheck, UpdateEvent, UpdateInfo, UpdateState } from '../common/updateRecords';
 import {
   type Channel,
   type ChannelKind,
@@ -38,31 +65,31 @@ import {
 export const channels = {
   /** Local files and dialogs. */
   fs: {
-    pickFiles: request<[options?: unknown]>(),
-    showItemInFolder: request<[path: string]>(),
-    readDir: request<[path: string]>(),
-    expandFolder: request<[request: unknown]>(),
-    expandFolders: request<[request: unknown]>(),
-    existsSync: sync<[path: string]>(),
-    calcSha1: request<[path: string]>(),
-    getTempDir: sync(),
-    ensureDir: request<[path: string]>(),
-    writeEmptyFile: request<[path: string, overwrite?: boolean, resumePath?: string]>(),
-    trashFiles: request<[paths: unknown]>(),
-    showSaveDialog: request<[options?: unknown]>(),
+    pickFiles: request<[options?: PickFilesOptions], PickedFiles>(),
+    showItemInFolder: request<[path: string], void>(),
+    readDir: request<[path: string], LocalEntry[]>(),
+    expandFolder: request<[path: string], FolderExpansion>(),
+    expandFolders: request<[paths: string[]], FolderExpansion[]>(),
+    existsSync: sync<[path: string], boolean>(),
+    calcSha1: request<[path: string], string>(),
+    getTempDir: sync<[], string>(),
+    ensureDir: request<[path: string], void>(),
+    writeEmptyFile: request<[path: string, overwrite?: boolean, resumePath?: string], string>(),
+    trashFiles: request<[paths: string[]], void>(),
+    showSaveDialog: request<[options?: SaveDialogOptions], SaveDialogResult>(),
   },
   /** The system's clipboard and the placeholder-file clipboard. */
   clipboard: {
-    readText: request(),
-    writeText: request<[text: string]>(),
-    readFilePaths: request(),
-    writeFilePaths: request<[paths: string[]]>(),
-    nativeCopy: request<[context: unknown]>(),
-    nativeCut: request<[context: unknown]>(),
-    nativePaste: request(),
-    nativeCanPaste: request(),
-    nativeGetPasteValue: request(),
-    onPasteReceived: push<[context: unknown, pasteDir: unknown]>(),
+    readText: request<[], string>(),
+    writeText: request<[text: string], void>(),
+    readFilePaths: request<[], string[]>(),
+    writeFilePaths: request<[paths: string[]], void>(),
+    nativeCopy: request<[context: unknown], string>(),
+    nativeCut: request<[context: unknown], string>(),
+    nativePaste: request<[], PasteValue>(),
+    nativeCanPaste: request<[], boolean>(),
+    nativeGetPasteValue: request<[], PasteValue>(),
+    onPasteReceived: push<[context: unknown, pasteDir: string]>(),
     onClipboardChanged: push(),
   },
   /** The window that shows the calling page. */
@@ -80,12 +107,12 @@ export const channels = {
   /** Sign-in and the credential. */
   auth: {
     loginComplete: send<[result: SignInResult]>(),
-    getCurrentUser: request(),
-    getCredential: request(),
-    saveCredential: request<[credential: unknown]>(),
-    clearCredential: request(),
-    openYelkLogin: request(),
-    logout: request(),
+    getCurrentUser: request<[], null>(),
+    getCredential: request<[], CredentialRecord | null>(),
+    saveCredential: request<[credential: Omit<CredentialRecord, 'savedAt'>], true>(),
+    clearCredential: request<[], true>(),
+    openYelkLogin: request<[address: string], void>(),
+    logout: request<[], void>(),
   },
   /** Connectivity and the host's web requests. */
   network: {
@@ -122,12 +149,12 @@ export const channels = {
   },
   /** The client's own updates. */
   autoUpdate: {
-    checkForUpdates: request(),
-    downloadUpdate: request(),
-    quitAndInstall: request(),
-    getCurrentVersion: request(),
-    getState: request(),
-    eventBroadcast: push<[event: unknown]>(),
+    checkForUpdates: request<[], UpdateInfo | null>(),
+    downloadUpdate: request<[], void>(),
+    quitAndInstall: request<[], void>(),
+    getCurrentVersion: request<[], string>(),
+    getState: request<[], UpdateState>(),
+    eventBroadcast: push<[event: UpdateEvent]>(),
   },
   /** Identity values read at page start. */
   version: {
@@ -157,13 +184,13 @@ export const channels = {
   /** Opening things outside the client. */
   shell: {
     openExternal: request<[url: string], void>(),
-    showItemInFolder: request<[path: string]>(),
-    openPath: request<[path: string]>(),
+    showItemInFolder: request<[path: string], void>(),
+    openPath: request<[path: string], void>(),
   },
   /** Desktop notifications. */
   notification: {
-    show: request<[notification: unknown]>(),
-    close: request<[id: unknown]>(),
+    show: request<[notification: NotificationRequest], string>(),
+    close: request<[id: unknown], void>(),
     eventBroadcast: push<[event: unknown]>(),
     render: push<[card: unknown]>(),
     action: send<[action: unknown]>(),
@@ -172,7 +199,7 @@ export const channels = {
     setIcon: request<[icon: unknown]>(),
     setTooltip: request<[tooltip: unknown]>(),
     setMenu: request<[menu: unknown]>(),
-    setBadge: request<[text: string]>(),
+    setBadge: request<[text?: string], void>(),
     eventBroadcast: silent<[event: unknown]>(),
   },
   disk: {
@@ -186,13 +213,13 @@ export const channels = {
     remove: dormant(),
     saveSort: dormant(),
     refresh: dormant(),
-    searchLocal: request<[query: unknown]>(),
+    searchLocal: request<[query: { keyword: string; limit?: number }], DiskItem[]>(),
   },
   offline: {
-    readTorrentHex: request<[path: unknown]>(),
+    readTorrentHex: request<[path: string], string>(),
   },
   session: {
-    setCookie: request<[cookie: unknown]>(),
+    setCookie: request<[cookie: SiteCookie], void>(),
   },
   /** Opening cloud files in local applications. */
   nativeOpen: {
@@ -224,19 +251,28 @@ export const channels = {
   /** The host's directory cache. */
   cache: {
     disk: {
-      getItems: sync<[dirKey: string]>(),
-      getItemsHead: sync<[dirKey: string]>(),
-      upsertItems: sync<[dirKey: string, items: unknown]>(),
-      deleteItems: sync<[dirKey: string, keys: unknown]>(),
-      clearDir: sync<[dirKey: string]>(),
-      upsertItemsAsync: request<[args: unknown]>(),
-      deleteItemsAsync: request<[args: unknown]>(),
-      clearDirAsync: request<[args: unknown]>(),
-      getItemsPageAsync: request<[args: unknown]>(),
-      getSubDirsAsync: request<[args: unknown]>(),
-      getRevisionAsync: request<[args: unknown]>(),
-      replaceItemsAsync: request<[args: unknown]>(),
-      applyUpdateAsync: request<[args: unknown]>(),
+      getItems: sync<[dirKey: string], DiskItem[]>(),
+      getItemsHead: sync<[dirKey: string, wantThumbs?: boolean], DirectoryHead | null>(),
+      upsertItems: sync<[dirKey: string, items: DiskItem[]], void>(),
+      deleteItems: sync<[dirKey: string, keys: string[]], void>(),
+      clearDir: sync<[dirKey: string], void>(),
+      upsertItemsAsync: request<[args: [dirKey: string, items: DiskItem[]]], void>(),
+      deleteItemsAsync: request<[args: [dirKey: string, keys: string[]]], void>(),
+      clearDirAsync: request<[args: [dirKey: string]], void>(),
+      getItemsPageAsync: request<
+        [args: [dirKey: string, cursor: number, count: number, revision?: number, wantThumbs?: boolean]],
+        DirectoryPage | null
+      >(),
+      getSubDirsAsync: request<[dirKey: string], DiskItem[]>(),
+      /** Nothing where the page has no cache. */
+      getRevisionAsync: request<[dirKey: string], number | undefined>(),
+      /** The token of what was begun, whether a part was taken, the revision published; false: begin anew. */
+      replaceItemsAsync: request<[request: SnapshotRequest], string | number | boolean | undefined>(),
+      /** The folder's new revision; false: read it anew; nothing where the page has no cache. */
+      applyUpdateAsync: request<
+        [args: [dirKey: string, revision: number, update: DirectoryUpdate]],
+        number | false | undefined
+      >(),
     },
     library: {
       getItems: request<[args: unknown]>(),
@@ -266,9 +302,9 @@ export const channels = {
       clear: request<[args: unknown]>(),
     },
     album: {
-      getSnapshot: sync<[key: unknown]>(),
-      saveSnapshotAsync: request<[args: unknown]>(),
-      deleteSnapshotAsync: request<[args: unknown]>(),
+      getSnapshot: sync<[uid: string, scope: string]>(),
+      saveSnapshotAsync: request<[args: [uid: string, scope: string, payload: object]], void>(),
+      deleteSnapshotAsync: request<[args: [uid: string, scope: string]], void>(),
     },
     meta: {
       get: request<[args: unknown]>(),
@@ -285,43 +321,47 @@ export const channels = {
   },
   /** The host's settings file and the settings window. */
   settings: {
-    getAutoStart: request(),
-    setAutoStart: request<[value: unknown]>(),
-    getTheme: request(),
-    setTheme: request<[theme: unknown]>(),
-    getNotification: request(),
-    setNotification: request<[notification: unknown]>(),
-    getDownloadPath: request(),
-    setDownloadPath: request<[path: unknown]>(),
-    getSkipDownloadSelection: request(),
-    setSkipDownloadSelection: request<[skip: unknown]>(),
-    getProxy: request(),
-    setProxy: request<[proxy: unknown]>(),
-    getTransfer: request(),
-    setTransfer: request<[transfer: unknown]>(),
-    resetCache: request(),
+    getAutoStart: request<[], { enabled: boolean }>(),
+    setAutoStart: request<[value: { enable: boolean }], void>(),
+    getTheme: request<[], Theme>(),
+    setTheme: request<[theme: string], void>(),
+    getNotification: request<[], NotificationSettings>(),
+    setNotification: request<[notification: NotificationSettings], void>(),
+    getDownloadPath: request<[], string>(),
+    setDownloadPath: request<[path: string], void>(),
+    getSkipDownloadSelection: request<[], boolean>(),
+    setSkipDownloadSelection: request<[skip: boolean], void>(),
+    getProxy: request<[], ProxySettings>(),
+    setProxy: request<[proxy?: ProxySettings], void>(),
+    getTransfer: request<[], TransferSettings>(),
+    setTransfer: request<[transfer: TransferSettings], void>(),
+    resetCache: request<[], void>(),
     openSettings: request<[request?: OpenSettingsRequest], void>(),
-    getDiskSortField: request(),
-    setDiskSortField: request<[field: unknown]>(),
-    getBigSurRelaunchOptions: request(),
-    setBigSurRelaunchOptions: request<[text: unknown]>(),
-    deleteBigSurRelaunchOptions: request(),
-    pickCloudDir: request<[request?: unknown]>(),
+    getDiskSortField: request<[], number>(),
+    setDiskSortField: request<[field: number], void>(),
+    getBigSurRelaunchOptions: request<[], string>(),
+    setBigSurRelaunchOptions: request<[text: string], void>(),
+    deleteBigSurRelaunchOptions: request<[], void>(),
+    /** Null when none was chosen. */
+    pickCloudDir: request<[], CloudDir | null>(),
     themeChanged: push<[theme: string]>(),
-    getLanguage: request<[], string>(),
-    getLanguageSync: sync<[], string>(),
-    setLanguage: request<[language: string]>(),
-    languageChanged: push<[language: string]>(),
+    getLanguage: request<[], Language>(),
+    getLanguageSync: sync<[], Language>(),
+    setLanguage: request<[language: string], void>(),
+    languageChanged: push<[language: Language]>(),
     navigate: push<[section: string]>(),
-    transferChanged: push<[settings: unknown]>(),
+    transferChanged: push<[settings: TransferSettings]>(),
   },
   app: {
-    checkUpdate: request(),
-    getAutoUpdate: request(),
-    setAutoUpdate: request<[value: unknown]>(),
+    checkUpdate: request<[], UpdateCheck>(),
+    getAutoUpdate: request<[], { enabled: boolean }>(),
+    setAutoUpdate: request<[value: { enable: boolean }], void>(),
   },
   privacy: {
-    setIndependentPassword: request<[request: unknown]>(),
+    setIndependentPassword: request<
+      [request: { pwdMd5: string }],
+      { pwdToken: string } | { error: string }
+    >(),
   },
   log: {
     forwardRendererLog: send<[line: RendererLogLine]>(),
@@ -349,8 +389,8 @@ export const channels = {
     claim: sync<[request: unknown]>(),
   },
   cloudDirPicker: {
-    open: push<[request: unknown]>(),
-    result: send<[result: unknown]>(),
+    open: push<[request: CloudDirRequest]>(),
+    result: send<[answer: CloudDirAnswer]>(),
   },
   /** Network diagnostics. */
   netdiag: {

@@ -14,3 +14,9 @@ export interface DirectoryPage {
 export interface DirectoryHead extends DirectoryPage {
   total: number;
 }
+
+/** A new listing of a folder is handed over in parts; readers see it once it is published. */
+export type SnapshotRequest =
+  | { action: 'begin'; dirKey: string; revision: number }
+  | { action: 'append'; token: string; items: DiskItem[] }
+  | { action: 'publish' | 'discard'; token: string };

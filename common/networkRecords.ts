@@ -28,3 +28,13 @@ export interface WebAnswer {
   /** The parsed JSON; `{error}` when there was none to parse. */
   body: unknown;
 }
+
+/** A cookie that a page sets for a site which it is about to show. */
+export interface SiteCookie {
+  url: string;
+  name: string;
+  value: string;
+  domain: string;
+  secure?: boolean;
+  sameSite?: 'unspecified' | 'no_restriction' | 'lax' | 'strict';
+}

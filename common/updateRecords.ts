@@ -1,0 +1,42 @@
+export interface UpdateInfo {
+  version: string;
+  releaseDate: string;
+  releaseNotes?: string;
+}
+
+export interface UpdateProgress {
+  bytesTransferred: number;
+  totalBytes: number;
+  percent: number;
+  bytesPerSecond: number;
+}
+
+/** What pages hear of an update on its way. */
+export type UpdateEvent =
+  | { type: 'checking' | 'not-available' }
+  | { type: 'available' | 'verifying' | 'downloaded'; info: UpdateInfo }
+  | { type: 'progress'; progress: UpdateProgress }
+  | { type: 'ready-to-install'; info: UpdateInfo; verify: 'passed' | 'skipped' }
+  | { type: 'verify-failed'; info: UpdateInfo; error: string }
+  | { type: 'error'; error: string };
+
+export interface UpdateState {
+  status:
+    | 'idle'
+    | 'checking'
+    | 'available'
+    | 'not-available'
+    | 'downloading'
+    | 'verifying'
+    | 'downloaded'
+    | 'ready-to-install'
+    | 'error';
+  info: UpdateInfo | null;
+}
+
+/** The answer to a check that shows nothing on the way. */
+export interface UpdateCheck {
+  hasUpdate: boolean;
+  latestVersion?: string;
+  releaseNotes?: string;
+}
