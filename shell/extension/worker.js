@@ -33,6 +33,14 @@ globalThis.desktop = {
     running.get(id)?.abort();
   },
 
+  async readClipboard() {
+    return (await askClipboard({})).text;
+  },
+
+  async writeClipboard(text) {
+    await askClipboard({ text });
+  },
+
   cookiesFor(url) {
     return chrome.cookies.getAll({ url });
   },
@@ -45,6 +53,20 @@ globalThis.desktop = {
     logins.get(requestId)?.(authCredentials ? { authCredentials } : { cancel: true });
   },
 };
+
+let clipboard;
+
+async function askClipboard(question) {
+  clipboard ??= chrome.offscreen.createDocument({
+    url: 'clipboard.html',
+    reasons: ['CLIPBOARD'],
+    justification: 'Text goes to and comes from the clipboard',
+  });
+  await clipboard;
+  const answer = await chrome.runtime.sendMessage(question);
+  if (!answer.isDone) throw new Error('The clipboard is out of reach');
+  return answer;
+}
 
 chrome.webRequest.onAuthRequired.addListener(
   ({ requestId, isProxy, challenger }, answer) => {
