@@ -1,0 +1,232 @@
+import { channels } from '../bridge/channels';
+import type { PowerEvent } from '../common/bridgeRecords';
+import { config } from './config';
+import { openAppStorage } from './core/openAppStorage';
+import type { Host } from './createHost';
+import { isDevelopment } from './development';
+import { registerBridgeHandlers } from './handlers/registerBridgeHandlers';
+import { logPageConsoles } from './lifecycle/logPageConsoles';
+import { registerAppEvents } from './lifecycle/registerAppEvents';
+import { settledWithin } from './lifecycle/settledWithin';
+import { createMainLogger, logSink } from './log/logger';
+import { registerNetDiagHandlers } from './netdiag/netDiagHandlers';
+import { applySessionProxy } from './transfer/applySessionProxy';
+import { checkLegacyWindowsClient, cleanupLegacyMacClient } from './update/legacyClient';
+import { applyGuardDecision, type GuardDecision, runVersionGuard } from './update/versionGuard';
+import { createStartupWindow, type StartupWindow } from './windows/createStartupWindow';
+
+const log = createMainLogger('main');
+
+/** Brings the client from an empty process to its first window. Each step counts on those before it. */
+export async function bootstrap(host: Host): Promise<void> {
+  const { shell, registry, trace, credentials, settings, upgradeService, monitor, monitorStart } = host;
+  const { app } = shell;
+  /** Set by a quit; then no window may open any more. */
+  let quitBegun = false;
+  /** Until then, closing the start-up window quits. */
+  let mainWindowAllowed = false;
+
+  prepare(host);
+  trace.markStartup('bootstrap-start');
+  monitor.installEarlyErrorCapture();
+  const preloadBegan = performance.now();
+  const credentialPreloaded = credentials
+    .preloadCredential()
+    .then(() => trace.markStartup('credential-preloaded', performance.now() - preloadBegan));
+
+  await app.whenReady();
+  trace.markStartup('app-ready');
+  host.pictureCaching.install(shell.session);
+  if (!(await app.takeSingleInstanceLock())) {
+    app.quit();
+    return;
+  }
+
+  host.quit.installGracefulQuit();
+  watchProcesses(host);
+  pushPowerEvents(host);
+  app.willQuit.on(() => host.lifecycleLock.markCleanExit());
+  registerAppEvents({
+    shell,
+    quit: host.quit,
+    deepLinks: host.deepLinks,
+    notificationPopup: host.notificationPopup,
+    isSwitchingAccount: () => host.accountSwitch.isSwitching(),
+    isMainWindowAllowed: () => mainWindowAllowed,
+    openSignInWindow: signedIn => host.signIn.openSignInWindow(signedIn),
+    openMainWindow: () => host.mainWindow.openMainWindow(),
+  });
+  app.quitRequested.once(() => {
+    quitBegun = true;
+  });
+  cleanUpOnQuit(host);
+
+  await trace.timeStartupStep('app-storage-ready', () => openAppStorage(registry, host.recovery));
+
+  const openStartupWindow = (): StartupWindow => {
+    const opened = createStartupWindow(host, settings.getTheme() === 'dark');
+    opened.window.closed.once(() => {
+      quitBegun = true;
+      if (!mainWindowAllowed) app.quit();
+    });
+    return opened;
+  };
+  const mandatoryUpdate = upgradeService.isMandatoryUpdatePending();
+  let startupWindow = credentials.hasCredential() && !mandatoryUpdate ? openStartupWindow() : undefined;
+
+  host.deepLinks.registerDeepLinks();
+
+  await credentialPreloaded;
+  const credentialAtStart = await trace.timeStartupStep('credential-restored', () =>
+    credentials.loadCredential(),
+  );
+  if (quitBegun) return;
+
+  await trace.timeStartupStep('session-proxy-ready', () =>
+    applySessionProxy(shell.session, settings.getProxy()),
+  );
+  if (quitBegun) return;
+
+  const startCrashCapture = () =>
+    trace.timeStartupStep('crash-capture-ready', () => monitor.startCrashCapture());
+  if (mandatoryUpdate) {
+    await startCrashCapture();
+    await monitorStart.startMonitorOnce();
+  }
+  if (!(await upgradeService.initUpgradeService()) || quitBegun) return;
+  if (mandatoryUpdate && credentialAtStart) startupWindow = openStartupWindow();
+
+  const guard = startVersionGuard(host);
+  await Promise.race([guard.policyRequestStarted, guard.outcome]);
+  if (quitBegun) return;
+  if (startupWindow) await settledWithin(Promise.race([startupWindow.shown, guard.outcome]), 500);
+  if (quitBegun) return;
+
+  if (!mandatoryUpdate) await startCrashCapture();
+  cleanupLegacyMacClient();
+  void checkLegacyWindowsClient();
+
+  await trace.timeStartupStep('disk-database-ready', () => host.directoryCache.open());
+  await startEngines(host, credentialAtStart?.uid);
+
+  registry.answerSync(channels.version.getAppVersionSync, () => app.version);
+  host.notificationPopup.init();
+  registerBridgeHandlers(host);
+  registerNetDiagHandlers(registry);
+  host.logFiles.cleanupOldLogs(30).catch(error => log.error('[bootstrap] cleanupOldLogs failed:', error));
+  registry.handle(channels.settings.openSettings, (_page, request) => {
+    const { section } = Object(request);
+    host.settingsWindow.openSettingsWindow(typeof section === 'string' ? section : undefined);
+  });
+
+  const outcome = await guard.outcome;
+  if (quitBegun) return;
+  if (!(await mayGoOn(host, outcome)) || quitBegun) return;
+  mainWindowAllowed = true;
+  trace.markStartup('version-guard-allowed');
+
+  if (credentials.loadCredential()) {
+    monitorStart.scheduleMonitorStart(host.mainWindow.openMainWindow(undefined, startupWindow));
+    return;
+  }
+  const signInPage = host.signIn.openSignInWindow(position => {
+    host.mainWindow.openMainWindow(position);
+    upgradeService
+      .checkForUpdates()
+      .catch(error => log.error('[bootstrap] silent checkForUpdates failed:', error));
+  });
+  startupWindow?.window.destroy();
+  monitorStart.scheduleMonitorStart(signInPage);
+}
+
+/** What has to be set before the desktop starts. */
+function prepare({ shell, registry }: Host): void {
+  const { app } = shell;
+  app.quitRequested.on(() => logSink.closeLogStreams());
+  if (isDevelopment) logPageConsoles(app);
+  // Programs that the client starts must not get the options of its own runtime.
+  delete process.env.NODE_OPTIONS;
+  app.appendSwitch('disable-features', 'Autofill,AutofillServerCommunication');
+  app.appendSwitch('log-level', '3');
+  app.appendSwitch('disk-cache-size', String(512 * 1024 * 1024));
+  app.useLightSystemTheme();
+  app.serveCalls(registry);
+}
+
+function watchProcesses({ shell: { app }, lifecycleLock }: Host): void {
+  lifecycleLock.initOnStartup();
+  app.pageGone.on((_page, reason, exitCode) => lifecycleLock.dumpOnProcessGone('page', reason, exitCode));
+  app.childProcessGone.on((kind, reason, exitCode) =>
+    lifecycleLock.dumpOnProcessGone(kind, reason, exitCode),
+  );
+}
+
+function pushPowerEvents({ shell: { app, system }, registry }: Host): void {
+  const tellAll = (event: PowerEvent) => {
+    for (const page of app.pages()) registry.push(page, channels.diag.powerEvent, event);
+  };
+  system.suspending.on(() => tellAll('suspend'));
+  system.resumed.on(() => tellAll('resume'));
+}
+
+/** Runs only when no earlier listener has held the quit: the pages have saved by then. */
+function cleanUpOnQuit({ shell, lifecycleLock, nativeEdit, directoryCache, engines, tray }: Host): void {
+  shell.app.quitRequested.on(request => {
+    if (request.held) return;
+    lifecycleLock.markCleanExit();
+    nativeEdit.disposeNativeEdit();
+    directoryCache.close();
+    engines.destroyTransferSdk();
+    tray.destroyTray();
+  });
+}
+
+type GuardOutcome = { ok: true; decision: GuardDecision } | { ok: false; error: unknown };
+
+function startVersionGuard({ trace }: Host) {
+  trace.markStartup('version-guard-start');
+  const began = performance.now();
+  const mark = (name: string) => trace.markStartup(name, performance.now() - began);
+  let policyRequestIsOut = () => {};
+  const policyRequestStarted = new Promise<void>(resolve => {
+    policyRequestIsOut = resolve;
+  });
+  const outcome = runVersionGuard(config.updatePolicyAppKey, policyRequestIsOut).then(
+    (decision): GuardOutcome => {
+      mark('version-policy-complete');
+      return { ok: true, decision };
+    },
+    (error): GuardOutcome => {
+      mark('version-policy-failed');
+      return { ok: false, error };
+    },
+  );
+  return { policyRequestStarted, outcome };
+}
+
+/** A guard that fails stops nobody from working. */
+async function mayGoOn({ monitorStart }: Host, outcome: GuardOutcome): Promise<boolean> {
+  try {
+    if (!outcome.ok) throw outcome.error;
+    const { decision } = outcome;
+    if (decision.kind === 'disabled') await monitorStart.startMonitorOnce();
+    if (await applyGuardDecision(decision)) return true;
+    log.info('[bootstrap] VersionGuard 阻断登录，decision:', decision.kind);
+    return false;
+  } catch (error) {
+    log.error('[bootstrap] VersionGuard 异常，降级放行登录:', error);
+    return true;
+  }
+}
+
+/** Without its engines the client still browses. */
+async function startEngines({ trace, engines, settings }: Host, uid: string | undefined): Promise<void> {
+  try {
+    await trace.timeStartupStep('transfer-sdk-ready', () => engines.initTransferSdk());
+    engines.applyProxy(settings.getProxy());
+    if (uid !== undefined) engines.setContext({ uin: uid });
+    log.info('[bootstrap] TransferSdk initialized');
+  } catch (error) {
+    log.error('[bootstrap] TransferSdk init failed:', error);
+  }
+}

@@ -1,0 +1,191 @@
+import path from 'node:path';
+import { createShell } from '../shell/createShell';
+import { BridgeRegistry } from './bridge/registry';
+import { config } from './config';
+import { CredentialStore } from './core/CredentialStore';
+import { DeepLinks } from './core/DeepLinks';
+import { DeviceIdStore } from './core/DeviceIdStore';
+import { DirectoryCache } from './core/diskCache/DirectoryCache';
+import { MachineIdentity } from './core/MachineIdentity';
+import { MachineSeal } from './core/MachineSeal';
+import { SettingsStore } from './core/SettingsStore';
+import { isDevelopment } from './development';
+import { WebRequestProxy } from './handlers/WebRequestProxy';
+import { AccountSwitch } from './lifecycle/AccountSwitch';
+import { GracefulQuit } from './lifecycle/GracefulQuit';
+import { StartupTrace } from './lifecycle/StartupTrace';
+import { LogExporter } from './log/LogExporter';
+import { LogFiles } from './log/LogFiles';
+import { createMainLogger } from './log/logger';
+import { Monitor } from './monitor/Monitor';
+import { MonitorStart } from './monitor/MonitorStart';
+import { TransferLifecycleLock } from './monitor/TransferLifecycleLock';
+import { NativeEdit } from './nativeOpen/NativeEdit';
+import { PictureCaching } from './pictures/PictureCaching';
+import { PictureStore } from './pictures/PictureStore';
+import { DownloadStartQueue } from './transfer/DownloadStartQueue';
+import { TransferRecoveryCoordinator } from './transfer/TransferRecoveryCoordinator';
+import { TransferSdkManager } from './transfer/TransferSdkManager';
+import { UpgradeService } from './update/UpgradeService';
+import { MainWindow } from './windows/MainWindow';
+import { NotificationPopup } from './windows/NotificationPopup';
+import { PageAddresses } from './windows/PageAddresses';
+import { SettingsWindow } from './windows/SettingsWindow';
+import { SignIn } from './windows/SignIn';
+import { SignInCapture } from './windows/SignInCapture';
+import { Tray } from './windows/Tray';
+import { WebWindows } from './windows/WebWindows';
+
+export interface HostOptions {
+  /** The folder of the built application. */
+  application: string;
+  userData: string;
+  logFolder: string;
+  headless: boolean;
+  debuggingPort?: number;
+}
+
+export type Host = ReturnType<typeof createHost>;
+
+/** Makes the objects of the host process and hands them to each other. Nothing has started yet. */
+export function createHost({ application, userData, logFolder, headless, debuggingPort }: HostOptions) {
+  const trace = new StartupTrace();
+  const inApplication = (name: string) => path.join(application, name);
+  const resources = inApplication('resources');
+  const icon = path.join(resources, 'icon.png');
+  const shell = createShell({
+    name: 'Harbel',
+    version: __APP_VERSION__,
+    userData,
+    pagesFolder: inApplication('renderer'),
+    pageScript: inApplication('bridge/pageScript.js'),
+    shellPages: inApplication('shell'),
+    headless,
+    debuggingPort,
+    log: createMainLogger('shell'),
+  });
+  const pages = new PageAddresses(inApplication('renderer'), process.env.VD_PAGE_SERVER);
+  const registry = new BridgeRegistry();
+
+  const deviceId = new DeviceIdStore(userData);
+  const machine = new MachineIdentity(() => deviceId.loadOrCreateDeviceId());
+  const seal = new MachineSeal({ machine, userData, secret: '' });
+  const credentials = new CredentialStore(seal, userData);
+  const settings = new SettingsStore({
+    userData,
+    downloadsFolder: shell.app.folder('downloads'),
+    seal,
+    loginItem: shell.app,
+  });
+  const directoryCache = new DirectoryCache(path.join(userData, 'disk.db'));
+  const deepLinks = new DeepLinks({ app: shell.app, registry, args: process.argv.slice(2) });
+  const webRequests = new WebRequestProxy({
+    session: shell.session,
+    config,
+    loadCredential: () => credentials.loadCredential(),
+    isDevelopment,
+  });
+
+  const downloadStartQueue = new DownloadStartQueue();
+  const engines = new TransferSdkManager();
+  const recovery = new TransferRecoveryCoordinator();
+  const lifecycleLock = new TransferLifecycleLock();
+  const nativeEdit = new NativeEdit();
+  const upgradeService = new UpgradeService();
+  const monitor = new Monitor();
+
+  const quit = new GracefulQuit(shell.app, {
+    begin() {
+      downloadStartQueue.beginQuit();
+      engines.beginTransferSdkClose();
+      recovery.beginQuit();
+    },
+    shutdown: () => engines.shutdownTransferSdk(),
+    checkpointSaved: () => recovery.finishQuit(),
+  });
+  const monitorStart = new MonitorStart({
+    monitor,
+    credentials,
+    trace,
+    isQuitting: () => quit.isQuitting(),
+  });
+
+  const logFiles = new LogFiles(logFolder);
+  const settingsWindow = new SettingsWindow({ shell, registry, pages, icon });
+  const tray = new Tray({
+    shell,
+    resources,
+    checkForUpdates: () => void upgradeService.manualCheck(),
+    quit() {
+      quit.setQuitting(true);
+      shell.app.quit();
+    },
+  });
+  // The account switch needs both windows, and both need to know of it.
+  const mainWindow = new MainWindow({
+    shell,
+    registry,
+    pages,
+    icon,
+    trace,
+    quit,
+    deepLinks,
+    recovery,
+    upgradeService,
+    settingsWindow,
+    tray,
+    logExporter: new LogExporter(shell, logFiles),
+    isSwitchingAccount: () => accountSwitch.isSwitching(),
+    startAccountSwitch: () => accountSwitch.startAccountSwitch(),
+  });
+  const signIn = new SignIn({
+    shell,
+    registry,
+    pages,
+    icon,
+    credentials,
+    capture: new SignInCapture(registry, credentials),
+    engines,
+    monitor,
+    isSwitchingAccount: () => accountSwitch.isSwitching(),
+    cancelAccountSwitch: () => accountSwitch.cancelAccountSwitch(),
+  });
+  const accountSwitch = new AccountSwitch({
+    shell,
+    credentials,
+    directoryCache,
+    downloadStartQueue,
+    nativeEdit,
+    webRequests,
+    openSignInWindow: signedIn => signIn.openSignInWindow(signedIn),
+    openMainWindow: position => mainWindow.openMainWindow(position),
+  });
+
+  return {
+    shell,
+    registry,
+    trace,
+    icon,
+    credentials,
+    settings,
+    directoryCache,
+    deepLinks,
+    engines,
+    recovery,
+    lifecycleLock,
+    nativeEdit,
+    upgradeService,
+    monitor,
+    monitorStart,
+    quit,
+    logFiles,
+    pictureCaching: new PictureCaching({ store: new PictureStore(path.join(userData, 'pictures')), config }),
+    settingsWindow,
+    webWindows: new WebWindows({ shell, icon }),
+    notificationPopup: new NotificationPopup(),
+    tray,
+    mainWindow,
+    signIn,
+    accountSwitch,
+  };
+}
