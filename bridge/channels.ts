@@ -14,6 +14,7 @@ import type {
 } from '../common/bridgeRecords';
 import type { CloudDir, CloudDirAnswer, CloudDirRequest } from '../common/cloudDir';
 import type { CredentialRecord } from '../common/credential';
+import type { DeepLinkEvent } from '../common/deepLink';
 import type {
   DirectoryHead,
   DirectoryPage,
@@ -30,6 +31,7 @@ import type {
 } from '../common/fileRecords';
 import type { FolderExpansion } from '../common/folderExpansion';
 import type { NetworkEvent, NetworkState, SiteCookie, WebAnswer, WebRequest } from '../common/networkRecords';
+import type { NotificationCard, NotificationEvent, NotificationWindowAction } from '../common/notification';
 import type { NotificationRequest } from '../common/notificationRequest';
 import type { PasteValue } from '../common/pasteValue';
 import type {
@@ -191,9 +193,9 @@ export const channels = {
   notification: {
     show: request<[notification: NotificationRequest], string>(),
     close: request<[id: unknown], void>(),
-    eventBroadcast: push<[event: unknown]>(),
-    render: push<[card: unknown]>(),
-    action: send<[action: unknown]>(),
+    eventBroadcast: push<[event: NotificationEvent]>(),
+    render: push<[card: NotificationCard]>(),
+    action: send<[action: NotificationWindowAction]>(),
   },
   tray: {
     setIcon: request<[icon: unknown]>(),
@@ -420,4 +422,4 @@ export const channels = {
 export const channelKinds: ReadonlyMap<string, readonly ChannelKind[]> = nameChannels(channels);
 
 /** Deep links travel outside the table: only `vdBridge.onDeepLink` can listen to them. */
-export const deepLinkChannel = 'deepLink' as Channel<'push', [link: unknown]>;
+export const deepLinkChannel = 'deepLink' as Channel<'push', [link: DeepLinkEvent]>;

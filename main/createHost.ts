@@ -182,7 +182,7 @@ export function createHost({ application, userData, logFolder, headless, debuggi
     pictureCaching: new PictureCaching({ store: new PictureStore(path.join(userData, 'pictures')), config }),
     settingsWindow,
     webWindows: new WebWindows({ shell, icon }),
-    notificationPopup: new NotificationPopup(),
+    notificationPopup: new NotificationPopup({ shell, registry, pages, icon, deepLinks }),
     tray,
     mainWindow,
     signIn,
