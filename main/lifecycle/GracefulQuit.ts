@@ -21,7 +21,7 @@ export interface QuitCallbacks {
 export class GracefulQuit {
   private quitting = false;
   private skip = false;
-  private quitPages: (() => ShellPage[]) | null = null;
+  private quitPages: () => ShellPage[] = () => [];
   private state: 'idle' | 'flushing' | 'done' = 'idle';
 
   constructor(
@@ -43,8 +43,8 @@ export class GracefulQuit {
     this.skip = true;
   }
 
-  /** Which pages save before a quit; null when there are none. */
-  setQuitFlushPages(quitPages: (() => ShellPage[]) | null): void {
+  /** Which pages save before a quit. */
+  setQuitFlushPages(quitPages: () => ShellPage[]): void {
     this.quitPages = quitPages;
   }
 
@@ -55,7 +55,7 @@ export class GracefulQuit {
         request.hold();
         return;
       }
-      const pages = this.skip ? [] : (this.quitPages?.() ?? []).filter(page => !page.destroyed);
+      const pages = this.skip ? [] : this.quitPages().filter(page => !page.destroyed);
       this.skip = false;
       if (!pages.length) {
         this.state = 'done';

@@ -63,7 +63,6 @@ export class MainWindow {
 
     quit.setQuitFlushPages(() => tabs.getAllTabPages());
     window.closed.once(() => {
-      quit.setQuitFlushPages(null);
       tabs.destroyAll();
       if (!tabBar.destroyed) tabBarView.remove();
     });
