@@ -1,7 +1,7 @@
+import '../kit/tokens.css';
+import '../kit/base.css';
 import { createRoot } from 'react-dom/client';
+import '../../bridge/page/globals';
+import { NotificationStack } from './NotificationStack';
 
-createRoot(document.getElementById('root')!).render(
-  <main>
-    <h1>通知</h1>
-  </main>,
-);
+createRoot(document.getElementById('root')!).render(<NotificationStack />);

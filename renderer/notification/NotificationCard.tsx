@@ -1,0 +1,62 @@
+import { useEffect, useRef, useState } from 'react';
+import type { NotificationCard as Card } from '../../common/notification';
+import { translate } from '../foundation/i18n/i18n';
+import { Mark } from '../kit/drawings/marks';
+import { KitIcon } from '../kit/icons/KitIcon';
+
+const leavingMs = 200;
+
+interface NotificationCardProps {
+  card: Card;
+  onClick(): void;
+  /** The card has slid out. */
+  onGone(): void;
+}
+
+export function NotificationCard({ card, onClick, onGone }: NotificationCardProps) {
+  const { title, body, icon, actionLabel, duration } = card;
+  const [leaving, setLeaving] = useState(false);
+  const gone = useRef(onGone);
+  gone.current = onGone;
+
+  useEffect(() => {
+    if (duration <= 0) return;
+    const timer = setTimeout(() => setLeaving(true), duration);
+    return () => clearTimeout(timer);
+  }, [duration]);
+
+  useEffect(() => {
+    if (!leaving) return;
+    const timer = setTimeout(() => gone.current(), leavingMs);
+    return () => clearTimeout(timer);
+  }, [leaving]);
+
+  const open = () => {
+    onClick();
+    setLeaving(true);
+  };
+
+  return (
+    <li className="notification-card" data-leaving={leaving || undefined}>
+      <div className="notification-brand">
+        <Mark size={16} />
+        <span>Harbel</span>
+        <button type="button" aria-label={translate('关闭')} onClick={() => setLeaving(true)}>
+          <KitIcon id="close" size={16} />
+        </button>
+      </div>
+      <button type="button" className="notification-main" title={title} onClick={open}>
+        <span className="notification-icon">{icon ? <img src={icon} alt="" /> : <Mark size={28} />}</span>
+        <span className="notification-text">
+          <strong>{title}</strong>
+          {body && <span>{body}</span>}
+        </span>
+      </button>
+      {actionLabel && (
+        <button type="button" className="notification-action" onClick={open}>
+          {actionLabel}
+        </button>
+      )}
+    </li>
+  );
+}
