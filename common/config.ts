@@ -8,6 +8,11 @@ export interface Config {
   /** The product's web site, without a slash at its end. */
   siteAddress: string;
   supportAddress: string;
+  /** Where the product trades a provider's sign-in for a session. */
+  userAddress: string;
+  /** The two providers' sign-in pages. */
+  tolvoAddress: string;
+  yelkAddress: string;
   /** The client's registration with the sign-in platform, sent with every request. */
   applicationId: string;
   /** Collector of usage beacons; pages may reach it, but it gets no cookies of the account. */
@@ -31,6 +36,9 @@ export function makeConfig(cloudPort: number, replaced: Partial<Config> = {}): C
     webDomain: 'harbel.localhost',
     siteAddress: `http://www.harbel.localhost:${cloudPort}`,
     supportAddress: `http://support.harbel.localhost:${cloudPort}`,
+    userAddress: `http://user.harbel.localhost:${cloudPort}`,
+    tolvoAddress: `http://open.tolvo.localhost:${cloudPort}`,
+    yelkAddress: `http://graph.yelk.localhost:${cloudPort}`,
     applicationId: 'hb0123456789abcdef',
     beaconHost: 'beacon.localhost',
     adsHost: 'ads.localhost',
