@@ -41,6 +41,17 @@ globalThis.desktop = {
     await askClipboard({ text });
   },
 
+  /** A picture as the tray wants it: four bytes a pixel, the opacity first. */
+  async readPicture(png) {
+    const picture = await createImageBitmap(new Blob([Uint8Array.fromBase64(png)]));
+    const { width, height } = picture;
+    const canvas = new OffscreenCanvas(width, height).getContext('2d');
+    canvas.drawImage(picture, 0, 0);
+    const { data } = canvas.getImageData(0, 0, width, height);
+    for (let at = 0; at < data.length; at += 4) data.set([data[at + 3], ...data.subarray(at, at + 3)], at);
+    return { width, height, pixels: new Uint8Array(data.buffer).toBase64() };
+  },
+
   cookiesFor(url) {
     return chrome.cookies.getAll({ url });
   },
