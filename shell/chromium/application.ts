@@ -1,0 +1,150 @@
+import { spawn } from 'node:child_process';
+import { homedir, tmpdir } from 'node:os';
+import path from 'node:path';
+import { Holdable, Signal } from '../signal';
+import type { FolderName, PageCalls, ShellApp, ShellOptions, ShellPage } from '../types';
+import type { DesktopEntries } from './desktopEntries';
+import type { Engine } from './engine';
+import type { InstanceLock } from './instanceLock';
+import type { Windows } from './windows';
+
+export class Application implements ShellApp {
+  readonly name: string;
+  readonly version: string;
+  readonly pageCreated = new Signal<[page: ShellPage]>();
+  readonly pageGone = new Signal<[page: ShellPage, reason: string, exitCode: number | undefined]>();
+  readonly childProcessGone = new Signal<[kind: string, reason: string, exitCode: number | undefined]>();
+  readonly quitRequested = new Signal<[request: Holdable]>();
+  readonly willQuit = new Signal();
+  readonly allWindowsClosed = new Signal();
+  readonly activated = new Signal();
+  readonly addressOpened = new Signal<[address: string]>();
+  readonly secondLaunch: Signal<[args: string[]]>;
+  private isEnding = false;
+  private startsAgain = false;
+
+  constructor(
+    private readonly needs: {
+      options: ShellOptions;
+      engine: Engine;
+      windows: Windows;
+      lock: InstanceLock;
+      entries: DesktopEntries;
+      downloads: string;
+    },
+  ) {
+    const { options, engine, windows, lock } = needs;
+    this.name = options.name;
+    this.version = options.version;
+    this.secondLaunch = lock.secondLaunch;
+    windows.pageCreated.on(page => this.pageCreated.emit(page));
+    windows.allClosed.on(() => this.isEnding || this.allWindowsClosed.emit());
+    engine.pageGone.on((...gone) => this.pageGone.emit(...gone));
+    engine.ended.on(how => this.takeEngineEnd(how));
+    for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) process.on(signal, () => this.quit());
+  }
+
+  componentVersions() {
+    return [
+      { name: 'shell', version: this.version },
+      { name: 'node', version: process.versions.node },
+      { name: 'chromium', version: this.needs.engine.version },
+    ];
+  }
+
+  async whenReady(): Promise<void> {}
+
+  useLightSystemTheme(): void {
+    this.needs.engine.usesLightTheme = true;
+  }
+
+  folder(name: FolderName): string {
+    switch (name) {
+      case 'userData':
+        return this.needs.options.userData;
+      case 'appData':
+        return process.env.XDG_CONFIG_HOME || path.join(homedir(), '.config');
+      case 'temp':
+        return tmpdir();
+      case 'downloads':
+        return this.needs.downloads;
+      case 'home':
+        return homedir();
+    }
+  }
+
+  appendSwitch(name: string, value?: string): void {
+    const { switches } = this.needs.engine;
+    switches.set(name, [...(switches.get(name) ?? []), ...(value === undefined ? [] : [value])]);
+  }
+
+  async takeSingleInstanceLock(): Promise<boolean> {
+    if (!(await this.needs.lock.take(process.argv.slice(2)))) return false;
+    this.needs.engine.start();
+    return true;
+  }
+
+  serveCalls(calls: PageCalls): void {
+    this.needs.engine.serveCalls(calls);
+  }
+
+  pages(): ShellPage[] {
+    return this.needs.windows.all().flatMap(window => window.pages().filter(page => !page.destroyed));
+  }
+
+  quit(): void {
+    if (this.isEnding) return;
+    const request = new Holdable();
+    this.quitRequested.emit(request);
+    if (request.held) return;
+    this.isEnding = true;
+    void this.end();
+  }
+
+  exit(code: number): never {
+    this.needs.lock.release();
+    const { VD_START_AGAIN_CODE } = process.env;
+    if (this.startsAgain && VD_START_AGAIN_CODE) process.exit(Number(VD_START_AGAIN_CODE));
+    if (this.startsAgain) {
+      const [program, ...args] = process.argv as [string, ...string[]];
+      spawn(program, args, { detached: true, stdio: 'ignore' }).unref();
+    }
+    process.exit(code);
+  }
+
+  relaunch(): void {
+    this.startsAgain = true;
+  }
+
+  registerUrlScheme(scheme: string): Promise<void> {
+    return this.needs.entries.registerUrlScheme(scheme);
+  }
+
+  startsAtLogin(): Promise<boolean> {
+    return this.needs.entries.startsAtLogin();
+  }
+
+  setStartsAtLogin(starts: boolean): Promise<void> {
+    return this.needs.entries.setStartsAtLogin(starts);
+  }
+
+  /** Desktops here have no dock that shows one. */
+  setDockBadge(): void {}
+
+  private async end(): Promise<void> {
+    await this.needs.windows.closeAll();
+    this.willQuit.emit();
+    await this.needs.engine.stop();
+    this.exit(0);
+  }
+
+  /** Without its windows the client can do nothing more for anybody. */
+  private takeEngineEnd(how: string | number | null): void {
+    if (this.isEnding) return;
+    this.isEnding = true;
+    this.needs.options.log.error('[shell] the browser has ended by itself:', how);
+    this.childProcessGone.emit('browser', typeof how === 'string' ? how : 'exited', Number(how) || undefined);
+    // The log is written in the background.
+    setTimeout(() => this.exit(1), 300);
+  }
+}

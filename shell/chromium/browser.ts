@@ -1,0 +1,153 @@
+import { type ChildProcess, spawn } from 'node:child_process';
+import { accessSync, constants, existsSync, mkdirSync, readlinkSync, writeFileSync } from 'node:fs';
+import { connect } from 'node:net';
+import path from 'node:path';
+import type { Readable, Writable } from 'node:stream';
+import { Signal } from '../signal';
+import { Protocol } from './protocol';
+
+export interface BrowserOptions {
+  /** Chromium's own data. */
+  profile: string;
+  headless: boolean;
+  debuggingPort?: number;
+  /** Switches of the application, by name. */
+  switches: ReadonlyMap<string, string[]>;
+}
+
+/** The installed browser, or null where there is none. */
+export function findChromium(): string | null {
+  const { VD_CHROMIUM, PATH = '' } = process.env;
+  if (VD_CHROMIUM) return VD_CHROMIUM;
+  for (const name of ['chromium', 'chromium-browser', 'google-chrome'])
+    for (const folder of PATH.split(path.delimiter))
+      if (folder && isProgram(path.join(folder, name))) return path.join(folder, name);
+  return null;
+}
+
+function isProgram(file: string): boolean {
+  try {
+    accessSync(file, constants.X_OK);
+    return true;
+  } catch {
+    return false;
+  }
+}
+
+/** The one browser process that draws all windows. */
+export class Browser {
+  /** With the exit code or the signal's name. */
+  readonly ended = new Signal<[how: string | number | null]>();
+  private constructor(
+    private readonly program: string,
+    private readonly options: BrowserOptions,
+    private readonly child: ChildProcess,
+    readonly protocol: Protocol,
+    readonly processId: number,
+  ) {
+    child.on('exit', (code, signal) => this.ended.emit(signal ?? code));
+  }
+
+  static async start(program: string, options: BrowserOptions): Promise<Browser> {
+    prepareProfile(options.profile);
+    // In a process group of its own: Ctrl+C is for the host, which lets the pages save first.
+    const child = spawn(program, startSwitches(options), {
+      detached: true,
+      stdio: ['ignore', 'ignore', 'ignore', 'pipe', 'pipe'],
+    });
+    const failed = new Promise<never>((_, reject) => child.once('error', reject));
+    const protocol = new Protocol(child.stdio[3] as Writable, child.stdio[4] as Readable);
+    // The program may be a script that starts the browser in another process.
+    const { processInfo } = await Promise.race([
+      protocol.browser.send<{ processInfo: { type: string; id: number }[] }>('SystemInfo.getProcessInfo'),
+      failed,
+    ]);
+    const processId = processInfo.find(({ type }) => type === 'browser')!.id;
+    return new Browser(program, options, child, protocol, processId);
+  }
+
+  /**
+   * Opens a window without browser bars. Only a second launch makes one; its message to the running browser is sent
+   * from here when that works, which saves the half second that a process takes to start.
+   */
+  openAppWindow(url: string): void {
+    // Without the second switch the new window warns of those of the first launch.
+    const args = [`--user-data-dir=${this.options.profile}`, '--test-type', `--app=${url}`];
+    const launch = () =>
+      spawn(this.program, [...args, ...sandboxSwitch()], { detached: true, stdio: 'ignore' })
+        .on('error', () => {})
+        .unref();
+    let answer = '';
+    try {
+      const socket = connect(readlinkSync(path.join(this.options.profile, 'SingletonSocket')));
+      socket.setTimeout(1000, () => socket.destroy());
+      socket.on('data', data => (answer += data));
+      socket.on('error', () => {});
+      socket.on('close', () => answer.startsWith('ACK') || launch());
+      socket.end(['START', process.cwd(), this.program, ...args].join('\0'));
+    } catch {
+      launch();
+    }
+  }
+
+  /** Ends the browser and everything it started. */
+  async stop(): Promise<void> {
+    if (this.child.exitCode !== null || this.child.signalCode !== null) return;
+    const ended = new Promise<void>(resolve => this.child.once('exit', () => resolve()));
+    void this.protocol.browser.send('Browser.close').catch(() => {});
+    const limit = setTimeout(() => this.kill(), 2000);
+    await ended;
+    clearTimeout(limit);
+  }
+
+  kill(): void {
+    try {
+      process.kill(-this.child.pid!, 'SIGKILL');
+    } catch {
+      // It has ended by itself.
+    }
+  }
+}
+
+/** The browser refuses to start as root with its sandbox. */
+function sandboxSwitch(): string[] {
+  return process.getuid?.() === 0 ? ['--no-sandbox'] : [];
+}
+
+function startSwitches({ profile, headless, debuggingPort, switches }: BrowserOptions): string[] {
+  const all = new Map<string, string[]>([
+    ['no-startup-window', []],
+    ['remote-debugging-pipe', []],
+    ['user-data-dir', [profile]],
+    ['allow-file-access-from-files', []],
+    ['no-first-run', []],
+    ['no-default-browser-check', []],
+    ['hide-crash-restore-bubble', []],
+    ['disable-background-networking', []],
+    ['disable-component-update', []],
+    ['disable-sync', []],
+    ['test-type', []],
+    ['enable-unsafe-extension-debugging', []],
+    // Without it a bubble that offers a translation covers Chinese pages.
+    ['disable-features', ['Translate']],
+  ]);
+  if (headless) {
+    all.set('headless', ['new']);
+    all.set('screen-info', ['{1920x1080}']);
+  } else all.set('ozone-platform', ['x11']);
+  if (debuggingPort !== undefined) all.set('remote-debugging-port', [String(debuggingPort)]);
+  // The browser heeds only the last of two equal switches.
+  for (const [name, values] of switches) all.set(name, [...(all.get(name) ?? []), ...values]);
+  const own = [...all].map(([name, values]) =>
+    values.length ? `--${name}=${values.join(',')}` : `--${name}`,
+  );
+  return [...own, ...sandboxSwitch()];
+}
+
+function prepareProfile(profile: string): void {
+  const preferences = path.join(profile, 'Default/Preferences');
+  if (existsSync(preferences)) return;
+  mkdirSync(path.dirname(preferences), { recursive: true });
+  // "Save password?" is not ours to ask.
+  writeFileSync(preferences, JSON.stringify({ credentials_enable_service: false }));
+}

@@ -1,0 +1,135 @@
+import { readFileSync } from 'node:fs';
+import path from 'node:path';
+import { pageBinding } from '../messages';
+import { Signal } from '../signal';
+import type { PageCalls, Point, ShellOptions, ShellPage } from '../types';
+import { Browser, findChromium } from './browser';
+import type { Extension } from './extension';
+import type { FetchDispatcher } from './fetch';
+import { Frames } from './frames';
+import type { Keys } from './keys';
+import { WindowOpener } from './opener';
+import { PageDesk } from './pageDesk';
+import type { Windows } from './windows';
+import { X11 } from './x11';
+import { X11Window } from './x11Window';
+
+/** The browser with everything that speaks to it: started once, after the client holds its lock. */
+export class Engine {
+  readonly switches = new Map<string, string[]>();
+  readonly ended = new Signal<[how: string | number | null]>();
+  readonly pageGone = new Signal<[page: ShellPage, reason: string, exitCode: number | undefined]>();
+  readonly frames: Promise<Frames>;
+  readonly opener: Promise<WindowOpener>;
+  usesLightTheme = false;
+  version = '';
+  private browser?: Browser;
+  private x11: X11 | null = null;
+  private calls?: PageCalls;
+  private begin!: { frames(frames: Frames): void; opener(opener: WindowOpener): void };
+
+  constructor(
+    private readonly needs: {
+      options: ShellOptions;
+      pagesFolder: string;
+      fetch: FetchDispatcher;
+      extension: Extension;
+      keys: Keys;
+      windows(): Windows;
+    },
+  ) {
+    const begin: Partial<typeof this.begin> = {};
+    this.frames = new Promise(resolve => (begin.frames = resolve));
+    this.opener = new Promise(resolve => (begin.opener = resolve));
+    this.begin = begin as typeof this.begin;
+  }
+
+  serveCalls(calls: PageCalls): void {
+    this.calls = calls;
+  }
+
+  start(): void {
+    const { options } = this.needs;
+    const program = findChromium();
+    if (!program) giveUp('Chromium is missing. Install it, or name the program in the variable VD_CHROMIUM.');
+    if (!options.headless && !process.env.DISPLAY)
+      giveUp('There is no display to open a window on. Start it from a desktop, or with --headless.');
+    this.run(program).catch(error => {
+      options.log.error('[shell] the browser does not start:', error);
+      this.ended.emit('not started');
+    });
+  }
+
+  async stop(): Promise<void> {
+    await this.browser?.stop();
+  }
+
+  async pointer(): Promise<Point> {
+    return (await this.x11?.pointer()) ?? { x: 0, y: 0 };
+  }
+
+  private async run(program: string): Promise<void> {
+    const { options, pagesFolder, fetch, extension, keys } = this.needs;
+    const { headless, debuggingPort, log } = options;
+    const [browser, x11] = await Promise.all([
+      Browser.start(program, {
+        profile: path.join(options.userData, 'browser'),
+        headless,
+        debuggingPort,
+        switches: this.switches,
+      }),
+      headless ? null : X11.connect(),
+    ]);
+    this.browser = browser;
+    this.x11 = x11;
+    browser.ended.on(how => this.ended.emit(how));
+    const { protocol } = browser;
+    const frames = new Frames({
+      protocol,
+      fetch,
+      script: this.makeScript(),
+      binding: pageBinding,
+      usesLightTheme: this.usesLightTheme,
+      log,
+    });
+    const desk = new PageDesk({ frames, fetch, pagesFolder, calls: () => this.calls, log });
+    frames.pageGone.on((...gone) => this.pageGone.emit(...gone));
+    desk.keyPressed.on(key => keys.press(key));
+    desk.resized.on((session, size) => {
+      const window = this.needs
+        .windows()
+        .all()
+        .find(each => each.isShownBy(session));
+      window?.takeContentSize(size);
+    });
+    x11?.focused.on(id => {
+      const windows = this.needs.windows();
+      windows.takeFocus(windows.all().find(({ native }) => native instanceof X11Window && native.id === id));
+    });
+    await frames.start();
+    this.begin.frames(frames);
+    this.begin.opener(new WindowOpener({ browser, frames, x11 }));
+    extension.start(protocol).catch(error => log.error('[shell] the extension does not start:', error));
+    const { product } = await protocol.browser.send<{ product: string }>('Browser.getVersion');
+    this.version = product.replace(/^.*\//, '');
+  }
+
+  /** The runtime of the shell and, for the application's own documents, the bridge. */
+  private makeScript(): string {
+    const { options, pagesFolder } = this.needs;
+    const runtime = readFileSync(path.join(options.shellPages, 'runtime.js'), 'utf8');
+    const bridge = readFileSync(options.pageScript, 'utf8');
+    return `(() => {
+      const place = ${JSON.stringify({ pagesFolder })};
+      ${runtime}
+      if (place.transport) (transport => {
+        ${bridge}
+      })(place.transport);
+    })();`;
+  }
+}
+
+function giveUp(reason: string): never {
+  console.error(reason);
+  process.exit(1);
+}

@@ -1,0 +1,200 @@
+import { Signal } from '../signal';
+import type { ConsoleLine, ShellLog } from '../types';
+import type { FetchDispatcher } from './fetch';
+import type { FramePage } from './page';
+import type { Protocol, Session } from './protocol';
+
+interface TargetInfo {
+  targetId: string;
+  type: string;
+  url: string;
+}
+
+interface Attached {
+  sessionId: string;
+  targetInfo: TargetInfo;
+  waitingForDebugger: boolean;
+}
+
+interface Context {
+  id: number;
+  uniqueId: string;
+  auxData: { isDefault: boolean; frameId: string };
+}
+
+interface ConsoleCall {
+  type: string;
+  args: { value?: unknown; description?: string; type: string }[];
+  executionContextId: number;
+  stackTrace?: { callFrames: { url: string; lineNumber: number }[] };
+}
+
+/** The browser's own window or a frame in a process of its own, ready to be spoken to. */
+export interface Target {
+  id: string;
+  url: string;
+  session: Session;
+  /** The document that the window was opened with is there. */
+  loaded: Promise<void>;
+}
+
+const levels: Record<string, ConsoleLine['level']> = { debug: 0, warning: 2, error: 3, assert: 3 };
+
+/** Follows every frame of every window, and tells the pages what happens in theirs. */
+export class Frames {
+  readonly windowOpened = new Signal<[target: Target]>();
+  readonly targetGone = new Signal<[targetId: string]>();
+  readonly pageGone = new Signal<[page: FramePage, reason: string, exitCode: number | undefined]>();
+  /** A call of the runtime in a document, from whichever frame. */
+  readonly told = new Signal<[text: string, frameId: string, session: Session]>();
+  private readonly pages = new Map<string, FramePage>();
+  private readonly parents = new Map<string, string>();
+  private readonly contexts = new Map<Session, Map<number, Context>>();
+
+  constructor(
+    private readonly needs: {
+      protocol: Protocol;
+      fetch: FetchDispatcher;
+      /** Runs in every document before its own scripts. */
+      script: string;
+      binding: string;
+      usesLightTheme: boolean;
+      log: ShellLog;
+    },
+  ) {}
+
+  async start(): Promise<void> {
+    const { browser } = this.needs.protocol;
+    browser.on<Attached>('Target.attachedToTarget', attached => {
+      if (attached.targetInfo.type === 'page') void this.take(attached);
+    });
+    await browser.send('Target.setAutoAttach', {
+      autoAttach: true,
+      waitForDebuggerOnStart: true,
+      flatten: true,
+      filter: [{ type: 'page' }],
+    });
+  }
+
+  assign(frameId: string, page: FramePage): void {
+    this.pages.set(frameId, page);
+    page.attach(frameId);
+    page.closed.on(() => this.pages.delete(frameId));
+  }
+
+  /** The page that a frame belongs to, also when it lies deeper in that page. */
+  pageAround(frameId: string): FramePage | undefined {
+    for (let id: string | undefined = frameId; id; id = this.parents.get(id)) {
+      const page = this.pages.get(id);
+      if (page) return page;
+    }
+    return undefined;
+  }
+
+  pageOf(frameId: string): FramePage | undefined {
+    return this.pages.get(frameId);
+  }
+
+  private async take({ sessionId, targetInfo }: Attached): Promise<void> {
+    const session = this.needs.protocol.session(sessionId);
+    const loaded = new Promise<void>(resolve => session.on('Page.loadEventFired', () => resolve()));
+    const target = { id: targetInfo.targetId, url: targetInfo.url, session, loaded };
+    session.detached.on(() => this.targetGone.emit(target.id));
+    await this.prepare(session);
+    this.windowOpened.emit(target);
+  }
+
+  /** Must send everything in one go: the document starts with the last command. */
+  private async prepare(session: Session): Promise<void> {
+    this.follow(session);
+    const { fetch, script, binding, usesLightTheme, log } = this.needs;
+    const features = usesLightTheme ? [{ name: 'prefers-color-scheme', value: 'light' }] : [];
+    const autoAttach = { autoAttach: true, waitForDebuggerOnStart: true, flatten: true };
+    try {
+      await Promise.all([
+        session.send('Page.enable'),
+        session.send('Page.setLifecycleEventsEnabled', { enabled: true }),
+        session.send('Runtime.enable'),
+        session.send('Runtime.addBinding', { name: binding }),
+        session.send('Page.addScriptToEvaluateOnNewDocument', { source: script }),
+        session.send('Target.setAutoAttach', { ...autoAttach, filter: [{ type: 'iframe' }] }),
+        session.send('Emulation.setEmulatedMedia', { features }),
+        fetch.attach(session),
+        session.send('Runtime.runIfWaitingForDebugger'),
+      ]);
+    } catch (error) {
+      log.warn('[shell] a page went away while it opened:', error);
+    }
+  }
+
+  private follow(session: Session): void {
+    const contexts = new Map<number, Context>();
+    this.contexts.set(session, contexts);
+    session.detached.on(() => this.contexts.delete(session));
+
+    session.on<Attached>('Target.attachedToTarget', ({ sessionId }) => {
+      void this.prepare(this.needs.protocol.session(sessionId));
+    });
+    session.on<{ frameId: string; parentFrameId: string }>(
+      'Page.frameAttached',
+      ({ frameId, parentFrameId }) => {
+        this.parents.set(frameId, parentFrameId);
+      },
+    );
+    session.on<{ frameId: string; reason: string }>('Page.frameDetached', ({ frameId, reason }) => {
+      if (reason === 'remove') this.parents.delete(frameId);
+    });
+    session.on<{ frame: { id: string; url: string; urlFragment?: string; loaderId: string } }>(
+      'Page.frameNavigated',
+      ({ frame }) => this.pages.get(frame.id)?.commit(frame.url + (frame.urlFragment ?? ''), frame.loaderId),
+    );
+    session.on<{ frameId: string; url: string }>('Page.navigatedWithinDocument', ({ frameId, url }) => {
+      const page = this.pages.get(frameId);
+      if (page) page.url = url;
+    });
+    session.on<{ frameId: string; loaderId: string; name: string }>('Page.lifecycleEvent', event => {
+      this.pages.get(event.frameId)?.progress(event.loaderId, event.name);
+    });
+    session.on<{ context: Context }>('Runtime.executionContextCreated', ({ context }) => {
+      contexts.set(context.id, context);
+      const { isDefault, frameId } = context.auxData;
+      if (isDefault) this.pages.get(frameId)?.enter({ session, context: context.uniqueId });
+    });
+    session.on<{ executionContextId: number }>(
+      'Runtime.executionContextDestroyed',
+      ({ executionContextId }) => {
+        contexts.delete(executionContextId);
+      },
+    );
+    session.on<{ name: string; payload: string; executionContextId: number }>(
+      'Runtime.bindingCalled',
+      ({ name, payload, executionContextId }) => {
+        const frameId = contexts.get(executionContextId)?.auxData.frameId;
+        if (name === this.needs.binding && frameId) this.told.emit(payload, frameId, session);
+      },
+    );
+    session.on<ConsoleCall>('Runtime.consoleAPICalled', call => {
+      const frameId = contexts.get(call.executionContextId)?.auxData.frameId;
+      if (frameId) this.pageAround(frameId)?.console.emit(toLine(call));
+    });
+    session.on('Inspector.targetCrashed', () => {
+      for (const page of this.pages.values())
+        if (page.isIn(session)) this.pageGone.emit(page, 'crashed', undefined);
+    });
+  }
+}
+
+function toLine({ type, args, stackTrace }: ConsoleCall): ConsoleLine {
+  const place = stackTrace?.callFrames[0];
+  return {
+    level: levels[type] ?? 1,
+    message: args.map(textOf).join(' '),
+    source: place?.url ?? '',
+    line: (place?.lineNumber ?? -1) + 1,
+  };
+}
+
+function textOf({ value, description, type }: ConsoleCall['args'][number]): string {
+  if (typeof value === 'object' && value !== null) return JSON.stringify(value);
+  return String(value ?? description ?? type);
+}

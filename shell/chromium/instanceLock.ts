@@ -1,0 +1,95 @@
+import { chmodSync, mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { connect, createServer, type Server } from 'node:net';
+import { tmpdir } from 'node:os';
+import path from 'node:path';
+import { setTimeout as sleep } from 'node:timers/promises';
+import Database from 'better-sqlite3';
+import { Signal } from '../signal';
+
+/**
+ * One running client for each data folder. A file lock of the system decides, because it ends with its process and
+ * two launches at the same moment can't both get it; a socket carries the arguments of later launches.
+ */
+export class InstanceLock {
+  readonly secondLaunch = new Signal<[args: string[]]>();
+  private readonly addressFile: string;
+  private held?: { lock: Database.Database; server: Server; socketFolder: string };
+
+  constructor(private readonly folder: string) {
+    this.addressFile = path.join(folder, 'instance-socket');
+  }
+
+  /** False when another client holds the lock; it has then got the arguments. */
+  async take(args: string[]): Promise<boolean> {
+    mkdirSync(this.folder, { recursive: true });
+    const lock = this.lockFile();
+    if (!lock) {
+      await this.tellHolder(args);
+      return false;
+    }
+    // A folder with a short path that only this user can enter: socket paths end at 107 bytes.
+    const socketFolder = mkdtempSync(path.join(tmpdir(), 'harbel-'));
+    const socket = path.join(socketFolder, 's');
+    const server = createServer({ allowHalfOpen: true }, connection => {
+      let text = '';
+      connection.setEncoding('utf8');
+      connection.on('data', data => (text += data));
+      connection.on('error', () => {});
+      connection.on('end', () => {
+        connection.end('taken');
+        this.secondLaunch.emit(JSON.parse(text) as string[]);
+      });
+    });
+    await new Promise<void>((resolve, reject) => server.once('error', reject).listen(socket, resolve));
+    chmodSync(socket, 0o600);
+    writeFileSync(this.addressFile, socket, { mode: 0o600 });
+    this.held = { lock, server, socketFolder };
+    return true;
+  }
+
+  release(): void {
+    if (!this.held) return;
+    const { lock, server, socketFolder } = this.held;
+    this.held = undefined;
+    server.close();
+    rmSync(socketFolder, { recursive: true, force: true });
+    lock.close();
+  }
+
+  private lockFile(): Database.Database | null {
+    const lock = new Database(path.join(this.folder, 'instance-lock'), { timeout: 0 });
+    try {
+      lock.pragma('locking_mode = EXCLUSIVE');
+      lock.exec('BEGIN EXCLUSIVE');
+      return lock;
+    } catch (error) {
+      lock.close();
+      if ((error as { code?: string }).code?.startsWith('SQLITE_BUSY')) return null;
+      throw error;
+    }
+  }
+
+  /** The holder may have started a moment ago, or be about to end. */
+  private async tellHolder(args: string[]): Promise<void> {
+    for (let attempt = 0; attempt < 50; attempt++) {
+      if (await this.tell(args)) return;
+      await sleep(100);
+    }
+  }
+
+  private tell(args: string[]): Promise<boolean> {
+    return new Promise(resolve => {
+      let answer = '';
+      try {
+        const socket = connect(readFileSync(this.addressFile, 'utf8'));
+        socket.setTimeout(1000, () => socket.destroy());
+        socket.on('data', data => (answer += data));
+        socket.on('error', () => {});
+        socket.on('close', () => resolve(answer === 'taken'));
+        socket.end(JSON.stringify(args));
+      } catch {
+        resolve(false);
+      }
+    });
+  }
+}

@@ -1,0 +1,88 @@
+import type { Size } from '../types';
+import type { Browser } from './browser';
+import { BrowserBounds } from './browserBounds';
+import type { Frames, Target } from './frames';
+import { HeadlessWindow } from './headlessWindow';
+import { within } from './limit';
+import type { NativeWindow } from './nativeWindow';
+import type { X11, XWindow } from './x11';
+import { X11Window } from './x11Window';
+
+const openLimitMs = 15_000;
+
+export interface OpenedWindow {
+  target: Target;
+  native: NativeWindow;
+}
+
+/** Opens the browser's windows. On a display they come one after another, so that each is known by its turn. */
+export class WindowOpener {
+  private turn: Promise<unknown> = Promise.resolve();
+  private readonly expected = new Map<string, (target: Target) => void>();
+  private mapped?: (window: XWindow) => void;
+
+  constructor(
+    private readonly needs: {
+      browser: Browser;
+      frames: Frames;
+      /** Null without a display. */
+      x11: X11 | null;
+    },
+  ) {
+    const { browser, frames, x11 } = needs;
+    frames.windowOpened.on(target => {
+      const take = this.expected.get(target.url);
+      if (take) take(target);
+      // Whatever a page managed to open all the same.
+      else void browser.protocol.browser.send('Target.closeTarget', { targetId: target.id }).catch(() => {});
+    });
+    x11?.mapped.on(window => void this.takeMapped(window));
+  }
+
+  /** A hidden window that shows this address of the shell's own pages. */
+  open(address: string, size: Size): Promise<OpenedWindow> {
+    const { x11 } = this.needs;
+    if (!x11) return this.openHeadless(address, size);
+    const opening = this.turn.then(() => this.openOnDisplay(x11, address));
+    this.turn = opening.catch(() => {});
+    return opening;
+  }
+
+  private async openHeadless(address: string, size: Size): Promise<OpenedWindow> {
+    const target = this.expect(address);
+    const options = { url: address, newWindow: true, ...size };
+    await this.needs.browser.protocol.browser.send('Target.createTarget', options);
+    const found = await target;
+    return { target: found, native: new HeadlessWindow(await BrowserBounds.of(found.session)) };
+  }
+
+  private async openOnDisplay(x11: X11, address: string): Promise<OpenedWindow> {
+    const mapped = new Promise<XWindow>(resolve => {
+      this.mapped = resolve;
+    });
+    const opened = Promise.all([this.expect(address), within(mapped, openLimitMs, 'The X server')]);
+    this.needs.browser.openAppWindow(address);
+    const [target, window] = await opened;
+    return { target, native: new X11Window(x11, window, await BrowserBounds.of(target.session)) };
+  }
+
+  private async expect(address: string): Promise<Target> {
+    const opened = new Promise<Target>(resolve => this.expected.set(address, resolve));
+    const loaded = opened.then(target => target.loaded.then(() => target));
+    try {
+      return await within(loaded, openLimitMs, 'A window');
+    } finally {
+      this.expected.delete(address);
+    }
+  }
+
+  /** The browser can only open windows that are shown, so they are hidden the moment they appear. */
+  private async takeMapped(window: XWindow): Promise<void> {
+    const { x11, browser } = this.needs;
+    if (!this.mapped || (await x11!.processOf(window)) !== browser.processId) return;
+    const take = this.mapped;
+    this.mapped = undefined;
+    x11!.hide(window);
+    take?.(window);
+  }
+}

@@ -1,0 +1,254 @@
+import { type HostMessage, pageRuntime } from '../messages';
+import { Holdable, Signal } from '../signal';
+import type { ConsoleLine, KeyPress, LoadFailure, ShellPage } from '../types';
+import { CallOrder } from './callOrder';
+import { evaluate } from './evaluate';
+import { within } from './limit';
+import { codeOfNetError } from './netError';
+import type { Session } from './protocol';
+
+/** A page that hangs is left behind after this time. */
+const unloadLimitMs = 3000;
+const answerLimitMs = 5000;
+
+/** Where a page is shown: in a window of its own, or in a view of a frame. */
+export interface PagePlace {
+  /** The window's target, once it is there. */
+  readonly window: Promise<{ id: string; session: Session }>;
+  /** What has to be done before another document can be shown. */
+  beforeLoad(url: string): Promise<void>;
+  focus(): void;
+  setZoom(factor: number): void;
+  /** Takes the page away without asking it. */
+  remove(): void;
+}
+
+interface Document {
+  session: Session;
+  context: string;
+}
+
+/** One frame that the host made, whatever documents it shows in the course of time. */
+export class FramePage implements ShellPage {
+  private static lastId = 0;
+
+  readonly id = ++FramePage.lastId;
+  readonly navigated = new Signal<[url: string]>();
+  readonly documentReady = new Signal();
+  readonly loaded = new Signal();
+  readonly loadFailed = new Signal<[failure: LoadFailure]>();
+  readonly navigationWanted = new Signal<[navigation: Holdable, url: string]>();
+  readonly windowWanted = new Signal<[url: string]>();
+  readonly keyDown = new Signal<[key: KeyPress]>();
+  readonly console = new Signal<[line: ConsoleLine]>();
+  readonly closed = new Signal();
+  readonly callOrder = new CallOrder();
+  url = '';
+  destroyed = false;
+  private readonly frameId: Promise<string>;
+  private setFrameId!: (frameId: string) => void;
+  private document?: Document;
+  private loader = '';
+  private lastLoad = 0;
+  private frameRate = 60;
+  private zoomFactor = 1;
+  private devTools?: string;
+
+  constructor(
+    readonly content: 'own' | 'outside',
+    private readonly place: PagePlace,
+  ) {
+    this.frameId = new Promise(resolve => {
+      this.setFrameId = resolve;
+    });
+  }
+
+  // — What the browser tells ——
+
+  attach(frameId: string): void {
+    this.setFrameId(frameId);
+  }
+
+  /** The frame shows another document. */
+  commit(url: string, loader: string): void {
+    this.url = url;
+    this.loader = loader;
+    this.navigated.emit(url);
+  }
+
+  enter(document: Document): void {
+    this.document = document;
+    if (this.frameRate < 60) this.tell({ kind: 'frameRate', perSecond: this.frameRate });
+  }
+
+  progress(loader: string, step: string): void {
+    if (loader !== this.loader) return;
+    if (step === 'DOMContentLoaded') this.documentReady.emit();
+    if (step === 'load') this.loaded.emit();
+  }
+
+  isIn(session: Session): boolean {
+    return this.document?.session === session;
+  }
+
+  /** Answers false when the host holds the page where it is. */
+  mayNavigate(url: string): boolean {
+    const navigation = new Holdable();
+    this.navigationWanted.emit(navigation, url);
+    return !navigation.held;
+  }
+
+  /** The frame is gone, or will be in a moment. */
+  end(): void {
+    if (this.destroyed) return;
+    this.destroyed = true;
+    setImmediate(() => this.closed.emit());
+  }
+
+  // — What the host does ——
+
+  load(url: string): void {
+    const turn = ++this.lastLoad;
+    void this.navigate(url).then(error => {
+      if (!error || this.destroyed || turn !== this.lastLoad) return;
+      this.loadFailed.emit({ code: codeOfNetError(error), description: error.replace('net::', ''), url });
+    });
+  }
+
+  reload({ ignoreCache = false } = {}): void {
+    void (async () => {
+      const session = this.document?.session;
+      if (ignoreCache && session) {
+        await session.send('Network.enable');
+        await session.send('Network.setCacheDisabled', { cacheDisabled: true });
+        this.loaded.once(() => void session.send('Network.disable').catch(() => {}));
+      }
+      // Loading the same address once more would only jump to its hash.
+      await this.evaluate(`${pageRuntime}.reload()`);
+    })().catch(() => this.load(this.url));
+  }
+
+  focus(): void {
+    this.place.focus();
+  }
+
+  async evaluate<Value>(expression: string, limitMs = answerLimitMs): Promise<Value> {
+    const run = async () => {
+      await this.frameId;
+      if (!this.document || this.destroyed) throw new Error('The page is gone');
+      const { session, context } = this.document;
+      return evaluate<Value>(session, expression, context);
+    };
+    return within(run(), limitMs, `Page ${this.id}`);
+  }
+
+  async painted(): Promise<void> {
+    await this.evaluate(
+      'new Promise(done => requestAnimationFrame(() => requestAnimationFrame(() => done())))',
+    );
+  }
+
+  /** Of the file objects that an expression answers. */
+  async pathsOfFiles(expression: string): Promise<string[]> {
+    const { session, context } = this.document!;
+    const { result } = await session.send<{ result: { objectId: string } }>('Runtime.evaluate', {
+      expression,
+      uniqueContextId: context,
+    });
+    const { result: items } = await session.send<{
+      result: { name: string; value?: { objectId?: string } }[];
+    }>('Runtime.getProperties', { objectId: result.objectId, ownProperties: true });
+    const files = items.filter(({ name, value }) => /^\d+$/.test(name) && value?.objectId);
+    return Promise.all(
+      files.map(async ({ value }) => {
+        const { path } = await session.send<{ path: string }>('DOM.getFileInfo', {
+          objectId: value!.objectId,
+        });
+        return path;
+      }),
+    );
+  }
+
+  push(channel: string, ...args: unknown[]): void {
+    this.tell({ kind: 'push', channel, args });
+  }
+
+  tell(message: HostMessage): void {
+    if (this.destroyed || !this.document) return;
+    const { session, context } = this.document;
+    const told = session.send('Runtime.callFunctionOn', {
+      functionDeclaration: `text => globalThis.${pageRuntime}?.receive(text)`,
+      arguments: [{ value: JSON.stringify(message) }],
+      uniqueContextId: context,
+    });
+    told.catch(() => {}); // the document is gone, and its listeners with it
+  }
+
+  closeAfterUnload(): void {
+    void this.runUnloadHandlers().then(() => this.place.remove());
+  }
+
+  async runUnloadHandlers(): Promise<void> {
+    if (this.url) await this.evaluate(`globalThis.${pageRuntime}?.leave()`, unloadLimitMs).catch(() => {});
+  }
+
+  addStyle(css: string): void {
+    const add = `document.head.append(Object.assign(document.createElement('style'), { textContent: text }))`;
+    void this.evaluate(`(text => { ${add} })(${JSON.stringify(css)})`).catch(() => {});
+  }
+
+  setFrameRate(perSecond: number): void {
+    this.frameRate = perSecond;
+    this.tell({ kind: 'frameRate', perSecond });
+  }
+
+  get zoom(): number {
+    return this.zoomFactor;
+  }
+
+  set zoom(factor: number) {
+    this.zoomFactor = factor;
+    this.place.setZoom(factor);
+  }
+
+  get devToolsOpen(): boolean {
+    return this.devTools !== undefined;
+  }
+
+  openDevTools(): void {
+    if (this.devToolsOpen) return;
+    this.devTools = '';
+    void (async () => {
+      const { id, session } = await this.place.window;
+      const { targetId } = await session.send<{ targetId: string }>('Target.openDevTools', { targetId: id });
+      this.devTools = targetId;
+    })().catch(() => this.forgetDevTools());
+  }
+
+  closeDevTools(): void {
+    const targetId = this.devTools;
+    this.forgetDevTools();
+    if (!targetId) return;
+    void this.place.window
+      .then(({ session }) => session.send('Target.closeTarget', { targetId }))
+      .catch(() => {});
+  }
+
+  private forgetDevTools(): void {
+    this.devTools = undefined;
+  }
+
+  /** Answers the browser's error, if there is one. */
+  private async navigate(url: string): Promise<string | undefined> {
+    try {
+      const frameId = await this.frameId;
+      const { session } = await this.place.window;
+      await this.runUnloadHandlers();
+      await this.place.beforeLoad(url);
+      const { errorText } = await session.send<{ errorText?: string }>('Page.navigate', { url, frameId });
+      return errorText;
+    } catch (error) {
+      return String(error);
+    }
+  }
+}

@@ -1,0 +1,56 @@
+import { Signal } from '../signal';
+import type { ShellPage, ShellWindow, ShellWindows, WindowOptions } from '../types';
+import type { FramePage } from './page';
+import { BrowserWindow, type WindowNeeds } from './window';
+
+export class Windows implements ShellWindows {
+  readonly pageCreated = new Signal<[page: FramePage]>();
+  readonly allClosed = new Signal();
+  private open: BrowserWindow[] = [];
+
+  constructor(
+    private readonly needs: WindowNeeds,
+    /** Without a display nobody but the host moves the focus. */
+    private readonly headless: boolean,
+  ) {}
+
+  create(options: WindowOptions): BrowserWindow {
+    const window = new BrowserWindow({ ...options }, this.needs);
+    this.open.push(window);
+    if (this.headless) window.activated.on(() => this.takeFocus(window));
+    window.pageAdded.on(page => this.pageCreated.emit(page));
+    window.closed.on(() => {
+      this.open = this.open.filter(other => other !== window);
+      if (!this.open.length) this.allClosed.emit();
+    });
+    if (window.page) this.pageCreated.emit(window.page);
+    return window;
+  }
+
+  all(): BrowserWindow[] {
+    return this.open.filter(window => !window.destroyed);
+  }
+
+  focused(): ShellWindow | null {
+    return this.all().find(window => window.focused) ?? null;
+  }
+
+  of(page: ShellPage): ShellWindow | null {
+    return this.all().find(window => window.pages().includes(page as FramePage)) ?? null;
+  }
+
+  /** Without asking; the pages' unload handlers run all the same. */
+  async closeAll(): Promise<void> {
+    const closing = this.all().map(async window => {
+      const closed = new Promise<void>(resolve => window.closed.once(resolve));
+      await window.runUnloadHandlers();
+      window.destroy();
+      await closed;
+    });
+    await Promise.all(closing);
+  }
+
+  takeFocus(focused: BrowserWindow | undefined): void {
+    for (const window of this.all()) window.takeFocus(window === focused);
+  }
+}

@@ -1,0 +1,183 @@
+import x11, { type Display, type Shape, type XClient } from 'x11';
+import { Signal } from '../signal';
+import type { Point, Rectangle, Size } from '../types';
+import { within } from './limit';
+
+const { SubstructureNotify, SubstructureRedirect, StructureNotify, PropertyChange } = x11.eventMask;
+
+/** The number by which the X server knows a window. */
+export type XWindow = number;
+
+/** What the browser's protocol can't do with a window: hide it, put it in front, take its frame away. */
+export class X11 {
+  /** A window has come on the screen. */
+  readonly mapped = new Signal<[window: XWindow]>();
+  /** Its place or its state has changed. */
+  readonly changed = new Signal<[window: XWindow]>();
+  /** Another window has the focus; 0: none. */
+  readonly focused = new Signal<[window: XWindow]>();
+  private lastFocused: XWindow = 0;
+  private readonly atoms = new Map<string, Promise<number>>();
+  private readonly client: XClient;
+  private readonly root: XWindow;
+
+  private constructor(display: Display) {
+    this.client = display.client;
+    this.root = display.screen[0]!.root;
+    // Most errors are about a window that has just gone.
+    this.client.on('error', () => {});
+    this.client.on('event', ({ name, wid, wid1, overrideRedirect }) => {
+      if (name === 'CreateNotify' && !overrideRedirect)
+        this.client.ChangeWindowAttributes(wid, { eventMask: StructureNotify | PropertyChange });
+      else if (name === 'MapNotify') this.mapped.emit(wid);
+      else if (name === 'ConfigureNotify') this.changed.emit(wid1 ?? wid);
+      else if (name !== 'PropertyNotify') return;
+      else if (wid === this.root) void this.readFocus();
+      else this.changed.emit(wid);
+    });
+    this.client.ChangeWindowAttributes(this.root, { eventMask: SubstructureNotify | PropertyChange });
+  }
+
+  static async connect(): Promise<X11> {
+    const display = new Promise<Display>((resolve, reject) => {
+      const client = x11.createClient((error, found) => (error ? reject(error) : resolve(found)));
+      client.on('error', error => reject(error));
+    });
+    return new X11(await within(display, 3000, 'The X server'));
+  }
+
+  show(window: XWindow): void {
+    this.client.MapWindow(window);
+  }
+
+  /** As a program withdraws its own window: the window manager must hear of it too. */
+  hide(window: XWindow): void {
+    this.client.UnmapWindow(window);
+    const event = { name: 'UnmapNotify', event: this.root, wid: window, fromConfigure: false };
+    this.client.SendEvent(this.root, false, SubstructureRedirect | SubstructureNotify, event);
+  }
+
+  raise(window: XWindow): void {
+    this.client.RaiseWindow(window);
+  }
+
+  /** Brings it to front with the focus, out of the minimised state too. */
+  async activate(window: XWindow): Promise<void> {
+    await this.tellManager(window, '_NET_ACTIVE_WINDOW', [2, 0, 0]);
+  }
+
+  async minimize(window: XWindow): Promise<void> {
+    const iconic = 3;
+    await this.tellManager(window, 'WM_CHANGE_STATE', [iconic]);
+  }
+
+  /** At most two at once. */
+  async changeStates(window: XWindow, isOn: boolean, ...names: string[]): Promise<void> {
+    const atoms = await this.stateAtoms(names);
+    await this.tellManager(window, '_NET_WM_STATE', [isOn ? 1 : 0, atoms[0]!, atoms[1] ?? 0, 2]);
+  }
+
+  /** Such as "FULLSCREEN" and "HIDDEN". */
+  async states(window: XWindow): Promise<Set<string>> {
+    const data = await this.property(window, '_NET_WM_STATE');
+    const set = new Set<string>();
+    for (const name of ['FULLSCREEN', 'HIDDEN', 'MAXIMIZED_VERT', 'MAXIMIZED_HORZ']) {
+      const atom = await this.atom(`_NET_WM_STATE_${name}`);
+      for (let at = 0; at < data.length; at += 4) if (data.readUInt32LE(at) === atom) set.add(name);
+    }
+    return set;
+  }
+
+  async processOf(window: XWindow): Promise<number | undefined> {
+    const data = await this.property(window, '_NET_WM_PID');
+    return data.length >= 4 ? data.readUInt32LE(0) : undefined;
+  }
+
+  /** A list of numbers, each a CARDINAL or an ATOM. */
+  async setNumbers(window: XWindow, name: string, type: string, values: number[]): Promise<void> {
+    const data = Buffer.alloc(values.length * 4);
+    for (const [index, value] of values.entries()) data.writeUInt32LE(value >>> 0, index * 4);
+    this.client.ChangeProperty(0, window, await this.atom(name), await this.atom(type), 32, data);
+  }
+
+  /** For a window that isn't shown yet. */
+  async setStates(window: XWindow, names: string[]): Promise<void> {
+    await this.setNumbers(window, '_NET_WM_STATE', 'ATOM', await this.stateAtoms(names));
+  }
+
+  async setSizeLimits(window: XWindow, minimum?: Size, maximum?: Size): Promise<void> {
+    const hints = new Array<number>(18).fill(0);
+    hints[0] = (minimum ? 1 << 4 : 0) | (maximum ? 1 << 5 : 0);
+    hints.splice(5, 4, minimum?.width ?? 0, minimum?.height ?? 0, maximum?.width ?? 0, maximum?.height ?? 0);
+    await this.setNumbers(window, 'WM_NORMAL_HINTS', 'WM_SIZE_HINTS', hints);
+  }
+
+  /** The title bar and its buttons; null: none. */
+  async setFrame(
+    window: XWindow,
+    can: { resizable: boolean; minimizable: boolean; maximizable: boolean } | null,
+  ): Promise<void> {
+    const [hasFunctions, hasDecorations] = [1, 2];
+    const [resize, move, minimize, maximize, close] = [1 << 1, 1 << 2, 1 << 3, 1 << 4, 1 << 5];
+    const hints = [hasDecorations, 0, 0, 0, 0];
+    if (can) {
+      const allowed = [can.resizable && resize, can.minimizable && minimize, can.maximizable && maximize];
+      const functions = allowed.reduce<number>((sum, flag) => sum | Number(flag), move | close);
+      hints.splice(0, 3, hasFunctions | hasDecorations, functions, 1);
+    }
+    await this.setNumbers(window, '_MOTIF_WM_HINTS', '_MOTIF_WM_HINTS', hints);
+  }
+
+  /** Only these parts of the window are there, for the eye and for the mouse. */
+  async setShape(window: XWindow, rectangles: Rectangle[]): Promise<void> {
+    const shape = await new Promise<Shape>((resolve, reject) =>
+      this.client.require('shape', (error, found) => (error ? reject(error) : resolve(found))),
+    );
+    const parts = rectangles.map(({ x, y, width, height }) => [x, y, width, height]);
+    shape.Rectangles(shape.Op.Set, shape.Kind.Bounding, window, 0, 0, parts);
+  }
+
+  pointer(): Promise<Point> {
+    return new Promise((resolve, reject) =>
+      this.client.QueryPointer(this.root, (error, found) =>
+        error ? reject(error) : resolve({ x: found.rootX, y: found.rootY }),
+      ),
+    );
+  }
+
+  private async readFocus(): Promise<void> {
+    const data = await this.property(this.root, '_NET_ACTIVE_WINDOW');
+    const window = data.length >= 4 ? data.readUInt32LE(0) : 0;
+    if (window === this.lastFocused) return;
+    this.lastFocused = window;
+    this.focused.emit(window);
+  }
+
+  private stateAtoms(names: string[]): Promise<number[]> {
+    return Promise.all(names.map(name => this.atom(`_NET_WM_STATE_${name}`)));
+  }
+
+  private async tellManager(window: XWindow, message: string, data: number[]): Promise<void> {
+    this.client.SendClientMessage(this.root, window, await this.atom(message), 32, data);
+  }
+
+  private async property(window: XWindow, name: string): Promise<Buffer> {
+    const atom = await this.atom(name);
+    return new Promise(resolve =>
+      this.client.GetProperty(0, window, atom, 0, 0, 64, (error, found) =>
+        resolve(error ? Buffer.alloc(0) : found.data),
+      ),
+    );
+  }
+
+  private atom(name: string): Promise<number> {
+    let atom = this.atoms.get(name);
+    if (!atom) {
+      atom = new Promise((resolve, reject) =>
+        this.client.InternAtom(false, name, (error, found) => (error ? reject(error) : resolve(found))),
+      );
+      this.atoms.set(name, atom);
+    }
+    return atom;
+  }
+}

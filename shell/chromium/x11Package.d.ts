@@ -1,0 +1,71 @@
+/** The part of the package `x11` that the shell uses; it brings no types of its own. */
+declare module 'x11' {
+  export type Done<Result> = (error: Error | null, result: Result) => void;
+
+  export interface XEvent {
+    name: string;
+    wid: number;
+    /** Of a ConfigureNotify: the window that it is about. */
+    wid1?: number;
+    atom?: number;
+    overrideRedirect?: boolean | number;
+  }
+
+  export interface Shape {
+    Op: { Set: number };
+    Kind: { Bounding: number; Input: number };
+    Rectangles(op: number, kind: number, window: number, x: number, y: number, rectangles: number[][]): void;
+  }
+
+  export interface XClient {
+    on(event: 'event', listener: (event: XEvent) => void): void;
+    on(event: 'error' | 'end', listener: (error?: Error) => void): void;
+    InternAtom(onlyIfExists: boolean, name: string, done: Done<number>): void;
+    GetProperty(
+      remove: number,
+      window: number,
+      name: number,
+      type: number,
+      offset: number,
+      length: number,
+      done: Done<{ type: number; format: number; data: Buffer }>,
+    ): void;
+    ChangeProperty(
+      mode: number,
+      window: number,
+      name: number,
+      type: number,
+      format: number,
+      data: Buffer,
+    ): void;
+    ChangeWindowAttributes(window: number, values: { eventMask: number }): void;
+    MapWindow(window: number): void;
+    UnmapWindow(window: number): void;
+    RaiseWindow(window: number): void;
+    SendEvent(destination: number, propagate: boolean, mask: number, event: object): void;
+    SendClientMessage(
+      destination: number,
+      window: number,
+      type: number,
+      format: number,
+      data: number[],
+    ): void;
+    QueryPointer(window: number, done: Done<{ rootX: number; rootY: number }>): void;
+    require(extension: 'shape', done: Done<Shape>): void;
+    terminate(): void;
+  }
+
+  export interface Display {
+    client: XClient;
+    screen: { root: number; pixel_width: number; pixel_height: number }[];
+  }
+
+  const x11: {
+    createClient(done: Done<Display>): XClient;
+    eventMask: Record<
+      'SubstructureNotify' | 'SubstructureRedirect' | 'StructureNotify' | 'PropertyChange' | 'FocusChange',
+      number
+    >;
+  };
+  export default x11;
+}

@@ -1,0 +1,85 @@
+import { Signal } from '../signal';
+import type { Rectangle } from '../types';
+import type { BrowserBounds } from './browserBounds';
+import type { NativeWindow, WindowRights, WindowState } from './nativeWindow';
+import type { X11, XWindow } from './x11';
+
+const allDesktops = 0xffffffff;
+
+export class X11Window implements NativeWindow {
+  readonly changed = new Signal();
+
+  constructor(
+    private readonly x11: X11,
+    readonly id: XWindow,
+    private readonly browser: BrowserBounds,
+  ) {
+    x11.changed.on(window => window === id && this.changed.emit());
+  }
+
+  async state(): Promise<WindowState> {
+    const [{ windowState: _, ...bounds }, states] = await Promise.all([
+      this.browser.get(),
+      this.x11.states(this.id),
+    ]);
+    return {
+      bounds,
+      minimized: states.has('HIDDEN'),
+      maximized: states.has('MAXIMIZED_VERT') && states.has('MAXIMIZED_HORZ'),
+      fullScreen: states.has('FULLSCREEN'),
+    };
+  }
+
+  async show(takesFocus: boolean): Promise<void> {
+    // A window that the user has never touched gets no focus from the window manager.
+    if (!takesFocus) await this.x11.setNumbers(this.id, '_NET_WM_USER_TIME', 'CARDINAL', [0]);
+    this.x11.show(this.id);
+    if (takesFocus) await this.activate();
+  }
+
+  async hide(): Promise<void> {
+    this.x11.hide(this.id);
+  }
+
+  activate(): Promise<void> {
+    return this.x11.activate(this.id);
+  }
+
+  async raise(): Promise<void> {
+    this.x11.raise(this.id);
+  }
+
+  minimize(): Promise<void> {
+    return this.x11.minimize(this.id);
+  }
+
+  setMaximized(maximized: boolean): Promise<void> {
+    return this.x11.changeStates(this.id, maximized, 'MAXIMIZED_VERT', 'MAXIMIZED_HORZ');
+  }
+
+  /** Not through the browser, which would lay a bubble over the page. */
+  setFullScreen(fullScreen: boolean): Promise<void> {
+    return this.x11.changeStates(this.id, fullScreen, 'FULLSCREEN');
+  }
+
+  async setBounds(bounds: Partial<Rectangle>): Promise<void> {
+    await this.browser.set(bounds);
+  }
+
+  async setRights({ minimum, resizable, minimizable, maximizable }: WindowRights): Promise<void> {
+    const { width, height } = await this.browser.get();
+    const fixed = resizable ? undefined : { width, height };
+    await this.x11.setSizeLimits(this.id, fixed ?? minimum, fixed);
+    await this.x11.setFrame(this.id, { resizable, minimizable, maximizable });
+  }
+
+  async becomePopup(): Promise<void> {
+    await this.x11.setFrame(this.id, null);
+    await this.x11.setStates(this.id, ['ABOVE', 'SKIP_TASKBAR', 'SKIP_PAGER', 'STICKY']);
+    await this.x11.setNumbers(this.id, '_NET_WM_DESKTOP', 'CARDINAL', [allDesktops]);
+  }
+
+  setShape(parts: Rectangle[]): Promise<void> {
+    return this.x11.setShape(this.id, parts);
+  }
+}

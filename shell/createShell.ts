@@ -1,0 +1,83 @@
+import { mkdirSync } from 'node:fs';
+import path from 'node:path';
+import { pathToFileURL } from 'node:url';
+import { sessionBus, systemBus } from 'dbus-next';
+import { Application } from './chromium/application';
+import { Bus } from './chromium/bus';
+import { LinuxDesktop } from './chromium/desktop';
+import { DesktopEntries } from './chromium/desktopEntries';
+import { downloadsFolder } from './chromium/downloadsFolder';
+import { Engine } from './chromium/engine';
+import { Extension } from './chromium/extension';
+import { FetchDispatcher } from './chromium/fetch';
+import { InstanceLock } from './chromium/instanceLock';
+import { Keys } from './chromium/keys';
+import { BrowserSession } from './chromium/session';
+import { DesktopSystem } from './chromium/system';
+import { Windows } from './chromium/windows';
+import { Signal } from './signal';
+import type { Shell, ShellDialogs, ShellMenus, ShellOptions } from './types';
+
+/** Makes the desktop layer. Nothing runs before the application takes its lock. */
+export function createShell(options: ShellOptions): Shell {
+  const { name, userData, headless, log } = options;
+  mkdirSync(userData, { recursive: true });
+  const addressOf = (folder: string) => `${pathToFileURL(path.resolve(folder)).href}/`;
+  const pagesFolder = addressOf(options.pagesFolder);
+
+  const extension = new Extension(path.join(options.shellPages, 'extension'));
+  const fetch = new FetchDispatcher(log);
+  const keys = new Keys();
+  const engine = new Engine({ options, pagesFolder, fetch, extension, keys, windows: () => windows });
+  const windows = new Windows(
+    {
+      opener: engine.opener,
+      frames: engine.frames,
+      shellPages: addressOf(options.shellPages),
+      pagesFolder,
+      log,
+    },
+    headless,
+  );
+  // A link or a sign-in starts the client as it was started now.
+  const command = [process.execPath, ...process.argv.slice(1).filter(part => !/^[\w-]+:\/\//.test(part))];
+
+  return {
+    app: new Application({
+      options,
+      engine,
+      windows,
+      lock: new InstanceLock(path.join(userData, 'browser')),
+      entries: new DesktopEntries({ id: name.toLowerCase(), name, command }),
+      downloads: downloadsFolder(),
+    }),
+    windows,
+    session: new BrowserSession({ extension, fetch }),
+    dialogs: {} as ShellDialogs,
+    menus: {
+      setApplicationMenu() {},
+      createTray: () => ({
+        clicked: new Signal(),
+        doubleClicked: new Signal(),
+        rightClicked: new Signal(),
+        setIcon() {},
+        setTooltip() {},
+        setMenu() {},
+        popUpMenu() {},
+        destroy() {},
+      }),
+    } satisfies ShellMenus,
+    desktop: new LinuxDesktop({
+      extension,
+      sessionBus: new Bus({ name: 'session', open: () => sessionBus(), log }),
+      log,
+    }),
+    system: new DesktopSystem({
+      name,
+      extension,
+      systemBus: new Bus({ name: 'system', open: () => systemBus(), log }),
+      pointer: () => engine.pointer(),
+      log,
+    }),
+  };
+}

@@ -1,0 +1,49 @@
+import {
+  type HostMessage,
+  type PageAnswer,
+  type PageEnvelope,
+  type PageMessage,
+  type PageQuestion,
+  type PageQuestionEnvelope,
+  pageBinding,
+  questionAddress,
+} from '../messages';
+
+// A page may wrap its own XMLHttpRequest to watch its traffic, and must not see the host's answers go by there.
+const Request = XMLHttpRequest;
+const { open, send } = Request.prototype;
+const responseText = Object.getOwnPropertyDescriptor(Request.prototype, 'responseText')!.get!;
+const { parse, stringify } = JSON;
+
+/** The document's road to the host. */
+export class Connection {
+  private readonly document = Math.random().toString(36).slice(2);
+  private readonly binding = (globalThis as unknown as Record<string, (text: string) => void>)[pageBinding]!;
+  private readonly listeners: ((message: HostMessage) => void)[] = [];
+  private lastNumber = 0;
+
+  tell(message: PageMessage): void {
+    const envelope: PageEnvelope = { document: this.document, number: ++this.lastNumber, message };
+    this.binding(stringify(envelope));
+  }
+
+  /** Stands still until the host has answered; throws when it refuses, or when the page's content policy does. */
+  ask(question: PageQuestion): unknown {
+    const envelope: PageQuestionEnvelope = { document: this.document, after: this.lastNumber, question };
+    const request = new Request();
+    open.call(request, 'POST', questionAddress, false);
+    send.call(request, stringify(envelope));
+    const answer = parse(responseText.call(request) as string) as PageAnswer;
+    if ('error' in answer) throw new Error(answer.error);
+    return answer.value;
+  }
+
+  listen(listener: (message: HostMessage) => void): void {
+    this.listeners.push(listener);
+  }
+
+  receive(text: string): void {
+    const message = parse(text) as HostMessage;
+    for (const listener of this.listeners) listener(message);
+  }
+}

@@ -1,0 +1,42 @@
+import type { Rectangle } from '../types';
+
+/** The views of a window without a page of its own. The host calls this over the debugging pipe. */
+const views = {
+  add(): HTMLIFrameElement {
+    return document.body.appendChild(document.createElement('iframe'));
+  },
+  /** Null: the view follows the window's size. */
+  setBounds(view: HTMLIFrameElement, bounds: Rectangle | null): void {
+    const { x = 0, y = 0 } = bounds ?? {};
+    Object.assign(view.style, {
+      left: `${x}px`,
+      top: `${y}px`,
+      width: bounds ? `${bounds.width}px` : '100%',
+      height: bounds ? `${bounds.height}px` : '100%',
+    });
+  },
+  /** Not `display`, which would lose the scroll positions. */
+  setVisible(view: HTMLIFrameElement, visible: boolean): void {
+    view.style.visibility = visible ? 'visible' : 'hidden';
+  },
+  setLevel(view: HTMLIFrameElement, level: number): void {
+    view.style.zIndex = String(level);
+  },
+  /** What the next document in the view may do; null: everything. */
+  setSandbox(view: HTMLIFrameElement, allowed: string | null): void {
+    if (allowed === null) view.removeAttribute('sandbox');
+    else view.setAttribute('sandbox', allowed);
+  },
+  setZoom(view: HTMLIFrameElement, factor: number): void {
+    view.style.zoom = String(factor);
+  },
+  focus(view: HTMLIFrameElement): void {
+    view.focus();
+  },
+  remove(view: HTMLIFrameElement): void {
+    view.remove();
+  },
+};
+
+export type FrameViews = typeof views;
+Object.assign(globalThis, { views });

@@ -1,0 +1,58 @@
+import type { Connection } from './connection';
+import type { Leaving } from './leaving';
+
+interface NavigateEvent extends Event {
+  readonly destination: { readonly url: string; readonly sameDocument: boolean };
+  readonly formData: FormData | null;
+}
+
+/** Lets the host judge where the page wants to go, and keeps it from opening windows. */
+export function guardNavigation(connection: Connection, leaving: Leaving): void {
+  const { navigation } = window as unknown as { navigation?: EventTarget };
+  navigation?.addEventListener('navigate', event => {
+    const { destination, formData, cancelable } = event as NavigateEvent;
+    if (destination.sameDocument || !cancelable || leaving.isOrdered) return;
+    const { url } = destination;
+    try {
+      if (connection.ask({ kind: 'navigation', url })) leaving.leave();
+      else event.preventDefault();
+    } catch {
+      // The page's content policy forbids the question. The host judges later and goes there itself; a form it
+      // could not send again.
+      if (formData) return;
+      event.preventDefault();
+      connection.tell({ kind: 'navigation', url });
+    }
+  });
+
+  window.open = url => {
+    if (url) connection.tell({ kind: 'window', url: new URL(url, document.baseURI).href });
+    return null;
+  };
+  for (const type of ['click', 'auxclick'] as const)
+    window.addEventListener(
+      type,
+      () => window.addEventListener(type, event => followLink(connection, event), { once: true }),
+      true,
+    );
+}
+
+function followLink(connection: Connection, event: MouseEvent): void {
+  const link = event.composedPath().find(node => node instanceof HTMLAnchorElement && node.href);
+  if (event.defaultPrevented || !(link instanceof HTMLAnchorElement)) return;
+  const target = link.target || document.querySelector<HTMLBaseElement>('base[target]')?.target || '_self';
+  const newWindow =
+    event.button === 1 ||
+    event.ctrlKey ||
+    event.shiftKey ||
+    event.metaKey ||
+    !/^_(self|top|parent)$/i.test(target);
+  if (newWindow) {
+    event.preventDefault();
+    connection.tell({ kind: 'window', url: link.href });
+  } else if (location.protocol === 'data:' && !link.getAttribute('href')!.startsWith('#')) {
+    // Documents without an origin get no `navigate` event.
+    event.preventDefault();
+    connection.tell({ kind: 'navigation', url: link.href });
+  }
+}

@@ -1,0 +1,40 @@
+import { pageRuntime } from '../messages';
+import { Connection } from './connection';
+import { FilePaths } from './filePaths';
+import { limitFrameRate } from './frameRate';
+import { makeTransport } from './hostTransport';
+import { watchKeys } from './keys';
+import { Leaving } from './leaving';
+import { guardNavigation } from './navigation';
+import type { PageTransport } from './transport';
+
+/** Stands around this script when it is put into a document, before the document's own scripts. */
+declare const place: { pagesFolder: string; transport?: PageTransport };
+
+const connection = new Connection();
+connection.tell({ kind: 'started' });
+const leaving = new Leaving();
+watchKeys(connection);
+guardNavigation(connection, leaving);
+limitFrameRate(connection);
+
+if (window === window.top) {
+  const tellSize = () =>
+    connection.tell({ kind: 'resized', size: { width: window.innerWidth, height: window.innerHeight } });
+  window.addEventListener('resize', tellSize);
+  window.addEventListener('load', tellSize);
+}
+
+// The host judges each call by itself; here it only spares other documents the bridge.
+const isShownByHost = window === window.top || window.parent === window.top;
+const isOwn = isShownByHost && location.href.startsWith(place.pagesFolder);
+const files = isOwn ? new FilePaths(connection) : undefined;
+if (files) place.transport = makeTransport(connection, files);
+
+const runtime = {
+  receive: (text: string) => connection.receive(text),
+  filesOf: (id: number) => files?.filesOf(id) ?? [],
+  leave: () => leaving.leave(),
+  reload: () => leaving.reload(),
+};
+Object.defineProperty(globalThis, pageRuntime, { value: runtime });
