@@ -1,16 +1,14 @@
 import { channels } from '../bridge/channels';
 import type { PowerEvent } from '../common/bridgeRecords';
-import { config } from './config';
-import { openAppStorage } from './core/openAppStorage';
 import type { Host } from './createHost';
 import { isDevelopment } from './development';
 import { registerBridgeHandlers } from './handlers/registerBridgeHandlers';
+import { registerStorageHandlers } from './handlers/storageHandlers';
 import { logPageConsoles } from './lifecycle/logPageConsoles';
 import { registerAppEvents } from './lifecycle/registerAppEvents';
 import { settledWithin } from './lifecycle/settledWithin';
 import { createMainLogger, logSink } from './log/logger';
 import { registerNetDiagHandlers } from './netdiag/netDiagHandlers';
-import { applySessionProxy } from './transfer/applySessionProxy';
 import { checkLegacyWindowsClient, cleanupLegacyMacClient } from './update/legacyClient';
 import { applyGuardDecision, type GuardDecision, runVersionGuard } from './update/versionGuard';
 import { createStartupWindow, type StartupWindow } from './windows/createStartupWindow';
@@ -61,7 +59,7 @@ export async function bootstrap(host: Host): Promise<void> {
   });
   cleanUpOnQuit(host);
 
-  await trace.timeStartupStep('app-storage-ready', () => openAppStorage(registry, host.recovery));
+  await trace.timeStartupStep('app-storage-ready', () => openAppStorage(host));
 
   const openStartupWindow = (): StartupWindow => {
     const opened = createStartupWindow(host, settings.getTheme() === 'dark');
@@ -83,7 +81,7 @@ export async function bootstrap(host: Host): Promise<void> {
   if (quitBegun) return;
 
   await trace.timeStartupStep('session-proxy-ready', () =>
-    applySessionProxy(shell.session, settings.getProxy()),
+    host.sessionProxy.applySessionProxy(settings.getProxy()),
   );
   if (quitBegun) return;
 
@@ -109,6 +107,7 @@ export async function bootstrap(host: Host): Promise<void> {
   await trace.timeStartupStep('disk-database-ready', () => host.directoryCache.open());
   await startEngines(host, credentialAtStart?.uid);
 
+  registry.answerSync(channels.version.getDeviceId, () => host.deviceId.loadOrCreateDeviceId());
   registry.answerSync(channels.version.getAppVersionSync, () => app.version);
   host.notificationPopup.init();
   registerBridgeHandlers(host);
@@ -169,6 +168,13 @@ function pushPowerEvents({ shell: { app, system }, registry }: Host): void {
   system.resumed.on(() => tellAll('resume'));
 }
 
+/** Before any page exists: pages read their entries while they start. */
+function openAppStorage(host: Host): void {
+  host.appStorage.open();
+  registerStorageHandlers(host);
+  host.shell.app.willQuit.on(() => host.appStorage.close());
+}
+
 /** Runs only when no earlier listener has held the quit: the pages have saved by then. */
 function cleanUpOnQuit({ shell, lifecycleLock, nativeEdit, directoryCache, engines, tray }: Host): void {
   shell.app.quitRequested.on(request => {
@@ -183,7 +189,7 @@ function cleanUpOnQuit({ shell, lifecycleLock, nativeEdit, directoryCache, engin
 
 type GuardOutcome = { ok: true; decision: GuardDecision } | { ok: false; error: unknown };
 
-function startVersionGuard({ trace }: Host) {
+function startVersionGuard({ trace, config }: Host) {
   trace.markStartup('version-guard-start');
   const began = performance.now();
   const mark = (name: string) => trace.markStartup(name, performance.now() - began);

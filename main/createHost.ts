@@ -2,10 +2,12 @@ import path from 'node:path';
 import { createShell } from '../shell/createShell';
 import { BridgeRegistry } from './bridge/registry';
 import { config } from './config';
+import { AppStorage } from './core/AppStorage';
 import { CredentialStore } from './core/CredentialStore';
 import { DeepLinks } from './core/DeepLinks';
 import { DeviceIdStore } from './core/DeviceIdStore';
 import { DirectoryCache } from './core/diskCache/DirectoryCache';
+import { isServiceOnline } from './core/isServiceOnline';
 import { MachineIdentity } from './core/MachineIdentity';
 import { MachineSeal } from './core/MachineSeal';
 import { SettingsStore } from './core/SettingsStore';
@@ -24,6 +26,7 @@ import { NativeEdit } from './nativeOpen/NativeEdit';
 import { PictureCaching } from './pictures/PictureCaching';
 import { PictureStore } from './pictures/PictureStore';
 import { DownloadStartQueue } from './transfer/DownloadStartQueue';
+import { SessionProxy } from './transfer/SessionProxy';
 import { TransferRecoveryCoordinator } from './transfer/TransferRecoveryCoordinator';
 import { TransferSdkManager } from './transfer/TransferSdkManager';
 import { UpgradeService } from './update/UpgradeService';
@@ -138,13 +141,14 @@ export function createHost({ application, userData, logFolder, headless, debuggi
     isSwitchingAccount: () => accountSwitch.isSwitching(),
     startAccountSwitch: () => accountSwitch.startAccountSwitch(),
   });
+  const signInCapture = new SignInCapture(registry, credentials);
   const signIn = new SignIn({
     shell,
     registry,
     pages,
     icon,
     credentials,
-    capture: new SignInCapture(registry, credentials),
+    capture: signInCapture,
     engines,
     monitor,
     isSwitchingAccount: () => accountSwitch.isSwitching(),
@@ -162,14 +166,22 @@ export function createHost({ application, userData, logFolder, headless, debuggi
   });
 
   return {
+    config,
+    isDevelopment,
     shell,
     registry,
     trace,
     icon,
+    deviceId,
     credentials,
     settings,
+    appStorage: new AppStorage(userData),
     directoryCache,
     deepLinks,
+    webRequests,
+    isOnline: () => isServiceOnline(shell.system, config.siteAddress),
+    sessionProxy: new SessionProxy(shell.session),
+    downloadStartQueue,
     engines,
     recovery,
     lifecycleLock,
@@ -186,6 +198,7 @@ export function createHost({ application, userData, logFolder, headless, debuggi
     tray,
     mainWindow,
     signIn,
+    signInCapture,
     accountSwitch,
   };
 }

@@ -2,6 +2,7 @@ import { command, commandsOf } from './command';
 
 /** The account's independent password. */
 export const harbelPwd = commandsOf('harbelPwd', {
+  PwdAdd: command<{ pwd_md5: string }, { pwd_token?: string }>(11002),
   PwdVerify: command<PwdVerifyRequest, { cs_sig: string; pwd_token?: string }>(11005),
 });
 

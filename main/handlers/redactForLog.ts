@@ -16,6 +16,7 @@ const sensitiveWords = [
   'ticket',
   'credential',
   'sig',
+  'openid',
   'answer',
   'verify_code',
 ];

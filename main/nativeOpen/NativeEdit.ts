@@ -1,4 +1,7 @@
 /** Cloud files that are open in local applications. */
 export class NativeEdit {
   disposeNativeEdit(): void {}
+
+  /** Hears of each entry that a page reads or sets: transfer lists name copies that must stay. */
+  observeTransferListValue(_key: string, _value: string | undefined): void {}
 }

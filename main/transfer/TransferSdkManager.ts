@@ -1,14 +1,49 @@
-import type { ProxySettings } from '../../common/settings';
+import type { ProxySettings, TransferSettings } from '../../common/settings';
+import { createMainLogger } from '../log/logger';
+import type { DownloadService } from './DownloadService';
 
-/** The upload and download engines of this process. */
+const log = createMainLogger('transfer-sdk');
+const tag = '[TransferSdkManager]';
+
+/** The upload and download engines of this process. Until they are there, it refuses or ignores what it is asked. */
 export class TransferSdkManager {
+  private closing = false;
+
   initTransferSdk(): void {}
 
-  applyProxy(_proxy: ProxySettings): void {}
+  getDownloadService(): DownloadService {
+    if (this.closing) throw new Error('下载服务正在关闭');
+    throw new Error(`${tag} DownloadService is not initialized. Call initTransferSdk() first.`);
+  }
 
-  setContext(_account: { uin: string }): void {}
+  applyProxy(_proxy: ProxySettings): void {
+    log.warn(`${tag} applyProxy called before init, ignored`);
+  }
 
-  beginTransferSdkClose(): void {}
+  setContext(_account: { uin: string }): void {
+    log.warn(`${tag} setContext called before init, ignored`);
+  }
+
+  clearTransferSdkContext(): void {}
+
+  /** Answers the size in effect. */
+  applyUploadPoolSize(): number {
+    log.warn(`${tag} applyUploadPoolSize before init, ignored`);
+    return 0;
+  }
+
+  async applyDownloadPoolSize(): Promise<number> {
+    log.warn(`${tag} applyDownloadPoolSize before init, ignored`);
+    return 0;
+  }
+
+  applyUploadSpeedLimit(_settings: TransferSettings): void {}
+
+  applyDownloadSpeedLimit(_settings: TransferSettings): void {}
+
+  beginTransferSdkClose(): void {
+    this.closing = true;
+  }
 
   /** True when the engines have confirmed their end. */
   async shutdownTransferSdk(): Promise<boolean> {

@@ -1,3 +1,5 @@
+import type { UpdateCheck, UpdateInfo, UpdateState } from '../../common/updateRecords';
+
 /** The client's own updates. */
 export class UpgradeService {
   /** An update that has to be installed before anything else. */
@@ -10,7 +12,23 @@ export class UpgradeService {
     return true;
   }
 
-  async checkForUpdates(): Promise<void> {}
+  async checkForUpdates(): Promise<UpdateInfo | null> {
+    return null;
+  }
+
+  async checkForUpdatesSilent(): Promise<UpdateCheck> {
+    return { hasUpdate: false };
+  }
+
+  async downloadUpdate(): Promise<void> {}
+
+  getState(): UpdateState {
+    return { status: 'idle', info: null };
+  }
+
+  quitAndInstall(_silent: boolean, _runAfter: boolean): void {
+    throw new Error('安装包尚未完成校验');
+  }
 
   async manualCheck(): Promise<void> {}
 }

@@ -99,13 +99,13 @@ export class MainWindow {
 
   /** Each main window takes the operations over from the one before. */
   private serve(window: ShellWindow, tabs: TabManager, tabBar: ShellPage): void {
-    const { registry, logExporter } = this.needs;
+    const { shell, registry, logExporter } = this.needs;
     this.stopHandlers();
     this.stopHandlers = stopAll([
       registerTabHandlers(registry, tabs, tabBar),
       registerLogHandlers(registry, logExporter),
       registerPlayerHandlers(registry),
-      registerCloudDirPicker(registry, { window, tabs }),
+      registerCloudDirPicker({ registry, windows: shell.windows, window, tabs }),
     ]);
   }
 

@@ -24,6 +24,9 @@ export class SignInCapture {
     this.waiting = { window, page, completed };
   }
 
+  /** Signs in at an outside provider, in a window of its own; then calls the hand-over that is current by then. */
+  async openYelkLogin(_address: string, _handOver: () => (() => void) | null): Promise<void> {}
+
   /** The window of an outside provider, if one is open. */
   closeYelkLoginWindow(): void {}
 }

@@ -1,3 +1,4 @@
+import { rmSync } from 'node:fs';
 import type { DiskDatabase } from './DiskDatabase';
 import { openDiskDatabase } from './openDiskDatabase';
 
@@ -15,5 +16,11 @@ export class DirectoryCache {
   close(): void {
     this.database?.close();
     this.database = null;
+  }
+
+  /** Closes the database and deletes its files. */
+  discard(): void {
+    this.close();
+    for (const ending of ['', '-wal', '-shm']) rmSync(this.path + ending, { force: true });
   }
 }

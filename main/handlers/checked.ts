@@ -1,0 +1,25 @@
+/** What handlers demand of a page's arguments; the message of a refusal reaches the page. */
+
+export type Fields = Record<string, unknown>;
+
+export const isRecord = (value: unknown): value is Fields =>
+  value !== null && typeof value === 'object' && !Array.isArray(value);
+
+export function text(value: unknown): string {
+  if (typeof value === 'string') return value;
+  throw new TypeError('A text was expected');
+}
+
+export function record(value: unknown): Fields {
+  if (isRecord(value)) return value;
+  throw new TypeError('A record was expected');
+}
+
+export function list(value: unknown): unknown[] {
+  if (Array.isArray(value)) return value;
+  throw new TypeError('A list was expected');
+}
+
+export const texts = (value: unknown): string[] => list(value).map(text);
+
+export const textOrNothing = (value: unknown) => (typeof value === 'string' ? value : undefined);

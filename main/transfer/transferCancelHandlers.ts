@@ -1,0 +1,4 @@
+import type { BridgeRegistry } from '../bridge/registry';
+
+/** Lets pages cancel and pause their transfers. */
+export function registerTransferCancelHandlers(_needs: { registry: BridgeRegistry }): void {}
