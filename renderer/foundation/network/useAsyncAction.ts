@@ -35,7 +35,7 @@ export function useAsyncAction<Args extends unknown[], Result>(
     () => makeRuns(action, { skipNetworkCheck, silent, show: trackState ? setState : () => {} }),
     [action, skipNetworkCheck, silent, trackState],
   );
-  return { state, ...runs };
+  return useMemo(() => ({ state, ...runs }), [state, runs]);
 }
 
 interface RunOptions {

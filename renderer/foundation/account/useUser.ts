@@ -1,0 +1,46 @@
+import { useCallback, useMemo } from 'react';
+import { useService } from '../container/useService';
+import { md5Hex } from '../crypto';
+import { useAsyncAction } from '../network/useAsyncAction';
+import { type AppState, useAppSelector } from '../store/appStore';
+import { userServiceToken } from './UserService';
+
+export const selectUserInfo = (state: AppState) => state.user.info;
+export const selectSecondaryPwdVerified = (state: AppState) => state.user.secondaryPwdVerified;
+
+const normalSpace = { userStatus: 0, leftCleaningDays: 0, leftFrozenDays: 0 };
+
+/** The account's information, and what a screen can do about it. */
+export function useUser() {
+  const service = useService(userServiceToken);
+  const userInfo = useAppSelector(selectUserInfo);
+  const status = useAppSelector(state => state.user.status);
+  const errorMessage = useAppSelector(state => state.user.errorMessage);
+  const fetchUserInfo = useAsyncAction(service.fetchUserInfo);
+  const verifyPwd = useAsyncAction(
+    useCallback((password: string) => service.verifyPwd(md5Hex(password)), [service]),
+  );
+  const cloudConfigGet = useAsyncAction(useCallback((key: string) => service.cloudConfigGet(key), [service]));
+  const cloudConfigSet = useAsyncAction(
+    useCallback(
+      ({ key, value }: { key: string; value: string }) => service.cloudConfigSet(key, value),
+      [service],
+    ),
+  );
+  return useMemo(
+    () => ({
+      userInfo,
+      rootDirKey: userInfo?.rootDirKey ?? null,
+      mainDirKey: userInfo?.mainDirKey ?? null,
+      status,
+      errorMessage,
+      isPwdOpen: userInfo?.isPwdOpen ?? false,
+      spaceCleanInfo: userInfo?.spaceCleanInfo ?? normalSpace,
+      fetchUserInfo,
+      verifyPwd,
+      cloudConfigGet,
+      cloudConfigSet,
+    }),
+    [userInfo, status, errorMessage, fetchUserInfo, verifyPwd, cloudConfigGet, cloudConfigSet],
+  );
+}
