@@ -63,6 +63,7 @@ export function createHost({ application, userData, logFolder, headless, debuggi
     pagesFolder: inApplication('renderer'),
     pageScript: inApplication('bridge/pageScript.js'),
     shellPages: inApplication('shell'),
+    language: () => settings.getLanguage(),
     headless,
     debuggingPort,
     log: createMainLogger('shell'),

@@ -28,7 +28,7 @@ const targets = [
   { name: 'main', sources: ['main', 'shell', 'bridge', 'common'], make: out => node('main/index.ts', out) },
   { name: 'cloud', sources: ['cloud', 'common'], make: out => node('cloud/index.ts', out) },
   { name: 'bridge', sources: ['bridge', 'common'], make: out => pageScript('bridge/pageScript.ts', out) },
-  { name: 'shell', sources: ['shell/page', 'shell/extension'], make: shellPages },
+  { name: 'shell', sources: ['shell', 'renderer/kit'], make: shellPages },
   {
     name: 'renderer',
     sources: ['renderer', 'bridge', 'common'],

@@ -6,17 +6,18 @@ import { Application } from './chromium/application';
 import { Bus } from './chromium/bus';
 import { LinuxDesktop } from './chromium/desktop';
 import { DesktopEntries } from './chromium/desktopEntries';
-import { downloadsFolder } from './chromium/downloadsFolder';
+import { PageDialogs } from './chromium/dialogs';
 import { Engine } from './chromium/engine';
 import { Extension } from './chromium/extension';
 import { FetchDispatcher } from './chromium/fetch';
 import { InstanceLock } from './chromium/instanceLock';
 import { Keys } from './chromium/keys';
+import { Menus } from './chromium/menus';
 import { BrowserSession } from './chromium/session';
 import { DesktopSystem } from './chromium/system';
+import { userFolder } from './chromium/userFolder';
 import { Windows } from './chromium/windows';
-import { Signal } from './signal';
-import type { Shell, ShellDialogs, ShellMenus, ShellOptions } from './types';
+import type { Shell, ShellOptions } from './types';
 
 /** Makes the desktop layer. Nothing runs before the application takes its lock. */
 export function createShell(options: ShellOptions): Shell {
@@ -24,16 +25,18 @@ export function createShell(options: ShellOptions): Shell {
   mkdirSync(userData, { recursive: true });
   const addressOf = (folder: string) => `${pathToFileURL(path.resolve(folder)).href}/`;
   const pagesFolder = addressOf(options.pagesFolder);
+  const shellPages = addressOf(options.shellPages);
 
   const extension = new Extension(path.join(options.shellPages, 'extension'));
   const fetch = new FetchDispatcher(log);
   const keys = new Keys();
+  const bus = new Bus({ name: 'session', open: () => sessionBus(), log });
   const engine = new Engine({ options, pagesFolder, fetch, extension, keys, windows: () => windows });
   const windows = new Windows(
     {
       opener: engine.opener,
       frames: engine.frames,
-      shellPages: addressOf(options.shellPages),
+      shellPages,
       pagesFolder,
       log,
     },
@@ -49,27 +52,21 @@ export function createShell(options: ShellOptions): Shell {
       windows,
       lock: new InstanceLock(path.join(userData, 'browser')),
       entries: new DesktopEntries({ id: name.toLowerCase(), name, command }),
-      downloads: downloadsFolder(),
+      downloads: userFolder('downloads'),
     }),
     windows,
     session: new BrowserSession({ extension, fetch }),
-    dialogs: {} as ShellDialogs,
-    menus: {
-      setApplicationMenu() {},
-      createTray: () => ({
-        clicked: new Signal(),
-        doubleClicked: new Signal(),
-        rightClicked: new Signal(),
-        setIcon() {},
-        setTooltip() {},
-        setMenu() {},
-        popUpMenu() {},
-        destroy() {},
-      }),
-    } satisfies ShellMenus,
+    dialogs: new PageDialogs({ name, windows, shellPages, language: options.language, log }),
+    menus: new Menus({
+      name,
+      sessionBus: bus,
+      extension,
+      setAccelerators: list => keys.setAccelerators(list),
+      log,
+    }),
     desktop: new LinuxDesktop({
       extension,
-      sessionBus: new Bus({ name: 'session', open: () => sessionBus(), log }),
+      sessionBus: bus,
       log,
     }),
     system: new DesktopSystem({

@@ -30,6 +30,8 @@ export interface ShellOptions {
   shellPages: string;
   /** Windows are not drawn on a display. */
   headless: boolean;
+  /** Of what the shell draws itself; asked anew for each dialog. */
+  language(): 'zh-CN' | 'en-US';
   /** A port for outside tools; none when absent. */
   debuggingPort?: number;
   /** Where what cannot be told by an answer or an event is written. */

@@ -1,0 +1,26 @@
+import { readFileSync } from 'node:fs';
+import { homedir } from 'node:os';
+import path from 'node:path';
+
+const folders = {
+  home: { key: '', usual: '' },
+  desktop: { key: 'DESKTOP', usual: 'Desktop' },
+  documents: { key: 'DOCUMENTS', usual: 'Documents' },
+  downloads: { key: 'DOWNLOAD', usual: 'Downloads' },
+  pictures: { key: 'PICTURES', usual: 'Pictures' },
+};
+
+/** Where the user keeps such things: a name in the system's language, or any other place. */
+export function userFolder(name: keyof typeof folders): string {
+  const { key, usual } = folders[name];
+  const home = homedir();
+  const config = process.env.XDG_CONFIG_HOME || path.join(home, '.config');
+  try {
+    const text = readFileSync(path.join(config, 'user-dirs.dirs'), 'utf8');
+    const named = new RegExp(`^\\s*XDG_${key}_DIR="(.+)"`, 'm').exec(text)?.[1];
+    if (named) return path.resolve(named.replace(/^\$HOME/, () => home));
+  } catch {
+    // A system without named folders.
+  }
+  return path.join(home, usual);
+}

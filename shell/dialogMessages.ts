@@ -1,0 +1,44 @@
+import type { FileFilter, MessageOptions } from './types';
+
+export type DialogLanguage = 'zh-CN' | 'en-US';
+
+export interface FolderListing {
+  path: string;
+  entries: { name: string; isFolder: boolean }[];
+}
+
+/** What a dialog's page is asked to show. */
+export type DialogTask = { kind: 'message'; language: DialogLanguage; options: MessageOptions } | FileTask;
+
+export interface FileTask {
+  kind: 'open' | 'save';
+  language: DialogLanguage;
+  buttonLabel?: string;
+  filters: FileFilter[];
+  files: boolean;
+  folders: boolean;
+  multiple: boolean;
+  /** The suggested name of a file to save. */
+  name: string;
+  /** Folders that are one click away. */
+  places: { name: PlaceName; path: string }[];
+  folder: FolderListing;
+}
+
+export type PlaceName = 'home' | 'desktop' | 'documents' | 'downloads' | 'pictures' | 'computer';
+
+/** What the page then wants of the host, one at a time. */
+export type DialogQuestion =
+  | { kind: 'press'; button: number }
+  | { kind: 'cancel' }
+  | { kind: 'list'; path: string }
+  | { kind: 'create'; folder: string; name: string }
+  /** No names stand for the folder itself. */
+  | { kind: 'choose'; folder: string; names: string[]; replaces: boolean };
+
+export type DialogReply =
+  | { kind: 'folder'; folder: FolderListing }
+  | { kind: 'exists'; name: string }
+  | { kind: 'failed'; reason: DialogFailure };
+
+export type DialogFailure = 'missing' | 'denied' | 'exists' | 'other';

@@ -1,0 +1,156 @@
+import {
+  ArrowUp,
+  Download,
+  FileText,
+  FolderPlus,
+  HardDrive,
+  House,
+  Image,
+  type LucideIcon,
+  Monitor,
+} from 'lucide-react';
+import type { FileTask, PlaceName } from '../../dialogMessages';
+import { Button } from './Button';
+import { FileList } from './FileList';
+import { focusFirst } from './focusFirst';
+import type { Host } from './Host';
+import { NewFolder } from './NewFolder';
+import { PathBar } from './PathBar';
+import { ReplaceQuestion } from './ReplaceQuestion';
+import type { Texts } from './texts';
+import { useFileDialog } from './useFileDialog';
+
+const placeIcons: Record<PlaceName, LucideIcon> = {
+  home: House,
+  desktop: Monitor,
+  documents: FileText,
+  downloads: Download,
+  pictures: Image,
+  computer: HardDrive,
+};
+
+interface FileDialogProps {
+  task: FileTask;
+  texts: Texts;
+  host: Host;
+}
+
+export function FileDialog({ task, texts, host }: FileDialogProps) {
+  const { kind, filters, places, buttonLabel } = task;
+  const dialog = useFileDialog(task, host);
+  const { folder, notice } = dialog;
+  const isSaving = kind === 'save';
+  const parent = folder.path.replace(/\/[^/]*$/, '') || '/';
+  return (
+    <form
+      className="files"
+      onSubmit={event => {
+        event.preventDefault();
+        if (dialog.canFinish) dialog.finish();
+      }}
+    >
+      <header className="files__head">
+        <Button look="plain" aria-label={texts.parentFolder} onClick={() => dialog.show(parent)}>
+          <ArrowUp size={16} aria-hidden />
+        </Button>
+        <PathBar path={folder.path} show={dialog.show} />
+        {isSaving && (
+          <Button look="plain" onClick={() => dialog.setNamingFolder(true)}>
+            <FolderPlus size={16} aria-hidden />
+            {texts.newFolder}
+          </Button>
+        )}
+      </header>
+
+      <nav className="files__places">
+        {places.map(({ name, path }) => {
+          const Icon = placeIcons[name];
+          return (
+            <button
+              key={name}
+              type="button"
+              className="place"
+              aria-current={path === folder.path || undefined}
+              onClick={() => dialog.show(path)}
+            >
+              <Icon size={16} aria-hidden />
+              {texts.places[name]}
+            </button>
+          );
+        })}
+      </nav>
+
+      <section className="files__sheet">
+        {dialog.isNamingFolder && (
+          <NewFolder texts={texts} create={dialog.createFolder} close={() => dialog.setNamingFolder(false)} />
+        )}
+        {!dialog.entries.length && <p className="files__empty">{texts.folderIsEmpty}</p>}
+        <FileList
+          key={folder.path}
+          label={folder.path}
+          entries={dialog.entries}
+          selected={dialog.selected}
+          multiple={task.multiple}
+          takesFocus={!isSaving || folder !== task.folder}
+          select={dialog.select}
+          open={dialog.open}
+        />
+      </section>
+
+      <footer className="files__foot">
+        {isSaving && (
+          <label className="field">
+            {texts.fileName}
+            <input
+              className="field__box"
+              value={dialog.name}
+              ref={focusFirst}
+              onFocus={event => event.target.setSelectionRange(0, stemLength(dialog.name))}
+              onChange={event => dialog.setName(event.target.value)}
+            />
+          </label>
+        )}
+        {notice?.kind === 'failed' && (
+          <p className="files__failure" role="alert">
+            {texts.failures[notice.reason]}
+          </p>
+        )}
+        <div className="actions">
+          {filters.length > 1 && (
+            <select
+              className="field__box files__filter"
+              aria-label={texts.fileType}
+              value={filters.indexOf(dialog.filter!)}
+              onChange={event => dialog.setFilter(filters[Number(event.target.value)])}
+            >
+              {filters.map(({ name }, index) => (
+                <option key={name} value={index}>
+                  {name}
+                </option>
+              ))}
+            </select>
+          )}
+          <Button onClick={() => void host.ask({ kind: 'cancel' })}>{texts.cancel}</Button>
+          <Button look="main" type="submit" disabled={!dialog.canFinish}>
+            {buttonLabel ?? (isSaving ? texts.save : task.files ? texts.open : texts.choose)}
+          </Button>
+        </div>
+      </footer>
+
+      {notice?.kind === 'exists' && (
+        <ReplaceQuestion
+          name={notice.name}
+          texts={texts}
+          replace={dialog.replace}
+          close={dialog.dismissNotice}
+        />
+      )}
+    </form>
+  );
+}
+
+/** Whoever types a new name mostly wants to keep the ending. */
+function stemLength(name: string): number {
+  const dot = name.lastIndexOf('.');
+  return dot > 0 ? dot : name.length;
+}
