@@ -1,28 +1,13 @@
-import { RotateCw, X } from 'lucide-react';
+import '../kit/tokens.css';
+import '../kit/base.css';
 import { createRoot } from 'react-dom/client';
-import '../../bridge/page/globals';
-import './tabBar.css';
-import { useTabs } from './useTabs';
+import { followTheme } from '../shell/followTheme';
+import { detectDesktopPlatform } from '../shell/windowChrome';
+import { TabBar } from './TabBar';
 
-function TabBar() {
-  const { tabs, activeTabId } = useTabs();
-  return (
-    <nav>
-      {tabs.map(({ tabId, title }) => (
-        <span key={tabId} className="tab" aria-current={tabId === activeTabId ? 'page' : undefined}>
-          <button type="button" onClick={() => vdBridge.tab.switchTab(tabId)}>
-            {title}
-          </button>
-          <button type="button" aria-label={`关闭 ${title}`} onClick={() => vdBridge.tab.closeTab(tabId)}>
-            <X size={16} />
-          </button>
-        </span>
-      ))}
-      <button type="button" aria-label="刷新" onClick={vdBridge.tab.refresh}>
-        <RotateCw size={16} />
-      </button>
-    </nav>
-  );
-}
+const platform = detectDesktopPlatform(navigator.platform);
+if (platform === 'mac') document.documentElement.setAttribute('data-platform', 'mac');
+void followTheme();
 
-createRoot(document.getElementById('root')!).render(<TabBar />);
+const root = document.getElementById('tab-bar-root');
+if (root) createRoot(root).render(<TabBar isWindows={platform === 'windows'} />);

@@ -10,18 +10,26 @@ export function useTabs() {
   useEffect(() => {
     const stops = [
       vdBridge.tab.onTabActivated(setActiveTabId),
-      vdBridge.tab.onTabAdded(tab => {
-        setTabs(open => [...open, tab]);
-        setActiveTabId(tab.tabId);
-      }),
+      vdBridge.tab.onTabAdded(tab => setTabs(open => [...open, tab])),
       vdBridge.tab.onTabRemoved(tabId => setTabs(open => open.filter(tab => tab.tabId !== tabId))),
     ];
     // Listening comes first: what is added after the list was made is then told by its own event.
-    void vdBridge.tab.listTabs().then(setTabs);
+    vdBridge.tab.listTabs().then(
+      open => {
+        setTabs(open);
+        setActiveTabId(active => active ?? open[0]?.tabId);
+      },
+      () => {}, // the strip stays empty
+    );
     return () => {
       for (const stop of stops) stop();
     };
   }, []);
 
-  return { tabs, activeTabId };
+  const switchTab = (tabId: string) => {
+    vdBridge.tab.switchTab(tabId);
+    setActiveTabId(tabId);
+  };
+
+  return { tabs, activeTabId, switchTab };
 }

@@ -182,6 +182,7 @@ export const icons = {
   print: Printer,
   qrcode: QrCode,
   refresh: RefreshCw,
+  restore: Copy,
   retry: RotateCw,
   'rotate-left': RotateCcw,
   search: Search,
