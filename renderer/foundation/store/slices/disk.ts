@@ -1,0 +1,52 @@
+import { createSlice, type PayloadAction } from '@reduxjs/toolkit';
+import type { DirSnapshot } from '../../../files/records';
+import { plain } from '../reducerTools';
+import { authActions } from './auth';
+
+/** The folder open in the all-files page. */
+export interface DiskState {
+  status: 'idle' | 'loading' | 'fulfilled' | 'rejected';
+  current: DirSnapshot | null;
+  errorMessage: string | null;
+}
+
+const initialState: DiskState = { status: 'idle', current: null, errorMessage: null };
+
+/** Services go on using the lists that they hand over. */
+const copy = (snapshot: DirSnapshot): DirSnapshot => ({
+  ...snapshot,
+  items: [...plain(snapshot.items)],
+  breadcrumb: [...plain(snapshot.breadcrumb)],
+});
+
+const slice = createSlice({
+  name: 'disk',
+  initialState,
+  reducers: {
+    listStarted(state) {
+      state.status = 'loading';
+      state.errorMessage = null;
+    },
+    listFulfilled(state, { payload }: PayloadAction<DirSnapshot>) {
+      state.status = 'fulfilled';
+      state.current = copy(payload);
+    },
+    listRejected(state, { payload }: PayloadAction<string>) {
+      state.status = 'rejected';
+      state.errorMessage = payload;
+      // Half a listing would pass for the folder.
+      if (state.current?.hasMore) state.current = null;
+    },
+    snapshotPatched(state, { payload }: PayloadAction<Partial<DirSnapshot>>) {
+      if (state.current) state.current = copy({ ...state.current, ...payload });
+    },
+    reset: () => initialState,
+  },
+  extraReducers: builder =>
+    builder
+      .addCase(authActions.loginFulfilled, () => initialState)
+      .addCase(authActions.loggedOut, () => initialState),
+});
+
+export const diskActions = slice.actions;
+export const diskReducer = slice.reducer;
