@@ -1,3 +1,4 @@
+import type { Command } from '../../../common/wire/command';
 import { commandPath, makeRequest, readAnswer } from '../../../common/wire/envelope';
 import { createServiceToken } from '../container/ServiceContainer';
 import { RateLimitError, RequestProtocolError, SessionExpiredError } from '../errors';
@@ -6,16 +7,14 @@ import type { ApiClient, RestCall } from './ApiClient';
 import { computeGtk } from './gtk';
 import { getRequestEnv } from './requestEnv';
 
-/** A numbered command of a family of commands. */
-export interface WebappCall {
-  protocol: string;
-  name: string;
-  cmd: number;
+/** A command of the web API with its request, such as `{ ...harbelPwd.PwdVerify, data }`. */
+export interface WebappCall<Request extends object = object, Answer extends object = object>
+  extends Command<Request, Answer> {
   language?: string;
   /** Replaces fields of the command's header, such as `appid`. */
   msgHead?: Record<string, unknown>;
   extReqHead?: Record<string, unknown>;
-  data?: object;
+  data?: NoInfer<Request>;
 }
 
 export interface RequestServiceOptions {
@@ -40,7 +39,9 @@ export class RequestService {
   constructor(private readonly options: RequestServiceOptions) {}
 
   /** Answers the command's own reply. */
-  async webapp<Answer>(call: WebappCall): Promise<Answer> {
+  async webapp<Answer extends object, Request extends object = object>(
+    call: WebappCall<Request, Answer>,
+  ): Promise<Answer> {
     const { apiClient, getUid, defaultAppId = 30151 } = this.options;
     const { protocol, name, cmd, language, msgHead, extReqHead, data = {} } = call;
     const uid = (await getUid?.()) ?? '';
