@@ -1,46 +1,19 @@
 import { once } from 'node:events';
-import { createServer, type IncomingMessage } from 'node:http';
+import { createServer, type Server, type ServerResponse } from 'node:http';
 import type { AddressInfo } from 'node:net';
-import type { Answer, Route } from './route';
+import { Readable } from 'node:stream';
+import { pipeline } from 'node:stream/promises';
+import { setTimeout as wait } from 'node:timers/promises';
+import { makeFailure } from '../common/wire/envelope';
+import type { Cloud } from './Cloud';
+import { CloudRequest } from './CloudRequest';
+import { answerControl } from './control/answerControl';
+import type { Fault } from './control/Faults';
+import { refusalMessage } from './refusal';
+import { type Answer, json, type Route, refuse } from './route';
 
-/** Tells a second cloud on the same port that this is one of ours. */
+/** Tells other local clouds that this is one of them, and which: its value is the process id. */
 const mark = 'x-harbel-cloud';
-
-export interface RunningCloud {
-  port: number;
-  stop(): void;
-}
-
-/**
- * Listens on this machine only; port 0 takes a free one. When another local cloud already answers on the port, that
- * one is used and not ended.
- */
-export async function startCloud(
-  routes: Route[],
-  port: number,
-  log: (line: string) => void,
-): Promise<RunningCloud> {
-  const server = createServer(async (request, response) => {
-    const { host, path } = addressOf(request);
-    const { status = 200, headers, body } = await answer(routes, host, path, request);
-    response.writeHead(status, { [mark]: '1', ...headers }).end(body);
-    log(`${request.method} ${host}${path} ${status}`);
-  });
-  try {
-    await once(server.listen(port, '127.0.0.1'), 'listening');
-  } catch (error) {
-    if ((error as NodeJS.ErrnoException).code !== 'EADDRINUSE') throw error;
-    if (!(await isOurs(port))) throw new PortTakenError(port);
-    return { port, stop() {} };
-  }
-  return {
-    port: (server.address() as AddressInfo).port,
-    stop() {
-      server.close();
-      server.closeAllConnections();
-    },
-  };
-}
 
 export class PortTakenError extends Error {
   constructor(port: number) {
@@ -48,38 +21,91 @@ export class PortTakenError extends Error {
   }
 }
 
-async function isOurs(port: number): Promise<boolean> {
+/** On this machine only; port 0 takes a free one. */
+export async function listen(port: number): Promise<{ server: Server; port: number }> {
+  const server = createServer();
+  try {
+    await once(server.listen(port, '127.0.0.1'), 'listening');
+  } catch (error) {
+    if ((error as NodeJS.ErrnoException).code === 'EADDRINUSE') throw new PortTakenError(port);
+    throw error;
+  }
+  return { server, port: (server.address() as AddressInfo).port };
+}
+
+/** The process id of the local cloud that listens there. */
+export async function cloudAt(port: number): Promise<number | undefined> {
   try {
     const response = await fetch(`http://127.0.0.1:${port}/`, { signal: AbortSignal.timeout(2000) });
-    return response.headers.get(mark) === '1';
+    return Number(response.headers.get(mark)) || undefined;
   } catch {
-    return false;
+    return undefined;
   }
 }
 
-/** Without the query: sign-in addresses carry secrets there, and the path is logged. */
-function addressOf(request: IncomingMessage): { host: string; path: string } {
-  const host = (request.headers.host ?? '').replace(/:\d+$/, '').toLowerCase();
-  return {
-    host: host === '127.0.0.1' ? 'www.harbel.localhost' : host,
-    path: (request.url ?? '/').replace(/\?.*/s, ''),
-  };
+/** Answers with the routes what the control doesn't spoil, and tells each request to the log. */
+export function serve(server: Server, routes: Route[], cloud: Cloud, log: (line: string) => void): void {
+  server.on('request', async (message, response) => {
+    const started = Date.now();
+    const request = new CloudRequest(message);
+    if (request.path.startsWith('/control/')) {
+      await send(response, await answerControl(request, cloud), false);
+      return;
+    }
+    const fault = cloud.control.faults.take(request);
+    if (fault?.delayMs) await wait(fault.delayMs);
+    const answer = spoiled(fault) ?? (await answerOf(routes, request));
+    cloud.control.log.add(request, started, answer, fault);
+    log(`${request.method} ${request.host}${request.path} ${answer.status ?? 200}`);
+    if (fault?.hang) return;
+    if (fault?.drop) message.destroy();
+    else await send(response, answer, request.method === 'HEAD');
+  });
 }
 
-async function answer(
-  routes: Route[],
-  host: string,
-  path: string,
-  request: IncomingMessage,
-): Promise<Answer> {
+function spoiled(fault: Fault | undefined): Answer | undefined {
+  if (fault?.hang || fault?.drop) return { status: 0 };
+  if (fault?.status) return refuse(fault.status, 'A fault was asked for.');
+  if (fault?.retcode === undefined) return undefined;
+  const { retcode, form } = fault;
+  return { ...json(makeFailure(retcode, refusalMessage(retcode), form)), code: retcode };
+}
+
+async function answerOf(routes: Route[], request: CloudRequest): Promise<Answer> {
+  const { host, path, headers } = request;
+  const method = request.method === 'HEAD' ? 'GET' : request.method;
   const route = routes.find(
-    each => each.host === host && each.path === path && each.method === request.method,
+    each =>
+      each.host === host &&
+      each.method === method &&
+      (each.path.endsWith('/*') ? path.startsWith(each.path.slice(0, -1)) : path === each.path),
   );
-  if (!route) return { status: 404, body: 'Not found' };
+  if (!route) return refuse(404, 'Not found');
+  // Our cookies travel with forms of any site.
+  const isForm = headers['content-type']?.startsWith('application/x-www-form-urlencoded');
+  const site = headers['sec-fetch-site'] ?? 'same-origin';
+  if (isForm && site !== 'same-origin') return refuse(403, 'Only our own pages may ask.');
   try {
     return await route.run(request);
   } catch (error) {
     console.error(`${request.method} ${host}${path} failed:`, error);
-    return { status: 500, body: 'Failed' };
+    return refuse(500, 'Failed');
+  }
+}
+
+async function send(
+  response: ServerResponse,
+  { status = 200, headers, body = '' }: Answer,
+  headOnly: boolean,
+): Promise<void> {
+  response.writeHead(status, { [mark]: String(process.pid), ...headers });
+  if (!(body instanceof Readable)) {
+    response.end(headOnly ? undefined : body);
+  } else if (headOnly) {
+    body.destroy();
+    response.end();
+  } else {
+    // A reader that goes away in the middle is no failure of ours.
+    await pipeline(body, response).catch(() => response.destroy());
   }
 }

@@ -26,7 +26,7 @@ const define = { __APP_VERSION__: JSON.stringify(version) };
 /** Each target lands in `dist/<name>`; a change below one of its sources builds it anew. */
 const targets = [
   { name: 'main', sources: ['main', 'shell', 'bridge', 'common'], make: out => node('main/index.ts', out) },
-  { name: 'cloud', sources: ['cloud', 'common'], make: out => node('cloud/index.ts', out) },
+  { name: 'cloud', sources: ['cloud', 'common'], make: cloud },
   { name: 'bridge', sources: ['bridge', 'common'], make: out => pageScript('bridge/pageScript.ts', out) },
   { name: 'shell', sources: ['shell', 'renderer/kit'], make: shellPages },
   {
@@ -108,6 +108,11 @@ function node(entry, outDir) {
       rolldownOptions: { output: { entryFileNames: 'index.js' } },
     },
   });
+}
+
+async function cloud(out) {
+  await node('cloud/index.ts', out);
+  cpSync(path.join(root, 'cloud/seed'), path.join(out, 'seed'), { recursive: true });
 }
 
 /** A script that is put into pages as one text. */

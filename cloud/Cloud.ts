@@ -1,0 +1,12 @@
+import type { Config } from '../common/config';
+import type { Control } from './control/Control';
+import type { SignedLinks } from './SignedLinks';
+import type { Store } from './store/Store';
+
+/** What commands and pages work with. */
+export interface Cloud {
+  config: Config;
+  store: Store;
+  control: Control;
+  links: SignedLinks;
+}

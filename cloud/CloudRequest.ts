@@ -1,0 +1,60 @@
+import type { IncomingMessage } from 'node:http';
+
+const longestBody = 8 * 1024 * 1024;
+
+/** A request as the cloud's pages and commands read it. */
+export class CloudRequest {
+  /** Without the port; this machine's own address stands for the web site. */
+  readonly host: string;
+  readonly path: string;
+  readonly query: URLSearchParams;
+  readonly cookies: Map<string, string>;
+  readonly method: string;
+  readonly headers: IncomingMessage['headers'];
+
+  constructor(private readonly message: IncomingMessage) {
+    const { method = 'GET', headers, url = '/' } = message;
+    const [path = '/', query = ''] = url.split(/\?(.*)/s);
+    const host = (headers.host ?? '').replace(/:\d+$/, '').toLowerCase();
+    this.method = method;
+    this.headers = headers;
+    this.host = host === '127.0.0.1' ? 'www.harbel.localhost' : host;
+    this.path = path;
+    this.query = new URLSearchParams(query);
+    this.cookies = new Map(
+      (headers.cookie ?? '').split('; ').map(pair => {
+        const at = pair.indexOf('=');
+        return [pair.slice(0, at), pair.slice(at + 1)];
+      }),
+    );
+  }
+
+  /** What follows the given beginning of the path. */
+  after(beginning: string): string {
+    return decodeURIComponent(this.path.slice(beginning.length));
+  }
+
+  /** Nothing when the body is no JSON. */
+  async json(): Promise<unknown> {
+    try {
+      return JSON.parse(await this.text());
+    } catch {
+      return undefined;
+    }
+  }
+
+  async form(): Promise<URLSearchParams> {
+    return new URLSearchParams(await this.text());
+  }
+
+  private async text(): Promise<string> {
+    const parts: Buffer[] = [];
+    let length = 0;
+    for await (const part of this.message) {
+      length += part.length;
+      if (length > longestBody) throw new Error('The body is too long.');
+      parts.push(part);
+    }
+    return Buffer.concat(parts).toString();
+  }
+}

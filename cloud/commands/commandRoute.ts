@@ -1,0 +1,65 @@
+import { randomUUID } from 'node:crypto';
+import { makeAnswer, makeFailure, readRequest } from '../../common/wire/envelope';
+import { harbelCloudConfig } from '../../common/wire/harbelCloudConfig';
+import { harbelFileLibClient } from '../../common/wire/harbelFileLibClient';
+import { harbelOrdisk } from '../../common/wire/harbelOrdisk';
+import { harbelOrdiskClient } from '../../common/wire/harbelOrdiskClient';
+import { harbelPwd } from '../../common/wire/harbelPwd';
+import type { Cloud } from '../Cloud';
+import type { CloudRequest } from '../CloudRequest';
+import { Refusal } from '../refusal';
+import { type Answer, json, type Route } from '../route';
+import { signedIn } from '../signedIn';
+import { cloudConfigRows } from './harbelCloudConfig';
+import { fileLibRows } from './harbelFileLibClient';
+import { ordiskRows } from './harbelOrdisk';
+import { ordiskClientRows } from './harbelOrdiskClient';
+import { pwdRows } from './harbelPwd';
+import { rowsOf } from './row';
+
+const rows = new Map([
+  ...rowsOf(harbelOrdiskClient, ordiskClientRows),
+  ...rowsOf(harbelOrdisk, ordiskRows),
+  ...rowsOf(harbelFileLibClient, fileLibRows),
+  ...rowsOf(harbelCloudConfig, cloudConfigRows),
+  ...rowsOf(harbelPwd, pwdRows),
+]);
+
+const base = '/webapp/json/';
+
+export const commandRoute = (cloud: Cloud, host: string): Route => ({
+  host,
+  method: 'POST',
+  path: `${base}*`,
+  async run(request) {
+    const trace = { 'x-trace-id': randomUUID() };
+    try {
+      return { ...json(await answer(cloud, request), trace), code: 0 };
+    } catch (error) {
+      const refusal = error instanceof Refusal ? error : new Refusal(1000);
+      if (refusal !== error) console.error(`${request.path} failed:`, error);
+      const failure: Answer = {
+        ...json(makeFailure(refusal.code, refusal.message), trace),
+        code: refusal.code,
+      };
+      return refusal.code === 190042 ? { ...failure, unknown: true } : failure;
+    }
+  },
+});
+
+/** The order of the checks is the service's: a caller learns of the first that fails. */
+async function answer(cloud: Cloud, request: CloudRequest): Promise<object> {
+  const called = request.after(base);
+  const row = rows.get(called);
+  if (!row) throw new Refusal(190042);
+
+  const name = called.slice(called.indexOf('/') + 1);
+  const envelope = readRequest(name, await request.json());
+  if (envelope?.header.cmd !== row.cmd) throw new Refusal(199004);
+
+  const account = signedIn(request, cloud);
+  if (!account) throw new Refusal(190011);
+  if (!cloud.control.limits.admits(account.uid, name)) throw new Refusal(190054);
+
+  return makeAnswer(name, row.run(account, envelope.data, cloud));
+}

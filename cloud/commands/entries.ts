@@ -1,0 +1,48 @@
+import type { DirEntry, FileEntry } from '../../common/wire/harbelOrdiskClient';
+import type { Cloud } from '../Cloud';
+import type { DriveNode } from '../store/NodeTable';
+import { docAddress } from '../web/onlineDocuments';
+import { thumbAddress } from '../web/thumbs';
+
+export interface EntryOptions {
+  thumbs?: boolean;
+  details?: boolean;
+}
+
+export function dirEntry(node: DriveNode, grandParent: string, { details }: EntryOptions = {}): DirEntry {
+  return {
+    dir_key: node.key,
+    pdir_key: node.parent,
+    ppdir_key: grandParent,
+    dir_name: node.name,
+    dir_mtime: node.modified,
+    ...(details && { dir_detail_info: { total_file_size: node.size, total_dir_cnt: node.sub_dir_count } }),
+  };
+}
+
+export function fileEntry(
+  node: DriveNode,
+  grandParent: string,
+  cloud: Cloud,
+  { thumbs }: EntryOptions = {},
+): FileEntry {
+  const thumb = thumbs && thumbAddress(node, cloud);
+  return {
+    file_id: node.key,
+    pdir_key: node.parent,
+    ppdir_key: grandParent,
+    filename: node.name,
+    file_size: node.size,
+    file_mtime: node.modified,
+    file_ctime: node.created,
+    file_sha: node.sha ?? '',
+    ...(thumb && { thumb_url: thumb }),
+    ...(node.doc_type && {
+      ext_info: { valdren_docs_info: { raw_doc_url: docAddress(node, cloud) } },
+    }),
+  };
+}
+
+/** The folder above the one that the node lies in. */
+export const grandParentOf = (node: DriveNode, { store }: Cloud) =>
+  store.nodes.get(node.parent)?.parent ?? '';

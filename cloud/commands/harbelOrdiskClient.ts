@@ -1,0 +1,186 @@
+import type { BatchCopyAnswer, harbelOrdiskClient } from '../../common/wire/harbelOrdiskClient';
+import { Refusal } from '../refusal';
+import { userInfoOf } from '../userInfo';
+import { downloadLink } from '../web/downloads';
+import { thumbAddress } from '../web/thumbs';
+import { batch } from './batch';
+import { dirEntry, fileEntry, grandParentOf } from './entries';
+import { text, whole } from './fields';
+import { changesSince, firstPage, nextPage } from './listing';
+import type { Rows } from './row';
+
+/** A copy of more entries than this is reported as one that goes on in the background. */
+const longCopy = 1000;
+
+export const ordiskClientRows: Rows<typeof harbelOrdiskClient> = {
+  DiskUserInfoGet: (account, _, cloud) => userInfoOf(account, cloud),
+
+  DiskDirFileInfoList({ uid, change: now }, data, cloud) {
+    const { nodes, drive } = cloud.store;
+    const folder = drive.folder(uid, text(data.dir_key));
+    const asked = { folder, now, count: whole(data.count, { from: 1, to: 500, or: 500 }) };
+    const version = text(data.local_version ?? '');
+    const start = whole(data.start, { from: 0, to: Number.MAX_SAFE_INTEGER, or: 0 });
+    const listing = !version
+      ? firstPage(nodes, asked, start)
+      : data.load_type === 0
+        ? changesSince(nodes, asked, version)
+        : nextPage(nodes, asked, version);
+    const options = { thumbs: data.get_abstract_url, details: data.get_dir_detail_info };
+    return {
+      DirItem_items: listing.nodes
+        .filter(node => node.is_dir)
+        .map(node => dirEntry(node, folder.parent, options)),
+      FileItem_items: listing.nodes
+        .filter(node => !node.is_dir)
+        .map(node => fileEntry(node, folder.parent, cloud, options)),
+      finish_flag: listing.finished,
+      server_version: listing.version,
+      overflow_flag: listing.overflow,
+    };
+  },
+
+  DiskDirCreate({ uid }, { pdir_key, dir_name }, cloud) {
+    const folder = cloud.store.drive.createFolder(uid, text(pdir_key), text(dir_name));
+    return dirEntry(folder, grandParentOf(folder, cloud));
+  },
+
+  DiskDirAttrModify({ uid }, { dir_key, dst_dir_name }, cloud) {
+    const folder = cloud.store.drive.rename(uid, text(dir_key), true, text(dst_dir_name));
+    return dirEntry(folder, grandParentOf(folder, cloud));
+  },
+
+  DiskFileRename({ uid }, { file_id, filename }, cloud) {
+    const file = cloud.store.drive.rename(uid, text(file_id), false, text(filename));
+    return fileEntry(file, grandParentOf(file, cloud), cloud);
+  },
+
+  DiskDirFileBatchMove({ uid }, data, cloud) {
+    const { dirs, files } = batch(data, cloud);
+    cloud.store.drive.move(uid, [...dirs, ...files], text(data.src_pdir_key), text(data.dst_pdir_key));
+    return {};
+  },
+
+  DiskDirFileBatchCopy({ uid }, data, cloud): BatchCopyAnswer {
+    const { dirs, files } = batch(data, cloud);
+    const { store } = cloud;
+    const target = store.drive.folder(uid, text(data.dst_pdir_key));
+    store.drive.folder(uid, text(data.src_pdir_key), 1121);
+    const below = dirs.map(key => store.drive.find(uid, key));
+    const entries = below.reduce((sum, node) => sum + (node ? node.file_count + node.dir_count : 0), 0);
+    if (entries > longCopy) {
+      // Nobody reads single results of such a copy, so it succeeds or fails as one.
+      store.whole(() => {
+        for (const key of [...dirs, ...files]) store.drive.copy(uid, key, target.key);
+      });
+      return { is_async_copy: true };
+    }
+    const copy = (key: string) =>
+      attempt(() => {
+        const made = store.drive.copy(uid, key, target.key);
+        return { key: made.key, time: made.modified, pdir_key: target.key, ppdir_key: target.parent };
+      });
+    return {
+      dir_list: dirs.map(key => {
+        const { key: dir_key, time: _, ...result } = copy(key);
+        return { src_dir_key: key, dir_key, ...result };
+      }),
+      file_list: files.map(key => {
+        const { key: file_id, time: file_mtime, ...result } = copy(key);
+        return { src_file_id: key, file_id, file_mtime, ...result };
+      }),
+      is_async_copy: false,
+    };
+  },
+
+  DiskDirFileBatchDeleteEx({ uid }, data, cloud) {
+    const { dirs, files } = batch(data, cloud);
+    cloud.store.drive.remove(uid, [...dirs, ...files]);
+    return {};
+  },
+
+  DiskRecycleList({ uid }, data, cloud) {
+    const { drive, bin } = cloud.store;
+    const start = whole(data.start, { from: 0, to: Number.MAX_SAFE_INTEGER, or: 0 });
+    const count = whole(data.count, { from: 1, to: 500, or: 50 });
+    const entries = drive.recycled(uid, start, count);
+    const total = bin.count(uid);
+    return {
+      file_list: entries
+        .filter(entry => !entry.is_dir)
+        .map(entry => {
+          const thumb = data.get_abstract_url && thumbAddress(entry, cloud);
+          return {
+            file_id: entry.key,
+            recycle_file_id: entry.recycle_key,
+            pdir_key: entry.parent,
+            filename: entry.name,
+            file_size: entry.size,
+            file_dtime: entry.deleted,
+            file_ttl: entry.expires,
+            ...(thumb && { abstract_url: thumb }),
+          };
+        }),
+      dir_list: entries
+        .filter(entry => entry.is_dir)
+        .map(entry => ({
+          dir_key: entry.key,
+          recycle_dir_key: entry.recycle_key,
+          pdir_key: entry.parent,
+          dir_name: entry.name,
+          dir_dtime: entry.deleted,
+          dir_ttl: entry.expires,
+        })),
+      total_file_count: total.files,
+      total_dir_count: total.dirs,
+      finish_flag: start + entries.length >= total.files + total.dirs,
+    };
+  },
+
+  DiskRecycleDirFileBatchRestore({ uid, main }, data, cloud) {
+    const { dirs, files } = batch(data, cloud);
+    const target = text(data.dst_pdir_key ?? main);
+    const restore = (key: string) => attempt(() => ({ name: cloud.store.drive.restore(uid, key, target) }));
+    return {
+      dir_list: dirs.map(key => {
+        const { name, ...result } = restore(key);
+        return { recycle_dir_key: key, restore_dir_name: name, ...result };
+      }),
+      file_list: files.map(key => {
+        const { name, ...result } = restore(key);
+        return { recycle_file_id: key, restore_filename: name, ...result };
+      }),
+    };
+  },
+
+  DiskRecycleDirFileClear({ uid }, data, cloud) {
+    const { dirs, files } = batch(data, cloud);
+    cloud.store.drive.clear(uid, [...dirs, ...files]);
+    return {};
+  },
+
+  DiskRecycleClear({ uid }, _, { store }) {
+    const all = store.bin.list(uid, 0, -1).map(entry => entry.key);
+    store.drive.clear(uid, all);
+    return {};
+  },
+
+  DiskFileBatchDownload({ uid }, data, cloud) {
+    const { files } = batch(data, cloud);
+    return {
+      file_list: files.map(key => ({ file_id: key, ...attempt(() => downloadLink(uid, key, cloud)) })),
+    };
+  },
+};
+
+/** One entry of a batch fails by itself. */
+function attempt<Result extends object>(
+  work: () => Result,
+): Partial<Result> & { retcode: number; retmsg: string } {
+  try {
+    return { ...work(), retcode: 0, retmsg: '' };
+  } catch (error) {
+    if (!(error instanceof Refusal)) throw error;
+    return { retcode: error.code, retmsg: error.message } as ReturnType<typeof attempt<Result>>;
+  }
+}

@@ -1,0 +1,28 @@
+import { CallLimits } from './CallLimits';
+import { Faults } from './Faults';
+import { RequestLog } from './RequestLog';
+
+/** Switches of the remote client configuration, as its document names them. */
+const firstClientConfig = {
+  is_beta: false,
+  survey_show: false,
+  survey_url: '',
+  feedback_show: false,
+  feedback_url: '',
+  dev_list: '',
+};
+
+/** What tests and people with `curl` change about a running cloud. It lasts until the cloud ends. */
+export class Control {
+  readonly faults = new Faults();
+  readonly limits = new CallLimits();
+  readonly log = new RequestLog();
+  clientConfig: object = firstClientConfig;
+
+  reset(): void {
+    this.faults.set([]);
+    this.limits.clear();
+    this.log.clear();
+    this.clientConfig = firstClientConfig;
+  }
+}

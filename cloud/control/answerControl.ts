@@ -1,0 +1,95 @@
+import type { Cloud } from '../Cloud';
+import type { CloudRequest } from '../CloudRequest';
+import { type Answer, json, refuse } from '../route';
+import type { AccountInfo } from '../store/AccountTable';
+import { md5Of } from '../store/secrets';
+import { userInfoOf } from '../userInfo';
+import { fillFolder } from './fillFolder';
+
+type Fields = Record<string, unknown>;
+type Operation = (cloud: Cloud, body: unknown, rest: string) => Answer;
+
+const operations: Record<string, Operation> = {
+  'PUT faults': ({ control }, body) => {
+    const mistake = control.faults.set(body);
+    return mistake ? refuse(400, mistake) : json({});
+  },
+  'GET log': ({ control }) => json(control.log.list()),
+  'GET calls': ({ control }) => json(control.log.counts()),
+  'PATCH accounts': patchAccount,
+  'POST expire': ({ store }, body) => {
+    store.sessions.endAll(Number(fieldsOf(body).uid));
+    return json({});
+  },
+  'PUT limits': ({ control }, body) => {
+    const { name, calls, seconds } = fieldsOf(body);
+    if (typeof name !== 'string' || !isCount(calls) || !isCount(seconds)) {
+      return refuse(400, 'Send "name", "calls" and "seconds".');
+    }
+    control.limits.set(name, calls, seconds);
+    return json({});
+  },
+  'PUT batch': ({ control }, body) => {
+    const { limit } = fieldsOf(body);
+    if (!isCount(limit)) return refuse(400, 'Send "limit".');
+    control.limits.batch = limit;
+    return json({});
+  },
+  'PUT client-config': ({ control }, body) => {
+    control.clientConfig = fieldsOf(body);
+    return json({});
+  },
+  'POST fill': (cloud, body) => {
+    const { uid, path, files = 0, folders = 0 } = fieldsOf(body);
+    const account = cloud.store.accounts.get(Number(uid)) ?? cloud.store.accounts.list()[0]!;
+    if (typeof path !== 'string' || !isCount(files) || !isCount(folders)) {
+      return refuse(400, 'Send "path", "files" and "folders".');
+    }
+    return json({ dir_key: fillFolder(account, path, { files, folders }, cloud.store) });
+  },
+  'POST reset': ({ control }) => {
+    control.reset();
+    return json({});
+  },
+};
+
+/** Only for programs on this machine: no page can send the header, and it takes this machine's own address. */
+export async function answerControl(request: CloudRequest, cloud: Cloud): Promise<Answer> {
+  const isLocal = /^127\.0\.0\.1(:|$)/.test(request.headers.host ?? '');
+  if (!isLocal || request.headers['x-cloud-control'] !== '1') return refuse(404, 'Not found');
+  const [name = '', rest = ''] = request.after('/control/').split('/');
+  const operation = operations[`${request.method} ${name}`];
+  if (!operation) return refuse(404, 'There is no such operation.');
+  return operation(cloud, await request.json(), rest);
+}
+
+/** Any field of the user information, and the password. */
+function patchAccount(cloud: Cloud, body: unknown, uid: string): Answer {
+  const { accounts, nodes } = cloud.store;
+  const account = accounts.get(Number(uid));
+  if (!account) return refuse(404, 'There is no such account.');
+  const { password, used_space, ...fields } = fieldsOf(body);
+  const known = userInfoOf(account, cloud);
+  const unknown = Object.keys(fields).find(field => !(field in known));
+  if (unknown) return refuse(400, `The user information has no field "${unknown}".`);
+
+  accounts.setInfo(account.uid, merged({ ...account.info }, fields) as unknown as AccountInfo);
+  if (password !== undefined) {
+    accounts.setPassword(account.uid, password === null ? null : md5Of(String(password)));
+  }
+  // Later changes of the files count on from here.
+  if (isCount(used_space)) nodes.setSize(account.root, used_space);
+  return json(userInfoOf(accounts.get(account.uid)!, cloud));
+}
+
+const isCount = (value: unknown): value is number => Number.isSafeInteger(value) && Number(value) >= 0;
+
+const fieldsOf = (body: unknown): Fields => (typeof body === 'object' && body ? (body as Fields) : {});
+
+function merged(old: Fields, changes: Fields): Fields {
+  const entries = Object.entries(changes).map(([name, value]) => {
+    const isRecord = typeof value === 'object' && value && !Array.isArray(value);
+    return [name, isRecord ? merged(fieldsOf(old[name]), value as Fields) : value];
+  });
+  return { ...old, ...Object.fromEntries(entries) };
+}

@@ -1,0 +1,38 @@
+import type { Account } from '../store/AccountTable';
+import type { Store } from '../store/Store';
+
+/** So many files and folders below the path, which begins at the main folder. Answers the folder's key. */
+export function fillFolder(
+  { uid, main }: Account,
+  path: string,
+  { files, folders }: { files: number; folders: number },
+  { drive, blobs, nodes }: Store,
+): string {
+  let folder = main;
+  for (const name of path.split('/').filter(Boolean)) folder = drive.createFolder(uid, folder, name).key;
+
+  // The files share one content. Their times lie a second apart, so that their order by time is clear.
+  const content = 'Harbel\n';
+  const sha = blobs.add(content);
+  const now = Date.now();
+  const numbers = (count: number) => Array.from({ length: count }, (_, at) => at + 1);
+  const entries = [
+    ...numbers(folders).map(number => ({
+      name: `文件夹 ${number}`,
+      is_dir: 1 as const,
+      time: now - number * 1000,
+    })),
+    ...numbers(files).map(number => ({
+      ...{ name: `文件 ${number}.txt`, is_dir: 0 as const, sha, size: content.length },
+      time: now - number * 1000,
+    })),
+  ];
+  drive.addAll(
+    uid,
+    folder,
+    entries
+      .filter(({ name }) => !nodes.childNamed(folder, name))
+      .map(({ time, ...entry }) => ({ ...entry, created: time, modified: time })),
+  );
+  return folder;
+}

@@ -1,0 +1,71 @@
+import { readFileSync } from 'node:fs';
+import path from 'node:path';
+import { addAccount } from './addAccount';
+import type { Account } from './store/AccountTable';
+import type { NewNode } from './store/NodeTable';
+import type { Store } from './store/Store';
+
+/** Beside this file, as built and as written. */
+const seed = path.join(import.meta.dirname, 'seed');
+
+/** A file that every new cloud has; `path` begins at the main folder. */
+export interface SeedFile {
+  path: string;
+  file: string;
+  modified: string;
+}
+
+/** Ten parts of an old computer's image fill 92 % of an account without a membership. */
+const part = { size: 987842478, sha: 'd5e711994e43b0ea59b43627cedd1e5d59dcb8ce' };
+
+/** The accounts that everybody finds, with files to try things on. All of it is there or nothing. */
+export function fillAtFirstStart(store: Store): void {
+  if (store.accounts.list().length) return;
+  const files: SeedFile[] = JSON.parse(readFileSync(path.join(seed, 'files.json'), 'utf8'));
+  store.whole(() => {
+    const demo = addAccount('tolvo', store, '演示账号', 'superMember');
+    addSeedFiles(demo, files, store);
+    addTinyFiles(demo, store);
+    const ordinary = addAccount('yelk', store, '普通账号');
+    const documents = files.filter(file => file.path.startsWith('文档/'));
+    addSeedFiles(ordinary, documents, store);
+    addBackup(ordinary, store);
+  });
+}
+
+function addSeedFiles({ uid, main }: Account, files: SeedFile[], { drive, blobs }: Store): void {
+  for (const { path: place, file, modified } of files) {
+    const names = place.split('/');
+    const name = names.pop()!;
+    const parent = names.reduce((above, folder) => drive.createFolder(uid, above, folder).key, main);
+    const content = readFileSync(path.join(seed, file));
+    const where = { sha: blobs.add(content), size: content.length };
+    drive.add({ uid, parent, ...fileEntry(name, where, Date.parse(modified)) });
+  }
+}
+
+function addTinyFiles({ uid, main }: Account, { drive, blobs }: Store): void {
+  const now = Date.now();
+  const entries = Array.from({ length: 3000 }, (_, at) => {
+    const number = String(at + 1).padStart(4, '0');
+    const content = Buffer.from(`记录 ${number}\n`);
+    const where = { sha: blobs.add(content), size: content.length };
+    return fileEntry(`记录-${number}.txt`, where, now - at * 60_000);
+  });
+  drive.addAll(uid, drive.createFolder(uid, main, '三千个小文件').key, entries);
+}
+
+function addBackup({ uid, main }: Account, { drive, blobs }: Store): void {
+  blobs.addZeros(part.size, part.sha);
+  const time = Date.parse('2025-03-08T10:00:00+08:00');
+  const entries = Array.from({ length: 10 }, (_, at) =>
+    fileEntry(`旧电脑备份.img.${String(at + 1).padStart(3, '0')}`, part, time + at * 60_000),
+  );
+  drive.addAll(uid, drive.createFolder(uid, main, '旧电脑备份').key, entries);
+}
+
+const fileEntry = (
+  name: string,
+  content: { sha: string; size: number },
+  time: number,
+): Omit<NewNode, 'uid' | 'parent'> => ({ name, is_dir: 0, ...content, created: time, modified: time });

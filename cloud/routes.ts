@@ -1,0 +1,32 @@
+import type { Cloud } from './Cloud';
+import { commandRoute } from './commands/commandRoute';
+import type { Route } from './route';
+import { clientConfigRoutes } from './web/clientConfig';
+import { downloadRoutes } from './web/downloads';
+import { feedbackRoutes } from './web/feedback';
+import { jumpRoutes } from './web/jump';
+import { membershipRoutes } from './web/membership';
+import { onlineDocumentRoutes } from './web/onlineDocuments';
+import { pictureRoutes } from './web/pictures';
+import { plainPageRoutes } from './web/plainPages';
+import { providerRoutes } from './web/providerPages';
+import { signInRoutes } from './web/signIn';
+import { thumbRoute } from './web/thumbs';
+
+export function routesOf(cloud: Cloud): Route[] {
+  const site = new URL(cloud.config.siteAddress).hostname;
+  return [
+    commandRoute(cloud, site),
+    ...downloadRoutes(cloud, site),
+    thumbRoute(cloud),
+    ...pictureRoutes(cloud, site),
+    ...providerRoutes(cloud),
+    ...signInRoutes(cloud),
+    ...jumpRoutes(cloud, site),
+    ...membershipRoutes(cloud, site),
+    ...feedbackRoutes(cloud, site),
+    ...clientConfigRoutes(cloud, site),
+    ...onlineDocumentRoutes(cloud, site),
+    ...plainPageRoutes(cloud),
+  ];
+}

@@ -1,0 +1,91 @@
+import { type ChildProcess, spawn } from 'node:child_process';
+import { once } from 'node:events';
+import { mkdtempSync, readFileSync, rmSync } from 'node:fs';
+import { createServer } from 'node:http';
+import type { AddressInfo } from 'node:net';
+import { tmpdir } from 'node:os';
+import path from 'node:path';
+import { createInterface } from 'node:readline';
+import { afterAll, expect, test } from 'vitest';
+import { harbelOrdiskClient } from '../common/wire/harbelOrdiskClient';
+import { CloudClient } from './CloudClient';
+import { runCloud } from './runCloud';
+import { PortTakenError } from './server';
+import { demo } from './testCloud';
+
+const folder = mkdtempSync(path.join(tmpdir(), 'harbel-cloud-'));
+afterAll(() => rmSync(folder, { recursive: true }));
+
+/** The cloud as a program, and the port that it says. */
+async function start(): Promise<{ program: ChildProcess; port: number }> {
+  const args = [
+    '--import',
+    'tsx',
+    path.join(import.meta.dirname, 'index.ts'),
+    '--port=0',
+    `--data-dir=${folder}`,
+  ];
+  const program = spawn(process.execPath, args, { stdio: ['ignore', 'pipe', 'inherit'] });
+  for await (const line of createInterface(program.stdout!)) {
+    const port = /^cloud ready http:\/\/www\.harbel\.localhost:(\d+)$/.exec(line)?.[1];
+    if (port) {
+      program.stdout!.resume();
+      return { program, port: Number(port) };
+    }
+  }
+  throw new Error('The cloud has ended.');
+}
+
+test('what was answered with success survives kill -9, and the port stays', async () => {
+  const { program, port } = await start();
+  const client = new CloudClient(port);
+  await client.signIn(demo);
+  const { DiskUserInfoGet, DiskDirCreate, DiskDirFileInfoList } = harbelOrdiskClient;
+  const { main_dir_key: pdir_key } = await client.call(DiskUserInfoGet, {});
+  const answered: string[] = [];
+  const ended = once(program, 'exit');
+  setTimeout(() => program.kill('SIGKILL'), 300);
+  await expect(
+    (async () => {
+      for (let number = 1; ; number++) {
+        const request = { pdir_key, dir_name: `新 ${number}`, file_exist_option: 2, create_type: 1 };
+        answered.push((await client.call(DiskDirCreate, request)).dir_key);
+      }
+    })(),
+  ).rejects.toThrow();
+  await ended;
+  expect(answered.length).toBeGreaterThan(10);
+
+  const again = await start();
+  expect(again.port).toBe(port);
+  const after = new CloudClient(port);
+  after.cookies.set('uid', client.cookies.get('uid')!).set('uid_key', client.cookies.get('uid_key')!);
+  const there = new Set<string>();
+  for (let start = 0, more = true; more; start += 500) {
+    const page = await after.call(DiskDirFileInfoList, { dir_key: pdir_key, load_type: 1, start });
+    for (const { dir_key } of page.DirItem_items) there.add(dir_key);
+    more = !page.finish_flag;
+  }
+  expect(answered.filter(key => !there.has(key))).toEqual([]);
+
+  const second = await start();
+  expect(second.port, 'a second start uses the running cloud').toBe(port);
+  expect(JSON.parse(readFileSync(path.join(folder, 'cloud.json'), 'utf8')).pid).toBe(again.program.pid);
+  const stopped = once(again.program, 'exit');
+  again.program.kill();
+  expect(await stopped).toEqual([0, null]);
+});
+
+test('the port of another program is left to it, that of another local cloud is used', async () => {
+  const stranger = createServer((_, response) => response.end('hello')).listen(0, '127.0.0.1');
+  await once(stranger, 'listening');
+  const { port } = stranger.address() as AddressInfo;
+  const other = mkdtempSync(path.join(tmpdir(), 'harbel-cloud-'));
+  await expect(runCloud({ folder: other, port, log() {} })).rejects.toThrow(PortTakenError);
+  stranger.close();
+
+  const cloud = await runCloud({ folder, port: 0, log() {} });
+  expect(await runCloud({ folder: other, port: cloud.port, log() {} })).toMatchObject({ port: cloud.port });
+  cloud.stop();
+  rmSync(other, { recursive: true });
+});

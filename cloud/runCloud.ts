@@ -1,0 +1,94 @@
+import { readFileSync, renameSync, writeFileSync } from 'node:fs';
+import path from 'node:path';
+import { setTimeout as wait } from 'node:timers/promises';
+import { makeConfig } from '../common/config';
+import { Control } from './control/Control';
+import { fillAtFirstStart } from './firstStart';
+import { routesOf } from './routes';
+import { SignedLinks } from './SignedLinks';
+import { cloudAt, listen, PortTakenError, serve } from './server';
+import { FolderInUseError } from './store/database';
+import { Store } from './store/Store';
+
+export interface RunningCloud {
+  port: number;
+  /** Nothing is ended when the cloud ran already. */
+  stop(): void;
+}
+
+interface Options {
+  folder: string;
+  /** 0 takes the one that the folder's cloud had before, since clients keep addresses; else a free one. */
+  port: number;
+  log(line: string): void;
+}
+
+/** One cloud works on a folder: a second one answers how to reach the first. */
+export async function runCloud({ folder, port: wanted, log }: Options): Promise<RunningCloud> {
+  let store: Store;
+  try {
+    store = new Store(folder);
+  } catch (error) {
+    if (!(error instanceof FolderInUseError)) throw error;
+    return { port: await portOfRunning(folder), stop() {} };
+  }
+  try {
+    fillAtFirstStart(store);
+    store.tidy();
+    const { server, port } = await listenAgain(wanted, readNote(folder)?.port);
+    const cloud = {
+      ...{ store, config: makeConfig(port), control: new Control() },
+      links: new SignedLinks(store.secret('links')),
+    };
+    serve(server, routesOf(cloud), cloud, log);
+    notePort(folder, port);
+    return {
+      port,
+      stop() {
+        server.close();
+        server.closeAllConnections();
+        store.close();
+      },
+    };
+  } catch (error) {
+    store.close();
+    if (error instanceof PortTakenError && (await cloudAt(wanted))) return { port: wanted, stop() {} };
+    throw error;
+  }
+}
+
+async function listenAgain(wanted: number, before: number | undefined) {
+  if (wanted || !before) return listen(wanted);
+  try {
+    return await listen(before);
+  } catch (error) {
+    if (error instanceof PortTakenError) return listen(0);
+    throw error;
+  }
+}
+
+/** It may be just starting. */
+async function portOfRunning(folder: string): Promise<number> {
+  for (let tries = 0; tries < 50; tries++) {
+    const note = readNote(folder);
+    if (note && (await cloudAt(note.port)) === note.pid) return note.port;
+    await wait(200);
+  }
+  throw new Error(`Another cloud works on ${folder} and does not answer. End it, then start again.`);
+}
+
+const noteOf = (folder: string) => path.join(folder, 'cloud.json');
+
+function readNote(folder: string): { pid: number; port: number } | undefined {
+  try {
+    return JSON.parse(readFileSync(noteOf(folder), 'utf8'));
+  } catch {
+    return undefined;
+  }
+}
+
+function notePort(folder: string, port: number): void {
+  const draft = `${noteOf(folder)}.tmp`;
+  writeFileSync(draft, JSON.stringify({ pid: process.pid, port }));
+  renameSync(draft, noteOf(folder));
+}

@@ -1,0 +1,68 @@
+import { createHash, randomUUID } from 'node:crypto';
+import {
+  closeSync,
+  existsSync,
+  ftruncateSync,
+  mkdirSync,
+  openSync,
+  readdirSync,
+  readFileSync,
+  renameSync,
+  rmSync,
+  writeFileSync,
+} from 'node:fs';
+import path from 'node:path';
+
+/** The contents of all files, each once, under its SHA-1. */
+export class BlobFolder {
+  constructor(private readonly folder: string) {
+    mkdirSync(folder, { recursive: true });
+  }
+
+  pathOf(sha: string): string {
+    return path.join(this.folder, sha.slice(0, 2), sha);
+  }
+
+  has(sha: string): boolean {
+    return existsSync(this.pathOf(sha));
+  }
+
+  text(sha: string): string {
+    return readFileSync(this.pathOf(sha), 'utf8');
+  }
+
+  add(content: Uint8Array | string): string {
+    const sha = createHash('sha1').update(content).digest('hex');
+    this.place(sha, draft => writeFileSync(draft, content));
+    return sha;
+  }
+
+  /** So many zero bytes, of which the disk keeps none. */
+  addZeros(size: number, sha: string): void {
+    this.place(sha, draft => {
+      const file = openSync(draft, 'w');
+      ftruncateSync(file, size);
+      closeSync(file);
+    });
+  }
+
+  /** Removes every content that isn't wanted, and drafts that a killed cloud left. */
+  keepOnly(wanted: Set<string>): void {
+    for (const part of readdirSync(this.folder)) {
+      const folder = path.join(this.folder, part);
+      for (const name of readdirSync(folder)) {
+        if (!wanted.has(name)) rmSync(path.join(folder, name));
+      }
+    }
+  }
+
+  /** A content is there whole or not at all. */
+  private place(sha: string, write: (draft: string) => void): void {
+    if (this.has(sha)) return;
+    const target = this.pathOf(sha);
+    const draft = `${target}.${randomUUID()}.tmp`;
+    mkdirSync(path.dirname(target), { recursive: true });
+    write(draft);
+    renameSync(draft, target);
+  }
+}

@@ -1,0 +1,223 @@
+import type { Database } from 'better-sqlite3';
+import { Refusal, type RefusalCode } from '../refusal';
+import type { AccountTable } from './AccountTable';
+import type { BinEntry, BinTable } from './BinTable';
+import { freeName } from './freeName';
+import { type DriveNode, type NewNode, type NodeTable, totalsOf } from './NodeTable';
+
+const day = 24 * 60 * 60 * 1000;
+const forbidden = /[\\:*?/"<>|]/;
+
+/** What a user does with folders and files. Each call is one change: it happens whole or not at all. */
+export class Drive {
+  constructor(
+    private readonly db: Database,
+    private readonly accounts: AccountTable,
+    private readonly nodes: NodeTable,
+    private readonly bin: BinTable,
+  ) {}
+
+  /** The node, unless it is deleted or another account's. */
+  find(uid: number, key: string): DriveNode | undefined {
+    const node = this.nodes.get(key);
+    return node?.uid === uid && node.binned_with === null ? node : undefined;
+  }
+
+  folder(uid: number, key: string, missing: RefusalCode = 1019): DriveNode {
+    const node = this.find(uid, key);
+    if (!node?.is_dir) throw new Refusal(missing);
+    return node;
+  }
+
+  /** From the main folder down to the folder itself. */
+  path(uid: number, key: string): DriveNode[] {
+    const path = [this.folder(uid, key)];
+    while (path[0]?.parent) path.unshift(this.folder(uid, path[0].parent));
+    return path.slice(1);
+  }
+
+  /** Answers the folder of that name when there is one already. */
+  createFolder(uid: number, parent: string, name: string): DriveNode {
+    this.folder(uid, parent);
+    checkName(name);
+    const there = this.nodes.childNamed(parent, name);
+    if (there && !there.is_dir) throw new Refusal(1051);
+    if (there) return there;
+    const now = Date.now();
+    return this.add({ uid, parent, name, is_dir: 1, created: now, modified: now });
+  }
+
+  add(node: NewNode): DriveNode {
+    return this.change(node.uid, change => {
+      const added = this.nodes.get(this.nodes.add(node, change))!;
+      this.nodes.addTotals(node.parent, totalsOf(added), change);
+      return added;
+    });
+  }
+
+  /** Many entries for one folder, none of which it has yet. */
+  addAll(uid: number, parent: string, entries: Omit<NewNode, 'uid' | 'parent'>[]): void {
+    this.change(uid, change => {
+      const totals = { size: 0, files: 0, dirs: 0, subDirs: 0 };
+      for (const entry of entries) {
+        this.nodes.add({ ...entry, uid, parent }, change);
+        totals.size += entry.size ?? 0;
+        totals.files += entry.is_dir ? 0 : 1;
+        totals.dirs += entry.is_dir;
+        totals.subDirs += entry.is_dir;
+      }
+      this.nodes.addTotals(parent, totals, change);
+    });
+  }
+
+  /** The time stays, so that the entry keeps its place in listings. */
+  rename(uid: number, key: string, isDir: boolean, name: string): DriveNode {
+    const node = this.item(uid, key);
+    if (Boolean(node.is_dir) !== isDir) throw new Refusal(1020);
+    checkName(name);
+    if (name === node.name) return node;
+    if (this.nodes.childNamed(node.parent, name)) throw new Refusal(1051);
+    this.change(uid, change => this.nodes.place(key, node.parent, name, change));
+    return { ...node, name };
+  }
+
+  setContent(uid: number, key: string, content: { sha: string; size: number }): void {
+    const node = this.item(uid, key);
+    this.change(uid, change => {
+      this.nodes.setContent(key, { ...content, modified: Date.now() }, change);
+      const size = content.size - node.size;
+      this.nodes.addTotals(node.parent, { size, files: 0, dirs: 0, subDirs: 0 }, change);
+    });
+  }
+
+  /** All or nothing. */
+  move(uid: number, keys: string[], source: string, target: string): void {
+    this.folder(uid, target);
+    this.folder(uid, source, 1121);
+    const above = this.keysAbove(target);
+    this.change(uid, change => {
+      for (const key of keys) {
+        const node = this.item(uid, key);
+        if (node.parent === target) continue;
+        if (above.has(key)) throw new Refusal(1020);
+        if (this.nodes.childNamed(target, node.name)) throw new Refusal(1051);
+        this.nodes.removeTotals(node.parent, totalsOf(node), change);
+        this.nodes.place(key, target, node.name, change);
+        this.nodes.addTotals(target, totalsOf(node), change);
+      }
+    });
+  }
+
+  /** Answers the copy. */
+  copy(uid: number, key: string, target: string): DriveNode {
+    this.folder(uid, target);
+    const node = this.item(uid, key);
+    if (this.keysAbove(target).has(key)) throw new Refusal(1020);
+    if (this.nodes.childNamed(target, node.name)) throw new Refusal(1051);
+    if (this.freeSpace(uid) < node.size) throw new Refusal(1053);
+    const { name, is_dir, sha, doc_type, size } = node;
+    const now = Date.now();
+    return this.change(uid, change => {
+      const copy = this.nodes.add(
+        {
+          ...{ uid, parent: target, name, is_dir, created: now, modified: now },
+          ...(sha && { sha }),
+          ...(doc_type && { doc_type }),
+          ...(!is_dir && { size }),
+        },
+        change,
+      );
+      if (is_dir) {
+        this.nodes.copyBelow(key, copy, change);
+        const { size, files, dirs } = totalsOf(node);
+        this.nodes.addTotals(copy, { size, files, dirs: dirs - 1, subDirs: node.sub_dir_count }, change);
+        this.nodes.addTotals(target, { size: 0, files: 0, dirs: 1, subDirs: 1 }, change);
+      } else {
+        this.nodes.addTotals(target, totalsOf(node), change);
+      }
+      return this.nodes.get(copy)!;
+    });
+  }
+
+  /** Into the recycle bin. What is gone already counts as deleted. */
+  remove(uid: number, keys: string[]): void {
+    const now = Date.now();
+    const expires = now + this.daysInBin(uid) * day;
+    this.change(uid, change => {
+      for (const key of keys) {
+        if (!this.find(uid, key)) continue;
+        const node = this.item(uid, key);
+        this.nodes.removeTotals(node.parent, totalsOf(node), change);
+        this.nodes.putInBin(key);
+        this.bin.add(uid, key, now, expires);
+      }
+    });
+  }
+
+  recycled(uid: number, start: number, count: number): BinEntry[] {
+    this.clear(uid, this.bin.expired(uid, Date.now()));
+    return this.bin.list(uid, start, count);
+  }
+
+  /** By the bin's key or the entry's own. Answers the name it has now. */
+  restore(uid: number, key: string, target: string): string {
+    this.folder(uid, target);
+    const entry = this.bin.find(uid, key);
+    if (!entry) throw new Refusal(1020);
+    const name = this.freeName(target, entry.name, Boolean(entry.is_dir));
+    this.change(uid, change => {
+      this.bin.drop(entry.key);
+      this.nodes.place(entry.key, target, name, change);
+      this.nodes.takeFromBin(entry.key);
+      this.nodes.addTotals(target, totalsOf(entry), change);
+    });
+    return name;
+  }
+
+  /** For good. What is gone already counts as cleared. */
+  clear(uid: number, keys: string[]): void {
+    this.db.transaction(() => {
+      for (const key of keys) {
+        const entry = this.bin.find(uid, key);
+        if (!entry) continue;
+        this.bin.drop(entry.key);
+        this.nodes.dropFromBin(entry.key);
+      }
+    })();
+  }
+
+  freeName(parent: string, name: string, isDir: boolean): string {
+    return freeName(name, isDir, taken => this.nodes.childNamed(parent, taken) !== undefined);
+  }
+
+  private change<T>(uid: number, work: (change: number) => T): T {
+    return this.db.transaction(() => work(this.accounts.nextChange(uid)))();
+  }
+
+  /** A node that its user may move about: not one of the two top folders. */
+  private item(uid: number, key: string): DriveNode {
+    const node = this.find(uid, key);
+    if (!node?.parent || key === this.accounts.get(uid)?.main) throw new Refusal(1020);
+    return node;
+  }
+
+  private keysAbove(folder: string): Set<string> {
+    const keys = new Set<string>();
+    for (let key = folder; key; key = this.nodes.get(key)?.parent ?? '') keys.add(key);
+    return keys;
+  }
+
+  private freeSpace(uid: number): number {
+    const { root, info } = this.accounts.get(uid)!;
+    return info.total_space - this.nodes.get(root)!.size;
+  }
+
+  private daysInBin(uid: number): number {
+    return this.accounts.get(uid)!.info.harbel_flag > 0 ? 90 : 7;
+  }
+}
+
+function checkName(name: string): void {
+  if (!name || name === '.' || name === '..' || forbidden.test(name)) throw new Refusal(1088);
+  if (name.length > 255) throw new Refusal(1080);
+}

@@ -1,0 +1,195 @@
+import type { Database, Statement } from 'better-sqlite3';
+import { newKey } from './secrets';
+
+/** A folder or a file. */
+export interface DriveNode {
+  key: string;
+  uid: number;
+  parent: string;
+  name: string;
+  is_dir: 0 | 1;
+  /** Files only, and no online documents that are still empty. */
+  sha: string | null;
+  /** Online documents only. */
+  doc_type: string | null;
+  created: number;
+  modified: number;
+  /** Of a folder: all files below it. The counts are of everything below, but for the direct sub-folders. */
+  size: number;
+  file_count: number;
+  dir_count: number;
+  sub_dir_count: number;
+  change: number;
+  left_change: number;
+  binned_with: string | null;
+  place: number;
+}
+
+export interface NewNode {
+  uid: number;
+  parent: string;
+  name: string;
+  is_dir: 0 | 1;
+  sha?: string;
+  doc_type?: string;
+  size?: number;
+  created: number;
+  modified: number;
+}
+
+/** What a folder gains or loses. */
+export interface Totals {
+  size: number;
+  files: number;
+  dirs: number;
+  subDirs: number;
+}
+
+export const totalsOf = (node: DriveNode): Totals =>
+  node.is_dir
+    ? { size: node.size, files: node.file_count, dirs: node.dir_count + 1, subDirs: 1 }
+    : { size: node.size, files: 1, dirs: 0, subDirs: 0 };
+
+/** The nodes of all accounts, and the account's recycle bin, whose entries are nodes as well. */
+export class NodeTable {
+  private readonly one: Statement<[string], DriveNode>;
+  private readonly named: Statement<[string, string], DriveNode>;
+  private readonly page: Statement<[string, number, string, number], DriveNode>;
+  private readonly skipping: Statement<[string, number, number], DriveNode>;
+  private readonly changed: Statement<[string, number, number], DriveNode>;
+  private readonly insert: Statement<[object]>;
+  private readonly grow: Statement<[object], { parent: string }>;
+
+  constructor(private readonly db: Database) {
+    const children = 'FROM nodes WHERE binned_with IS NULL AND parent = ?';
+    this.one = db.prepare('SELECT * FROM nodes WHERE key = ?');
+    this.named = db.prepare(`SELECT * ${children} AND name = ?`);
+    this.page = db.prepare(`SELECT * ${children} AND (place, key) > (?, ?) ORDER BY place, key LIMIT ?`);
+    this.skipping = db.prepare(`SELECT * ${children} ORDER BY place, key LIMIT ? OFFSET ?`);
+    this.changed = db.prepare(`SELECT * ${children} AND change > ? ORDER BY change LIMIT ?`);
+    this.insert = db.prepare(
+      `INSERT INTO nodes (key, uid, parent, name, is_dir, sha, doc_type, size, created, modified, change)
+       VALUES (@key, @uid, @parent, @name, @is_dir, @sha, @doc_type, @size, @created, @modified, @change)`,
+    );
+    this.grow = db.prepare(
+      `UPDATE nodes SET size = size + @size, file_count = file_count + @files, dir_count = dir_count + @dirs,
+         sub_dir_count = sub_dir_count + @subDirs, change = @change
+       WHERE key = @key RETURNING parent`,
+    );
+  }
+
+  /** Also what lies in the bin. */
+  get(key: string): DriveNode | undefined {
+    return this.one.get(key);
+  }
+
+  childNamed(parent: string, name: string): DriveNode | undefined {
+    return this.named.get(parent, name);
+  }
+
+  children(parent: string): DriveNode[] {
+    return this.skipping.all(parent, -1, 0);
+  }
+
+  /** In the order of listings, after the given place. */
+  childrenAfter(parent: string, after: { place: number; key: string }, count: number): DriveNode[] {
+    return this.page.all(parent, after.place, after.key, count);
+  }
+
+  childrenFrom(parent: string, start: number, count: number): DriveNode[] {
+    return this.skipping.all(parent, count, start);
+  }
+
+  childrenChangedSince(parent: string, change: number, count = -1): DriveNode[] {
+    return this.changed.all(parent, change, count);
+  }
+
+  /** The folders above it count it only after {@link addTotals}. */
+  add(node: NewNode, change: number, key = newKey()): string {
+    this.insert.run({ sha: null, doc_type: null, size: 0, ...node, key, change });
+    return key;
+  }
+
+  /** For the folder and all above it. */
+  addTotals(folder: string, { size, files, dirs, subDirs }: Totals, change: number): void {
+    let above = this.grow.get({ key: folder, size, files, dirs, subDirs, change });
+    while (above?.parent) {
+      above = this.grow.get({ key: above.parent, size, files, dirs, subDirs: 0, change });
+    }
+  }
+
+  removeTotals(folder: string, { size, files, dirs, subDirs }: Totals, change: number): void {
+    this.addTotals(folder, { size: -size, files: -files, dirs: -dirs, subDirs: -subDirs }, change);
+    this.db.prepare('UPDATE nodes SET left_change = ? WHERE key = ?').run(change, folder);
+  }
+
+  place(key: string, parent: string, name: string, change: number): void {
+    this.db
+      .prepare('UPDATE nodes SET parent = ?, name = ?, change = ? WHERE key = ?')
+      .run(parent, name, change, key);
+  }
+
+  setContent(key: string, content: { sha: string; size: number; modified: number }, change: number): void {
+    this.db
+      .prepare(
+        'UPDATE nodes SET sha = @sha, size = @size, modified = @modified, change = @change WHERE key = @key',
+      )
+      .run({ key, change, ...content });
+  }
+
+  setSize(key: string, size: number): void {
+    this.db.prepare('UPDATE nodes SET size = ? WHERE key = ?').run(size, key);
+  }
+
+  /** Copies everything below one folder into another, in one go however much it is. */
+  copyBelow(from: string, to: string, change: number): void {
+    this.db.exec('CREATE TEMP TABLE copies (old TEXT PRIMARY KEY, new TEXT NOT NULL)');
+    this.db.prepare('INSERT INTO copies VALUES (?, ?)').run(from, to);
+    this.db
+      .prepare(
+        `WITH RECURSIVE below (key) AS (
+           SELECT key FROM nodes WHERE parent = ? AND binned_with IS NULL
+           UNION ALL SELECT nodes.key FROM nodes JOIN below ON parent = below.key WHERE binned_with IS NULL
+         ) INSERT INTO copies SELECT key, lower(hex(randomblob(16))) FROM below`,
+      )
+      .run(from);
+    this.db
+      .prepare(
+        `INSERT INTO nodes (key, uid, parent, name, is_dir, sha, doc_type, created, modified, size, file_count,
+           dir_count, sub_dir_count, change)
+         SELECT copy.new, uid, above.new, name, is_dir, sha, doc_type, created, modified, size, file_count,
+           dir_count, sub_dir_count, ?
+         FROM copies AS copy JOIN nodes ON key = copy.old JOIN copies AS above ON above.old = parent
+         WHERE key <> ?`,
+      )
+      .run(change, from);
+    this.db.exec('DROP TABLE copies');
+  }
+
+  /** The contents that any node has, those in the bin included. */
+  contents(): Set<string> {
+    const rows = this.db.prepare('SELECT DISTINCT sha FROM nodes WHERE sha IS NOT NULL').pluck().all();
+    return new Set(rows as string[]);
+  }
+
+  /** Takes the node and all below it out of the listings. */
+  putInBin(key: string): void {
+    this.db
+      .prepare(
+        `WITH RECURSIVE gone (key) AS (
+           VALUES (?) UNION ALL
+           SELECT nodes.key FROM nodes JOIN gone ON parent = gone.key WHERE binned_with IS NULL
+         ) UPDATE nodes SET binned_with = ? WHERE key IN gone`,
+      )
+      .run(key, key);
+  }
+
+  takeFromBin(key: string): void {
+    this.db.prepare('UPDATE nodes SET binned_with = NULL WHERE binned_with = ?').run(key);
+  }
+
+  /** The node and what went into the bin with it. */
+  dropFromBin(key: string): void {
+    this.db.prepare('DELETE FROM nodes WHERE binned_with = ?').run(key);
+  }
+}

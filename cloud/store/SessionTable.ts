@@ -1,0 +1,56 @@
+import type { Database } from 'better-sqlite3';
+import { digestOf, newKey } from './secrets';
+
+const day = 24 * 60 * 60 * 1000;
+export const sessionDays = 30;
+const codeMinutes = 5;
+
+/** Sign-in sessions, and the codes that are traded for one. */
+export class SessionTable {
+  constructor(private readonly db: Database) {}
+
+  /** Answers the session key. */
+  start(uid: number): string {
+    const key = newKey();
+    this.db
+      .prepare('INSERT INTO sessions (digest, uid, expires) VALUES (?, ?, ?)')
+      .run(digestOf(key), uid, Date.now() + sessionDays * day);
+    return key;
+  }
+
+  isValid(uid: number, key: string): boolean {
+    const row = this.db
+      .prepare('SELECT 1 FROM sessions WHERE digest = ? AND uid = ? AND expires > ?')
+      .get(digestOf(key), uid, Date.now());
+    return row !== undefined;
+  }
+
+  endAll(uid: number): void {
+    this.db.prepare('DELETE FROM sessions WHERE uid = ?').run(uid);
+  }
+
+  /** The ticket key goes with codes whose user brings more, encrypted with it. */
+  makeCode(uid: number, ticketKey: Buffer | null = null): string {
+    const code = newKey();
+    this.db
+      .prepare('INSERT INTO sign_in_codes (digest, uid, ticket_key, expires) VALUES (?, ?, ?, ?)')
+      .run(digestOf(code), uid, ticketKey, Date.now() + codeMinutes * 60_000);
+    return code;
+  }
+
+  /** A code is good once. */
+  takeCode(code: string): { uid: number; ticketKey: Buffer | null } | undefined {
+    const row = this.db
+      .prepare<[string], { uid: number; ticketKey: Buffer | null; expires: number }>(
+        'DELETE FROM sign_in_codes WHERE digest = ? RETURNING uid, ticket_key AS ticketKey, expires',
+      )
+      .get(digestOf(code));
+    return row && row.expires > Date.now() ? row : undefined;
+  }
+
+  dropExpired(): void {
+    for (const table of ['sessions', 'sign_in_codes']) {
+      this.db.prepare(`DELETE FROM ${table} WHERE expires <= ?`).run(Date.now());
+    }
+  }
+}

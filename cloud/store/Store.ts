@@ -1,0 +1,74 @@
+import { randomBytes } from 'node:crypto';
+import path from 'node:path';
+import type { Database } from 'better-sqlite3';
+import { type Account, type AccountInfo, AccountTable, type Provider } from './AccountTable';
+import { BinTable } from './BinTable';
+import { BlobFolder } from './BlobFolder';
+import { ConfigTable } from './ConfigTable';
+import { Drive } from './Drive';
+import { openDatabase } from './database';
+import { NodeTable } from './NodeTable';
+import { SessionTable } from './SessionTable';
+import { newKey } from './secrets';
+
+/** Everything that the cloud keeps, in one folder. */
+export class Store {
+  readonly accounts: AccountTable;
+  readonly sessions: SessionTable;
+  readonly config: ConfigTable;
+  readonly nodes: NodeTable;
+  readonly bin: BinTable;
+  readonly drive: Drive;
+  readonly blobs: BlobFolder;
+  private readonly db: Database;
+
+  constructor(folder: string) {
+    this.db = openDatabase(folder);
+    this.accounts = new AccountTable(this.db);
+    this.sessions = new SessionTable(this.db);
+    this.config = new ConfigTable(this.db);
+    this.nodes = new NodeTable(this.db);
+    this.bin = new BinTable(this.db);
+    this.drive = new Drive(this.db, this.accounts, this.nodes, this.bin);
+    this.blobs = new BlobFolder(path.join(folder, 'blobs'));
+  }
+
+  /** With its two top folders and nothing in them. */
+  addAccount(provider: Provider, info: AccountInfo): Account {
+    const [root, main] = [newKey(), newKey()];
+    const now = Date.now();
+    return this.whole(() => {
+      const uid = this.accounts.add({ provider, root, main, info });
+      const folder = { uid, is_dir: 1, created: now, modified: now } as const;
+      this.nodes.add({ ...folder, parent: '', name: String(uid) }, 0, root);
+      this.nodes.add({ ...folder, parent: root, name: 'Harbel' }, 0, main);
+      this.nodes.addTotals(root, { size: 0, files: 0, dirs: 1, subDirs: 1 }, 0);
+      return this.accounts.get(uid)!;
+    });
+  }
+
+  addFeedback(uid: number | undefined, text: string): void {
+    this.db.prepare('INSERT INTO feedback VALUES (?, ?, ?)').run(Date.now(), uid ?? null, text);
+  }
+
+  /** A random secret that stays the same for this folder. */
+  secret(name: string): Buffer {
+    this.db.prepare('INSERT OR IGNORE INTO secrets VALUES (?, ?)').run(name, randomBytes(32));
+    return this.db.prepare('SELECT value FROM secrets WHERE name = ?').pluck().get(name) as Buffer;
+  }
+
+  /** All that the work writes, or nothing. */
+  whole<T>(work: () => T): T {
+    return this.db.transaction(work)();
+  }
+
+  /** What nobody can reach any more goes. */
+  tidy(): void {
+    this.sessions.dropExpired();
+    this.blobs.keepOnly(this.nodes.contents());
+  }
+
+  close(): void {
+    this.db.close();
+  }
+}

@@ -1,0 +1,40 @@
+import { mkdirSync } from 'node:fs';
+import path from 'node:path';
+import Database from 'better-sqlite3';
+import { migrations } from './migrations';
+
+/** Another process works on the folder. */
+export class FolderInUseError extends Error {}
+
+/**
+ * Opens the cloud's database and keeps every other process out until it is closed, or this process has ended in
+ * whatever way.
+ */
+export function openDatabase(folder: string): Database.Database {
+  mkdirSync(folder, { recursive: true, mode: 0o700 });
+  const db = new Database(path.join(folder, 'cloud.db'), { timeout: 0 });
+  try {
+    db.pragma('locking_mode = EXCLUSIVE');
+    db.pragma('journal_mode = WAL');
+    db.exec('BEGIN IMMEDIATE; COMMIT');
+  } catch (error) {
+    db.close();
+    if ((error as { code?: string }).code?.startsWith('SQLITE_BUSY')) throw new FolderInUseError(folder);
+    throw error;
+  }
+  db.pragma('synchronous = NORMAL');
+  migrate(db);
+  return db;
+}
+
+function migrate(db: Database.Database): void {
+  const done = Number(db.pragma('user_version', { simple: true }));
+  if (done > migrations.length) throw new Error('The data folder was written by a newer cloud.');
+  for (const [at, script] of migrations.entries()) {
+    if (at < done) continue;
+    db.transaction(() => {
+      db.exec(script);
+      db.pragma(`user_version = ${at + 1}`);
+    })();
+  }
+}

@@ -1,0 +1,8 @@
+/** "a.txt", else "a(1).txt" and so on. */
+export function freeName(name: string, isDir: boolean, isTaken: (name: string) => boolean): string {
+  const dot = isDir ? -1 : name.lastIndexOf('.');
+  const [stem, ending] = dot > 0 ? [name.slice(0, dot), name.slice(dot)] : [name, ''];
+  let free = name;
+  for (let number = 1; isTaken(free); number++) free = `${stem}(${number})${ending}`;
+  return free;
+}

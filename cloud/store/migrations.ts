@@ -1,0 +1,79 @@
+/** Each script brings a database from its place in the list to the next one. Never change one that was released. */
+export const migrations = [
+  `
+  CREATE TABLE accounts (
+    uid INTEGER PRIMARY KEY,
+    provider TEXT NOT NULL,
+    root TEXT NOT NULL,
+    main TEXT NOT NULL,
+    -- What the user information says that isn't counted from the nodes, as JSON.
+    info TEXT NOT NULL,
+    change INTEGER NOT NULL DEFAULT 0,
+    password_salt BLOB,
+    password_hash BLOB
+  );
+
+  -- Keys and codes are kept as digests: who reads the file can't sign in with it.
+  CREATE TABLE sessions (
+    digest TEXT PRIMARY KEY,
+    uid INTEGER NOT NULL REFERENCES accounts (uid),
+    expires INTEGER NOT NULL
+  );
+  CREATE INDEX sessions_uid ON sessions (uid);
+  CREATE TABLE sign_in_codes (
+    digest TEXT PRIMARY KEY,
+    uid INTEGER NOT NULL REFERENCES accounts (uid),
+    ticket_key BLOB,
+    expires INTEGER NOT NULL
+  );
+
+  CREATE TABLE config_items (
+    uid INTEGER NOT NULL REFERENCES accounts (uid),
+    key TEXT NOT NULL,
+    value TEXT NOT NULL,
+    PRIMARY KEY (uid, key)
+  ) WITHOUT ROWID;
+
+  CREATE TABLE feedback (time INTEGER NOT NULL, uid INTEGER, text TEXT NOT NULL);
+  CREATE TABLE secrets (name TEXT PRIMARY KEY, value BLOB NOT NULL);
+
+  CREATE TABLE nodes (
+    key TEXT PRIMARY KEY,
+    uid INTEGER NOT NULL REFERENCES accounts (uid),
+    parent TEXT NOT NULL,
+    name TEXT NOT NULL,
+    is_dir INTEGER NOT NULL,
+    sha TEXT,
+    doc_type TEXT,
+    created INTEGER NOT NULL,
+    modified INTEGER NOT NULL,
+    -- Of a folder: all files below it.
+    size INTEGER NOT NULL DEFAULT 0,
+    file_count INTEGER NOT NULL DEFAULT 0,
+    dir_count INTEGER NOT NULL DEFAULT 0,
+    -- Only those directly in the folder.
+    sub_dir_count INTEGER NOT NULL DEFAULT 0,
+    -- The account's change that last touched the node, and the last one in which something left the folder.
+    change INTEGER NOT NULL,
+    left_change INTEGER NOT NULL DEFAULT 0,
+    -- The deleted entry with which the node went into the recycle bin; itself for that entry.
+    binned_with TEXT,
+    -- Ascending, this gives the order of listings: folders first, then the newest.
+    place INTEGER GENERATED ALWAYS AS (iif(is_dir, 0, 1 << 50) - modified) VIRTUAL
+  );
+  CREATE UNIQUE INDEX nodes_by_name ON nodes (parent, name) WHERE binned_with IS NULL;
+  CREATE INDEX nodes_by_place ON nodes (parent, place, key) WHERE binned_with IS NULL;
+  CREATE INDEX nodes_by_change ON nodes (parent, change) WHERE binned_with IS NULL;
+  CREATE INDEX nodes_in_bin ON nodes (binned_with) WHERE binned_with IS NOT NULL;
+
+  CREATE TABLE bin (
+    id INTEGER PRIMARY KEY AUTOINCREMENT,
+    recycle_key TEXT NOT NULL UNIQUE,
+    node TEXT NOT NULL UNIQUE REFERENCES nodes (key),
+    uid INTEGER NOT NULL,
+    deleted INTEGER NOT NULL,
+    expires INTEGER NOT NULL
+  );
+  CREATE INDEX bin_by_account ON bin (uid, id);
+  `,
+];

@@ -1,0 +1,15 @@
+import { createHash, randomBytes, scryptSync, timingSafeEqual } from 'node:crypto';
+
+export const newKey = () => randomBytes(16).toString('hex');
+export const digestOf = (secret: string) => createHash('sha256').update(secret).digest('hex');
+
+/** The form in which clients send a password. */
+export const md5Of = (password: string) => createHash('md5').update(password).digest('hex');
+
+export function hashPassword(password: string): { salt: Buffer; hash: Buffer } {
+  const salt = randomBytes(16);
+  return { salt, hash: scryptSync(password, salt, 32) };
+}
+
+export const isPassword = (password: string, salt: Buffer, hash: Buffer) =>
+  timingSafeEqual(scryptSync(password, salt, 32), hash);

@@ -1,0 +1,69 @@
+import type { Cloud } from '../Cloud';
+import type { CloudRequest } from '../CloudRequest';
+import { type Answer, type Route, redirect, refuse } from '../route';
+import { signedIn } from '../signedIn';
+import type { DriveNode } from '../store/NodeTable';
+import { escapeText, page, signInFirst } from './page';
+
+/** The client reads the kind of a document from its address. */
+const kinds: Record<string, { folder: string; name: string }> = {
+  tdoc: { folder: 'doc', name: '未命名文档' },
+  txls: { folder: 'sheet', name: '未命名表格' },
+};
+
+export const docAddress = ({ key, doc_type }: DriveNode, { config }: Cloud) =>
+  `${config.siteAddress}/${doc_type}/${key}`;
+
+export const onlineDocumentRoutes = (cloud: Cloud, host: string): Route[] => [
+  { host, method: 'GET', path: '/create', run: request => create(request, cloud) },
+  ...Object.values(kinds).flatMap(({ folder }): Route[] => [
+    { host, method: 'GET', path: `/${folder}/*`, run: request => show(request, cloud) },
+    { host, method: 'POST', path: `/${folder}/*`, run: request => save(request, cloud) },
+  ]),
+];
+
+function create(request: CloudRequest, cloud: Cloud): Answer {
+  const account = signedIn(request, cloud);
+  if (!account) return signInFirst();
+  const kind = kinds[request.query.get('type') ?? ''];
+  const { drive, blobs } = cloud.store;
+  const folder = drive.find(account.uid, request.query.get('pdirKey') || account.main);
+  if (!kind || !folder?.is_dir) return refuse(400, 'There is no such kind or folder.');
+  const now = Date.now();
+  const made = drive.add({
+    ...{
+      uid: account.uid,
+      parent: folder.key,
+      name: drive.freeName(folder.key, kind.name, false),
+      is_dir: 0,
+    },
+    ...{ doc_type: kind.folder, sha: blobs.add(''), created: now, modified: now },
+  });
+  return redirect(docAddress(made, cloud));
+}
+
+function show(request: CloudRequest, cloud: Cloud): Answer {
+  const found = documentOf(request, cloud);
+  if (!found) return signInFirst();
+  return page({
+    title: found.name,
+    body: `<main><h1>${escapeText(found.name)}</h1><form method="post">
+<textarea name="text" aria-label="正文">\n${escapeText(cloud.store.blobs.text(found.sha!))}</textarea>
+<button class="main">保存</button></form></main>`,
+  });
+}
+
+async function save(request: CloudRequest, cloud: Cloud): Promise<Answer> {
+  const found = documentOf(request, cloud);
+  if (!found) return signInFirst();
+  const text = (await request.form()).get('text') ?? '';
+  const content = { sha: cloud.store.blobs.add(text), size: Buffer.byteLength(text) };
+  cloud.store.drive.setContent(found.uid, found.key, content);
+  return redirect(request.path);
+}
+
+function documentOf(request: CloudRequest, cloud: Cloud): DriveNode | undefined {
+  const account = signedIn(request, cloud);
+  const node = account && cloud.store.drive.find(account.uid, request.path.split('/')[2] ?? '');
+  return node?.doc_type ? node : undefined;
+}
