@@ -21,8 +21,10 @@ export async function bootstrap(host: Host): Promise<void> {
   const { app } = shell;
   /** Set by a quit; then no window may open any more. */
   let quitBegun = false;
-  /** Until then, closing the start-up window quits. */
+  /** The version guard has let the start go on. */
   let mainWindowAllowed = false;
+  /** Another window has taken the place of the start-up window; until then, closing it quits. */
+  let startupIsOver = false;
 
   prepare(host);
   trace.markStartup('bootstrap-start');
@@ -65,7 +67,7 @@ export async function bootstrap(host: Host): Promise<void> {
     const opened = createStartupWindow(host, settings.getTheme() === 'dark');
     opened.window.closed.once(() => {
       quitBegun = true;
-      if (!mainWindowAllowed) app.quit();
+      if (!startupIsOver) app.quit();
     });
     return opened;
   };
@@ -125,16 +127,23 @@ export async function bootstrap(host: Host): Promise<void> {
   trace.markStartup('version-guard-allowed');
 
   if (credentials.loadCredential()) {
+    startupIsOver = true;
     monitorStart.scheduleMonitorStart(host.mainWindow.openMainWindow(undefined, startupWindow));
     return;
   }
+  // The credential has turned out to be of no use. The start-up window stays until the sign-in window can be seen.
+  await startupWindow?.shown;
+  if (quitBegun) return;
   const signInPage = host.signIn.openSignInWindow(position => {
     host.mainWindow.openMainWindow(position);
     upgradeService
       .checkForUpdates()
       .catch(error => log.error('[bootstrap] silent checkForUpdates failed:', error));
   });
-  startupWindow?.window.destroy();
+  shell.windows.of(signInPage)?.readyToShow.once(() => {
+    startupIsOver = true;
+    startupWindow?.window.destroy();
+  });
   monitorStart.scheduleMonitorStart(signInPage);
 }
 
