@@ -23,6 +23,9 @@ export interface Config {
   adReportHost: string;
   /** Hosts of preview pictures; their subdomains count too. Pictures from here are kept for 30 days. */
   previewPictureHosts: string[];
+  /** Hosts of the two providers' avatars, and of thumbnails, which come in any size that is asked for. */
+  avatarHosts: string[];
+  thumbnailHosts: string[];
   /** Addresses whose requests are looked at for preview pictures. */
   previewPictureAddresses: string[];
   /** The key of the update-policy service's application. */
@@ -44,6 +47,8 @@ export function makeConfig(cloudPort: number, replaced: Partial<Config> = {}): C
     adsHost: 'ads.localhost',
     adReportHost: 'reports.localhost',
     previewPictureHosts: ['thumb.harbel.localhost', 'thumb.tolvo.localhost', 'cover.pictures.localhost'],
+    avatarHosts: ['avatar.tolvo.localhost', 'avatar.yelk.localhost'],
+    thumbnailHosts: ['thumb.harbel.localhost', 'thumb.tolvo.localhost'],
     previewPictureAddresses: [
       'http://*.harbel.localhost:*/*',
       'http://*.tolvo.localhost:*/*',

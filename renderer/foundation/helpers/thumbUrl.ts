@@ -1,0 +1,20 @@
+import { type Config, defaultCloudPort, makeConfig } from '../../../common/config';
+import { isLocalHost, isWithinDomain } from '../../../common/hosts';
+
+export const makeThumbUrlNormalizer =
+  ({ avatarHosts, thumbnailHosts }: Pick<Config, 'avatarHosts' | 'thumbnailHosts'>) =>
+  <Address extends string | undefined>(address: Address): Address | string => {
+    if (!address || !URL.canParse(address)) return address;
+    const url = new URL(address);
+    const isFrom = (hosts: string[]) => hosts.some(host => isWithinDomain(url.hostname, host));
+    const isThumbnail = isFrom(thumbnailHosts);
+    if (!isThumbnail && !isFrom(avatarHosts)) return address;
+
+    if (url.protocol === 'http:' && !isLocalHost(url.hostname)) url.protocol = 'https:';
+    // Not through `searchParams`, which would write the rest anew: it may be signed.
+    if (isThumbnail && !url.searchParams.has('size')) url.search += `${url.search ? '&' : '?'}size=256`;
+    return url.href;
+  };
+
+/** Has avatars and thumbnails come over https, and thumbnails in the size that lists show. */
+export const normalizeThumbUrl = makeThumbUrlNormalizer(makeConfig(defaultCloudPort));

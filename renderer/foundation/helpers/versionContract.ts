@@ -1,0 +1,33 @@
+import type { PlatformAdapter } from '../platform/PlatformAdapter';
+
+/** Names the running client to the update services. */
+export const buildVersionContract = ({ app, os }: Pick<PlatformAdapter, 'app' | 'os'>) => ({
+  product: 'harbel',
+  version: app.getVersion(),
+  channel: 'stable',
+  env: 'PRODUCTION',
+  buildId: 'dev',
+  clientId: 'official',
+  appId: app.getAppId(),
+  // The services know no third.
+  platform: os.platform === 'mac' ? 'mac' : 'win',
+  arch: os.arch,
+});
+
+export type VersionIdentity = ReturnType<typeof buildVersionContract>;
+
+/** What is told with a report of the running version. */
+export const buildVersionReport = (identity: VersionIdentity, deviceId: string, accountId: string) => ({
+  ...identity,
+  deviceId,
+  accountId,
+});
+
+/** What a request for the update policy tells of the client. */
+export function buildPolicyQuery(identity: VersionIdentity, deviceId: string, accountId: string) {
+  const { product, version, channel, env, clientId } = identity;
+  return { product, version, channel, env, clientId, deviceId, accountId };
+}
+
+/** Where pages keep the last update policy. */
+export const policyCacheKey = 'version.policyCache';
