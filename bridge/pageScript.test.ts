@@ -22,14 +22,16 @@ async function loadPage({ origin = 'file://', answers = {} as Record<string, () 
     pathForFile: file => `/home/user/${file.name}`,
   };
   const document = new EventTarget();
+  const window = new EventTarget();
   const names = { vdBridge: undefined, vdGetPathForFile: undefined, vdInitialLanguage: undefined };
-  const page = { ...names, vdAppVersion: undefined, transport, document, location: { origin } };
+  const page = { ...names, vdAppVersion: undefined, transport, document, window, location: { origin } };
   for (const [name, value] of Object.entries(page)) vi.stubGlobal(name, value);
   vi.resetModules();
   await import('./pageScript');
   return {
     calls,
     document,
+    window,
     push(channel: string, ...args: unknown[]) {
       for (const [name, listener] of listeners) if (name === channel) listener(...args);
     },
@@ -166,4 +168,18 @@ test('files are dragged in, out and dropped', async () => {
     { type: 'dragLeave' },
     { type: 'drop', files: [{ path: '/home/user/a.txt', name: 'a.txt', size: 5, mimeType: 'text/plain' }] },
   ]);
+});
+
+test.each([
+  { carried: 'files', taken: false, refused: true },
+  { carried: 'files that the page takes', taken: true, refused: false },
+  { carried: 'text', taken: false, refused: false },
+])('a drag of $carried is refused: $refused', async ({ carried, taken, refused }) => {
+  const { window } = await loadPage();
+  const dataTransfer = { types: [carried === 'text' ? 'text/plain' : 'Files'], dropEffect: 'copy' };
+  const drag = Object.assign(new Event('dragover', { cancelable: true }), { dataTransfer });
+  if (taken) drag.preventDefault();
+  window.dispatchEvent(drag);
+  expect(dataTransfer.dropEffect).toBe(refused ? 'none' : 'copy');
+  expect(drag.defaultPrevented).toBe(taken || refused);
 });

@@ -1,4 +1,5 @@
 import { channels } from './channels';
+import { refuseUnwantedFiles } from './page/refuseUnwantedFiles';
 import type { PageTransport } from './page/transport';
 import { makeVdBridge } from './page/vdBridge';
 
@@ -23,6 +24,7 @@ if (allowedOrigins.includes(location.origin)) {
     vdInitialLanguage: readText(channels.settings.getLanguageSync) || 'zh-CN',
     vdAppVersion: readText(channels.version.getAppVersionSync) ?? '',
   });
+  refuseUnwantedFiles();
 } else {
   console.warn('[security] vdBridge 未暴露：origin', location.origin, '不在应用 origin 白名单');
 }

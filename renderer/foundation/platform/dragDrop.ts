@@ -52,17 +52,3 @@ export function makeDragDrop(): DragDrop {
     },
   };
 }
-
-/**
- * Left to itself, Chromium opens a dropped file in a new page. Every page calls this once at its start: files that
- * none of its parts wants are refused.
- */
-export function refuseUnwantedFiles(): void {
-  for (const type of ['dragenter', 'dragover', 'drop'] as const) {
-    window.addEventListener(type, event => {
-      if (event.defaultPrevented || !carriesFiles(event)) return;
-      event.preventDefault();
-      if (event.dataTransfer) event.dataTransfer.dropEffect = 'none';
-    });
-  }
-}
