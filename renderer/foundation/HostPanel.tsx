@@ -1,0 +1,151 @@
+import { type ReactNode, useEffect, useState } from 'react';
+import { Provider } from 'react-redux';
+import { channels } from '../../bridge/channels';
+import type { DroppedFile } from '../../bridge/page/dragDrop';
+import '../../bridge/page/globals';
+import { defaultCloudPort, makeConfig } from '../../common/config';
+import { Button, Input, Select } from '../kit';
+import { createServiceContainer } from './container/ServiceContainer';
+import { ServiceContainerProvider, useService } from './container/useService';
+import { currentLanguage } from './i18n/i18n';
+import { createLogger } from './log';
+import { followHostNetwork } from './network/followHostNetwork';
+import { NetworkService, networkServiceToken } from './network/NetworkService';
+import { createDesktopPlatform } from './platform/desktopPlatform';
+import { findPlatform, registerPlatform } from './platform/registry';
+import { usePlatform } from './platform/usePlatform';
+import { createAppStore, useAppSelector } from './store/appStore';
+import { selectAuthStatus } from './store/selectors';
+import './HostPanel.css';
+
+/** For developers: shows that a page reaches its host, through all that pages put between the two. */
+export function HostPanel() {
+  const [{ store, container }] = useState(startPage);
+  useEffect(() => () => void container.resetInstances(), [container]);
+  return (
+    <Provider store={store}>
+      <ServiceContainerProvider container={container}>
+        <dl className="host-panel">
+          <LanguageRow />
+          <StorageRow />
+          <LogRow />
+          <StateRow />
+          <DropRow />
+        </dl>
+      </ServiceContainerProvider>
+    </Provider>
+  );
+}
+
+function startPage() {
+  if (!findPlatform()) {
+    const apiBaseUrl = makeConfig(defaultCloudPort).siteAddress;
+    registerPlatform(
+      createDesktopPlatform({
+        env: { mode: import.meta.env.MODE, platform: 'desktop', version: vdAppVersion, apiBaseUrl },
+        envEntries: {},
+        bridge: vdBridge,
+        appId: 'com.valdren.mac.harbel',
+      }),
+    );
+  }
+  const container = createServiceContainer();
+  container.register(
+    networkServiceToken,
+    () => new NetworkService({ onPlatformStatusChange: followHostNetwork(vdBridge.network) }),
+  );
+  return { store: createAppStore(), container };
+}
+
+/** The catalogue has no texts that only developers see. */
+const label = (chinese: string, english: string) => (currentLanguage() === 'en-US' ? english : chinese);
+
+const Row = ({ name, children }: { name: string; children: ReactNode }) => (
+  <>
+    <dt>{name}</dt>
+    <dd>{children}</dd>
+  </>
+);
+
+function LanguageRow() {
+  const { ipc } = usePlatform();
+  return (
+    <Row name={label('语言', 'Language')}>
+      <Select
+        label={label('语言', 'Language')}
+        options={[
+          { value: 'zh-CN', label: '简体中文' },
+          { value: 'en-US', label: 'English' },
+        ]}
+        value={currentLanguage()}
+        onChange={language => void ipc.invoke(channels.settings.setLanguage, language)}
+      />
+    </Row>
+  );
+}
+
+function StorageRow() {
+  const { storage, ipc } = usePlatform();
+  const [key, setKey] = useState('host-panel');
+  const [value, setValue] = useState('');
+  const [, showAgain] = useState({});
+  useEffect(() => ipc.on(channels.storage.changed, showAgain), [ipc]);
+  return (
+    <Row name={label('存储', 'Storage')}>
+      <Input aria-label={label('键', 'Key')} value={key} onChange={setKey} />
+      <Input aria-label={label('值', 'Value')} value={value} onChange={setValue} />
+      <Button
+        onClick={() => {
+          storage.setString(key, value);
+          showAgain({});
+        }}
+      >
+        {label('写入', 'Write')}
+      </Button>
+      <output data-name="stored">{storage.getString(key) ?? '–'}</output>
+    </Row>
+  );
+}
+
+const log = createLogger('HostPanel');
+
+function LogRow() {
+  const [line, setLine] = useState('');
+  return (
+    <Row name={label('日志', 'Log')}>
+      <Input aria-label={label('日志内容', 'Line')} value={line} onChange={setLine} />
+      <Button onClick={() => log.info(line)}>{label('记录', 'Log')}</Button>
+    </Row>
+  );
+}
+
+function StateRow() {
+  const network = useService(networkServiceToken);
+  const [online, setOnline] = useState(network.isOnline());
+  useEffect(() => network.onStatusChange(setOnline), [network]);
+  const account = useAppSelector(selectAuthStatus);
+  return (
+    <Row name={label('状态', 'State')}>
+      <output data-name="network">{online ? label('在线', 'Online') : label('离线', 'Offline')}</output>
+      <output data-name="account">{account}</output>
+    </Row>
+  );
+}
+
+function DropRow() {
+  const { dragdrop } = usePlatform();
+  const [files, setFiles] = useState<DroppedFile[]>([]);
+  useEffect(
+    () => dragdrop.onDragDropEvent(event => event.type === 'drop' && setFiles(event.files)),
+    [dragdrop],
+  );
+  return (
+    <Row name={label('拖入的文件', 'Dropped Files')}>
+      <ul data-name="dropped">
+        {files.map(({ path }) => (
+          <li key={path}>{path}</li>
+        ))}
+      </ul>
+    </Row>
+  );
+}
