@@ -113,6 +113,7 @@ export function FileList({ label, entries, selected, multiple, takesFocus, selec
               role="option"
               tabIndex={-1}
               aria-selected={selected.includes(entry.name)}
+              data-cursor={index === cursor || undefined}
               style={{ top: index * rowHeight }}
               onClick={onClick(index)}
               onDoubleClick={() => open(entry)}
