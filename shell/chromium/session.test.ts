@@ -108,7 +108,9 @@ test('each redirect is judged and gets cookies of its own', async () => {
   expect(judged).toEqual([target]);
   expect(seen.at(-1)).toMatchObject({ url: '/b', headers: { cookie: 'other=2' } });
 
-  await expect(session.request({ ...request, redirect: async () => 'refuse' })).rejects.toThrow('two.localhost');
+  await expect(session.request({ ...request, redirect: async () => 'refuse' })).rejects.toThrow(
+    'two.localhost',
+  );
   expect(seen.at(-1)?.url).toContain('/moved');
 });
 
