@@ -128,7 +128,6 @@ function startSwitches({ profile, headless, debuggingPort, switches }: BrowserOp
     ['disable-sync', []],
     ['test-type', []],
     ['enable-unsafe-extension-debugging', []],
-    // Without it a bubble that offers a translation covers Chinese pages.
     ['disable-features', ['Translate']],
   ]);
   if (headless) {
@@ -148,6 +147,7 @@ function prepareProfile(profile: string): void {
   const preferences = path.join(profile, 'Default/Preferences');
   if (existsSync(preferences)) return;
   mkdirSync(path.dirname(preferences), { recursive: true });
-  // "Save password?" is not ours to ask.
-  writeFileSync(preferences, JSON.stringify({ credentials_enable_service: false }));
+  // Neither "Save password?" nor a translation is ours to offer.
+  const silent = { credentials_enable_service: false, translate: { enabled: false } };
+  writeFileSync(preferences, JSON.stringify(silent));
 }

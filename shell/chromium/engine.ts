@@ -10,6 +10,7 @@ import { Frames } from './frames';
 import type { Keys } from './keys';
 import { WindowOpener } from './opener';
 import { PageDesk } from './pageDesk';
+import type { Session } from './protocol';
 import type { Windows } from './windows';
 import { X11 } from './x11';
 import { X11Window } from './x11Window';
@@ -95,13 +96,13 @@ export class Engine {
     const desk = new PageDesk({ frames, fetch, pagesFolder, calls: () => this.calls, log });
     frames.pageGone.on((...gone) => this.pageGone.emit(...gone));
     desk.keyPressed.on(key => keys.press(key));
-    desk.resized.on((session, size) => {
-      const window = this.needs
+    const windowOf = (session: Session) =>
+      this.needs
         .windows()
         .all()
         .find(each => each.isShownBy(session));
-      window?.takeContentSize(size);
-    });
+    desk.resized.on((session, size) => windowOf(session)?.takeContentSize(size));
+    frames.closeAsked.on(session => windowOf(session)?.close());
     x11?.focused.on(id => {
       const windows = this.needs.windows();
       windows.takeFocus(windows.all().find(({ native }) => native instanceof X11Window && native.id === id));

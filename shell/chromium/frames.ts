@@ -44,6 +44,8 @@ const levels: Record<string, ConsoleLine['level']> = { debug: 0, warning: 2, err
 export class Frames {
   readonly windowOpened = new Signal<[target: Target]>();
   readonly targetGone = new Signal<[targetId: string]>();
+  /** The user wants to close the window. */
+  readonly closeAsked = new Signal<[session: Session]>();
   readonly pageGone = new Signal<[page: FramePage, reason: string, exitCode: number | undefined]>();
   /** A call of the runtime in a document, from whichever frame. */
   readonly told = new Signal<[text: string, frameId: string, session: Session]>();
@@ -78,6 +80,9 @@ export class Frames {
 
   assign(frameId: string, page: FramePage): void {
     this.pages.set(frameId, page);
+    for (const [session, contexts] of this.contexts)
+      for (const context of contexts.values())
+        if (context.auxData.frameId === frameId) this.enter(session, context);
     page.attach(frameId);
     page.closed.on(() => this.pages.delete(frameId));
   }
@@ -93,6 +98,10 @@ export class Frames {
 
   pageOf(frameId: string): FramePage | undefined {
     return this.pages.get(frameId);
+  }
+
+  private enter(session: Session, { uniqueId, auxData: { isDefault, frameId } }: Context): void {
+    if (isDefault) this.pages.get(frameId)?.enter({ session, context: uniqueId });
   }
 
   private async take({ sessionId, targetInfo }: Attached): Promise<void> {
@@ -157,8 +166,7 @@ export class Frames {
     });
     session.on<{ context: Context }>('Runtime.executionContextCreated', ({ context }) => {
       contexts.set(context.id, context);
-      const { isDefault, frameId } = context.auxData;
-      if (isDefault) this.pages.get(frameId)?.enter({ session, context: context.uniqueId });
+      this.enter(session, context);
     });
     session.on<{ executionContextId: number }>(
       'Runtime.executionContextDestroyed',
@@ -166,6 +174,7 @@ export class Frames {
         contexts.delete(executionContextId);
       },
     );
+    session.on('Runtime.executionContextsCleared', () => contexts.clear());
     session.on<{ name: string; payload: string; executionContextId: number }>(
       'Runtime.bindingCalled',
       ({ name, payload, executionContextId }) => {
@@ -176,6 +185,16 @@ export class Frames {
     session.on<ConsoleCall>('Runtime.consoleAPICalled', call => {
       const frameId = contexts.get(call.executionContextId)?.auxData.frameId;
       if (frameId) this.pageAround(frameId)?.console.emit(toLine(call));
+    });
+    session.on<{ type: string }>('Page.javascriptDialogOpening', ({ type }) => {
+      if (type !== 'beforeunload') return;
+      // Until it is answered the page stands still. The host decides, in its own time.
+      void session.send('Page.handleJavaScriptDialog', { accept: false }).catch(() => {});
+      this.closeAsked.emit(session);
+    });
+    session.on('Page.loadEventFired', () => {
+      // The browser asks only for pages that somebody has used.
+      void session.send('Runtime.evaluate', { expression: '0', userGesture: true }).catch(() => {});
     });
     session.on('Inspector.targetCrashed', () => {
       for (const page of this.pages.values())

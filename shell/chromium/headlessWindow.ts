@@ -3,6 +3,9 @@ import type { Rectangle } from '../types';
 import type { BrowserBounds } from './browserBounds';
 import type { NativeWindow, WindowState } from './nativeWindow';
 
+/** Without a display every window has a tab strip that nobody sees, but that takes its room. */
+const tabStrip = 87;
+
 /** Nobody sees it, but it has its size, and remembers what it was told. */
 export class HeadlessWindow implements NativeWindow {
   readonly changed = new Signal();
@@ -15,6 +18,7 @@ export class HeadlessWindow implements NativeWindow {
   async state(): Promise<WindowState> {
     const { minimized, maximized, fullScreen } = this;
     const { windowState: _, ...bounds } = await this.browser.get();
+    bounds.height -= tabStrip;
     return { bounds, minimized, maximized, fullScreen };
   }
 
@@ -45,8 +49,8 @@ export class HeadlessWindow implements NativeWindow {
     await this.fill(fullScreen ? 'fullscreen' : this.maximized ? 'maximized' : 'normal');
   }
 
-  async setBounds(bounds: Partial<Rectangle>): Promise<void> {
-    await this.browser.set(bounds);
+  async setBounds({ height, ...bounds }: Partial<Rectangle>): Promise<void> {
+    await this.browser.set({ ...bounds, height: height && height + tabStrip });
     this.changed.emit();
   }
 

@@ -189,7 +189,8 @@ export class FramePage implements ShellPage {
   }
 
   async runUnloadHandlers(): Promise<void> {
-    if (this.url) await this.evaluate(`globalThis.${pageRuntime}?.leave()`, unloadLimitMs).catch(() => {});
+    if (this.document)
+      await this.evaluate(`globalThis.${pageRuntime}?.leave()`, unloadLimitMs).catch(() => {});
   }
 
   addStyle(css: string): void {

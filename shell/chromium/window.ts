@@ -236,6 +236,7 @@ export class BrowserWindow implements ShellWindow {
         document.documentElement.style.background = background;
       })(${look})`,
     );
+    this.showIcon(session);
   }
 
   private makePage(content: 'own' | 'outside'): FramePage {
@@ -247,7 +248,7 @@ export class BrowserWindow implements ShellWindow {
         this.inPage('text => { document.documentElement.style.zoom = text }', String(factor)),
       remove: () => this.destroy(),
     });
-    page.documentReady.on(() => this.showIcon());
+    page.documentReady.on(() => this.session && this.showIcon(this.session));
     page.loaded.once(() => {
       this.ready();
       // Else the mouse's back button leads to the page that the window was opened with.
@@ -257,11 +258,12 @@ export class BrowserWindow implements ShellWindow {
   }
 
   /** The window manager shows a page's picture as the window's. */
-  private showIcon(): void {
+  private showIcon(session: Session): void {
     if (!this.options.icon) return;
     const add = `href => document.querySelector('link[rel~=icon]')
       || document.head.append(Object.assign(document.createElement('link'), { rel: 'icon', href }))`;
-    this.inPage(add, pathToFileURL(this.options.icon).href);
+    const icon = JSON.stringify(pathToFileURL(this.options.icon).href);
+    void evaluate(session, `(${add})(${icon})`).catch(() => {}); // the page is gone
   }
 
   private ready(): void {

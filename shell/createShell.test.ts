@@ -1,0 +1,146 @@
+import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import path from 'node:path';
+import { pathToFileURL } from 'node:url';
+import { afterAll, expect, test, vi } from 'vitest';
+import { InstanceLock } from './chromium/instanceLock';
+import { createShell } from './createShell';
+import type { Signal } from './signal';
+import type { ShellPage } from './types';
+
+const folder = mkdtempSync(path.join(tmpdir(), 'harbel-shell-'));
+const pagesFolder = path.join(folder, 'pages');
+mkdirSync(pagesFolder);
+
+function write(name: string, html: string): string {
+  const file = path.join(folder, name);
+  writeFileSync(file, `<!doctype html><meta charset="utf-8"><body>${html}</body>`);
+  return pathToFileURL(file).href;
+}
+
+// The bridge of these pages is the bare transport.
+writeFileSync(path.join(folder, 'bridge.js'), 'globalThis.host = transport;');
+const ownPage = write('pages/own.html', 'own');
+const otherFile = write('other.html', 'a file of the user');
+
+const warnings: string[] = [];
+const shell = createShell({
+  name: 'Test',
+  version: '1.0.0',
+  userData: path.join(folder, 'data'),
+  pagesFolder,
+  pageScript: path.join(folder, 'bridge.js'),
+  shellPages: path.resolve('dist/shell'),
+  headless: true,
+  log: { info() {}, warn: (...values) => warnings.push(values.join(' ')), error: console.error },
+});
+
+const kept = new Map<unknown, unknown>();
+const saved: unknown[] = [];
+shell.app.serveCalls({
+  async request(_page, channel, args) {
+    if (channel === 'fail') throw new Error('As asked');
+    return { channel, args };
+  },
+  send(_page, channel, [key, value]) {
+    if (channel === 'set') kept.set(key, value);
+    if (channel === 'saved') saved.push(key);
+  },
+  sync: (_page, _channel, [key]) => kept.get(key) ?? null,
+});
+const started = shell.app.takeSingleInstanceLock();
+
+afterAll(async () => {
+  const ended = new Promise<unknown>(resolve => {
+    vi.spyOn(process, 'exit').mockImplementation(code => resolve(code) as never);
+  });
+  shell.app.quit();
+  expect(await ended).toBe(0);
+  rmSync(folder, { recursive: true, force: true });
+});
+
+const next = <Args extends unknown[]>(signal: Signal<Args>) =>
+  new Promise<Args>(resolve => signal.once((...args) => resolve(args)));
+
+const size = { width: 800, height: 600, title: 'Test', background: '#ffffff' };
+
+async function show(page: ShellPage, url: string): Promise<ShellPage> {
+  const loaded = next(page.loaded);
+  page.load(url);
+  await loaded;
+  return page;
+}
+
+async function openOwnPage(): Promise<ShellPage> {
+  await started;
+  return show(shell.windows.create({ ...size, content: 'own' }).page!, ownPage);
+}
+
+test('a page that sets a value and reads it at once never gets an old one', async () => {
+  const page = await openOwnPage();
+  const old = await page.evaluate<number>(
+    `(() => {
+      let old = 0;
+      for (let value = 1; value <= 3000; value++) {
+        host.send('set', ['key', value]);
+        if (host.sync('get', ['key']) !== value) old++;
+      }
+      return old;
+    })()`,
+    60_000,
+  );
+  expect(old).toBe(0);
+}, 70_000);
+
+test('requests are answered or fail, and pushes arrive', async () => {
+  const page = await openOwnPage();
+  expect(await page.evaluate(`host.request('echo', ['__proto__ "\\u2028', undefined])`)).toEqual({
+    channel: 'echo',
+    args: ['__proto__ "\u2028'],
+  });
+  expect(await page.evaluate(`host.request('fail', []).catch(error => error.message)`)).toBe('As asked');
+  await page.evaluate(`host.onPush('news', (...args) => { globalThis.heard = args }); 0`);
+  page.push('news', 1, { a: [2] });
+  expect(await page.evaluate('heard')).toEqual([1, { a: [2] }]);
+});
+
+test('only own documents have the bridge, and forged calls are refused', async () => {
+  await started;
+  const window = shell.windows.create({ ...size, content: 'frame' });
+  await show(window.addView({ content: 'own', place: 'top' }).page, ownPage);
+  const other = await show(window.addView({ content: 'outside', place: 'top' }).page, otherFile);
+  const forge = `(() => {
+    const call = (number, message) => shellTell(JSON.stringify({ document: 'forged', number, message }));
+    call(1, { kind: 'send', channel: 'set', args: ['key', 'forged'] });
+    const request = new XMLHttpRequest();
+    request.open('POST', 'https://host.invalid/', false);
+    request.send(JSON.stringify({ document: 'forged', after: 1, question: { kind: 'sync', channel: 'get', args: [] } }));
+    let neighbour;
+    try { neighbour = typeof parent.frames[0].host } catch { neighbour = 'out of reach' }
+    return [typeof host, request.responseText, neighbour];
+  })()`;
+  expect(await other.evaluate(forge)).toEqual(['undefined', '{"error":"Refused"}', 'out of reach']);
+  expect(kept.get('key')).not.toBe('forged');
+  expect(warnings.filter(line => line.includes('refused a call'))).toHaveLength(2);
+});
+
+test('a closing page saves once, while the host still answers it', async () => {
+  const page = await openOwnPage();
+  kept.set('account', 'mine');
+  await page.evaluate(
+    `addEventListener('beforeunload', () => host.send('saved', [host.sync('get', ['account'])])); 0`,
+  );
+  const window = shell.windows.of(page)!;
+  const closed = next(window.closed);
+  window.close();
+  await closed;
+  expect(saved).toEqual(['mine']);
+  expect(page.destroyed).toBe(true);
+});
+
+test('a second launch hands its arguments to the first', async () => {
+  await started;
+  const heard = next(shell.app.secondLaunch);
+  expect(await new InstanceLock(path.join(folder, 'data/browser')).take(['harbel://open'])).toBe(false);
+  expect(await heard).toEqual([['harbel://open']]);
+});
