@@ -23,6 +23,7 @@ export function openDatabase(folder: string): Database.Database {
     throw error;
   }
   db.pragma('synchronous = NORMAL');
+  db.pragma('cache_size = -65536');
   migrate(db);
   return db;
 }
