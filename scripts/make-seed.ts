@@ -25,7 +25,7 @@ function keep(place: string, content: Buffer | string, modified: Date): void {
 
 rmSync(out, { recursive: true, force: true });
 mkdirSync(out, { recursive: true });
-const browser = await chromium.launch({ executablePath: findChromium(), args: ['--no-sandbox'] });
+const browser = await chromium.launch({ executablePath: findChromium() ?? undefined, args: ['--no-sandbox'] });
 const page = await browser.newPage();
 // The compiler of this script names functions with a helper that pages don't have.
 await page.addInitScript('globalThis.__name = work => work');
