@@ -1,0 +1,54 @@
+// How long a person waits for the first window, and a page for the host. Needs a built client: npm run build.
+import '../bridge/page/globals';
+import { channels } from '../bridge/channels';
+import { Machine } from '../e2e/machine';
+
+const median = (values: number[]) => values.sort((a, b) => a - b)[Math.floor(values.length / 2)] ?? 0;
+const print = (what: string, ms: number) => console.log(`${what.padEnd(44)} ${ms.toFixed(1).padStart(8)} ms`);
+
+const machine = await Machine.start();
+try {
+  const starts: number[] = [];
+  for (let run = 0; run < 5; run += 1) {
+    const began = Date.now();
+    const client = await machine.startClient();
+    const login = await client.page('login');
+    const painted = await login.waitForFunction(() => {
+      const [paint] = performance.getEntriesByName('first-contentful-paint');
+      return paint && performance.timeOrigin + paint.startTime;
+    });
+    starts.push((await painted.jsonValue())! - began);
+    await client.quit();
+  }
+  print('start to the first painted window, median of 5', median(starts));
+
+  const client = await machine.startClient();
+  const page = await client.signIn();
+  // The runner of this script marks named functions, and the page doesn't know how.
+  await page.evaluate('globalThis.__name = named => named');
+  const { get, set } = channels.storage;
+  const waits = await page.evaluate(
+    async ([get, set, getVersion]) => {
+      const time = async (work: () => unknown) => {
+        const start = performance.now();
+        await work();
+        return performance.now() - start;
+      };
+      const requests: number[] = [];
+      const reads: number[] = [];
+      for (let call = 0; call < 1000; call += 1) {
+        requests.push(await time(() => vdBridge.tab.listTabs()));
+        reads.push(await time(() => vdBridge.ipc.invokeSync(getVersion)));
+      }
+      vdBridge.ipc.send(set, { key: 'bench', value: 'x'.repeat(1024 * 1024) });
+      vdBridge.ipc.invokeSync(getVersion);
+      return { requests, reads, large: await time(() => vdBridge.ipc.invokeSync(get, 'bench')) };
+    },
+    [get, set, channels.version.getAppVersionSync] as const,
+  );
+  print('a request, median of 1000', median(waits.requests));
+  print('a synchronous read, median of 1000', median(waits.reads));
+  print('a synchronous read of 1 MiB', waits.large);
+} finally {
+  await machine.stop();
+}
