@@ -1,12 +1,14 @@
 import { once } from 'node:events';
 import { Agent, request as httpRequest, type IncomingMessage } from 'node:http';
-import { text } from 'node:stream/consumers';
+import { buffer } from 'node:stream/consumers';
 import type { AnswerOf, Command, RequestOf } from '../common/wire/command';
 import { commandPath, makeRequest, readAnswer } from '../common/wire/envelope';
 
 export interface Reply {
   status: number;
   headers: IncomingMessage['headers'];
+  bytes: Buffer;
+  /** The same as text. */
   body: string;
 }
 
@@ -55,7 +57,8 @@ export class CloudClient {
       const [, name = '', value = ''] = /^([^=]+)=([^;]*)/.exec(line) ?? [];
       this.cookies.set(name, value);
     }
-    return { status: response.statusCode ?? 0, headers: response.headers, body: await text(response) };
+    const bytes = await buffer(response);
+    return { status: response.statusCode ?? 0, headers: response.headers, bytes, body: bytes.toString() };
   }
 
   /** As Tolvo's sign-in page does it, by the account's number or "new". */

@@ -1,11 +1,12 @@
 import { createHash } from 'node:crypto';
+import sharp from 'sharp';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import type { AnswerOf } from '../common/wire/command';
 import { harbelFileLibClient } from '../common/wire/harbelFileLibClient';
 import { harbelOrdisk } from '../common/wire/harbelOrdisk';
 import { harbelOrdiskClient as drive } from '../common/wire/harbelOrdiskClient';
 import type { CloudClient } from './CloudClient';
-import { startTestCloud, type TestCloud } from './testCloud';
+import { demo, startTestCloud, type TestCloud } from './testCloud';
 
 let cloud: TestCloud;
 beforeAll(async () => {
@@ -225,4 +226,20 @@ test('several entries come as one zip', async () => {
   const zip = await user.ask(pack.download_url);
   expect(zip.headers['content-type']).toBe('application/zip');
   for (const name of namesOf(await list(folder))) expect(zip.body).toContain(`a/${name}`);
+});
+
+test('a picture comes small, at an address that nobody can guess', async () => {
+  const user = await cloud.user(demo);
+  const folderOf = async (dir_key: string, name: string) => {
+    const page = await user.call(drive.DiskDirFileInfoList, { dir_key, load_type: 1 });
+    return page.DirItem_items.find(entry => entry.dir_name === name)!.dir_key;
+  };
+  const dir_key = await folderOf(await folderOf(user.main, '照片'), '2025');
+  const asked = { dir_key, load_type: 1, get_abstract_url: true } as const;
+  const { thumb_url = '' } = (await user.call(drive.DiskDirFileInfoList, asked)).FileItem_items[0]!;
+  const reply = await fetch(thumb_url.replace(/^http:\/\/[^:]*/, 'http://127.0.0.1'));
+  expect(reply.status, 'on another host').toBe(404);
+  const { bytes } = await user.ask(thumb_url);
+  expect(await sharp(bytes).metadata()).toMatchObject({ width: 256, height: 192 });
+  expect((await user.ask(thumb_url.replace(/.$/, '_'))).status).toBe(404);
 });

@@ -25,13 +25,8 @@ interface Options {
 
 /** One cloud works on a folder: a second one answers how to reach the first. */
 export async function runCloud({ folder, port: wanted, log }: Options): Promise<RunningCloud> {
-  let store: Store;
-  try {
-    store = new Store(folder);
-  } catch (error) {
-    if (!(error instanceof FolderInUseError)) throw error;
-    return { port: await portOfRunning(folder), stop() {} };
-  }
+  const store = await storeOrPort(folder);
+  if (typeof store === 'number') return { port: store, stop() {} };
   try {
     fillAtFirstStart(store);
     store.tidy();
@@ -67,9 +62,14 @@ async function listenAgain(wanted: number, before: number | undefined) {
   }
 }
 
-/** It may be just starting. */
-async function portOfRunning(folder: string): Promise<number> {
+/** The folder's contents, or the port of the cloud that works on them; that one may be just starting or ending. */
+async function storeOrPort(folder: string): Promise<Store | number> {
   for (let tries = 0; tries < 50; tries++) {
+    try {
+      return new Store(folder);
+    } catch (error) {
+      if (!(error instanceof FolderInUseError)) throw error;
+    }
     const note = readNote(folder);
     if (note && (await cloudAt(note.port)) === note.pid) return note.port;
     await wait(200);

@@ -49,7 +49,7 @@ export function serve(server: Server, routes: Route[], cloud: Cloud, log: (line:
     const started = Date.now();
     const request = new CloudRequest(message);
     if (request.path.startsWith('/control/')) {
-      await send(response, await answerControl(request, cloud), false);
+      await send(response, await guarded(request, () => answerControl(request, cloud)), false);
       return;
     }
     const fault = cloud.control.faults.take(request);
@@ -85,10 +85,14 @@ async function answerOf(routes: Route[], request: CloudRequest): Promise<Answer>
   const isForm = headers['content-type']?.startsWith('application/x-www-form-urlencoded');
   const site = headers['sec-fetch-site'] ?? 'same-origin';
   if (isForm && site !== 'same-origin') return refuse(403, 'Only our own pages may ask.');
+  return guarded(request, () => route.run(request));
+}
+
+async function guarded(request: CloudRequest, run: () => Answer | Promise<Answer>): Promise<Answer> {
   try {
-    return await route.run(request);
+    return await run();
   } catch (error) {
-    console.error(`${request.method} ${host}${path} failed:`, error);
+    console.error(`${request.method} ${request.host}${request.path} failed:`, error);
     return refuse(500, 'Failed');
   }
 }

@@ -27,11 +27,11 @@ export const jumpRoutes = (cloud: Cloud, host: string): Route[] => {
         const token = query.get('token');
         const ticket = token && taken?.ticketKey ? readTicket(token, taken.ticketKey) : {};
         // The page is still worth showing to someone whose code has run out.
-        if (!taken) return secretAnswer(redirect(target));
+        if (!taken) return secretAnswer(redirect(new URL(target).href));
         if (!ticket) return refuse(400, 'The token is not of this session.');
         const uid_key = cloud.store.sessions.start(taken.uid);
         const cookies = { uid: String(taken.uid), uid_key, ...ticket, ...newToken() };
-        return secretAnswer(redirect(target, { 'set-cookie': cookieHeaders(cookies, cloud) }));
+        return secretAnswer(redirect(new URL(target).href, { 'set-cookie': cookieHeaders(cookies, cloud) }));
       },
     },
   ];
