@@ -12,7 +12,7 @@ import {
 import type { FileTask, PlaceName } from '../../dialogMessages';
 import { Button } from './Button';
 import { FileList } from './FileList';
-import { focusFirst } from './focusFirst';
+import { focusName } from './focusFirst';
 import type { Host } from './Host';
 import { NewFolder } from './NewFolder';
 import { PathBar } from './PathBar';
@@ -104,8 +104,7 @@ export function FileDialog({ task, texts, host }: FileDialogProps) {
             <input
               className="field__box"
               value={dialog.name}
-              ref={focusFirst}
-              onFocus={event => event.target.setSelectionRange(0, stemLength(dialog.name))}
+              ref={focusName}
               onChange={event => dialog.setName(event.target.value)}
             />
           </label>
@@ -147,10 +146,4 @@ export function FileDialog({ task, texts, host }: FileDialogProps) {
       )}
     </form>
   );
-}
-
-/** Whoever types a new name mostly wants to keep the ending. */
-function stemLength(name: string): number {
-  const dot = name.lastIndexOf('.');
-  return dot > 0 ? dot : name.length;
 }

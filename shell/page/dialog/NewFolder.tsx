@@ -1,6 +1,6 @@
 import { type KeyboardEvent, useState } from 'react';
 import { Button } from './Button';
-import { focusFirst } from './focusFirst';
+import { focusName } from './focusFirst';
 import type { Texts } from './texts';
 
 interface NewFolderProps {
@@ -23,8 +23,7 @@ export function NewFolder({ texts, create, close }: NewFolderProps) {
         className="field__box"
         aria-label={texts.newFolder}
         value={name}
-        ref={focusFirst}
-        onFocus={event => event.target.select()}
+        ref={focusName}
         onChange={event => setName(event.target.value)}
         onKeyDown={onKeyDown}
       />

@@ -30,7 +30,7 @@ export const texts: Record<DialogLanguage, Texts> = {
     parentFolder: '上一级文件夹',
     fileName: '文件名',
     fileType: '文件类型',
-    folderIsEmpty: '没有可选择的项目',
+    folderIsEmpty: '这里没有文件',
     places: {
       home: '主目录',
       desktop: '桌面',
@@ -59,7 +59,7 @@ export const texts: Record<DialogLanguage, Texts> = {
     parentFolder: 'Parent folder',
     fileName: 'File name',
     fileType: 'File type',
-    folderIsEmpty: 'Nothing to choose here',
+    folderIsEmpty: 'No files here',
     places: {
       home: 'Home',
       desktop: 'Desktop',
