@@ -1,32 +1,27 @@
-import { spawn } from 'node:child_process';
 import { mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import path from 'node:path';
-import type { Readable, Writable } from 'node:stream';
-import { Protocol, type Session } from '../shell/chromium/protocol';
+import { Browser, findChromium } from '../shell/chromium/browser';
+import type { Protocol, Session } from '../shell/chromium/protocol';
 
 /** A browser without windows, for tests of one part of the shell. */
 export class TestBrowser {
-  private readonly profile = mkdtempSync(path.join(tmpdir(), 'harbel-browser-'));
-  private readonly process = spawn(
-    'chromium',
-    [
-      '--headless=new',
-      '--no-startup-window',
-      '--remote-debugging-pipe',
-      '--enable-unsafe-extension-debugging',
-      '--disable-background-networking',
-      '--allow-file-access-from-files',
-      '--no-first-run',
-      '--test-type',
-      `--user-data-dir=${this.profile}`,
-      ...(process.getuid?.() === 0 ? ['--no-sandbox'] : []),
-    ],
-    { stdio: ['ignore', 'ignore', 'ignore', 'pipe', 'pipe'] },
-  );
-  readonly protocol = new Protocol(this.process.stdio[3] as Writable, this.process.stdio[4] as Readable);
+  private constructor(
+    private readonly browser: Browser,
+    private readonly profile: string,
+  ) {}
 
-  async openPage(url: string, prepare?: (session: Session) => Promise<void>): Promise<Session> {
+  static async start(): Promise<TestBrowser> {
+    const profile = mkdtempSync(path.join(tmpdir(), 'harbel-browser-'));
+    const browser = await Browser.start(findChromium()!, { profile, headless: true, switches: new Map() });
+    return new TestBrowser(browser, profile);
+  }
+
+  get protocol(): Protocol {
+    return this.browser.protocol;
+  }
+
+  async openPage(url: string, prepare: (session: Session) => Promise<void>): Promise<Session> {
     const { browser } = this.protocol;
     const { targetId } = await browser.send<{ targetId: string }>('Target.createTarget', {
       url: 'about:blank',
@@ -37,7 +32,7 @@ export class TestBrowser {
     });
     const session = this.protocol.session(sessionId);
     await session.send('Page.enable');
-    await prepare?.(session);
+    await prepare(session);
     const loaded = new Promise<void>(resolve => session.on('Page.loadEventFired', () => resolve()));
     await session.send('Page.navigate', { url });
     await loaded;
@@ -45,9 +40,7 @@ export class TestBrowser {
   }
 
   async close(): Promise<void> {
-    const ended = new Promise(resolve => this.process.once('exit', resolve));
-    void this.protocol.browser.send('Browser.close').catch(() => {});
-    await ended;
+    await this.browser.stop();
     rmSync(this.profile, { recursive: true, force: true, maxRetries: 5 });
   }
 }

@@ -95,7 +95,7 @@ test('the trash takes exactly the named file', async () => {
 });
 
 test('text goes to the clipboard and comes back unchanged', async ({ onTestFinished }) => {
-  const browser = new TestBrowser();
+  const browser = await TestBrowser.start();
   onTestFinished(() => browser.close());
   const extension = new Extension(path.join(import.meta.dirname, '../extension'));
   await extension.start(browser.protocol);

@@ -20,7 +20,7 @@ let browser: TestBrowser;
 beforeAll(async () => {
   await new Promise<void>(resolve => server.listen(0, '127.0.0.1', resolve));
   site = `http://127.0.0.1:${(server.address() as AddressInfo).port}`;
-  browser = new TestBrowser();
+  browser = await TestBrowser.start();
 });
 
 afterAll(async () => {

@@ -15,7 +15,7 @@ const extension = new Extension(path.join(import.meta.dirname, '../extension'));
 let browser: TestBrowser;
 
 beforeAll(async () => {
-  browser = new TestBrowser();
+  browser = await TestBrowser.start();
   await extension.start(browser.protocol);
 });
 

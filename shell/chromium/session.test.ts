@@ -35,7 +35,7 @@ let session: BrowserSession;
 
 beforeAll(async () => {
   for (const server of [site, proxy]) await new Promise<void>(go => server.listen(0, '127.0.0.1', go));
-  browser = new TestBrowser();
+  browser = await TestBrowser.start();
   const extension = new Extension(path.join(import.meta.dirname, '../extension'));
   session = new BrowserSession({ extension, fetch: new FetchDispatcher(log) });
   await extension.start(browser.protocol);

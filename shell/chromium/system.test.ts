@@ -47,7 +47,7 @@ test.skipIf(!hasBusDaemon)(
 );
 
 test('without a bus the rest of the system can still be asked', async ({ onTestFinished }) => {
-  const browser = new TestBrowser();
+  const browser = await TestBrowser.start();
   onTestFinished(() => browser.close());
   const log = { info() {}, warn: vi.fn(), error: vi.fn() };
   const systemBus = new Bus({
@@ -59,6 +59,6 @@ test('without a bus the rest of the system can still be asked', async ({ onTestF
   const pointer = async () => ({ x: 0, y: 0 });
   const system = new DesktopSystem({ name: 'Test', extension, systemBus, pointer, log });
   await extension.start(browser.protocol);
-  expect(await system.workArea()).toEqual({ x: 0, y: 0, width: 800, height: 600 });
+  expect(await system.workArea()).toEqual({ x: 0, y: 0, width: 1920, height: 1080 });
   expect(log.warn).toHaveBeenCalledTimes(1);
 });
