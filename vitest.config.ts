@@ -13,6 +13,7 @@ export default defineConfig({
           include: ['{bridge,cloud,common,main,renderer,shell}/**/*.test.{ts,tsx}'],
           exclude: never,
           testTimeout: 20_000,
+          hookTimeout: 20_000,
         },
       },
       {
