@@ -302,8 +302,9 @@ export class BrowserWindow implements ShellWindow {
       const state = await this.native?.state().catch(() => undefined);
       if (!state || this.destroyed) break;
       const { bounds, minimized, maximized, fullScreen } = state;
-      const hasMoved = bounds.x !== this.bounds.x || bounds.y !== this.bounds.y;
-      this.bounds = bounds;
+      // Minimised windows lie wherever the window manager puts them aside.
+      const hasMoved = !minimized && (bounds.x !== this.bounds.x || bounds.y !== this.bounds.y);
+      if (!minimized) this.bounds = bounds;
       if (hasMoved) this.moved.emit();
       // A hidden window counts as minimised for some window managers.
       if (this.visible && minimized !== this.minimized)

@@ -5,6 +5,8 @@ import { within } from './limit';
 
 const { SubstructureNotify, SubstructureRedirect, StructureNotify, PropertyChange } = x11.eventMask;
 
+const staticGravity = 10;
+
 /** The number by which the X server knows a window. */
 export type XWindow = number;
 
@@ -14,9 +16,8 @@ export class X11 {
   readonly mapped = new Signal<[window: XWindow]>();
   /** Its place or its state has changed. */
   readonly changed = new Signal<[window: XWindow]>();
-  /** Another window has the focus; 0: none. */
+  /** This window has the focus; 0: none. */
   readonly focused = new Signal<[window: XWindow]>();
-  private lastFocused: XWindow = 0;
   private readonly atoms = new Map<string, Promise<number>>();
   private readonly client: XClient;
   private readonly root: XWindow;
@@ -105,10 +106,18 @@ export class X11 {
     await this.setNumbers(window, '_NET_WM_STATE', 'ATOM', await this.stateAtoms(names));
   }
 
-  async setSizeLimits(window: XWindow, minimum?: Size, maximum?: Size): Promise<void> {
+  /** A window with a place of its own is put there; the window manager finds one for the others. */
+  async setSizeHints(
+    window: XWindow,
+    { minimum, maximum, isPlaced }: { minimum?: Size; maximum?: Size; isPlaced: boolean },
+  ): Promise<void> {
+    const [hasPlace, hasMinimum, hasMaximum, hasGravity] = [1 << 0, 1 << 4, 1 << 5, 1 << 9];
     const hints = new Array<number>(18).fill(0);
-    hints[0] = (minimum ? 1 << 4 : 0) | (maximum ? 1 << 5 : 0);
+    hints[0] =
+      (isPlaced ? hasPlace : 0) | (minimum ? hasMinimum : 0) | (maximum ? hasMaximum : 0) | hasGravity;
     hints.splice(5, 4, minimum?.width ?? 0, minimum?.height ?? 0, maximum?.width ?? 0, maximum?.height ?? 0);
+    // Places are those of the content: the frame goes around it.
+    hints[17] = staticGravity;
     await this.setNumbers(window, 'WM_NORMAL_HINTS', 'WM_SIZE_HINTS', hints);
   }
 
@@ -147,10 +156,7 @@ export class X11 {
 
   private async readFocus(): Promise<void> {
     const data = await this.property(this.root, '_NET_ACTIVE_WINDOW');
-    const window = data.length >= 4 ? data.readUInt32LE(0) : 0;
-    if (window === this.lastFocused) return;
-    this.lastFocused = window;
-    this.focused.emit(window);
+    this.focused.emit(data.length >= 4 ? data.readUInt32LE(0) : 0);
   }
 
   private stateAtoms(names: string[]): Promise<number[]> {

@@ -8,6 +8,8 @@ const allDesktops = 0xffffffff;
 
 export class X11Window implements NativeWindow {
   readonly changed = new Signal();
+  private isPlaced = false;
+  private rights: WindowRights = { resizable: true, minimizable: true, maximizable: true };
 
   constructor(
     private readonly x11: X11,
@@ -38,6 +40,9 @@ export class X11Window implements NativeWindow {
   }
 
   async hide(): Promise<void> {
+    // So that it comes back where it was.
+    this.isPlaced = true;
+    await this.tellSizes();
     this.x11.hide(this.id);
   }
 
@@ -63,14 +68,15 @@ export class X11Window implements NativeWindow {
   }
 
   async setBounds(bounds: Partial<Rectangle>): Promise<void> {
+    if (bounds.x !== undefined) this.isPlaced = true;
     await this.browser.set(bounds);
+    await this.tellSizes();
   }
 
-  async setRights({ minimum, resizable, minimizable, maximizable }: WindowRights): Promise<void> {
-    const { width, height } = await this.browser.get();
-    const fixed = resizable ? undefined : { width, height };
-    await this.x11.setSizeLimits(this.id, fixed ?? minimum, fixed);
-    await this.x11.setFrame(this.id, { resizable, minimizable, maximizable });
+  async setRights(rights: WindowRights): Promise<void> {
+    this.rights = rights;
+    await this.tellSizes();
+    await this.x11.setFrame(this.id, rights);
   }
 
   async becomePopup(): Promise<void> {
@@ -81,5 +87,15 @@ export class X11Window implements NativeWindow {
 
   setShape(parts: Rectangle[]): Promise<void> {
     return this.x11.setShape(this.id, parts);
+  }
+
+  private async tellSizes(): Promise<void> {
+    const { minimum, resizable } = this.rights;
+    const fixed = resizable ? undefined : await this.browser.get();
+    await this.x11.setSizeHints(this.id, {
+      minimum: fixed ?? minimum,
+      maximum: fixed,
+      isPlaced: this.isPlaced,
+    });
   }
 }
