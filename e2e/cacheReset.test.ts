@@ -1,0 +1,65 @@
+import type { Frame } from 'playwright-core';
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import { channels } from '../bridge/channels';
+import { invoke, invokeSync } from './bridge';
+import { until } from './client';
+import { Machine } from './machine';
+
+const { storage, settings } = channels;
+const { disk } = channels.cache;
+const startAgain = 75;
+
+let machine: Machine;
+beforeAll(async () => {
+  machine = await Machine.start();
+  const client = await machine.startClient();
+  await client.signIn();
+  await client.quit();
+});
+afterAll(() => machine?.stop());
+
+const item = { key: 'k', parentKey: 'folder', name: 'a', isDir: false, size: 1, modifyTime: 1 };
+
+const contents = async (page: Frame) => [
+  await page.evaluate(() => localStorage.getItem('kept')),
+  await invokeSync(page, storage.get, 'kept'),
+  await invokeSync(page, disk.getItems, 'folder'),
+];
+
+async function fill(page: Frame): Promise<void> {
+  await page.evaluate(set => {
+    localStorage.setItem('kept', 'by the page');
+    vdBridge.ipc.send(set, { key: 'kept', value: 'by the host' });
+  }, storage.set);
+  const revision = (await invoke(page, disk.getRevisionAsync, 'folder'))!;
+  const begin = { action: 'begin', dirKey: 'folder', revision } as const;
+  const token = (await invoke(page, disk.replaceItemsAsync, begin)) as string;
+  await invoke(page, disk.replaceItemsAsync, { action: 'append', token, items: [item] });
+  await invoke(page, disk.replaceItemsAsync, { action: 'publish', token });
+  expect(await contents(page)).toEqual(['by the page', 'by the host', [item]]);
+}
+
+const empty = [null, null, []];
+
+test('a reset empties the caches; an installed client then starts anew', async () => {
+  let client = await machine.startClient({ env: { VD_START_AGAIN_CODE: String(startAgain) } });
+  await fill(await client.page('index'));
+  void invoke(await client.page('index'), settings.resetCache).catch(() => {});
+  expect(await client.program.ended).toBe(startAgain);
+  client = await machine.startClient();
+  const page = await client.page('index');
+  expect(await contents(page)).toEqual(empty);
+  await fill(page);
+  await client.quit();
+});
+
+test('while it is developed, its pages load anew', async () => {
+  const client = await machine.startClient({ env: { NODE_ENV: 'development' } });
+  const page = await client.page('index');
+  await fill(page);
+  await page.evaluate(() => Object.assign(window, { isOld: true }));
+  void invoke(page, settings.resetCache).catch(() => {});
+  await until(() => page.evaluate(() => !('isOld' in window) && document.readyState === 'complete'));
+  expect(await contents(page)).toEqual(empty);
+  await fill(page);
+});
