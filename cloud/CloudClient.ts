@@ -41,7 +41,11 @@ export class CloudClient {
     const isForm = typeof body === 'string';
     const cookie = [...this.cookies].map(([name, value]) => `${name}=${value}`).join('; ');
     const sent = httpRequest({
-      ...{ agent: this.agent, host: '127.0.0.1', port: this.port, path: pathname + search, method },
+      agent: this.agent,
+      host: '127.0.0.1',
+      port: this.port,
+      path: pathname + search,
+      method,
       headers: {
         host,
         ...(cookie && { cookie }),

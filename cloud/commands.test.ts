@@ -91,7 +91,9 @@ test('an account can be changed, and its sessions ended', async () => {
   };
   await client.control('PATCH', `accounts/${uid}`, changes);
   expect(await client.call(DiskUserInfoGet, {})).toMatchObject({
-    ...{ nick_name: '新名字', used_space: 5, is_pwd_open: true },
+    nick_name: '新名字',
+    used_space: 5,
+    is_pwd_open: true,
     harbel_vip_info: { super_vip: true, harbel_vip: false },
   });
   const verify = (pwd_md5: string) => client.call(harbelPwd.PwdVerify, { pwd_md5, is_get_pwd_token: true });

@@ -134,7 +134,9 @@ test('copies are counted, and refused one by one', async () => {
   const target = await create(main, 'b');
   const copy = async (page: Page, dst_pdir_key: string) =>
     user.call(drive.DiskDirFileBatchCopy, {
-      ...{ src_pdir_key: main, dst_pdir_key, file_exist_option: 2 },
+      src_pdir_key: main,
+      dst_pdir_key,
+      file_exist_option: 2,
       ...batchOf(page),
     });
   const whole = await list(main);
@@ -192,7 +194,8 @@ test('a download address is good with its cookie only, and for any part', async 
   const { user, folder, list } = await userWith(1);
   const [file] = (await list(folder)).FileItem_items;
   const { file_list } = await user.call(drive.DiskFileBatchDownload, {
-    ...{ file_list: [file!, { file_id: 'gone', pdir_key: folder }], download_type: 0 },
+    file_list: [file!, { file_id: 'gone', pdir_key: folder }],
+    download_type: 0,
   });
   expect(file_list[1]).toMatchObject({ file_id: 'gone', retcode: 1020 });
   const { download_url = '', cookie_name = '', cookie_value = '', file_sha } = file_list[0]!;

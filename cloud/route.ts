@@ -15,7 +15,7 @@ export interface Route {
   /** Without the port. */
   host: string;
   /** GET stands for HEAD, too. */
-  method: 'GET' | 'POST' | 'PUT' | 'PATCH';
+  method: 'GET' | 'POST';
   path: string;
   run(request: CloudRequest): Answer | Promise<Answer>;
 }

@@ -32,7 +32,9 @@ export async function runCloud({ folder, port: wanted, log }: Options): Promise<
     store.tidy();
     const { server, port } = await listenAgain(wanted, readNote(folder)?.port);
     const cloud = {
-      ...{ store, config: makeConfig(port), control: new Control() },
+      store,
+      config: makeConfig(port),
+      control: new Control(),
       links: new SignedLinks(store.secret('links')),
     };
     serve(server, routesOf(cloud), cloud, log);

@@ -34,9 +34,9 @@ test('a Tolvo sign-in ends at an address with the credential', async () => {
   const verified = await client.ask(verify.href);
   expect(verified.headers).toMatchObject({ 'cache-control': 'no-store', 'referrer-policy': 'no-referrer' });
   const credential = new URL(verified.headers.location!).searchParams;
-  expect([...credential.keys()]).toEqual([
-    ...['uid', 'uid_key', 'harbel_zt_openid', 'harbel_zt_access_token', 'harbel_zt_refresh_token', 'hb_uf'],
-  ]);
+  expect([...credential.keys()].join(' ')).toBe(
+    'uid uid_key harbel_zt_openid harbel_zt_access_token harbel_zt_refresh_token hb_uf',
+  );
   expect(Number(client.cookies.get('hbctoken'))).toBeGreaterThan(0);
   expect((await client.ask(verified.headers.location!)).body).toContain(`postMessage("zt_login_ok", '*')`);
 
@@ -51,10 +51,9 @@ test('a Yelk sign-in ends with the credential in cookies', async () => {
   const chosen = await client.ask(yelkPage(), { method: 'POST', body: `account=${ordinary}` });
   const connected = await client.ask(chosen.headers.location!);
   expect(connected.body).toContain(`postMessage({ action: "yelk_login_ok" }, '*')`);
-  expect([...client.cookies.keys()].sort()).toEqual([
-    ...['harbel_yelk_access_token', 'harbel_yelk_openid', 'harbel_yelk_refresh_token'],
-    ...['hb_uf', 'hbctoken', 'uid', 'uid_key', 'uin'],
-  ]);
+  expect([...client.cookies.keys()].sort().join(' ')).toBe(
+    'harbel_yelk_access_token harbel_yelk_openid harbel_yelk_refresh_token hb_uf hbctoken uid uid_key uin',
+  );
   for (const line of connected.headers['set-cookie']!) {
     expect(line).toMatch(/; Domain=harbel\.localhost; Path=\/; .*SameSite=None; Secure$/);
   }

@@ -26,7 +26,10 @@ export async function startTestCloud(): Promise<TestCloud> {
   const { port, stop } = await runCloud({ folder, port: 0, log: line => lines.push(line) });
   const client = () => new CloudClient(port);
   return {
-    ...{ folder, port, lines, client },
+    folder,
+    port,
+    lines,
+    client,
     async user(account = 'new') {
       const user = client();
       await user.signIn(account);

@@ -25,7 +25,10 @@ function keep(place: string, content: Buffer | string, modified: Date): void {
 
 rmSync(out, { recursive: true, force: true });
 mkdirSync(out, { recursive: true });
-const browser = await chromium.launch({ executablePath: findChromium() ?? undefined, args: ['--no-sandbox'] });
+const browser = await chromium.launch({
+  executablePath: findChromium() ?? undefined,
+  args: ['--no-sandbox'],
+});
 const page = await browser.newPage();
 // The compiler of this script names functions with a helper that pages don't have.
 await page.addInitScript('globalThis.__name = work => work');
@@ -92,25 +95,9 @@ async function draw(
 
 async function film(): Promise<Buffer> {
   const target = path.join(tmpdir(), `harbel-seed-${process.pid}.mp4`);
-  const ffmpeg = spawn(
-    'ffmpeg',
-    [
-      ...['-v', 'error', '-y', '-f', 'image2pipe', '-framerate', '20', '-c:v', 'png', '-i', '-'],
-      ...[
-        '-c:v',
-        'libx264',
-        '-pix_fmt',
-        'yuv420p',
-        '-crf',
-        '28',
-        '-movflags',
-        '+faststart',
-        '-bitexact',
-        target,
-      ],
-    ],
-    { stdio: ['pipe', 'inherit', 'inherit'] },
-  );
+  const input = '-v error -y -f image2pipe -framerate 20 -c:v png -i -'.split(' ');
+  const output = '-c:v libx264 -pix_fmt yuv420p -crf 21 -movflags +faststart -bitexact'.split(' ');
+  const ffmpeg = spawn('ffmpeg', [...input, ...output, target], { stdio: ['pipe', 'inherit', 'inherit'] });
   for (let frame = 0; frame < 160; frame++) {
     ffmpeg.stdin.write(await draw(page, { width: 960, height: 540, number: 2, time: frame / 20 }));
   }

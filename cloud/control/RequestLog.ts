@@ -30,8 +30,17 @@ export class RequestLog {
     const { method, host, path } = request;
     const command = /^\/webapp\/json\/(.+)$/.exec(path)?.[1];
     this.entries.push({
-      ...{ time: started, method, host, path, command, account: request.cookies.get('uid') },
-      ...{ g_tk: request.query.get('g_tk') ?? undefined, status, code, ms: Date.now() - started, fault },
+      time: started,
+      method,
+      host,
+      path,
+      command,
+      account: request.cookies.get('uid'),
+      g_tk: request.query.get('g_tk') ?? undefined,
+      status,
+      code,
+      ms: Date.now() - started,
+      fault,
       ...(unknown && { unknown }),
     });
     if (this.entries.length > kept) this.entries.shift();

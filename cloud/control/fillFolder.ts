@@ -23,7 +23,10 @@ export function fillFolder(
       time: now - number * 1000,
     })),
     ...numbers(files).map(number => ({
-      ...{ name: `文件 ${number}.txt`, is_dir: 0 as const, sha, size: content.length },
+      name: `文件 ${number}.txt`,
+      is_dir: 0 as const,
+      sha,
+      size: content.length,
       time: now - number * 1000,
     })),
   ];

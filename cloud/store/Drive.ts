@@ -120,7 +120,12 @@ export class Drive {
     return this.change(uid, change => {
       const copy = this.nodes.add(
         {
-          ...{ uid, parent: target, name, is_dir, created: now, modified: now },
+          uid,
+          parent: target,
+          name,
+          is_dir,
+          created: now,
+          modified: now,
           ...(sha && { sha }),
           ...(doc_type && { doc_type }),
           ...(!is_dir && { size }),

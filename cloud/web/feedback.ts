@@ -8,7 +8,9 @@ const style = 'main { margin: 0 auto; }';
 /** Stands in a frame of the client, which closes it when it hears that the text was sent. */
 export const feedbackRoutes = (cloud: Cloud, host: string): Route[] => [
   {
-    ...{ host, method: 'GET', path: '/feedback.html' },
+    host,
+    method: 'GET',
+    path: '/feedback.html',
     run: () =>
       page({
         title: '帮助与反馈',
@@ -20,7 +22,9 @@ export const feedbackRoutes = (cloud: Cloud, host: string): Route[] => [
       }),
   },
   {
-    ...{ host, method: 'POST', path: '/feedback.html' },
+    host,
+    method: 'POST',
+    path: '/feedback.html',
     async run(request) {
       const text = (await request.form()).get('text')?.trim();
       if (!text) return refuse(400, 'There is no text.');

@@ -10,7 +10,9 @@ const ticketFields = /^harbel_(zt|yelk)_(openid|access_token|refresh_token)$/;
 export const jumpRoutes = (cloud: Cloud, host: string): Route[] => {
   return [
     {
-      ...{ host, method: 'POST', path: '/api/v3/account/userlogin/gen_harbel_code' },
+      host,
+      method: 'POST',
+      path: '/api/v3/account/userlogin/gen_harbel_code',
       run(request) {
         const account = signedIn(request, cloud);
         if (!account) return json({ ret: 190011, msg: '您的登录信息已失效，请重新登录' });
@@ -19,7 +21,9 @@ export const jumpRoutes = (cloud: Cloud, host: string): Route[] => {
       },
     },
     {
-      ...{ host, method: 'GET', path: '/jump/' },
+      host,
+      method: 'GET',
+      path: '/jump/',
       run({ query }) {
         const target = query.get('s_url') ?? '';
         if (!isOurs(target, cloud)) return refuse(400, 's_url is not an address of the product.');

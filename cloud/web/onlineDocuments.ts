@@ -31,13 +31,15 @@ function create(request: CloudRequest, cloud: Cloud): Answer {
   if (!kind || !folder?.is_dir) return refuse(400, 'There is no such kind or folder.');
   const now = Date.now();
   const made = drive.add({
-    ...{
-      uid: account.uid,
-      parent: folder.key,
-      name: drive.freeName(folder.key, kind.name, false),
-      is_dir: 0,
-    },
-    ...{ doc_type: kind.folder, sha: blobs.add(''), created: now, modified: now },
+    uid: account.uid,
+    parent: folder.key,
+    name: drive.freeName(folder.key, kind.name, false),
+    is_dir: 0,
+
+    doc_type: kind.folder,
+    sha: blobs.add(''),
+    created: now,
+    modified: now,
   });
   return redirect(docAddress(made, cloud));
 }

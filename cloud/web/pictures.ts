@@ -21,11 +21,15 @@ const avatar = (uid: number) => `
 export const pictureRoutes = ({ config, store }: Cloud, host: string): Route[] => [
   {
     // Like the real picture hosts, this one forbids caching; the client keeps its preview pictures all the same.
-    ...{ host: config.previewPictureHosts[0]!, method: 'GET', path: '/thumb.png' },
+    host: config.previewPictureHosts[0]!,
+    method: 'GET',
+    path: '/thumb.png',
     run: () => ({ headers: { 'content-type': 'image/png', 'cache-control': 'no-store' }, body: dot }),
   },
   {
-    ...{ host, method: 'GET', path: '/avatar/*' },
+    host,
+    method: 'GET',
+    path: '/avatar/*',
     async run(request) {
       const uid = Number(/^(\d+)\.png$/.exec(request.after('/avatar/'))?.[1]);
       if (!store.accounts.get(uid)) return refuse(404, 'Not found');
@@ -38,7 +42,9 @@ export const pictureRoutes = ({ config, store }: Cloud, host: string): Route[] =
     },
   },
   {
-    ...{ host, method: 'GET', path: '/qrcode' },
+    host,
+    method: 'GET',
+    path: '/qrcode',
     run({ query }) {
       const ecc = (['L', 'M', 'Q', 'H'] as const).find(level => level === query.get('level'));
       const pixelSize = Math.min(20, Number(query.get('size')) || 5);

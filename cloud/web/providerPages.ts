@@ -3,7 +3,7 @@ import { addAccount } from '../addAccount';
 import type { Cloud } from '../Cloud';
 import type { CloudRequest } from '../CloudRequest';
 import { type Answer, type Route, redirect, refuse } from '../route';
-import type { Provider } from '../store/AccountTable';
+import type { Account, Provider } from '../store/AccountTable';
 import { escapeText, page } from './page';
 import { secretAnswer } from './signInCookies';
 
@@ -22,12 +22,20 @@ export const providerRoutes = (cloud: Cloud): Route[] => {
   const { tolvoAddress, yelkAddress, userAddress, siteAddress } = cloud.config;
   const pages: SignInPage[] = [
     {
-      ...{ provider: 'tolvo', title: 'Tolvo登录', host: new URL(tolvoAddress).hostname },
-      ...{ path: '/connect/qrconnect', target: `${userAddress}/login/verify_code`, encoded: false },
+      provider: 'tolvo',
+      title: 'Tolvo登录',
+      host: new URL(tolvoAddress).hostname,
+      path: '/connect/qrconnect',
+      target: `${userAddress}/login/verify_code`,
+      encoded: false,
     },
     {
-      ...{ provider: 'yelk', title: 'Yelk登录', host: new URL(yelkAddress).hostname },
-      ...{ path: '/connect/', target: `${siteAddress}/yelk_connect`, encoded: true },
+      provider: 'yelk',
+      title: 'Yelk登录',
+      host: new URL(yelkAddress).hostname,
+      path: '/connect/',
+      target: `${siteAddress}/yelk_connect`,
+      encoded: true,
     },
   ];
   return pages.flatMap(each => [
@@ -39,10 +47,9 @@ export const providerRoutes = (cloud: Cloud): Route[] => {
 function show(signIn: SignInPage, request: CloudRequest, { store }: Cloud, refused = false): Answer {
   if (!targetOf(signIn, request)) return refuse(400, 'redirect_uri is not one of the product.');
   const { provider, title, host } = signIn;
-  const accounts = store.accounts.list().sort((a, b) => rank(a.provider) - rank(b.provider));
-  function rank(other: Provider) {
-    return other === provider ? 0 : 1;
-  }
+  // Both pages offer all accounts; those made here come first.
+  const isOwn = (account: Account) => Number(account.provider === provider);
+  const accounts = store.accounts.list().sort((a, b) => isOwn(b) - isOwn(a));
   const buttons = accounts.map(
     ({ uid, info }) => `<button name="account" value="${uid}">${escapeText(info.nick_name)}</button>`,
   );

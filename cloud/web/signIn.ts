@@ -18,11 +18,15 @@ export const signInRoutes = (cloud: Cloud): Route[] => {
     { host: site, method: 'GET', path: '/login/verify_code', run: verifyCode },
     { host: user, method: 'GET', path: '/login/done', run: () => done('"zt_login_ok"') },
     {
-      ...{ host: site, method: 'GET', path: '/yelk_connect' },
+      host: site,
+      method: 'GET',
+      path: '/yelk_connect',
       run: ({ query }) => finishYelk(query.get('code') ?? '', cloud),
     },
     {
-      ...{ host: site, method: 'POST', path: '/api/v3/account/get_ticket' },
+      host: site,
+      method: 'POST',
+      path: '/api/v3/account/get_ticket',
       async run(request) {
         const body = (await request.json()) as { code?: unknown } | undefined;
         return ticket(String(body?.code), cloud);
@@ -37,7 +41,9 @@ function finishTolvo(code: string, cloud: Cloud): Answer {
   if (!session) return expired();
   const credential = new URLSearchParams({
     ...session,
-    ...{ harbel_zt_openid: newKey(), harbel_zt_access_token: newKey(), harbel_zt_refresh_token: newKey() },
+    harbel_zt_openid: newKey(),
+    harbel_zt_access_token: newKey(),
+    harbel_zt_refresh_token: newKey(),
     hb_uf: '1',
   });
   const headers = { 'set-cookie': cookieHeaders(newToken(), cloud) };
@@ -50,12 +56,12 @@ function finishYelk(code: string, cloud: Cloud): Answer {
   if (!session) return expired();
   const credential = {
     ...session,
-    ...{ hb_uf: '1', uin: `8${session.uid}` },
-    ...{
-      harbel_yelk_openid: newKey(),
-      harbel_yelk_access_token: newKey(),
-      harbel_yelk_refresh_token: newKey(),
-    },
+    hb_uf: '1',
+    uin: `8${session.uid}`,
+    harbel_yelk_openid: newKey(),
+    harbel_yelk_access_token: newKey(),
+    harbel_yelk_refresh_token: newKey(),
+
     ...newToken(),
   };
   return done('{ action: "yelk_login_ok" }', { 'set-cookie': cookieHeaders(credential, cloud) });

@@ -290,7 +290,9 @@ const notes: Omit<SeedDocument, 'title'>[] = [
 const monthly = meetings.map(([topic, decided], month): SeedDocument => {
   const day = `2025-${String(month + 1).padStart(2, '0')}-15`;
   return {
-    ...{ path: `文档/会议纪要/${day}.md`, day, title: topic },
+    path: `文档/会议纪要/${day}.md`,
+    day,
+    title: topic,
     text: [`# ${topic}`, '参加：陈舟、林晓、高远、沈渔', `- 决定：${decided}`, '- 下次会议：下月十五日'],
   };
 });

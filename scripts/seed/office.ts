@@ -119,15 +119,18 @@ const group =
 function theme(): string {
   const colour = (name: string, value: string) => `<a:${name}><a:srgbClr val="${value}"/></a:${name}>`;
   const colours = Object.entries({
-    ...{ dk1: '152221', lt1: 'FFFFFF', dk2: '0F5855', lt2: 'DEEAE6', accent1: '0F5855', accent2: 'F2AE45' },
-    ...{
-      accent3: '8BBDB2',
-      accent4: '4678AA',
-      accent5: 'BD7138',
-      accent6: 'B75F84',
-      hlink: '0F7F7A',
-      folHlink: '465655',
-    },
+    dk1: '152221',
+    lt1: 'FFFFFF',
+    dk2: '0F5855',
+    lt2: 'DEEAE6',
+    accent1: '0F5855',
+    accent2: 'F2AE45',
+    accent3: '8BBDB2',
+    accent4: '4678AA',
+    accent5: 'BD7138',
+    accent6: 'B75F84',
+    hlink: '0F7F7A',
+    folHlink: '465655',
   }).map(([name, value]) => colour(name, value));
   const fonts = '<a:latin typeface="Calibri"/><a:ea typeface="Microsoft YaHei"/><a:cs typeface=""/>';
   const fill = '<a:solidFill><a:schemeClr val="phClr"/></a:solidFill>';
