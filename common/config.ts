@@ -15,6 +15,9 @@ export interface Config {
   yelkAddress: string;
   /** The client's registration with the sign-in platform, sent with every request. */
   applicationId: string;
+  /** The client's registrations at the two providers. */
+  tolvoAppId: string;
+  yelkAppId: string;
   /** Collector of usage beacons; pages may reach it, but it gets no cookies of the account. */
   beaconHost: string;
   /** Delivery of advertisements; likewise. */
@@ -43,6 +46,8 @@ export function makeConfig(cloudPort: number, replaced: Partial<Config> = {}): C
     tolvoAddress: `http://open.tolvo.localhost:${cloudPort}`,
     yelkAddress: `http://graph.yelk.localhost:${cloudPort}`,
     applicationId: 'hb0123456789abcdef',
+    tolvoAppId: 'tv0123456789abcdef',
+    yelkAppId: '101234567',
     beaconHost: 'beacon.localhost',
     adsHost: 'ads.localhost',
     adReportHost: 'reports.localhost',

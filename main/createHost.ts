@@ -62,6 +62,7 @@ export function createHost({ application, userData, logFolder, headless, debuggi
     userData,
     pagesFolder: inApplication('renderer'),
     pageScript: inApplication('bridge/pageScript.js'),
+    pageGlobals: { vdBuild: config },
     shellPages: inApplication('shell'),
     language: () => settings.getLanguage(),
     headless,

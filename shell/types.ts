@@ -26,6 +26,8 @@ export interface ShellOptions {
   pagesFolder: string;
   /** The script that runs in own pages before their scripts. It finds a `PageTransport` named `transport`. */
   pageScript: string;
+  /** Plain data that own pages find under these global names. */
+  pageGlobals?: Record<string, unknown>;
   /** The built files of `shell/page` and the extension. */
   shellPages: string;
   /** Windows are not drawn on a display. */

@@ -1,3 +1,4 @@
+import type { Config } from '../../common/config';
 import type { VdBridge } from './vdBridge';
 
 /** What the bridge script puts into the client's own pages before their scripts run. Import this to use it. */
@@ -10,4 +11,6 @@ declare global {
   var vdInitialLanguage: string;
   /** Empty when the host gives none. */
   var vdAppVersion: string;
+  /** The addresses and client ids of the service that this client belongs to. */
+  var vdBuild: Config;
 }

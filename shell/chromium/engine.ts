@@ -124,6 +124,7 @@ export class Engine {
       const place = ${JSON.stringify({ pagesFolder })};
       ${runtime}
       if (place.transport) (transport => {
+        Object.assign(globalThis, ${JSON.stringify(options.pageGlobals ?? {})});
         ${bridge}
       })(place.transport);
     })();`;
