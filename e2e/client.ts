@@ -1,0 +1,81 @@
+import { readFileSync } from 'node:fs';
+import path from 'node:path';
+import { setTimeout as wait } from 'node:timers/promises';
+import { type Browser, chromium, type Frame, type Page } from 'playwright-core';
+import '../bridge/page/globals';
+import type { Program } from './program';
+
+/** A running client, seen from its pages. */
+export class Client {
+  private constructor(
+    readonly program: Program,
+    readonly browser: Browser,
+  ) {
+    const context = browser.contexts()[0]!;
+    // Playwright itself answers the questions of pages that nobody listens to, and would let a window close.
+    const leaveQuestions = (page: Page) => page.on('dialog', () => {});
+    context.pages().forEach(leaveQuestions);
+    context.on('page', leaveQuestions);
+  }
+
+  static async connect(program: Program, userData: string): Promise<Client> {
+    const portFile = path.join(userData, 'browser/DevToolsActivePort');
+    const address = await until(() => {
+      const [port, socket] = readFileSync(portFile, 'utf8').split('\n');
+      return `ws://127.0.0.1:${port}${socket}`;
+    });
+    return new Client(program, await chromium.connectOverCDP(address));
+  }
+
+  /** Every document on the screen: windows' pages, and the views inside the main window. */
+  frames(): Frame[] {
+    return this.browser
+      .contexts()[0]!
+      .pages()
+      .flatMap(page => page.frames());
+  }
+
+  /** Waits for the document whose address holds this text. */
+  async frame(address: string): Promise<Frame> {
+    const frame = await until(() => this.frames().find(each => each.url().includes(address))!);
+    await frame.waitForLoadState();
+    return frame;
+  }
+
+  /** Waits for one of the client's own pages. */
+  page(name: string): Promise<Frame> {
+    return this.frame(`/renderer/${name}.html`);
+  }
+
+  /** Through the sign-in window to the main page. */
+  async signIn(): Promise<Frame> {
+    const login = await this.page('login');
+    await login.getByRole('button').click();
+    return this.page('index');
+  }
+
+  /** Asks the client to quit, as Ctrl+C does, and answers its exit code. */
+  quit(): Promise<number | null> {
+    this.program.signal('SIGINT');
+    return this.program.ended;
+  }
+}
+
+/** Waits for the first value that is neither a failure nor nothing. */
+export async function until<Value>(
+  look: () => Value | Promise<Value>,
+  timeout = 15_000,
+): Promise<NonNullable<Value>> {
+  const end = performance.now() + timeout;
+  for (;;) {
+    let failure: unknown;
+    try {
+      const value = await look();
+      if (value) return value;
+    } catch (error) {
+      failure = error;
+    }
+    if (performance.now() > end) throw new Error(`Never came true: ${look}`, { cause: failure });
+    await wait(20);
+  }
+}

@@ -1,0 +1,127 @@
+import {
+  existsSync,
+  mkdirSync,
+  mkdtempSync,
+  readdirSync,
+  readFileSync,
+  rmSync,
+  writeFileSync,
+} from 'node:fs';
+import { tmpdir } from 'node:os';
+import path from 'node:path';
+import { fileURLToPath } from 'node:url';
+import { Client } from './client';
+import { Program } from './program';
+
+export const dist = fileURLToPath(new URL('../dist/', import.meta.url));
+
+interface MachineOptions {
+  /** A display with a window manager, for what needs real windows; without one the clients run headless. */
+  display?: boolean;
+  /** A message bus of the desktop's session. */
+  bus?: boolean;
+}
+
+/** The surroundings of a journey: a user's own folders, a local cloud, and a desktop when it is needed. */
+export class Machine {
+  readonly folder = mkdtempSync(path.join(tmpdir(), 'harbel-journey-'));
+  readonly userData = path.join(this.folder, 'HarbelDesktop');
+  readonly env: NodeJS.ProcessEnv;
+  private readonly openedFile = path.join(this.folder, 'opened');
+  private readonly programs: Program[] = [];
+  cloud!: Program;
+
+  private constructor() {
+    const { DISPLAY, WAYLAND_DISPLAY, DBUS_SESSION_BUS_ADDRESS, ...env } = process.env;
+    this.env = { ...env, NODE_ENV: 'production', VD_CLOUD_PORT: '0' };
+    for (const name of ['HOME', 'XDG_CONFIG_HOME', 'XDG_DATA_HOME', 'XDG_RUNTIME_DIR', 'VD_CLOUD_DATA']) {
+      this.env[name] = path.join(this.folder, name.toLowerCase());
+      mkdirSync(this.env[name], { mode: 0o700 });
+    }
+    // What the client opens in the system browser is written down and not opened.
+    const programs = path.join(this.folder, 'bin');
+    mkdirSync(programs);
+    writeFileSync(path.join(programs, 'xdg-open'), `#!/bin/sh\necho "$@" >> '${this.openedFile}'\n`, {
+      mode: 0o755,
+    });
+    this.env.PATH = `${programs}${path.delimiter}${env.PATH}`;
+  }
+
+  static async start({ display = false, bus = false }: MachineOptions = {}): Promise<Machine> {
+    const machine = new Machine();
+    try {
+      machine.cloud = machine.run(process.execPath, [path.join(dist, 'cloud/index.js')]);
+      const [, port] = await machine.cloud.prints(/cloud ready http:\S+:(\d+)/);
+      machine.env.VD_CLOUD_PORT = port;
+      if (display) await machine.startDisplay();
+      if (bus) await machine.startBus();
+      return machine;
+    } catch (error) {
+      await machine.stop();
+      throw error;
+    }
+  }
+
+  /** Runs a program in these surroundings; it ends with them at the latest. */
+  run(command: string, args: string[], env: NodeJS.ProcessEnv = {}): Program {
+    const program = new Program(command, args, { ...this.env, ...env });
+    this.programs.push(program);
+    return program;
+  }
+
+  /** The client as the start script runs it. */
+  async startClient({ args = [] as string[], env = {} as NodeJS.ProcessEnv } = {}): Promise<Client> {
+    // The last run's port must not be taken for this one's.
+    rmSync(path.join(this.userData, 'browser/DevToolsActivePort'), { force: true });
+    return Client.connect(this.runClient(args, env), this.userData);
+  }
+
+  runClient(args: string[] = [], env: NodeJS.ProcessEnv = {}): Program {
+    return this.run(process.execPath, [path.join(dist, 'main/index.js'), ...this.clientArgs, ...args], env);
+  }
+
+  get clientArgs(): string[] {
+    const headless = this.env.DISPLAY ? [] : ['--headless'];
+    return [`--user-data-dir=${this.userData}`, '--remote-debugging-port=0', ...headless];
+  }
+
+  /** What was handed to the system browser, in order. */
+  opened(): string[] {
+    return existsSync(this.openedFile) ? readFileSync(this.openedFile, 'utf8').trimEnd().split('\n') : [];
+  }
+
+  /** The processes that work on the client's data, the browser's among them. */
+  clientProcesses(): number[] {
+    return readdirSync('/proc').flatMap(name => {
+      const commandLine = `/proc/${name}/cmdline`;
+      try {
+        return /^\d+$/.test(name) && readFileSync(commandLine, 'utf8').includes(this.userData)
+          ? [Number(name)]
+          : [];
+      } catch {
+        return []; // It has just ended.
+      }
+    });
+  }
+
+  async stop(): Promise<void> {
+    await Promise.all(this.programs.map(program => program.kill().catch(() => {})));
+    for (const pid of this.clientProcesses()) process.kill(pid, 'SIGKILL');
+    rmSync(this.folder, { recursive: true, force: true, maxRetries: 10 });
+  }
+
+  private async startDisplay(): Promise<void> {
+    const screen = ['-screen', '0', '1920x1080x24', '-nolisten', 'tcp'];
+    const [, number] = await this.run('Xvfb', ['-displayfd', '1', ...screen]).prints(/^(\d+)$/m);
+    this.env.DISPLAY = `:${number}`;
+    await this.run('openbox', ['--startup', 'echo manages windows']).prints(/manages windows/);
+  }
+
+  private async startBus(): Promise<void> {
+    const bus = this.run('dbus-daemon', ['--session', '--nofork', '--print-address=1']);
+    [this.env.DBUS_SESSION_BUS_ADDRESS] = await bus.prints(/^unix:\S+$/m);
+  }
+}
+
+export const isInstalled = (program: string) =>
+  (process.env.PATH ?? '').split(path.delimiter).some(folder => existsSync(path.join(folder, program)));
