@@ -132,6 +132,7 @@ export class PageDialogs implements ShellDialogs {
       });
       page.load(`${shellPages}dialog.html`);
       await loaded;
+      window.setTitle(title);
       const height = await page.evaluate<number>(`dialog.open(JSON.parse(${asCode(task)}))`);
       if (fitsContent)
         window.setBounds({ height: window.bounds.height + height - window.contentSize.height });
