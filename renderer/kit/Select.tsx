@@ -67,7 +67,9 @@ export function Select<Value extends string | number>(props: SelectProps<Value>)
             {options.map(option => (
               <Base.Item key={option.value} className="lu-menu__item" value={option.value}>
                 <Base.ItemText className="lu-menu__label">{option.label}</Base.ItemText>
-                <Base.ItemIndicator render={<KitIcon id="check" size={16} />} />
+                <Base.ItemIndicator className="lu-select__check">
+                  <KitIcon id="check" size={16} />
+                </Base.ItemIndicator>
               </Base.Item>
             ))}
           </Base.Popup>

@@ -3,6 +3,8 @@ import type { RefObject } from 'react';
 /** The element that an overlay belongs to. */
 export type Anchor = Element | null | RefObject<Element | null>;
 
+const anchorReasons = ['outside-press', 'focus-out'];
+
 const elementOf = (anchor: Anchor | undefined) => (anchor && 'current' in anchor ? anchor.current : anchor);
 
 /**
@@ -10,6 +12,7 @@ const elementOf = (anchor: Anchor | undefined) => (anchor && 'current' in anchor
  * back to the field it helps. Such an overlay stays, as the anchor itself says what happens then.
  */
 export function comesFromAnchor(anchor: Anchor | undefined, reason: string, event: Event): boolean {
+  if (!anchorReasons.includes(reason)) return false;
   const target = reason === 'focus-out' ? (event as FocusEvent).relatedTarget : event.target;
   return target instanceof Node && Boolean(elementOf(anchor)?.contains(target));
 }

@@ -156,7 +156,7 @@ export type FileKind = keyof typeof kinds;
 export const fileKinds = Object.keys(kinds) as FileKind[];
 
 /** The picture of a kind of file, in a square of the given size. */
-export const FileKindPicture = ({ kind, size = 32 }: { kind: FileKind; size?: number }) => (
+export const FileKindPicture = ({ kind, size = 36 }: { kind: FileKind; size?: number }) => (
   <Drawing viewBox="0 0 24 24" width={size} height={size}>
     {kinds[kind]}
   </Drawing>

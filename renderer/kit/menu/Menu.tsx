@@ -113,7 +113,7 @@ const Submenu = ({ item }: { item: MenuItem }) => (
     <Base.Portal>
       <Base.Positioner
         positionMethod="fixed"
-        sideOffset={4}
+        sideOffset={8}
         alignOffset={-4}
         collisionPadding={{ top: 4, left: 0, right: 0, bottom: menuMargin.bottom }}
         collisionAvoidance={{ side: 'flip', align: 'shift' }}

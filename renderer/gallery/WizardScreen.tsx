@@ -1,0 +1,63 @@
+import { useState } from 'react';
+import { translate } from '../foundation/i18n/i18n';
+import { Button, Input, ModalDialog, Select, Steps } from '../kit';
+import { sample } from './sample';
+import './samples.css';
+
+const questions = () => [
+  { value: 'school', label: sample('你的小学叫什么名字？', 'What was your primary school called?') },
+  { value: 'street', label: sample('你在哪条街上长大？', 'Which street did you grow up in?') },
+  { value: 'pet', label: sample('你的第一只宠物叫什么？', 'What was your first pet called?') },
+];
+
+export function WizardScreen() {
+  const [open, setOpen] = useState(true);
+  const [question, setQuestion] = useState('school');
+  const [answer, setAnswer] = useState('');
+  const close = () => setOpen(false);
+  return (
+    <>
+      <Button onClick={() => setOpen(true)}>{translate('设置安全问题')}</Button>
+      <ModalDialog
+        open={open}
+        title={translate('设置安全问题')}
+        width={480}
+        onClose={close}
+        footer={
+          <>
+            <Button variant="outline" onClick={close}>
+              {translate('上一步')}
+            </Button>
+            <Button theme="primary" disabled={!answer} onClick={close}>
+              {translate('下一步')}
+            </Button>
+          </>
+        }
+      >
+        <div className="sample-wizard">
+          <Steps
+            items={[sample('验证身份', 'Verify'), translate('安全问题'), translate('设置密码')]}
+            current={1}
+          />
+          <div className="sample-wizard__field">
+            <span>{translate('问题一')}</span>
+            <Select
+              label={translate('问题一')}
+              options={questions()}
+              value={question}
+              chooseOnArrow
+              onChange={setQuestion}
+            />
+            <Input
+              aria-label={translate('问题一')}
+              value={answer}
+              onChange={setAnswer}
+              placeholder={translate('请输入答案')}
+              maxLength={40}
+            />
+          </div>
+        </div>
+      </ModalDialog>
+    </>
+  );
+}
