@@ -19,7 +19,10 @@ import { selectAuthStatus } from './store/selectors';
 import './HostPanel.css';
 
 /** For developers: shows that a page reaches its host, through all that pages put between the two. */
-export function HostPanel() {
+export const HostPanel = () =>
+  globalThis.vdBridge ? <ConnectedPanel /> : label('此页面没有主机。', 'This page has no host.');
+
+function ConnectedPanel() {
   const [{ store, container }] = useState(startPage);
   useEffect(() => () => void container.resetInstances(), [container]);
   return (
