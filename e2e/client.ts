@@ -22,7 +22,7 @@ export class Client {
     const portFile = path.join(userData, 'browser/DevToolsActivePort');
     const address = await until(() => {
       const [port, socket] = readFileSync(portFile, 'utf8').split('\n');
-      return `ws://127.0.0.1:${port}${socket}`;
+      return socket && `ws://127.0.0.1:${port}${socket}`;
     });
     return new Client(program, await chromium.connectOverCDP(address));
   }

@@ -9,6 +9,7 @@ import {
 } from 'node:fs';
 import { tmpdir } from 'node:os';
 import path from 'node:path';
+import { setTimeout as wait } from 'node:timers/promises';
 import { fileURLToPath } from 'node:url';
 import { Client } from './client';
 import { Program } from './program';
@@ -104,9 +105,18 @@ export class Machine {
     });
   }
 
+  /** Ends the client, whatever state it is in, and removes its data. */
+  async forgetClient(): Promise<void> {
+    for (let left = this.clientProcesses(); left.length; left = this.clientProcesses()) {
+      for (const pid of left) kill(pid);
+      await wait(10);
+    }
+    rmSync(this.userData, { recursive: true, force: true, maxRetries: 10 });
+  }
+
   async stop(): Promise<void> {
+    await this.forgetClient();
     await Promise.all(this.programs.map(program => program.kill().catch(() => {})));
-    for (const pid of this.clientProcesses()) process.kill(pid, 'SIGKILL');
     rmSync(this.folder, { recursive: true, force: true, maxRetries: 10 });
   }
 
@@ -120,6 +130,14 @@ export class Machine {
   private async startBus(): Promise<void> {
     const bus = this.run('dbus-daemon', ['--session', '--nofork', '--print-address=1']);
     [this.env.DBUS_SESSION_BUS_ADDRESS] = await bus.prints(/^unix:\S+$/m);
+  }
+}
+
+function kill(pid: number): void {
+  try {
+    process.kill(pid, 'SIGKILL');
+  } catch {
+    // It has just ended.
   }
 }
 

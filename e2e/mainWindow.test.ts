@@ -1,0 +1,151 @@
+import { mkdirSync, writeFileSync } from 'node:fs';
+import path from 'node:path';
+import { pathToFileURL } from 'node:url';
+import type { Frame } from 'playwright-core';
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import { channels } from '../bridge/channels';
+import { invoke } from './bridge';
+import { type Client, until } from './client';
+import { Machine } from './machine';
+
+let machine: Machine;
+let client: Client;
+let index: Frame;
+beforeAll(async () => {
+  machine = await Machine.start();
+  client = await machine.startClient();
+  index = await client.signIn();
+});
+afterAll(() => machine?.stop());
+
+const shown = (name: string) => index.locator(`[data-name="${name}"]`);
+const openTab = (tabId: string, url = `${index.url().replace(/#.*/, '')}?tab=${tabId}`) =>
+  invoke(index, channels.tab.create, { tabId, title: tabId, url });
+const switchTo = (tabId: string) => index.evaluate(id => vdBridge.tab.switchTab(id), tabId);
+const closeTab = (tabId: string) => index.evaluate(id => vdBridge.tab.closeTab(id), tabId);
+const openTabs = async () => (await invoke(index, channels.tab.list)).map(tab => tab.tabId);
+const markedTab = async () => (await client.page('tab-bar')).locator('[aria-current]').textContent();
+
+test('the main page talks to the host', async () => {
+  expect(await shown('版本').textContent()).toMatch(/^\d+\.\d+\.\d+$/);
+  expect(await shown('语言').textContent()).toBe('zh-CN');
+  expect(await shown('同步读取').textContent()).toBe(await shown('版本').textContent());
+  await until(async () => (await shown('标签页').textContent()) === 'Harbel');
+});
+
+test('a page can only ask for what is there', async () => {
+  const failure = (channel: string) =>
+    index.evaluate(name => {
+      try {
+        return vdBridge.ipc.invoke(name as never).catch(error => `later: ${error.message}`);
+      } catch (error) {
+        return `at once: ${(error as Error).message}`;
+      }
+    }, channel);
+  expect(await failure('nope')).toBe('at once: Forbidden IPC channel: nope');
+  expect(await failure(channels.disk.list)).toBe('later: No handler for disk.list');
+});
+
+test('files and folders dropped on the page show their local paths', async () => {
+  const file = path.join(machine.folder, '一 file.txt');
+  const folder = path.join(machine.folder, 'empty folder');
+  writeFileSync(file, 'hello');
+  mkdirSync(folder);
+  const page = index.page();
+  const session = await page.context().newCDPSession(page);
+  const data = { items: [], files: [file, folder], dragOperationsMask: 1 };
+  for (const type of ['dragEnter', 'dragOver', 'drop'] as const)
+    await session.send('Input.dispatchDragEvent', { type, x: 300, y: 300, data });
+  const dropped = shown('拖入的文件').locator('div');
+  await until(async () => (await dropped.count()) === 2);
+  expect(await dropped.allTextContents()).toEqual([file, folder]);
+});
+
+test('the settings window opens once and follows the section', async () => {
+  await invoke(index, channels.settings.openSettings, { section: 'about' });
+  const settings = await client.page('settings');
+  await settings.evaluate(() => Object.assign(window, { same: true }));
+  await invoke(index, channels.settings.openSettings, { section: 'transfer' });
+  await until(async () => (await settings.locator('output').textContent()) === 'transfer');
+  expect(await settings.evaluate(() => 'same' in window)).toBe(true);
+});
+
+test('links lead to the system browser and never out of a page', async () => {
+  await invoke(index, channels.settings.openSettings);
+  const pages = [index, await client.page('tab-bar'), await client.page('settings')];
+  const addresses = () => client.frames().map(frame => frame.url());
+  const before = addresses();
+  const expected: string[] = [];
+  for (const [number, page] of pages.entries()) {
+    const site = `http://127.0.0.1:9/${number}`;
+    await page.evaluate(address => {
+      const follow = (href: string, target: string) => {
+        const link = Object.assign(document.createElement('a'), { href, target });
+        document.body.append(link);
+        link.click();
+        link.remove();
+      };
+      follow('file:///etc/hostname', '');
+      follow('file:///etc/hostname', '_blank');
+      follow(`${address}/link`, '');
+      follow(`${address}/blank`, '_blank');
+      window.open(`${address}/open`);
+    }, site);
+    expected.push(`${site}/blank`, `${site}/link`, `${site}/open`);
+  }
+  await until(() => machine.opened().length >= expected.length);
+  expect(machine.opened().sort()).toEqual(expected);
+  expect(addresses()).toEqual(before);
+});
+
+test('web windows show web pages only, one for each key', async () => {
+  const site = `http://www.harbel.localhost:${machine.env.VD_CLOUD_PORT}`;
+  const open = (url: string) => invoke(index, channels.window.openWebWindow, { url, key: 'site' });
+  const from = client.program.output.length;
+  await open('javascript:alert(1)');
+  await open('file:///etc/hostname');
+  await open(`${site}/?token=secret`);
+  await open(`${site}/again`);
+  const web = await client.frame(site);
+  expect(await web.evaluate(() => typeof vdBridge)).toBe('undefined');
+  expect(client.frames().filter(frame => /^http|hostname/.test(frame.url()))).toHaveLength(1);
+  const log = client.program.output.slice(from);
+  expect(log.match(/协议不在白名单，忽略:/g)).toHaveLength(2);
+  expect(log).not.toContain('secret');
+});
+
+test('tabs with other pages get no bridge', async () => {
+  const file = path.join(machine.folder, 'outside.html');
+  writeFileSync(file, '<title>outside</title>');
+  for (const url of [pathToFileURL(file).href, `http://127.0.0.1:${machine.env.VD_CLOUD_PORT}/`]) {
+    await openTab('outside', url);
+    const outside = await client.frame(url);
+    expect(await outside.evaluate(() => typeof vdBridge)).toBe('undefined');
+    await closeTab('outside');
+  }
+});
+
+test('a tab keeps its place while another is shown', async () => {
+  await index.evaluate(() => {
+    document.body.style.height = '5000px';
+    scrollTo(0, 700);
+  });
+  await openTab('other');
+  await until(async () => (await markedTab()) === 'other');
+  await switchTo('index');
+  await until(async () => (await markedTab()) === 'Harbel');
+  expect(await index.evaluate(() => scrollY)).toBe(700);
+});
+
+test('there are twelve tabs at most, and closing the shown one shows the newest', async () => {
+  for (let count = 3; count <= 12; count++) await openTab(`tab-${count}`);
+  const twelve = await openTabs();
+  expect(twelve).toHaveLength(12);
+  await expect(openTab('one-more')).rejects.toThrow('Tab 数量已达上限（12），请先关闭其他 Tab');
+  expect(await openTabs()).toEqual(twelve);
+
+  await switchTo('tab-5');
+  await closeTab('tab-5');
+  await until(async () => (await markedTab()) === 'tab-12');
+  expect(await openTabs()).toEqual(twelve.filter(tabId => tabId !== 'tab-5'));
+});

@@ -1,0 +1,79 @@
+import { readdirSync, readFileSync } from 'node:fs';
+import path from 'node:path';
+import { fileURLToPath } from 'node:url';
+import { afterAll, afterEach, beforeAll, expect, test } from 'vitest';
+import { channels } from '../bridge/channels';
+import { Client, until } from './client';
+import { Machine } from './machine';
+
+let machine: Machine;
+beforeAll(async () => {
+  machine = await Machine.start();
+});
+// The next journey is another new user's.
+afterEach(() => machine.forgetClient());
+afterAll(() => machine?.stop());
+
+const startScript = fileURLToPath(new URL('../scripts/start.mjs', import.meta.url));
+
+/** The lines that pages have logged. */
+function pageLog(): string {
+  const folder = path.join(machine.userData, 'logs');
+  const files = readdirSync(folder).filter(name => name.startsWith('harbel-renderer-'));
+  return files.map(name => readFileSync(path.join(folder, name), 'utf8')).join('');
+}
+
+test('a quit lets every page save, once', async () => {
+  const script = machine.run(process.execPath, [startScript, ...machine.clientArgs]);
+  const client = await Client.connect(script, machine.userData);
+  const index = await client.signIn();
+  await index.evaluate(
+    ([read, log]) =>
+      addEventListener('beforeunload', () => {
+        const line = `saved with ${vdBridge.ipc.invokeSync(read)}`;
+        vdBridge.ipc.send(log, { level: 'info', mod: 'journey', line });
+      }),
+    [channels.version.getAppVersionSync, channels.log.forwardRendererLog] as const,
+  );
+  script.signal('SIGTERM');
+  script.signal('SIGTERM');
+  expect(await script.ended).toBe(0);
+  expect(machine.clientProcesses()).toEqual([]);
+  expect(pageLog().match(/saved with \d+\.\d+\.\d+/g)).toHaveLength(1);
+});
+
+test('a page that hangs delays the quit by three seconds', async () => {
+  const client = await machine.startClient();
+  const index = await client.signIn();
+  await index.evaluate(() => {
+    addEventListener('beforeunload', () => {
+      for (;;);
+    });
+  });
+  const from = Date.now();
+  expect(await client.quit()).toBe(0);
+  expect(Date.now() - from).toBeGreaterThan(2900);
+  expect(Date.now() - from).toBeLessThan(8000);
+});
+
+test('host and browser never outlive each other, and the next start works', async () => {
+  const first = await machine.startClient();
+  await first.page('login');
+  first.program.signal('SIGKILL');
+  await until(() => machine.clientProcesses().length === 0);
+
+  const second = await machine.startClient();
+  await second.page('login');
+  process.kill(machine.clientProcesses().find(isBrowser)!, 'SIGKILL');
+  expect(await second.program.ended).toBe(1);
+  expect(second.program.output).toMatch(/ERROR.*browser/);
+
+  const third = await machine.startClient();
+  await third.page('login');
+  expect(await third.quit()).toBe(0);
+});
+
+function isBrowser(pid: number): boolean {
+  const commandLine = readFileSync(`/proc/${pid}/cmdline`, 'utf8');
+  return commandLine.includes('--remote-debugging-pipe') && !commandLine.includes('--type=');
+}
