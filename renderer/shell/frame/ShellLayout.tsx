@@ -1,0 +1,19 @@
+import type { ReactNode } from 'react';
+import './ShellLayout.css';
+
+interface ShellLayoutProps {
+  titleSlot?: ReactNode;
+  iconSidebarSlot: ReactNode;
+  contentSlot: ReactNode;
+}
+
+/** The title across the top; below it the side bar and, moored to it, the sheet with the page. */
+export const ShellLayout = ({ titleSlot, iconSidebarSlot, contentSlot }: ShellLayoutProps) => (
+  <div className="shell">
+    {titleSlot && <header className="shell__title">{titleSlot}</header>}
+    <div className="shell__body">
+      {iconSidebarSlot}
+      <main className="shell__main">{contentSlot}</main>
+    </div>
+  </div>
+);

@@ -1,0 +1,33 @@
+import { useEffect } from 'react';
+
+type Listener = (isBlocked: boolean) => void;
+
+/** Counts the open dialogs and other layers that cover the whole page. */
+export class BlockingOverlays {
+  private open = 0;
+  private listener?: Listener;
+
+  /** The one who hears when the first opens and the last closes; replaces any earlier one. */
+  listen(listener: Listener | undefined): void {
+    this.listener = listener;
+  }
+
+  /** Answers what closes it. */
+  add(): () => void {
+    this.open += 1;
+    if (this.open === 1) this.listener?.(true);
+    return () => {
+      this.open -= 1;
+      if (this.open === 0) this.listener?.(false);
+    };
+  }
+}
+
+const overlays = new BlockingOverlays();
+
+export const setBlockingOverlayListener = (listener?: Listener) => overlays.listen(listener);
+
+/** While the flag is true, the component covers the page, and the tab strip above it hides. */
+export function useBlockingOverlay(isOpen: boolean): void {
+  useEffect(() => (isOpen ? overlays.add() : undefined), [isOpen]);
+}

@@ -1,0 +1,75 @@
+import { type RefObject, useCallback, useLayoutEffect, useRef, useState } from 'react';
+import { computeVirtualWindow } from './virtualWindow';
+
+interface VirtualWindowOptions {
+  count: number;
+  columns: number;
+  /** From the top of one row to the top of the next, in pixels. */
+  rowHeight: number;
+  /** Another listing or another view, which begins at its top. */
+  resetKey?: unknown;
+}
+
+type Alignment = 'start' | 'center' | 'end' | 'nearest';
+
+/** The part of a long list that has to be drawn, while its container scrolls and changes its size. */
+export function useVirtualWindow(
+  container: RefObject<HTMLElement | null>,
+  { count, columns, rowHeight, resetKey }: VirtualWindowOptions,
+) {
+  const [element, setElement] = useState<HTMLElement | null>(null);
+  const [scrolledRows, setScrolledRows] = useState(0);
+  const [viewportHeight, setViewportHeight] = useState(0);
+  // The container may come and go with its list.
+  useLayoutEffect(() => setElement(container.current));
+
+  useLayoutEffect(() => {
+    if (!element || rowHeight <= 0) return;
+    // Scrolling by a few pixels changes nothing as long as the same rows are in view.
+    const measure = () => {
+      setScrolledRows(Math.floor(element.scrollTop / rowHeight));
+      setViewportHeight(element.clientHeight);
+    };
+    measure();
+    const sizes = new ResizeObserver(measure);
+    sizes.observe(element);
+    element.addEventListener('scroll', measure, { passive: true });
+    return () => {
+      sizes.disconnect();
+      element.removeEventListener('scroll', measure);
+    };
+  }, [element, rowHeight]);
+
+  const shownKey = useRef(resetKey);
+  useLayoutEffect(() => {
+    if (shownKey.current === resetKey) return;
+    shownKey.current = resetKey;
+    element?.scrollTo({ top: 0 });
+    setScrolledRows(0);
+  }, [element, resetKey]);
+
+  const scrollToIndex = useCallback(
+    (index: number, align: Alignment = 'start') => {
+      if (!element || columns <= 0) return;
+      const top = Math.floor(index / columns) * rowHeight;
+      element.scrollTo({ top: placeOf(top, rowHeight, element, align) });
+    },
+    [element, columns, rowHeight],
+  );
+
+  const scrollTop = scrolledRows * rowHeight;
+  return {
+    ...computeVirtualWindow({ scrollTop, viewportHeight, count, columns, rowHeight }),
+    scrollToIndex,
+  };
+}
+
+/** Where the container has to stand so that the row shows as asked. */
+function placeOf(top: number, height: number, container: HTMLElement, align: Alignment): number {
+  const { scrollTop, clientHeight } = container;
+  const end = top + height - clientHeight;
+  if (align === 'start') return top;
+  if (align === 'end') return end;
+  if (align === 'center') return (top + end) / 2;
+  return Math.max(end, Math.min(top, scrollTop));
+}

@@ -1,0 +1,33 @@
+import { useEffect } from 'react';
+import { useNavigate } from 'react-router';
+
+export interface DirTarget {
+  dirKey: string;
+  dirName?: string;
+}
+
+/** What the files page reads from the navigation that led to it. */
+export interface FilesNavState {
+  targetDirKey: string;
+  targetDirName?: string;
+}
+
+const listeners = new Set<(target: DirTarget) => void>();
+
+/** Shows a cloud folder in the files page, from code that stands outside the router. */
+export function openDir(target: DirTarget): void {
+  for (const listener of listeners) listener(target);
+}
+
+export function NavigationBusListener() {
+  const navigate = useNavigate();
+  useEffect(() => {
+    const show = ({ dirKey, dirName }: DirTarget) => {
+      const state: FilesNavState = { targetDirKey: dirKey, targetDirName: dirName };
+      void navigate('/files/all', { state });
+    };
+    listeners.add(show);
+    return () => void listeners.delete(show);
+  }, [navigate]);
+  return null;
+}

@@ -1,0 +1,14 @@
+import { isDomainError, RequestProtocolError } from '../../foundation/errors';
+import { translate } from '../../foundation/i18n/i18n';
+
+/** The service's code for a password that isn't the account's. */
+const wrongPassword = 1902;
+
+/** Why a password check has failed. Only the service can say that the password is wrong. */
+export function passwordFailureText(failure: unknown): string {
+  const cause = failure instanceof Error && isDomainError(failure.cause) ? failure.cause : failure;
+  if (cause instanceof RequestProtocolError && cause.ret === wrongPassword) {
+    return translate('密码错误，请重新输入');
+  }
+  return cause instanceof Error ? cause.message : translate('独立密码验证失败');
+}

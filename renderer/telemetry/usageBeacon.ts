@@ -1,0 +1,38 @@
+import type { AppStore } from '../foundation/store/appStore';
+
+interface BeaconFields {
+  common_ext?: Record<string, unknown>;
+  event_ext?: Record<string, unknown>;
+}
+
+/** Tells the collector of one event. Nothing is collected yet. */
+export function sendUsageBeacon(_eventId: string, _fields?: BeaconFields): void {}
+
+/** Whose account and kind of sign-in the events name. */
+export function setBeaconStore(_store: AppStore): void {}
+
+export const beaconLoginSuccess = () => sendUsageBeacon('login-success-click');
+export const beaconLoginFail = () => sendUsageBeacon('login-fail-click');
+export const beaconVipPayPage = () => sendUsageBeacon('harbel-vip_paypage-click');
+export const beaconSaveProgress = () => sendUsageBeacon('save-progress-clk');
+export const beaconVipEntry = () => sendUsageBeacon('vip-entry-click');
+export const beaconHighSpeed = () => sendUsageBeacon('high-speed-clk');
+export const beaconPaySuccess = () => sendUsageBeacon('pay_success-event');
+
+const routeTabs: Record<string, string> = {
+  '/': 'web-recent_tab',
+  '/files/recent': 'web-recent_tab',
+  '/album': 'web-time_tab',
+  '/files/note': 'web-note_tab',
+  '/files/share-dir': 'web-sharedir_tab',
+  '/safe-box': 'web-safebox_tab',
+  '/files/share': 'web-share_tab',
+  '/files/recycle': 'web-recycle_tab',
+};
+
+export function beaconRouteTab(path: string): void {
+  const tab = routeTabs[path];
+  if (!tab) return;
+  sendUsageBeacon(`${tab}-show`);
+  sendUsageBeacon(`${tab}-click`);
+}
