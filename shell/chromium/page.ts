@@ -188,9 +188,9 @@ export class FramePage implements ShellPage {
     void this.runUnloadHandlers().then(() => this.place.remove());
   }
 
-  async runUnloadHandlers(): Promise<void> {
+  async runUnloadHandlers(limitMs = unloadLimitMs): Promise<void> {
     if (this.document)
-      await this.evaluate(`globalThis.${pageRuntime}?.leave()`, unloadLimitMs).catch(() => {});
+      await this.evaluate(`globalThis.${pageRuntime}?.leave()`, limitMs).catch(() => {});
   }
 
   addStyle(css: string): void {

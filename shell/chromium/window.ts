@@ -1,6 +1,14 @@
 import { pathToFileURL } from 'node:url';
-import { Holdable, Signal } from '../signal';
-import type { Rectangle, ShellLog, ShellWindow, Size, ViewOptions, WindowOptions } from '../types';
+import { Holdable, Signal, type Stop } from '../signal';
+import type {
+  NetworkWatcher,
+  Rectangle,
+  ShellLog,
+  ShellWindow,
+  Size,
+  ViewOptions,
+  WindowOptions,
+} from '../types';
 import { evaluate } from './evaluate';
 import type { Frames } from './frames';
 import type { NativeWindow } from './nativeWindow';
@@ -166,8 +174,8 @@ export class BrowserWindow implements ShellWindow {
     void this.runUnloadHandlers().then(() => this.destroy());
   }
 
-  async runUnloadHandlers(): Promise<void> {
-    await Promise.all(this.pages().map(page => page.runUnloadHandlers()));
+  async runUnloadHandlers(limitMs?: number): Promise<void> {
+    await Promise.all(this.pages().map(page => page.runUnloadHandlers(limitMs)));
   }
 
   destroy(): void {
@@ -179,6 +187,12 @@ export class BrowserWindow implements ShellWindow {
       .then(({ target }) => target.session.send('Target.closeTarget', { targetId: target.id }))
       .catch(() => {});
     setImmediate(() => this.closed.emit());
+  }
+
+  watchNetwork(watcher: NetworkWatcher): Stop {
+    const watching = this.opened.then(({ target }) => target.network.watch(watcher));
+    watching.catch(() => {}); // the window never opened
+    return () => void watching.then(stop => stop()).catch(() => {});
   }
 
   pages(): FramePage[] {

@@ -3,6 +3,9 @@ import type { ShellPage, ShellWindow, ShellWindows, WindowOptions } from '../typ
 import type { FramePage } from './page';
 import { BrowserWindow, type WindowNeeds } from './window';
 
+/** At the end of the client. Whoever has much to save has been asked before. */
+const lastUnloadLimitMs = 1000;
+
 export class Windows implements ShellWindows {
   readonly pageCreated = new Signal<[page: FramePage]>();
   readonly allClosed = new Signal();
@@ -43,7 +46,7 @@ export class Windows implements ShellWindows {
   async closeAll(): Promise<void> {
     const closing = this.all().map(async window => {
       const closed = new Promise<void>(resolve => window.closed.once(resolve));
-      await window.runUnloadHandlers();
+      await window.runUnloadHandlers(lastUnloadLimitMs);
       window.destroy();
       await closed;
     });
