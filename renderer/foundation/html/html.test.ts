@@ -1,12 +1,12 @@
 import { fileURLToPath } from 'node:url';
+import { type Browser, chromium, type Page } from 'playwright-core';
 import { build, type Rolldown } from 'vite';
 import { afterAll, beforeAll, expect, test } from 'vitest';
-import { TestBrowser } from '../../../e2e/testBrowser';
-import type { Session } from '../../../shell/chromium/protocol';
+import { findChromium } from '../../../shell/chromium/browser';
 
 // Browsers disagree with every imitation about how broken HTML is read, so the notes go through a real one.
-let browser: TestBrowser;
-let page: Session;
+let browser: Browser;
+let page: Page;
 
 beforeAll(async () => {
   const entry = fileURLToPath(new URL('renderMarkdown.ts', import.meta.url));
@@ -15,21 +15,12 @@ beforeAll(async () => {
     logLevel: 'silent',
     build: { write: false, lib: { entry, formats: ['iife'], name: 'html' } },
   })) as Rolldown.RolldownOutput[];
-  browser = new TestBrowser();
-  page = await browser.openPage('about:blank');
-  await page.send('Runtime.evaluate', { expression: bundle!.output[0].code });
+  browser = await chromium.launch({ executablePath: findChromium() });
+  page = await browser.newPage();
+  await page.addScriptTag({ content: bundle!.output[0].code });
 });
 
-afterAll(() => browser.close());
-
-async function shown(markdown: string): Promise<string> {
-  const { result } = await page.send<{ result: { value: string } }>('Runtime.evaluate', {
-    expression: `html.renderMarkdown(${JSON.stringify(markdown)})`,
-  });
-  return result.value.trim();
-}
-
-const safeLink = 'rel="noopener noreferrer"';
+afterAll(() => browser?.close());
 
 test.each([
   ['[a](https://a.example)', `<p><a href="https://a.example" target="_blank" ${safeLink}>a</a></p>`],
@@ -44,5 +35,6 @@ test.each([
   ['<style>* { display: none }</style><b>a</b>', '<b>a</b>'],
   ['```js\n1\n```', '<pre><code class="language-js">1\n</code></pre>'],
 ])('the note %s shows as %s', async (note, html) => {
-  expect(await shown(note)).toBe(html);
+  const shown = await page.evaluate(`html.renderMarkdown(${JSON.stringify(note)}).trim()`);
+  expect(shown).toBe(html);
 });
