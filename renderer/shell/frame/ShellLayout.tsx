@@ -2,7 +2,7 @@ import type { ReactNode } from 'react';
 import './ShellLayout.css';
 
 interface ShellLayoutProps {
-  titleSlot?: ReactNode;
+  titleSlot: ReactNode;
   iconSidebarSlot: ReactNode;
   contentSlot: ReactNode;
 }
@@ -10,7 +10,7 @@ interface ShellLayoutProps {
 /** The title across the top; below it the side bar and, moored to it, the sheet with the page. */
 export const ShellLayout = ({ titleSlot, iconSidebarSlot, contentSlot }: ShellLayoutProps) => (
   <div className="shell">
-    {titleSlot && <header className="shell__title">{titleSlot}</header>}
+    <header className="shell__title">{titleSlot}</header>
     <div className="shell__body">
       {iconSidebarSlot}
       <main className="shell__main">{contentSlot}</main>

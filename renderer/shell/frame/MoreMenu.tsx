@@ -1,0 +1,88 @@
+import { type SyntheticEvent, useState } from 'react';
+import { useNavigate } from 'react-router';
+import { channels } from '../../../bridge/channels';
+import { translate } from '../../foundation/i18n/i18n';
+import { usePlatform } from '../../foundation/platform/usePlatform';
+import { type Anchor, Popover } from '../../kit';
+import { MenuRow } from './MenuRow';
+import { useOpenAddress } from './useOpenAddress';
+import './MoreMenu.css';
+
+interface MoreMenuProps {
+  open: boolean;
+  anchor: Anchor;
+  onClose: () => void;
+}
+
+/** What has no place of its own in the side bar. The phone's entry shows the code that leads to its application. */
+export function MoreMenu({ open, anchor, onClose }: MoreMenuProps) {
+  const { env, ipc } = usePlatform();
+  const navigate = useNavigate();
+  const { inBrowser } = useOpenAddress();
+  const [showsCode, setShowsCode] = useState(false);
+  const site = env.get().apiBaseUrl;
+
+  const close = () => {
+    setShowsCode(false);
+    onClose();
+  };
+  const choose = (run: () => unknown) => () => {
+    close();
+    void run();
+  };
+  const onPointerEnter = () => setShowsCode(false);
+  const showCode = () => setShowsCode(true);
+  return (
+    <Popover
+      open={open}
+      anchor={anchor}
+      placement="right"
+      align="end"
+      label={translate('更多')}
+      onClose={close}
+    >
+      <div className="more-menu" onPointerLeave={() => setShowsCode(false)}>
+        <div className="more-menu__rows">
+          <MenuRow
+            icon="qrcode"
+            label={translate('移动端')}
+            onPointerEnter={showCode}
+            // The menu's first entry has the focus from the start; only keys are meant.
+            onFocus={(event: SyntheticEvent<Element>) =>
+              setShowsCode(event.currentTarget.matches(':focus-visible'))
+            }
+            onClick={choose(() => inBrowser(`${site}/download.html`))}
+          />
+          <MenuRow
+            icon="star"
+            label={translate('收藏夹')}
+            onPointerEnter={onPointerEnter}
+            onClick={choose(() => navigate('/files/favorite'))}
+          />
+          <MenuRow
+            icon="setting"
+            label={translate('设置')}
+            onPointerEnter={onPointerEnter}
+            onClick={choose(() => ipc.invoke(channels.settings.openSettings))}
+          />
+        </div>
+        {showsCode && <AppCode site={site} />}
+      </div>
+    </Popover>
+  );
+}
+
+function AppCode({ site }: { site: string }) {
+  const target = encodeURIComponent(`${site}/cgi-bin/download_app`);
+  return (
+    <figure className="app-code">
+      <img
+        src={`${site}/qrcode?level=M&size=5&data=${target}`}
+        alt={translate('Harbel App 下载二维码')}
+        width={128}
+        height={128}
+      />
+      <figcaption>{translate('扫码下载HarbelApp')}</figcaption>
+    </figure>
+  );
+}
