@@ -22,6 +22,8 @@ beforeAll(async () => {
 
 afterAll(() => browser?.close());
 
+const safeLink = 'rel="noopener noreferrer"';
+
 test.each([
   ['[a](https://a.example)', `<p><a href="https://a.example" target="_blank" ${safeLink}>a</a></p>`],
   ['[a](javascript:alert(1))', '<p><a>a</a></p>'],
