@@ -192,6 +192,8 @@ export interface ShellWindow {
   close(): void;
   /** Closes without asking. */
   destroy(): void;
+  /** Hears of all requests of the window's pages and of the frames in them; none waits for the watcher. */
+  watchNetwork(watcher: NetworkWatcher): Stop;
 
   /** The first page is painted and the window can be shown without flashing. */
   readonly readyToShow: Signal;
@@ -204,6 +206,13 @@ export interface ShellWindow {
   readonly minimizedChanged: Signal<[minimized: boolean]>;
   readonly maximizedChanged: Signal<[maximized: boolean]>;
   readonly fullScreenChanged: Signal<[fullScreen: boolean]>;
+}
+
+export interface NetworkWatcher {
+  /** Each step of a redirect is a request. */
+  onRequest(url: string): void;
+  /** With the values of its Set-Cookie headers. */
+  onResponse(url: string, setCookies: string[]): void;
 }
 
 export interface ViewOptions {

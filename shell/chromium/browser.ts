@@ -1,5 +1,5 @@
 import { type ChildProcess, spawn } from 'node:child_process';
-import { accessSync, constants, existsSync, mkdirSync, readlinkSync, writeFileSync } from 'node:fs';
+import { accessSync, constants, mkdirSync, readFileSync, readlinkSync, rmSync, writeFileSync } from 'node:fs';
 import { connect } from 'node:net';
 import path from 'node:path';
 import type { Readable, Writable } from 'node:stream';
@@ -143,11 +143,40 @@ function startSwitches({ profile, headless, debuggingPort, switches }: BrowserOp
   return [...own, ...sandboxSwitch()];
 }
 
-function prepareProfile(profile: string): void {
-  const preferences = path.join(profile, 'Default/Preferences');
-  if (existsSync(preferences)) return;
-  mkdirSync(path.dirname(preferences), { recursive: true });
+const preferences = {
   // Neither "Save password?" nor a translation is ours to offer.
-  const silent = { credentials_enable_service: false, translate: { enabled: false } };
-  writeFileSync(preferences, JSON.stringify(silent));
+  credentials_enable_service: false,
+  translate: { enabled: false },
+  // Signing in happens in frames of other sites, and needs their cookies.
+  profile: { cookie_controls_mode: 0 },
+  // Addresses of the sign-in hold the session key.
+  history: { saving_disabled: true },
+};
+
+function prepareProfile(profile: string): void {
+  const folder = path.join(profile, 'Default');
+  mkdirSync(folder, { recursive: true });
+  const file = path.join(folder, 'Preferences');
+  writeFileSync(file, JSON.stringify(merged(readPreferences(file), preferences)));
+  // The browser notes down what is typed and where frames lead; with a file in the folder's place it can't.
+  // Without a keyring in the system its encryption has a key that everybody knows.
+  for (const name of ['Sessions', 'Sessions_Encrypted']) {
+    rmSync(path.join(folder, name), { recursive: true, force: true });
+    writeFileSync(path.join(folder, name), '');
+  }
+}
+
+function readPreferences(file: string): object {
+  try {
+    return Object(JSON.parse(readFileSync(file, 'utf8')));
+  } catch {
+    return {}; // a new profile, or a file that the browser couldn't read either
+  }
+}
+
+function merged(old: object, changes: object): object {
+  const result: Record<string, unknown> = { ...old };
+  for (const [name, value] of Object.entries(changes))
+    result[name] = typeof value === 'object' ? merged(Object(result[name]), value) : value;
+  return result;
 }

@@ -3,6 +3,7 @@ import type { ConsoleLine, ShellLog } from '../types';
 import type { FetchDispatcher } from './fetch';
 import type { FramePage } from './page';
 import type { Protocol, Session } from './protocol';
+import { WindowNetwork } from './windowNetwork';
 
 interface TargetInfo {
   targetId: string;
@@ -34,6 +35,7 @@ export interface Target {
   id: string;
   url: string;
   session: Session;
+  network: WindowNetwork;
   /** The document that the window was opened with is there. */
   loaded: Promise<void>;
 }
@@ -107,15 +109,16 @@ export class Frames {
   private async take({ sessionId, targetInfo }: Attached): Promise<void> {
     const session = this.needs.protocol.session(sessionId);
     const loaded = new Promise<void>(resolve => session.on('Page.loadEventFired', () => resolve()));
-    const target = { id: targetInfo.targetId, url: targetInfo.url, session, loaded };
+    const network = new WindowNetwork();
+    const target = { id: targetInfo.targetId, url: targetInfo.url, session, network, loaded };
     session.detached.on(() => this.targetGone.emit(target.id));
-    await this.prepare(session);
+    await this.prepare(session, network);
     this.windowOpened.emit(target);
   }
 
   /** Must send everything in one go: the document starts with the last command. */
-  private async prepare(session: Session): Promise<void> {
-    this.follow(session);
+  private async prepare(session: Session, network: WindowNetwork): Promise<void> {
+    this.follow(session, network);
     const { fetch, script, binding, usesLightTheme, log } = this.needs;
     const features = usesLightTheme ? [{ name: 'prefers-color-scheme', value: 'light' }] : [];
     const autoAttach = { autoAttach: true, waitForDebuggerOnStart: true, flatten: true };
@@ -129,6 +132,7 @@ export class Frames {
         session.send('Target.setAutoAttach', { ...autoAttach, filter: [{ type: 'iframe' }] }),
         session.send('Emulation.setEmulatedMedia', { features }),
         fetch.attach(session),
+        network.attach(session),
         session.send('Runtime.runIfWaitingForDebugger'),
       ]);
     } catch (error) {
@@ -136,13 +140,13 @@ export class Frames {
     }
   }
 
-  private follow(session: Session): void {
+  private follow(session: Session, network: WindowNetwork): void {
     const contexts = new Map<number, Context>();
     this.contexts.set(session, contexts);
     session.detached.on(() => this.contexts.delete(session));
 
     session.on<Attached>('Target.attachedToTarget', ({ sessionId }) => {
-      void this.prepare(this.needs.protocol.session(sessionId));
+      void this.prepare(this.needs.protocol.session(sessionId), network);
     });
     session.on<{ frameId: string; parentFrameId: string }>(
       'Page.frameAttached',

@@ -1,0 +1,69 @@
+import type { Stop } from '../signal';
+import type { NetworkWatcher } from '../types';
+import type { Session } from './protocol';
+
+interface RequestSent {
+  requestId: string;
+  request: { url: string };
+  redirectResponse?: object;
+  redirectHasExtraInfo?: boolean;
+}
+
+/**
+ * Tells of the requests of one window, without holding up any as the Fetch domain would. Each frame of another site
+ * is a session of its own, and a request can begin in one and end in another.
+ */
+export class WindowNetwork {
+  private readonly watchers = new Set<NetworkWatcher>();
+  private readonly sessions = new Set<Session>();
+  /** By request, the addresses whose answers are still to come: a redirect adds one. */
+  private readonly awaited = new Map<string, string[]>();
+
+  async attach(session: Session): Promise<void> {
+    this.sessions.add(session);
+    session.detached.on(() => this.sessions.delete(session));
+    session.on<RequestSent>('Network.requestWillBeSent', event => this.takeRequest(event));
+    // The headers of the ordinary response event come without the cookies.
+    session.on<{ requestId: string; headers: Record<string, string> }>(
+      'Network.responseReceivedExtraInfo',
+      ({ requestId, headers }) => this.takeResponse(requestId, headers),
+    );
+    session.on<{ requestId: string; hasExtraInfo: boolean }>('Network.responseReceived', event => {
+      if (!event.hasExtraInfo) this.awaited.delete(event.requestId);
+    });
+    session.on<{ requestId: string }>('Network.loadingFailed', ({ requestId }) => {
+      this.awaited.delete(requestId);
+    });
+    if (this.watchers.size) await enable(session);
+  }
+
+  watch(watcher: NetworkWatcher): Stop {
+    if (!this.watchers.size) for (const session of this.sessions) enable(session).catch(() => {});
+    this.watchers.add(watcher);
+    return () => {
+      if (!this.watchers.delete(watcher) || this.watchers.size) return;
+      this.awaited.clear();
+      for (const session of this.sessions) session.send('Network.disable').catch(() => {});
+    };
+  }
+
+  private takeRequest({ requestId, request, redirectResponse, redirectHasExtraInfo }: RequestSent): void {
+    const urls = this.awaited.get(requestId) ?? [];
+    if (redirectResponse && !redirectHasExtraInfo) urls.shift();
+    this.awaited.set(requestId, [...urls, request.url]);
+    for (const watcher of this.watchers) watcher.onRequest(request.url);
+  }
+
+  private takeResponse(requestId: string, headers: Record<string, string>): void {
+    const [url, ...others] = this.awaited.get(requestId) ?? [];
+    if (others.length) this.awaited.set(requestId, others);
+    else this.awaited.delete(requestId);
+    const cookies = Object.entries(headers).find(([name]) => name.toLowerCase() === 'set-cookie')?.[1];
+    if (url === undefined) return;
+    for (const watcher of this.watchers) watcher.onResponse(url, cookies?.split('\n') ?? []);
+  }
+}
+
+/** Nobody asks for the bodies, so the browser needn't keep them. */
+const enable = (session: Session) =>
+  session.send('Network.enable', { maxTotalBufferSize: 0, maxResourceBufferSize: 0 });
