@@ -29,10 +29,13 @@ export interface OpenSettingsRequest {
   section?: string;
 }
 
-/** What a finished sign-in hands to the host. */
+export type SignInProvider = 'tolvo' | 'yelk';
+
+/** What the sign-in page tells of a finished sign-in. The host finds the credential itself when it isn't in here. */
 export interface SignInResult {
-  uid: string;
-  uidKey: string;
+  method: SignInProvider;
+  uid?: string;
+  uidKey?: string;
 }
 
 /** One line of a page's logger, on its way to the day's file. */

@@ -13,6 +13,8 @@ export interface Config {
   /** The two providers' sign-in pages. */
   tolvoAddress: string;
   yelkAddress: string;
+  /** A sign-in at Yelk leads through several hosts of this domain. */
+  yelkDomain: string;
   /** The client's registration with the sign-in platform, sent with every request. */
   applicationId: string;
   /** The client's registrations at the two providers. */
@@ -45,6 +47,7 @@ export function makeConfig(cloudPort: number, replaced: Partial<Config> = {}): C
     userAddress: `http://user.harbel.localhost:${cloudPort}`,
     tolvoAddress: `http://open.tolvo.localhost:${cloudPort}`,
     yelkAddress: `http://graph.yelk.localhost:${cloudPort}`,
+    yelkDomain: 'yelk.localhost',
     applicationId: 'hb0123456789abcdef',
     tolvoAppId: 'tv0123456789abcdef',
     yelkAppId: '101234567',

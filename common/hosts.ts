@@ -6,3 +6,6 @@ export const isWithinDomain = (host: string, domain: string): boolean => `.${hos
  * wherever an address of the product must be https, http to such a host will do.
  */
 export const isLocalHost = (host: string): boolean => isWithinDomain(host, 'localhost');
+
+export const isSecureAddress = ({ protocol, hostname }: { protocol: string; hostname: string }): boolean =>
+  protocol === 'https:' || (protocol === 'http:' && isLocalHost(hostname));

@@ -5,6 +5,9 @@ import { type Browser, chromium, type Frame, type Page } from 'playwright-core';
 import '../bridge/page/globals';
 import type { Program } from './program';
 
+/** A super member with files in all folders. */
+export const demoAccount = 700001;
+
 /** A running client, seen from its pages. */
 export class Client {
   private constructor(
@@ -47,10 +50,14 @@ export class Client {
     return this.frame(`/renderer/${name}.html`);
   }
 
-  /** Through the sign-in window to the main page. */
-  async signIn(): Promise<Frame> {
+  /** Through a provider's page in the sign-in window to the main page. */
+  async signIn(
+    account: number | 'new' = demoAccount,
+    provider: 'Tolvo登录' | 'Yelk登录' = 'Tolvo登录',
+  ): Promise<Frame> {
     const login = await this.page('login');
-    await login.getByRole('button').click();
+    await login.getByRole('tab', { name: provider }).click();
+    await login.frameLocator('iframe').locator(`button[value="${account}"]`).click();
     return this.page('index');
   }
 

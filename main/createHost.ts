@@ -38,6 +38,7 @@ import { SignIn } from './windows/SignIn';
 import { SignInCapture } from './windows/SignInCapture';
 import { Tray } from './windows/Tray';
 import { WebWindows } from './windows/WebWindows';
+import { YelkSignInWindow } from './windows/YelkSignInWindow';
 
 export interface HostOptions {
   /** The folder of the built application. */
@@ -143,14 +144,15 @@ export function createHost({ application, userData, logFolder, headless, debuggi
     isSwitchingAccount: () => accountSwitch.isSwitching(),
     startAccountSwitch: () => accountSwitch.startAccountSwitch(),
   });
-  const signInCapture = new SignInCapture(registry, credentials);
+  const yelkSignInWindow = new YelkSignInWindow({ shell, credentials, config, icon });
   const signIn = new SignIn({
     shell,
     registry,
     pages,
     icon,
     credentials,
-    capture: signInCapture,
+    capture: new SignInCapture({ registry, session: shell.session, credentials, config }),
+    yelkSignInWindow,
     engines,
     monitor,
     isSwitchingAccount: () => accountSwitch.isSwitching(),
@@ -200,7 +202,7 @@ export function createHost({ application, userData, logFolder, headless, debuggi
     tray,
     mainWindow,
     signIn,
-    signInCapture,
+    yelkSignInWindow,
     accountSwitch,
   };
 }

@@ -6,7 +6,7 @@ import type { NativeEdit } from '../nativeOpen/NativeEdit';
 import type { DownloadStartQueue } from '../transfer/DownloadStartQueue';
 import type { TransferSdkManager } from '../transfer/TransferSdkManager';
 import type { SignIn } from '../windows/SignIn';
-import type { SignInCapture } from '../windows/SignInCapture';
+import type { YelkSignInWindow } from '../windows/YelkSignInWindow';
 import { record, text } from './checked';
 import type { WebRequestProxy } from './WebRequestProxy';
 
@@ -19,7 +19,7 @@ interface AuthHandlerNeeds {
   webRequests: WebRequestProxy;
   accountSwitch: AccountSwitch;
   signIn: SignIn;
-  signInCapture: SignInCapture;
+  yelkSignInWindow: YelkSignInWindow;
 }
 
 /** Serves the signed-in account. */
@@ -52,6 +52,6 @@ export function registerAuthHandlers(needs: AuthHandlerNeeds): void {
     needs.accountSwitch.startAccountSwitch();
   });
   registry.handle(channels.auth.openYelkLogin, (_page, address) =>
-    needs.signInCapture.openYelkLogin(text(address), () => needs.signIn.currentHandOver()),
+    needs.yelkSignInWindow.openYelkLogin(text(address), () => needs.signIn.currentHandOver()),
   );
 }

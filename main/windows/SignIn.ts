@@ -4,6 +4,7 @@ import type { Monitor } from '../monitor/Monitor';
 import type { TransferSdkManager } from '../transfer/TransferSdkManager';
 import { createSignInWindow, type SignInWindowNeeds } from './createSignInWindow';
 import type { SignInCapture } from './SignInCapture';
+import type { YelkSignInWindow } from './YelkSignInWindow';
 
 /** The capture hides the window at once; the main window then appears in its place. */
 const handOverDelayMs = 500;
@@ -11,6 +12,7 @@ const handOverDelayMs = 500;
 interface SignInNeeds extends SignInWindowNeeds {
   credentials: CredentialStore;
   capture: SignInCapture;
+  yelkSignInWindow: YelkSignInWindow;
   engines: TransferSdkManager;
   monitor: Monitor;
   isSwitchingAccount(): boolean;
@@ -30,7 +32,7 @@ export class SignIn {
 
   /** The callback gets the window's last place. */
   openSignInWindow(signedIn: (position?: Point) => void): ShellPage {
-    const { shell, capture, isSwitchingAccount, cancelAccountSwitch } = this.needs;
+    const { shell, capture, yelkSignInWindow, isSwitchingAccount, cancelAccountSwitch } = this.needs;
     const created = createSignInWindow(this.needs);
     const { window, page } = created;
 
@@ -38,7 +40,7 @@ export class SignIn {
       if (this.handOver !== signInHandOver) return;
       this.handOver = null;
       this.useAccount();
-      capture.closeYelkLoginWindow();
+      yelkSignInWindow.closeYelkLoginWindow();
       const { x, y } = window.bounds;
       const position = window.destroyed ? undefined : { x, y };
       window.close();

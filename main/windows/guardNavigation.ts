@@ -1,3 +1,4 @@
+import { isWithinDomain } from '../../common/hosts';
 import type { ShellDesktop, ShellPage } from '../../shell/types';
 import { createMainLogger } from '../log/logger';
 import { openInBrowser } from './openInBrowser';
@@ -23,13 +24,15 @@ export function guardNavigation(desktop: ShellDesktop, page: ShellPage): void {
 /** Keeps a page of an outside sign-in provider on that provider's hosts. */
 export function guardNavigationByHost(desktop: ShellDesktop, page: ShellPage, suffixes: string[]): void {
   guard(desktop, page, {
-    allows: url => {
-      if (!URL.canParse(url)) return false;
-      const { protocol, hostname } = new URL(url);
-      return /^https?:$/.test(protocol) && suffixes.some(name => `.${hostname}`.endsWith(`.${name}`));
-    },
+    allows: url => isOnHosts(url, suffixes),
     name: () => `host-suffixes:[${suffixes.join(',')}]`,
   });
+}
+
+export function isOnHosts(url: string, suffixes: string[]): boolean {
+  if (!URL.canParse(url)) return false;
+  const { protocol, hostname } = new URL(url);
+  return /^https?:$/.test(protocol) && suffixes.some(domain => isWithinDomain(hostname, domain));
 }
 
 interface Trust {

@@ -1,18 +1,6 @@
 import { createRoot } from 'react-dom/client';
-import { channels } from '../../bridge/channels';
-import '../../bridge/page/globals';
+import { detectDesktopPlatform } from '../shell/windowChrome';
+import { LoginPage } from './LoginPage';
 
-function Login() {
-  const signIn = () =>
-    vdBridge.ipc.send(channels.auth.loginComplete, { uid: '700001', uidKey: crypto.randomUUID() });
-  return (
-    <main>
-      <h1>Harbel</h1>
-      <button type="button" onClick={signIn}>
-        登录
-      </button>
-    </main>
-  );
-}
-
-createRoot(document.getElementById('root')!).render(<Login />);
+const isWindows = detectDesktopPlatform(navigator.platform) === 'windows';
+createRoot(document.getElementById('app')!).render(<LoginPage isWindows={isWindows} />);

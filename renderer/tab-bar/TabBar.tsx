@@ -4,9 +4,9 @@ import { translate, translateRuntimeText } from '../foundation/i18n/i18n';
 import { useLanguage } from '../foundation/i18n/useLanguage';
 import { Mark } from '../kit/drawings/marks';
 import { KitIcon } from '../kit/icons/KitIcon';
+import { useWindowState } from '../shell/windowControls/useWindowState';
+import { WindowControls } from '../shell/windowControls/WindowControls';
 import { useTabs } from './useTabs';
-import { useWindowState } from './useWindowState';
-import { WindowControls } from './WindowControls';
 import './tabBar.css';
 
 const hiddenTitles = new Set(['测试页面']);

@@ -47,20 +47,29 @@ export const WordMark = () => (
   </Drawing>
 );
 
+interface ProviderMarkProps {
+  size?: number;
+  /** In the colour of the text beside it. */
+  plain?: boolean;
+}
+
 /** The sign of the sign-in provider Tolvo. */
-export const TolvoMark = ({ size = 20 }: { size?: number }) => (
+export const TolvoMark = ({ size = 20, plain = false }: ProviderMarkProps) => (
   <Drawing viewBox="0 0 24 24" width={size} height={size}>
-    <path fill="#4A5FA8" d="M3 8a5 5 0 0 1 5-5h8a5 5 0 0 1 5 5v6a5 5 0 0 1-5 5h-3l-4 3v-3H8a5 5 0 0 1-5-5z" />
+    <path
+      fill={plain ? 'currentColor' : '#4A5FA8'}
+      d="M3 8a5 5 0 0 1 5-5h8a5 5 0 0 1 5 5v6a5 5 0 0 1-5 5h-3l-4 3v-3H8a5 5 0 0 1-5-5z"
+    />
     <path fill="none" stroke="#fff" strokeWidth={2} strokeLinecap="round" d="M8.5 8.5h7M12 8.5v6" />
   </Drawing>
 );
 
 /** The sign of the sign-in provider Yelk. */
-export const YelkMark = ({ size = 20 }: { size?: number }) => (
+export const YelkMark = ({ size = 20, plain = false }: ProviderMarkProps) => (
   <Drawing viewBox="0 0 24 24" width={size} height={size}>
     <path
       fill="none"
-      stroke="#9A5435"
+      stroke={plain ? 'currentColor' : '#9A5435'}
       strokeWidth={2.4}
       strokeLinecap="round"
       strokeLinejoin="round"

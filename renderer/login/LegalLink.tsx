@@ -1,0 +1,15 @@
+import type { MouseEvent, ReactNode } from 'react';
+
+/** Opens a document of the product's site in the system's browser, and never in this window. */
+export function LegalLink({ path, children }: { path: string; children: ReactNode }) {
+  const address = vdBuild.siteAddress + path;
+  const open = (event: MouseEvent) => {
+    event.preventDefault();
+    void vdBridge.shell.openExternal(address);
+  };
+  return (
+    <a href={address} onClick={open}>
+      {children}
+    </a>
+  );
+}
