@@ -2,7 +2,9 @@ import { type HostMessage, pageRuntime } from '../messages';
 import { Holdable, Signal } from '../signal';
 import type { ConsoleLine, KeyPress, LoadFailure, ShellPage } from '../types';
 import { CallOrder } from './callOrder';
+import { DevTools } from './devTools';
 import { evaluate } from './evaluate';
+import type { Target } from './frames';
 import { within } from './limit';
 import { codeOfNetError } from './netError';
 import type { Session } from './protocol';
@@ -14,7 +16,7 @@ const answerLimitMs = 5000;
 /** Where a page is shown: in a window of its own, or in a view of a frame. */
 export interface PagePlace {
   /** The window's target, once it is there. */
-  readonly window: Promise<{ id: string; session: Session }>;
+  readonly window: Promise<Target>;
   /** What has to be done before another document can be shown. */
   beforeLoad(url: string): Promise<void>;
   focus(): void;
@@ -52,12 +54,13 @@ export class FramePage implements ShellPage {
   private lastLoad = 0;
   private frameRate = 60;
   private zoomFactor = 1;
-  private devTools?: string;
+  private readonly devTools: DevTools;
 
   constructor(
     readonly content: 'own' | 'outside',
     private readonly place: PagePlace,
   ) {
+    this.devTools = new DevTools(place.window);
     this.frameId = new Promise(resolve => {
       this.setFrameId = resolve;
     });
@@ -74,6 +77,12 @@ export class FramePage implements ShellPage {
     this.url = url;
     this.loader = loader;
     this.navigated.emit(url);
+  }
+
+  /** The frame shows that the address can't be reached. */
+  fail(url: string): void {
+    this.url = url;
+    this.loader = '';
   }
 
   enter(document: Document): void {
@@ -121,7 +130,8 @@ export class FramePage implements ShellPage {
       if (ignoreCache && session) {
         await session.send('Network.enable');
         await session.send('Network.setCacheDisabled', { cacheDisabled: true });
-        this.loaded.once(() => void session.send('Network.disable').catch(() => {}));
+        const useCache = () => session.send('Network.setCacheDisabled', { cacheDisabled: false });
+        this.loaded.once(() => void useCache().catch(() => {}));
       }
       // Loading the same address once more would only jump to its hash.
       await this.evaluate(`${pageRuntime}.reload()`);
@@ -189,8 +199,7 @@ export class FramePage implements ShellPage {
   }
 
   async runUnloadHandlers(limitMs = unloadLimitMs): Promise<void> {
-    if (this.document)
-      await this.evaluate(`globalThis.${pageRuntime}?.leave()`, limitMs).catch(() => {});
+    if (this.document) await this.evaluate(`globalThis.${pageRuntime}?.leave()`, limitMs).catch(() => {});
   }
 
   addStyle(css: string): void {
@@ -213,30 +222,15 @@ export class FramePage implements ShellPage {
   }
 
   get devToolsOpen(): boolean {
-    return this.devTools !== undefined;
+    return this.devTools.isOpen;
   }
 
   openDevTools(): void {
-    if (this.devToolsOpen) return;
-    this.devTools = '';
-    void (async () => {
-      const { id, session } = await this.place.window;
-      const { targetId } = await session.send<{ targetId: string }>('Target.openDevTools', { targetId: id });
-      this.devTools = targetId;
-    })().catch(() => this.forgetDevTools());
+    this.devTools.open();
   }
 
   closeDevTools(): void {
-    const targetId = this.devTools;
-    this.forgetDevTools();
-    if (!targetId) return;
-    void this.place.window
-      .then(({ session }) => session.send('Target.closeTarget', { targetId }))
-      .catch(() => {});
-  }
-
-  private forgetDevTools(): void {
-    this.devTools = undefined;
+    this.devTools.close();
   }
 
   /** Answers the browser's error, if there is one. */
