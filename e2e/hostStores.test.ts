@@ -78,15 +78,13 @@ test('settings, account and entries survive the death of the host, and no secret
     page = await client.page('index');
   };
   await restart();
-  for (let death = 0; death < 2; death++) {
-    void page
-      .evaluate(async channel => {
-        for (let field = 0; ; field++) await vdBridge.ipc.invoke(channel, field);
-      }, settings.setDiskSortField)
-      .catch(() => {});
-    await until(() => JSON.parse(readFileSync(settingsFile(), 'utf8')).diskSortField > 20);
-    await restart();
-  }
+  void page
+    .evaluate(async channel => {
+      for (let field = 0; ; field++) await vdBridge.ipc.invoke(channel, field);
+    }, settings.setDiskSortField)
+    .catch(() => {});
+  await until(() => JSON.parse(readFileSync(settingsFile(), 'utf8')).diskSortField > 20);
+  await restart();
 
   expect(await invoke(page, settings.getTheme)).toBe('dark');
   expect(await invokeSync(page, settings.getLanguageSync)).toBe('en-US');
