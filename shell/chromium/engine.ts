@@ -109,7 +109,7 @@ export class Engine {
     });
     await frames.start();
     this.begin.frames(frames);
-    this.begin.opener(new WindowOpener({ browser, frames, x11 }));
+    this.begin.opener(new WindowOpener({ browser, frames, extension, x11 }));
     extension.start(protocol).catch(error => log.error('[shell] the extension does not start:', error));
     const { product } = await protocol.browser.send<{ product: string }>('Browser.getVersion');
     this.version = product.replace(/^.*\//, '');

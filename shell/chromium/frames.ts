@@ -23,6 +23,14 @@ interface Context {
   auxData: { isDefault: boolean; frameId: string };
 }
 
+interface CommittedFrame {
+  id: string;
+  loaderId: string;
+  url: string;
+  urlFragment?: string;
+  unreachableUrl?: string;
+}
+
 interface ConsoleCall {
   type: string;
   args: { value?: unknown; description?: string; type: string }[];
@@ -35,6 +43,7 @@ export interface Target {
   id: string;
   url: string;
   session: Session;
+  browser: Session;
   network: WindowNetwork;
   /** The document that the window was opened with is there. */
   loaded: Promise<void>;
@@ -107,10 +116,11 @@ export class Frames {
   }
 
   private async take({ sessionId, targetInfo }: Attached): Promise<void> {
+    const { browser } = this.needs.protocol;
     const session = this.needs.protocol.session(sessionId);
     const loaded = new Promise<void>(resolve => session.on('Page.loadEventFired', () => resolve()));
     const network = new WindowNetwork();
-    const target = { id: targetInfo.targetId, url: targetInfo.url, session, network, loaded };
+    const target = { id: targetInfo.targetId, url: targetInfo.url, session, browser, network, loaded };
     session.detached.on(() => this.targetGone.emit(target.id));
     await this.prepare(session, network);
     this.windowOpened.emit(target);
@@ -157,10 +167,12 @@ export class Frames {
     session.on<{ frameId: string; reason: string }>('Page.frameDetached', ({ frameId, reason }) => {
       if (reason === 'remove') this.parents.delete(frameId);
     });
-    session.on<{ frame: { id: string; url: string; urlFragment?: string; loaderId: string } }>(
-      'Page.frameNavigated',
-      ({ frame }) => this.pages.get(frame.id)?.commit(frame.url + (frame.urlFragment ?? ''), frame.loaderId),
-    );
+    session.on<{ frame: CommittedFrame }>('Page.frameNavigated', ({ frame }) => {
+      const page = this.pages.get(frame.id);
+      // The browser's own page about a failure; `load` tells of it.
+      if (frame.unreachableUrl) page?.fail(frame.unreachableUrl);
+      else page?.commit(frame.url + (frame.urlFragment ?? ''), frame.loaderId);
+    });
     session.on<{ frameId: string; url: string }>('Page.navigatedWithinDocument', ({ frameId, url }) => {
       const page = this.pages.get(frameId);
       if (page) page.url = url;

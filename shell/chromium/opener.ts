@@ -1,6 +1,7 @@
 import type { Size } from '../types';
 import type { Browser } from './browser';
 import { BrowserBounds } from './browserBounds';
+import type { Extension } from './extension';
 import type { Frames, Target } from './frames';
 import { HeadlessWindow } from './headlessWindow';
 import { within } from './limit';
@@ -25,6 +26,7 @@ export class WindowOpener {
     private readonly needs: {
       browser: Browser;
       frames: Frames;
+      extension: Extension;
       /** Null without a display. */
       x11: X11 | null;
     },
@@ -40,10 +42,10 @@ export class WindowOpener {
   }
 
   /** A hidden window that shows this address of the shell's own pages. */
-  open(address: string, size: Size): Promise<OpenedWindow> {
+  open(address: string, size: Size, popup: boolean): Promise<OpenedWindow> {
     const { x11 } = this.needs;
     if (!x11) return this.openHeadless(address, size);
-    const opening = this.turn.then(() => this.openOnDisplay(x11, address));
+    const opening = this.turn.then(() => this.openOnDisplay(x11, address, popup));
     this.turn = opening.catch(() => {});
     return opening;
   }
@@ -56,14 +58,21 @@ export class WindowOpener {
     return { target: found, native: new HeadlessWindow(await BrowserBounds.of(found.session)) };
   }
 
-  private async openOnDisplay(x11: X11, address: string): Promise<OpenedWindow> {
+  private async openOnDisplay(x11: X11, address: string, popup: boolean): Promise<OpenedWindow> {
     const mapped = new Promise<XWindow>(resolve => {
       this.mapped = resolve;
     });
     const opened = Promise.all([this.expect(address), within(mapped, openLimitMs, 'The X server')]);
-    this.needs.browser.openAppWindow(address);
+    if (popup) await this.openPopup(address);
+    else this.needs.browser.openAppWindow(address);
     const [target, window] = await opened;
     return { target, native: new X11Window(x11, window, await BrowserBounds.of(target.session)) };
+  }
+
+  /** Any other new window may take the focus from the one that somebody is typing in. */
+  private async openPopup(url: string): Promise<void> {
+    const options = JSON.stringify({ url, type: 'popup', focused: false });
+    await this.needs.extension.evaluate(`chrome.windows.create(${options}).then(() => {})`);
   }
 
   private async expect(address: string): Promise<Target> {

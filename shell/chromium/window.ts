@@ -223,8 +223,9 @@ export class BrowserWindow implements ShellWindow {
     const { options, needs } = this;
     const [opener, frames] = await Promise.all([needs.opener, needs.frames]);
     const file = options.content === 'frame' ? 'frame.html' : 'blank.html';
-    const { width, height } = options;
-    const opened = await opener.open(`${needs.shellPages}${file}?window=${this.id}`, { width, height });
+    const { width, height, popup = false } = options;
+    const address = `${needs.shellPages}${file}?window=${this.id}`;
+    const opened = await opener.open(address, { width, height }, popup);
     const { native, target } = opened;
     this.session = target.session;
     target.session.detached.on(() => this.destroy());

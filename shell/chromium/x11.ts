@@ -1,4 +1,4 @@
-import x11, { type Display, type Shape, type XClient } from 'x11';
+import x11, { type Display, type Shape, type XClient, type XEvent } from 'x11';
 import { Signal } from '../signal';
 import type { Point, Rectangle, Size } from '../types';
 import { within } from './limit';
@@ -19,6 +19,9 @@ export class X11 {
   /** This window has the focus; 0: none. */
   readonly focused = new Signal<[window: XWindow]>();
   private readonly atoms = new Map<string, Promise<number>>();
+  private shape?: Promise<Shape>;
+  /** What cuts a window to its shape. */
+  private readonly cuts = new Map<XWindow, () => void>();
   private readonly client: XClient;
   private readonly root: XWindow;
 
@@ -27,15 +30,7 @@ export class X11 {
     this.root = display.screen[0]!.root;
     // Most errors are about a window that has just gone.
     this.client.on('error', () => {});
-    this.client.on('event', ({ name, wid, wid1, overrideRedirect }) => {
-      if (name === 'CreateNotify' && !overrideRedirect)
-        this.client.ChangeWindowAttributes(wid, { eventMask: StructureNotify | PropertyChange });
-      else if (name === 'MapNotify') this.mapped.emit(wid);
-      else if (name === 'ConfigureNotify') this.changed.emit(wid1 ?? wid);
-      else if (name !== 'PropertyNotify') return;
-      else if (wid === this.root) void this.readFocus();
-      else this.changed.emit(wid);
-    });
+    this.client.on('event', event => this.take(event));
     this.client.ChangeWindowAttributes(this.root, { eventMask: SubstructureNotify | PropertyChange });
   }
 
@@ -139,11 +134,15 @@ export class X11 {
 
   /** Only these parts of the window are there, for the eye and for the mouse. */
   async setShape(window: XWindow, rectangles: Rectangle[]): Promise<void> {
-    const shape = await new Promise<Shape>((resolve, reject) =>
+    this.shape ??= new Promise((resolve, reject) =>
       this.client.require('shape', (error, found) => (error ? reject(error) : resolve(found))),
     );
+    const shape = await this.shape;
     const parts = rectangles.map(({ x, y, width, height }) => [x, y, width, height]);
-    shape.Rectangles(shape.Op.Set, shape.Kind.Bounding, window, 0, 0, parts);
+    const cut = () => shape.Rectangles(shape.Op.Set, shape.Kind.Bounding, window, 0, 0, parts);
+    this.cuts.set(window, cut);
+    shape.SelectInput(window, 1);
+    cut();
   }
 
   pointer(): Promise<Point> {
@@ -152,6 +151,31 @@ export class X11 {
         error ? reject(error) : resolve({ x: found.rootX, y: found.rootY }),
       ),
     );
+  }
+
+  private take({ name, wid, wid1, window, overrideRedirect, shaped }: XEvent): void {
+    switch (name) {
+      case 'CreateNotify':
+        if (!overrideRedirect)
+          this.client.ChangeWindowAttributes(wid, { eventMask: StructureNotify | PropertyChange });
+        break;
+      case 'MapNotify':
+        this.mapped.emit(wid);
+        break;
+      case 'ConfigureNotify':
+        this.changed.emit(wid1 ?? wid);
+        break;
+      case 'PropertyNotify':
+        if (wid === this.root) void this.readFocus();
+        else this.changed.emit(wid);
+        break;
+      case 'ShapeNotify':
+        // The browser makes its windows whole again when their size changes.
+        if (window && !shaped) this.cuts.get(window)?.();
+        break;
+      case 'DestroyNotify':
+        this.cuts.delete(wid);
+    }
   }
 
   private async readFocus(): Promise<void> {

@@ -7,13 +7,16 @@ declare module 'x11' {
     wid: number;
     /** Of a ConfigureNotify: the window that it is about. */
     wid1?: number;
-    atom?: number;
     overrideRedirect?: boolean | number;
+    /** Of a ShapeNotify: its window, and whether that has a shape of its own. */
+    window?: number;
+    shaped?: number;
   }
 
   export interface Shape {
     Op: { Set: number };
     Kind: { Bounding: number; Input: number };
+    SelectInput(window: number, enable: number): void;
     Rectangles(op: number, kind: number, window: number, x: number, y: number, rectangles: number[][]): void;
   }
 

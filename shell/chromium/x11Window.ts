@@ -9,6 +9,7 @@ const allDesktops = 0xffffffff;
 export class X11Window implements NativeWindow {
   readonly changed = new Signal();
   private isPlaced = false;
+  private isPopup = false;
   private rights: WindowRights = { resizable: true, minimizable: true, maximizable: true };
 
   constructor(
@@ -33,6 +34,9 @@ export class X11Window implements NativeWindow {
   }
 
   async show(takesFocus: boolean): Promise<void> {
+    // The window manager forgets them when a window is hidden.
+    if (this.isPopup) await this.x11.setStates(this.id, ['ABOVE', 'SKIP_TASKBAR', 'SKIP_PAGER', 'STICKY']);
+    if (this.isPopup) await this.x11.setNumbers(this.id, '_NET_WM_DESKTOP', 'CARDINAL', [allDesktops]);
     // A window that the user has never touched gets no focus from the window manager.
     if (!takesFocus) await this.x11.setNumbers(this.id, '_NET_WM_USER_TIME', 'CARDINAL', [0]);
     this.x11.show(this.id);
@@ -80,9 +84,8 @@ export class X11Window implements NativeWindow {
   }
 
   async becomePopup(): Promise<void> {
+    this.isPopup = true;
     await this.x11.setFrame(this.id, null);
-    await this.x11.setStates(this.id, ['ABOVE', 'SKIP_TASKBAR', 'SKIP_PAGER', 'STICKY']);
-    await this.x11.setNumbers(this.id, '_NET_WM_DESKTOP', 'CARDINAL', [allDesktops]);
   }
 
   setShape(parts: Rectangle[]): Promise<void> {
