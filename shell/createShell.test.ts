@@ -32,6 +32,7 @@ const shell = createShell({
   pageScript: path.join(folder, 'bridge.js'),
   shellPages: path.resolve('dist/shell'),
   headless: true,
+  language: () => 'zh-CN',
   log: { info() {}, warn: (...values) => warnings.push(values.join(' ')), error: console.error },
 });
 
