@@ -65,10 +65,13 @@ export async function bootstrap(host: Host): Promise<void> {
 
   const openStartupWindow = (): StartupWindow => {
     const opened = createStartupWindow(host, settings.getTheme() === 'dark');
-    opened.window.closed.once(() => {
+    const end = () => {
       quitBegun = true;
       if (!startupIsOver) app.quit();
-    });
+    };
+    // Already when the user asks for it: closing takes a moment, in which the next window could open.
+    opened.window.closeRequested.once(end);
+    opened.window.closed.once(end);
     return opened;
   };
   const mandatoryUpdate = upgradeService.isMandatoryUpdatePending();

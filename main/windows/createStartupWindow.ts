@@ -55,6 +55,8 @@ export function createStartupWindow(
     });
     page.loaded.once(async () => {
       if (!window.destroyed && !dismissed && !adopted) {
+        // Else Escape reaches the frame and not this page.
+        page.focus();
         window.show();
         trace.markStartup('startup-window-shown');
         const painted = await page.painted().then(
