@@ -69,6 +69,7 @@ export function AppShell({ children }: { children: ReactNode }) {
   const actions = (
     <>
       <Button
+        className="membership-button"
         variant="text"
         icon="crown"
         onClick={() => {

@@ -38,7 +38,7 @@ export function useSidebar() {
     { key: 'album', icon: 'image', label: translate('照片') },
     {
       key: 'transfer',
-      icon: 'swap',
+      icon: 'transfer',
       label: translate('传输'),
       badge: totalActiveCount || (hasFailedTasks ? '!' : undefined),
     },
