@@ -1,0 +1,74 @@
+import { existsSync, readdirSync, readFileSync, renameSync, rmSync, writeFileSync } from 'node:fs';
+import path from 'node:path';
+import type { Frame } from 'playwright-core';
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import { channels } from '../bridge/channels';
+import { invoke } from './bridge';
+import { type Client, until } from './client';
+import { Machine } from './machine';
+
+let machine: Machine;
+let client: Client;
+const uidKeys: string[] = [];
+beforeAll(async () => {
+  machine = await Machine.start();
+  client = await machine.startClient();
+});
+afterAll(() => machine?.stop());
+
+const inUserData = (name: string) => path.join(machine.userData, name);
+
+test('a sign-in that cannot be saved can be tried again', async () => {
+  const [folder, aside] = [inUserData('auth'), inUserData('auth-aside')];
+  renameSync(folder, aside);
+  writeFileSync(folder, '');
+  const login = await client.page('login');
+  const chooseAccount = () => login.frameLocator('iframe').getByRole('button', { name: '普通账号' }).click();
+  await chooseAccount();
+  await client.program.prints(/the credential cannot be saved/);
+  rmSync(folder);
+  renameSync(aside, folder);
+  await chooseAccount();
+  await signOut(await client.page('index'));
+});
+
+async function signOut(index: Frame): Promise<void> {
+  await index.getByRole('button', { name: '用户头像' }).click();
+  await index.getByRole('button', { name: '退出登录' }).click();
+  await index.getByRole('button', { name: '确定' }).click();
+  await client.page('login');
+}
+
+test.each([
+  { provider: 'Tolvo登录', account: 700001, shown: ['演示账号', 'SVIP 3'], space: '6 TB' },
+  { provider: 'Yelk登录', account: 700002, shown: ['普通账号', '未开通会员'], space: '10 GB' },
+] as const)('$provider leads to the chosen account, and signing out forgets it', async signIn => {
+  const index = await client.signIn(signIn.account, signIn.provider);
+  const credential = await invoke(index, channels.auth.getCredential);
+  expect(credential?.uid).toBe(String(signIn.account));
+  uidKeys.push(credential!.uidKey);
+
+  await until(async () => (await index.locator('.storage-button').textContent())?.includes(signIn.space));
+  await index.getByRole('button', { name: '用户头像' }).click();
+  const menu = await index.locator('.account-menu').textContent();
+  for (const text of [signIn.provider, ...signIn.shown]) expect(menu).toContain(text);
+  await index.page().keyboard.press('Escape');
+
+  await signOut(index);
+  await until(() => !client.frames().some(frame => frame.url().includes('/index.html')));
+  expect(existsSync(inUserData('auth/credential.enc'))).toBe(false);
+});
+
+test('no session key stays behind in a file', async () => {
+  await client.quit();
+  const files = readdirSync(machine.userData, { recursive: true, withFileTypes: true })
+    .filter(entry => entry.isFile())
+    .map(entry => path.join(entry.parentPath, entry.name));
+  const secrets = uidKeys.flatMap(key => [Buffer.from(key), Buffer.from(key, 'utf16le')]);
+  const telling = files.filter(file => {
+    const bytes = readFileSync(file);
+    return secrets.some(secret => bytes.includes(secret));
+  });
+  expect(secrets).toHaveLength(4);
+  expect(telling).toEqual([]);
+});
