@@ -8,7 +8,6 @@ import { build } from 'vite';
 import { findChromium } from '../shell/chromium/browser';
 
 const root = fileURLToPath(new URL('..', import.meta.url));
-const pages = path.join(root, 'dist/gallery');
 const pictures = path.join(root, 'gallery');
 
 const sections = [
@@ -30,7 +29,9 @@ const sizes = [
   { width: 840, height: 560 },
 ];
 
-export async function buildGallery(): Promise<string> {
+/** Puts the page below the client's own, so that it has the host's bridge when the client shows it. */
+export async function buildGallery(folder = 'gallery'): Promise<string> {
+  const outDir = path.join(root, 'dist/renderer', folder);
   await build({
     configFile: false,
     logLevel: 'warn',
@@ -39,13 +40,13 @@ export async function buildGallery(): Promise<string> {
     publicDir: false,
     plugins: [react()],
     build: {
-      outDir: pages,
+      outDir,
       emptyOutDir: true,
       chunkSizeWarningLimit: 4096,
       rolldownOptions: { input: path.join(root, 'renderer/gallery.html') },
     },
   });
-  return pathToFileURL(path.join(pages, 'gallery.html')).href;
+  return pathToFileURL(path.join(outDir, 'gallery.html')).href;
 }
 
 export function startBrowser(): Promise<Browser> {
