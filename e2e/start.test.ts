@@ -78,3 +78,19 @@ test('a credential that nobody can read leads from the start-up window to the si
   await client.page('login');
   await until(() => client.browser.contexts()[0]!.pages().length === 1);
 });
+
+test('Escape in the start-up window quits', async () => {
+  await client.quit();
+  writeFileSync(path.join(machine.userData, 'auth/credential.enc'), 'no credential');
+  client = await machine.startClient();
+  await client.program.prints(/startup-window-shown/);
+  const startup = await client.frame('/frame.html');
+  const ended = client.program.ended.then(code => ({ code }));
+  const pressed = async () => {
+    await startup.page().keyboard.press('Escape');
+    return undefined;
+  };
+  // The first key can come before the page has the focus.
+  const end = await until(() => Promise.race([ended, pressed().catch(() => ended)]));
+  expect(end.code).toBe(0);
+});
