@@ -141,19 +141,24 @@ export function ListScreen() {
       ))}
       {selected.size > 0 && (
         <div className="sample-list__bar">
-          {translate('已选择\u00A0{{selectedCount}}\u00A0项', { selectedCount: selected.size })}
-          <Button variant="text" icon="download">
-            {translate('下载')}
-          </Button>
-          <Button variant="text" icon="share">
-            {translate('分享')}
-          </Button>
-          <Button variant="text" icon="delete">
-            {translate('删除')}
-          </Button>
-          <Button variant="text" onClick={() => setSelected(new Set())}>
-            {translate('取消选择')}
-          </Button>
+          {/* The bar is dark in both themes, and so are the controls on it. */}
+          <div className="sample-list__actions" data-theme="dark">
+            <span>
+              {translate('已选择\u00A0{{selectedCount}}\u00A0项', { selectedCount: selected.size })}
+            </span>
+            <Button variant="text" icon="download">
+              {translate('下载')}
+            </Button>
+            <Button variant="text" icon="share">
+              {translate('分享')}
+            </Button>
+            <Button variant="text" icon="delete">
+              {translate('删除')}
+            </Button>
+            <Button variant="text" onClick={() => setSelected(new Set())}>
+              {translate('取消选择')}
+            </Button>
+          </div>
         </div>
       )}
       <Menu open={Boolean(menu)} position={menu} items={fileMenu()} onClose={() => setMenu(undefined)} />

@@ -5,6 +5,7 @@ import {
   Button,
   ConfirmDialog,
   Drawer,
+  EmptyState,
   Input,
   KitDialog,
   KitMessage,
@@ -12,6 +13,7 @@ import {
   type MenuItem,
   ModalDialog,
   Popover,
+  ShortcutPicture,
 } from '../kit';
 import { LanguageSelect } from './Fields';
 import { Group } from './Group';
@@ -27,6 +29,7 @@ export const Overlays = () => (
         <Confirmations />
         <LongDialog />
         <ListDialog />
+        <Guide />
         <SideDrawer />
         <Button
           id="code"
@@ -203,6 +206,21 @@ function ListDialog() {
     </Opener>
   );
 }
+
+const Guide = () => (
+  <Opener id="guide" label={sample('无标题对话框', 'Dialog without a Title')}>
+    {(open, close) => (
+      <ModalDialog open={open} label={sample('开启保险箱', 'Open the Safe Box')} onClose={close}>
+        <EmptyState
+          picture={<ShortcutPicture place="safe" size={64} />}
+          title={sample('保险箱为会员专享', 'The Safe Box is for members')}
+          hint={sample('开通后可加密保存私密文件', 'Members keep private files encrypted')}
+          action={<Button theme="lamp">{sample('开通超级会员', 'Get SVIP')}</Button>}
+        />
+      </ModalDialog>
+    )}
+  </Opener>
+);
 
 const SideDrawer = () => (
   <Opener id="drawer" label={sample('抽屉', 'Drawer')}>

@@ -1,7 +1,7 @@
-import { Checkbox as Base } from '@base-ui/react/checkbox';
-import type { ReactNode } from 'react';
+import { type ReactNode, useEffect, useRef } from 'react';
 import { KitIcon } from './icons/KitIcon';
 import { joinClasses } from './joinClasses';
+import './Choice.css';
 import './Checkbox.css';
 
 interface CheckboxProps {
@@ -16,17 +16,23 @@ interface CheckboxProps {
 }
 
 export function Checkbox({ checked, mixed = false, label, disabled, onChange, ...rest }: CheckboxProps) {
+  const input = useRef<HTMLInputElement>(null);
+  useEffect(() => {
+    if (input.current) input.current.indeterminate = mixed;
+  }, [mixed]);
   const box = (
-    <Base.Root
-      {...rest}
-      className="lu-checkbox"
-      checked={checked}
-      indeterminate={mixed}
-      disabled={disabled}
-      onCheckedChange={onChange}
-    >
-      {(checked || mixed) && <KitIcon id={mixed ? 'minimize' : 'check'} strokeWidth={3} />}
-    </Base.Root>
+    <span className={joinClasses('lu-checkbox', (checked || mixed) && 'lu-checkbox--on')}>
+      <input
+        {...rest}
+        ref={input}
+        className="lu-checkbox__input"
+        type="checkbox"
+        checked={checked}
+        disabled={disabled}
+        onChange={event => onChange(event.target.checked)}
+      />
+      {(checked || mixed) && <KitIcon id={mixed ? 'minimize' : 'check'} size={12} strokeWidth={3} />}
+    </span>
   );
   if (!label) return box;
   return (

@@ -2,7 +2,8 @@ import { Radio } from '@base-ui/react/radio';
 import { RadioGroup as Base } from '@base-ui/react/radio-group';
 import type { ReactNode } from 'react';
 import { joinClasses } from './joinClasses';
-import './Checkbox.css';
+import './Choice.css';
+import './RadioGroup.css';
 
 interface RadioGroupProps<Value> {
   options: { value: Value; label: ReactNode; disabled?: boolean }[];

@@ -1,8 +1,9 @@
 import { Dialog as Base } from '@base-ui/react/dialog';
-import { type RefObject, useRef } from 'react';
+import { type CSSProperties, type RefObject, useRef } from 'react';
 import { joinClasses } from '../joinClasses';
 import { useKitConfig } from '../kitConfig';
 import { DialogCard, type DialogCardProps } from './DialogCard';
+import { shiftFromLastClick } from './lastClick';
 import './Dialog.css';
 
 export interface DialogProps extends DialogCardProps {
@@ -58,7 +59,12 @@ export function Dialog(props: DialogProps) {
           <Base.Popup
             ref={popup}
             className="lu-dialog__popup"
-            style={{ maxWidth: fullscreen ? undefined : width }}
+            style={
+              {
+                maxWidth: fullscreen ? undefined : width,
+                '--lu-dialog-from': shiftFromLastClick(),
+              } as CSSProperties
+            }
             aria-label={label ?? (typeof props.header === 'string' ? props.header : undefined)}
             initialFocus={focusTarget}
           >
