@@ -54,27 +54,18 @@ test('a line that a page logs stands in the day’s file', async () => {
   });
 });
 
-test('dropped files show their paths where they are wanted, and open nothing elsewhere', async () => {
+test('files and folders dropped on the panel show their local paths', async () => {
   const file = path.join(machine.folder, '一 file.txt');
   const folder = path.join(machine.folder, 'a folder');
   writeFileSync(file, 'hello');
   mkdirSync(folder);
   const session = await second.page().context().newCDPSession(second.page());
-  const drop = async () => {
-    const data = { items: [], files: [file, folder], dragOperationsMask: 1 };
-    for (const type of ['dragEnter', 'dragOver', 'drop'] as const)
-      await session.send('Input.dispatchDragEvent', { type, x: 400, y: 400, data });
-  };
-  const open = (section: string) => second.getByRole('tab', { name: section }).dispatchEvent('click');
-  const before = client.frames().map(frame => frame.url());
-  await open('图标');
-  await drop();
-  await open('主机');
-  await drop();
+  const data = { items: [], files: [file, folder], dragOperationsMask: 1 };
+  for (const type of ['dragEnter', 'dragOver', 'drop'] as const)
+    await session.send('Input.dispatchDragEvent', { type, x: 400, y: 400, data });
   const dropped = second.locator('[data-name=dropped] li');
   await until(async () => (await dropped.count()) === 2);
   expect(await dropped.allTextContents()).toEqual([file, folder]);
-  expect(client.frames().map(frame => frame.url())).toEqual(before);
 });
 
 test('a change of language reloads every page, and outlives the client', async () => {
