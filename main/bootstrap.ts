@@ -64,7 +64,7 @@ export async function bootstrap(host: Host): Promise<void> {
   await trace.timeStartupStep('app-storage-ready', () => openAppStorage(host));
 
   const openStartupWindow = (): StartupWindow => {
-    const opened = createStartupWindow(host, settings.getTheme() === 'dark');
+    const opened = createStartupWindow(host, settings.getTheme());
     const end = () => {
       quitBegun = true;
       if (!startupIsOver) app.quit();

@@ -33,6 +33,7 @@ import { UpgradeService } from './update/UpgradeService';
 import { MainWindow } from './windows/MainWindow';
 import { NotificationPopup } from './windows/NotificationPopup';
 import { PageAddresses } from './windows/PageAddresses';
+import { pageColours } from './windows/pageColours';
 import { SettingsWindow } from './windows/SettingsWindow';
 import { SignIn } from './windows/SignIn';
 import { SignInCapture } from './windows/SignInCapture';
@@ -83,6 +84,7 @@ export function createHost({ application, userData, logFolder, headless, debuggi
     seal,
     loginItem: shell.app,
   });
+  const frameColour = () => pageColours[settings.getTheme()].frame;
   const directoryCache = new DirectoryCache(path.join(userData, 'disk.db'));
   const deepLinks = new DeepLinks({ app: shell.app, registry, args: process.argv.slice(2) });
   const webRequests = new WebRequestProxy({
@@ -117,7 +119,7 @@ export function createHost({ application, userData, logFolder, headless, debuggi
   });
 
   const logFiles = new LogFiles(logFolder);
-  const settingsWindow = new SettingsWindow({ shell, registry, pages, icon });
+  const settingsWindow = new SettingsWindow({ shell, registry, pages, icon, frameColour });
   const tray = new Tray({
     shell,
     resources,
@@ -133,6 +135,7 @@ export function createHost({ application, userData, logFolder, headless, debuggi
     registry,
     pages,
     icon,
+    frameColour,
     trace,
     quit,
     deepLinks,
@@ -150,6 +153,7 @@ export function createHost({ application, userData, logFolder, headless, debuggi
     registry,
     pages,
     icon,
+    frameColour,
     credentials,
     capture: new SignInCapture({ registry, session: shell.session, credentials, config }),
     yelkSignInWindow,
@@ -176,6 +180,7 @@ export function createHost({ application, userData, logFolder, headless, debuggi
     registry,
     trace,
     icon,
+    frameColour,
     deviceId,
     credentials,
     settings,

@@ -32,6 +32,7 @@ interface MainWindowNeeds {
   registry: BridgeRegistry;
   pages: PageAddresses;
   icon: string;
+  frameColour(): string;
   trace: StartupTrace;
   quit: GracefulQuit;
   deepLinks: DeepLinks;

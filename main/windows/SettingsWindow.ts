@@ -11,6 +11,7 @@ interface SettingsWindowNeeds {
   registry: BridgeRegistry;
   pages: PageAddresses;
   icon: string;
+  frameColour(): string;
 }
 
 /** There is one settings window at most. */
@@ -29,13 +30,13 @@ export class SettingsWindow {
   }
 
   private create(section?: string): PageWindow {
-    const { shell, pages, icon } = this.needs;
+    const { shell, pages, icon, frameColour } = this.needs;
     const created = createPageWindow(shell.windows, {
       content: 'own',
       width: 840,
       height: 560,
       title: '设置',
-      background: '#F3F5F7',
+      background: frameColour(),
       icon,
       resizable: false,
       minimizable: false,

@@ -1,15 +1,24 @@
-import type { Point, ShellWindow, ShellWindows } from '../../shell/types';
+import type { Point, Shell, ShellWindow } from '../../shell/types';
+
+interface FrameWindowNeeds {
+  shell: Shell;
+  icon: string;
+  frameColour(): string;
+}
 
 /** The hidden window that the start-up page and then the main window's views fill. */
-export function createFrameWindow(windows: ShellWindows, icon: string, position?: Point): ShellWindow {
-  return windows.create({
+export function createFrameWindow(
+  { shell, icon, frameColour }: FrameWindowNeeds,
+  position?: Point,
+): ShellWindow {
+  return shell.windows.create({
     content: 'frame',
     width: 1280,
     height: 800,
     minimum: { width: 960, height: 600 },
     position,
     title: 'Harbel',
-    background: '#F2F6FE',
+    background: frameColour(),
     icon,
   });
 }

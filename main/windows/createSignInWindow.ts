@@ -12,17 +12,24 @@ export interface SignInWindowNeeds {
   registry: BridgeRegistry;
   pages: PageAddresses;
   icon: string;
+  frameColour(): string;
 }
 
 /** It has no navigation guard: signing in leads through pages of other providers. */
-export function createSignInWindow({ shell, registry, pages, icon }: SignInWindowNeeds): PageWindow {
+export function createSignInWindow({
+  shell,
+  registry,
+  pages,
+  icon,
+  frameColour,
+}: SignInWindowNeeds): PageWindow {
   const created = createPageWindow(shell.windows, {
     content: 'own',
     width: 1280,
     height: 800,
     minimum: { width: 960, height: 600 },
     title: 'Harbel',
-    background: '#FFFFFF',
+    background: frameColour(),
     icon,
   });
   const { window, page } = created;

@@ -1,3 +1,4 @@
+import type { Theme } from '../../common/settings';
 import type { Shell, ShellWindow } from '../../shell/types';
 import type { StartupTrace } from '../lifecycle/StartupTrace';
 import { createFrameWindow } from './createFrameWindow';
@@ -17,14 +18,13 @@ export interface StartupWindow {
 interface StartupWindowNeeds {
   shell: Shell;
   icon: string;
+  frameColour(): string;
   trace: StartupTrace;
 }
 
-export function createStartupWindow(
-  { shell, icon, trace }: StartupWindowNeeds,
-  dark: boolean,
-): StartupWindow {
-  const window = createFrameWindow(shell.windows, icon);
+export function createStartupWindow(needs: StartupWindowNeeds, theme: Theme): StartupWindow {
+  const { shell, trace } = needs;
+  const window = createFrameWindow(needs);
   const view = window.addView({ content: 'outside', place: 'top' });
   const { page } = view;
   let adopted = false;
@@ -68,7 +68,7 @@ export function createStartupWindow(
       resolve();
     });
   });
-  page.load(startupPage(shell.app.name, dark));
+  page.load(startupPage(shell.app.name, theme));
 
   return {
     window,

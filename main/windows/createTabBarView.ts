@@ -10,15 +10,17 @@ interface TabBarNeeds {
   shell: Shell;
   pages: PageAddresses;
   icon: string;
+  frameColour(): string;
   trace: StartupTrace;
 }
 
 /** Puts the tab bar into the start-up window, or into a new window that shows itself with the bar. */
 export function createTabBarView(
-  { shell, pages, icon, trace }: TabBarNeeds,
+  needs: TabBarNeeds,
   { position, existing }: { position?: Point; existing?: ShellWindow },
 ): { window: ShellWindow; tabBarView: ShellView } {
-  const window = existing ?? createFrameWindow(shell.windows, icon, position);
+  const { shell, pages, trace } = needs;
+  const window = existing ?? createFrameWindow(needs, position);
   const tabBarView = window.addView({ content: 'own', place: 'top' });
   const { page } = tabBarView;
   guardNavigation(shell.desktop, page);
