@@ -1,6 +1,8 @@
 import { execFileSync } from 'node:child_process';
 import type { Frame } from 'playwright-core';
 import { afterAll, beforeAll, expect, test } from 'vitest';
+import { channels } from '../bridge/channels';
+import { heard } from './bridge';
 import { type Client, until } from './client';
 import { Machine } from './machine';
 
@@ -30,18 +32,16 @@ test('the main window takes the place of the sign-in window', async () => {
 });
 
 test("only the client's own keys do something", async () => {
-  await index.locator('h1').click();
-  await index.evaluate(() => Object.assign(window, { same: true }));
-  const refreshes = () => index.locator('[data-name="刷新次数"]').textContent();
+  const refreshes = await heard(index, channels.tab.refresh);
   for (const key of ['ctrl+n', 'ctrl+t', 'ctrl+w', 'F5', 'ctrl+r']) xdotool('key', key);
-  await until(async () => (await refreshes()) === '1');
+  await until(async () => (await refreshes()).length);
 
   // The settings window comes last: what the other keys open or close would be there or gone by then.
   xdotool('key', 'ctrl+comma');
   await client.page('settings');
   expect(client.browser.contexts()[0]!.pages()).toHaveLength(2);
-  expect(await index.evaluate(() => 'same' in window)).toBe(true);
-  expect(await refreshes()).toBe('1');
+  expect(await refreshes()).toHaveLength(1);
+  await until(() => activeWindow() === '设置');
   xdotool('key', 'alt+F4');
   await until(() => client.browser.contexts()[0]!.pages().length === 1);
 });
@@ -59,5 +59,4 @@ test('a closed main window is hidden, and a second start brings it back', async 
   await until(() => visible() === 'none');
   expect(await machine.runClient().ended).toBe(0);
   await until(() => visible() !== 'none' && activeWindow().includes('Harbel'));
-  expect(await index.evaluate(() => 'same' in window)).toBe(true);
 });

@@ -4,7 +4,7 @@ import { pathToFileURL } from 'node:url';
 import type { Frame } from 'playwright-core';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { channels } from '../bridge/channels';
-import { invoke } from './bridge';
+import { heard, invoke, invokeSync } from './bridge';
 import { type Client, until } from './client';
 import { Machine } from './machine';
 
@@ -18,7 +18,6 @@ beforeAll(async () => {
 });
 afterAll(() => machine?.stop());
 
-const shown = (name: string) => index.locator(`[data-name="${name}"]`);
 const openTab = (tabId: string, url = `${index.url().replace(/#.*/, '')}?tab=${tabId}`) =>
   invoke(index, channels.tab.create, { tabId, title: tabId, url });
 const switchTo = (tabId: string) => index.evaluate(id => vdBridge.tab.switchTab(id), tabId);
@@ -27,10 +26,14 @@ const openTabs = async () => (await invoke(index, channels.tab.list)).map(tab =>
 const markedTab = async () => (await client.page('tab-bar')).locator('[aria-current]').textContent();
 
 test('the main page talks to the host', async () => {
-  expect(await shown('版本').textContent()).toMatch(/^\d+\.\d+\.\d+$/);
-  expect(await shown('语言').textContent()).toBe('zh-CN');
-  expect(await shown('同步读取').textContent()).toBe(await shown('版本').textContent());
-  await until(async () => (await shown('标签页').textContent()) === 'Harbel');
+  const refreshes = await heard(index, channels.tab.refresh);
+  const [version, language] = await index.evaluate(() => [vdAppVersion, vdInitialLanguage]);
+  expect(version).toMatch(/^\d+\.\d+\.\d+$/);
+  expect(language).toBe('zh-CN');
+  expect(await invokeSync(index, channels.version.getAppVersionSync)).toBe(version);
+  expect(await openTabs()).toEqual(['index']);
+  await (await client.page('tab-bar')).getByRole('button', { name: '刷新' }).click();
+  await until(async () => (await refreshes()).length === 1);
 });
 
 test('a page can only ask for what is there', async () => {
@@ -51,23 +54,29 @@ test('files and folders dropped on the page show their local paths', async () =>
   const folder = path.join(machine.folder, 'empty folder');
   writeFileSync(file, 'hello');
   mkdirSync(folder);
+  const dropped = await index.evaluateHandle(() => {
+    const paths: string[] = [];
+    vdBridge.dragdrop.onDragDropEvent(event => {
+      if (event.type === 'drop') paths.push(...event.files.map(each => each.path));
+    });
+    return paths;
+  });
   const page = index.page();
   const session = await page.context().newCDPSession(page);
   const data = { items: [], files: [file, folder], dragOperationsMask: 1 };
   for (const type of ['dragEnter', 'dragOver', 'drop'] as const)
     await session.send('Input.dispatchDragEvent', { type, x: 300, y: 300, data });
-  const dropped = shown('拖入的文件').locator('div');
-  await until(async () => (await dropped.count()) === 2);
-  expect(await dropped.allTextContents()).toEqual([file, folder]);
+  await until(async () => (await dropped.jsonValue()).length === 2);
+  expect(await dropped.jsonValue()).toEqual([file, folder]);
 });
 
 test('the settings window opens once and follows the section', async () => {
   await invoke(index, channels.settings.openSettings, { section: 'about' });
   const settings = await client.page('settings');
-  await settings.evaluate(() => Object.assign(window, { same: true }));
+  expect(settings.url()).toContain('?section=about');
+  const sections = await heard(settings, channels.settings.navigate);
   await invoke(index, channels.settings.openSettings, { section: 'transfer' });
-  await until(async () => (await settings.locator('output').textContent()) === 'transfer');
-  expect(await settings.evaluate(() => 'same' in window)).toBe(true);
+  await until(async () => (await sections()).includes('transfer'));
 });
 
 test('links lead to the system browser and never out of a page', async () => {
