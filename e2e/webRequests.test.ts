@@ -24,6 +24,7 @@ const server = createServer((request, response) => {
   response.writeHead(200, { 'content-type': 'application/json' }).end('{"ret":0}');
 });
 let received: IncomingMessage[] = [];
+const uidKey = 'session-secret';
 
 let machine: Machine;
 let client: Client;
@@ -39,7 +40,14 @@ beforeAll(async () => {
     adsHost: '127.0.0.1',
   });
   client = await machine.startClient();
-  page = await client.signIn();
+  // No provider leads to this domain.
+  const result = { method: 'tolvo', uid: '700001', uidKey } as const;
+  const login = await client.page('login');
+  await login.evaluate(([channel, done]) => vdBridge.ipc.send(channel, done), [
+    channels.auth.loginComplete,
+    result,
+  ] as const);
+  page = await client.page('index');
 });
 beforeEach(() => {
   received = [];
@@ -73,7 +81,6 @@ test('requests to the product carry the account, through a proxy that wants a lo
 
   const { url, headers } = received.at(-1)!;
   expect(url).toMatch(/^http:\/\/www\.harbel\.test\/webapp\?g_tk=4711&hbt_appid=hb[0-9a-f]{16}$/);
-  const uidKey = (await invoke(page, channels.auth.getCredential))!.uidKey;
   expect(headers.cookie).toBe(`own=1; uid=700001; uid_key=${uidKey}; hbctoken=4711`);
   expect(client.program.output).toContain('"pwd_md5":"***"');
   expect(client.program.output).not.toMatch(new RegExp(`body-secret|4711|${uidKey}`));
