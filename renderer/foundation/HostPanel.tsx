@@ -3,7 +3,6 @@ import { Provider } from 'react-redux';
 import { channels } from '../../bridge/channels';
 import type { DroppedFile } from '../../bridge/page/dragDrop';
 import '../../bridge/page/globals';
-import { defaultCloudPort, makeConfig } from '../../common/config';
 import { Button, Input, Select } from '../kit';
 import { createServiceContainer } from './container/ServiceContainer';
 import { ServiceContainerProvider, useService } from './container/useService';
@@ -42,10 +41,14 @@ function ConnectedPanel() {
 
 function startPage() {
   if (!findPlatform()) {
-    const apiBaseUrl = makeConfig(defaultCloudPort).siteAddress;
     registerPlatform(
       createDesktopPlatform({
-        env: { mode: import.meta.env.MODE, platform: 'desktop', version: vdAppVersion, apiBaseUrl },
+        env: {
+          mode: import.meta.env.MODE,
+          platform: 'desktop',
+          version: vdAppVersion,
+          apiBaseUrl: vdBuild.siteAddress,
+        },
         envEntries: {},
         bridge: vdBridge,
         appId: 'com.valdren.mac.harbel',

@@ -1,3 +1,4 @@
+import type {} from '../../../bridge/page/globals';
 import { type Config, defaultCloudPort, makeConfig } from '../../../common/config';
 import { isLocalHost, isWithinDomain } from '../../../common/hosts';
 
@@ -17,4 +18,4 @@ export const makeThumbUrlNormalizer =
   };
 
 /** Has avatars and thumbnails come over https, and thumbnails in the size that lists show. */
-export const normalizeThumbUrl = makeThumbUrlNormalizer(makeConfig(defaultCloudPort));
+export const normalizeThumbUrl = makeThumbUrlNormalizer(globalThis.vdBuild ?? makeConfig(defaultCloudPort));
