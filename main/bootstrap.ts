@@ -51,7 +51,7 @@ export async function bootstrap(host: Host): Promise<void> {
     quit: host.quit,
     deepLinks: host.deepLinks,
     notificationPopup: host.notificationPopup,
-    isSwitchingAccount: () => host.accountSwitch.isSwitching(),
+    accountSwitch: host.accountSwitch,
     isMainWindowAllowed: () => mainWindowAllowed,
     openSignInWindow: signedIn => host.signIn.openSignInWindow(signedIn),
     openMainWindow: () => host.mainWindow.openMainWindow(),

@@ -160,7 +160,6 @@ export function createHost({ application, userData, logFolder, headless, debuggi
     engines,
     monitor,
     isSwitchingAccount: () => accountSwitch.isSwitching(),
-    cancelAccountSwitch: () => accountSwitch.cancelAccountSwitch(),
   });
   const accountSwitch = new AccountSwitch({
     shell,

@@ -2,6 +2,7 @@ import type { Point, Shell } from '../../shell/types';
 import type { DeepLinks } from '../core/DeepLinks';
 import { bringWindowToFront } from '../windows/bringWindowToFront';
 import type { NotificationPopup } from '../windows/NotificationPopup';
+import type { AccountSwitch } from './AccountSwitch';
 import type { GracefulQuit } from './GracefulQuit';
 
 interface AppEventNeeds {
@@ -9,7 +10,7 @@ interface AppEventNeeds {
   quit: GracefulQuit;
   deepLinks: DeepLinks;
   notificationPopup: NotificationPopup;
-  isSwitchingAccount(): boolean;
+  accountSwitch: AccountSwitch;
   /** False until the start-up has let this version go on. */
   isMainWindowAllowed(): boolean;
   openSignInWindow(signedIn: (position?: Point) => void): void;
@@ -18,12 +19,14 @@ interface AppEventNeeds {
 
 /** What quitting, closing the last window and calling the application again do. */
 export function registerAppEvents(needs: AppEventNeeds): void {
-  const { shell, quit, deepLinks, notificationPopup } = needs;
+  const { shell, quit, deepLinks, notificationPopup, accountSwitch } = needs;
 
   shell.app.quitRequested.on(() => quit.setQuitting(true));
 
   shell.app.allWindowsClosed.on(() => {
-    if (!needs.isSwitchingAccount() && process.platform !== 'darwin') shell.app.quit();
+    // The sign-in window has gone without a sign-in, and so have the old account's windows.
+    if (accountSwitch.isSwitching()) accountSwitch.cancelAccountSwitch();
+    else if (process.platform !== 'darwin') shell.app.quit();
   });
 
   shell.app.activated.on(() => {

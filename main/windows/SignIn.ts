@@ -16,7 +16,6 @@ interface SignInNeeds extends SignInWindowNeeds {
   engines: TransferSdkManager;
   monitor: Monitor;
   isSwitchingAccount(): boolean;
-  cancelAccountSwitch(): void;
 }
 
 /** Opens the sign-in window and hands over to the main window. */
@@ -32,7 +31,7 @@ export class SignIn {
 
   /** The callback gets the window's last place. */
   openSignInWindow(signedIn: (position?: Point) => void): ShellPage {
-    const { shell, capture, yelkSignInWindow, isSwitchingAccount, cancelAccountSwitch } = this.needs;
+    const { shell, capture, yelkSignInWindow, isSwitchingAccount } = this.needs;
     const created = createSignInWindow(this.needs);
     const { window, page } = created;
 
@@ -51,9 +50,7 @@ export class SignIn {
 
     window.closed.once(() => {
       if (this.handOver === signInHandOver) this.handOver = null;
-      if (shell.windows.all().length) return;
-      if (isSwitchingAccount()) cancelAccountSwitch();
-      else shell.app.quit();
+      if (!shell.windows.all().length && !isSwitchingAccount()) shell.app.quit();
     });
     return page;
   }
