@@ -20,7 +20,8 @@ export class Application implements ShellApp {
   readonly activated = new Signal();
   readonly addressOpened = new Signal<[address: string]>();
   readonly secondLaunch: Signal<[args: string[]]>;
-  private isEnding = false;
+  /** Set by what ends the client first; failures that follow from it change nothing. */
+  private endCode?: number;
   private startsAgain = false;
 
   constructor(
@@ -38,7 +39,9 @@ export class Application implements ShellApp {
     this.version = options.version;
     this.secondLaunch = lock.secondLaunch;
     windows.pageCreated.on(page => this.pageCreated.emit(page));
-    windows.allClosed.on(() => this.isEnding || this.allWindowsClosed.emit());
+    windows.allClosed.on(() => {
+      if (this.endCode === undefined) this.allWindowsClosed.emit();
+    });
     engine.pageGone.on((...gone) => this.pageGone.emit(...gone));
     engine.ended.on(how => this.takeEngineEnd(how));
     for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) process.on(signal, () => this.quit());
@@ -93,11 +96,11 @@ export class Application implements ShellApp {
   }
 
   quit(): void {
-    if (this.isEnding) return;
+    if (this.endCode !== undefined) return;
     const request = new Holdable();
     this.quitRequested.emit(request);
     if (request.held) return;
-    this.isEnding = true;
+    this.endCode = 0;
     void this.end();
   }
 
@@ -109,7 +112,7 @@ export class Application implements ShellApp {
       const [program, ...args] = process.argv as [string, ...string[]];
       spawn(program, args, { detached: true, stdio: 'ignore' }).unref();
     }
-    process.exit(code);
+    process.exit(this.endCode ?? code);
   }
 
   relaunch(): void {
@@ -140,8 +143,8 @@ export class Application implements ShellApp {
 
   /** Without its windows the client can do nothing more for anybody. */
   private takeEngineEnd(how: string | number | null): void {
-    if (this.isEnding) return;
-    this.isEnding = true;
+    if (this.endCode !== undefined) return;
+    this.endCode = 1;
     this.needs.options.log.error('[shell] the browser has ended by itself:', how);
     this.childProcessGone.emit('browser', typeof how === 'string' ? how : 'exited', Number(how) || undefined);
     // The log is written in the background.

@@ -3,6 +3,7 @@ import { accessSync, constants, mkdirSync, readFileSync, readlinkSync, rmSync, w
 import { connect } from 'node:net';
 import path from 'node:path';
 import type { Readable, Writable } from 'node:stream';
+import { setTimeout as sleep } from 'node:timers/promises';
 import { Signal } from '../signal';
 import { Protocol } from './protocol';
 
@@ -49,6 +50,7 @@ export class Browser {
   }
 
   static async start(program: string, options: BrowserOptions): Promise<Browser> {
+    await endOfLastBrowser(options.profile);
     prepareProfile(options.profile);
     // In a process group of its own: Ctrl+C is for the host, which lets the pages save first.
     const child = spawn(program, startSwitches(options), {
@@ -141,6 +143,28 @@ function startSwitches({ profile, headless, debuggingPort, switches }: BrowserOp
     values.length ? `--${name}=${values.join(',')}` : `--${name}`,
   );
   return [...own, ...sandboxSwitch()];
+}
+
+/**
+ * When a client was killed, its browser lives on for a moment. A new one would hand itself over to it and end.
+ */
+async function endOfLastBrowser(profile: string): Promise<void> {
+  const limit = performance.now() + 3000;
+  for (let pid = lastBrowser(profile); pid; pid = lastBrowser(profile)) {
+    if (performance.now() > limit) process.kill(pid, 'SIGKILL');
+    await sleep(20);
+  }
+}
+
+/** The process that holds the profile, if it still runs. */
+function lastBrowser(profile: string): number | undefined {
+  try {
+    const pid = Number(readlinkSync(path.join(profile, 'SingletonLock')).replace(/^.*-/, ''));
+    const isOurs = readFileSync(`/proc/${pid}/cmdline`, 'utf8').includes(`--user-data-dir=${profile}\0`);
+    return isOurs ? pid : undefined;
+  } catch {
+    return undefined;
+  }
 }
 
 const preferences = {

@@ -26,6 +26,7 @@ export class Engine {
   version = '';
   private browser?: Browser;
   private x11: X11 | null = null;
+  private isStopping = false;
   private calls?: PageCalls;
   private begin!: { frames(frames: Frames): void; opener(opener: WindowOpener): void };
 
@@ -62,6 +63,7 @@ export class Engine {
   }
 
   async stop(): Promise<void> {
+    this.isStopping = true;
     await this.browser?.stop();
   }
 
@@ -110,7 +112,9 @@ export class Engine {
     await frames.start();
     this.begin.frames(frames);
     this.begin.opener(new WindowOpener({ browser, frames, extension, x11 }));
-    extension.start(protocol).catch(error => log.error('[shell] the extension does not start:', error));
+    extension.start(protocol).catch(error => {
+      if (!this.isStopping) log.error('[shell] the extension does not start:', error);
+    });
     const { product } = await protocol.browser.send<{ product: string }>('Browser.getVersion');
     this.version = product.replace(/^.*\//, '');
   }

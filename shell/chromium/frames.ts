@@ -54,7 +54,6 @@ const levels: Record<string, ConsoleLine['level']> = { debug: 0, warning: 2, err
 /** Follows every frame of every window, and tells the pages what happens in theirs. */
 export class Frames {
   readonly windowOpened = new Signal<[target: Target]>();
-  readonly targetGone = new Signal<[targetId: string]>();
   /** The user wants to close the window. */
   readonly closeAsked = new Signal<[session: Session]>();
   readonly pageGone = new Signal<[page: FramePage, reason: string, exitCode: number | undefined]>();
@@ -95,7 +94,6 @@ export class Frames {
       for (const context of contexts.values())
         if (context.auxData.frameId === frameId) this.enter(session, context);
     page.attach(frameId);
-    page.closed.on(() => this.pages.delete(frameId));
   }
 
   /** The page that a frame belongs to, also when it lies deeper in that page. */
@@ -121,7 +119,7 @@ export class Frames {
     const loaded = new Promise<void>(resolve => session.on('Page.loadEventFired', () => resolve()));
     const network = new WindowNetwork();
     const target = { id: targetInfo.targetId, url: targetInfo.url, session, browser, network, loaded };
-    session.detached.on(() => this.targetGone.emit(target.id));
+    session.detached.on(() => this.pages.delete(target.id));
     await this.prepare(session, network);
     this.windowOpened.emit(target);
   }
@@ -165,7 +163,9 @@ export class Frames {
       },
     );
     session.on<{ frameId: string; reason: string }>('Page.frameDetached', ({ frameId, reason }) => {
-      if (reason === 'remove') this.parents.delete(frameId);
+      if (reason !== 'remove') return;
+      this.parents.delete(frameId);
+      this.pages.delete(frameId);
     });
     session.on<{ frame: CommittedFrame }>('Page.frameNavigated', ({ frame }) => {
       const page = this.pages.get(frame.id);

@@ -37,6 +37,17 @@ export function guardNavigation(connection: Connection, leaving: Leaving): void 
     );
 }
 
+/** Where no page takes a dropped file, the browser would show it in place of the whole window. */
+export function refuseDrops(): void {
+  const refuse = (event: DragEvent) => {
+    if (event.defaultPrevented) return;
+    event.preventDefault();
+    if (event.dataTransfer) event.dataTransfer.dropEffect = 'none';
+  };
+  for (const type of ['dragover', 'drop'] as const)
+    window.addEventListener(type, () => window.addEventListener(type, refuse, { once: true }), true);
+}
+
 function followLink(connection: Connection, event: MouseEvent): void {
   const link = event.composedPath().find(node => node instanceof HTMLAnchorElement && node.href);
   if (event.defaultPrevented || !(link instanceof HTMLAnchorElement)) return;

@@ -5,7 +5,7 @@ import { limitFrameRate } from './frameRate';
 import { makeTransport } from './hostTransport';
 import { watchKeys } from './keys';
 import { Leaving } from './leaving';
-import { guardNavigation } from './navigation';
+import { guardNavigation, refuseDrops } from './navigation';
 import type { PageTransport } from './transport';
 
 /** Stands around this script when it is put into a document, before the document's own scripts. */
@@ -17,6 +17,7 @@ const leaving = new Leaving();
 watchKeys(connection);
 guardNavigation(connection, leaving);
 limitFrameRate(connection);
+refuseDrops();
 
 if (window === window.top) {
   const tellSize = () =>
