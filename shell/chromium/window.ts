@@ -55,6 +55,7 @@ export class BrowserWindow implements ShellWindow {
   native?: NativeWindow;
   private allViews: FrameView[] = [];
   private readonly opened: Promise<OpenedWindow>;
+  private lastWork: Promise<unknown> = Promise.resolve();
   private isReady = false;
   private isClosing = false;
   private isReading = false;
@@ -295,10 +296,10 @@ export class BrowserWindow implements ShellWindow {
     return { minimum, resizable, minimizable, maximizable: maximizable && resizable };
   }
 
-  /** In the order of the calls, as soon as the window is there. */
+  /** One after the other, as soon as the window is there: a window hidden and shown at once must end up shown. */
   private do(work: (native: NativeWindow) => Promise<void>): void {
-    void this.opened
-      .then(({ native }) => (this.destroyed ? undefined : work(native)))
+    this.lastWork = Promise.all([this.opened, this.lastWork])
+      .then(([{ native }]) => (this.destroyed ? undefined : work(native)))
       .catch(error => this.destroyed || this.needs.log.warn('[shell] a window refuses:', error));
   }
 
