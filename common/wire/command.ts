@@ -22,3 +22,10 @@ export function commandsOf<Table extends Record<string, Command>>(protocol: stri
 
 /** For commands whose success says it all. */
 export type Empty = Record<string, never>;
+
+/** An answer as its reader must take it: anything may be missing. */
+export type Loose<Value> = Value extends readonly (infer Item)[]
+  ? Loose<Item>[]
+  : Value extends object
+    ? { [Key in keyof Value]?: Loose<Value[Key]> }
+    : Value;

@@ -1,8 +1,10 @@
 import { command, commandsOf } from './command';
+import type { DirEntry, FileEntry } from './harbelOrdiskClient';
 
 export const harbelOrdisk = commandsOf('harbelOrdisk', {
   /** One zip of several entries, made while it is sent. */
   DiskFilePackageDownload: command<PackageDownloadRequest, PackageDownloadAnswer>(2403),
+  DiskDirBatchList: command<DirBatchListRequest, DirBatchListAnswer>(2209),
 });
 
 export interface PackageDownloadRequest {
@@ -21,4 +23,35 @@ export interface PackageDownloadAnswer {
   cookie_name: string;
   cookie_value: string;
   zip_filename: string;
+}
+
+export interface DirBatchListRequest {
+  pdir_key: string;
+  dir_list: {
+    dir_key: string;
+    dir_name: string;
+    get_type: number;
+    start: number;
+    count: number;
+    sort_field: number;
+    reverse_order: boolean;
+    get_abstract_url: boolean;
+    get_dir_detail_info: boolean;
+  }[];
+}
+
+export interface DirBatchListing {
+  finish_flag?: boolean;
+  FileItem_items?: FileEntry[];
+  DirItem_items?: DirEntry[];
+}
+
+export interface DirBatchListAnswer extends DirBatchListing {
+  dir_list?: (DirBatchListing & {
+    dir_key: string;
+    retcode?: number;
+    retmsg?: string;
+    file_list?: FileEntry[];
+    dir_list?: DirEntry[];
+  })[];
 }

@@ -15,6 +15,10 @@ export const harbelOrdiskClient = commandsOf('harbelOrdiskClient', {
   DiskRecycleDirFileClear: command<RecycleClearRequest, Empty>(2710),
   DiskRecycleClear: command<Empty, Empty>(2703),
   DiskFileBatchDownload: command<BatchDownloadRequest, BatchDownloadAnswer>(2402),
+  /** Files of a share group. */
+  ShareDirFileBatchDownload: command<ShareDirDownloadRequest, ShareDownloadAnswer>(245227),
+  DiskFileDocDownloadAbs: command<DocPreviewRequest, DocPreviewAnswer>(2414),
+  DiskValdrenDocsOpen: command<{ pdir_key: string; file_id: string }, DocOpenAnswer>(2635),
 });
 
 export interface UserInfoRequest {
@@ -61,6 +65,8 @@ export interface DirEntry {
   ppdir_key: string;
   dir_name: string;
   dir_mtime: number;
+  /** The parent's, where a rename changes only that. */
+  pdir_mtime?: number;
   ext_info?: {
     /** The folder is the target of a collect-files link. */
     inbox_key?: string;
@@ -257,4 +263,61 @@ export interface BatchDownloadAnswer {
     /** How many connections at once. */
     concurrent?: number;
   })[];
+  /** For download type 2: how to play a video. */
+  FileItem_items?: { play_url?: string; duration?: number; format?: string }[];
+}
+
+export interface ShareDirDownloadRequest {
+  file_list: { file_id: string; pdir_key: string; filename?: string }[];
+  download_type: number;
+  owner: { share_root_dir_uin: string; share_root_dir_key: string };
+}
+
+export interface ShareDownloadAnswer {
+  file_list: ShareDownloadEntry[];
+}
+
+export interface ShareDownloadEntry {
+  file_id: string;
+  filename: string;
+  file_size: number;
+  file_sha: string;
+  download_url: string;
+  https_download_url?: string;
+  cookie?: string;
+  cookie_name?: string;
+  cookie_value?: string;
+  outside_download_ip?: string;
+  speed_limit?: number;
+  /** Above 0 means high. */
+  high_prority?: number;
+  channel_count?: number;
+  block_size?: number;
+}
+
+export interface DocPreviewRequest {
+  file_type: number;
+  pdir_key: string;
+  file_id: string;
+  filename: string;
+  result_type: number;
+}
+
+export interface DocPreviewAnswer {
+  https_download_url?: string;
+  https_preview_url?: string;
+  preview_url?: string;
+  file_type?: string;
+  total_page?: number;
+  page_count?: number;
+  cookie_name?: string;
+  cookie?: string;
+  https_downloaddns?: string;
+}
+
+export interface DocOpenAnswer {
+  https_open_url?: string;
+  http_open_url?: string;
+  https_doc_url?: string;
+  http_doc_url?: string;
 }

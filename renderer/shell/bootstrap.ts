@@ -1,4 +1,6 @@
 import { channels } from '../../bridge/channels';
+import { DirRefreshDebouncer } from '../files/services/DirRefreshDebouncer';
+import { diskServiceToken } from '../files/services/DiskService';
 import type { ServiceContainer } from '../foundation/container/ServiceContainer';
 import { followHostNetwork } from '../foundation/network/followHostNetwork';
 import { NetworkService } from '../foundation/network/NetworkService';
@@ -46,6 +48,10 @@ const accountSlices = [
 
 /** Joins services, session and host. The order counts. */
 export function bootstrap({ platform, container, store, userScopedStorage }: BootstrapNeeds): void {
+  const dirRefreshes = new DirRefreshDebouncer(dirKey =>
+    container.resolve(diskServiceToken).refreshCurrentDir(dirKey),
+  );
+  addEventListener('beforeunload', () => dirRefreshes.dispose());
   const refreshers = createRefreshers(container, store);
 
   const network = new NetworkService({

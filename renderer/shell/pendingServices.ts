@@ -6,7 +6,6 @@ export type PendingService = Record<string, (...args: unknown[]) => Promise<unkn
 
 const names = [
   'VersionService',
-  'DiskService',
   'StarService',
   'AdsService',
   'InboxService',
@@ -23,8 +22,6 @@ const names = [
   'AlbumService',
   'CollectionApi',
   'CollectionService',
-  'DiskDownloadService',
-  'DiskRecycleService',
   'DiskPreviewService',
   'SafeBoxService',
   'NotificationService',

@@ -1,5 +1,10 @@
 import { channels } from '../../bridge/channels';
 import '../../bridge/page/globals';
+import { DiskLocalStore } from '../files/listing/DiskLocalStore';
+import { createDiskServiceBundle, type DiskServiceBundle } from '../files/services/createDiskServiceBundle';
+import { diskDownloadServiceToken } from '../files/services/DiskDownloadService';
+import { diskRecycleServiceToken } from '../files/services/DiskRecycleService';
+import { diskServiceToken } from '../files/services/DiskService';
 import { AuthApi } from '../foundation/account/AuthApi';
 import { AuthService, authServiceToken } from '../foundation/account/AuthService';
 import { UserApi } from '../foundation/account/UserApi';
@@ -12,6 +17,7 @@ import type { PlatformAdapter } from '../foundation/platform/PlatformAdapter';
 import { apiClientToken, createApiClient } from '../foundation/request/ApiClient';
 import { createRequestService, requestServiceToken } from '../foundation/request/RequestService';
 import type { AppStore } from '../foundation/store/appStore';
+import { transferVipStateOf } from './membership';
 import { type PendingServiceName, pendingService, pendingTokens } from './pendingServices';
 import type { Refreshers } from './refreshers';
 import type { UserScopedStorage } from './UserScopedStorage';
@@ -22,6 +28,8 @@ interface DeviceIdProvider {
 }
 
 const deviceIdProviderToken = createServiceToken<DeviceIdProvider>('DeviceIdProvider');
+/** Made together: they tell each other what they change. */
+const diskServicesToken = createServiceToken<DiskServiceBundle>('DiskServices');
 const versionIdentityToken = createServiceToken<VersionIdentity>('VersionIdentity');
 
 export interface ServiceNeeds {
@@ -39,7 +47,7 @@ export interface ServiceNeeds {
  * calls later is looked up then, not handed over now.
  */
 export function registerServices(container: ServiceContainer, needs: ServiceNeeds): void {
-  const { platform, store, userScopedStorage, network, onLoginSuccess, onLogout } = needs;
+  const { platform, store, userScopedStorage, network, refreshers, onLoginSuccess, onLogout } = needs;
   const { dispatch } = store;
   const request = () => container.resolve(requestServiceToken);
   const onSessionExpired = () => container.resolve(authServiceToken).handleSessionExpired();
@@ -83,7 +91,26 @@ export function registerServices(container: ServiceContainer, needs: ServiceNeed
         fetchUserInfo: () => container.resolve(userServiceToken).fetchUserInfo({ trial: true }),
       }),
   );
-  registerPending('DiskService');
+  container.register(diskServicesToken, () =>
+    createDiskServiceBundle({
+      request: createRequestService({
+        apiClient: container.resolve(apiClientToken),
+        defaultAppId: getClientAppId(),
+        getUid: async () => (userScopedStorage.hasUid() ? userScopedStorage.getUid() : undefined),
+        onSessionExpired,
+      }),
+      localStore: new DiskLocalStore(platform.ipc),
+      store,
+      onMutationCompleted: refreshers.userInfo.schedule,
+      onItemsRemoved: () =>
+        void container
+          .resolve(pendingTokens.FeedService)
+          .loadRecent?.()
+          .catch(() => {}),
+      getVipState: () => transferVipStateOf(store.getState().user.info),
+    }),
+  );
+  container.register(diskServiceToken, () => container.resolve(diskServicesToken).diskService);
   container.register(
     userServiceToken,
     () =>
@@ -109,8 +136,8 @@ export function registerServices(container: ServiceContainer, needs: ServiceNeed
   registerPending('AlbumService');
   registerPending('CollectionApi');
   registerPending('CollectionService');
-  registerPending('DiskDownloadService');
-  registerPending('DiskRecycleService');
+  container.register(diskDownloadServiceToken, () => container.resolve(diskServicesToken).downloadService);
+  container.register(diskRecycleServiceToken, () => container.resolve(diskServicesToken).recycleService);
   registerPending('DiskPreviewService');
   registerPending('SafeBoxService');
   registerPending('NotificationService');

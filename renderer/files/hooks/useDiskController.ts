@@ -124,7 +124,7 @@ const browseCalls = (disk: DiskService) => ({
   loadSubDirs: (dirKey: string) => disk.loadSubDirs(dirKey),
   queryDirContent: (dirKey: string) => disk.queryDirContent(dirKey),
   getBreadcrumb: (dirKey: string) => disk.getBreadcrumb(dirKey),
-  loadDirBatch: (parentKey: string, dirKeys: readonly string[]) => disk.loadDirBatch(parentKey, dirKeys),
+  loadDirBatch: (parentKey: string) => disk.loadDirBatch(parentKey),
 });
 
 const changeCalls = (disk: DiskService) => ({

@@ -3,9 +3,12 @@ export const filesTexts = {
   目录打开失败: 'Failed to open the folder',
   '已删除 {{succeededItemsCount}} 项，{{failedCount}} 项删除失败：{{reason}}':
     'Deleted {{succeededItemsCount}} item(s); {{failedCount}} failed: {{reason}}',
+  '已复制 {{succeededCount}} 项，{{failedCount}} 项复制失败：{{reason}}':
+    'Copied {{succeededCount}} item(s); {{failedCount}} failed: {{reason}}',
   获取子目录失败: 'Failed to get subfolders',
   批量加载子目录失败: 'Failed to load several subfolders',
   '复制失败({{retcode}})': 'Copy failed ({{retcode}})',
+  '{{name}}等{{count}}个文件': '{{name}} and more ({{count}} files)',
   解析外链失败: 'Failed to parse the share link',
   获取分享目录内容失败: 'Failed to get the contents of the shared folder',
   '已复制 {{done}}/{{total}} 项': 'Copied {{done}}/{{total}} items',

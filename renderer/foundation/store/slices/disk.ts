@@ -1,6 +1,5 @@
 import { createSlice, type PayloadAction } from '@reduxjs/toolkit';
 import type { DirSnapshot } from '../../../files/records';
-import { plain } from '../reducerTools';
 import { authActions } from './auth';
 
 /** The folder open in the all-files page. */
@@ -12,13 +11,6 @@ export interface DiskState {
 
 const initialState: DiskState = { status: 'idle', current: null, errorMessage: null };
 
-/** Services go on using the lists that they hand over. */
-const copy = (snapshot: DirSnapshot): DirSnapshot => ({
-  ...snapshot,
-  items: [...plain(snapshot.items)],
-  breadcrumb: [...plain(snapshot.breadcrumb)],
-});
-
 const slice = createSlice({
   name: 'disk',
   initialState,
@@ -27,9 +19,10 @@ const slice = createSlice({
       state.status = 'loading';
       state.errorMessage = null;
     },
+    /** Nobody changes the lists of a snapshot in place, so the same list means the same rows. */
     listFulfilled(state, { payload }: PayloadAction<DirSnapshot>) {
       state.status = 'fulfilled';
-      state.current = copy(payload);
+      state.current = payload;
     },
     listRejected(state, { payload }: PayloadAction<string>) {
       state.status = 'rejected';
@@ -38,7 +31,7 @@ const slice = createSlice({
       if (state.current?.hasMore) state.current = null;
     },
     snapshotPatched(state, { payload }: PayloadAction<Partial<DirSnapshot>>) {
-      if (state.current) state.current = copy({ ...state.current, ...payload });
+      if (state.current) Object.assign(state.current, payload);
     },
     reset: () => initialState,
   },

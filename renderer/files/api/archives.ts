@@ -1,0 +1,58 @@
+/** What an archive holds. */
+export interface ArchiveFileList {
+  fileList: { fileName: string; fileSize: number; filePath: string }[];
+  dirList: { dirName: string; dirPath: string }[];
+}
+
+export interface ArchiveListAnswer {
+  files?: { name?: string; is_dir?: boolean; length?: number | string }[];
+}
+
+/** The archive that a call is about, and where the service finds its bytes. */
+export interface ArchiveSource {
+  url: string;
+  sha: string;
+  compressType: number;
+  harbelUid: string;
+  cookieName: string;
+  cookieValue: string;
+}
+
+export const archiveSourceFields = (source: ArchiveSource) => ({
+  url: source.url,
+  sha: source.sha,
+  compress_type: source.compressType,
+  harbel_uid: source.harbelUid,
+  cookie_name: source.cookieName,
+  cookie_value: source.cookieValue,
+});
+
+export function mapArchiveList({ files = [] }: ArchiveListAnswer): ArchiveFileList {
+  const dirs = files.filter(file => file.is_dir);
+  const others = files.filter(file => !file.is_dir);
+  return {
+    fileList: others.map(({ name = '', length = 0 }) => ({
+      fileName: name,
+      fileSize: Number.parseInt(String(length), 10) || 0,
+      filePath: name,
+    })),
+    dirList: dirs.map(({ name = '' }) => ({ dirName: name, dirPath: name })),
+  };
+}
+
+/** Answers the result, or fails with the service's own return code as `ret`. */
+export function readDecompressAnswer(answer: unknown, url: string): object {
+  if (typeof answer !== 'object' || answer === null) {
+    const raw = String(answer).slice(0, 200);
+    throw failure(`服务端返回空响应体或非 JSON 对象（url=${url}, raw=${raw}）`, -1);
+  }
+  const { retcode, code, msg, message, result } = answer as Record<string, unknown>;
+  const ret = [retcode, code].find(value => typeof value === 'number') ?? 0;
+  if (ret !== 0) {
+    const raw = JSON.stringify(answer).slice(0, 200);
+    throw failure(`${msg ?? message ?? ''} (retcode=${ret}, url=${url}, raw=${raw})`, ret as number);
+  }
+  return (result ?? answer) as object;
+}
+
+const failure = (text: string, ret: number) => Object.assign(new Error(`在线解压请求失败: ${text}`), { ret });

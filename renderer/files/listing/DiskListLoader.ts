@@ -1,0 +1,371 @@
+import type { DirectoryHead } from '../../../common/directoryCache';
+import { createLogger } from '../../foundation/log';
+import type { DiskApi } from '../api/DiskApi';
+import { DiskError } from '../api/DiskError';
+import { toDiskItem } from '../api/toDiskItem';
+import type { DirSnapshot } from '../records';
+import { type DirSnapshotCache, snapshotOf } from './DirSnapshotCache';
+import type { DiskLocalStore } from './DiskLocalStore';
+import type { ListingChanges } from './ListingCollector';
+import { listWholeDir, pageSize, type WholeDir } from './listWholeDir';
+import { type OnPartial, PendingLoad } from './PendingLoad';
+
+const log = createLogger('DiskListLoader');
+
+/** Small, so that the first rows are there soon. */
+const firstPageSize = 100;
+const localPageSize = 2000;
+/** With more changes the host gets the whole listing anew, in parts that don't hold it up. */
+const mostChanges = 500;
+const extraAttempts = 2;
+/** Changes come in rows; the folder is compared again when they are over. */
+const pauseAfterChange = 2000;
+
+export interface DirLoadRequest {
+  dirKey: string;
+  dirName: string;
+  /** The listing must have its thumbnails. */
+  getAbstractUrl: boolean;
+  sort: DirSnapshot['sort'];
+}
+
+/** The state of the folder that this machine holds. */
+interface DirBaseline {
+  /** The service's name for it. */
+  version: string;
+  /** The host's revision of its copy. */
+  revision: number;
+}
+
+interface FullListing extends WholeDir {
+  /** The host's revision before the listing was asked for; missing where the page has no cache. */
+  revision: number | undefined;
+}
+
+/** What is known of a folder besides its listing. */
+interface DirState {
+  /** Raised by whatever makes the answers to earlier questions worthless. */
+  generation: number;
+  pending?: PendingLoad;
+  /** A comparison with the service, or a write to the host, that nobody waits for. */
+  background?: object;
+  /** What this machine holds may be shown for a moment, but the service has to be asked. */
+  isStale: boolean;
+  /** The host's copy holds what the memory holds. */
+  isMirrored: boolean;
+  baseline?: DirBaseline;
+}
+
+export interface DiskListLoaderNeeds {
+  api: Pick<DiskApi, 'listDirIncremental'>;
+  localStore: DiskLocalStore;
+  cache: DirSnapshotCache;
+  /** A folder turned out to hold something else than what was shown. */
+  onRefreshed(snapshot: DirSnapshot): void;
+}
+
+/**
+ * Finds the listing of a folder: first the rows that this machine holds, then the service's. A folder's generation
+ * tells an answer that came too late.
+ */
+export class DiskListLoader {
+  private readonly dirs = new Map<string, DirState>();
+
+  constructor(private readonly needs: DiskListLoaderNeeds) {}
+
+  /** Something has changed the folder, and nobody knows how. */
+  invalidateDir(dirKey: string): void {
+    const dir = this.dir(dirKey);
+    dir.generation += 1;
+    dir.pending = undefined;
+    dir.background = undefined;
+    dir.baseline = undefined;
+    dir.isStale = true;
+  }
+
+  /** The user has changed the folder, and the listings here follow. What was asked before may not know it. */
+  noteDirMutation(dirKey: string): void {
+    const dir = this.dir(dirKey);
+    dir.baseline = undefined;
+    if (dir.pending) this.invalidateDir(dirKey);
+    else if (dir.background) this.supersede(dir);
+  }
+
+  isLoading(dirKey: string): boolean {
+    return this.dir(dirKey).pending !== undefined;
+  }
+
+  /** The listing in memory, when it is whole and may pass for the folder's. */
+  getCachedSnapshot(dirKey: string): DirSnapshot | undefined {
+    const { pending, isStale } = this.dir(dirKey);
+    return pending || isStale ? undefined : this.heldSnapshot(dirKey);
+  }
+
+  /** The last whole listing that this machine knew. */
+  heldSnapshot(dirKey: string): DirSnapshot | undefined {
+    const snapshot = this.needs.cache.get(dirKey);
+    return snapshot?.hasMore ? undefined : snapshot;
+  }
+
+  /** Answers with the folder's whole listing, and before that tells the rows that are there sooner. */
+  load(request: DirLoadRequest, onPartial?: OnPartial): Promise<DirSnapshot> {
+    return this.loadCurrent(request, onPartial, extraAttempts);
+  }
+
+  private loadCurrent(
+    request: DirLoadRequest,
+    onPartial: OnPartial | undefined,
+    attemptsLeft: number,
+  ): Promise<DirSnapshot> {
+    const dir = this.dir(request.dirKey);
+    if (dir.pending) {
+      dir.pending.follow(onPartial);
+      return dir.pending.result;
+    }
+    if (dir.background) this.supersede(dir);
+    const load = new PendingLoad();
+    load.follow(onPartial);
+    dir.pending = load;
+    load.become(this.attempt(request, load, attemptsLeft));
+    return load.result;
+  }
+
+  private async attempt(
+    request: DirLoadRequest,
+    load: PendingLoad,
+    attemptsLeft: number,
+  ): Promise<DirSnapshot> {
+    const dir = this.dir(request.dirKey);
+    const { generation } = dir;
+    try {
+      const snapshot = await this.loadFresh(request, generation, load);
+      if (dir.generation === generation) return snapshot;
+    } catch (error) {
+      if (dir.generation === generation) {
+        log.error('DiskListLoader.load failed', error);
+        throw error;
+      }
+    } finally {
+      if (dir.pending === load) dir.pending = undefined;
+    }
+    // The folder has changed since.
+    const cached = this.getCachedSnapshot(request.dirKey);
+    if (cached) return cached;
+    if (!dir.pending && attemptsLeft === 0) throw superseded();
+    // Who has rows already keeps them until all are there.
+    return this.loadCurrent(request, load.wantsRows ? load.show : undefined, attemptsLeft - 1);
+  }
+
+  /** Runs up to the first rows without a pause: they are drawn with the click that asks for them. */
+  private async loadFresh(
+    request: DirLoadRequest,
+    generation: number,
+    load: PendingLoad,
+  ): Promise<DirSnapshot> {
+    const { dirKey, getAbstractUrl } = request;
+    const { localStore } = this.needs;
+    const dir = this.dir(dirKey);
+    const held = this.heldSnapshot(dirKey);
+    if (held) {
+      load.show({ ...held, hasMore: true });
+    } else {
+      let head = localStore.getItemsHead(dirKey, getAbstractUrl);
+      if (!head && getAbstractUrl) {
+        // Rows without their pictures beat no rows.
+        head = localStore.getItemsHead(dirKey, false);
+        dir.isStale = true;
+      }
+      const reading = head && this.readLocalItems(request, head, generation, load);
+      const local = dir.isStale ? undefined : await reading;
+      this.assertCurrent(dirKey, generation);
+      if (local) {
+        // Not before the rows are on screen.
+        setTimeout(() => this.syncIncremental(request));
+        return local;
+      }
+    }
+    const full = await this.fetchFull(request, generation, load);
+    return this.accept(request, full, extraAttempts);
+  }
+
+  /** Brings the host's rows into memory and answers them, or nothing when they don't add up to a listing. */
+  private async readLocalItems(
+    request: DirLoadRequest,
+    head: DirectoryHead,
+    generation: number,
+    load: PendingLoad,
+  ): Promise<DirSnapshot | undefined> {
+    const { dirKey } = request;
+    const { revision, total } = head;
+    const dir = this.dir(dirKey);
+    const items = [...head.items];
+    let cursor = head.nextCursor;
+    if (cursor !== null) load.show({ ...snapshotOf(request, head.items), total, hasMore: true });
+    while (cursor !== null) {
+      const page = await this.needs.localStore.getItemsPageAsync(dirKey, cursor, localPageSize, revision);
+      if (!page || page.revision !== revision || dir.generation !== generation) return undefined;
+      if (page.nextCursor !== null && page.nextCursor <= cursor) return undefined;
+      for (const item of page.items) items.push(item);
+      cursor = page.nextCursor;
+    }
+    // The service may have been faster.
+    if (dir.pending !== load || new Set(items.map(item => item.key)).size !== total) return undefined;
+    const snapshot = snapshotOf(request, items);
+    this.needs.cache.set(dirKey, snapshot);
+    dir.isMirrored = true;
+    if (dir.baseline?.revision !== revision) dir.baseline = undefined;
+    load.show({ ...snapshot, hasMore: dir.isStale });
+    return snapshot;
+  }
+
+  /** Compares the listing in memory with the service's, unless that is being done. */
+  async syncIncremental(request: DirLoadRequest, attemptsLeft = extraAttempts): Promise<void> {
+    const dir = this.dir(request.dirKey);
+    const shown = this.getCachedSnapshot(request.dirKey);
+    if (!shown || dir.background) return;
+    const { generation } = dir;
+    const job = (dir.background = {});
+    try {
+      const current =
+        (await this.fetchIncremental(request, generation)) ??
+        this.accept(request, await this.fetchFull(request, generation), attemptsLeft);
+      if (current.items !== shown.items) this.needs.onRefreshed(current);
+    } catch (error) {
+      if (dir.generation === generation) log.error('[DiskListLoader] syncIncremental failed', error);
+      else this.syncLater(request, attemptsLeft);
+    } finally {
+      if (dir.background === job) dir.background = undefined;
+    }
+  }
+
+  private syncLater(request: DirLoadRequest, attemptsLeft: number): void {
+    if (attemptsLeft === 0) return;
+    setTimeout(() => this.syncIncremental(request, attemptsLeft - 1), pauseAfterChange);
+  }
+
+  /** Asks only for what has changed. Nothing when that isn't enough to know the folder. */
+  private async fetchIncremental(
+    request: DirLoadRequest,
+    generation: number,
+  ): Promise<DirSnapshot | undefined> {
+    const { dirKey, dirName, getAbstractUrl } = request;
+    const { api, localStore } = this.needs;
+    const dir = this.dir(dirKey);
+    if (!dir.baseline) return undefined;
+    const { version, revision } = dir.baseline;
+
+    const delta = await api.listDirIncremental({
+      dirKey,
+      dirName,
+      localVersion: version,
+      loadType: 0,
+      count: pageSize,
+      getAbstractUrl,
+    });
+    this.assertCurrent(dirKey, generation);
+    if (delta.overflowFlag) return undefined;
+
+    const upserts = delta.addItems.map(toDiskItem);
+    const saved = upserts.length
+      ? await localStore.applyUpdate(dirKey, revision, { action: 'delta', upserts, deletes: [] })
+      : revision;
+    this.assertCurrent(dirKey, generation);
+    const shown = this.heldSnapshot(dirKey);
+    if (typeof saved !== 'number' || !shown) return undefined;
+
+    dir.baseline = { version: delta.serverVersion || version, revision: saved };
+    if (!upserts.length) return shown;
+    const keys = new Set(upserts.map(item => item.key));
+    const snapshot = snapshotOf(request, [...upserts, ...shown.items.filter(item => !keys.has(item.key))]);
+    this.needs.cache.set(dirKey, snapshot);
+    return snapshot;
+  }
+
+  private async fetchFull(
+    request: DirLoadRequest,
+    generation: number,
+    load?: PendingLoad,
+  ): Promise<FullListing> {
+    const { dirKey, dirName, getAbstractUrl } = request;
+    const { api, localStore } = this.needs;
+    // Asked first: whatever changes the host's copy from now on, the listing may not know.
+    const revision = localStore.getRevision(dirKey);
+    const whole = await listWholeDir(api, {
+      dirKey,
+      dirName,
+      getAbstractUrl,
+      firstPageSize: load?.wantsRows ? firstPageSize : pageSize,
+      onPage: ({ listing, isLast }) => {
+        this.assertCurrent(dirKey, generation);
+        if (load?.wantsRows && !isLast) {
+          load.show({ ...snapshotOf(request, [...listing.items]), hasMore: true });
+        }
+        return false;
+      },
+    });
+    return { ...whole, revision: await revision };
+  }
+
+  /** The service's listing is the folder's. What is held already stays: the same list costs the screen nothing. */
+  private accept(request: DirLoadRequest, full: FullListing, attemptsLeft: number): DirSnapshot {
+    const { listing, version, revision } = full;
+    const dir = this.dir(request.dirKey);
+    const held = this.heldSnapshot(request.dirKey);
+    const changes = held && listing.changesFrom(held.items);
+    const isSame = changes?.upserts.length === 0 && changes.deletes.length === 0;
+    const snapshot = snapshotOf(request, isSame ? held!.items : listing.items);
+    this.needs.cache.set(request.dirKey, snapshot);
+    dir.isStale = false;
+    dir.baseline = undefined;
+    if (revision === undefined) return snapshot;
+    if (isSame && dir.isMirrored) dir.baseline = { version, revision };
+    else
+      void this.save(snapshot, changes, { version, revision }, () => this.syncLater(request, attemptsLeft));
+    return snapshot;
+  }
+
+  /** Hands the listing to the host. Nobody waits for it: a long one takes a while. */
+  private async save(
+    { dirKey, items }: DirSnapshot,
+    changes: ListingChanges | undefined,
+    { version, revision }: DirBaseline,
+    onRefused: () => void,
+  ): Promise<void> {
+    const { localStore } = this.needs;
+    const dir = this.dir(dirKey);
+    const { generation } = dir;
+    const isSmall = changes && changes.upserts.length + changes.deletes.length <= mostChanges;
+    const update = dir.isMirrored && isSmall && ({ action: 'delta', ...changes } as const);
+    const job = (dir.background = {});
+    dir.isMirrored = false;
+    const saved = update
+      ? await localStore.applyUpdate(dirKey, revision, update)
+      : await localStore.replaceItems(dirKey, items, revision);
+    if (dir.background === job) dir.background = undefined;
+    if (saved === false) {
+      // The folder has changed since it was listed.
+      onRefused();
+    } else if (saved !== undefined && dir.generation === generation) {
+      dir.isMirrored = true;
+      dir.baseline = { version, revision: saved };
+    }
+  }
+
+  private supersede(dir: DirState): void {
+    dir.generation += 1;
+    dir.background = undefined;
+  }
+
+  private assertCurrent(dirKey: string, generation: number): void {
+    if (this.dir(dirKey).generation !== generation) throw superseded();
+  }
+
+  private dir(dirKey: string): DirState {
+    let dir = this.dirs.get(dirKey);
+    if (!dir) this.dirs.set(dirKey, (dir = { generation: 0, isStale: false, isMirrored: false }));
+    return dir;
+  }
+}
+
+const superseded = () =>
+  new DiskError({ code: 'disk/list_invalidated', message: 'Directory load was superseded' });

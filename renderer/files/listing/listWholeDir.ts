@@ -1,0 +1,57 @@
+import type { DiskItem } from '../../../common/diskItem';
+import { createLogger } from '../../foundation/log';
+import type { DiskApi } from '../api/DiskApi';
+import { DiskError } from '../api/DiskError';
+import { toDiskItem } from '../api/toDiskItem';
+import { ListingCollector } from './ListingCollector';
+
+const log = createLogger('disk');
+
+export const pageSize = 500;
+const restartsAfterOverflow = 2;
+
+export interface DirPageSeen {
+  /** What this page has brought. */
+  page: DiskItem[];
+  listing: ListingCollector;
+  isLast: boolean;
+}
+
+interface WholeDirRequest {
+  dirKey: string;
+  dirName?: string;
+  getAbstractUrl?: boolean;
+  firstPageSize?: number;
+  /** Can end the listing early: by answering true, or with an error. */
+  onPage?(seen: DirPageSeen): boolean;
+}
+
+export interface WholeDir {
+  listing: ListingCollector;
+  /** The service's name for this state of the folder. */
+  version: string;
+}
+
+/** Reads a folder page by page. It begins anew when entries leave the folder meanwhile. */
+export async function listWholeDir(
+  api: Pick<DiskApi, 'listDirIncremental'>,
+  { firstPageSize = pageSize, onPage, ...folder }: WholeDirRequest,
+): Promise<WholeDir> {
+  let count = firstPageSize;
+  for (let attempt = 0; attempt <= restartsAfterOverflow; attempt++) {
+    const listing = new ListingCollector();
+    for (let version = ''; ; ) {
+      const answer = await api.listDirIncremental({ ...folder, localVersion: version, loadType: 1, count });
+      if (answer.overflowFlag) break;
+      count = pageSize;
+      version = answer.serverVersion;
+      const page = answer.addItems.map(toDiskItem);
+      const isStuck = listing.add(page) === 0 && !answer.finishFlag;
+      if (isStuck)
+        log.warn(`[DiskListLoader] fetchFull 提前终止 dirKey=${folder.dirKey}（无进展），以已拉取内容为准`);
+      const isLast = answer.finishFlag || isStuck;
+      if (onPage?.({ page, listing, isLast }) || isLast) return { listing, version };
+    }
+  }
+  throw new DiskError({ code: 'disk/list_overflow', message: 'Directory changed during a full load' });
+}

@@ -1,0 +1,200 @@
+import type { DiskItem } from '../../../common/diskItem';
+import { RequestProtocolError } from '../../foundation/errors';
+import { extOfName } from '../../foundation/helpers/fileTypes';
+import { translate } from '../../foundation/i18n/i18n';
+import { createLogger } from '../../foundation/log';
+import type { FailedCopy } from '../api/copyResult';
+import type { DiskApi } from '../api/DiskApi';
+import { toDiskItem } from '../api/toDiskItem';
+import type { DirSnapshotCache } from '../listing/DirSnapshotCache';
+import type { DiskLocalStore } from '../listing/DiskLocalStore';
+import { batchesOf, groupBy, runBatches, Slots } from './batches';
+
+const log = createLogger('disk');
+
+/** How many items are done, of how many. */
+export type OnProgress = (done: number, total: number) => void;
+
+const targetBatchSize = 10;
+const removeBatchSize = 100;
+const removalsInFlight = 6;
+/** The service takes fewer items in one request. */
+const tooManyItems = 1086;
+
+export interface RemoveOutcome {
+  succeededItems: DiskItem[];
+  /** The first failure. */
+  failureCause?: unknown;
+}
+
+export interface CopyOutcome {
+  copiedCount: number;
+  failedItems: FailedCopy[];
+}
+
+export interface DiskMutatorNeeds {
+  api: Pick<DiskApi, 'createDir' | 'rename' | 'move' | 'copy' | 'remove'>;
+  localStore: Pick<DiskLocalStore, 'upsertItems' | 'deleteItems'>;
+  cache: DirSnapshotCache;
+  /** The open folder may list entries that lie in others. */
+  openDirKey(): string | null;
+  onDirChanged(dirKey: string): void;
+  onDirInvalidated(dirKey: string): void;
+}
+
+/** Changes the drive, and then the listings that this machine holds, so that no folder has to be asked for again. */
+export class DiskMutator {
+  private readonly removals = new Slots(removalsInFlight);
+
+  constructor(private readonly needs: DiskMutatorNeeds) {}
+
+  async createDir(parentKey: string, dirName: string, grandParentKey?: string): Promise<DiskItem> {
+    const { api } = this.needs;
+    const folder = toDiskItem(await api.createDir({ parentKey, dirName, ppParentKey: grandParentKey }));
+    this.enter(parentKey, [folder]);
+    return folder;
+  }
+
+  async rename(item: DiskItem, newName: string): Promise<DiskItem> {
+    const { api, cache, localStore } = this.needs;
+    const { key, isDir, parentKey, grandParentKey, name: srcName } = item;
+    const answer = await api.rename({ key, isDir, newName, parentKey, grandParentKey, srcName });
+    const fields = {
+      name: newName,
+      fileType: (isDir ? undefined : extOfName(newName)) ?? item.fileType,
+      modifyTime: answer.modifyTime || item.modifyTime,
+    };
+    const renamed = { ...item, ...fields, key: answer.key || key };
+    for (const dirKey of new Set([parentKey, this.needs.openDirKey() ?? parentKey])) {
+      this.needs.onDirChanged(dirKey);
+      const isListed = dirKey === parentKey || cache.get(dirKey)?.items.some(other => other.key === key);
+      if (!isListed) continue;
+      cache.patchItem(dirKey, key, fields);
+      localStore.upsertItems(dirKey, [renamed]);
+    }
+    return renamed;
+  }
+
+  async move(
+    items: DiskItem[],
+    srcParentKey: string,
+    dstParentKey: string,
+    onProgress?: OnProgress,
+  ): Promise<void> {
+    let done = 0;
+    for (const { source, batch } of bySource(items, srcParentKey)) {
+      log.info('[DiskMutator.move]', { done, count: batch.length });
+      await this.needs.api.move({ items: batch, srcParentKey: source, dstParentKey });
+      for (const dirKey of new Set([source, srcParentKey])) this.leave(dirKey, batch);
+      // Its parent's parent isn't known here.
+      const moved = batch.map(item => ({ ...item, parentKey: dstParentKey, grandParentKey: undefined }));
+      this.enter(dstParentKey, moved);
+      done += batch.length;
+      onProgress?.(done, items.length);
+    }
+  }
+
+  async copy(
+    items: DiskItem[],
+    srcParentKey: string,
+    dstParentKey: string,
+    onProgress?: OnProgress,
+  ): Promise<CopyOutcome> {
+    const originals = new Map(items.map(item => [item.key, item]));
+    const copies: DiskItem[] = [];
+    const failedItems: FailedCopy[] = [];
+    let isAsync = false;
+    let done = 0;
+    try {
+      for (const { source, batch } of bySource(items, srcParentKey)) {
+        log.info('[DiskMutator.copy]', { done, count: batch.length });
+        const result = await this.needs.api.copy({ items: batch, srcParentKey: source, dstParentKey });
+        isAsync ||= result.isAsync;
+        failedItems.push(...result.failedItems);
+        for (const { key, srcKey, grandParentKey, modifyTime } of result.items) {
+          const original = originals.get(srcKey);
+          const place = { key, parentKey: dstParentKey, grandParentKey };
+          if (original) copies.push({ ...original, ...place, modifyTime: modifyTime || Date.now() });
+        }
+        done += batch.length;
+        onProgress?.(done, items.length);
+      }
+    } catch (error) {
+      this.needs.onDirInvalidated(dstParentKey);
+      throw error;
+    }
+    if (failedItems[0] && !copies.length) throw new Error(reasonOf(failedItems[0]));
+    if (!isAsync && copies.length === items.length) {
+      this.enter(dstParentKey, copies);
+    } else {
+      this.needs.onDirInvalidated(dstParentKey);
+    }
+    return { copiedCount: copies.length, failedItems };
+  }
+
+  async remove(items: DiskItem[], onProgress?: OnProgress): Promise<RemoveOutcome> {
+    const removed: DiskItem[][] = [];
+    const outcome: RemoveOutcome = { succeededItems: [] };
+    let done = 0;
+    await runBatches(batchesOf(items, removeBatchSize), async (batch, index) => {
+      const succeeded: DiskItem[] = [];
+      removed[index] = succeeded;
+      const isWhole = await this.removeBatch(batch, succeeded, outcome);
+      done += succeeded.length;
+      onProgress?.(done, items.length);
+      return isWhole;
+    });
+    return { ...outcome, succeededItems: removed.flat() };
+  }
+
+  /** In halves when the service finds it too long. Answers whether all went. */
+  private async removeBatch(
+    batch: DiskItem[],
+    succeeded: DiskItem[],
+    outcome: RemoveOutcome,
+  ): Promise<boolean> {
+    try {
+      await this.removals.run(() => this.needs.api.remove({ items: batch }));
+    } catch (error) {
+      if (error instanceof RequestProtocolError && error.ret === tooManyItems && batch.length > 1) {
+        const half = Math.ceil(batch.length / 2);
+        return (
+          (await this.removeBatch(batch.slice(0, half), succeeded, outcome)) &&
+          this.removeBatch(batch.slice(half), succeeded, outcome)
+        );
+      }
+      outcome.failureCause ??= error;
+      return false;
+    }
+    const folders = groupBy(batch, item => item.parentKey);
+    const openDirKey = this.needs.openDirKey();
+    if (openDirKey) folders.set(openDirKey, batch);
+    for (const [dirKey, gone] of folders) this.leave(dirKey, gone);
+    succeeded.push(...batch);
+    return true;
+  }
+
+  /** The folder has got these items. */
+  enter(dirKey: string, items: DiskItem[]): void {
+    this.needs.onDirChanged(dirKey);
+    this.needs.cache.addItems(dirKey, items);
+    this.needs.localStore.upsertItems(dirKey, items);
+  }
+
+  private leave(dirKey: string, items: DiskItem[]): void {
+    const keys = items.map(item => item.key);
+    this.needs.onDirChanged(dirKey);
+    this.needs.cache.removeItems(dirKey, keys);
+    this.needs.localStore.deleteItems(dirKey, keys);
+  }
+}
+
+/** What to say about an entry that wasn't copied. */
+export const reasonOf = ({ retmsg, retcode }: FailedCopy) =>
+  retmsg || translate('复制失败({{retcode}})', { retcode });
+
+/** One request names one source folder; a view over many folders moves from all of them. */
+const bySource = (items: DiskItem[], srcParentKey: string) =>
+  [...groupBy(items, item => item.parentKey || srcParentKey)].flatMap(([source, group]) =>
+    batchesOf(group, targetBatchSize).map(batch => ({ source, batch })),
+  );
