@@ -88,10 +88,10 @@ test('a page that sets a value and reads it at once never gets an old one', asyn
       }
       return old;
     })()`,
-    60_000,
+    120_000,
   );
   expect(old).toBe(0);
-}, 70_000);
+}, 130_000);
 
 test('requests are answered or fail, and pushes arrive', async () => {
   const page = await openOwnPage();

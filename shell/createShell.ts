@@ -31,11 +31,10 @@ export function createShell(options: ShellOptions): Shell {
   const fetch = new FetchDispatcher(log);
   const keys = new Keys();
   const bus = new Bus({ name: 'session', open: () => sessionBus(), log });
-  const engine = new Engine({ options, pagesFolder, fetch, extension, keys, windows: () => windows });
+  const engine = new Engine({ options, pagesFolder, fetch, extension, keys });
   const windows = new Windows(
     {
-      opener: engine.opener,
-      frames: engine.frames,
+      engine,
       shellPages,
       pagesFolder,
       log,

@@ -2,8 +2,9 @@ import { readFileSync } from 'node:fs';
 import path from 'node:path';
 import { pageBinding } from '../messages';
 import { Signal } from '../signal';
-import type { PageCalls, Point, ShellOptions, ShellPage } from '../types';
+import type { PageCalls, Point, ShellOptions, ShellPage, Size } from '../types';
 import { Browser, findChromium } from './browser';
+import { Deferred } from './deferred';
 import type { Extension } from './extension';
 import type { FetchDispatcher } from './fetch';
 import { Frames } from './frames';
@@ -11,24 +12,25 @@ import type { Keys } from './keys';
 import { WindowOpener } from './opener';
 import { PageDesk } from './pageDesk';
 import type { Session } from './protocol';
-import type { Windows } from './windows';
-import { X11 } from './x11';
-import { X11Window } from './x11Window';
+import { X11, type XWindow } from './x11';
 
 /** The browser with everything that speaks to it: started once, after the client holds its lock. */
 export class Engine {
   readonly switches = new Map<string, string[]>();
   readonly ended = new Signal<[how: string | number | null]>();
   readonly pageGone = new Signal<[page: ShellPage, reason: string, exitCode: number | undefined]>();
-  readonly frames: Promise<Frames>;
-  readonly opener: Promise<WindowOpener>;
+  readonly windowResized = new Signal<[session: Session, size: Size]>();
+  /** With a window's close button. */
+  readonly closeAsked = new Signal<[session: Session]>();
+  readonly focused = new Signal<[window: XWindow]>();
+  readonly frames = new Deferred<Frames>();
+  readonly opener = new Deferred<WindowOpener>();
   usesLightTheme = false;
   version = '';
   private browser?: Browser;
   private x11: X11 | null = null;
   private isStopping = false;
   private calls?: PageCalls;
-  private begin!: { frames(frames: Frames): void; opener(opener: WindowOpener): void };
 
   constructor(
     private readonly needs: {
@@ -37,14 +39,8 @@ export class Engine {
       fetch: FetchDispatcher;
       extension: Extension;
       keys: Keys;
-      windows(): Windows;
     },
-  ) {
-    const begin: Partial<typeof this.begin> = {};
-    this.frames = new Promise(resolve => (begin.frames = resolve));
-    this.opener = new Promise(resolve => (begin.opener = resolve));
-    this.begin = begin as typeof this.begin;
-  }
+  ) {}
 
   serveCalls(calls: PageCalls): void {
     this.calls = calls;
@@ -98,20 +94,12 @@ export class Engine {
     const desk = new PageDesk({ frames, fetch, pagesFolder, calls: () => this.calls, log });
     frames.pageGone.on((...gone) => this.pageGone.emit(...gone));
     desk.keyPressed.on(key => keys.press(key));
-    const windowOf = (session: Session) =>
-      this.needs
-        .windows()
-        .all()
-        .find(each => each.isShownBy(session));
-    desk.resized.on((session, size) => windowOf(session)?.takeContentSize(size));
-    frames.closeAsked.on(session => windowOf(session)?.close());
-    x11?.focused.on(id => {
-      const windows = this.needs.windows();
-      windows.takeFocus(windows.all().find(({ native }) => native instanceof X11Window && native.id === id));
-    });
+    desk.resized.on((session, size) => this.windowResized.emit(session, size));
+    frames.closeAsked.on(session => this.closeAsked.emit(session));
+    x11?.focused.on(window => this.focused.emit(window));
     await frames.start();
-    this.begin.frames(frames);
-    this.begin.opener(new WindowOpener({ browser, frames, extension, x11 }));
+    this.frames.resolve(frames);
+    this.opener.resolve(new WindowOpener({ browser, frames, extension, x11 }));
     extension.start(protocol).catch(error => {
       if (!this.isStopping) log.error('[shell] the extension does not start:', error);
     });

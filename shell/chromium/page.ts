@@ -2,6 +2,7 @@ import { type HostMessage, pageRuntime } from '../messages';
 import { Holdable, Signal } from '../signal';
 import type { ConsoleLine, KeyPress, LoadFailure, ShellPage } from '../types';
 import { CallOrder } from './callOrder';
+import { Deferred } from './deferred';
 import { DevTools } from './devTools';
 import { evaluate } from './evaluate';
 import type { Target } from './frames';
@@ -47,8 +48,7 @@ export class FramePage implements ShellPage {
   readonly callOrder = new CallOrder();
   url = '';
   destroyed = false;
-  private readonly frameId: Promise<string>;
-  private setFrameId!: (frameId: string) => void;
+  private readonly frameId = new Deferred<string>();
   private document?: Document;
   private loader = '';
   private lastLoad = 0;
@@ -61,15 +61,12 @@ export class FramePage implements ShellPage {
     private readonly place: PagePlace,
   ) {
     this.devTools = new DevTools(place.window);
-    this.frameId = new Promise(resolve => {
-      this.setFrameId = resolve;
-    });
   }
 
   // — What the browser tells ——
 
   attach(frameId: string): void {
-    this.setFrameId(frameId);
+    this.frameId.resolve(frameId);
   }
 
   /** The frame shows another document. */
@@ -144,7 +141,7 @@ export class FramePage implements ShellPage {
 
   async evaluate<Value>(expression: string, limitMs = answerLimitMs): Promise<Value> {
     const run = async () => {
-      await this.frameId;
+      await this.frameId.promise;
       if (!this.document || this.destroyed) throw new Error('The page is gone');
       const { session, context } = this.document;
       return evaluate<Value>(session, expression, context);
@@ -236,7 +233,7 @@ export class FramePage implements ShellPage {
   /** Answers the browser's error, if there is one. */
   private async navigate(url: string): Promise<string | undefined> {
     try {
-      const frameId = await this.frameId;
+      const frameId = await this.frameId.promise;
       const { session } = await this.place.window;
       await this.runUnloadHandlers();
       await this.place.beforeLoad(url);

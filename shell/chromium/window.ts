@@ -1,25 +1,19 @@
-import { pathToFileURL } from 'node:url';
 import { Holdable, Signal, type Stop } from '../signal';
-import type {
-  NetworkWatcher,
-  Rectangle,
-  ShellLog,
-  ShellWindow,
-  Size,
-  ViewOptions,
-  WindowOptions,
-} from '../types';
-import { evaluate } from './evaluate';
-import type { Frames } from './frames';
+import type { NetworkWatcher, Rectangle, ShellLog, ShellWindow, ViewOptions, WindowOptions } from '../types';
+import type { Engine } from './engine';
+import { within } from './limit';
 import type { NativeWindow } from './nativeWindow';
-import type { OpenedWindow, WindowOpener } from './opener';
+import type { OpenedWindow } from './opener';
 import { FramePage } from './page';
 import type { Session } from './protocol';
+import { TrackedWindow } from './trackedWindow';
 import { FrameView } from './view';
+import { setLook, setTitle, setZoom, showIcon } from './windowLook';
+
+const workLimitMs = 5000;
 
 export interface WindowNeeds {
-  opener: Promise<WindowOpener>;
-  frames: Promise<Frames>;
+  engine: Engine;
   /** Address of the folder with the shell's own pages. */
   shellPages: string;
   /** Address of the application's pages. */
@@ -27,47 +21,30 @@ export interface WindowNeeds {
   log: ShellLog;
 }
 
-export class BrowserWindow implements ShellWindow {
+export class BrowserWindow extends TrackedWindow implements ShellWindow {
   private static lastId = 0;
 
   readonly id = ++BrowserWindow.lastId;
   readonly readyToShow = new Signal();
   readonly closeRequested = new Signal<[request: Holdable]>();
   readonly closed = new Signal();
-  readonly resized = new Signal();
-  readonly moved = new Signal();
-  readonly focusChanged = new Signal<[focused: boolean]>();
-  readonly minimizedChanged = new Signal<[minimized: boolean]>();
-  readonly maximizedChanged = new Signal<[maximized: boolean]>();
-  readonly fullScreenChanged = new Signal<[fullScreen: boolean]>();
   /** The window wants the focus; without a display nobody else gives it. */
   readonly activated = new Signal();
   readonly pageAdded = new Signal<[page: FramePage]>();
   readonly page: FramePage | null;
-  destroyed = false;
-  visible = false;
-  minimized = false;
-  maximized = false;
-  fullScreen = false;
-  focused = false;
-  bounds: Rectangle;
-  contentSize: Size;
-  native?: NativeWindow;
   private allViews: FrameView[] = [];
   private readonly opened: Promise<OpenedWindow>;
   private lastWork: Promise<unknown> = Promise.resolve();
   private isReady = false;
   private isClosing = false;
-  private isReading = false;
-  private hasChanged = false;
+  private session?: Session;
 
   constructor(
     private readonly options: WindowOptions,
     private readonly needs: WindowNeeds,
   ) {
     const { width, height, position = { x: 0, y: 0 }, content } = options;
-    this.bounds = { ...position, width, height };
-    this.contentSize = { width, height };
+    super({ ...position, width, height });
     this.opened = this.open();
     this.opened.catch(error => {
       if (this.destroyed) return;
@@ -88,7 +65,7 @@ export class BrowserWindow implements ShellWindow {
       content,
       level,
       target: this.opened.then(({ target }) => target),
-      frames: this.needs.frames,
+      frames: this.needs.engine.frames.promise,
       pagesFolder: this.needs.pagesFolder,
       highestLevel: () => Math.max(0, ...this.allViews.map(other => other.level)),
       focusWindow: () => this.focus(),
@@ -159,7 +136,7 @@ export class BrowserWindow implements ShellWindow {
   }
 
   setTitle(title: string): void {
-    this.inPage('text => { document.title = text }', title);
+    this.inPage(session => setTitle(session, title));
   }
 
   setShape(rectangles: Rectangle[]): void {
@@ -200,29 +177,14 @@ export class BrowserWindow implements ShellWindow {
     return this.page ? [this.page] : this.allViews.map(view => view.page);
   }
 
-  /** The page has another size, and so has the window. */
-  takeContentSize(size: Size): void {
-    if (size.width === this.contentSize.width && size.height === this.contentSize.height) return;
-    this.contentSize = size;
-    this.resized.emit();
-    void this.readState();
-  }
-
-  takeFocus(focused: boolean): void {
-    if (focused === this.focused) return;
-    this.focused = focused;
-    this.focusChanged.emit(focused);
-  }
-
   isShownBy(session: Session): boolean {
     return this.session === session;
   }
 
-  private session?: Session;
-
   private async open(): Promise<OpenedWindow> {
     const { options, needs } = this;
-    const [opener, frames] = await Promise.all([needs.opener, needs.frames]);
+    const opener = await needs.engine.opener.promise;
+    const frames = await needs.engine.frames.promise;
     const file = options.content === 'frame' ? 'frame.html' : 'blank.html';
     const { width, height, popup = false } = options;
     const address = `${needs.shellPages}${file}?window=${this.id}`;
@@ -232,9 +194,7 @@ export class BrowserWindow implements ShellWindow {
     target.session.detached.on(() => this.destroy());
     if (this.page) frames.assign(target.id, this.page);
     await this.dress(native, target.session);
-    this.native = native;
-    native.changed.on(() => void this.readState());
-    void this.readState();
+    this.track(native);
     return opened;
   }
 
@@ -244,14 +204,7 @@ export class BrowserWindow implements ShellWindow {
     await native.setBounds({ ...position, width, height });
     if (popup) await native.becomePopup();
     else await native.setRights(this.rights());
-    const look = JSON.stringify({ title, background });
-    await evaluate(
-      session,
-      `(({ title, background }) => {
-        document.title = title;
-        document.documentElement.style.background = background;
-      })(${look})`,
-    );
+    await setLook(session, title, background);
     this.showIcon(session);
   }
 
@@ -260,8 +213,7 @@ export class BrowserWindow implements ShellWindow {
       window: this.opened.then(({ target }) => target),
       beforeLoad: async () => {},
       focus: () => this.focus(),
-      setZoom: factor =>
-        this.inPage('text => { document.documentElement.style.zoom = text }', String(factor)),
+      setZoom: factor => this.inPage(session => setZoom(session, factor)),
       remove: () => this.destroy(),
     });
     page.documentReady.on(() => this.session && this.showIcon(this.session));
@@ -273,13 +225,9 @@ export class BrowserWindow implements ShellWindow {
     return page;
   }
 
-  /** The window manager shows a page's picture as the window's. */
   private showIcon(session: Session): void {
-    if (!this.options.icon) return;
-    const add = `href => document.querySelector('link[rel~=icon]')
-      || document.head.append(Object.assign(document.createElement('link'), { rel: 'icon', href }))`;
-    const icon = JSON.stringify(pathToFileURL(this.options.icon).href);
-    void evaluate(session, `(${add})(${icon})`).catch(() => {}); // the page is gone
+    const { icon } = this.options;
+    if (icon) void showIcon(session, icon).catch(() => {}); // the page is gone
   }
 
   private ready(): void {
@@ -299,35 +247,11 @@ export class BrowserWindow implements ShellWindow {
   /** One after the other, as soon as the window is there: a window hidden and shown at once must end up shown. */
   private do(work: (native: NativeWindow) => Promise<void>): void {
     this.lastWork = Promise.all([this.opened, this.lastWork])
-      .then(([{ native }]) => (this.destroyed ? undefined : work(native)))
+      .then(([{ native }]) => (this.destroyed ? undefined : within(work(native), workLimitMs, 'The display')))
       .catch(error => this.destroyed || this.needs.log.warn('[shell] a window refuses:', error));
   }
 
-  private inPage(text: string, argument: string): void {
-    void this.opened
-      .then(({ target }) => evaluate(target.session, `(${text})(${JSON.stringify(argument)})`))
-      .catch(() => {});
-  }
-
-  private async readState(): Promise<void> {
-    this.hasChanged = true;
-    if (this.isReading) return;
-    this.isReading = true;
-    while (this.hasChanged && !this.destroyed) {
-      this.hasChanged = false;
-      const state = await this.native?.state().catch(() => undefined);
-      if (!state || this.destroyed) break;
-      const { bounds, minimized, maximized, fullScreen } = state;
-      // Minimised windows lie wherever the window manager puts them aside.
-      const hasMoved = !minimized && (bounds.x !== this.bounds.x || bounds.y !== this.bounds.y);
-      if (!minimized) this.bounds = bounds;
-      if (hasMoved) this.moved.emit();
-      // A hidden window counts as minimised for some window managers.
-      if (this.visible && minimized !== this.minimized)
-        this.minimizedChanged.emit((this.minimized = minimized));
-      if (maximized !== this.maximized) this.maximizedChanged.emit((this.maximized = maximized));
-      if (fullScreen !== this.fullScreen) this.fullScreenChanged.emit((this.fullScreen = fullScreen));
-    }
-    this.isReading = false;
+  private inPage(work: (session: Session) => Promise<void>): void {
+    void this.opened.then(({ target }) => work(target.session)).catch(() => {}); // the window is gone
   }
 }

@@ -1,7 +1,9 @@
 import { Signal } from '../signal';
 import type { ShellPage, ShellWindow, ShellWindows, WindowOptions } from '../types';
 import type { FramePage } from './page';
+import type { Session } from './protocol';
 import { BrowserWindow, type WindowNeeds } from './window';
+import { X11Window } from './x11Window';
 
 /** At the end of the client. Whoever has much to save has been asked before. */
 const lastUnloadLimitMs = 1000;
@@ -15,7 +17,14 @@ export class Windows implements ShellWindows {
     private readonly needs: WindowNeeds,
     /** Without a display nobody but the host moves the focus. */
     private readonly headless: boolean,
-  ) {}
+  ) {
+    const { engine } = needs;
+    engine.windowResized.on((session, size) => this.shownBy(session)?.takeContentSize(size));
+    engine.closeAsked.on(session => this.shownBy(session)?.close());
+    engine.focused.on(id =>
+      this.takeFocus(this.all().find(({ native }) => native instanceof X11Window && native.id === id)),
+    );
+  }
 
   create(options: WindowOptions): BrowserWindow {
     const window = new BrowserWindow({ ...options }, this.needs);
@@ -42,6 +51,10 @@ export class Windows implements ShellWindows {
     return this.all().find(window => window.pages().includes(page as FramePage)) ?? null;
   }
 
+  private shownBy(session: Session): BrowserWindow | undefined {
+    return this.all().find(window => window.isShownBy(session));
+  }
+
   /** Without asking; the pages' unload handlers run all the same. */
   async closeAll(): Promise<void> {
     const closing = this.all().map(async window => {
@@ -53,7 +66,7 @@ export class Windows implements ShellWindows {
     await Promise.all(closing);
   }
 
-  takeFocus(focused: BrowserWindow | undefined): void {
+  private takeFocus(focused: BrowserWindow | undefined): void {
     for (const window of this.all()) window.takeFocus(window === focused);
   }
 }
