@@ -28,7 +28,7 @@ export function EmbeddedPageDialog({ address, onClose }: EmbeddedPageDialogProps
   }, [open, onClose]);
 
   return (
-    <ModalDialog open={open} label={translate('内嵌页面')} width={720} onClose={onClose}>
+    <ModalDialog open={open} label={translate('内嵌页面')} width={640} onClose={onClose}>
       <iframe
         ref={frame}
         className="embedded-page"

@@ -30,8 +30,7 @@ export function MoreMenu({ open, anchor, onClose }: MoreMenuProps) {
     close();
     void run();
   };
-  const onPointerEnter = () => setShowsCode(false);
-  const showCode = () => setShowsCode(true);
+  const hideCode = () => setShowsCode(false);
   return (
     <Popover
       open={open}
@@ -41,31 +40,29 @@ export function MoreMenu({ open, anchor, onClose }: MoreMenuProps) {
       label={translate('更多')}
       onClose={close}
     >
-      <div className="more-menu" onPointerLeave={() => setShowsCode(false)}>
-        <div className="more-menu__rows">
-          <MenuRow
-            icon="qrcode"
-            label={translate('移动端')}
-            onPointerEnter={showCode}
-            // The menu's first entry has the focus from the start; only keys are meant.
-            onFocus={(event: SyntheticEvent<Element>) =>
-              setShowsCode(event.currentTarget.matches(':focus-visible'))
-            }
-            onClick={choose(() => inBrowser(`${site}/download.html`))}
-          />
-          <MenuRow
-            icon="star"
-            label={translate('收藏夹')}
-            onPointerEnter={onPointerEnter}
-            onClick={choose(() => navigate('/files/favorite'))}
-          />
-          <MenuRow
-            icon="setting"
-            label={translate('设置')}
-            onPointerEnter={onPointerEnter}
-            onClick={choose(() => ipc.invoke(channels.settings.openSettings))}
-          />
-        </div>
+      <div className="more-menu" onPointerLeave={hideCode}>
+        <MenuRow
+          icon="qrcode"
+          label={translate('移动端')}
+          onPointerEnter={() => setShowsCode(true)}
+          // The menu's first entry has the focus from the start; only keys are meant.
+          onFocus={(event: SyntheticEvent<Element>) =>
+            setShowsCode(event.currentTarget.matches(':focus-visible'))
+          }
+          onClick={choose(() => inBrowser(`${site}/download.html`))}
+        />
+        <MenuRow
+          icon="star"
+          label={translate('收藏夹')}
+          onPointerEnter={hideCode}
+          onClick={choose(() => navigate('/files/favorite'))}
+        />
+        <MenuRow
+          icon="setting"
+          label={translate('设置')}
+          onPointerEnter={hideCode}
+          onClick={choose(() => ipc.invoke(channels.settings.openSettings))}
+        />
         {showsCode && <AppCode site={site} />}
       </div>
     </Popover>
@@ -75,14 +72,16 @@ export function MoreMenu({ open, anchor, onClose }: MoreMenuProps) {
 function AppCode({ site }: { site: string }) {
   const target = encodeURIComponent(`${site}/cgi-bin/download_app`);
   return (
-    <figure className="app-code">
-      <img
-        src={`${site}/qrcode?level=M&size=5&data=${target}`}
-        alt={translate('Harbel App 下载二维码')}
-        width={128}
-        height={128}
-      />
-      <figcaption>{translate('扫码下载HarbelApp')}</figcaption>
-    </figure>
+    <div className="app-code">
+      <figure className="app-code__card">
+        <img
+          src={`${site}/qrcode?level=M&size=5&data=${target}`}
+          alt={translate('Harbel App 下载二维码')}
+          width={128}
+          height={128}
+        />
+        <figcaption>{translate('扫码下载HarbelApp')}</figcaption>
+      </figure>
+    </div>
   );
 }

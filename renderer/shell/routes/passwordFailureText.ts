@@ -1,5 +1,6 @@
-import { isDomainError, RequestProtocolError } from '../../foundation/errors';
+import { isDomainError, NetworkOfflineError, RequestProtocolError } from '../../foundation/errors';
 import { translate } from '../../foundation/i18n/i18n';
+import { isOfflineError } from '../../foundation/network/useAsyncAction';
 
 /** The service's code for a password that isn't the account's. */
 const wrongPassword = 1902;
@@ -10,5 +11,6 @@ export function passwordFailureText(failure: unknown): string {
   if (cause instanceof RequestProtocolError && cause.ret === wrongPassword) {
     return translate('密码错误，请重新输入');
   }
+  if (isOfflineError(cause)) return new NetworkOfflineError().message;
   return cause instanceof Error ? cause.message : translate('独立密码验证失败');
 }

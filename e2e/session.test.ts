@@ -1,0 +1,89 @@
+import type { Frame } from 'playwright-core';
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import { CloudClient } from '../cloud/CloudClient';
+import { type Client, demoAccount, until } from './client';
+import { Machine } from './machine';
+
+let machine: Machine;
+let cloud: CloudClient;
+let client: Client;
+beforeAll(async () => {
+  machine = await Machine.start();
+  cloud = new CloudClient(Number(machine.env.VD_CLOUD_PORT));
+  client = await machine.startClient();
+  await (await client.signIn()).getByText('会员中心').waitFor();
+});
+afterAll(async () => {
+  cloud?.close();
+  await machine?.stop();
+});
+
+const dropCommands = () => cloud.control('PUT', 'faults', [{ match: { path: '/webapp/' }, drop: true }]);
+const answerAgain = () => cloud.control('PUT', 'faults', []);
+
+async function startAgain(): Promise<void> {
+  await client.quit();
+  client = await machine.startClient();
+}
+
+/** Half a minute later a person returns to the window, and the page reads the account anew. */
+const comeBackLater = (index: Frame) =>
+  index.evaluate(() => {
+    const now = Date.now;
+    Date.now = () => now() + 30_000;
+    dispatchEvent(new Event('focus'));
+  });
+
+test('without the service the main window opens all the same, and fills in when it answers', async () => {
+  await dropCommands();
+  await startAgain();
+  const index = await client.page('index');
+  await index.getByText('会员中心').waitFor();
+  expect(await index.locator('.storage-button').count()).toBe(0);
+  await answerAgain();
+  await index.locator('.storage-button').waitFor();
+});
+
+test('an independent password keeps the files closed until it is entered', async () => {
+  await cloud.control('PATCH', `accounts/${demoAccount}`, { password: 'secret' });
+  const index = await client.page('index');
+  await comeBackLater(index);
+  const verify = async (password: string) => {
+    await index.getByPlaceholder('请输入独立密码').fill(password);
+    await index.getByRole('button', { name: '验证密码' }).click();
+  };
+  await verify('wrong');
+  await index.getByText('密码错误，请重新输入').waitFor();
+  await dropCommands();
+  await verify('secret');
+  await index.getByText('网络不可用，请检查网络连接').waitFor();
+  await answerAgain();
+  await verify('secret');
+  await index.getByText('会员中心').waitFor();
+  expect(index.url()).toMatch(/#\/$/);
+});
+
+test('cutting the network does not get past an independent password', async () => {
+  await dropCommands();
+  await startAgain();
+  const index = await client.page('index');
+  await index.getByText('暂时无法验证账号安全状态').waitFor();
+  expect(await index.getByText('会员中心').count()).toBe(0);
+  await answerAgain();
+  await index.getByPlaceholder('请输入独立密码').waitFor();
+  await cloud.control('PATCH', `accounts/${demoAccount}`, { password: null });
+});
+
+test('a session that the service has ended leads to the sign-in window, once', async () => {
+  await cloud.control('POST', 'expire', { uid: demoAccount });
+  await startAgain();
+  await client.page('login');
+
+  const index = await client.signIn();
+  await index.getByText('会员中心').waitFor();
+  await cloud.control('POST', 'expire', { uid: demoAccount });
+  await comeBackLater(index);
+  await until(() => client.frames().every(frame => !frame.url().includes('/index.html')));
+  await client.page('login');
+  expect(client.program.output).not.toContain('忽略重入');
+});

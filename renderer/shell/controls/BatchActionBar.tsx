@@ -1,0 +1,77 @@
+import { useRef, useState } from 'react';
+import { translate } from '../../foundation/i18n/i18n';
+import { Button, Checkbox, type IconId, Menu, Tooltip } from '../../kit';
+import './BatchActionBar.css';
+
+export interface BatchAction {
+  key: string;
+  label: string;
+  icon: IconId;
+  disabled?: boolean;
+  /** A tip, such as why the action is disabled. */
+  title?: string;
+  onClick: () => void;
+}
+
+interface BatchActionBarProps {
+  selectedCount: number;
+  actions: BatchAction[];
+  /** Stand in a menu. */
+  moreActions?: BatchAction[];
+  selectAll?: boolean;
+  selectAllDisabled?: boolean;
+  onSelectAllChange: (selectAll: boolean) => void;
+  onCancel: () => void;
+}
+
+/** Floats over the lower edge of the page, which has to be positioned, while something is selected. */
+export function BatchActionBar(props: BatchActionBarProps) {
+  const { selectedCount, actions, moreActions = [], selectAll = false } = props;
+  if (selectedCount <= 0 || actions.length + moreActions.length === 0) return null;
+  return (
+    // Dark in both themes, and so are the controls on it.
+    <div className="batch-bar" role="toolbar" data-theme="dark">
+      <Checkbox
+        aria-label={translate('全选')}
+        checked={selectAll}
+        mixed={!selectAll}
+        disabled={props.selectAllDisabled}
+        onChange={() => props.onSelectAllChange(!selectAll)}
+      />
+      <span className="batch-bar__count">
+        {translate('已选择\u00A0{{selectedCount}}\u00A0项', { selectedCount })}
+      </span>
+      {actions.map(({ key, label, icon, disabled, title, onClick }) => (
+        <Tooltip key={key} text={title}>
+          <Button variant="text" icon={icon} disabled={disabled} onClick={onClick}>
+            {label}
+          </Button>
+        </Tooltip>
+      ))}
+      {moreActions.length > 0 && <MoreActions actions={moreActions} />}
+      <Button variant="text" className="batch-bar__cancel" onClick={props.onCancel}>
+        {translate('取消选择')}
+      </Button>
+    </div>
+  );
+}
+
+function MoreActions({ actions }: { actions: BatchAction[] }) {
+  const [open, setOpen] = useState(false);
+  const button = useRef<HTMLButtonElement>(null);
+  return (
+    <>
+      <Button
+        ref={button}
+        variant="text"
+        icon="more"
+        aria-haspopup="menu"
+        aria-expanded={open}
+        onClick={() => setOpen(!open)}
+      >
+        {translate('更多')}
+      </Button>
+      <Menu open={open} anchor={button} items={actions} onClose={() => setOpen(false)} />
+    </>
+  );
+}

@@ -1,0 +1,13 @@
+import { translate } from '../../foundation/i18n/i18n';
+import { KitIcon } from '../../kit';
+import './DragOverlay.css';
+
+/** Covers the list, which has to be positioned, while files from outside are dragged over it. */
+export const DragOverlay = ({ visible }: { visible: boolean }) =>
+  visible && (
+    <div className="drag-overlay">
+      <KitIcon id="upload" size={32} />
+      <strong>{translate('上传文件')}</strong>
+      <span>{translate('拖拽上传至当前文件夹')}</span>
+    </div>
+  );

@@ -1,0 +1,22 @@
+import type { HTMLAttributes, ReactNode, Ref } from 'react';
+import { type Spacers, spacerStyle } from './spacers';
+import './FileGrid.css';
+
+interface FileGridProps {
+  /** The part that scrolls. */
+  bodyRef: Ref<HTMLDivElement>;
+  bodyEvents?: HTMLAttributes<HTMLDivElement>;
+  spacers?: Spacers;
+  children: ReactNode;
+}
+
+/** Cards beside and below each other. What isn't a card, such as an end marker, spans a row. */
+export const FileGrid = ({ bodyRef, bodyEvents, spacers, children }: FileGridProps) => (
+  <div className="file-grid">
+    <div {...bodyEvents} ref={bodyRef} className="file-grid__body" style={spacerStyle(spacers)}>
+      <div className="file-grid__cards" role="listbox" aria-multiselectable>
+        {children}
+      </div>
+    </div>
+  </div>
+);

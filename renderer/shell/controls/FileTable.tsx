@@ -1,0 +1,78 @@
+import type { HTMLAttributes, ReactNode, Ref } from 'react';
+import type { SortField, SortSpec } from '../../files/kinds/itemOrder';
+import { translate } from '../../foundation/i18n/i18n';
+import { KitIcon } from '../../kit';
+import { fieldLabels } from './fieldLabels';
+import type { Spacers } from './spacers';
+import { spacerStyle } from './spacers';
+import './FileTable.css';
+
+const columns = ['name', 'modifyTime', 'type', 'size'] as const;
+
+interface FileTableProps {
+  /** Other heads than the usual ones. */
+  headerLabels?: Partial<Record<SortField, string>>;
+  sort?: SortSpec;
+  /** Without it the heads are plain texts. */
+  onSortChange?: (sort: SortSpec) => void;
+  selectAllSlot?: ReactNode;
+  /** The part that scrolls. */
+  bodyRef: Ref<HTMLDivElement>;
+  bodyEvents?: HTMLAttributes<HTMLDivElement>;
+  spacers?: Spacers;
+  children: ReactNode;
+}
+
+export function FileTable(props: FileTableProps) {
+  const { sort, onSortChange } = props;
+  const labels = { ...fieldLabels(), ...props.headerLabels };
+  return (
+    <div className="file-table" role="grid" aria-multiselectable>
+      <div className="file-table__head" role="row">
+        <span role="columnheader">{props.selectAllSlot}</span>
+        {columns.map(field =>
+          onSortChange && field !== 'type' ? (
+            <SortHead key={field} label={labels[field]} field={field} sort={sort} onChange={onSortChange} />
+          ) : (
+            <span key={field} role="columnheader">
+              {labels[field]}
+            </span>
+          ),
+        )}
+      </div>
+      <div
+        {...props.bodyEvents}
+        ref={props.bodyRef}
+        className="file-table__body"
+        role="rowgroup"
+        style={spacerStyle(props.spacers)}
+      >
+        {props.children}
+      </div>
+    </div>
+  );
+}
+
+interface SortHeadProps {
+  label: string;
+  field: SortField;
+  sort?: SortSpec;
+  onChange: (sort: SortSpec) => void;
+}
+
+function SortHead({ label, field, sort, onChange }: SortHeadProps) {
+  const direction = sort?.sortBy === field ? sort.sortDir : undefined;
+  const ariaSort = direction && (direction === 'asc' ? 'ascending' : 'descending');
+  return (
+    <span role="columnheader" aria-sort={ariaSort ?? 'none'}>
+      <button
+        type="button"
+        className="file-table__sort"
+        onClick={() => onChange({ sortBy: field, sortDir: direction === 'desc' ? 'asc' : 'desc' })}
+      >
+        {label}
+        {direction && <KitIcon id={direction === 'asc' ? 'arrow-up' : 'arrow-down'} size={12} />}
+      </button>
+    </span>
+  );
+}

@@ -1,0 +1,21 @@
+import { translate } from '../../foundation/i18n/i18n';
+import { SegmentedSwitch } from '../../kit';
+
+export type ViewMode = 'list' | 'grid';
+
+interface ViewSwitchProps {
+  mode: ViewMode;
+  onChange: (mode: ViewMode) => void;
+}
+
+export const ViewSwitch = ({ mode, onChange }: ViewSwitchProps) => (
+  <SegmentedSwitch
+    ariaLabel={translate('视图切换')}
+    options={[
+      { key: 'list', label: translate('列表视图'), icon: 'view-list' },
+      { key: 'grid', label: translate('宫格视图'), icon: 'view-grid' },
+    ]}
+    value={mode}
+    onChange={onChange}
+  />
+);
