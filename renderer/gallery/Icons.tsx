@@ -3,11 +3,11 @@ import {
   CardWaves,
   EllipsisText,
   FileKindPicture,
-  fileKinds,
   type IconId,
   icons,
   KitIcon,
   Mark,
+  pictureKinds,
   ShortcutPicture,
   TolvoMark,
   TransferWheel,
@@ -49,7 +49,7 @@ export const Icons = () => (
     </Group>
     <Group title={sample('文件类型', 'File kinds')}>
       <div className="gallery__icons">
-        {fileKinds.map(kind => (
+        {pictureKinds.map(kind => (
           <div key={kind} className="gallery__icon">
             <FileKindPicture kind={kind} size={48} />
             {kind}

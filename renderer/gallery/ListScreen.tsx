@@ -4,10 +4,10 @@ import {
   Button,
   Checkbox,
   EllipsisText,
-  type FileKind,
   FileKindPicture,
   joinClasses,
   Menu,
+  type PictureKind,
   SegmentedSwitch,
   TabStrip,
 } from '../kit';
@@ -15,7 +15,7 @@ import { fileMenu } from './Overlays';
 import { longName, sample } from './sample';
 import './samples.css';
 
-const files = (): { name: string; kind: FileKind; time: string; type: string; size: string }[] => [
+const files = (): { name: string; kind: PictureKind; time: string; type: string; size: string }[] => [
   {
     name: sample('客户资料', 'Clients'),
     kind: 'folder',

@@ -13,7 +13,7 @@ export { KitDialog } from './dialog/KitDialog';
 export { ModalDialog } from './dialog/ModalDialog';
 export { doubleClickGuard } from './doubleClickGuard';
 export { CardWaves } from './drawings/CardWaves';
-export { type FileKind, FileKindPicture, fileKinds } from './drawings/FileKindPicture';
+export { FileKindPicture, type PictureKind, pictureKinds } from './drawings/FileKindPicture';
 export { EmptyStateIcon, LoadErrorIcon } from './drawings/harbour';
 export { AppIcon, Mark, TolvoMark, TransferWheel, WordMark, YelkMark } from './drawings/marks';
 export { ShortcutPicture } from './drawings/ShortcutPicture';

@@ -1,34 +1,10 @@
-import type { ReactNode } from 'react';
 import { Drawing } from './Drawing';
-
-/** The sheet with its wide corner that every kind of file is drawn on. */
-const Sheet = ({ colour, children }: { colour: string; children: ReactNode }) => (
-  <>
-    <path
-      fill={`var(--vd-kind-${colour})`}
-      d="M7 2h6.5A6.5 6.5 0 0 1 20 8.5V19a3 3 0 0 1-3 3H7a3 3 0 0 1-3-3V5a3 3 0 0 1 3-3z"
-    />
-    {children}
-  </>
-);
+import { Folder, Sheet } from './FileSheet';
+import { signedKinds } from './signedKinds';
 
 /** A sign drawn with a white pen. */
 const Line = ({ d }: { d: string }) => (
   <path fill="none" stroke="#fff" strokeWidth={1.6} strokeLinecap="round" strokeLinejoin="round" d={d} />
-);
-
-const Folder = ({ children }: { children?: ReactNode }) => (
-  <>
-    <path
-      fill="var(--vd-kind-folder-back)"
-      d="M2 7a3 3 0 0 1 3-3h3.9a3 3 0 0 1 2.1.9L12.6 6.5H19a3 3 0 0 1 3 3V12H2z"
-    />
-    <path
-      fill="var(--vd-kind-folder)"
-      d="M2 9.8c3.6 0 4.4 1.7 10 1.7s6.4-1.7 10-1.7V17a3 3 0 0 1-3 3H5a3 3 0 0 1-3-3z"
-    />
-    {children}
-  </>
 );
 
 const documentSheet = (
@@ -150,13 +126,14 @@ const kinds = {
       <g transform="translate(-1.5 1)">{documentSheet}</g>
     </>
   ),
+  ...signedKinds,
 };
 
-export type FileKind = keyof typeof kinds;
-export const fileKinds = Object.keys(kinds) as FileKind[];
+export type PictureKind = keyof typeof kinds;
+export const pictureKinds = Object.keys(kinds) as PictureKind[];
 
 /** The picture of a kind of file, in a square of the given size. */
-export const FileKindPicture = ({ kind, size = 36 }: { kind: FileKind; size?: number }) => (
+export const FileKindPicture = ({ kind, size = 36 }: { kind: PictureKind; size?: number }) => (
   <Drawing viewBox="0 0 24 24" width={size} height={size}>
     {kinds[kind]}
   </Drawing>

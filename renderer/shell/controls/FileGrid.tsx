@@ -1,4 +1,5 @@
 import type { HTMLAttributes, ReactNode, Ref } from 'react';
+import { gridRoles } from './gridRoles';
 import { type Spacers, spacerStyle } from './spacers';
 import './FileGrid.css';
 
@@ -13,8 +14,14 @@ interface FileGridProps {
 /** Cards beside and below each other. What isn't a card, such as an end marker, spans a row. */
 export const FileGrid = ({ bodyRef, bodyEvents, spacers, children }: FileGridProps) => (
   <div className="file-grid">
-    <div {...bodyEvents} ref={bodyRef} className="file-grid__body" style={spacerStyle(spacers)}>
-      <div className="file-grid__cards" role="listbox" aria-multiselectable>
+    <div
+      {...bodyEvents}
+      {...gridRoles.grid}
+      ref={bodyRef}
+      className="file-grid__body"
+      style={spacerStyle(spacers)}
+    >
+      <div {...gridRoles.row} className="file-grid__cards">
         {children}
       </div>
     </div>

@@ -2,23 +2,21 @@ import { memo } from 'react';
 import { Checkbox, EllipsisText, joinClasses } from '../../kit';
 import { FileFavButton } from './FileFavButton';
 import { FileThumb } from './FileThumb';
-import type { FileEntryProps } from './fileEntry';
+import { entryAttributes, type FileEntryProps } from './fileEntry';
+import { gridRoles } from './gridRoles';
 import './FileGridCard.css';
 
 export const FileGridCard = memo(function FileGridCard(props: FileEntryProps) {
   const { id, name, favorited = false, selected, onToggle, onFavorite } = props;
   return (
     <div
+      {...entryAttributes(props)}
+      {...gridRoles.cell}
       className={joinClasses(
         'file-card',
         props.dimmed && 'file-card--dimmed',
         props.dropHighlight && 'file-card--drop',
       )}
-      role="option"
-      tabIndex={0}
-      aria-selected={selected}
-      data-row-id={id}
-      draggable={props.draggable}
     >
       <FileThumb
         src={props.thumbSrc}

@@ -3,7 +3,8 @@ import type { FileRow } from '../../files/kinds/fileRow';
 import { Checkbox, EllipsisText, joinClasses } from '../../kit';
 import { FileFavButton } from './FileFavButton';
 import { FileThumb } from './FileThumb';
-import type { FileEntryProps } from './fileEntry';
+import { entryAttributes, type FileEntryProps } from './fileEntry';
+import { gridRoles } from './gridRoles';
 import './FileListRow.css';
 
 interface FileListRowProps extends FileEntryProps, Pick<FileRow, 'timeText' | 'typeText' | 'sizeText'> {
@@ -15,21 +16,18 @@ export const FileListRow = memo(function FileListRow(props: FileListRowProps) {
   const { id, name, favorited = false, selected, onToggle, onFavorite } = props;
   return (
     <div
+      {...entryAttributes(props)}
+      {...gridRoles.row}
       className={joinClasses(
         'file-row',
         props.dimmed && 'file-row--dimmed',
         props.dropHighlight && 'file-row--drop',
       )}
-      role="row"
-      tabIndex={0}
-      aria-selected={selected}
-      data-row-id={id}
-      draggable={props.draggable}
     >
-      <span role="gridcell">
+      <span {...gridRoles.cell}>
         <Checkbox aria-label={name} checked={selected} onChange={checked => onToggle(id, checked)} />
       </span>
-      <span role="gridcell" className="file-row__name">
+      <span {...gridRoles.cell} className="file-row__name">
         <FileThumb
           src={props.thumbSrc}
           fallbackType={props.fileTypeKind}
@@ -40,9 +38,9 @@ export const FileListRow = memo(function FileListRow(props: FileListRowProps) {
         {props.nameField ?? <EllipsisText text={name} data-row-name />}
         {onFavorite && <FileFavButton favorited={favorited} onToggle={() => onFavorite(id)} />}
       </span>
-      <span role="gridcell">{props.progressSlot ?? props.timeText}</span>
-      <span role="gridcell">{props.typeText}</span>
-      <span role="gridcell">{props.sizeText}</span>
+      <span {...gridRoles.cell}>{props.progressSlot ?? props.timeText}</span>
+      <span {...gridRoles.cell}>{props.typeText}</span>
+      <span {...gridRoles.cell}>{props.sizeText}</span>
     </div>
   );
 });

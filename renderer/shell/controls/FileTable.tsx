@@ -1,10 +1,9 @@
 import type { HTMLAttributes, ReactNode, Ref } from 'react';
 import type { SortField, SortSpec } from '../../files/kinds/itemOrder';
-import { translate } from '../../foundation/i18n/i18n';
 import { KitIcon } from '../../kit';
 import { fieldLabels } from './fieldLabels';
-import type { Spacers } from './spacers';
-import { spacerStyle } from './spacers';
+import { gridRoles } from './gridRoles';
+import { type Spacers, spacerStyle } from './spacers';
 import './FileTable.css';
 
 const columns = ['name', 'modifyTime', 'type', 'size'] as const;
@@ -27,14 +26,14 @@ export function FileTable(props: FileTableProps) {
   const { sort, onSortChange } = props;
   const labels = { ...fieldLabels(), ...props.headerLabels };
   return (
-    <div className="file-table" role="grid" aria-multiselectable>
-      <div className="file-table__head" role="row">
-        <span role="columnheader">{props.selectAllSlot}</span>
+    <div {...gridRoles.grid} className="file-table">
+      <div {...gridRoles.row} className="file-table__head">
+        <span {...gridRoles.head}>{props.selectAllSlot}</span>
         {columns.map(field =>
           onSortChange && field !== 'type' ? (
             <SortHead key={field} label={labels[field]} field={field} sort={sort} onChange={onSortChange} />
           ) : (
-            <span key={field} role="columnheader">
+            <span key={field} {...gridRoles.head}>
               {labels[field]}
             </span>
           ),
@@ -42,9 +41,9 @@ export function FileTable(props: FileTableProps) {
       </div>
       <div
         {...props.bodyEvents}
+        {...gridRoles.body}
         ref={props.bodyRef}
         className="file-table__body"
-        role="rowgroup"
         style={spacerStyle(props.spacers)}
       >
         {props.children}
@@ -60,11 +59,13 @@ interface SortHeadProps {
   onChange: (sort: SortSpec) => void;
 }
 
+const ariaSorts = { asc: 'ascending', desc: 'descending', none: 'none' } as const;
+
 function SortHead({ label, field, sort, onChange }: SortHeadProps) {
   const direction = sort?.sortBy === field ? sort.sortDir : undefined;
-  const ariaSort = direction && (direction === 'asc' ? 'ascending' : 'descending');
+  const head = { ...gridRoles.head, 'aria-sort': ariaSorts[direction ?? 'none'] };
   return (
-    <span role="columnheader" aria-sort={ariaSort ?? 'none'}>
+    <span {...head}>
       <button
         type="button"
         className="file-table__sort"
