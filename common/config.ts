@@ -15,6 +15,8 @@ export interface Config {
   yelkAddress: string;
   /** A sign-in at Yelk leads through several hosts of this domain. */
   yelkDomain: string;
+  /** The social space's page for posting a link. */
+  ranvikShareAddress: string;
   /** The client's registration with the sign-in platform, sent with every request. */
   applicationId: string;
   /** The client's registrations at the two providers. */
@@ -48,6 +50,7 @@ export function makeConfig(cloudPort: number, replaced: Partial<Config> = {}): C
     tolvoAddress: `http://open.tolvo.localhost:${cloudPort}`,
     yelkAddress: `http://graph.yelk.localhost:${cloudPort}`,
     yelkDomain: 'yelk.localhost',
+    ranvikShareAddress: `http://share.ranvik.localhost:${cloudPort}/post`,
     applicationId: 'hb0123456789abcdef',
     tolvoAppId: 'tv0123456789abcdef',
     yelkAppId: '101234567',

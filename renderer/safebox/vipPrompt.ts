@@ -1,0 +1,33 @@
+import '../../bridge/page/globals';
+import { sendUsageBeacon } from '../telemetry/usageBeacon';
+
+/** Where in the client somebody came to the membership page from. */
+export const safeBoxMoveAid = 'list_safebox_pop_move';
+
+export const vipPromptTexts = {
+  open: { title: '开会员提示', text: '开通会员，专享保险箱所有功能' },
+  renew: { title: '会员到期提示', text: '续费会员，继续专享保险箱所有功能' },
+} as const;
+
+/** The membership page knows the desktop clients by these names. */
+export const buildDesktopAid = (position: string): string =>
+  (/macintosh|mac os/i.test(navigator.userAgent) ? '30032_mac_desk_' : '30031_wd_desk_') + position;
+
+export const safeBoxVipPageUrl = (): string =>
+  `${vdBuild.siteAddress}/vip/privilege?isShowWebpayBox=1&aid=${buildDesktopAid(safeBoxMoveAid)}`;
+
+interface VipPromptFields {
+  position: string;
+  function: string;
+  vipType: { isVip: boolean; isSuperVip: boolean };
+  aid: string;
+}
+
+/** Tells that a membership was offered, or that the offer was taken up. */
+export function beaconVipUpgradePrompt(
+  event: 'harbel-vip_upgrade_pop-show' | 'harbel-vip_upgrade_pop-click',
+  { position, function: used, vipType: { isVip, isSuperVip }, aid }: VipPromptFields,
+): void {
+  const is_vip = isVip ? (isSuperVip ? 1 : 2) : 0;
+  sendUsageBeacon(event, { common_ext: { position, function: used, is_vip, aid: buildDesktopAid(aid) } });
+}
