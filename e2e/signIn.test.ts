@@ -3,6 +3,7 @@ import path from 'node:path';
 import type { Frame } from 'playwright-core';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { channels } from '../bridge/channels';
+import { buildYelkSignInUrl } from '../renderer/login/signInAddresses';
 import { invoke } from './bridge';
 import { type Client, until } from './client';
 import { Machine } from './machine';
@@ -59,6 +60,24 @@ test.each([
   expect(existsSync(inUserData('auth/credential.enc'))).toBe(false);
 });
 
+test('a window of its own signs in with Yelk alone', async () => {
+  const login = await client.page('login');
+  const address = buildYelkSignInUrl(await login.evaluate(() => vdBuild), 'state');
+  const windows = () => client.frames().filter(frame => frame.url() === address);
+  await invoke(login, channels.auth.openYelkLogin, address);
+  await until(() => windows().length);
+  await invoke(login, channels.auth.openYelkLogin, address);
+  await until(() => windows().length === 1);
+  await expect(invoke(login, channels.auth.openYelkLogin, 'file:///etc/hostname')).rejects.toThrow();
+
+  const yelk = await client.frame(address);
+  expect(await yelk.evaluate(() => typeof vdBridge)).toBe('undefined');
+  await yelk.getByRole('button', { name: '普通账号' }).click();
+  const index = await client.page('index');
+  uidKeys.push((await invoke(index, channels.auth.getCredential))!.uidKey);
+  await until(() => client.frames().every(frame => !/\/login\.html|^http/.test(frame.url())));
+});
+
 test('no session key stays behind in a file', async () => {
   await client.quit();
   const files = readdirSync(machine.userData, { recursive: true, withFileTypes: true })
@@ -69,6 +88,6 @@ test('no session key stays behind in a file', async () => {
     const bytes = readFileSync(file);
     return secrets.some(secret => bytes.includes(secret));
   });
-  expect(secrets).toHaveLength(4);
+  expect(secrets).toHaveLength(6);
   expect(telling).toEqual([]);
 });
