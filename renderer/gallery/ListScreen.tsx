@@ -1,167 +1,192 @@
-import { useState } from 'react';
+import { type MouseEvent, useCallback, useMemo, useRef, useState } from 'react';
+import type { DiskItem } from '../../common/diskItem';
+import { type FileRow, toDiskRow } from '../files/kinds/fileRow';
+import { itemComparison, type SortSpec } from '../files/kinds/itemOrder';
+import { listTypeTabs, type TypeTab } from '../files/kinds/typeTabs';
 import { translate } from '../foundation/i18n/i18n';
-import {
-  Button,
-  Checkbox,
-  EllipsisText,
-  FileKindPicture,
-  joinClasses,
-  Menu,
-  type PictureKind,
-  SegmentedSwitch,
-  TabStrip,
-} from '../kit';
+import { Button, Menu, NameField, ProgressBar, TabStrip } from '../kit';
+import { BatchActionBar } from '../shell/controls/BatchActionBar';
+import { Breadcrumb } from '../shell/controls/Breadcrumb';
+import { FileGrid } from '../shell/controls/FileGrid';
+import { FileGridCard } from '../shell/controls/FileGridCard';
+import { FileListRow } from '../shell/controls/FileListRow';
+import { FileTable } from '../shell/controls/FileTable';
+import { PageHeader } from '../shell/controls/PageHeader';
+import { rowIdOf, useRowEvents } from '../shell/controls/rowEvents';
+import { SelectAllCheckbox } from '../shell/controls/SelectAllCheckbox';
+import { SortMenu } from '../shell/controls/SortMenu';
+import { type ViewMode, ViewSwitch } from '../shell/controls/ViewSwitch';
 import { fileMenu } from './Overlays';
 import { longName, sample } from './sample';
 import './samples.css';
 
-const files = (): { name: string; kind: PictureKind; time: string; type: string; size: string }[] => [
-  {
-    name: sample('客户资料', 'Clients'),
-    kind: 'folder',
-    time: '12-24 09:41',
-    type: translate('文件夹'),
-    size: '-',
-  },
-  {
-    name: sample('供应商报价收集', 'Supplier quotes'),
-    kind: 'folder-inbox',
-    time: '12-19 11:05',
-    type: translate('文件夹'),
-    size: '-',
-  },
-  { name: longName, kind: 'document', time: '12-24 10:26', type: translate('文档'), size: '1.84 MB' },
-  {
-    name: sample('2026 年度预算.xlsx', 'Budget 2026.xlsx'),
-    kind: 'spreadsheet',
-    time: '12-24 09:58',
-    type: translate('文档'),
-    size: '624.50 KB',
-  },
-  {
-    name: sample('青岛栈桥清晨.jpg', 'Harbour at dawn.jpg'),
-    kind: 'image',
-    time: '12-23 21:14',
-    type: translate('图片'),
-    size: '8.32 MB',
-  },
-  {
-    name: sample('租赁合同_双方盖章扫描件.pdf', 'Lease_signed and stamped.pdf'),
-    kind: 'pdf',
-    time: '12-23 16:02',
-    type: translate('文档'),
-    size: '12.70 MB',
-  },
-  {
-    name: sample('新品发布会现场剪辑_最终版.mp4', 'Launch event_final cut.mp4'),
-    kind: 'video',
-    time: '12-21 20:45',
-    type: translate('视频'),
-    size: '1.26 GB',
-  },
-  {
-    name: sample('官网素材包.zip', 'Website assets.zip'),
-    kind: 'zip',
-    time: '12-18 09:12',
-    type: translate('压缩包'),
-    size: '248.06 MB',
-  },
+const photo = `data:image/svg+xml,${encodeURIComponent(
+  '<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 96 96"><path fill="#efb98e" d="M0 0h96v96H0z"/><circle cx="48" cy="50" r="10" fill="#fbeccb"/><path fill="#7f5266" d="M0 58h96v38H0z"/></svg>',
+)}`;
+
+const hour = 3600_000;
+
+/** Names with a size in bytes, and how many hours ago they changed. */
+const samples = (): [name: string, size: number, age: number, more?: Partial<DiskItem>][] => [
+  [sample('客户资料', 'Clients'), 0, 1, { isDir: true }],
+  [sample('供应商报价收集', 'Supplier quotes'), 0, 130, { isDir: true, inboxKey: 'inbox' }],
+  [longName, 1_929_380, 2],
+  [sample('2026 年度预算.xlsx', 'Budget 2026.xlsx'), 639_488, 3],
+  [sample('青岛栈桥清晨.jpg', 'Harbour at dawn.jpg'), 8_724_152, 26, { thumbUrl: photo }],
+  [sample('租赁合同_双方盖章扫描件.pdf', 'Lease_signed and stamped.pdf'), 13_316_915, 30],
+  [sample('新品发布会现场剪辑.mp4', 'Launch event.mp4'), 1_352_914_698, 90],
+  [sample('品牌升级提案.pptx', 'Rebranding proposal.pptx'), 37_937_479, 120],
+  [sample('报名表', 'Registration'), 0, 140, { fileType: 'valdren_form' }],
+  [sample('官网素材包.zip', 'Website assets.zip'), 260_109_762, 9000],
+  [sample('背景音乐小样.mp3', 'Background music.mp3'), 3_109_762, 9100],
 ];
 
+const sampleItems = (): DiskItem[] =>
+  samples().map(([name, size, age, more]) => ({
+    key: name,
+    parentKey: '',
+    name,
+    size,
+    isDir: false,
+    modifyTime: Date.now() - age * hour,
+    ...more,
+  }));
+
 export function ListScreen() {
-  const rows = files();
-  const [selected, setSelected] = useState<ReadonlySet<number>>(new Set([2, 3, 5]));
+  const [items] = useState(sampleItems);
+  const [sort, setSort] = useState<SortSpec>({ sortBy: 'modifyTime', sortDir: 'desc' });
+  const rows = useMemo(
+    () => items.toSorted(itemComparison(sort)).map(item => toDiskRow(item)),
+    [items, sort],
+  );
+  const [selected, setSelected] = useState<ReadonlySet<string>>(
+    () => new Set([2, 3, 5].map(index => items[index]!.key)),
+  );
   const [menu, setMenu] = useState<{ x: number; y: number }>();
-  const [view, setView] = useState('list');
-  const [tab, setTab] = useState('all');
-  const toggle = (row: number, on: boolean) =>
-    setSelected(new Set(on ? [...selected, row] : [...selected].filter(other => other !== row)));
-  const all = selected.size === rows.length;
+  const [view, setView] = useState<ViewMode>('list');
+  const [tab, setTab] = useState<TypeTab>('all');
+  const [renaming, setRenaming] = useState(() => items[7]?.key);
+  const body = useRef<HTMLDivElement>(null);
+
+  const toggle = useCallback(
+    (id: string, on: boolean) =>
+      setSelected(old => new Set(on ? [...old, id] : [...old].filter(other => other !== id))),
+    [],
+  );
+  const events = useRowEvents({
+    onClick: id => setSelected(new Set([id])),
+    onOpen: setRenaming,
+    onBlankClick: () => setSelected(new Set()),
+  });
+  const selectAll = (all: boolean) => setSelected(new Set(all ? items.map(({ key }) => key) : []));
+  const list = {
+    bodyRef: body,
+    bodyEvents: {
+      ...events,
+      onContextMenu: (event: MouseEvent) => {
+        event.preventDefault();
+        if (rowIdOf(event.target)) setMenu({ x: event.clientX, y: event.clientY });
+      },
+    },
+  };
+  const entryOf = (row: FileRow<DiskItem>) => ({
+    ...row,
+    selected: selected.has(row.id),
+    dimmed: row.ext === 'zip',
+    onToggle: toggle,
+    nameField: row.id === renaming && (
+      <NameField
+        value={row.name}
+        label={row.name}
+        select="stem"
+        size={view === 'grid' ? 'small' : undefined}
+        onCommit={() => setRenaming(undefined)}
+        onCancel={() => setRenaming(undefined)}
+      />
+    ),
+  });
+
   return (
     <div className="sample-list">
-      <div className="sample-list__tools">
-        <Button theme="primary" icon="upload" menuOpen={false}>
-          {translate('上传')}
-        </Button>
-        <Button icon="add" menuOpen={false}>
-          {translate('新建')}
-        </Button>
-      </div>
-      <div className="sample-list__filter">
-        <TabStrip
-          label={translate('类型')}
-          items={[
-            { key: 'all', label: translate('全部') },
-            { key: 'doc', label: translate('文档') },
-            { key: 'image', label: translate('图片') },
-            { key: 'video', label: translate('视频') },
-          ]}
-          activeKey={tab}
-          onChange={setTab}
-        />
-        <SegmentedSwitch
-          ariaLabel={sample('视图', 'View')}
-          options={[
-            { key: 'list', label: sample('列表', 'List'), icon: 'view-list' },
-            { key: 'grid', label: sample('网格', 'Grid'), icon: 'view-grid' },
-          ]}
-          value={view}
-          onChange={setView}
-        />
-      </div>
-      <div className="sample-list__head">
-        <Checkbox
-          aria-label={translate('全选')}
-          checked={all}
-          mixed={selected.size > 0 && !all}
-          onChange={() => setSelected(new Set(all ? [] : rows.keys()))}
-        />
-        <span className="sample-list__head-name">{translate('名称')}</span>
-        <span>{translate('修改时间')}</span>
-        <span>{translate('类型')}</span>
-        <span>{translate('大小')}</span>
-      </div>
-      {rows.map(({ name, kind, time, type, size }, row) => (
-        // biome-ignore lint/a11y/noStaticElementInteractions: the menu's entries are also on the selection bar
-        <div
-          key={name}
-          className={joinClasses('sample-list__row', selected.has(row) && 'sample-list__row--selected')}
-          onContextMenu={event => {
-            event.preventDefault();
-            setMenu({ x: event.clientX, y: event.clientY });
-          }}
+      <PageHeader
+        metaSlot={
+          <>
+            <Button theme="primary" icon="upload" menuOpen={false}>
+              {translate('上传')}
+            </Button>
+            <Button icon="add" menuOpen={false}>
+              {translate('新建')}
+            </Button>
+          </>
+        }
+        titleSlot={
+          view === 'list' ? (
+            <TabStrip label={translate('类型')} items={listTypeTabs()} activeKey={tab} onChange={setTab} />
+          ) : (
+            <Breadcrumb items={path()} />
+          )
+        }
+        actionsSlot={
+          <>
+            {view === 'grid' && <SortMenu sort={sort} onChange={setSort} />}
+            <ViewSwitch mode={view} onChange={setView} />
+          </>
+        }
+      />
+      {view === 'list' ? (
+        <FileTable
+          {...list}
+          sort={sort}
+          onSortChange={setSort}
+          selectAllSlot={
+            <SelectAllCheckbox total={rows.length} selectedCount={selected.size} onToggle={selectAll} />
+          }
         >
-          <Checkbox aria-label={name} checked={selected.has(row)} onChange={on => toggle(row, on)} />
-          <FileKindPicture kind={kind} />
-          <EllipsisText className="sample-list__name" text={name} />
-          <span>{time}</span>
-          <span>{type}</span>
-          <span>{size}</span>
-        </div>
-      ))}
-      {selected.size > 0 && (
-        <div className="sample-list__bar">
-          {/* The bar is dark in both themes, and so are the controls on it. */}
-          <div className="sample-list__actions" data-theme="dark">
-            <span>
-              {translate('已选择\u00A0{{selectedCount}}\u00A0项', { selectedCount: selected.size })}
-            </span>
-            <Button variant="text" icon="download">
-              {translate('下载')}
-            </Button>
-            <Button variant="text" icon="share">
-              {translate('分享')}
-            </Button>
-            <Button variant="text" icon="delete">
-              {translate('删除')}
-            </Button>
-            <Button variant="text" onClick={() => setSelected(new Set())}>
-              {translate('取消选择')}
-            </Button>
-          </div>
-        </div>
+          {rows.map(row => (
+            <FileListRow
+              key={row.id}
+              {...entryOf(row)}
+              progressSlot={
+                row.ext === 'mp4' && (
+                  <span className="sample-list__progress">
+                    <ProgressBar value={0.64} label={row.name} />
+                    64%
+                  </span>
+                )
+              }
+            />
+          ))}
+        </FileTable>
+      ) : (
+        <FileGrid {...list}>
+          {rows.map(row => (
+            <FileGridCard key={row.id} {...entryOf(row)} />
+          ))}
+        </FileGrid>
       )}
+      <BatchActionBar
+        selectedCount={selected.size}
+        selectAll={selected.size === rows.length}
+        onSelectAllChange={selectAll}
+        onCancel={() => setSelected(new Set())}
+        actions={[
+          { key: 'download', icon: 'download', label: translate('下载'), onClick: () => {} },
+          { key: 'share', icon: 'share', label: translate('分享'), onClick: () => {} },
+          { key: 'delete', icon: 'delete', label: translate('删除'), onClick: () => {} },
+        ]}
+        moreActions={[
+          { key: 'move', icon: 'folder-move', label: translate('移动到'), onClick: () => {} },
+          { key: 'rename', icon: 'edit', label: translate('重命名'), disabled: true, onClick: () => {} },
+        ]}
+      />
       <Menu open={Boolean(menu)} position={menu} items={fileMenu()} onClose={() => setMenu(undefined)} />
     </div>
   );
 }
+
+const path = () =>
+  ['Harbel', sample('设计部', 'Design'), '2025', sample('夏季产品拍摄', 'Summer shoot')].map(label => ({
+    key: label,
+    label,
+    onClick: () => {},
+  }));
