@@ -29,29 +29,31 @@ export function BatchActionBar(props: BatchActionBarProps) {
   const { selectedCount, actions, moreActions = [], selectAll = false } = props;
   if (selectedCount <= 0 || actions.length + moreActions.length === 0) return null;
   return (
-    // Dark in both themes, and so are the controls on it.
-    <div className="batch-bar" role="toolbar" data-theme="dark">
-      <Checkbox
-        aria-label={translate('全选')}
-        checked={selectAll}
-        mixed={!selectAll}
-        disabled={props.selectAllDisabled}
-        onChange={() => props.onSelectAllChange(!selectAll)}
-      />
-      <span className="batch-bar__count">
-        {translate('已选择\u00A0{{selectedCount}}\u00A0项', { selectedCount })}
-      </span>
-      {actions.map(({ key, label, icon, disabled, title, onClick }) => (
-        <Tooltip key={key} text={title}>
-          <Button variant="text" icon={icon} disabled={disabled} onClick={onClick}>
-            {label}
-          </Button>
-        </Tooltip>
-      ))}
-      {moreActions.length > 0 && <MoreActions actions={moreActions} />}
-      <Button variant="text" className="batch-bar__cancel" onClick={props.onCancel}>
-        {translate('取消选择')}
-      </Button>
+    <div className="batch-bar">
+      {/* The bar is dark in both themes, and so are the controls on it. */}
+      <div className="batch-bar__tools" role="toolbar" data-theme="dark">
+        <Checkbox
+          aria-label={translate('全选')}
+          checked={selectAll}
+          mixed={!selectAll}
+          disabled={props.selectAllDisabled}
+          onChange={() => props.onSelectAllChange(!selectAll)}
+        />
+        <span className="batch-bar__count">
+          {translate('已选择\u00A0{{selectedCount}}\u00A0项', { selectedCount })}
+        </span>
+        {actions.map(({ key, label, icon, disabled, title, onClick }) => (
+          <Tooltip key={key} text={title}>
+            <Button variant="text" icon={icon} disabled={disabled} onClick={onClick}>
+              {label}
+            </Button>
+          </Tooltip>
+        ))}
+        {moreActions.length > 0 && <MoreActions actions={moreActions} />}
+        <Button variant="text" className="batch-bar__cancel" onClick={props.onCancel}>
+          {translate('取消选择')}
+        </Button>
+      </div>
     </div>
   );
 }

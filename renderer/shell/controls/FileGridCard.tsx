@@ -25,7 +25,7 @@ export const FileGridCard = memo(function FileGridCard(props: FileEntryProps) {
         variant={props.iconVariant}
         size={96}
       />
-      {props.nameField ?? <EllipsisText className="file-card__name" text={name} data-row-name />}
+      {props.nameField || <EllipsisText className="file-card__name" text={name} data-row-name />}
       <Checkbox aria-label={name} checked={selected} onChange={checked => onToggle(id, checked)} />
       {onFavorite && <FileFavButton favorited={favorited} onToggle={() => onFavorite(id)} />}
     </div>

@@ -35,10 +35,10 @@ export const FileListRow = memo(function FileListRow(props: FileListRowProps) {
           variant={props.iconVariant}
           size={36}
         />
-        {props.nameField ?? <EllipsisText text={name} data-row-name />}
+        {props.nameField || <EllipsisText text={name} data-row-name />}
         {onFavorite && <FileFavButton favorited={favorited} onToggle={() => onFavorite(id)} />}
       </span>
-      <span {...gridRoles.cell}>{props.progressSlot ?? props.timeText}</span>
+      <span {...gridRoles.cell}>{props.progressSlot || props.timeText}</span>
       <span {...gridRoles.cell}>{props.typeText}</span>
       <span {...gridRoles.cell}>{props.sizeText}</span>
     </div>
