@@ -23,7 +23,6 @@ export interface FolderReader {
 }
 
 const pageSize = 500;
-const mostPages = 60;
 /** The folder or the file is gone. */
 const goneCodes = [1019, 1020, 1119, 1120, 1121, 210104, -44462];
 
@@ -35,78 +34,66 @@ export async function matchesCloudFile(
   place: CloudFilePlace,
   top: TopFolders,
 ): Promise<boolean> {
+  const isInMain = place.pdirKey === top.mainDirKey || place.pdirKey === top.rootDirKey;
   try {
-    return await findFile(reader, place, top);
-  } catch (error) {
-    throw new DiskError({
-      code: 'disk/native_edit_target_check_failed',
-      message: translate('无法核对本地编辑回传目标'),
-      cause: error,
-    });
+    return await (isInMain ? matchesInMain(reader, place, top) : matchesInFolder(reader, place));
+  } catch (cause) {
+    if (!isInMain && isGone(cause)) return false;
+    const message = translate('无法核对本地编辑回传目标');
+    throw new DiskError({ code: 'disk/native_edit_target_check_failed', message, cause });
   }
 }
 
-async function findFile(reader: FolderReader, place: CloudFilePlace, top: TopFolders): Promise<boolean> {
-  const { pdirKey } = place;
-  const isInMain = pdirKey === top.mainDirKey || pdirKey === top.rootDirKey;
-  const listedKey = isInMain ? top.mainDirKey : pdirKey;
-  if (!pdirKey || !listedKey) throw new Error('Missing cloud directory key');
-  try {
-    const dirName = isInMain ? undefined : await nameOfFolder(reader, place);
-    return dirName !== false && (await findInFolder(reader, listedKey, dirName, place, top));
-  } catch (error) {
-    if (!isInMain && isGone(error)) return false;
-    throw error;
-  }
-}
-
-/** False when the folder lies elsewhere now. */
-async function nameOfFolder(
+async function matchesInMain(
   reader: FolderReader,
-  { pdirKey, ppdirKey }: CloudFilePlace,
-): Promise<string | false> {
-  const path = await reader.getBreadcrumb(pdirKey);
-  const folder = path.at(-1);
-  if (folder?.key !== pdirKey || !folder.name)
-    throw new Error('Cloud directory is missing from its breadcrumb');
-  if (!ppdirKey) return folder.name;
-  const parent = path.at(-2);
-  if (!parent) throw new Error('Cloud directory parent is missing from its breadcrumb');
-  return parent.key === ppdirKey && folder.name;
-}
-
-async function findInFolder(
-  reader: FolderReader,
-  listedKey: string,
-  dirName: string | undefined,
   { pdirKey, fileId, fileName }: CloudFilePlace,
   { mainDirKey, rootDirKey }: TopFolders,
 ): Promise<boolean> {
-  let cursor = '';
+  if (!mainDirKey) throw new Error('Missing cloud directory key');
+  const file = await findItem(reader, mainDirKey, fileId);
+  if (!file || file.isDir || file.name !== fileName) return false;
+  if (pdirKey === rootDirKey && file.parentKey === mainDirKey) {
+    throw new Error('Main view did not confirm the physical file parent');
+  }
+  return file.parentKey === pdirKey || file.parentKey === rootDirKey;
+}
+
+async function matchesInFolder(
+  reader: FolderReader,
+  { pdirKey, ppdirKey, fileId, fileName }: CloudFilePlace,
+): Promise<boolean> {
+  if (!pdirKey) throw new Error('Missing cloud directory key');
+  const path = await reader.getBreadcrumb(pdirKey);
+  const folder = path.at(-1);
+  if (folder?.key !== pdirKey || !folder.name) {
+    throw new Error('Cloud directory is missing from its breadcrumb');
+  }
+  if (ppdirKey) {
+    const parent = path.at(-2);
+    if (!parent) throw new Error('Cloud directory parent is missing from its breadcrumb');
+    if (parent.key !== ppdirKey) return false;
+  }
+  const file = await findItem(reader, pdirKey, fileId, folder.name);
+  return file !== undefined && !file.isDir && file.name === fileName && file.parentKey === pdirKey;
+}
+
+/** Begins anew once when the folder changes meanwhile. */
+async function findItem(reader: FolderReader, dirKey: string, key: string, dirName?: string) {
   let hasRestarted = false;
-  let seen = new Set(['']);
-  for (let pages = 0; pages < mostPages; pages++) {
-    const page = await reader.listDirPage(listedKey, cursor, pageSize, dirName);
+  const seen = new Set<string>();
+  for (let cursor = ''; !seen.has(cursor); ) {
+    seen.add(cursor);
+    const page = await reader.listDirPage(dirKey, cursor, pageSize, dirName);
     if (page.overflow) {
       if (hasRestarted) break;
       hasRestarted = true;
+      seen.clear();
       cursor = '';
-      seen = new Set(['']);
-      pages = -1;
       continue;
     }
-    const file = page.items.find(item => item.key === fileId);
-    if (file) {
-      if (file.isDir || file.name !== fileName) return false;
-      if (pdirKey === rootDirKey && file.parentKey === mainDirKey) {
-        throw new Error('Main view did not confirm the physical file parent');
-      }
-      return file.parentKey === pdirKey || (pdirKey === mainDirKey && file.parentKey === rootDirKey);
-    }
-    if (!page.hasMore) return false;
+    const item = page.items.find(other => other.key === key);
+    if (item || !page.hasMore) return item;
     cursor = page.nextVersion;
-    if (seen.has(cursor)) break;
-    seen.add(cursor);
   }
   throw new Error('Cloud file lookup did not complete');
 }

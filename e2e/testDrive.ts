@@ -1,0 +1,86 @@
+import { makeIpc } from '../bridge/page/ipc';
+import type { PageTransport } from '../bridge/page/transport';
+import type { TestCloud } from '../cloud/testCloud';
+import { BridgeRegistry } from '../main/bridge/registry';
+import type { DirectoryCache } from '../main/core/diskCache/DirectoryCache';
+import { DiskDatabase } from '../main/core/diskCache/DiskDatabase';
+import { registerDiskCacheHandlers } from '../main/handlers/diskCacheHandlers';
+import type { AccountSwitch } from '../main/lifecycle/AccountSwitch';
+import { DiskLocalStore } from '../renderer/files/listing/DiskLocalStore';
+import { createDiskServiceBundle } from '../renderer/files/services/createDiskServiceBundle';
+import type { ApiClient } from '../renderer/foundation/request/ApiClient';
+import { createRequestService } from '../renderer/foundation/request/RequestService';
+import { createAppStore } from '../renderer/foundation/store/appStore';
+import type { ShellPage } from '../shell/types';
+
+/** Sees a command before it is sent, or its answer before the page does, and can hold it up. */
+type Watch = (command: string) => unknown;
+
+/** The drive's services of a page without a browser, over a real cloud and the host's real cache. */
+export async function openTestDrive(cloud: TestCloud, files = 0, folders = 0) {
+  const user = await cloud.user();
+  const uid = user.cookies.get('uid');
+  const fill = async (path: string, files: number, folders = 0) =>
+    ((await user.control('POST', 'fill', { uid, path, files, folders })) as { dir_key: string }).dir_key;
+  const folder = files + folders > 0 ? await fill('/a', files, folders) : user.main;
+
+  const database = new DiskDatabase(':memory:');
+  const registry = new BridgeRegistry();
+  registerDiskCacheHandlers({
+    registry,
+    directoryCache: { database } as DirectoryCache,
+    accountSwitch: { pageMayUseDirectoryCache: () => true } as unknown as AccountSwitch,
+  });
+  const page = { id: 1, destroyed: false } as ShellPage;
+  const transport = {
+    request: (channel: string, args: unknown[]) => registry.request(page, channel, args),
+    sync: (channel: string, args: unknown[]) => registry.sync(page, channel, args),
+  } as unknown as PageTransport;
+
+  const drive = {
+    user,
+    folder,
+    fill,
+    database,
+    /** The commands sent so far. */
+    calls: [] as string[],
+    beforeCall: (() => {}) as Watch,
+    afterCall: (() => {}) as Watch,
+    refuse: (name: string, retcode = 1000, times?: number) =>
+      user.control('PUT', 'faults', [{ match: { name }, retcode, times }]),
+    start,
+  };
+  const apiClient = {
+    async request({ url, method, body }: { url: string; method: string; body: unknown }) {
+      const command = /(\w+)\?/.exec(url)![1]!;
+      drive.calls.push(command);
+      await drive.beforeCall(command);
+      const reply = await user.ask(url, { method, body });
+      await drive.afterCall(command);
+      return { data: JSON.parse(reply.body), status: reply.status, headers: {} };
+    },
+  } as unknown as ApiClient;
+
+  /** A page, as after a restart: what it held in memory is gone. */
+  function start() {
+    const store = createAppStore();
+    const services = createDiskServiceBundle({
+      request: createRequestService({ apiClient }),
+      localStore: new DiskLocalStore(makeIpc(transport)),
+      store,
+      onMutationCompleted: () => {},
+      onItemsRemoved: () => {},
+      getVipState: () => ({ isVip: false, isSuperVip: false }),
+    });
+    return {
+      ...services,
+      disk: services.diskService,
+      /** As the pages open folders. */
+      open: (dirKey: string) => services.diskService.openDir(dirKey, { getAbstractUrl: true }),
+      store,
+      shown: () => store.getState().disk,
+      names: () => store.getState().disk.current?.items.map(item => item.name) ?? [],
+    };
+  }
+  return drive;
+}

@@ -1,0 +1,87 @@
+import { afterAll, afterEach, beforeAll, expect, test, vi } from 'vitest';
+import { startTestCloud, type TestCloud } from '../../../cloud/testCloud';
+import { openTestDrive } from '../../../e2e/testDrive';
+
+let cloud: TestCloud;
+beforeAll(async () => {
+  cloud = await startTestCloud();
+});
+afterEach(() => cloud.client().control('POST', 'reset'));
+afterAll(() => cloud.stop());
+
+/** A page that has just deleted all files of a folder. */
+async function pageWithFullBin(files: number) {
+  const drive = await openTestDrive(cloud, files);
+  const page = drive.start();
+  const { items } = await page.open(drive.folder);
+  await page.disk.remove(items);
+  const bin = page.recycleService;
+  await bin.loadRecycleList();
+  return { drive, page, bin, list: () => page.store.getState().diskRecycle };
+}
+
+test('items go back to the folders they came from, and the open one shows them', async () => {
+  const { drive, page, bin, list } = await pageWithFullBin(2);
+  const other = await drive.fill('/b', 1);
+  await page.disk.remove(await page.disk.queryDirContent(other));
+  await page.open(drive.folder);
+  const progress = vi.fn();
+  await bin.restoreItems(await bin.loadRecycleList(), progress);
+  expect(progress.mock.calls.sort()).toEqual(
+    [
+      [1, 3],
+      [3, 3],
+    ].sort(),
+  );
+  expect(list().items).toEqual([]);
+  await vi.waitFor(() => expect(page.names().sort()).toEqual(['文件 1.txt', '文件 2.txt']));
+  expect(await page.disk.queryDirContent(other)).toHaveLength(1);
+});
+
+test('after a deletion for good the list goes on without a gap, also when a page was on its way', async () => {
+  const { drive, bin, list } = await pageWithFullBin(250);
+  await bin.removeItems(list().items.slice(0, 30));
+  const next = bin.loadMoreRecycleList();
+  await bin.removeItems(list().items.slice(0, 10));
+  await next;
+  expect(await bin.loadAllRecycleList()).toHaveLength(210);
+  expect(drive.calls.filter(command => command === 'DiskRecycleDirFileClear')).toHaveLength(2);
+});
+
+test('a list that was asked for before a deletion does not bring the deleted back', async () => {
+  const { drive, bin, list } = await pageWithFullBin(3);
+  const [item] = list().items;
+  let removal: Promise<void> | undefined;
+  drive.afterCall = command => {
+    if (command === 'DiskRecycleList') return (removal ??= bin.removeItems([item!]));
+  };
+  await bin.refreshListInBackground();
+  expect(list().items).toHaveLength(2);
+});
+
+test('a refused deletion says why, even if the list can not be read either, and deletes nothing', async () => {
+  const { drive, bin, list } = await pageWithFullBin(2);
+  await drive.user.control('PUT', 'faults', [{ match: { protocol: 'harbelOrdiskClient' }, retcode: 1000 }]);
+  for (const [change, code] of [
+    [() => bin.removeItems(list().items), 'disk/recycle_clear_failed'],
+    [() => bin.clearAllRecycle(), 'disk/recycle_clear_all_failed'],
+  ] as const) {
+    await expect(change()).rejects.toMatchObject({ code });
+  }
+  expect(list()).toMatchObject({ items: [], loading: false });
+  expect(list().error).toBeTruthy();
+  await cloud.client().control('POST', 'reset');
+  expect(await bin.refreshRecycleList()).toHaveLength(2);
+});
+
+test('a restore that fails half-way tells how many items are back', async () => {
+  const { drive, bin, list } = await pageWithFullBin(70);
+  let requests = 0;
+  drive.beforeCall = command => {
+    if (command === 'DiskRecycleDirFileBatchRestore' && ++requests === 2)
+      return drive.refuse(command, 1053, 1);
+  };
+  await expect(bin.restoreItems(list().items)).rejects.toThrow(/^成功还原 30 项，40 项还原失败：/);
+  expect(requests).toBe(2);
+  expect(list().items).toHaveLength(40);
+});

@@ -1,0 +1,217 @@
+import { afterAll, afterEach, beforeAll, expect, test, vi } from 'vitest';
+import { startTestCloud, type TestCloud } from '../../../cloud/testCloud';
+import { harbelOrdiskClient } from '../../../common/wire/harbelOrdiskClient';
+import { openTestDrive } from '../../../e2e/testDrive';
+
+let cloud: TestCloud;
+beforeAll(async () => {
+  cloud = await startTestCloud();
+});
+afterEach(() => cloud.client().control('POST', 'reset'));
+afterAll(() => cloud.stop());
+
+const listCommand = 'DiskDirFileInfoList';
+
+/** Another client of the account makes a folder. */
+const makeElsewhere = (drive: Awaited<ReturnType<typeof openTestDrive>>, dir_name: string) =>
+  drive.user.call(harbelOrdiskClient.DiskDirCreate, {
+    pdir_key: drive.folder,
+    dir_name,
+    file_exist_option: 2,
+    create_type: 1,
+  });
+
+test('a folder shows its first rows early, and after a restart at once, until it is compared with the service', async () => {
+  const drive = await openTestDrive(cloud, 1200, 3);
+  const first = drive.start();
+  const seen: number[] = [];
+  first.store.subscribe(() => seen.push(first.names().length));
+  await first.open(drive.folder);
+  expect(seen).toEqual([0, 100, 1203]);
+  await vi.waitFor(() => expect(drive.database.countItems(drive.folder)).toBe(1203));
+
+  await makeElsewhere(drive, '别处');
+  const gone = first.shown().current!.items.at(-1)!;
+  await drive.user.call(harbelOrdiskClient.DiskDirFileBatchDeleteEx, {
+    dir_list: [],
+    file_list: [{ pdir_key: drive.folder, file_id: gone.key }],
+  });
+  const second = drive.start();
+  const opening = second.open(drive.folder);
+  expect(second.shown()).toMatchObject({ status: 'fulfilled', current: { hasMore: true, total: 1203 } });
+  expect(second.names()).toHaveLength(500);
+  await opening;
+  await vi.waitFor(() => expect(second.names()).toContain('别处'));
+  expect(second.names()).toHaveLength(1203);
+  expect(second.names()).not.toContain(gone.name);
+  await vi.waitFor(() =>
+    expect(new Set(drive.database.getItemsPage(drive.folder, 0, 2000)?.items.map(item => item.name))).toEqual(
+      new Set(second.names()),
+    ),
+  );
+});
+
+test('rows with pictures need no answer of the service, and the same rows are not drawn twice', async () => {
+  const drive = await openTestDrive(cloud, 20);
+  await drive.start().open(drive.folder);
+  await vi.waitFor(() => expect(drive.database.countItems(drive.folder)).toBe(20));
+  drive.database.getRawDb().exec("UPDATE disk_items SET thumb_url = 'http://x/' WHERE name = '文件 1.txt'");
+
+  const page = drive.start();
+  await drive.user.control('PUT', 'faults', [{ match: { name: listCommand }, status: 503 }]);
+  await page.open(drive.folder);
+  expect(page.shown()).toMatchObject({ status: 'fulfilled', current: { hasMore: false } });
+  await vi.waitFor(() => expect(drive.calls.at(-1)).toBe(listCommand));
+
+  await cloud.client().control('POST', 'reset');
+  await page.disk.refreshCurrentDir();
+  const { current } = page.shown();
+  await page.disk.refreshCurrentDir();
+  expect(page.shown().current).toBe(current);
+});
+
+test('the answer for a folder that was left does not show', async () => {
+  const drive = await openTestDrive(cloud, 3);
+  const other = await drive.fill('/b', 1);
+  const page = drive.start();
+  let letGo = () => {};
+  drive.afterCall = () => {
+    drive.afterCall = () => {};
+    return new Promise<void>(resolve => {
+      letGo = resolve;
+    });
+  };
+  const left = page.open(drive.folder);
+  await vi.waitFor(() => expect(drive.calls).toHaveLength(1));
+  await page.open(other);
+  letGo();
+  expect((await left).items).toHaveLength(3);
+  expect(page.shown().current?.dirKey).toBe(other);
+});
+
+test('a load begins anew when the user changes the folder meanwhile, also if the service answered before', async () => {
+  const drive = await openTestDrive(cloud, 1200);
+  const page = drive.start();
+  let changed: Promise<unknown> | undefined;
+  drive.afterCall = async command => {
+    if (command !== listCommand || drive.calls.length !== 3 || changed) return;
+    changed = page.disk.createFolder(drive.folder, '新');
+    await changed;
+  };
+  const { items } = await page.open(drive.folder);
+  expect(items).toHaveLength(1201);
+  expect(page.names().filter(name => name === '新')).toHaveLength(1);
+});
+
+test('a folder that never stands still is not shown by halves', async () => {
+  const drive = await openTestDrive(cloud, 1200);
+  const page = drive.start();
+  const { FileItem_items } = await drive.user.call(harbelOrdiskClient.DiskDirFileInfoList, {
+    dir_key: drive.folder,
+    load_type: 1,
+  });
+  drive.beforeCall = () =>
+    drive.user.call(harbelOrdiskClient.DiskDirFileBatchDeleteEx, {
+      dir_list: [],
+      file_list: [{ pdir_key: drive.folder, file_id: FileItem_items.pop()!.file_id }],
+    });
+  await expect(page.open(drive.folder)).rejects.toMatchObject({
+    code: 'disk/open_dir_failed',
+    cause: { code: 'disk/list_overflow' },
+  });
+  expect(page.shown()).toMatchObject({ status: 'rejected', errorMessage: '目录打开失败', current: null });
+});
+
+test('a listing that the host refuses is compared once more and then kept', async () => {
+  vi.useFakeTimers({ toFake: ['setTimeout'] });
+  try {
+    const drive = await openTestDrive(cloud, 600);
+    const page = drive.start();
+    drive.afterCall = () => drive.database.bumpDirRevision(drive.folder);
+    await page.open(drive.folder);
+    drive.afterCall = () => {};
+    const isKept = () => drive.database.countItems(drive.folder) === 600;
+    expect(isKept()).toBe(false);
+    while (!isKept()) {
+      vi.advanceTimersByTime(500);
+      await new Promise(setImmediate);
+    }
+  } finally {
+    vi.useRealTimers();
+  }
+});
+
+test('changes show at once and are still there after a restart', async () => {
+  const drive = await openTestDrive(cloud, 4, 1);
+  const page = drive.start();
+  await page.open(drive.folder);
+  const find = (name: string) => page.shown().current!.items.find(item => item.name === name)!;
+  await page.disk.createFolder(drive.folder, '新');
+  await page.disk.createFolder(drive.folder, '文件夹 1');
+  await page.disk.rename(find('文件 1.txt'), '一.PDF');
+  expect(find('一.PDF').fileType).toBe('pdf');
+  await page.disk.move([find('文件 2.txt')], drive.folder, find('新').key);
+  await page.disk.remove([find('文件 3.txt')]);
+  const expected = ['一.PDF', '文件 4.txt', '文件夹 1', '新'].sort();
+  expect(page.names().sort()).toEqual(expected);
+  expect(page.shown().current!.total).toBe(4);
+
+  const next = drive.start();
+  await drive.user.control('PUT', 'faults', [{ match: { name: listCommand }, drop: true }]);
+  void next.open(drive.folder).catch(() => {});
+  expect(next.names().sort()).toEqual(expected);
+});
+
+test('what was moved before a refusal is moved, the rest stays', async () => {
+  const drive = await openTestDrive(cloud, 50, 1);
+  const page = drive.start();
+  const { items } = await page.open(drive.folder);
+  const target = items.find(item => item.isDir)!;
+  let moves = 0;
+  drive.beforeCall = command => {
+    if (command === 'DiskDirFileBatchMove' && ++moves === 3) return drive.refuse(command, 1053);
+  };
+  const files = items.filter(item => !item.isDir);
+  await expect(page.disk.move(files, drive.folder, target.key)).rejects.toMatchObject({ ret: 1053 });
+  expect(page.names()).toHaveLength(31);
+  expect(await page.disk.queryDirContent(target.key)).toHaveLength(20);
+});
+
+test('a copy tells which items failed and shows the others', async () => {
+  const drive = await openTestDrive(cloud, 12);
+  const target = await drive.fill('/b', 1);
+  const page = drive.start();
+  const { items } = await page.open(drive.folder);
+  await page.open(target);
+  await expect(page.disk.copy(items, drive.folder, target)).rejects.toMatchObject({
+    code: 'disk/copy_partial_failed',
+    message: '已复制 11 项，1 项复制失败：文件/目录名重名错误',
+  });
+  expect(page.names()).toHaveLength(12);
+  await expect(page.disk.copy(items, drive.folder, target)).rejects.toThrow('文件/目录名重名错误');
+});
+
+for (const { when, limit, requests } of [
+  { when: 'as large as the service takes them', limit: 100, requests: 3 },
+  { when: 'smaller when it takes fewer', limit: 30, requests: 17 },
+]) {
+  test(`deletions go out in requests ${when}`, async () => {
+    const drive = await openTestDrive(cloud, 250);
+    const page = drive.start();
+    const { items } = await page.open(drive.folder);
+    await drive.user.control('PUT', 'batch', { limit });
+    const progress: number[] = [];
+    await page.disk.remove(items, done => progress.push(done));
+    expect(drive.calls.filter(command => command === 'DiskDirFileBatchDeleteEx')).toHaveLength(requests);
+    expect(progress).toHaveLength(3);
+    expect([progress[0], progress[2]]).toEqual([100, 250]);
+    expect(page.names()).toEqual([]);
+  });
+}
+
+test('a picker gets all folders, however many there are', async () => {
+  const drive = await openTestDrive(cloud, 700, 600);
+  const folders = await drive.start().disk.loadSubDirs(drive.folder);
+  expect(folders).toHaveLength(600);
+  expect(drive.calls).toHaveLength(3);
+});
