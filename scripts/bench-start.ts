@@ -1,10 +1,34 @@
-// How long a person waits for the first window, and a page for the host. Needs a built client: npm run build.
+// How long a person waits for a window, and a page for the host. Needs a built client: npm run build.
+import { readdirSync, readFileSync } from 'node:fs';
 import '../bridge/page/globals';
 import { channels } from '../bridge/channels';
+import { type Client, demoAccount } from '../e2e/client';
 import { Machine } from '../e2e/machine';
 
 const median = (values: number[]) => values.sort((a, b) => a - b)[Math.floor(values.length / 2)] ?? 0;
 const print = (what: string, ms: number) => console.log(`${what.padEnd(44)} ${ms.toFixed(1).padStart(8)} ms`);
+
+/** When the main window's frame, with the account in it, was on the screen. */
+async function framePainted(client: Client): Promise<number> {
+  const index = await client.page('index');
+  const seen = await index.waitForFunction(() => document.querySelector('.storage-button') && Date.now());
+  return (await seen.jsonValue()) as number;
+}
+
+/** The memory of a process and all that it started, shared parts counted once, in MiB. */
+function memoryOf(pid: number): number {
+  const children = readdirSync('/proc').filter(name => {
+    try {
+      // The name before the parent may hold anything, but no line break.
+      return Number(/\) \S (\d+)/.exec(readFileSync(`/proc/${name}/stat`, 'utf8'))?.[1]) === pid;
+    } catch {
+      return false;
+    }
+  });
+  const rollup = readFileSync(`/proc/${pid}/smaps_rollup`, 'utf8');
+  const own = Number(/^Pss:\s+(\d+)/m.exec(rollup)?.[1]) / 1024;
+  return children.reduce((sum, child) => sum + memoryOf(Number(child)), own);
+}
 
 const machine = await Machine.start();
 try {
@@ -22,8 +46,28 @@ try {
   }
   print('start to the first painted window, median of 5', median(starts));
 
-  const client = await machine.startClient();
-  const page = await client.signIn();
+  let client = await machine.startClient();
+  const login = await client.page('login');
+  const account = login.frameLocator('iframe').locator(`button[value="${demoAccount}"]`);
+  const clicked = await account.evaluate((button: HTMLButtonElement) => {
+    setTimeout(() => button.click());
+    return Date.now();
+  });
+  print('click on the account to the painted frame', (await framePainted(client)) - clicked);
+
+  const frames: number[] = [];
+  for (let run = 0; run < 5; run += 1) {
+    await client.quit();
+    const began = Date.now();
+    client = await machine.startClient();
+    frames.push((await framePainted(client)) - began);
+  }
+  print('start to the painted frame, median of 5', median(frames));
+  console.log(
+    `${'memory of all processes'.padEnd(44)} ${memoryOf(client.program.pid).toFixed(0).padStart(8)} MiB`,
+  );
+
+  const page = await client.page('index');
   // The runner of this script marks named functions, and the page doesn't know how.
   await page.evaluate('globalThis.__name = named => named');
   const { get, set } = channels.storage;
