@@ -149,11 +149,12 @@ export class DiskListLoader {
       if (dir.pending === load) dir.pending = undefined;
     }
     // The folder has changed since.
+    if (attemptsLeft === 0) await new Promise(resolve => setTimeout(resolve, pauseAfterChange));
     const cached = this.getCachedSnapshot(request.dirKey);
     if (cached) return cached;
-    if (!dir.pending && attemptsLeft === 0) throw superseded();
     // Who has rows already keeps them until all are there.
-    return this.loadCurrent(request, load.wantsRows ? load.show : undefined, attemptsLeft - 1);
+    const onPartial = load.wantsRows ? load.show : undefined;
+    return this.loadCurrent(request, onPartial, Math.max(0, attemptsLeft - 1));
   }
 
   /** Runs up to the first rows without a pause: they are drawn with the click that asks for them. */
@@ -199,17 +200,22 @@ export class DiskListLoader {
     const { revision, total } = head;
     const dir = this.dir(dirKey);
     const items = [...head.items];
+    // Counted page by page: all at once would take longer than a frame.
+    const keys = new Set(items.map(item => item.key));
     let cursor = head.nextCursor;
     if (cursor !== null) load.show({ ...snapshotOf(request, head.items), total, hasMore: true });
     while (cursor !== null) {
       const page = await this.needs.localStore.getItemsPageAsync(dirKey, cursor, localPageSize, revision);
       if (!page || page.revision !== revision || dir.generation !== generation) return undefined;
       if (page.nextCursor !== null && page.nextCursor <= cursor) return undefined;
-      for (const item of page.items) items.push(item);
+      for (const item of page.items) {
+        items.push(item);
+        keys.add(item.key);
+      }
       cursor = page.nextCursor;
     }
     // The service may have been faster.
-    if (dir.pending !== load || new Set(items.map(item => item.key)).size !== total) return undefined;
+    if (dir.pending !== load || items.length !== total || keys.size !== total) return undefined;
     const snapshot = snapshotOf(request, items);
     this.needs.cache.set(dirKey, snapshot);
     dir.isMirrored = true;

@@ -23,14 +23,14 @@ export class ListingCollector {
 
   /** What turns an older list into this one, whatever their orders. */
   changesFrom(older: readonly DiskItem[]): ListingChanges {
-    const upserts = new Set(this.items);
+    const isKnown = new Uint8Array(this.items.length);
     const deletes: string[] = [];
     for (const item of older) {
       const place = this.places.get(item.key);
       if (place === undefined) deletes.push(item.key);
-      else if (isSame(item, this.items[place]!)) upserts.delete(this.items[place]!);
+      else if (isSame(item, this.items[place]!)) isKnown[place] = 1;
     }
-    return { upserts: [...upserts], deletes };
+    return { upserts: this.items.filter((_, place) => !isKnown[place]), deletes };
   }
 }
 
