@@ -3,6 +3,7 @@ import type { DiskItem } from '../../common/diskItem';
 import { type FileRow, toDiskRow } from '../files/kinds/fileRow';
 import { itemComparison, type SortSpec } from '../files/kinds/itemOrder';
 import { listTypeTabs, type TypeTab } from '../files/kinds/typeTabs';
+import { useMarqueeSelection } from '../files/mechanics/useMarqueeSelection';
 import { translate } from '../foundation/i18n/i18n';
 import { Button, Menu, NameField, ProgressBar, TabStrip } from '../kit';
 import { BatchActionBar } from '../shell/controls/BatchActionBar';
@@ -79,10 +80,17 @@ export function ListScreen() {
     onBlankClick: () => setSelected(new Set()),
   });
   const selectAll = (all: boolean) => setSelected(new Set(all ? items.map(({ key }) => key) : []));
+  const { onMouseDown } = useMarqueeSelection({
+    container: body,
+    selected,
+    onSelect: setSelected,
+    layoutKey: rows,
+  });
   const list = {
     bodyRef: body,
     bodyEvents: {
       ...events,
+      onMouseDown,
       onContextMenu: (event: MouseEvent) => {
         event.preventDefault();
         if (rowIdOf(event.target)) setMenu({ x: event.clientX, y: event.clientY });

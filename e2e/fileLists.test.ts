@@ -1,0 +1,70 @@
+import type { Browser, Page } from 'playwright-core';
+import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest';
+import { buildGallery, startBrowser } from '../scripts/gallery';
+
+let browser: Browser;
+let page: Page;
+let address: string;
+
+beforeAll(async () => {
+  [address, browser] = await Promise.all([buildGallery('gallery-lists'), startBrowser()]);
+  page = await browser.newPage({ viewport: { width: 1280, height: 640 }, reducedMotion: 'reduce' });
+}, 60_000);
+afterAll(() => browser?.close());
+
+beforeEach(async () => {
+  await page.goto('about:blank');
+  await page.goto(`${address}#list`);
+});
+
+const rowHeight = 56;
+/** Where a row stands at first, beside its texts. */
+const besideRow = async (index: number): Promise<[number, number]> => {
+  const list = await page.locator('.file-table__body').boundingBox();
+  return [700, list!.y + (index + 0.5) * rowHeight];
+};
+const selectedRows = () =>
+  page.$$eval('[data-row-id]', rows =>
+    rows.flatMap((row, index) => (row.getAttribute('aria-selected') === 'true' ? [index] : [])),
+  );
+
+async function drag(from: number, to: [number, number]): Promise<void> {
+  await page.mouse.move(...(await besideRow(from)));
+  await page.mouse.down();
+  await page.mouse.move(...to, { steps: 4 });
+}
+
+test('a band selects what it covers, and its release clicks nothing', async () => {
+  const [x, y] = await besideRow(1);
+  await drag(1, [x + 3, y]);
+  await page.mouse.up();
+  expect(await selectedRows()).toEqual([1]);
+
+  await drag(3, await besideRow(5));
+  await page.mouse.up();
+  expect(await selectedRows()).toEqual([3, 4, 5]);
+  expect(await page.locator('.marquee').count()).toBe(0);
+
+  await page.keyboard.down('Control');
+  await drag(0, [x, y]);
+  await page.mouse.up();
+  await page.keyboard.up('Control');
+  expect(await selectedRows()).toEqual([0, 1, 3, 4, 5]);
+});
+
+test('a band at the lower edge scrolls the list and grows', async () => {
+  await drag(2, [800, 630]);
+  await expect.poll(selectedRows).toEqual([2, 3, 4, 5, 6, 7, 8, 9, 10]);
+  await page.mouse.up();
+});
+
+test('a name opens at the first click, a row at the second', async () => {
+  const opened = page.locator('.lu-name-field input');
+  await page.locator('[data-row-name]').nth(1).dblclick();
+  expect(await opened.count()).toBe(1);
+  await page.keyboard.press('Escape');
+  await page.mouse.click(...(await besideRow(3)));
+  expect(await opened.count()).toBe(0);
+  await page.mouse.dblclick(...(await besideRow(3)));
+  expect(await opened.count()).toBe(1);
+});
