@@ -11,7 +11,6 @@ import { Frames } from './frames';
 import type { Keys } from './keys';
 import { WindowOpener } from './opener';
 import { PageDesk } from './pageDesk';
-import type { Session } from './protocol';
 import { X11, type XWindow } from './x11';
 
 /** The browser with everything that speaks to it: started once, after the client holds its lock. */
@@ -19,9 +18,9 @@ export class Engine {
   readonly switches = new Map<string, string[]>();
   readonly ended = new Signal<[how: string | number | null]>();
   readonly pageGone = new Signal<[page: ShellPage, reason: string, exitCode: number | undefined]>();
-  readonly windowResized = new Signal<[session: Session, size: Size]>();
+  readonly resized = new Signal<[frameId: string, size: Size]>();
   /** With a window's close button. */
-  readonly closeAsked = new Signal<[session: Session]>();
+  readonly closeAsked = new Signal<[frameId: string]>();
   readonly focused = new Signal<[window: XWindow]>();
   readonly frames = new Deferred<Frames>();
   readonly opener = new Deferred<WindowOpener>();
@@ -94,8 +93,8 @@ export class Engine {
     const desk = new PageDesk({ frames, fetch, pagesFolder, calls: () => this.calls, log });
     frames.pageGone.on((...gone) => this.pageGone.emit(...gone));
     desk.keyPressed.on(key => keys.press(key));
-    desk.resized.on((session, size) => this.windowResized.emit(session, size));
-    frames.closeAsked.on(session => this.closeAsked.emit(session));
+    desk.resized.on((frameId, size) => this.resized.emit(frameId, size));
+    frames.closeAsked.on(frameId => this.closeAsked.emit(frameId));
     x11?.focused.on(window => this.focused.emit(window));
     await frames.start();
     this.frames.resolve(frames);

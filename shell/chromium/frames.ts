@@ -55,10 +55,10 @@ const levels: Record<string, ConsoleLine['level']> = { debug: 0, warning: 2, err
 export class Frames {
   readonly windowOpened = new Signal<[target: Target]>();
   /** The user wants to close the window. */
-  readonly closeAsked = new Signal<[session: Session]>();
+  readonly closeAsked = new Signal<[frameId: string]>();
   readonly pageGone = new Signal<[page: FramePage, reason: string, exitCode: number | undefined]>();
   /** A call of the runtime in a document, from whichever frame. */
-  readonly told = new Signal<[text: string, frameId: string, session: Session]>();
+  readonly told = new Signal<[text: string, frameId: string]>();
   private readonly pages = new Map<string, FramePage>();
   private readonly parents = new Map<string, string>();
   private readonly contexts = new Map<Session, Map<number, Context>>();
@@ -195,18 +195,23 @@ export class Frames {
       'Runtime.bindingCalled',
       ({ name, payload, executionContextId }) => {
         const frameId = contexts.get(executionContextId)?.auxData.frameId;
-        if (name === this.needs.binding && frameId) this.told.emit(payload, frameId, session);
+        if (name === this.needs.binding && frameId) this.told.emit(payload, frameId);
       },
     );
     session.on<ConsoleCall>('Runtime.consoleAPICalled', call => {
       const frameId = contexts.get(call.executionContextId)?.auxData.frameId;
       if (frameId) this.pageAround(frameId)?.console.emit(toLine(call));
     });
-    session.on<{ type: string }>('Page.javascriptDialogOpening', ({ type }) => {
+    const navigating = new Set<string>();
+    session.on<{ frameId: string }>('Page.frameStartedNavigating', ({ frameId }) => navigating.add(frameId));
+    session.on<{ frameId: string }>('Page.frameStoppedLoading', ({ frameId }) => navigating.delete(frameId));
+    session.on<{ type: string; frameId: string }>('Page.javascriptDialogOpening', ({ type, frameId }) => {
       if (type !== 'beforeunload') return;
+      // The mouse's back button, for one, asks the same question as the window's close button.
+      const accept = navigating.has(frameId);
       // Until it is answered the page stands still. The host decides, in its own time.
-      void session.send('Page.handleJavaScriptDialog', { accept: false }).catch(() => {});
-      this.closeAsked.emit(session);
+      void session.send('Page.handleJavaScriptDialog', { accept }).catch(() => {});
+      if (!accept) this.closeAsked.emit(frameId);
     });
     session.on('Page.loadEventFired', () => {
       // The browser asks only for pages that somebody has used.

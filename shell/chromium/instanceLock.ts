@@ -1,10 +1,12 @@
-import { chmodSync, mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { chmodSync, mkdirSync, mkdtempSync, readFileSync, rmdirSync, rmSync, writeFileSync } from 'node:fs';
 import { connect, createServer, type Server } from 'node:net';
 import { tmpdir } from 'node:os';
 import path from 'node:path';
 import { setTimeout as sleep } from 'node:timers/promises';
 import Database from 'better-sqlite3';
 import { Signal } from '../signal';
+
+const socketName = 'socket';
 
 /**
  * One running client for each data folder. A file lock of the system decides, because it ends with its process and
@@ -22,29 +24,16 @@ export class InstanceLock {
   /** False when another client holds the lock; it has then got the arguments. */
   async take(args: string[]): Promise<boolean> {
     mkdirSync(this.folder, { recursive: true });
-    const lock = this.lockFile();
-    if (!lock) {
-      await this.tellHolder(args);
-      return false;
+    // The holder may have started a moment ago and not listen yet, or be about to end.
+    for (const limit = performance.now() + 10_000; performance.now() < limit; await sleep(100)) {
+      const lock = this.lockFile();
+      if (lock) {
+        await this.listen(lock);
+        return true;
+      }
+      if (await this.tell(args)) return false;
     }
-    // A folder with a short path that only this user can enter: socket paths end at 107 bytes.
-    const socketFolder = mkdtempSync(path.join(tmpdir(), 'harbel-'));
-    const socket = path.join(socketFolder, 's');
-    const server = createServer({ allowHalfOpen: true }, connection => {
-      let text = '';
-      connection.setEncoding('utf8');
-      connection.on('data', data => (text += data));
-      connection.on('error', () => {});
-      connection.on('end', () => {
-        connection.end('taken');
-        this.secondLaunch.emit(JSON.parse(text) as string[]);
-      });
-    });
-    await new Promise<void>((resolve, reject) => server.once('error', reject).listen(socket, resolve));
-    chmodSync(socket, 0o600);
-    writeFileSync(this.addressFile, socket, { mode: 0o600 });
-    this.held = { lock, server, socketFolder };
-    return true;
+    return false;
   }
 
   release(): void {
@@ -54,6 +43,39 @@ export class InstanceLock {
     server.close();
     rmSync(socketFolder, { recursive: true, force: true });
     lock.close();
+  }
+
+  private async listen(lock: Database.Database): Promise<void> {
+    this.forgetLastSocket();
+    // A folder with a short path that only this user can enter: socket paths end at 107 bytes.
+    const socketFolder = mkdtempSync(path.join(tmpdir(), 'harbel-'));
+    const socket = path.join(socketFolder, socketName);
+    const server = createServer({ allowHalfOpen: true }, connection => {
+      let text = '';
+      connection.setEncoding('utf8');
+      connection.on('data', data => (text += data));
+      connection.on('error', () => {});
+      connection.on('end', () => {
+        connection.end('taken');
+        // A launch that was killed on the way has sent nothing.
+        if (text) this.secondLaunch.emit(JSON.parse(text) as string[]);
+      });
+    });
+    await new Promise<void>((resolve, reject) => server.once('error', reject).listen(socket, resolve));
+    chmodSync(socket, 0o600);
+    writeFileSync(this.addressFile, socket, { mode: 0o600 });
+    this.held = { lock, server, socketFolder };
+  }
+
+  /** A killed client leaves its socket behind. */
+  private forgetLastSocket(): void {
+    try {
+      const socket = readFileSync(this.addressFile, 'utf8');
+      rmSync(socket);
+      rmdirSync(path.dirname(socket));
+    } catch {
+      // There is none.
+    }
   }
 
   private lockFile(): Database.Database | null {
@@ -66,14 +88,6 @@ export class InstanceLock {
       lock.close();
       if ((error as { code?: string }).code?.startsWith('SQLITE_BUSY')) return null;
       throw error;
-    }
-  }
-
-  /** The holder may have started a moment ago, or be about to end. */
-  private async tellHolder(args: string[]): Promise<void> {
-    for (let attempt = 0; attempt < 50; attempt++) {
-      if (await this.tell(args)) return;
-      await sleep(100);
     }
   }
 

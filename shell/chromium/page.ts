@@ -121,6 +121,13 @@ export class FramePage implements ShellPage {
     });
   }
 
+  /** Into a frame that the page made itself. */
+  loadInside(frameId: string, url: string): void {
+    void this.place.window
+      .then(({ session }) => session.send('Page.navigate', { url, frameId }))
+      .catch(() => {}); // the frame is gone
+  }
+
   reload({ ignoreCache = false } = {}): void {
     void (async () => {
       const session = this.document?.session;

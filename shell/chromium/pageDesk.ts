@@ -13,7 +13,6 @@ import type { FetchDispatcher, LocalAnswer, LocalRequest } from './fetch';
 import type { Frames } from './frames';
 import { within } from './limit';
 import type { FramePage } from './page';
-import type { Session } from './protocol';
 
 /** Calls overtaken by a read arrive within 5 ms; a page must not stand still for one that never comes. */
 const overtakenLimitMs = 2000;
@@ -24,7 +23,8 @@ const overtakenLimitMs = 2000;
  */
 export class PageDesk {
   readonly keyPressed = new Signal<[key: KeyPress]>();
-  readonly resized = new Signal<[session: Session, size: Size]>();
+  /** Of any frame: the window knows its own. */
+  readonly resized = new Signal<[frameId: string, size: Size]>();
   constructor(
     private readonly needs: {
       frames: Frames;
@@ -36,11 +36,11 @@ export class PageDesk {
       log: ShellLog;
     },
   ) {
-    needs.frames.told.on((text, frameId, session) => this.take(text, frameId, session));
+    needs.frames.told.on((text, frameId) => this.take(text, frameId));
     needs.fetch.answerLocally(questionAddress, request => this.answer(request));
   }
 
-  private take(text: string, frameId: string, session: Session): void {
+  private take(text: string, frameId: string): void {
     const page = this.needs.frames.pageOf(frameId);
     const envelope = parse<PageEnvelope>(text);
     if (!envelope?.message) {
@@ -48,19 +48,37 @@ export class PageDesk {
       return;
     }
     const { document, number, message } = envelope;
-    if (message.kind === 'key') this.takeKey(message.key, frameId);
-    else if (message.kind === 'resized') this.resized.emit(session, message.size);
-    else if (page) this.takeFrom(page, message);
-    else if (message.kind !== 'started') this.refuse(page, message);
+    if (!this.takeWish(message, frameId)) this.takeCall(message, page);
     page?.callOrder.take(document, number);
   }
 
-  private takeFrom(page: FramePage, message: PageMessage): void {
-    if (message.kind === 'navigation') {
-      if (page.mayNavigate(message.url)) page.load(message.url);
-    } else if (message.kind === 'window') page.windowWanted.emit(message.url);
-    else if (message.kind === 'started') return;
-    else if (!this.isTrusted(page)) this.refuse(page, message);
+  /** What every document may tell, also one in a frame that a page made itself. */
+  private takeWish(message: PageMessage, frameId: string): boolean {
+    const page = this.needs.frames.pageAround(frameId);
+    switch (message.kind) {
+      case 'started':
+        return true;
+      case 'resized':
+        this.resized.emit(frameId, message.size);
+        return true;
+      case 'key':
+        page?.keyDown.emit(message.key);
+        this.keyPressed.emit(message.key);
+        return true;
+      case 'window':
+        page?.windowWanted.emit(message.url);
+        return true;
+      case 'navigation':
+        if (page !== this.needs.frames.pageOf(frameId)) page?.loadInside(frameId, message.url);
+        else if (page?.mayNavigate(message.url)) page.load(message.url);
+        return true;
+      default:
+        return false;
+    }
+  }
+
+  private takeCall(message: PageMessage, page: FramePage | undefined): void {
+    if (!page || !this.isTrusted(page)) this.refuse(page, message);
     else if (message.kind === 'send')
       this.run(() => this.needs.calls()?.send(page, message.channel, message.args));
     else if (message.kind === 'request') void this.request(page, message);
@@ -100,11 +118,6 @@ export class PageDesk {
     if (question.kind === 'navigation') return { value: page.mayNavigate(question.url) };
     if (!this.isTrusted(page)) return this.refuseQuestion(page, question);
     return this.answerOf(() => this.needs.calls()?.sync(page, question.channel, question.args));
-  }
-
-  private takeKey(key: KeyPress, frameId: string): void {
-    this.needs.frames.pageAround(frameId)?.keyDown.emit(key);
-    this.keyPressed.emit(key);
   }
 
   /** The page holds the files; only the browser knows where they came from. */

@@ -32,12 +32,13 @@ export class BrowserWindow extends TrackedWindow implements ShellWindow {
   readonly activated = new Signal();
   readonly pageAdded = new Signal<[page: FramePage]>();
   readonly page: FramePage | null;
+  /** Of the window's own document; views have others. */
+  mainFrame?: string;
   private allViews: FrameView[] = [];
   private readonly opened: Promise<OpenedWindow>;
   private lastWork: Promise<unknown> = Promise.resolve();
   private isReady = false;
   private isClosing = false;
-  private session?: Session;
 
   constructor(
     private readonly options: WindowOptions,
@@ -177,10 +178,6 @@ export class BrowserWindow extends TrackedWindow implements ShellWindow {
     return this.page ? [this.page] : this.allViews.map(view => view.page);
   }
 
-  isShownBy(session: Session): boolean {
-    return this.session === session;
-  }
-
   private async open(): Promise<OpenedWindow> {
     const { options, needs } = this;
     const opener = await needs.engine.opener.promise;
@@ -190,7 +187,7 @@ export class BrowserWindow extends TrackedWindow implements ShellWindow {
     const address = `${needs.shellPages}${file}?window=${this.id}`;
     const opened = await opener.open(address, { width, height }, popup);
     const { native, target } = opened;
-    this.session = target.session;
+    this.mainFrame = target.id;
     target.session.detached.on(() => this.destroy());
     if (this.page) frames.assign(target.id, this.page);
     await this.dress(native, target.session);
@@ -205,7 +202,7 @@ export class BrowserWindow extends TrackedWindow implements ShellWindow {
     if (popup) await native.becomePopup();
     else await native.setRights(this.rights());
     await setLook(session, title, background);
-    this.showIcon(session);
+    this.showIcon();
   }
 
   private makePage(content: 'own' | 'outside'): FramePage {
@@ -216,18 +213,19 @@ export class BrowserWindow extends TrackedWindow implements ShellWindow {
       setZoom: factor => this.inPage(session => setZoom(session, factor)),
       remove: () => this.destroy(),
     });
-    page.documentReady.on(() => this.session && this.showIcon(this.session));
+    page.documentReady.on(() => this.showIcon());
     page.loaded.once(() => {
       this.ready();
       // Else the mouse's back button leads to the page that the window was opened with.
-      void this.session?.send('Page.resetNavigationHistory').catch(() => {});
+      this.inPage(session => session.send('Page.resetNavigationHistory'));
     });
+    page.loadFailed.once(() => this.ready());
     return page;
   }
 
-  private showIcon(session: Session): void {
+  private showIcon(): void {
     const { icon } = this.options;
-    if (icon) void showIcon(session, icon).catch(() => {}); // the page is gone
+    if (icon) this.inPage(session => showIcon(session, icon));
   }
 
   private ready(): void {

@@ -1,7 +1,6 @@
 import { Signal } from '../signal';
 import type { ShellPage, ShellWindow, ShellWindows, WindowOptions } from '../types';
 import type { FramePage } from './page';
-import type { Session } from './protocol';
 import { BrowserWindow, type WindowNeeds } from './window';
 import { X11Window } from './x11Window';
 
@@ -19,8 +18,8 @@ export class Windows implements ShellWindows {
     private readonly headless: boolean,
   ) {
     const { engine } = needs;
-    engine.windowResized.on((session, size) => this.shownBy(session)?.takeContentSize(size));
-    engine.closeAsked.on(session => this.shownBy(session)?.close());
+    engine.resized.on((frameId, size) => this.showing(frameId)?.takeContentSize(size));
+    engine.closeAsked.on(frameId => this.showing(frameId)?.close());
     engine.focused.on(id =>
       this.takeFocus(this.all().find(({ native }) => native instanceof X11Window && native.id === id)),
     );
@@ -51,8 +50,8 @@ export class Windows implements ShellWindows {
     return this.all().find(window => window.pages().includes(page as FramePage)) ?? null;
   }
 
-  private shownBy(session: Session): BrowserWindow | undefined {
-    return this.all().find(window => window.isShownBy(session));
+  private showing(frameId: string): BrowserWindow | undefined {
+    return this.all().find(window => window.mainFrame === frameId);
   }
 
   /** Without asking; the pages' unload handlers run all the same. */

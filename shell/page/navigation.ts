@@ -11,7 +11,11 @@ export function guardNavigation(connection: Connection, leaving: Leaving): void 
   const { navigation } = window as unknown as { navigation?: EventTarget };
   navigation?.addEventListener('navigate', event => {
     const { destination, formData, cancelable } = event as NavigateEvent;
-    if (destination.sameDocument || !cancelable || leaving.isOrdered) return;
+    if (destination.sameDocument || leaving.isOrdered) return;
+    if (!cancelable) {
+      leaving.leave();
+      return;
+    }
     const { url } = destination;
     try {
       if (connection.ask({ kind: 'navigation', url })) leaving.leave();
@@ -19,9 +23,11 @@ export function guardNavigation(connection: Connection, leaving: Leaving): void 
     } catch {
       // The page's content policy forbids the question. The host judges later and goes there itself; a form it
       // could not send again.
-      if (formData) return;
-      event.preventDefault();
-      connection.tell({ kind: 'navigation', url });
+      if (formData) leaving.leave();
+      else {
+        event.preventDefault();
+        connection.tell({ kind: 'navigation', url });
+      }
     }
   });
 
