@@ -89,6 +89,27 @@ test('the answer for a folder that was left does not show', async () => {
   expect(page.shown().current?.dirKey).toBe(other);
 });
 
+test('who comes back to a folder that is still loading sees its first rows', async () => {
+  const drive = await openTestDrive(cloud, 1200);
+  const other = await drive.fill('/b', 1);
+  const page = drive.start();
+  let letGo = () => {};
+  drive.beforeCall = () => {
+    if (drive.calls.length === 2) return new Promise<void>(resolve => (letGo = resolve));
+  };
+  void page.open(drive.folder);
+  await vi.waitFor(() => expect(drive.calls).toHaveLength(2));
+  await page.open(other);
+  const opening = page.open(drive.folder);
+  expect(page.shown()).toMatchObject({
+    status: 'fulfilled',
+    current: { dirKey: drive.folder, hasMore: true },
+  });
+  expect(page.names()).toHaveLength(100);
+  letGo();
+  expect((await opening).items).toHaveLength(1200);
+});
+
 test('a load begins anew when the user changes the folder meanwhile, also if the service answered before', async () => {
   const drive = await openTestDrive(cloud, 1200);
   const page = drive.start();

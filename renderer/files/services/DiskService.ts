@@ -3,7 +3,7 @@ import { createServiceToken } from '../../foundation/container/ServiceContainer'
 import { translate } from '../../foundation/i18n/i18n';
 import { createLogger } from '../../foundation/log';
 import { isOfflineError } from '../../foundation/network/useAsyncAction';
-import type { AppDispatch } from '../../foundation/store/appStore';
+import type { AppStore } from '../../foundation/store/appStore';
 import { diskActions } from '../../foundation/store/slices/disk';
 import type { DiskApi } from '../api/DiskApi';
 import { DiskError } from '../api/DiskError';
@@ -42,7 +42,7 @@ export interface DirPage {
 export interface DiskServiceNeeds {
   api: DiskApi;
   localStore: DiskLocalStore;
-  dispatch: AppDispatch;
+  store: Pick<AppStore, 'dispatch' | 'getState'>;
   onItemsRemoved(items: { key: string; parentKey: string }[]): void;
   onMutationCompleted(): void;
 }
@@ -58,8 +58,6 @@ export class DiskService {
   private currentSort: DirSort = defaultSort;
   private currentDirKey: string | null = null;
   private currentDirName = '';
-  /** What the screen shows; missing while it shows another folder. */
-  private published?: DirSnapshot;
   private publishTimer?: ReturnType<typeof setTimeout>;
 
   constructor(private readonly needs: DiskServiceNeeds) {
@@ -99,14 +97,13 @@ export class DiskService {
       this.publish(cached);
       return cached;
     }
-    if (isOtherDir) {
-      this.published = undefined;
-      this.needs.dispatch(diskActions.listStarted());
-    }
+    if (isOtherDir) this.needs.store.dispatch(diskActions.listStarted());
     try {
       const snapshot = await this.loader.load(this.loadRequest(dirKey, getAbstractUrl), partial => {
+        const { current } = this.needs.store.getState().disk;
         // A folder that is only refreshed keeps its old rows until the new ones are complete.
-        if (isCurrent() && this.published?.hasMore !== false) this.publish(partial);
+        const isWhole = current?.dirKey === dirKey && !current.hasMore;
+        if (isCurrent() && !isWhole) this.publish(partial);
       });
       if (isCurrent()) this.publish(snapshot);
       return snapshot;
@@ -117,17 +114,14 @@ export class DiskService {
         return held;
       }
       const message = translate('目录打开失败');
-      if (isCurrent()) {
-        this.published = undefined;
-        this.needs.dispatch(diskActions.listRejected(message));
-      }
+      if (isCurrent()) this.needs.store.dispatch(diskActions.listRejected(message));
       throw new DiskError({ code: 'disk/open_dir_failed', message, cause });
     }
   }
 
   /** Any other folder than the open one is only asked for when it is opened. */
   async refreshCurrentDir(dirKey = this.currentDirKey): Promise<void> {
-    if (!dirKey || !this.currentDirKey) return;
+    if (!dirKey) return;
     this.loader.invalidateDir(dirKey);
     if (dirKey === this.currentDirKey) await this.openDir(dirKey, { getAbstractUrl: true });
   }
@@ -306,12 +300,11 @@ export class DiskService {
 
   /** A screen that gets the same rows again would put them in order again. */
   private publish(snapshot: DirSnapshot): void {
-    const shown = this.published;
-    const isShown =
-      shown?.items === snapshot.items && shown.hasMore === snapshot.hasMore && shown.sort === snapshot.sort;
-    if (isShown) return;
-    this.published = snapshot;
-    this.needs.dispatch(diskActions.listFulfilled(snapshot));
+    const { store } = this.needs;
+    const { status, current } = store.getState().disk;
+    const { items, hasMore, sort } = snapshot;
+    const isSame = current?.items === items && current.hasMore === hasMore && current.sort === sort;
+    if (!isSame || status !== 'fulfilled') store.dispatch(diskActions.listFulfilled(snapshot));
   }
 
   private loadRequest(dirKey: string, getAbstractUrl: boolean): DirLoadRequest {

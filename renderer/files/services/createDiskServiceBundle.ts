@@ -31,7 +31,7 @@ export function createDiskServiceBundle(needs: DiskServiceBundleNeeds) {
   const diskService = new DiskService({
     api,
     localStore,
-    dispatch: store.dispatch,
+    store,
     onItemsRemoved(items) {
       recycleService.invalidateCache();
       recycleService.cacheRemovedParentKeys(items);

@@ -1,3 +1,4 @@
+import type { Loose } from '../../../common/wire/command';
 import { type ConfigItem, harbelCloudConfig } from '../../../common/wire/harbelCloudConfig';
 import { harbelOrdiskClient, type UserInfoAnswer } from '../../../common/wire/harbelOrdiskClient';
 import { harbelPwd } from '../../../common/wire/harbelPwd';
@@ -15,11 +16,6 @@ export interface PwdVerification {
   csSig: string;
   pwdToken: string;
 }
-
-/** An answer may lack anything. */
-type Loose<Record> = {
-  [Key in keyof Record]?: Record[Key] extends object ? Loose<Record[Key]> : Record[Key];
-};
 
 /** Commands on the account itself. */
 export class UserApi {
@@ -55,8 +51,7 @@ export class UserApi {
       ...harbelCloudConfig.CloudConfigGet,
       data: { item: keys.map(key => ({ key })) },
     });
-    const items = item as Partial<ConfigItem>[];
-    return { items: items.map(({ key = '', value = '' }) => ({ key, value })) };
+    return { items: item.map(({ key = '', value = '' }) => ({ key, value })) };
   }
 
   async cloudConfigSet(items: ConfigItem[]): Promise<void> {
