@@ -38,10 +38,6 @@ export class DirSnapshotCache {
     };
   }
 
-  has(dirKey: string): boolean {
-    return this.lists.has(dirKey);
-  }
-
   set(dirKey: string, { items, hasMore, total, breadcrumb, sort }: DirSnapshot): void {
     this.lists.set(dirKey, items, { finished: !hasMore, total, cursor: { breadcrumb, sort } });
   }
@@ -69,10 +65,6 @@ export class DirSnapshotCache {
     const { items } = this.get(dirKey)!;
     const count = items.length - before.items.length;
     if (count > 0) this.set(dirKey, { ...before, items, total: before.total + count });
-  }
-
-  invalidate(dirKey: string): void {
-    this.lists.invalidate(dirKey);
   }
 
   clear(): void {

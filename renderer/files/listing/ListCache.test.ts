@@ -14,7 +14,7 @@ test('the list used least recently goes first, and only reading is a use', () =>
   cache.get('a');
   cache.patchItem('b', '1', { name: 'new' });
   cache.set('c', snapshotOf({ dirKey: 'c', sort }, []));
-  expect(['a', 'b', 'c'].map(dirKey => cache.has(dirKey))).toEqual([true, false, true]);
+  expect(['a', 'b', 'c'].map(dirKey => cache.get(dirKey) !== undefined)).toEqual([true, false, true]);
 });
 
 test('a list grows old after its last change', () => {

@@ -76,10 +76,6 @@ export class ListCache<Item, Meta = undefined> {
     return ttlMs === 0 || !entry || Date.now() - entry.updatedAt > ttlMs;
   }
 
-  has(key: string): boolean {
-    return this.entries.has(key);
-  }
-
   private readonly keyOf = (item: Item) => this.options.itemKeyExtractor(item);
 
   /** No use of the entry: it keeps its place in the order. */
