@@ -8,9 +8,16 @@ export interface DirTarget {
 
 /** What the files page reads from the navigation that led to it. */
 export interface FilesNavState {
-  targetDirKey: string;
+  /** The folder to show; else the one that was open last. */
+  targetDirKey?: string;
   targetDirName?: string;
+  /** An item of it whose name is to be edited. */
+  triggerRenameKey?: string;
+  triggerCreateFolder?: true;
+  triggerCreate?: OnlineDocumentKind;
 }
+
+export type OnlineDocumentKind = 'tdoc' | 'txls';
 
 const listeners = new Set<(target: DirTarget) => void>();
 

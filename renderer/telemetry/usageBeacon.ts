@@ -19,6 +19,21 @@ export const beaconVipEntry = () => sendUsageBeacon('vip-entry-click');
 export const beaconHighSpeed = () => sendUsageBeacon('high-speed-clk');
 export const beaconPaySuccess = () => sendUsageBeacon('pay_success-event');
 
+const withFunction = (eventId: string) => (name: string) =>
+  sendUsageBeacon(eventId, { common_ext: { function: name } });
+
+export const beaconFileManage = withFunction('file-manage-click');
+export const beaconMultiselect = withFunction('file-multiselect-click');
+export const beaconCreateSuccess = withFunction('create-success-click');
+
+const typeTabs: Record<string, string> = {
+  all: 'web-disk_tab',
+  doc: 'web-doc_tab',
+  image: 'web-photo_tab',
+  video: 'web-video_tab',
+  music: 'web-audio_tab',
+};
+
 const routeTabs: Record<string, string> = {
   '/': 'web-recent_tab',
   '/files/recent': 'web-recent_tab',
@@ -30,8 +45,10 @@ const routeTabs: Record<string, string> = {
   '/files/recycle': 'web-recycle_tab',
 };
 
-export function beaconRouteTab(path: string): void {
-  const tab = routeTabs[path];
+export const beaconRouteTab = (path: string) => beaconTab(routeTabs[path]);
+export const beaconCategoryTab = (tab: string) => beaconTab(typeTabs[tab]);
+
+function beaconTab(tab: string | undefined): void {
   if (!tab) return;
   sendUsageBeacon(`${tab}-show`);
   sendUsageBeacon(`${tab}-click`);

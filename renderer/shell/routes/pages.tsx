@@ -1,5 +1,6 @@
 import type { ReactNode } from 'react';
 import { Navigate } from 'react-router';
+import { FilesAllPage } from '../../files/all/FilesAllPage';
 import { ComingSoonPlaceholder } from './ComingSoonPlaceholder';
 
 /**
@@ -9,7 +10,7 @@ import { ComingSoonPlaceholder } from './ComingSoonPlaceholder';
 export const framedPages: Record<string, ReactNode> = {
   '/': <ComingSoonPlaceholder name="首页" />,
   '/safe-box': <ComingSoonPlaceholder name="保险箱" />,
-  '/files/all': <ComingSoonPlaceholder name="文件" />,
+  '/files/all': <FilesAllPage />,
   '/files/recent': <ComingSoonPlaceholder name="最近" />,
   '/files/favorite': <ComingSoonPlaceholder name="收藏夹" />,
   '/files/share': <ComingSoonPlaceholder name="分享链接" />,

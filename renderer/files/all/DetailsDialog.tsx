@@ -1,0 +1,36 @@
+import type { DiskItem } from '../../../common/diskItem';
+import { translate } from '../../foundation/i18n/i18n';
+import { Button, ModalDialog } from '../../kit';
+import { useBlockingOverlay } from '../../shell/hooks/blockingOverlay';
+import { detailsOf } from './itemDetails';
+import './DetailsDialog.css';
+
+interface DetailsDialogProps {
+  open: boolean;
+  items: readonly DiskItem[];
+  dirName: string;
+  onClose: () => void;
+}
+
+export function DetailsDialog({ open, items, dirName, onClose }: DetailsDialogProps) {
+  useBlockingOverlay(open);
+  const { summary, rows } = detailsOf(items, dirName);
+  return (
+    <ModalDialog
+      open={open}
+      title={translate('详细信息')}
+      footer={<Button onClick={onClose}>{translate('关闭')}</Button>}
+      onClose={onClose}
+    >
+      {summary && <p className="file-details__summary">{summary}</p>}
+      <dl className="file-details">
+        {rows.map(({ label, value }) => (
+          <div key={label}>
+            <dt>{label}</dt>
+            <dd>{value}</dd>
+          </div>
+        ))}
+      </dl>
+    </ModalDialog>
+  );
+}

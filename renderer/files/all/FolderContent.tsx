@@ -1,0 +1,27 @@
+import { useUser } from '../../foundation/account/useUser';
+import { translate } from '../../foundation/i18n/i18n';
+import { EmptyState, LoadErrorState, Skeleton } from '../../kit';
+import { FolderList, type FolderListProps } from './FolderList';
+
+interface FolderContentProps extends FolderListProps {
+  failure: string | undefined;
+  onRetry: () => void;
+}
+
+/** The rows of the open folder, or why there are none. */
+export function FolderContent({ failure, onRetry, ...list }: FolderContentProps) {
+  const { status } = useUser();
+  if (list.rowIds.count > 0 || list.newFolder.isNaming) return <FolderList {...list} />;
+  const problem = status === 'rejected' ? translate('加载用户信息失败，请刷新重试') : failure;
+  return (
+    <div className="files-page__notice">
+      {problem ? (
+        <LoadErrorState message={problem} onRetry={onRetry} />
+      ) : list.isIncomplete ? (
+        <Skeleton />
+      ) : (
+        <EmptyState title={translate('暂无文件')} hint={translate('上传或新建文件夹后会显示在这里')} />
+      )}
+    </div>
+  );
+}

@@ -1,0 +1,134 @@
+import { useEffect, useMemo } from 'react';
+import type { DiskItem } from '../../../common/diskItem';
+import { translate } from '../../foundation/i18n/i18n';
+import { NameField } from '../../kit';
+import { FileGrid } from '../../shell/controls/FileGrid';
+import { FileGridCard } from '../../shell/controls/FileGridCard';
+import { FileListRow } from '../../shell/controls/FileListRow';
+import { FileTable } from '../../shell/controls/FileTable';
+import { SelectAllCheckbox } from '../../shell/controls/SelectAllCheckbox';
+import type { ViewMode } from '../../shell/controls/ViewSwitch';
+import { toDiskRow } from '../kinds/fileRow';
+import type { SortSpec } from '../kinds/itemOrder';
+import { dayBounds } from '../kinds/listTime';
+import { useFileList } from '../rows/useFileList';
+import type { OrderedRows } from '../rows/useRowOrder';
+import { indexOfRow, type RowIds, type RowSelection } from '../rows/useRowSelection';
+import type { useNewFolder } from './useNewFolder';
+import type { useRename } from './useRename';
+
+export interface FolderListProps {
+  rows: OrderedRows;
+  rowIds: RowIds;
+  /** More rows are on their way: nobody can select them all yet. */
+  isIncomplete: boolean;
+  viewMode: ViewMode;
+  sort: SortSpec;
+  onSortChange: (sort: SortSpec) => void;
+  selection: RowSelection;
+  newFolder: ReturnType<typeof useNewFolder>;
+  renaming: ReturnType<typeof useRename>;
+  resetKey: string;
+  onOpen: (item: DiskItem) => void;
+  onMenu: (position: { x: number; y: number }) => void;
+}
+
+const newFolderId = '__creating';
+
+export function FolderList(props: FolderListProps) {
+  const { rows, rowIds, viewMode, selection, newFolder, renaming, onOpen } = props;
+  const { selected, toggle, click } = selection;
+  const isGrid = viewMode === 'grid';
+  const itemAt = (index: number) => rows.items[rows.order[index]!]!;
+  const { listProps, start, end, showsExtraRows, scrollToRow } = useFileList({
+    rows: rowIds,
+    extraRows: newFolder.isNaming ? 1 : 0,
+    selection,
+    isGrid,
+    resetKey: `${props.resetKey}|${viewMode}`,
+    onOpen: id => onOpen(itemAt(indexOfRow(rowIds, id))),
+    onMenu: props.onMenu,
+  });
+
+  const editedKey = newFolder.isNaming ? newFolderId : renaming.key;
+  // Scrolls there once; then the user may scroll away.
+  useEffect(() => {
+    if (editedKey !== undefined) scrollToRow(indexOfRow(rowIds, editedKey), 'nearest');
+  }, [editedKey]);
+
+  // Cards tell by a click on their box which one a range begins with.
+  const pick = useMemo(
+    () => (id: string) => click(id, { ctrlKey: true, metaKey: false, shiftKey: false }),
+    [click],
+  );
+  const entry = { onToggle: isGrid ? pick : toggle };
+  const Entry = isGrid ? FileGridCard : FileListRow;
+  const fieldSize = isGrid ? 'small' : undefined;
+  const bounds = dayBounds();
+
+  const entries = (
+    <>
+      {newFolder.isNaming && showsExtraRows && (
+        <Entry
+          {...entry}
+          id={newFolderId}
+          name={translate('新建文件夹')}
+          fileTypeKind="folder"
+          timeText="--"
+          typeText={translate('文件夹')}
+          sizeText="--"
+          selected={false}
+          nameField={
+            <NameField
+              value={translate('新建文件夹')}
+              label={translate('新建文件夹')}
+              select="all"
+              size={fieldSize}
+              onCommit={newFolder.commit}
+              onCancel={newFolder.cancel}
+            />
+          }
+        />
+      )}
+      {Array.from({ length: Math.max(end - start, 0) }, (_, offset) => {
+        const item = itemAt(start + offset);
+        return (
+          <Entry
+            key={item.key}
+            {...entry}
+            {...toDiskRow(item, undefined, bounds)}
+            selected={selected.has(item.key)}
+            nameField={
+              item.key === renaming.key && (
+                <NameField
+                  value={item.name}
+                  label={translate('重命名')}
+                  select={item.isDir ? 'all' : 'stem'}
+                  size={fieldSize}
+                  onCommit={renaming.commit}
+                  onCancel={renaming.cancel}
+                />
+              )
+            }
+          />
+        );
+      })}
+    </>
+  );
+
+  if (isGrid) return <FileGrid {...listProps}>{entries}</FileGrid>;
+  return (
+    <FileTable
+      {...listProps}
+      sort={props.sort}
+      onSortChange={props.onSortChange}
+      selectAllSlot={
+        !props.isIncomplete && (
+          <SelectAllCheckbox total={rowIds.count} selectedCount={selected.size} onToggle={selection.setAll} />
+        )
+      }
+    >
+      {entries}
+    </FileTable>
+  );
+}

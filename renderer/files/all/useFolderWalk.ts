@@ -1,0 +1,114 @@
+import { useEffect, useEffectEvent, useRef, useState } from 'react';
+import { useLocation } from 'react-router';
+import { useUser } from '../../foundation/account/useUser';
+import { translate } from '../../foundation/i18n/i18n';
+import type { FilesNavState } from '../../shell/navigationBus';
+import type { DiskController } from '../hooks/useDiskController';
+import type { DirPathEntry } from '../mechanics/DirectoryStack';
+import { useDirectoryStack } from '../mechanics/useDirectoryStack';
+import { useFilesNavHistory } from '../mechanics/useFilesNavHistory';
+
+interface FolderWalkOptions {
+  disk: DiskController;
+  /** False while the page shows something else. */
+  showsFolder: boolean;
+  /** The rows on screen make way for others. */
+  onLeave: () => void;
+  /** Another page sends the user here. */
+  onSentHere: () => void;
+  /** The folder that it meant is listed. */
+  onArrive: (state: FilesNavState) => void;
+}
+
+export type FolderWalk = ReturnType<typeof useFolderWalk>;
+
+/** Which folder is open, and the ways from one to another. */
+export function useFolderWalk({ disk, showsFolder, onLeave, ...options }: FolderWalkOptions) {
+  const { mainDirKey, fetchUserInfo } = useUser();
+  const { path, current, enter, jumpTo, replacePath, restoreOrReset } = useDirectoryStack();
+  const { key: place, state } = useLocation();
+  const sentHere = state && !state.filesNav ? (state as FilesNavState) : undefined;
+  const [failure, setFailure] = useState<string>();
+  /** Raised by every step, so that what a slower one finds out later changes nothing. */
+  const turn = useRef(0);
+
+  const list = async ({ key, name }: DirPathEntry): Promise<boolean> => {
+    const mine = ++turn.current;
+    setFailure(undefined);
+    try {
+      await disk.openDir.runOrThrow(key, { getAbstractUrl: true, dirName: name });
+      return mine === turn.current;
+    } catch (error) {
+      if (mine === turn.current) setFailure((error as Error).message);
+      return false;
+    }
+  };
+
+  const history = useFilesNavHistory<never>(({ dirPath }) => {
+    onLeave();
+    replacePath(dirPath);
+    if (showsFolder) void list(dirPath.at(-1)!);
+  });
+
+  /** Puts the page where the way to it leads: to a folder that another page named, or where the user was last. */
+  const settle = async (mainKey: string): Promise<boolean> => {
+    const root = { key: mainKey, name: translate('全部') };
+    let folder = restoreOrReset(root);
+    let dirPath = path[0]?.key === mainKey ? path : [root];
+    if (sentHere?.targetDirKey) {
+      const mine = ++turn.current;
+      const found = await pathBelow(disk, sentHere, mainKey);
+      if (mine !== turn.current) return false;
+      onLeave();
+      dirPath = [root, ...found];
+      replacePath(dirPath);
+      folder = { key: sentHere.targetDirKey, name: found.at(-1)?.name ?? root.name };
+    }
+    history.replace(dirPath, null);
+    return (showsFolder || sentHere !== undefined) && list(folder);
+  };
+  const tellArrival = useEffectEvent(options.onArrive);
+  const arrive = useEffectEvent(async () => {
+    if (state?.filesNav) return;
+    if (!mainDirKey) {
+      await fetchUserInfo.run().catch(() => {});
+      return;
+    }
+    if (sentHere) options.onSentHere();
+    if ((await settle(mainDirKey)) && sentHere) tellArrival(sentHere);
+  });
+  useEffect(() => void arrive(), [place, mainDirKey]);
+
+  return {
+    path,
+    current,
+    failure,
+    /** The folder that another page named isn't known yet. */
+    isArriving: Boolean(sentHere?.targetDirKey),
+    enter(folder: DirPathEntry) {
+      onLeave();
+      enter(folder);
+      history.push([...path, folder], null);
+      void list(folder);
+    },
+    jumpTo(index: number) {
+      onLeave();
+      jumpTo(index);
+      history.push(path.slice(0, index + 1), null);
+      void list(path[index]!);
+    },
+    /** Lists the open folder, which the page may have left for something else. */
+    listAgain: async () => (current ? list(current) : false),
+  };
+}
+
+/** The folders from below the main one down to the one that was named. */
+async function pathBelow(
+  disk: DiskController,
+  { targetDirKey = '', targetDirName }: FilesNavState,
+  mainKey: string,
+): Promise<DirPathEntry[]> {
+  const breadcrumb = await disk.getBreadcrumb.run(targetDirKey).catch(() => undefined);
+  if (breadcrumb?.length) return breadcrumb.filter(({ key }) => key !== mainKey);
+  return targetDirName ? [{ key: targetDirKey, name: targetDirName }] : [];
+}

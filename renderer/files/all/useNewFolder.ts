@@ -1,0 +1,49 @@
+import { useState } from 'react';
+import type { DiskItem } from '../../../common/diskItem';
+import { showToast } from '../../foundation/helpers/feedbackToast';
+import { localDate } from '../../foundation/helpers/localDate';
+import { translate } from '../../foundation/i18n/i18n';
+import type { DiskController } from '../hooks/useDiskController';
+import type { DirPathEntry } from '../mechanics/DirectoryStack';
+import { validateFileName } from '../validateFileName';
+import { attempt } from './attempt';
+
+/** A name that nobody has given before, for when the wanted one is taken. */
+function generatedName(): string {
+  const now = Date.now();
+  const date = localDate(now).replaceAll('-', '');
+  return translate('新建文件夹{{date}}{{ts}}', { date, ts: String(now).slice(-9) });
+}
+
+/** Makes a folder in the open one. While it gets its name, a row for it stands first in the list. */
+export function useNewFolder(
+  disk: DiskController,
+  path: readonly DirPathEntry[],
+  items: readonly DiskItem[],
+) {
+  const [isNaming, setNaming] = useState(false);
+
+  const create = async (typed: string) => {
+    const problem = validateFileName(typed);
+    const isTaken = (name: string) => items.some(item => item.isDir && item.name === name);
+    const name = isTaken(typed) ? generatedName() : typed;
+    const parent = path.at(-1);
+    if (problem || isTaken(name)) showToast(problem || translate('该目录下已存在同名文件夹'));
+    else if (parent) {
+      await attempt(async () => {
+        const folder = await disk.createFolder.run(parent.key, name, path.at(-2)?.key);
+        if (!folder) throw new Error(translate('新建文件夹失败'));
+      });
+    }
+  };
+
+  return {
+    isNaming,
+    start: () => setNaming(true),
+    cancel: () => setNaming(false),
+    commit(name: string): void {
+      setNaming(false);
+      void create(name.trim());
+    },
+  };
+}

@@ -1,0 +1,84 @@
+import { useMemo } from 'react';
+import type { DiskItem } from '../../../common/diskItem';
+import type { FilesNavState } from '../../shell/navigationBus';
+import { useDiskController } from '../hooks/useDiskController';
+import type { SortSpec } from '../kinds/itemOrder';
+import { type DocSubTab, type TypeTab, typeTabFilter } from '../kinds/typeTabs';
+import { useRowOrder } from '../rows/useRowOrder';
+import { useRowSelection } from '../rows/useRowSelection';
+import { useFolderWalk } from './useFolderWalk';
+import { useNewFolder } from './useNewFolder';
+import { useRename } from './useRename';
+
+interface OpenFolderOptions {
+  typeTab: TypeTab;
+  docSubTab: DocSubTab;
+  sort: SortSpec;
+  onSentHere: () => void;
+  onArrive: (state: FilesNavState) => void;
+}
+
+export type OpenFolder = ReturnType<typeof useOpenFolder>;
+
+const noItems: DiskItem[] = [];
+
+/** The folder that the page shows: its rows, which of them are selected, and which name is being edited. */
+export function useOpenFolder({ typeTab, docSubTab, sort, ...arrival }: OpenFolderOptions) {
+  const disk = useDiskController();
+  const walk = useFolderWalk({
+    disk,
+    showsFolder: typeTab !== 'other',
+    onLeave: () => letGo(),
+    ...arrival,
+  });
+  const dirKey = walk.current?.key ?? '';
+  // The rows of one folder never stand under the path of another.
+  const snapshot = disk.snapshot?.dirKey === dirKey && !walk.isArriving ? disk.snapshot : undefined;
+  const items = snapshot?.items ?? noItems;
+
+  const view = useMemo(
+    () => ({ dirKey, sort, includes: typeTabFilter(typeTab, docSubTab) }),
+    [dirKey, sort, typeTab, docSubTab],
+  );
+  const rows = useRowOrder(items, view);
+  const rowIds = useMemo(() => {
+    const { items, order } = rows;
+    return { count: order.length, idAt: (index: number) => items[order[index]!]!.key };
+  }, [rows]);
+  const selection = useRowSelection(rowIds);
+  const { selected } = selection;
+  const selectedItems = useMemo(() => {
+    const found: DiskItem[] = [];
+    if (selected.size === 0) return found;
+    for (const place of rows.order) {
+      const item = rows.items[place]!;
+      if (selected.has(item.key)) found.push(item);
+    }
+    return found;
+  }, [rows, selected]);
+
+  const newFolder = useNewFolder(disk, walk.path, items);
+  const renaming = useRename(disk, items);
+  /** Whatever the user was about to do with the rows on screen. */
+  const letGo = () => {
+    selection.clear();
+    newFolder.cancel();
+    renaming.cancel();
+  };
+
+  return {
+    disk,
+    walk,
+    items,
+    rows,
+    rowIds,
+    selection,
+    selectedItems,
+    newFolder,
+    renaming,
+    letGo,
+    /** More rows are on their way. */
+    isIncomplete: snapshot?.hasMore ?? true,
+    failure: walk.failure ?? (disk.status === 'rejected' ? (disk.errorMessage ?? undefined) : undefined),
+  };
+}

@@ -1,0 +1,72 @@
+import { type MouseEvent, useRef } from 'react';
+import { isControl, rowIdOf, useRowEvents } from '../../shell/controls/rowEvents';
+import { useVirtualWindow } from '../../shell/hooks/useVirtualWindow';
+import { useGridMetrics } from '../mechanics/useGridMetrics';
+import { useMarqueeSelection } from '../mechanics/useMarqueeSelection';
+import { useRowKeys } from './useRowKeys';
+import type { RowIds, RowSelection } from './useRowSelection';
+
+const listRowHeight = 56;
+
+interface FileListOptions {
+  rows: RowIds;
+  /** Rows that stand above them, such as one that is being named. */
+  extraRows?: number;
+  selection: RowSelection;
+  isGrid?: boolean;
+  /** Another list, which begins at its top. */
+  resetKey?: unknown;
+  onOpen: (id: string) => void;
+  /** The selection fits when it is called. */
+  onMenu?: (position: { x: number; y: number }) => void;
+}
+
+/**
+ * Makes a list of files usable by pointer and keys, whatever its length. Spread `listProps` over a `FileTable` or
+ * `FileGrid`, and draw the rows from `start` to `end`.
+ */
+export function useFileList(options: FileListOptions) {
+  const { rows, extraRows = 0, selection, isGrid = false, resetKey, onOpen, onMenu } = options;
+  const body = useRef<HTMLDivElement>(null);
+  const grid = useGridMetrics(body, { active: isGrid && rows.count + extraRows > 0, resetKey });
+  const columns = isGrid ? grid.columns : 1;
+  const { startIndex, endIndex, topSpacer, bottomSpacer, scrollToIndex } = useVirtualWindow(body, {
+    count: rows.count + extraRows,
+    columns,
+    rowHeight: isGrid ? grid.rowPitch : listRowHeight,
+    resetKey,
+  });
+  const scrollToRow = (index: number, align: 'nearest') => scrollToIndex(index + extraRows, align);
+
+  const events = useRowEvents({ onClick: selection.click, onOpen, onBlankClick: selection.clear });
+  const marquee = useMarqueeSelection({
+    container: body,
+    selected: selection.selected,
+    onSelect: selection.set,
+    layoutKey: rows,
+  });
+  useRowKeys({ container: body, rows, columns, selection, scrollToIndex: scrollToRow });
+
+  return {
+    listProps: {
+      bodyRef: body,
+      spacers: { topSpacer, bottomSpacer },
+      bodyEvents: {
+        ...events,
+        onMouseDown: marquee.onMouseDown,
+        onContextMenu(event: MouseEvent) {
+          const id = rowIdOf(event.target);
+          if (id === undefined || isControl(event.target)) return;
+          event.preventDefault();
+          event.stopPropagation();
+          selection.include(id);
+          onMenu?.({ x: event.clientX, y: event.clientY });
+        },
+      },
+    },
+    start: Math.max(startIndex - extraRows, 0),
+    end: endIndex - extraRows,
+    showsExtraRows: startIndex < extraRows,
+    scrollToRow,
+  };
+}

@@ -1,0 +1,69 @@
+import { useMemo, useRef, useState } from 'react';
+import type { Modifiers } from '../../shell/controls/rowEvents';
+
+/** The rows of a list, which may be too many to make all their ids at every change. */
+export interface RowIds {
+  count: number;
+  idAt: (index: number) => string;
+}
+
+export function indexOfRow({ count, idAt }: RowIds, id: string | undefined): number {
+  for (let index = 0; index < count; index += 1) if (idAt(index) === id) return index;
+  return -1;
+}
+
+type Selected = ReadonlySet<string>;
+const none: Selected = new Set();
+
+export type RowSelection = ReturnType<typeof useRowSelection>;
+
+/** Which rows of a list are selected, and how clicks and keys change that. The functions stay the same. */
+export function useRowSelection(rows: RowIds) {
+  const [selected, setSelected] = useState(none);
+  const newest = useRef(rows);
+  newest.current = rows;
+  const changes = useMemo(() => selectionChanges(() => newest.current, setSelected), []);
+  return useMemo(() => ({ selected, ...changes }), [selected, changes]);
+}
+
+function selectionChanges(rows: () => RowIds, change: (next: (selected: Selected) => Selected) => void) {
+  /** The row that was chosen last, where a range begins. */
+  let anchor: string | undefined;
+
+  const idsBetween = (from: number, to: number) =>
+    Array.from({ length: Math.abs(to - from) + 1 }, (_, step) => rows().idAt(Math.min(from, to) + step));
+  const toggle = (id: string) =>
+    change(selected => {
+      const toggled = new Set(selected);
+      if (!toggled.delete(id)) toggled.add(id);
+      return toggled;
+    });
+
+  return {
+    toggle,
+    anchorIndex: () => indexOfRow(rows(), anchor),
+    clear: () => change(() => none),
+    set: (ids: Selected) => change(() => ids),
+    setAll: (isSelected: boolean) =>
+      change(() => (isSelected ? new Set(idsBetween(0, rows().count - 1)) : none)),
+    /** For a menu on the row, which is about all that are selected if it is one of them. */
+    include: (id: string) => change(selected => (selected.has(id) ? selected : new Set([id]))),
+    click(id: string, { ctrlKey, metaKey, shiftKey }: Modifiers): void {
+      const from = shiftKey ? indexOfRow(rows(), anchor) : -1;
+      if (from >= 0) {
+        const range = idsBetween(from, indexOfRow(rows(), id));
+        change(selected => new Set([...selected, ...range]));
+        return;
+      }
+      anchor = id;
+      if (ctrlKey || metaKey) toggle(id);
+      else change(selected => (selected.size === 1 && selected.has(id) ? none : new Set([id])));
+    },
+    /** Selects the row alone, or with Shift all from the anchor to it. */
+    moveTo(id: string, isRange: boolean): void {
+      const from = isRange ? indexOfRow(rows(), anchor) : -1;
+      if (from < 0) anchor = id;
+      change(() => new Set(from < 0 ? [id] : idsBetween(from, indexOfRow(rows(), id))));
+    },
+  };
+}
