@@ -74,14 +74,18 @@ test('cutting the network does not get past an independent password', async () =
   await cloud.control('PATCH', `accounts/${demoAccount}`, { password: null });
 });
 
-test('a session that the service has ended leads to the sign-in window, once', async () => {
-  await cloud.control('POST', 'expire', { uid: demoAccount });
+const endSession = () => cloud.control('POST', 'expire', { uid: demoAccount });
+
+test('a start with a session that the service has ended leads to the sign-in window', async () => {
+  await endSession();
   await startAgain();
   await client.page('login');
+});
 
+test('a session that ends under a running client leads there too, once', async () => {
   const index = await client.signIn();
   await index.getByText('会员中心').waitFor();
-  await cloud.control('POST', 'expire', { uid: demoAccount });
+  await endSession();
   await comeBackLater(index);
   await until(() => client.frames().every(frame => !frame.url().includes('/index.html')));
   await client.page('login');

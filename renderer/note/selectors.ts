@@ -3,7 +3,7 @@ import { type AppState, useAppSelector } from '../foundation/store/appStore';
 export const selectNoteState = ({ note }: AppState) => note;
 
 /** The note that is open; nothing when none is. */
-export const selectSelectedNote = ({ note }: AppState) =>
+const selectSelectedNote = ({ note }: AppState) =>
   note.selectedNoteId === null ? undefined : note.notes.find(({ noteId }) => noteId === note.selectedNoteId);
 
 export const useNotes = () => useAppSelector(({ note }) => note.notes);

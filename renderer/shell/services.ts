@@ -7,7 +7,6 @@ import { diskRecycleServiceToken } from '../files/services/DiskRecycleService';
 import { diskServiceToken } from '../files/services/DiskService';
 import { AuthApi } from '../foundation/account/AuthApi';
 import { AuthService, authServiceToken } from '../foundation/account/AuthService';
-import { UserApi } from '../foundation/account/UserApi';
 import { UserService, userServiceToken } from '../foundation/account/UserService';
 import { createServiceToken, type ServiceContainer } from '../foundation/container/ServiceContainer';
 import { getClientAppId } from '../foundation/helpers/clientAppId';
@@ -17,6 +16,7 @@ import type { PlatformAdapter } from '../foundation/platform/PlatformAdapter';
 import { apiClientToken, createApiClient } from '../foundation/request/ApiClient';
 import { createRequestService, requestServiceToken } from '../foundation/request/RequestService';
 import type { AppStore } from '../foundation/store/appStore';
+import { ConfirmedUserApi } from './ConfirmedUserApi';
 import { transferVipStateOf } from './membership';
 import { type PendingServiceName, pendingService, pendingTokens } from './pendingServices';
 import type { Refreshers } from './refreshers';
@@ -30,6 +30,7 @@ interface DeviceIdProvider {
 const deviceIdProviderToken = createServiceToken<DeviceIdProvider>('DeviceIdProvider');
 /** Made together: they tell each other what they change. */
 const diskServicesToken = createServiceToken<DiskServiceBundle>('DiskServices');
+const userApiToken = createServiceToken<ConfirmedUserApi>('UserApi');
 const versionIdentityToken = createServiceToken<VersionIdentity>('VersionIdentity');
 
 export interface ServiceNeeds {
@@ -71,12 +72,13 @@ export function registerServices(container: ServiceContainer, needs: ServiceNeed
   container.register(networkServiceToken, () => network);
   container.register(versionIdentityToken, () => buildVersionContract(platform));
   registerPending('VersionService');
+  container.register(userApiToken, () => new ConfirmedUserApi(request()));
   container.register(
     authServiceToken,
     () =>
       new AuthService({
         authApi: new AuthApi(request()),
-        userApi: new UserApi(request()),
+        userApi: { getUserInfo: () => container.resolve(userApiToken).confirmSession() },
         platform,
         dispatch,
         settings: {
@@ -115,7 +117,7 @@ export function registerServices(container: ServiceContainer, needs: ServiceNeed
     userServiceToken,
     () =>
       new UserService({
-        api: new UserApi(request()),
+        api: container.resolve(userApiToken),
         dispatch,
         getSessionKey: () => container.resolve(authServiceToken).getSessionGeneration(),
       }),

@@ -5,7 +5,7 @@ import { type AppState, useAppSelector } from '../foundation/store/appStore';
 const active: readonly TransferTaskStatus[] = ['preparing', 'running', 'queued', 'paused'];
 const failed: readonly TransferTaskStatus[] = ['failed', 'canceled'];
 
-export const selectTransferBadge = createSelector(
+const selectTransferBadge = createSelector(
   ({ transfer }: AppState) => transfer.uploads,
   ({ transfer }: AppState) => transfer.downloads,
   ({ transfer }: AppState) => transfer.offline,

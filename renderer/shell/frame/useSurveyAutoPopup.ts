@@ -24,7 +24,7 @@ function readState(): SurveyPopupState | undefined {
 const writeState = (state: SurveyPopupState) => writePersistedString(key, JSON.stringify(state));
 
 /** Whether the survey's time has come. It comes once. */
-export const isSurveyDue = (state: SurveyPopupState | undefined, now: number): boolean =>
+const isSurveyDue = (state: SurveyPopupState | undefined, now: number): boolean =>
   state !== undefined && state.shownAt === undefined && now - state.firstUseAt >= showAfter;
 
 interface SurveyOptions {

@@ -3,7 +3,7 @@ import { useEffect } from 'react';
 type Listener = (isBlocked: boolean) => void;
 
 /** Counts the open dialogs and other layers that cover the whole page. */
-export class BlockingOverlays {
+class BlockingOverlays {
   private open = 0;
   private listener?: Listener;
 

@@ -1,7 +1,7 @@
 const spacing = 300;
 
 /** Holds impatient refreshes back. */
-export class RefreshGate {
+class RefreshGate {
   private last = Number.NEGATIVE_INFINITY;
 
   allow(now: number): boolean {
