@@ -116,6 +116,12 @@ function sandboxSwitch(): string[] {
   return process.getuid?.() === 0 ? ['--no-sandbox'] : [];
 }
 
+/**
+ * Pages under an address line that our windows don't have. The browser loads them with its first window all the same,
+ * which costs a third of the start's work.
+ */
+const addressLineFeatures = ['WebUIOmniboxPopup', 'WebUIOmniboxAimPopup'];
+
 function startSwitches({ profile, headless, debuggingPort, switches }: BrowserOptions): string[] {
   const all = new Map<string, string[]>([
     ['no-startup-window', []],
@@ -130,7 +136,7 @@ function startSwitches({ profile, headless, debuggingPort, switches }: BrowserOp
     ['disable-sync', []],
     ['test-type', []],
     ['enable-unsafe-extension-debugging', []],
-    ['disable-features', ['Translate']],
+    ['disable-features', ['Translate', ...addressLineFeatures]],
   ]);
   if (headless) {
     all.set('headless', ['new']);
