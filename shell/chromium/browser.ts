@@ -116,12 +116,6 @@ function sandboxSwitch(): string[] {
   return process.getuid?.() === 0 ? ['--no-sandbox'] : [];
 }
 
-/**
- * Pages under an address line that our windows don't have. The browser loads them with its first window all the same,
- * which costs a third of the start's work.
- */
-const addressLineFeatures = ['WebUIOmniboxPopup', 'WebUIOmniboxAimPopup'];
-
 function startSwitches({ profile, headless, debuggingPort, switches }: BrowserOptions): string[] {
   const all = new Map<string, string[]>([
     ['no-startup-window', []],
@@ -136,10 +130,12 @@ function startSwitches({ profile, headless, debuggingPort, switches }: BrowserOp
     ['disable-sync', []],
     ['test-type', []],
     ['enable-unsafe-extension-debugging', []],
-    ['disable-features', ['Translate', ...addressLineFeatures]],
+    ['disable-features', ['Translate']],
   ]);
   if (headless) {
     all.set('headless', ['new']);
+    // Here windows have an address line that nobody sees. The pages under it cost a third of the start's work.
+    all.get('disable-features')!.push('WebUIOmniboxPopup', 'WebUIOmniboxAimPopup');
     all.set('screen-info', ['{1920x1080}']);
   } else all.set('ozone-platform', ['x11']);
   if (debuggingPort !== undefined) all.set('remote-debugging-port', [String(debuggingPort)]);
