@@ -68,3 +68,37 @@ test('a name opens at the first click, a row at the second', async () => {
   await page.mouse.dblclick(...(await besideRow(3)));
   expect(await opened.count()).toBe(1);
 });
+
+test('a new folder is named in the picker, and Escape closes one thing at a time', async () => {
+  await page.goto('about:blank');
+  await page.goto(`${address}#overlays`);
+  await page.click('#folders');
+  const field = page.locator('.dir-picker__new input');
+  const wrong = page.locator('.dir-picker__new [role=alert]');
+  const create = async (name: string) => {
+    await page.click('.dir-picker__new-button');
+    await field.fill(name);
+    await field.press('Enter');
+  };
+  await page.getByRole('treeitem', { name: '设计部' }).click();
+  await create('  ');
+  await expect.poll(() => field.count()).toBe(0);
+  await create(' 品牌 ');
+  expect(await wrong.textContent()).toBe('该目录下已存在同名文件夹');
+  await field.fill('a/b');
+  expect(await wrong.count()).toBe(0);
+  await field.press('Enter');
+  expect(await wrong.textContent()).toContain('文件名不能包含以下字符');
+  await field.fill('品牌2');
+  await field.press('Enter');
+  await expect.poll(() => page.getByRole('treeitem', { name: '品牌2' }).count()).toBe(1);
+  expect(await field.count()).toBe(0);
+
+  await page.click('.dir-picker__new-button');
+  await page.focus('.dir-picker__new-button');
+  await page.keyboard.press('Escape');
+  await expect.poll(() => field.count()).toBe(0);
+  expect(await page.locator('.dir-picker__tree').count()).toBe(1);
+  await page.keyboard.press('Escape');
+  await expect.poll(() => page.locator('.dir-picker__tree').count()).toBe(0);
+});

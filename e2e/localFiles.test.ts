@@ -3,11 +3,11 @@ import path from 'node:path';
 import type { Frame } from 'playwright-core';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { channels } from '../bridge/channels';
-import { heard, invoke } from './bridge';
-import { type Client, until } from './client';
+import { invoke } from './bridge';
+import type { Client } from './client';
 import { Machine } from './machine';
 
-const { fs, settings, cloudDirPicker, offline } = channels;
+const { fs, settings, offline } = channels;
 
 let machine: Machine;
 let client: Client;
@@ -72,21 +72,16 @@ test('pages learn what lies under a path, and read no file but torrents', async 
 test('the settings window gets the cloud folder that is chosen in the main window', async () => {
   await invoke(page, settings.openSettings, {});
   const asking = await client.page('settings');
-  const questions = await heard(page, cloudDirPicker.open);
   const chosen = invoke(asking, settings.pickCloudDir);
-  const { requestId } = (await until(async () => (await questions())[0]))!;
-  const result = { dirKey: 'd', ppdirKey: 'p', name: '照片', path: '/照片' };
-  await page.evaluate(
-    ([channel, answers]) => {
-      for (const answer of answers) vdBridge.ipc.send(channel, answer);
-    },
-    [
-      cloudDirPicker.result,
-      [
-        { requestId: 'another', result: null },
-        { requestId, result },
-      ],
-    ] as const,
-  );
-  expect(await chosen).toEqual(result);
+  await page.getByRole('treeitem', { name: '文档' }).click();
+  await page.getByRole('button', { name: '选择此目录' }).click();
+  expect(await chosen).toMatchObject({
+    dirKey: expect.stringMatching(/./),
+    name: '文档',
+    path: 'Harbel / 文档',
+  });
+
+  const cancelled = invoke(asking, settings.pickCloudDir);
+  await page.getByRole('dialog').getByRole('button', { name: '取消' }).click();
+  expect(await cancelled).toBeNull();
 });

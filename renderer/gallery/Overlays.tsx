@@ -17,6 +17,7 @@ import {
 } from '../kit';
 import { LanguageSelect } from './Fields';
 import { Group } from './Group';
+import { PickerSample } from './PickerSample';
 import { longLabel, longName, sample } from './sample';
 
 export const Overlays = () => (
@@ -29,6 +30,7 @@ export const Overlays = () => (
         <Confirmations />
         <LongDialog />
         <ListDialog />
+        <PickerSample />
         <Guide />
         <SideDrawer />
         <Button

@@ -13,6 +13,7 @@ import {
   setBeaconStore,
 } from '../telemetry/usageBeacon';
 import { NavigationBusListener } from './navigationBus';
+import { CloudDirPickerHost } from './picker/CloudDirPickerHost';
 import { AppRoutes } from './routes/AppRoutes';
 import { type UserScopedStorage, UserScopedStorageContext } from './UserScopedStorage';
 
@@ -39,6 +40,7 @@ export function createAppRoot({ adapter, userScopedStorage, bootstrap }: AppRoot
             <NavigationBusListener />
             <AppRoutes />
           </HashRouter>
+          <CloudDirPickerHost />
         </ServiceContainerProvider>
       </UserScopedStorageContext>
     </Provider>
