@@ -27,8 +27,11 @@ export function NameField({ value, label, select, size, error, onCommit, onCance
 
   useEffect(() => {
     const dot = select === 'stem' ? value.lastIndexOf('.') : -1;
-    field.current?.focus();
-    field.current?.setSelectionRange(0, dot > 0 ? dot : value.length);
+    // A menu that led here gives the focus back while it closes, and the field would count as left.
+    queueMicrotask(() => {
+      field.current?.focus();
+      field.current?.setSelectionRange(0, dot > 0 ? dot : value.length);
+    });
   }, [value, select]);
 
   return (

@@ -84,6 +84,7 @@ export function FilesAllPage() {
 
   const { actions, dialogs, isAsking, askToDelete } = useFileActions({
     disk,
+    dir: walk.current,
     selected: selectedItems,
     dirName: path.length > 1 ? path.at(-1)!.name : translate('Harbel'),
     clearSelection: selection.clear,

@@ -2,8 +2,11 @@ import { useState } from 'react';
 import type { DiskItem } from '../../../common/diskItem';
 import { showToast } from '../../foundation/helpers/feedbackToast';
 import { translate } from '../../foundation/i18n/i18n';
+import { DirPickerDialog } from '../../shell/picker/DirPickerDialog';
+import type { DirPickerChoice } from '../../shell/picker/FolderPicker';
 import { beaconFileManage, beaconMultiselect } from '../../telemetry/usageBeacon';
 import type { DiskController } from '../hooks/useDiskController';
+import type { DirPathEntry } from '../mechanics/DirectoryStack';
 import { attempt } from './attempt';
 import { DeleteDialog } from './DeleteDialog';
 import { DetailsDialog } from './DetailsDialog';
@@ -11,19 +14,21 @@ import type { FileActions } from './fileMenus';
 
 interface FileActionsOptions {
   disk: DiskController;
-  selected: DiskItem[];
+  /** The folder that is open. */
+  dir: DirPathEntry | undefined;
   /** Where the details say that the files lie. */
   dirName: string;
+  selected: DiskItem[];
   clearSelection: () => void;
   onOpen: (item: DiskItem) => void;
   onRename: (item: DiskItem) => void;
 }
 
-type DialogKind = 'delete' | 'details';
+type DialogKind = 'delete' | 'move' | 'details';
 
 /** What can be done with the selected files, and the dialogs that belong to it. */
 export function useFileActions(options: FileActionsOptions) {
-  const { disk, selected, clearSelection, onOpen, onRename } = options;
+  const { disk, dir, selected, clearSelection, onOpen, onRename } = options;
   const [openDialog, setOpenDialog] = useState<DialogKind>();
   /** What the dialog is about, also while it closes. */
   const [items, setItems] = useState<DiskItem[]>([]);
@@ -43,7 +48,26 @@ export function useFileActions(options: FileActionsOptions) {
     beaconFileManage('delete');
     showToast(translate('已删除 {{itemsCount}} 项', { itemsCount: items.length }));
     clearSelection();
-    await attempt(() => disk.refresh.run());
+    await disk.refresh.run().catch(() => {});
+  };
+
+  const move = async ({ pdirKey }: DirPickerChoice) => {
+    close();
+    if (!dir) return;
+    if (pdirKey === dir.key) {
+      showToast(translate('目标目录与当前目录相同'));
+      return;
+    }
+    const isDone = await attempt(
+      () => disk.move.runOrThrow(items, dir.key, pdirKey),
+      reason => (reason ? translate('移动失败：{{message}}', { message: reason }) : translate('移动失败')),
+    );
+    if (isDone) {
+      beaconFileManage('move');
+      showToast(translate('已移动 {{itemsCount}} 项', { itemsCount: items.length }));
+      clearSelection();
+    }
+    await disk.refresh.run().catch(() => {});
   };
 
   const [only, ...others] = selected;
@@ -54,6 +78,14 @@ export function useFileActions(options: FileActionsOptions) {
       icon: 'folder-open',
       disabled: !isOne,
       onClick: () => onOpen(only!),
+    },
+    move: {
+      label: translate('移动到'),
+      icon: 'folder-move',
+      onClick() {
+        beaconMultiselect('move');
+        ask('move');
+      },
     },
     rename: {
       label: translate('重命名'),
@@ -90,6 +122,15 @@ export function useFileActions(options: FileActionsOptions) {
         onConfirm={() => void remove()}
         onCancel={close}
       />
+      {openDialog === 'move' && (
+        <DirPickerDialog
+          title={translate('移动到')}
+          confirmText={translate('确认')}
+          disabledKeys={items.filter(({ isDir }) => isDir).map(({ key }) => key)}
+          onConfirm={choice => void move(choice)}
+          onCancel={close}
+        />
+      )}
       <DetailsDialog
         open={openDialog === 'details'}
         items={items}
