@@ -18,12 +18,8 @@ import { SelectAllCheckbox } from '../shell/controls/SelectAllCheckbox';
 import { SortMenu } from '../shell/controls/SortMenu';
 import { type ViewMode, ViewSwitch } from '../shell/controls/ViewSwitch';
 import { fileMenu } from './Overlays';
-import { longName, sample } from './sample';
+import { longName, photo, sample } from './sample';
 import './samples.css';
-
-const photo = `data:image/svg+xml,${encodeURIComponent(
-  '<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 96 96"><path fill="#efb98e" d="M0 0h96v96H0z"/><circle cx="48" cy="50" r="10" fill="#fbeccb"/><path fill="#7f5266" d="M0 58h96v38H0z"/></svg>',
-)}`;
 
 const hour = 3600_000;
 

@@ -1,5 +1,7 @@
 import { Button, EmptyState, KitIcon, LoadErrorState, Skeleton, StartupPlaceholder } from '../kit';
-import { longLabel, longName, sample } from './sample';
+import { DragOverlay } from '../shell/controls/DragOverlay';
+import { PhotoWall } from '../shell/controls/PhotoWall';
+import { longLabel, longName, photo, sample } from './sample';
 
 export const States = () => (
   <div className="gallery__panels">
@@ -28,6 +30,20 @@ export const States = () => (
     </div>
     <div className="gallery__panel" style={{ height: 160 }}>
       <StartupPlaceholder />
+    </div>
+    <div className="gallery__panel" style={{ position: 'relative', height: 160 }}>
+      <DragOverlay visible />
+    </div>
+    <div className="gallery__panel">
+      <PhotoWall
+        thumbs={Array.from({ length: 8 }, (_, index) => ({
+          id: `${index}`,
+          name: `${index}.jpg`,
+          src: index === 1 ? '' : photo,
+        }))}
+        totalCount={20}
+        onCellClick={() => {}}
+      />
     </div>
   </div>
 );

@@ -1,8 +1,10 @@
 import { useEffect, useRef, useState } from 'react';
 import type { NotificationCard as Card } from '../../common/notification';
+import { extOfName } from '../foundation/helpers/fileTypes';
 import { translate } from '../foundation/i18n/i18n';
 import { Mark } from '../kit/drawings/marks';
 import { KitIcon } from '../kit/icons/KitIcon';
+import { FileTypeIcon } from '../shell/controls/FileTypeIcon';
 
 const leavingMs = 200;
 
@@ -14,7 +16,7 @@ interface NotificationCardProps {
 }
 
 export function NotificationCard({ card, onClick, onGone }: NotificationCardProps) {
-  const { title, body, icon, actionLabel, duration } = card;
+  const { title, body, actionLabel, duration } = card;
   const [leaving, setLeaving] = useState(false);
   const gone = useRef(onGone);
   gone.current = onGone;
@@ -46,7 +48,9 @@ export function NotificationCard({ card, onClick, onGone }: NotificationCardProp
         </button>
       </div>
       <button type="button" className="notification-main" title={title} onClick={open}>
-        <span className="notification-icon">{icon ? <img src={icon} alt="" /> : <Mark size={28} />}</span>
+        <span className="notification-icon">
+          <CardIcon card={card} />
+        </span>
         <span className="notification-text">
           <strong>{title}</strong>
           {body && <span>{body}</span>}
@@ -59,4 +63,10 @@ export function NotificationCard({ card, onClick, onGone }: NotificationCardProp
       )}
     </li>
   );
+}
+
+function CardIcon({ card: { icon, count = 1, fileName } }: { card: Card }) {
+  if (icon) return <img src={icon} alt="" />;
+  if (count > 1) return <FileTypeIcon type="multi-doc" size={36} />;
+  return fileName ? <FileTypeIcon ext={extOfName(fileName)} size={36} /> : <Mark size={28} />;
 }

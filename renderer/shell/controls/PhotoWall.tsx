@@ -1,0 +1,58 @@
+import { useLayoutEffect, useRef, useState } from 'react';
+import { FileThumb } from './FileThumb';
+import { photoWallLayout } from './photoWallLayout';
+import './PhotoWall.css';
+
+interface PhotoWallProps {
+  thumbs: { id: string; name: string; src?: string; fallbackExt?: string }[];
+  /** May be more than there are thumbs. */
+  totalCount: number;
+  thumbSize?: number;
+  gap?: number;
+  maxVisible?: number;
+  onCellClick: (id: string) => void;
+}
+
+/** One row of pictures, and how many more there are. */
+export function PhotoWall({
+  thumbs,
+  totalCount,
+  thumbSize = 64,
+  gap = 8,
+  maxVisible = 8,
+  onCellClick,
+}: PhotoWallProps) {
+  const wall = useRef<HTMLDivElement>(null);
+  const [width, setWidth] = useState(0);
+  useLayoutEffect(() => {
+    const element = wall.current!;
+    const measure = () => setWidth(element.clientWidth);
+    measure();
+    const sizes = new ResizeObserver(measure);
+    sizes.observe(element);
+    return () => sizes.disconnect();
+  }, []);
+
+  const { shown, rest } = photoWallLayout({ width, totalCount, thumbSize, gap, maxVisible });
+  return (
+    <div ref={wall} className="photo-wall" style={{ gap }}>
+      {thumbs.slice(0, shown).map(({ id, name, src, fallbackExt }) => (
+        <button
+          key={id}
+          type="button"
+          className="photo-wall__cell"
+          aria-label={name}
+          onClick={() => onCellClick(id)}
+        >
+          <FileThumb src={src} fallbackType="image" fallbackExt={fallbackExt} size={thumbSize} />
+        </button>
+      ))}
+      {rest > 0 && (
+        <span className="photo-wall__rest" style={{ width: thumbSize - 8, height: thumbSize - 8 }}>
+          {thumbs[shown]?.src && <FileThumb src={thumbs[shown].src} size={thumbSize - 8} />}
+          <span>+{rest}</span>
+        </span>
+      )}
+    </div>
+  );
+}
