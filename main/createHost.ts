@@ -52,6 +52,16 @@ export interface HostOptions {
 
 export type Host = ReturnType<typeof createHost>;
 
+/** As the client was started now, without the link that it was perhaps started for. */
+function startCommand(): string[] {
+  const [script = '', ...args] = process.argv.slice(1);
+  return [
+    process.execPath,
+    process.env.VD_START_SCRIPT ?? script,
+    ...args.filter(part => !/^[\w-]+:\/\//.test(part)),
+  ];
+}
+
 /** Makes the objects of the host process and hands them to each other. Nothing has started yet. */
 export function createHost({ application, userData, logFolder, headless, debuggingPort }: HostOptions) {
   const trace = new StartupTrace();
@@ -66,6 +76,7 @@ export function createHost({ application, userData, logFolder, headless, debuggi
     pageScript: inApplication('bridge/pageScript.js'),
     pageGlobals: { vdBuild: config },
     shellPages: inApplication('shell'),
+    startCommand: startCommand(),
     language: () => settings.getLanguage(),
     headless,
     debuggingPort,
@@ -76,7 +87,7 @@ export function createHost({ application, userData, logFolder, headless, debuggi
 
   const deviceId = new DeviceIdStore(userData);
   const machine = new MachineIdentity(() => deviceId.loadOrCreateDeviceId());
-  const seal = new MachineSeal({ machine, userData, secret: '' });
+  const seal = new MachineSeal({ machine, userData, secret: process.env.VD_CREDENTIAL_SECRET ?? '' });
   const credentials = new CredentialStore(seal, userData);
   const settings = new SettingsStore({
     userData,

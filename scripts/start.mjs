@@ -31,7 +31,7 @@ try {
 }
 
 async function start() {
-  if (!args.includes('--headless') && !process.env.DISPLAY && !process.env.WAYLAND_DISPLAY) {
+  if (!args.includes('--headless') && !process.env.DISPLAY) {
     throw new Missing(
       'There is no display to open a window on. Start it from a desktop, or with --headless.',
     );
@@ -51,7 +51,13 @@ async function start() {
 }
 
 async function runClient() {
-  const env = { NODE_ENV: 'production', ...process.env, VD_START_AGAIN_CODE: String(startAgain) };
+  const env = {
+    NODE_ENV: 'production',
+    ...process.env,
+    VD_START_AGAIN_CODE: String(startAgain),
+    // A link that starts the client later brings up the local cloud too.
+    VD_START_SCRIPT: fileURLToPath(import.meta.url),
+  };
   client = spawn(process.execPath, [path.join(dist, 'main/index.js'), ...args], { env, stdio: 'inherit' });
   const [code, signal] = await once(client, 'exit');
   return code ?? (signal ? 1 : 0);

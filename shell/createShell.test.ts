@@ -31,6 +31,7 @@ const shell = createShell({
   pagesFolder,
   pageScript: path.join(folder, 'bridge.js'),
   shellPages: path.resolve('dist/shell'),
+  startCommand: [],
   headless: true,
   language: () => 'zh-CN',
   log: { info() {}, warn: (...values) => warnings.push(values.join(' ')), error: console.error },

@@ -41,16 +41,13 @@ export function createShell(options: ShellOptions): Shell {
     },
     headless,
   );
-  // A link or a sign-in starts the client as it was started now.
-  const command = [process.execPath, ...process.argv.slice(1).filter(part => !/^[\w-]+:\/\//.test(part))];
-
   return {
     app: new Application({
       options,
       engine,
       windows,
       lock: new InstanceLock(path.join(userData, 'browser')),
-      entries: new DesktopEntries({ id: name.toLowerCase(), name, command }),
+      entries: new DesktopEntries({ id: name.toLowerCase(), name, command: options.startCommand }),
       downloads: userFolder('downloads'),
     }),
     windows,

@@ -30,6 +30,8 @@ export interface ShellOptions {
   pageGlobals?: Record<string, unknown>;
   /** The built files of `shell/page` and the extension. */
   shellPages: string;
+  /** The program with its arguments by which the desktop starts the client, for a link or at login. */
+  startCommand: string[];
   /** Windows are not drawn on a display. */
   headless: boolean;
   /** Of what the shell draws itself; asked anew for each dialog. */

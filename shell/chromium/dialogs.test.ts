@@ -19,6 +19,7 @@ const shell = createShell({
   pagesFolder: folder,
   pageScript: path.join(folder, 'bridge.js'),
   shellPages: path.resolve('dist/shell'),
+  startCommand: [],
   headless: true,
   debuggingPort: 0,
   language: () => 'en-US',
