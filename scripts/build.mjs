@@ -28,10 +28,10 @@ const targets = [
   { name: 'main', sources: ['main', 'shell', 'bridge', 'common'], make: out => node('main/index.ts', out) },
   { name: 'cloud', sources: ['cloud', 'common'], make: cloud },
   { name: 'bridge', sources: ['bridge', 'common'], make: out => pageScript('bridge/pageScript.ts', out) },
-  { name: 'shell', sources: ['shell', 'renderer/kit'], make: shellPages },
+  { name: 'shell', sources: ['shell', 'resources/look'], make: shellPages },
   {
     name: 'renderer',
-    sources: ['renderer', 'bridge', 'common'],
+    sources: ['renderer', 'bridge', 'common', 'resources/look'],
     make: out => pages('renderer', out, ['gallery.html']),
   },
   {

@@ -1,5 +1,5 @@
-import './tokens.css';
-import './base.css';
+import '../../resources/look/tokens.css';
+import '../../resources/look/base.css';
 
 export { Avatar } from './Avatar';
 export type { Anchor } from './anchor';

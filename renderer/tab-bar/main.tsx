@@ -1,5 +1,5 @@
-import '../kit/tokens.css';
-import '../kit/base.css';
+import '../../resources/look/tokens.css';
+import '../../resources/look/base.css';
 import { createRoot } from 'react-dom/client';
 import { followTheme } from '../shell/followTheme';
 import { detectDesktopPlatform } from '../shell/windowChrome';

@@ -1,8 +1,8 @@
 import { flushSync } from 'react-dom';
 import { createRoot } from 'react-dom/client';
 import type { DialogTask } from '../../dialogMessages';
-import '../../../renderer/kit/tokens.css';
-import '../../../renderer/kit/base.css';
+import '../../../resources/look/tokens.css';
+import '../../../resources/look/base.css';
 import './dialog.css';
 import { FileDialog } from './FileDialog';
 import { Host } from './Host';
