@@ -40,7 +40,7 @@ export function FolderList(props: FolderListProps) {
   const { selected, toggle, click } = selection;
   const isGrid = viewMode === 'grid';
   const itemAt = (index: number) => rows.items[rows.order[index]!]!;
-  const { listProps, start, end, showsExtraRows, scrollToRow } = useFileList({
+  const { listProps, start, end, showsExtraRows, scrollToRow, focusRow } = useFileList({
     rows: rowIds,
     extraRows: newFolder.isNaming ? 1 : 0,
     selection,
@@ -53,7 +53,9 @@ export function FolderList(props: FolderListProps) {
   const editedKey = newFolder.isNaming ? newFolderId : renaming.key;
   // Scrolls there once; then the user may scroll away.
   useEffect(() => {
-    if (editedKey !== undefined) scrollToRow(indexOfRow(rowIds, editedKey), 'nearest');
+    if (editedKey === undefined) return;
+    scrollToRow(indexOfRow(rowIds, editedKey), 'nearest');
+    return () => focusRow(editedKey);
   }, [editedKey]);
 
   // Cards tell by a click on their box which one a range begins with.

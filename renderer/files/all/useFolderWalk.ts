@@ -10,20 +10,16 @@ import { useFilesNavHistory } from '../mechanics/useFilesNavHistory';
 
 interface FolderWalkOptions {
   disk: DiskController;
-  /** False while the page shows something else. */
-  showsFolder: boolean;
   /** The rows on screen make way for others. */
   onLeave: () => void;
-  /** Another page sends the user here. */
-  onSentHere: () => void;
-  /** The folder that it meant is listed. */
+  /** Another page sent the user here, and the folder that it meant is listed. */
   onArrive: (state: FilesNavState) => void;
 }
 
 export type FolderWalk = ReturnType<typeof useFolderWalk>;
 
 /** Which folder is open, and the ways from one to another. */
-export function useFolderWalk({ disk, showsFolder, onLeave, ...options }: FolderWalkOptions) {
+export function useFolderWalk({ disk, onLeave, onArrive }: FolderWalkOptions) {
   const { mainDirKey, fetchUserInfo } = useUser();
   const { path, current, enter, jumpTo, replacePath, restoreOrReset } = useDirectoryStack();
   const { key: place, state } = useLocation();
@@ -47,7 +43,7 @@ export function useFolderWalk({ disk, showsFolder, onLeave, ...options }: Folder
   const history = useFilesNavHistory<never>(({ dirPath }) => {
     onLeave();
     replacePath(dirPath);
-    if (showsFolder) void list(dirPath.at(-1)!);
+    void list(dirPath.at(-1)!);
   });
 
   /** Puts the page where the way to it leads: to a folder that another page named, or where the user was last. */
@@ -65,16 +61,15 @@ export function useFolderWalk({ disk, showsFolder, onLeave, ...options }: Folder
       folder = { key: sentHere.targetDirKey, name: found.at(-1)?.name ?? root.name };
     }
     history.replace(dirPath, null);
-    return (showsFolder || sentHere !== undefined) && list(folder);
+    return list(folder);
   };
-  const tellArrival = useEffectEvent(options.onArrive);
+  const tellArrival = useEffectEvent(onArrive);
   const arrive = useEffectEvent(async () => {
     if (state?.filesNav) return;
     if (!mainDirKey) {
       await fetchUserInfo.run().catch(() => {});
       return;
     }
-    if (sentHere) options.onSentHere();
     if ((await settle(mainDirKey)) && sentHere) tellArrival(sentHere);
   });
   useEffect(() => void arrive(), [place, mainDirKey]);
@@ -97,7 +92,7 @@ export function useFolderWalk({ disk, showsFolder, onLeave, ...options }: Folder
       history.push(path.slice(0, index + 1), null);
       void list(path[index]!);
     },
-    /** Lists the open folder, which the page may have left for something else. */
+    /** After a failure. */
     listAgain: async () => (current ? list(current) : false),
   };
 }

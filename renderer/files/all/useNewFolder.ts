@@ -3,10 +3,10 @@ import type { DiskItem } from '../../../common/diskItem';
 import { showToast } from '../../foundation/helpers/feedbackToast';
 import { localDate } from '../../foundation/helpers/localDate';
 import { translate } from '../../foundation/i18n/i18n';
+import { attempt } from '../attempt';
 import type { DiskController } from '../hooks/useDiskController';
 import type { DirPathEntry } from '../mechanics/DirectoryStack';
 import { validateFileName } from '../validateFileName';
-import { attempt } from './attempt';
 
 /** A name that nobody has given before, for when the wanted one is taken. */
 function generatedName(): string {

@@ -2,9 +2,9 @@ import { usePlatform } from '../../foundation/platform/usePlatform';
 import { useOpenAddress } from '../../shell/frame/useOpenAddress';
 import type { OnlineDocumentKind } from '../../shell/navigationBus';
 import { beaconCreateSuccess } from '../../telemetry/usageBeacon';
+import { attempt } from '../attempt';
 import type { DiskController } from '../hooks/useDiskController';
 import type { DirPathEntry } from '../mechanics/DirectoryStack';
-import { attempt } from './attempt';
 
 /** In milliseconds; the browser needs a moment to make the document. */
 const timeToAppear = 4000;

@@ -14,7 +14,6 @@ interface OpenFolderOptions {
   typeTab: TypeTab;
   docSubTab: DocSubTab;
   sort: SortSpec;
-  onSentHere: () => void;
   onArrive: (state: FilesNavState) => void;
 }
 
@@ -23,13 +22,12 @@ export type OpenFolder = ReturnType<typeof useOpenFolder>;
 const noItems: DiskItem[] = [];
 
 /** The folder that the page shows: its rows, which of them are selected, and which name is being edited. */
-export function useOpenFolder({ typeTab, docSubTab, sort, ...arrival }: OpenFolderOptions) {
+export function useOpenFolder({ typeTab, docSubTab, sort, onArrive }: OpenFolderOptions) {
   const disk = useDiskController();
   const walk = useFolderWalk({
     disk,
-    showsFolder: typeTab !== 'other',
     onLeave: () => letGo(),
-    ...arrival,
+    onArrive,
   });
   const dirKey = walk.current?.key ?? '';
   // The rows of one folder never stand under the path of another.

@@ -2,9 +2,9 @@ import { useState } from 'react';
 import type { DiskItem } from '../../../common/diskItem';
 import { showToast } from '../../foundation/helpers/feedbackToast';
 import { translate } from '../../foundation/i18n/i18n';
+import { attempt } from '../attempt';
 import type { DiskController } from '../hooks/useDiskController';
 import { validateFileName } from '../validateFileName';
-import { attempt } from './attempt';
 
 /** Gives an item of the open folder another name, which is edited in its row. */
 export function useRename(disk: DiskController, items: readonly DiskItem[]) {

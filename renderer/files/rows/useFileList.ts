@@ -1,4 +1,5 @@
-import { type MouseEvent, useRef } from 'react';
+import { type MouseEvent, useEffect, useRef } from 'react';
+import { nextFrame } from '../../kit';
 import { isControl, rowIdOf, useRowEvents } from '../../shell/controls/rowEvents';
 import { useVirtualWindow } from '../../shell/hooks/useVirtualWindow';
 import { useGridMetrics } from '../mechanics/useGridMetrics';
@@ -45,7 +46,15 @@ export function useFileList(options: FileListOptions) {
     onSelect: selection.set,
     layoutKey: rows,
   });
-  useRowKeys({ container: body, rows, columns, selection, scrollToIndex: scrollToRow });
+  const focusRow = useRowKeys({ container: body, rows, columns, selection, scrollToIndex: scrollToRow });
+
+  const { selected } = selection;
+  const isLastSelected = selected.size < rows.count && selected.has(rows.idAt(rows.count - 1));
+  useEffect(() => {
+    // The selection bar has just come up over the last row.
+    if (!isLastSelected || marquee.isActive()) return;
+    return nextFrame(() => body.current?.scrollTo({ top: body.current.scrollHeight }));
+  }, [isLastSelected, marquee]);
 
   return {
     listProps: {
@@ -56,11 +65,11 @@ export function useFileList(options: FileListOptions) {
         onMouseDown: marquee.onMouseDown,
         onContextMenu(event: MouseEvent) {
           const id = rowIdOf(event.target);
-          if (id === undefined || isControl(event.target)) return;
+          if (!onMenu || id === undefined || isControl(event.target)) return;
           event.preventDefault();
           event.stopPropagation();
           selection.include(id);
-          onMenu?.({ x: event.clientX, y: event.clientY });
+          onMenu({ x: event.clientX, y: event.clientY });
         },
       },
     },
@@ -68,5 +77,6 @@ export function useFileList(options: FileListOptions) {
     end: endIndex - extraRows,
     showsExtraRows: startIndex < extraRows,
     scrollToRow,
+    focusRow,
   };
 }

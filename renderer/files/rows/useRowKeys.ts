@@ -23,7 +23,7 @@ const stepOf = (key: string, columns: number): number | undefined =>
   })[key];
 
 /** The arrow keys walk through a list, also past the rows that are drawn, and Escape lets go of what is selected. */
-export function useRowKeys({ container, rows, columns, selection, scrollToIndex }: RowKeysOptions): void {
+export function useRowKeys({ container, rows, columns, selection, scrollToIndex }: RowKeysOptions) {
   const isActive = useIsActivePage();
   /** It may have to be drawn first. */
   const wanted = useRef<string>(undefined);
@@ -52,7 +52,7 @@ export function useRowKeys({ container, rows, columns, selection, scrollToIndex 
     return () => document.removeEventListener('keydown', listen);
   }, [isActive]);
 
-  useEffect(() => {
+  const focusWanted = () => {
     if (wanted.current === undefined) return;
     const row = container.current?.querySelector<HTMLElement>(
       `[data-row-id="${CSS.escape(wanted.current)}"]`,
@@ -60,5 +60,13 @@ export function useRowKeys({ container, rows, columns, selection, scrollToIndex 
     if (!row) return;
     row.focus({ preventScroll: true });
     wanted.current = undefined;
-  });
+  };
+  useEffect(focusWanted);
+
+  /** Where the keys go on, unless the user has gone elsewhere. */
+  return (id: string) => {
+    if (document.activeElement !== document.body) return;
+    wanted.current = id;
+    focusWanted();
+  };
 }

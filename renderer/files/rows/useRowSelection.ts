@@ -47,7 +47,10 @@ function selectionChanges(rows: () => RowIds, change: (next: (selected: Selected
     setAll: (isSelected: boolean) =>
       change(() => (isSelected ? new Set(idsBetween(0, rows().count - 1)) : none)),
     /** For a menu on the row, which is about all that are selected if it is one of them. */
-    include: (id: string) => change(selected => (selected.has(id) ? selected : new Set([id]))),
+    include(id: string): void {
+      anchor = id;
+      change(selected => (selected.has(id) ? selected : new Set([id])));
+    },
     click(id: string, { ctrlKey, metaKey, shiftKey }: Modifiers): void {
       const from = shiftKey ? indexOfRow(rows(), anchor) : -1;
       if (from >= 0) {

@@ -1,7 +1,11 @@
-import type { ReactNode } from 'react';
+import { lazy, type ReactNode } from 'react';
 import { Navigate } from 'react-router';
 import { FilesAllPage } from '../../files/all/FilesAllPage';
 import { ComingSoonPlaceholder } from './ComingSoonPlaceholder';
+
+const FilesRecyclePage = lazy(async () => ({
+  default: (await import('../../files/recycle/FilesRecyclePage')).FilesRecyclePage,
+}));
 
 /**
  * The pages inside the frame, by path. Those that load on demand are made with `lazy`; while one loads, its place is
@@ -15,7 +19,7 @@ export const framedPages: Record<string, ReactNode> = {
   '/files/favorite': <ComingSoonPlaceholder name="收藏夹" />,
   '/files/share': <ComingSoonPlaceholder name="分享链接" />,
   '/files/share-dir': <ComingSoonPlaceholder name="共享组" />,
-  '/files/recycle': <ComingSoonPlaceholder name="回收站" />,
+  '/files/recycle': <FilesRecyclePage />,
   '/transfer': <ComingSoonPlaceholder name="传输" />,
   '/team': <ComingSoonPlaceholder name="团队" />,
   '/files/note': <ComingSoonPlaceholder name="笔记" />,

@@ -1,5 +1,5 @@
-import { showToast } from '../../foundation/helpers/feedbackToast';
-import { translate } from '../../foundation/i18n/i18n';
+import { showToast } from '../foundation/helpers/feedbackToast';
+import { translate } from '../foundation/i18n/i18n';
 
 /** Does what a person asked for and answers whether it went well. If not, a notice says why. */
 export async function attempt(

@@ -1,0 +1,193 @@
+import { type MouseEvent, useState } from 'react';
+import { channels } from '../../../bridge/channels';
+import type { DiskItem } from '../../../common/diskItem';
+import { useUser } from '../../foundation/account/useUser';
+import { showToast } from '../../foundation/helpers/feedbackToast';
+import { translate } from '../../foundation/i18n/i18n';
+import { usePlatform } from '../../foundation/platform/usePlatform';
+import { Menu, nextFrame, TabStrip } from '../../kit';
+import { BatchActionBar } from '../../shell/controls/BatchActionBar';
+import { Breadcrumb } from '../../shell/controls/Breadcrumb';
+import { PageHeader } from '../../shell/controls/PageHeader';
+import { isControl } from '../../shell/controls/rowEvents';
+import { SortMenu } from '../../shell/controls/SortMenu';
+import { ViewSwitch } from '../../shell/controls/ViewSwitch';
+import { useRefreshShortcut } from '../../shell/hooks/useRefreshShortcut';
+import { attempt } from '../attempt';
+import type { SortField } from '../kinds/itemOrder';
+import { docSubTabItems, type TypeTab } from '../kinds/typeTabs';
+import { useDocSubTabPreference, useSortPreference, useViewModePreference } from '../mechanics/preferences';
+import { useFileShortcuts } from '../mechanics/useFileShortcuts';
+import { FolderContent } from './FolderContent';
+import { barActionsOf, type FileActions, moreActionsOf, pageMenuOf, selectionMenuOf } from './fileMenus';
+import { NewMenu } from './NewMenu';
+import { TypeTabs } from './TypeTabs';
+import { useFileActions } from './useFileActions';
+import { useOnlineDocument } from './useOnlineDocument';
+import { useOpenFolder } from './useOpenFolder';
+import './FolderPage.css';
+
+const sortFields: SortField[] = ['name', 'size', 'type', 'modifyTime'];
+
+interface FolderPageProps {
+  tab: TypeTab;
+  onTabChange: (tab: TypeTab) => void;
+}
+
+/** The open folder, whole or narrowed to a type of files. */
+export function FolderPage({ tab: typeTab, onTabChange }: FolderPageProps) {
+  const [docSubTab, setDocSubTab] = useDocSubTabPreference();
+  const [viewMode, setViewMode] = useViewModePreference();
+  const [sort, setSort] = useSortPreference('pref:files-all:sort', sortFields);
+  const { ipc, window } = usePlatform();
+  const user = useUser();
+  const [menuPosition, setMenuPosition] = useState<{ x: number; y: number }>();
+
+  const folder = useOpenFolder({
+    typeTab,
+    docSubTab,
+    sort,
+    onArrive({ triggerRenameKey, triggerCreateFolder, triggerCreate }) {
+      if (triggerRenameKey) renaming.start(triggerRenameKey);
+      if (triggerCreateFolder) newFolder.start();
+      if (triggerCreate) void createDocument(triggerCreate);
+    },
+  });
+  const { disk, walk, rowIds, selection, selectedItems, newFolder, renaming, isIncomplete } = folder;
+  const { path } = walk;
+  const createDocument = useOnlineDocument(disk, path);
+
+  const showTab = (tab: TypeTab) => {
+    folder.letGo();
+    onTabChange(tab);
+  };
+  /** Under another tab the new item might not be seen. */
+  const createFolder = () => {
+    if (typeTab !== 'all') showTab('all');
+    nextFrame(newFolder.start);
+  };
+
+  const refresh = async () => {
+    if (user.status === 'rejected') await attempt(() => user.fetchUserInfo.runOrThrow());
+    else if (folder.failure) await walk.listAgain();
+    else await attempt(() => disk.refresh.runOrThrow());
+  };
+  useRefreshShortcut(() => void refresh());
+
+  const openItem = (item: DiskItem) => {
+    if (item.isDir) walk.enter({ key: item.key, name: item.name });
+    else showToast(translate('此文件类型无法预览，推荐下载后打开'));
+  };
+
+  const { actions, dialogs, isAsking, askToDelete } = useFileActions({
+    disk,
+    dir: walk.current,
+    selected: selectedItems,
+    dirName: path.length > 1 ? path.at(-1)!.name : translate('Harbel'),
+    clearSelection: selection.clear,
+    onOpen: openItem,
+    onRename: item => renaming.start(item.key),
+  });
+  const isGrid = viewMode === 'grid';
+  const pageActions: FileActions = {
+    refresh: { label: translate('刷新'), icon: 'refresh', extra: 'F5', onClick: () => void refresh() },
+    switchView: {
+      label: isGrid ? translate('列表视图') : translate('缩略图视图'),
+      icon: isGrid ? 'view-list' : 'view-grid',
+      onClick: () => setViewMode(isGrid ? 'list' : 'grid'),
+    },
+    createFolder: { label: translate('新建文件夹'), icon: 'folder-add', onClick: createFolder },
+  };
+
+  const [only, ...others] = selectedItems;
+  const selectedOne = others.length === 0 ? only : undefined;
+  const selectAll = (isSelected: boolean) => {
+    if (!isSelected || !isIncomplete) selection.setAll(isSelected);
+  };
+  useFileShortcuts(
+    {
+      onOpenSettings: () => void ipc.invoke(channels.settings.openSettings),
+      onCloseWindow: () => void window.close(),
+      onRename: () => selectedOne && renaming.start(selectedOne.key),
+      onDelete: askToDelete,
+      onSelectAll: () => selectAll(true),
+      onPreview: () => selectedOne && openItem(selectedOne),
+    },
+    !isAsking && !menuPosition,
+  );
+
+  const showPageMenu = (event: MouseEvent) => {
+    // Clicks in menus and dialogs come here, too, though they lie elsewhere.
+    if (!event.currentTarget.contains(event.target as Node) || isControl(event.target)) return;
+    event.preventDefault();
+    selection.clear();
+    setMenuPosition({ x: event.clientX, y: event.clientY });
+  };
+
+  return (
+    // biome-ignore lint/a11y/noStaticElementInteractions: the menu's entries are also reached by keys and buttons
+    <div className="files-page" onContextMenu={showPageMenu}>
+      <PageHeader
+        metaSlot={<NewMenu onFolder={createFolder} onDocument={kind => void createDocument(kind)} />}
+        titleSlot={
+          path.length > 1 ? (
+            <Breadcrumb
+              items={path.map(({ key, name }, index) => ({
+                key,
+                label: name,
+                onClick: index < path.length - 1 ? () => walk.jumpTo(index) : undefined,
+              }))}
+            />
+          ) : (
+            <TypeTabs tab={typeTab} onChange={showTab} />
+          )
+        }
+        actionsSlot={
+          <>
+            {isGrid && <SortMenu sort={sort} onChange={setSort} />}
+            <ViewSwitch mode={viewMode} onChange={setViewMode} />
+          </>
+        }
+      />
+      {typeTab === 'doc' && (
+        <div className="files-page__sub-tabs">
+          <TabStrip
+            label={translate('文档')}
+            items={docSubTabItems()}
+            activeKey={docSubTab}
+            onChange={tab => {
+              folder.letGo();
+              setDocSubTab(tab);
+            }}
+          />
+        </div>
+      )}
+      <FolderContent
+        {...folder}
+        viewMode={viewMode}
+        sort={sort}
+        onSortChange={setSort}
+        resetKey={[path.at(-1)?.key, typeTab, docSubTab].join('|')}
+        onOpen={openItem}
+        onMenu={setMenuPosition}
+        onRetry={() => void refresh()}
+      />
+      <BatchActionBar
+        selectedCount={selectedItems.length}
+        selectAll={!isIncomplete && selectedItems.length === rowIds.count}
+        selectAllDisabled={isIncomplete}
+        onSelectAllChange={selectAll}
+        onCancel={selection.clear}
+        actions={barActionsOf(actions)}
+        moreActions={moreActionsOf(actions)}
+      />
+      <Menu
+        open={menuPosition !== undefined}
+        position={menuPosition}
+        items={selectedItems.length ? selectionMenuOf(actions) : pageMenuOf(pageActions)}
+        onClose={() => setMenuPosition(undefined)}
+      />
+      {dialogs}
+    </div>
+  );
+}
