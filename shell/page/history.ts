@@ -1,0 +1,23 @@
+const keys = ['ArrowLeft', 'ArrowRight'];
+const sideButtons = [3, 4];
+
+/**
+ * Alt with an arrow key and the buttons at the mouse's side go back and forward in the history of this document's own
+ * frame. The browser itself would go through that of the whole window, with all its tabs.
+ */
+export function walkHistory(): void {
+  window.addEventListener('keydown', ({ key, altKey, ctrlKey, shiftKey, metaKey }) => {
+    if (altKey && !ctrlKey && !shiftKey && !metaKey) move(keys.indexOf(key));
+  });
+  window.addEventListener('mouseup', event => {
+    const place = sideButtons.indexOf(event.button);
+    if (place >= 0) event.preventDefault();
+    move(place);
+  });
+}
+
+function move(place: number): void {
+  const { navigation } = window;
+  if (place === 0 && navigation.canGoBack) navigation.back();
+  if (place === 1 && navigation.canGoForward) navigation.forward();
+}
