@@ -18,7 +18,7 @@ export const FileGrid = ({ bodyRef, bodyEvents, spacers, children }: FileGridPro
       {...bodyEvents}
       {...gridRoles.grid}
       ref={bodyRef}
-      className="file-grid__body"
+      className="file-grid__body with-spacers"
       style={spacerStyle(spacers)}
     >
       <div {...gridRoles.row} className="file-grid__cards">

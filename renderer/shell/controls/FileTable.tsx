@@ -43,7 +43,7 @@ export function FileTable(props: FileTableProps) {
         {...props.bodyEvents}
         {...gridRoles.body}
         ref={props.bodyRef}
-        className="file-table__body"
+        className="file-table__body with-spacers"
         style={spacerStyle(props.spacers)}
       >
         {props.children}

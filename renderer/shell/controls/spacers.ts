@@ -1,4 +1,5 @@
 import type { CSSProperties } from 'react';
+import './spacers.css';
 
 /** The empty space in place of the rows that a long list doesn't draw, as `useVirtualWindow` tells it. */
 export interface Spacers {
