@@ -14,7 +14,6 @@ interface DetailsDialogProps {
 
 export function DetailsDialog({ open, items, dirName, onClose }: DetailsDialogProps) {
   useBlockingOverlay(open);
-  const { summary, rows } = detailsOf(items, dirName);
   return (
     <ModalDialog
       open={open}
@@ -22,6 +21,15 @@ export function DetailsDialog({ open, items, dirName, onClose }: DetailsDialogPr
       footer={<Button onClick={onClose}>{translate('关闭')}</Button>}
       onClose={onClose}
     >
+      <Details items={items} dirName={dirName} />
+    </ModalDialog>
+  );
+}
+
+function Details({ items, dirName }: Pick<DetailsDialogProps, 'items' | 'dirName'>) {
+  const { summary, rows } = detailsOf(items, dirName);
+  return (
+    <>
       {summary && <p className="file-details__summary">{summary}</p>}
       <dl className="file-details">
         {rows.map(({ label, value }) => (
@@ -31,6 +39,6 @@ export function DetailsDialog({ open, items, dirName, onClose }: DetailsDialogPr
           </div>
         ))}
       </dl>
-    </ModalDialog>
+    </>
   );
 }

@@ -99,8 +99,7 @@ export function FolderPage({ tab: typeTab, onTabChange }: FolderPageProps) {
     createFolder: { label: translate('新建文件夹'), icon: 'folder-add', onClick: createFolder },
   };
 
-  const [only, ...others] = selectedItems;
-  const selectedOne = others.length === 0 ? only : undefined;
+  const selectedOne = selectedItems.length === 1 ? selectedItems[0] : undefined;
   const selectAll = (isSelected: boolean) => {
     if (!isSelected || !isIncomplete) selection.setAll(isSelected);
   };

@@ -6,8 +6,7 @@ const noBreak = '\u00A0\u00A0';
 
 /** What the details dialog tells of one item, or of several together. */
 export function detailsOf(items: readonly DiskItem[], dirName: string) {
-  const [only, ...others] = items;
-  const one = others.length ? undefined : only;
+  const one = items.length === 1 ? items[0] : undefined;
   // Two characters take the room of four, as the other labels have.
   const label = (text: '类型' | '大小') =>
     currentLanguage().startsWith('zh') ? text.split('').join(noBreak) : translate(text);

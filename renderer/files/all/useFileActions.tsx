@@ -70,13 +70,12 @@ export function useFileActions(options: FileActionsOptions) {
     await disk.refresh.run().catch(() => {});
   };
 
-  const [only, ...others] = selected;
-  const isOne = only !== undefined && others.length === 0;
+  const only = selected.length === 1 ? selected[0] : undefined;
   const actions: FileActions = {
     open: {
       label: translate('打开'),
       icon: 'folder-open',
-      disabled: !isOne,
+      disabled: !only,
       onClick: () => onOpen(only!),
     },
     move: {
@@ -91,7 +90,7 @@ export function useFileActions(options: FileActionsOptions) {
       label: translate('重命名'),
       icon: 'edit',
       extra: 'F2',
-      disabled: !isOne,
+      disabled: !only,
       onClick() {
         beaconMultiselect('rename');
         onRename(only!);

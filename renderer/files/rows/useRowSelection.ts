@@ -30,8 +30,13 @@ function selectionChanges(rows: () => RowIds, change: (next: (selected: Selected
   /** The row that was chosen last, where a range begins. */
   let anchor: string | undefined;
 
-  const idsBetween = (from: number, to: number) =>
-    Array.from({ length: Math.abs(to - from) + 1 }, (_, step) => rows().idAt(Math.min(from, to) + step));
+  /** Adds the rows between the two, both included. */
+  const withRange = (selected: Selected, from: number, to: number): Selected => {
+    const { idAt } = rows();
+    const ids = new Set(selected);
+    for (let index = Math.min(from, to); index <= Math.max(from, to); index += 1) ids.add(idAt(index));
+    return ids;
+  };
   const toggle = (id: string) =>
     change(selected => {
       const toggled = new Set(selected);
@@ -45,7 +50,7 @@ function selectionChanges(rows: () => RowIds, change: (next: (selected: Selected
     clear: () => change(() => none),
     set: (ids: Selected) => change(() => ids),
     setAll: (isSelected: boolean) =>
-      change(() => (isSelected ? new Set(idsBetween(0, rows().count - 1)) : none)),
+      change(() => (isSelected && rows().count > 0 ? withRange(none, 0, rows().count - 1) : none)),
     /** For a menu on the row, which is about all that are selected if it is one of them. */
     include(id: string): void {
       anchor = id;
@@ -54,8 +59,8 @@ function selectionChanges(rows: () => RowIds, change: (next: (selected: Selected
     click(id: string, { ctrlKey, metaKey, shiftKey }: Modifiers): void {
       const from = shiftKey ? indexOfRow(rows(), anchor) : -1;
       if (from >= 0) {
-        const range = idsBetween(from, indexOfRow(rows(), id));
-        change(selected => new Set([...selected, ...range]));
+        const to = indexOfRow(rows(), id);
+        change(selected => withRange(selected, from, to));
         return;
       }
       anchor = id;
@@ -66,7 +71,8 @@ function selectionChanges(rows: () => RowIds, change: (next: (selected: Selected
     moveTo(id: string, isRange: boolean): void {
       const from = isRange ? indexOfRow(rows(), anchor) : -1;
       if (from < 0) anchor = id;
-      change(() => new Set(from < 0 ? [id] : idsBetween(from, indexOfRow(rows(), id))));
+      const to = indexOfRow(rows(), id);
+      change(() => withRange(none, from < 0 ? to : from, to));
     },
   };
 }
