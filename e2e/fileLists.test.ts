@@ -20,7 +20,7 @@ beforeEach(async () => {
 const rowHeight = 56;
 /** Where a row stands at first, beside its texts. */
 const besideRow = async (index: number): Promise<[number, number]> => {
-  const list = await page.locator('.file-table__body').boundingBox();
+  const list = await page.locator('.list-body').boundingBox();
   return [700, list!.y + (index + 0.5) * rowHeight];
 };
 const selectedRows = () =>

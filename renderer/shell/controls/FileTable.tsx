@@ -1,25 +1,20 @@
-import type { HTMLAttributes, ReactNode, Ref } from 'react';
+import type { ReactNode } from 'react';
 import type { SortField, SortSpec } from '../../files/kinds/itemOrder';
 import { KitIcon } from '../../kit';
 import { fieldLabels } from './fieldLabels';
 import { gridRoles } from './gridRoles';
-import { type Spacers, spacerStyle } from './spacers';
+import { ListBody, type ListBodyProps } from './ListBody';
 import './FileTable.css';
 
 const columns = ['name', 'modifyTime', 'type', 'size'] as const;
 
-interface FileTableProps {
+interface FileTableProps extends ListBodyProps {
   /** Other heads than the usual ones. */
   headerLabels?: Partial<Record<SortField, string>>;
   sort?: SortSpec;
   /** Without it the heads are plain texts. */
   onSortChange?: (sort: SortSpec) => void;
   selectAllSlot?: ReactNode;
-  /** The part that scrolls. */
-  bodyRef: Ref<HTMLDivElement>;
-  bodyEvents?: HTMLAttributes<HTMLDivElement>;
-  spacers?: Spacers;
-  children: ReactNode;
 }
 
 export function FileTable(props: FileTableProps) {
@@ -39,15 +34,7 @@ export function FileTable(props: FileTableProps) {
           ),
         )}
       </div>
-      <div
-        {...props.bodyEvents}
-        {...gridRoles.body}
-        ref={props.bodyRef}
-        className="file-table__body with-spacers"
-        style={spacerStyle(props.spacers)}
-      >
-        {props.children}
-      </div>
+      <ListBody {...props} attributes={gridRoles.body} margin={20} />
     </div>
   );
 }

@@ -1,6 +1,9 @@
 import { type RefObject, useCallback, useLayoutEffect, useRef, useState } from 'react';
 import { computeVirtualWindow } from './virtualWindow';
 
+/** So many pixels above and below the view are drawn too: a few rows of cards, or more of a list. */
+const overscan = 448;
+
 interface VirtualWindowOptions {
   count: number;
   columns: number;
@@ -19,7 +22,8 @@ export function useVirtualWindow(
 ) {
   const [element, setElement] = useState<HTMLElement | null>(null);
   const [scrolledRows, setScrolledRows] = useState(0);
-  const [viewportHeight, setViewportHeight] = useState(0);
+  // Before it is measured, it is no higher than the browser's window.
+  const [viewportHeight, setViewportHeight] = useState(() => innerHeight);
   // The container may come and go with its list.
   useLayoutEffect(() => setElement(container.current));
 
@@ -58,8 +62,9 @@ export function useVirtualWindow(
   );
 
   const scrollTop = scrolledRows * rowHeight;
+  const overscanRows = Math.ceil(overscan / rowHeight);
   return {
-    ...computeVirtualWindow({ scrollTop, viewportHeight, count, columns, rowHeight }),
+    ...computeVirtualWindow({ scrollTop, viewportHeight, count, columns, rowHeight, overscanRows }),
     scrollToIndex,
   };
 }
