@@ -1,0 +1,206 @@
+import type { Frame } from 'playwright-core';
+import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest';
+import { CloudClient } from '../cloud/CloudClient';
+import { harbelOrdiskClient } from '../common/wire/harbelOrdiskClient';
+import { type Client, demoAccount, until } from './client';
+import { Machine } from './machine';
+
+let machine: Machine;
+let cloud: CloudClient;
+let client: Client;
+let page: Frame;
+beforeAll(async () => {
+  machine = await Machine.start();
+  cloud = new CloudClient(Number(machine.env.VD_CLOUD_PORT));
+  await cloud.signIn(demoAccount);
+  client = await machine.startClient();
+  page = await client.signIn();
+});
+afterAll(async () => {
+  cloud?.close();
+  await machine?.stop();
+});
+beforeEach(() => cloud.control('PUT', 'faults', []));
+
+/** Makes a folder in the main one, with files 1.txt, 2.txt and so on. Answers its key. */
+async function fill(path: string, files: number): Promise<string> {
+  const folder = await cloud.control('POST', 'fill', { uid: demoAccount, path, files, folders: 0 });
+  return (folder as { dir_key: string }).dir_key;
+}
+
+const list = (dirKey: string) =>
+  cloud.call(harbelOrdiskClient.DiskDirFileInfoList, {
+    dir_key: dirKey,
+    load_type: 1,
+    local_version: '',
+    count: 500,
+  });
+
+/** What anybody sees who asks the cloud. */
+async function namesInCloud(dirKey: string): Promise<string[]> {
+  const { DirItem_items: folders = [], FileItem_items: files = [] } = await list(dirKey);
+  return [...folders.map(folder => folder.dir_name), ...files.map(file => file.filename)].toSorted();
+}
+
+const row = (name: string) =>
+  page.locator('[data-row-id]').filter({ has: page.getByText(name, { exact: true }) });
+const shownNames = async () => (await page.locator('[data-row-name]').allTextContents()).toSorted();
+const press = (keys: string) => page.page().keyboard.press(keys);
+const type = (text: string) => page.page().keyboard.type(text);
+const openFolder = (name: string) => page.locator('[data-row-name]').getByText(name, { exact: true }).click();
+/** By a click beside the name, which would open it. */
+const select = (name: string) => row(name).click({ position: { x: 500, y: 20 } });
+
+async function chooseFrom(menu: string, entry: string): Promise<void> {
+  // The side bar has a "更多" of its own.
+  await page.locator('.files-page').getByRole('button', { name: menu, exact: true }).click();
+  await page.getByRole('menuitem', { name: entry }).click();
+}
+
+/** The main folder as it is now. */
+async function showFiles(): Promise<void> {
+  await page.getByRole('button', { name: '文件', exact: true }).click();
+  await page.locator('[data-row-id]').first().waitFor();
+  const top = page.getByRole('navigation', { name: '面包屑导航' }).getByRole('button', { name: '全部' });
+  if (await top.isVisible()) await top.click();
+  await press('F5');
+}
+
+test('folders are made, renamed and filled, and what was deleted comes back', async () => {
+  const travel = await fill('/旅行', 4);
+  await showFiles();
+  await openFolder('旅行');
+  await chooseFrom('新建', '文件夹');
+  await type('照片');
+  await press('Enter');
+  await select('照片');
+  await press('F2');
+  await type('图片');
+  await press('Enter');
+  await row('图片').waitFor();
+
+  await select('文件 1.txt');
+  await press('Shift+ArrowDown');
+  await chooseFrom('更多', '移动到');
+  const picker = page.getByRole('dialog');
+  const treeItem = (name: string) => picker.getByRole('treeitem', { name });
+  await treeItem('旅行').getByRole('button', { name: '展开' }).click();
+  await treeItem('图片').click();
+  await picker.getByRole('button', { name: '确认' }).click();
+  await page.getByText('已移动 2 项').waitFor();
+
+  await select('文件 3.txt');
+  await press('Delete');
+  await page.getByRole('dialog').waitFor();
+  await press('Enter');
+  await page.getByText('已删除 1 项').waitFor();
+  expect(await shownNames()).toEqual(['图片', '文件 4.txt']);
+  expect(await namesInCloud(travel)).toEqual(['图片', '文件 4.txt']);
+
+  await page.getByRole('button', { name: '回收站' }).click();
+  await select('文件 3.txt');
+  await page.getByRole('button', { name: '还原' }).click();
+  await page.getByText('还原成功').waitFor();
+  expect(await namesInCloud(travel)).toEqual(['图片', '文件 3.txt', '文件 4.txt']);
+
+  await page.getByRole('button', { name: '文件', exact: true }).click();
+  await row('文件 3.txt').waitFor();
+});
+
+test('back and forward go through the folders one at a time', async () => {
+  await fill('/甲/乙/丙', 1);
+  await showFiles();
+  for (const name of ['甲', '乙', '丙']) await openFolder(name);
+  await row('文件 1.txt').waitFor();
+  await press('Alt+ArrowLeft');
+  await row('丙').waitFor();
+  await press('Alt+ArrowLeft');
+  await row('乙').waitFor();
+  await press('Alt+ArrowRight');
+  await row('丙').waitFor();
+  await page.getByRole('button', { name: '首页' }).click();
+  await page.getByRole('button', { name: '文件', exact: true }).click();
+  await row('丙').waitFor();
+});
+
+test('names that can not be are refused before anybody is asked', async () => {
+  await fill('/名字', 2);
+  await showFiles();
+  await openFolder('名字');
+  await select('文件 1.txt');
+  const field = page.getByRole('textbox', { name: '重命名' });
+  for (const [name, message] of [
+    [' ', '文件名不能为空'],
+    ['x'.repeat(256), '文件名不能超过 255 个字符'],
+    ['a/b', '文件名不能包含以下字符'],
+    ['文件 2.txt', '该目录下已存在同名文件或文件夹'],
+  ] as const) {
+    await press('F2');
+    await field.fill(name);
+    await press('Enter');
+    await page.getByText(message).waitFor();
+  }
+  await press('F2');
+  await field.fill('3.txt');
+  await press('Escape');
+  await field.waitFor({ state: 'detached' });
+  expect(await shownNames()).toEqual(['文件 1.txt', '文件 2.txt']);
+  expect(await cloud.control('GET', 'calls')).not.toHaveProperty(['harbelOrdiskClient/DiskFileRename']);
+});
+
+test('what was moved before a refusal stays moved, and the reason is told', async () => {
+  const source = await fill('/五十', 50);
+  await fill('/目标', 0);
+  await showFiles();
+  await openFolder('五十');
+  await row('文件 1.txt').waitFor();
+  const name = 'DiskDirFileBatchMove';
+  await cloud.control('PUT', 'faults', [
+    { match: { name }, times: 2 },
+    { match: { name }, retcode: 1053 },
+  ]);
+  await press('Control+a');
+  await chooseFrom('更多', '移动到');
+  const picker = page.getByRole('dialog');
+  await picker.getByRole('treeitem', { name: '目标' }).click();
+  await picker.getByRole('button', { name: '确认' }).click();
+  await page.getByText(/^移动失败：/).waitFor();
+  await expect.poll(async () => (await shownNames()).length).toBe(30);
+  expect(await namesInCloud(source)).toHaveLength(30);
+});
+
+test('a folder that can not be listed says so, and is there after another try', async () => {
+  await fill('/远方', 1);
+  await showFiles();
+  await row('远方').waitFor();
+  await cloud.control('PUT', 'faults', [{ match: { path: '/webapp/' }, drop: true }]);
+  await openFolder('远方');
+  await page.getByRole('alert').waitFor();
+  expect(await page.getByText('暂无文件').count()).toBe(0);
+  await cloud.control('PUT', 'faults', []);
+  await page.getByRole('button', { name: '重试' }).click();
+  await row('文件 1.txt').waitFor();
+});
+
+test('a folder seen before is there at once after a restart, and then becomes what it is now', async () => {
+  const folder = await fill('/旧', 3);
+  await showFiles();
+  await openFolder('旧');
+  await row('文件 3.txt').waitFor();
+  await client.quit();
+
+  const { FileItem_items: files = [] } = await list(folder);
+  await cloud.call(harbelOrdiskClient.DiskDirFileBatchDeleteEx, {
+    dir_list: [],
+    file_list: files.slice(0, 1).map(({ file_id }) => ({ pdir_key: folder, file_id })),
+  });
+  client = await machine.startClient();
+  page = await client.page('index');
+  await page.getByRole('button', { name: '文件', exact: true }).click();
+  await row('旧').waitFor();
+  await cloud.control('PUT', 'faults', [{ match: { name: 'DiskDirFileInfoList' }, times: 9, delayMs: 1500 }]);
+  await openFolder('旧');
+  await row('文件 3.txt').waitFor({ timeout: 1000 });
+  expect(await shownNames()).toHaveLength(3);
+  await until(async () => (await shownNames()).length === 2);
+});
