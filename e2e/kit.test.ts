@@ -53,7 +53,7 @@ for (const theme of ['light', 'dark'])
       await section.click();
       expect.soft(await seriousViolations()).toEqual([]);
       await press('Escape'); // the wizard is a dialog
-      for (const opener of ['#danger', '#list', '#drawer', '#menu-top-left']) {
+      for (const opener of ['#danger', '#list', '#folders', '#drawer', '#menu-top-left']) {
         if (!(await page.locator(opener).count())) continue;
         await page.click(opener);
         expect.soft(await seriousViolations(), opener).toEqual([]);

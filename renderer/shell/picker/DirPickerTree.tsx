@@ -42,7 +42,14 @@ export function DirPickerTree(props: DirPickerTreeProps) {
             onSelect={onSelect}
           />
         ) : (
-          <div key={row.key} className="dir-picker__row" style={indentOf(row)}>
+          <div
+            key={row.key}
+            className="dir-picker__row"
+            style={indentOf(row)}
+            role="treeitem"
+            aria-level={row.depth + 1}
+            tabIndex={-1}
+          >
             <span className="dir-picker__arrow" />
             {props.newFolderRow}
           </div>
