@@ -11,7 +11,6 @@ export { Drawer } from './Drawer';
 export { ConfirmDialog } from './dialog/ConfirmDialog';
 export { KitDialog } from './dialog/KitDialog';
 export { ModalDialog } from './dialog/ModalDialog';
-export { doubleClickGuard } from './doubleClickGuard';
 export { CardWaves } from './drawings/CardWaves';
 export { FileKindPicture, type PictureKind, pictureKinds } from './drawings/FileKindPicture';
 export { EmptyStateIcon, LoadErrorIcon } from './drawings/harbour';
