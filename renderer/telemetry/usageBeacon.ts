@@ -17,6 +17,7 @@ export const beaconVipPayPage = () => sendUsageBeacon('harbel-vip_paypage-click'
 export const beaconSaveProgress = () => sendUsageBeacon('save-progress-clk');
 export const beaconVipEntry = () => sendUsageBeacon('vip-entry-click');
 export const beaconHighSpeed = () => sendUsageBeacon('high-speed-clk');
+export const beaconSharePanelShow = () => sendUsageBeacon('web-share_panel-show');
 export const beaconPaySuccess = () => sendUsageBeacon('pay_success-event');
 
 const withFunction = (eventId: string) => (name: string) =>

@@ -1,4 +1,3 @@
-import { useUser } from '../../foundation/account/useUser';
 import { translate } from '../../foundation/i18n/i18n';
 import { EmptyState, LoadErrorState, Skeleton } from '../../kit';
 import { FolderList, type FolderListProps } from './FolderList';
@@ -10,13 +9,11 @@ interface FolderContentProps extends FolderListProps {
 
 /** The rows of the open folder, or why there are none. */
 export function FolderContent({ failure, onRetry, ...list }: FolderContentProps) {
-  const { status } = useUser();
   if (list.rowIds.count > 0 || list.newFolder.isNaming) return <FolderList {...list} />;
-  const problem = status === 'rejected' ? translate('加载用户信息失败，请刷新重试') : failure;
   return (
     <div className="files-page__notice">
-      {problem ? (
-        <LoadErrorState message={problem} onRetry={onRetry} />
+      {failure ? (
+        <LoadErrorState message={failure} onRetry={onRetry} />
       ) : list.isIncomplete ? (
         <Skeleton />
       ) : (

@@ -5,23 +5,19 @@ import { useUser } from '../../foundation/account/useUser';
 import { showToast } from '../../foundation/helpers/feedbackToast';
 import { translate } from '../../foundation/i18n/i18n';
 import { usePlatform } from '../../foundation/platform/usePlatform';
-import { Menu, nextFrame, TabStrip } from '../../kit';
+import { Menu, nextFrame } from '../../kit';
 import { BatchActionBar } from '../../shell/controls/BatchActionBar';
-import { Breadcrumb } from '../../shell/controls/Breadcrumb';
-import { PageHeader } from '../../shell/controls/PageHeader';
 import { isControl } from '../../shell/controls/rowEvents';
-import { SortMenu } from '../../shell/controls/SortMenu';
-import { ViewSwitch } from '../../shell/controls/ViewSwitch';
 import { useRefreshShortcut } from '../../shell/hooks/useRefreshShortcut';
 import { attempt } from '../attempt';
 import type { SortField } from '../kinds/itemOrder';
-import { docSubTabItems, type TypeTab } from '../kinds/typeTabs';
+import type { TypeTab } from '../kinds/typeTabs';
 import { useDocSubTabPreference, useSortPreference, useViewModePreference } from '../mechanics/preferences';
 import { useFileShortcuts } from '../mechanics/useFileShortcuts';
 import { FolderContent } from './FolderContent';
+import { FolderHeader } from './FolderHeader';
 import { barActionsOf, type FileActions, moreActionsOf, pageMenuOf, selectionMenuOf } from './fileMenus';
-import { NewMenu } from './NewMenu';
-import { TypeTabs } from './TypeTabs';
+import { useFeatures } from './useFeatures';
 import { useFileActions } from './useFileActions';
 import { useOnlineDocument } from './useOnlineDocument';
 import { useOpenFolder } from './useOpenFolder';
@@ -68,8 +64,8 @@ export function FolderPage({ tab: typeTab, onTabChange }: FolderPageProps) {
   };
 
   const refresh = async () => {
-    if (user.status === 'rejected') await attempt(() => user.fetchUserInfo.runOrThrow());
-    else if (folder.failure) await walk.listAgain();
+    if (user.status === 'rejected' && !(await attempt(() => user.fetchUserInfo.runOrThrow()))) return;
+    if (folder.failure) await walk.listAgain();
     else await attempt(() => disk.refresh.runOrThrow());
   };
   useRefreshShortcut(() => void refresh());
@@ -79,15 +75,12 @@ export function FolderPage({ tab: typeTab, onTabChange }: FolderPageProps) {
     else showToast(translate('此文件类型无法预览，推荐下载后打开'));
   };
 
-  const { actions, dialogs, isAsking, askToDelete } = useFileActions({
-    disk,
-    dir: walk.current,
-    selected: selectedItems,
-    dirName: path.length > 1 ? path.at(-1)!.name : translate('Harbel'),
-    clearSelection: selection.clear,
-    onOpen: openItem,
-    onRename: item => renaming.start(item.key),
-  });
+  const files = { disk, path, selected: selectedItems, clearSelection: selection.clear };
+  const own = useFileActions({ ...files, onOpen: openItem, onRename: item => renaming.start(item.key) });
+  const features = useFeatures(files);
+  const actions = { ...own.actions, ...features.actions };
+  const userFailure =
+    user.status === 'rejected' && !walk.current ? translate('加载用户信息失败，请刷新重试') : undefined;
   const isGrid = viewMode === 'grid';
   const pageActions: FileActions = {
     refresh: { label: translate('刷新'), icon: 'refresh', extra: 'F5', onClick: () => void refresh() },
@@ -108,11 +101,11 @@ export function FolderPage({ tab: typeTab, onTabChange }: FolderPageProps) {
       onOpenSettings: () => void ipc.invoke(channels.settings.openSettings),
       onCloseWindow: () => void window.close(),
       onRename: () => selectedOne && renaming.start(selectedOne.key),
-      onDelete: askToDelete,
+      onDelete: own.askToDelete,
       onSelectAll: () => selectAll(true),
       onPreview: () => selectedOne && openItem(selectedOne),
     },
-    !isAsking && !menuPosition,
+    !own.isAsking && !menuPosition,
   );
 
   const showPageMenu = (event: MouseEvent) => {
@@ -126,43 +119,26 @@ export function FolderPage({ tab: typeTab, onTabChange }: FolderPageProps) {
   return (
     // biome-ignore lint/a11y/noStaticElementInteractions: the menu's entries are also reached by keys and buttons
     <div className="files-page" onContextMenu={showPageMenu}>
-      <PageHeader
-        metaSlot={<NewMenu onFolder={createFolder} onDocument={kind => void createDocument(kind)} />}
-        titleSlot={
-          path.length > 1 ? (
-            <Breadcrumb
-              items={path.map(({ key, name }, index) => ({
-                key,
-                label: name,
-                onClick: index < path.length - 1 ? () => walk.jumpTo(index) : undefined,
-              }))}
-            />
-          ) : (
-            <TypeTabs tab={typeTab} onChange={showTab} />
-          )
-        }
-        actionsSlot={
-          <>
-            {isGrid && <SortMenu sort={sort} onChange={setSort} />}
-            <ViewSwitch mode={viewMode} onChange={setViewMode} />
-          </>
-        }
+      <FolderHeader
+        path={path}
+        onJump={walk.jumpTo}
+        typeTab={typeTab}
+        onTypeTabChange={showTab}
+        docSubTab={docSubTab}
+        onDocSubTabChange={tab => {
+          folder.letGo();
+          setDocSubTab(tab);
+        }}
+        viewMode={viewMode}
+        onViewModeChange={setViewMode}
+        sort={sort}
+        onSortChange={setSort}
+        onNewFolder={createFolder}
+        onNewDocument={kind => void createDocument(kind)}
       />
-      {typeTab === 'doc' && (
-        <div className="files-page__sub-tabs">
-          <TabStrip
-            label={translate('文档')}
-            items={docSubTabItems()}
-            activeKey={docSubTab}
-            onChange={tab => {
-              folder.letGo();
-              setDocSubTab(tab);
-            }}
-          />
-        </div>
-      )}
       <FolderContent
         {...folder}
+        failure={folder.failure ?? userFailure}
         viewMode={viewMode}
         sort={sort}
         onSortChange={setSort}
@@ -186,7 +162,8 @@ export function FolderPage({ tab: typeTab, onTabChange }: FolderPageProps) {
         items={selectedItems.length ? selectionMenuOf(actions) : pageMenuOf(pageActions)}
         onClose={() => setMenuPosition(undefined)}
       />
-      {dialogs}
+      {own.dialogs}
+      {features.dialogs}
     </div>
   );
 }

@@ -1,3 +1,4 @@
+import type { ReactNode } from 'react';
 import type { MenuItem } from '../../kit';
 import type { BatchAction } from '../../shell/controls/BatchActionBar';
 
@@ -9,6 +10,13 @@ export interface FileAction extends Omit<BatchAction, 'key'> {
 
 /** What can be done now, with the selected files or with the page. A menu leaves out what isn't there. */
 export type FileActions = Partial<Record<FileActionKey, FileAction>>;
+
+/** What a feature adds to the page: entries for the menus, and the dialogs behind them. */
+export interface FileFeature {
+  actions: FileActions;
+  dialogs?: ReactNode;
+}
+
 type FileActionKey = (typeof selectionMenu | typeof pageMenu)[number][number];
 
 const onBar = ['turboDownload', 'download', 'share', 'delete'] as const;

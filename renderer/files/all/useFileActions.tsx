@@ -6,20 +6,12 @@ import { DirPickerDialog } from '../../shell/picker/DirPickerDialog';
 import type { DirPickerChoice } from '../../shell/picker/FolderPicker';
 import { beaconFileManage, beaconMultiselect } from '../../telemetry/usageBeacon';
 import { attempt } from '../attempt';
-import type { DiskController } from '../hooks/useDiskController';
-import type { DirPathEntry } from '../mechanics/DirectoryStack';
 import { DeleteDialog } from './DeleteDialog';
 import { DetailsDialog } from './DetailsDialog';
 import type { FileActions } from './fileMenus';
+import type { SelectedFiles } from './SelectedFiles';
 
-interface FileActionsOptions {
-  disk: DiskController;
-  /** The folder that is open. */
-  dir: DirPathEntry | undefined;
-  /** Where the details say that the files lie. */
-  dirName: string;
-  selected: DiskItem[];
-  clearSelection: () => void;
+interface FileActionsOptions extends SelectedFiles {
   onOpen: (item: DiskItem) => void;
   onRename: (item: DiskItem) => void;
 }
@@ -28,7 +20,7 @@ type DialogKind = 'delete' | 'move' | 'details';
 
 /** What can be done with the selected files, and the dialogs that belong to it. */
 export function useFileActions(options: FileActionsOptions) {
-  const { disk, dir, selected, clearSelection, onOpen, onRename } = options;
+  const { disk, path, selected, clearSelection, onOpen, onRename } = options;
   const [openDialog, setOpenDialog] = useState<DialogKind>();
   /** What the dialog is about, also while it closes. */
   const [items, setItems] = useState<DiskItem[]>([]);
@@ -53,6 +45,7 @@ export function useFileActions(options: FileActionsOptions) {
 
   const move = async ({ pdirKey }: DirPickerChoice) => {
     close();
+    const dir = path.at(-1);
     if (!dir) return;
     if (pdirKey === dir.key) {
       showToast(translate('目标目录与当前目录相同'));
@@ -133,7 +126,7 @@ export function useFileActions(options: FileActionsOptions) {
       <DetailsDialog
         open={openDialog === 'details'}
         items={items}
-        dirName={options.dirName}
+        dirName={path.length > 1 ? path.at(-1)!.name : translate('Harbel')}
         onClose={close}
       />
     </>

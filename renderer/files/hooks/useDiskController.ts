@@ -22,6 +22,9 @@ import {
 /** Fewer items are done before anybody could read a number. */
 const countedFrom = 11;
 
+/** What this machine holds of a folder can be seen all the same. */
+const withoutNetwork = { skipNetworkCheck: true };
+
 export type DiskController = ReturnType<typeof useDiskController>;
 
 /**
@@ -49,7 +52,7 @@ export function useDiskController({ subscribeDir = true }: { subscribeDir?: bool
     [disk, downloads, container],
   );
 
-  const openDir = useAsyncAction(calls.openDir);
+  const openDir = useAsyncAction(calls.openDir, withoutNetwork);
   const refresh = useAsyncAction(calls.refresh);
   const setSort = useAsyncAction(calls.setSort);
   const createFolder = useAsyncAction(calls.createFolder);
