@@ -23,9 +23,9 @@ test.each([
   { items: [item({ size: 3 * 1024 ** 3 })], summary: undefined, type: '未知', size: '3.00 GB' },
 ])('$type of $size', ({ items, summary, type, size }) => {
   const details = detailsOf(items, '我的文件');
-  const valueOf = (label: string) =>
+  const shown = (label: string) =>
     details.rows.find(row => row.label.replaceAll('\u00A0', '') === label)?.value;
   expect(details.summary).toBe(summary);
-  expect([valueOf('类型'), valueOf('大小'), valueOf('所在目录')]).toEqual([type, size, '我的文件']);
-  expect(valueOf('文件名')).toBe(items.length === 1 ? items[0]!.name : undefined);
+  expect([shown('类型'), shown('大小'), shown('所在目录')]).toEqual([type, size, '我的文件']);
+  expect(shown('文件名')).toBe(items.length === 1 ? items[0]!.name : undefined);
 });

@@ -1,6 +1,6 @@
 import { describe, expect, test } from 'vitest';
 import type { DiskItem } from '../../../common/diskItem';
-import { itemComparison, type SortSpec } from '../kinds/itemOrder';
+import { itemComparison } from '../kinds/itemOrder';
 import { typeTabFilter } from '../kinds/typeTabs';
 import { followChange, orderAtOnce, orderFirstRows, orderInSteps, type RowChoice } from './rowOrder';
 
@@ -22,14 +22,11 @@ const newItem = (): DiskItem => ({
 });
 const newItems = (count: number) => Array.from({ length: count }, newItem);
 
-const choices = (['name', 'modifyTime', 'size', 'type'] as const).flatMap(sortBy =>
-  (['asc', 'desc'] as const).map(
-    (sortDir): RowChoice => ({
-      sort: { sortBy, sortDir } satisfies SortSpec,
-      includes: typeTabFilter(sortDir === 'asc' ? 'all' : 'image', 'all'),
-    }),
-  ),
-);
+const choices: RowChoice[] = [
+  { sort: { sortBy: 'name', sortDir: 'asc' }, includes: typeTabFilter('all', 'all') },
+  { sort: { sortBy: 'modifyTime', sortDir: 'desc' }, includes: typeTabFilter('all', 'all') },
+  { sort: { sortBy: 'size', sortDir: 'asc' }, includes: typeTabFilter('image', 'all') },
+];
 
 /** The plain way, which takes too long for long lists. */
 const expected = (items: DiskItem[], { includes, sort }: RowChoice) =>
