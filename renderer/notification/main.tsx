@@ -1,7 +1,9 @@
 import '../../resources/look/tokens.css';
 import '../../resources/look/base.css';
+import { flushSync } from 'react-dom';
 import { createRoot } from 'react-dom/client';
 import '../../bridge/page/globals';
 import { NotificationStack } from './NotificationStack';
 
-createRoot(document.getElementById('root')!).render(<NotificationStack />);
+// The host hands over the first card as soon as the page has loaded: by then it must listen.
+flushSync(() => createRoot(document.getElementById('root')!).render(<NotificationStack />));
