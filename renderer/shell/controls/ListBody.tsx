@@ -1,4 +1,4 @@
-import { type HTMLAttributes, type ReactNode, type Ref, useState } from 'react';
+import type { HTMLAttributes, ReactNode, Ref } from 'react';
 import './ListBody.css';
 
 export interface ListBodyProps {
@@ -10,11 +10,12 @@ export interface ListBodyProps {
   children: ReactNode;
 }
 
+/** As the look draws it. It takes its room from the margin, so that columns stay below their heads. */
+const scrollBar = 12;
+
 /** The scrolling part of a table or grid. */
 export function ListBody(props: ListBodyProps & { attributes: HTMLAttributes<HTMLElement>; margin: number }) {
   const { margin, spacers, children } = props;
-  // The scroll bar takes its room from the margin, so that columns stay below their heads.
-  const [scrollBar] = useState(measureScrollBar);
   return (
     <div
       {...props.bodyEvents}
@@ -28,14 +29,4 @@ export function ListBody(props: ListBodyProps & { attributes: HTMLAttributes<HTM
       <div style={{ height: spacers?.bottomSpacer }} />
     </div>
   );
-}
-
-/** Nothing where scroll bars lie over what scrolls. */
-function measureScrollBar(): number {
-  const probe = document.createElement('div');
-  Object.assign(probe.style, { position: 'absolute', overflow: 'scroll', scrollbarWidth: 'thin' });
-  document.body.append(probe);
-  const width = probe.offsetWidth - probe.clientWidth;
-  probe.remove();
-  return width;
 }
