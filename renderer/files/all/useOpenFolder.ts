@@ -24,11 +24,7 @@ const noItems: DiskItem[] = [];
 /** The folder that the page shows: its rows, which of them are selected, and which name is being edited. */
 export function useOpenFolder({ typeTab, docSubTab, sort, onArrive }: OpenFolderOptions) {
   const disk = useDiskController();
-  const walk = useFolderWalk({
-    disk,
-    onLeave: () => letGo(),
-    onArrive,
-  });
+  const walk = useFolderWalk({ disk, onLeave: () => letGo(), onArrive });
   const dirKey = walk.current?.key ?? '';
   // The rows of one folder never stand under the path of another.
   const snapshot = disk.snapshot?.dirKey === dirKey && !walk.isArriving ? disk.snapshot : undefined;
@@ -75,8 +71,8 @@ export function useOpenFolder({ typeTab, docSubTab, sort, onArrive }: OpenFolder
     newFolder,
     renaming,
     letGo,
-    /** More rows are on their way. */
-    isIncomplete: snapshot?.hasMore ?? true,
+    /** More rows are on their way, or wait for their place in the order. */
+    isIncomplete: !snapshot || snapshot.hasMore || rows.items !== items,
     failure: walk.failure ?? (disk.status === 'rejected' ? (disk.errorMessage ?? undefined) : undefined),
   };
 }
