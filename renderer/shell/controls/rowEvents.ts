@@ -5,7 +5,7 @@ export type Modifiers = Pick<MouseEvent, 'ctrlKey' | 'metaKey' | 'shiftKey'>;
 export interface RowEvents {
   /** A click on the row, or Space while it has the focus. */
   onClick: (id: string, keys: Modifiers) => void;
-  /** A click on its name, or a double-click. */
+  /** A plain click on its name, or a double-click. */
   onOpen: (id: string) => void;
   /** A click beside all rows. */
   onBlankClick?: () => void;
@@ -37,7 +37,8 @@ export function useRowEvents(events: RowEvents) {
         // What lies under the second click of a double-click may have come there by the first.
         if (isControl(target) || detail > 1) return;
         const id = rowIdOf(target);
-        const opens = id !== undefined && isName(target);
+        // With a key held, a name selects like the rest of its row.
+        const opens = isName(target) && !event.ctrlKey && !event.metaKey && !event.shiftKey;
         firstClicked.current = opens ? undefined : id;
         if (id === undefined) newest.current.onBlankClick?.();
         else if (opens) newest.current.onOpen(id);
