@@ -132,6 +132,15 @@ function pageScript(entry, outDir) {
   });
 }
 
+/** A page is first drawn when its script has run: a light frame would flash in a dark window. */
+const drawnWhenReady = {
+  name: 'drawn-when-ready',
+  transformIndexHtml: {
+    order: 'post',
+    handler: html => html.replace('<script type="module"', '<script type="module" blocking="render"'),
+  },
+};
+
 async function pages(folder, outDir, left = []) {
   const folderPath = path.join(root, folder);
   const input = readdirSync(folderPath).filter(name => name.endsWith('.html') && !left.includes(name));
@@ -140,7 +149,7 @@ async function pages(folder, outDir, left = []) {
     root: folderPath,
     base: './',
     publicDir: false,
-    plugins: [react()],
+    plugins: [react(), drawnWhenReady],
     build: {
       outDir,
       emptyOutDir: false,

@@ -1,5 +1,7 @@
 import { createRoot } from 'react-dom/client';
+import { followTheme } from '../shell/followTheme';
 
+followTheme();
 createRoot(document.getElementById('root')!).render(
   <main>
     <h1>网络诊断</h1>

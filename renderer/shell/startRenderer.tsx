@@ -15,7 +15,7 @@ import { UserScopedStorage } from './UserScopedStorage';
 export function startRenderer(): void {
   const bridge = globalThis.vdBridge;
   if (!bridge) throw new Error('vdBridge is missing: the bridge script of the page failed to load.');
-  void followTheme();
+  followTheme();
 
   const { env, entries } = readBuildEnvironment();
   const isDev = env.mode !== 'production';

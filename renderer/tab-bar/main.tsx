@@ -7,7 +7,7 @@ import { TabBar } from './TabBar';
 
 const platform = detectDesktopPlatform(navigator.platform);
 if (platform === 'mac') document.documentElement.setAttribute('data-platform', 'mac');
-void followTheme();
+followTheme();
 
 const root = document.getElementById('tab-bar-root');
 if (root) createRoot(root).render(<TabBar isWindows={platform === 'windows'} />);

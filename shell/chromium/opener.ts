@@ -1,3 +1,4 @@
+import { setTimeout as sleep } from 'node:timers/promises';
 import type { Size } from '../types';
 import type { Browser } from './browser';
 import { BrowserBounds } from './browserBounds';
@@ -16,11 +17,18 @@ export interface OpenedWindow {
   native: NativeWindow;
 }
 
+interface Look {
+  size: Size;
+  popup: boolean;
+  /** Seen before the page is. */
+  background: string;
+}
+
 /** Opens the browser's windows. On a display they come one after another, so that each is known by its turn. */
 export class WindowOpener {
   private turn: Promise<unknown> = Promise.resolve();
   private readonly expected = new Map<string, (target: Target) => void>();
-  private mapped?: (window: XWindow) => void;
+  private awaited?: { background: string; take(window: XWindow): void };
 
   constructor(
     private readonly needs: {
@@ -38,14 +46,15 @@ export class WindowOpener {
       // Whatever a page managed to open all the same.
       else void browser.protocol.browser.send('Target.closeTarget', { targetId: target.id }).catch(() => {});
     });
+    x11?.created.on(window => void this.colour(window));
     x11?.mapped.on(window => void this.takeMapped(window));
   }
 
   /** A hidden window that shows this address of the shell's own pages. */
-  open(address: string, size: Size, popup: boolean): Promise<OpenedWindow> {
+  open(address: string, { size, popup, background }: Look): Promise<OpenedWindow> {
     const { x11 } = this.needs;
     if (!x11) return this.openHeadless(address, size);
-    const opening = this.turn.then(() => this.openOnDisplay(x11, address, popup));
+    const opening = this.turn.then(() => this.openOnDisplay(x11, address, popup, background));
     this.turn = opening.catch(() => {});
     return opening;
   }
@@ -58,9 +67,9 @@ export class WindowOpener {
     return { target: found, native: new HeadlessWindow(await BrowserBounds.of(found.session)) };
   }
 
-  private async openOnDisplay(x11: X11, address: string, popup: boolean): Promise<OpenedWindow> {
-    const mapped = new Promise<XWindow>(resolve => {
-      this.mapped = resolve;
+  private async openOnDisplay(x11: X11, address: string, popup: boolean, background: string) {
+    const mapped = new Promise<XWindow>(take => {
+      this.awaited = { background, take };
     });
     const opened = Promise.all([this.expect(address), within(mapped, openLimitMs, 'The X server')]);
     if (popup) await this.openPopup(address);
@@ -85,13 +94,24 @@ export class WindowOpener {
     }
   }
 
+  /** Else a light window flashes in a dark theme. The browser tells whose a window is shortly after making it. */
+  private async colour(window: XWindow): Promise<void> {
+    const { awaited } = this;
+    const { browser, x11 } = this.needs;
+    for (; awaited && awaited === this.awaited; await sleep(1)) {
+      const owner = await x11!.processOf(window);
+      if (owner === browser.processId) x11!.setBackground(window, awaited.background);
+      if (owner) return;
+    }
+  }
+
   /** The browser can only open windows that are shown, so they are hidden the moment they appear. */
   private async takeMapped(window: XWindow): Promise<void> {
     const { x11, browser } = this.needs;
-    if (!this.mapped || (await x11!.processOf(window)) !== browser.processId) return;
-    const take = this.mapped;
-    this.mapped = undefined;
+    if (!this.awaited || (await x11!.processOf(window)) !== browser.processId) return;
+    const { awaited } = this;
+    this.awaited = undefined;
     x11!.hide(window);
-    take?.(window);
+    awaited?.take(window);
   }
 }

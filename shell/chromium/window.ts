@@ -183,9 +183,9 @@ export class BrowserWindow extends TrackedWindow implements ShellWindow {
     const opener = await needs.engine.opener.promise;
     const frames = await needs.engine.frames.promise;
     const file = options.content === 'frame' ? 'frame.html' : 'blank.html';
-    const { width, height, popup = false } = options;
+    const { width, height, popup = false, background } = options;
     const address = `${needs.shellPages}${file}?window=${this.id}`;
-    const opened = await opener.open(address, { width, height }, popup);
+    const opened = await opener.open(address, { size: { width, height }, popup, background });
     const { native, target } = opened;
     this.mainFrame = target.id;
     target.session.detached.on(() => this.destroy());

@@ -12,6 +12,8 @@ export type XWindow = number;
 
 /** What the browser's protocol can't do with a window: hide it, put it in front, take its frame away. */
 export class X11 {
+  /** A window is there, and not yet on the screen. */
+  readonly created = new Signal<[window: XWindow]>();
   /** A window has come on the screen. */
   readonly mapped = new Signal<[window: XWindow]>();
   /** Its place or its state has changed. */
@@ -51,6 +53,12 @@ export class X11 {
     this.client.UnmapWindow(window);
     const event = { name: 'UnmapNotify', event: this.root, wid: window, fromConfigure: false };
     this.client.SendEvent(this.root, false, SubstructureRedirect | SubstructureNotify, event);
+  }
+
+  /** What the window shows until the browser has drawn in it; the colour is "#RRGGBB" or "#AARRGGBB". */
+  setBackground(window: XWindow, colour: string): void {
+    const backgroundPixel = Number.parseInt(colour.slice(1).padStart(8, 'f'), 16);
+    this.client.ChangeWindowAttributes(window, { backgroundPixel });
   }
 
   raise(window: XWindow): void {
@@ -156,8 +164,9 @@ export class X11 {
   private take({ name, wid, wid1, window, overrideRedirect, shaped }: XEvent): void {
     switch (name) {
       case 'CreateNotify':
-        if (!overrideRedirect)
-          this.client.ChangeWindowAttributes(wid, { eventMask: StructureNotify | PropertyChange });
+        if (overrideRedirect) break;
+        this.client.ChangeWindowAttributes(wid, { eventMask: StructureNotify | PropertyChange });
+        this.created.emit(wid);
         break;
       case 'MapNotify':
         this.mapped.emit(wid);
