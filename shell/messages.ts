@@ -40,6 +40,12 @@ export type HostMessage =
   | { kind: 'paths'; id: number; paths: string[] }
   | { kind: 'frameRate'; perSecond: number };
 
+/**
+ * Begins a message that travels packed, as Base64. The browser needs far longer to pass a long text on than to unpack
+ * it, above all one with letters beyond Latin.
+ */
+export const packedMark = 'gzip,';
+
 /** The function through which a page tells something, and the object through which the host reaches its runtime. */
 export const pageBinding = 'shellTell';
 export const pageRuntime = 'shellRuntime';

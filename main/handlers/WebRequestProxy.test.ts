@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { makeConfig } from '../../common/config';
 import type { Cookie, SessionRequest, ShellSession } from '../../shell/types';
-import { redactText, summariseBodyForLog } from './redactForLog';
+import { beginningOf, redactText, summariseBodyForLog } from './redactForLog';
 import { WebRequestProxy } from './WebRequestProxy';
 
 const config = makeConfig(8640, {
@@ -98,4 +98,14 @@ test('the log shows no secret, also not inside texts', () => {
   const broken = '{"uid_key":"s3", \\"pwd_md5\\": \\"s4\\", name: "ok", cookie=s5; token=s6';
   expect(redactText(broken)).not.toMatch(/s\d/);
   expect(redactText(broken)).toContain('"ok"');
+});
+
+test('the beginning of a long answer is all that its log line needs', () => {
+  const answer = {
+    total: 900,
+    list: Array.from({ length: 900 }, (_, id) => ({ id, name: `港 ${id}`, at: null })),
+  };
+  const part = JSON.stringify(beginningOf(answer, 500));
+  expect(part.slice(0, 500)).toBe(JSON.stringify(answer).slice(0, 500));
+  expect(part.length).toBeLessThan(2000);
 });

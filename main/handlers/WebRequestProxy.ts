@@ -3,7 +3,7 @@ import type { CredentialRecord } from '../../common/credential';
 import type { WebAnswer, WebRequest } from '../../common/networkRecords';
 import type { SessionResponse, ShellSession } from '../../shell/types';
 import { createMainLogger } from '../log/logger';
-import { cutForLog, redactForLog, redactText, summariseBodyForLog } from './redactForLog';
+import { beginningOf, redactForLog, redactText, summariseBodyForLog } from './redactForLog';
 
 const log = createMainLogger('ipc:network');
 const tag = '[Main:network:request]';
@@ -190,7 +190,7 @@ export class WebRequestProxy {
     const trace = `x-trace-id=${headers['x-trace-id'] || '(none)'}`;
     const cut = (value: unknown, limit = about.limit) => (JSON.stringify(value) ?? '').slice(0, limit);
     const { rsp_header: head, rsp_body: data } = reply?.data ?? {};
-    const shown = cutForLog(cut(redactForLog(data?.RspMsg_body)), about.limit);
+    const shown = cut(redactForLog(beginningOf(data?.RspMsg_body, about.limit)));
     log.info(`${tag} ← ${status}`, trace, 'header:', cut(head?.retmsg), 'body:', shown);
 
     const standard = head?.retcode;
@@ -206,7 +206,7 @@ export class WebRequestProxy {
       `v3Retcode=${third}`,
       `credential.uid=${this.needs.loadCredential()?.uid ?? '(null)'}`,
       `sentCookieKeys=${about.cookie.split('; ').filter(Boolean).map(nameOfPair).join(',')}`,
-      `response(前500)=${cut(redactForLog(reply), 500)}`,
+      `response(前500)=${cut(redactForLog(beginningOf(reply, 500)), 500)}`,
     );
   }
 }

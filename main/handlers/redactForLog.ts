@@ -40,6 +40,23 @@ export function expandJsonStrings(value: unknown, depth = 0): unknown {
   return mapValues(value, inner => expandJsonStrings(inner, depth + 1));
 }
 
+/** No less of a value than its first letters as JSON show; the rest isn't even looked at. */
+export function beginningOf(value: unknown, letters: number): unknown {
+  let left = letters;
+  const begin = (inner: unknown): unknown => {
+    left -= 1;
+    if (inner === null || typeof inner !== 'object') return inner;
+    const part: [string, unknown][] = [];
+    for (const name in inner) {
+      if (left <= 0) break;
+      if (!Array.isArray(inner)) left -= name.length;
+      part.push([name, begin(inner[name as keyof typeof inner])]);
+    }
+    return Array.isArray(inner) ? part.map(([, each]) => each) : Object.fromEntries(part);
+  };
+  return begin(value);
+}
+
 /** A copy without the values of sensitive fields. */
 export function redactForLog(value: unknown, depth = 0): unknown {
   if (depth > deepest) return '<deep>';

@@ -1,4 +1,5 @@
-import { type HostMessage, pageRuntime } from '../messages';
+import { gzipSync } from 'node:zlib';
+import { type HostMessage, packedMark, pageRuntime } from '../messages';
 import { Holdable, Signal } from '../signal';
 import type { ConsoleLine, KeyPress, LoadFailure, ShellPage } from '../types';
 import { CallOrder } from './callOrder';
@@ -13,6 +14,8 @@ import type { Session } from './protocol';
 /** A page that hangs is left behind after this time. */
 const unloadLimitMs = 3000;
 const answerLimitMs = 5000;
+/** Shorter texts are passed on sooner than packed. */
+const packedFrom = 4096;
 
 /** Where a page is shown: in a window of its own, or in a view of a frame. */
 export interface PagePlace {
@@ -192,7 +195,7 @@ export class FramePage implements ShellPage {
     const { session, context } = this.document;
     const told = session.send('Runtime.callFunctionOn', {
       functionDeclaration: `text => globalThis.${pageRuntime}?.receive(text)`,
-      arguments: [{ value: JSON.stringify(message) }],
+      arguments: [{ value: packed(JSON.stringify(message)) }],
       uniqueContextId: context,
     });
     told.catch(() => {}); // the document is gone, and its listeners with it
@@ -251,3 +254,6 @@ export class FramePage implements ShellPage {
     }
   }
 }
+
+const packed = (text: string): string =>
+  text.length < packedFrom ? text : packedMark + gzipSync(text, { level: 1 }).toString('base64');

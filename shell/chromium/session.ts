@@ -1,3 +1,5 @@
+import { promisify } from 'node:util';
+import { gunzip } from 'node:zlib';
 import type { Stop } from '../signal';
 import type {
   Cookie,
@@ -13,6 +15,7 @@ import { type FetchDispatcher, lowerCased, type PausedRequest, toEntries } from 
 import type { Session } from './protocol';
 import { isLoopback, systemProxy } from './systemProxy';
 
+const unpack = promisify(gunzip);
 const idHeader = 'x-host-request';
 const proxyWords = { http: 'PROXY', https: 'HTTPS', socks4: 'SOCKS', socks5: 'SOCKS5' };
 
@@ -65,7 +68,7 @@ export class BrowserSession implements ShellSession {
         headers,
         body: body === undefined ? null : Buffer.from(body as string).toString('base64'),
       });
-      return { ...answer, body: Buffer.from(answer.body, 'base64') };
+      return { ...answer, body: await unpack(Buffer.from(answer.body, 'base64')) };
     } catch (error) {
       signal?.throwIfAborted();
       if (running.refused) throw new Error(`The redirect to ${running.refused} was refused`);

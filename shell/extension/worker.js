@@ -22,7 +22,7 @@ globalThis.desktop = {
         url: response.url,
         status: response.status,
         headers: Object.fromEntries(response.headers),
-        body: new Uint8Array(await response.arrayBuffer()).toBase64(),
+        body: await pack(await response.arrayBuffer()),
       };
     } finally {
       running.delete(id);
@@ -64,6 +64,12 @@ globalThis.desktop = {
     logins.get(requestId)?.(authCredentials ? { authCredentials } : { cancel: true });
   },
 };
+
+/** The debugging pipe takes a hundred times longer for a text than a socket does, so it gets short ones. */
+async function pack(bytes) {
+  const packed = new Response(bytes).body.pipeThrough(new CompressionStream('gzip'));
+  return new Uint8Array(await new Response(packed).arrayBuffer()).toBase64();
+}
 
 let clipboard;
 

@@ -5,6 +5,7 @@ import {
   type PageMessage,
   type PageQuestion,
   type PageQuestionEnvelope,
+  packedMark,
   pageBinding,
   questionAddress,
 } from '../messages';
@@ -21,6 +22,8 @@ export class Connection {
   private readonly binding = (globalThis as unknown as Record<string, (text: string) => void>)[pageBinding]!;
   private readonly listeners: ((message: HostMessage) => void)[] = [];
   private lastNumber = 0;
+  /** The end of the messages that are being unpacked. */
+  private unpacking?: Promise<void>;
 
   tell(message: PageMessage): void {
     const envelope: PageEnvelope = { document: this.document, number: ++this.lastNumber, message };
@@ -43,7 +46,28 @@ export class Connection {
   }
 
   receive(text: string): void {
+    const isPacked = text.startsWith(packedMark);
+    if (!isPacked && !this.unpacking) {
+      this.hear(text);
+      return;
+    }
+    // Nothing overtakes a message that takes its time.
+    const heard = Promise.all([isPacked ? unpack(text) : text, this.unpacking])
+      .then(([whole]) => this.hear(whole))
+      .catch(reportError)
+      .finally(() => {
+        if (this.unpacking === heard) this.unpacking = undefined;
+      });
+    this.unpacking = heard;
+  }
+
+  private hear(text: string): void {
     const message = parse(text) as HostMessage;
     for (const listener of this.listeners) listener(message);
   }
+}
+
+function unpack(text: string): Promise<string> {
+  const packed = new Response(Uint8Array.fromBase64(text.slice(packedMark.length)));
+  return new Response(packed.body!.pipeThrough(new DecompressionStream('gzip'))).text();
 }
