@@ -3,6 +3,7 @@ import path from 'node:path';
 import type { Frame } from 'playwright-core';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { channels } from '../bridge/channels';
+import { answerDialog } from './answerDialog';
 import { invoke } from './bridge';
 import type { Client } from './client';
 import { Machine } from './machine';
@@ -32,14 +33,15 @@ test('a page gets the files that a person picks, and nothing of a cancelled dial
   const picture = make('一 picture.png');
   make('text.txt');
   const picked = invoke(page, fs.pickFiles, { imageOnly: true });
-  const dialog = await client.frame('/dialog.html');
-  expect(await dialog.getByText('text.txt').count()).toBe(0);
-  await dialog.getByText('一 picture.png').click();
-  await dialog.getByRole('button', { name: '打开' }).click();
+  await answerDialog(client, async dialog => {
+    await dialog.getByText('一 picture.png').click();
+    expect(await dialog.getByText('text.txt').count()).toBe(0);
+    await dialog.getByRole('button', { name: '打开' }).click();
+  });
   expect(await picked).toEqual({ canceled: false, filePaths: [picture] });
 
   const cancelled = invoke(page, fs.showSaveDialog, { defaultPath: 'a.txt' });
-  await (await client.frame('/dialog.html')).getByRole('button', { name: '取消' }).click();
+  await answerDialog(client, dialog => dialog.getByRole('button', { name: '取消' }).click());
   expect(await cancelled).toEqual({ canceled: true, filePath: '' });
 });
 

@@ -1,6 +1,7 @@
 import { readdirSync, readFileSync } from 'node:fs';
 import path from 'node:path';
 import { expect, test } from 'vitest';
+import { answerDialog } from './answerDialog';
 import { Machine } from './machine';
 
 test('the logs are saved where the user says, and nothing stays behind', async ({ onTestFinished }) => {
@@ -12,15 +13,16 @@ test('the logs are saved where the user says, and nothing stays behind', async (
   const archives = () => readdirSync(machine.folder).filter(name => name.startsWith('harbel-logs-'));
 
   const cancelled = exportLogs();
-  await (await client.frame('/dialog.html')).getByRole('textbox').press('Escape');
+  await answerDialog(client, dialog => dialog.getByRole('textbox').press('Escape'));
   expect(await cancelled).toEqual({ ok: false, canceled: true });
   expect(archives()).toEqual([]);
 
   const saved = exportLogs();
   const savedPath = path.join(machine.folder, 'mine.zip');
-  const name = (await client.frame('/dialog.html')).getByRole('textbox');
-  await name.fill(savedPath);
-  await name.press('Enter').catch(() => {}); // the dialog is gone before the key is up
+  await answerDialog(client, async dialog => {
+    await dialog.getByRole('textbox').fill(savedPath);
+    await dialog.getByRole('textbox').press('Enter');
+  });
   expect(await saved).toEqual({ ok: true, savedPath });
   expect(readFileSync(savedPath, 'latin1')).toMatch(/harbel-main-.*version\.txt/s);
   expect(archives()).toEqual([]);

@@ -65,9 +65,9 @@ test('a window of its own signs in with Yelk alone', async () => {
   const address = buildYelkSignInUrl(await login.evaluate(() => vdBuild), 'state');
   const windows = () => client.frames().filter(frame => frame.url() === address);
   await invoke(login, channels.auth.openYelkLogin, address);
-  await until(() => windows().length);
+  const first = await until(() => windows()[0]);
   await invoke(login, channels.auth.openYelkLogin, address);
-  await until(() => windows().length === 1);
+  await until(() => first.page().isClosed());
   await expect(invoke(login, channels.auth.openYelkLogin, 'file:///etc/hostname')).rejects.toThrow();
 
   const yelk = await client.frame(address);

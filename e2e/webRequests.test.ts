@@ -79,7 +79,8 @@ test('requests to the product carry the account, through a proxy that wants a lo
   });
   expect(answer).toMatchObject({ status: 200, body: { ret: 0 } });
 
-  const { url, headers } = received.at(-1)!;
+  // The page itself asks for other things meanwhile. The first try has no login for the proxy.
+  const { url, headers } = received.findLast(request => request.url?.includes('/webapp?'))!;
   expect(url).toMatch(/^http:\/\/www\.harbel\.test\/webapp\?g_tk=4711&hbt_appid=hb[0-9a-f]{16}$/);
   expect(headers.cookie).toBe(`own=1; uid=700001; uid_key=${uidKey}; hbctoken=4711`);
   expect(client.program.output).toContain('"pwd_md5":"***"');
