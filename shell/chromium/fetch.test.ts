@@ -85,7 +85,9 @@ test('hooks stack, come and go while pages live, and see only their addresses', 
     cache: 'max-age=1, private',
     kept: 'one, two',
   });
-  expect(seen.at(-1)?.headers).toMatchObject({ 'x-first': 'one', 'x-second': 'after one' });
+  // The browser asks for the site's icon when it likes.
+  const sent = seen.findLast(({ url }) => url?.startsWith('/pictures/'));
+  expect(sent?.headers).toMatchObject({ 'x-first': 'one', 'x-second': 'after one' });
   expect(bodies).toEqual(['network /pictures/1?size=1']);
   expect(await get('/pictures/kept')).toMatchObject({ body: 'from disk' });
   expect(await get('/other')).toMatchObject({ cache: 'no-store' });
