@@ -326,7 +326,6 @@ export const channels = {
     getAutoStart: request<[], { enabled: boolean }>(),
     setAutoStart: request<[value: { enable: boolean }], void>(),
     getTheme: request<[], Theme>(),
-    getThemeSync: sync<[], Theme>(),
     setTheme: request<[theme: string], void>(),
     getNotification: request<[], NotificationSettings>(),
     setNotification: request<[notification: NotificationSettings], void>(),

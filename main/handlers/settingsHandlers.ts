@@ -26,7 +26,6 @@ export function registerSettingsHandlers(needs: SettingsHandlerNeeds): void {
   registry.handle(own.setAutoStart, (_page, value) => settings.setAutoStart(Boolean(Object(value).enable)));
 
   registry.handle(own.getTheme, () => settings.getTheme());
-  registry.answerSync(own.getThemeSync, () => settings.getTheme());
   registry.handle(own.setTheme, (_page, theme) => {
     settings.setTheme(theme);
     // As it was sent: pages show any text that they don't know as the light theme.
