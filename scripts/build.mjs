@@ -162,8 +162,20 @@ async function pages(folder, outDir, left = []) {
 async function shellPages(outDir) {
   await pages('shell/page', outDir);
   await pageScript('shell/page/runtime.ts', outDir);
-  const extension = path.join(root, 'shell/extension');
-  if (existsSync(extension)) cpSync(extension, path.join(outDir, 'extension'), { recursive: true });
+  const extension = path.join(outDir, 'extension');
+  cpSync(path.join(root, 'shell/extension'), extension, { recursive: true });
+  nameWorkerByContent(extension);
+}
+
+/** A profile keeps the extension's worker for good under its first address, so changed code needs another name. */
+function nameWorkerByContent(extension) {
+  const worker = path.join(extension, 'worker.js');
+  const name = `worker-${createHash('sha1').update(readFileSync(worker)).digest('hex').slice(0, 12)}.js`;
+  renameSync(worker, path.join(extension, name));
+  const manifestFile = path.join(extension, 'manifest.json');
+  const manifest = JSON.parse(readFileSync(manifestFile, 'utf8'));
+  manifest.background.service_worker = name;
+  writeFileSync(manifestFile, JSON.stringify(manifest));
 }
 
 if (process.argv[1] === fileURLToPath(import.meta.url)) await build();
