@@ -1,4 +1,4 @@
-import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs';
+import { mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import path from 'node:path';
 import { pathToFileURL } from 'node:url';
@@ -138,6 +138,29 @@ test('a closing page saves once, while the host still answers it', async () => {
   await closed;
   expect(saved).toEqual(['mine']);
   expect(page.destroyed).toBe(true);
+});
+
+/** Of the pages, as when one of them crashes: own pages share a process. */
+function killPageProcesses(): void {
+  for (const pid of readdirSync('/proc').filter(name => /^\d+$/.test(name))) {
+    try {
+      const command = readFileSync(`/proc/${pid}/cmdline`, 'utf8');
+      const isOfPages = command.includes('--type=renderer') && !command.includes('--extension-process');
+      if (isOfPages && command.includes(folder)) process.kill(Number(pid), 'SIGKILL');
+    } catch {
+      // It has just ended.
+    }
+  }
+}
+
+test('what a window showed comes back when the process of its pages dies', async () => {
+  await started;
+  const view = shell.windows.create({ ...size, content: 'frame' }).addView({ content: 'own', place: 'top' });
+  await show(view.page, `${ownPage}#/place`);
+  const back = next(view.page.loaded);
+  killPageProcesses();
+  await back;
+  expect(await view.page.evaluate('location.hash + typeof host')).toBe('#/placeobject');
 });
 
 test('a second launch hands its arguments to the first', async () => {

@@ -76,6 +76,7 @@ export interface ShellApp {
   /** Every page that is alive: of windows and of views. */
   pages(): ShellPage[];
   readonly pageCreated: Signal<[page: ShellPage]>;
+  /** A page's process has died. The page is loaded anew, unless that happens again and again. */
   readonly pageGone: Signal<[page: ShellPage, reason: string, exitCode: number | undefined]>;
   readonly childProcessGone: Signal<[kind: string, reason: string, exitCode: number | undefined]>;
 

@@ -84,9 +84,10 @@ export class MainWindow {
     });
     page.loaded.once(() => trace.markStartup('content-loaded'));
     this.connectLinks(window, tabs, page);
-    tabBar.loaded.once(() =>
-      registry.push(tabBar, channels.tab.eventBroadcast, { type: 'activated', tabId: 'index' }),
-    );
+    tabBar.loaded.on(() => {
+      const tabId = tabs.getActiveTabId();
+      if (tabId !== null) registry.push(tabBar, channels.tab.eventBroadcast, { type: 'activated', tabId });
+    });
 
     followWindow(window, tabs, event => registry.push(tabBar, channels.window.eventBroadcast, event));
     window.closeRequested.on(request => {

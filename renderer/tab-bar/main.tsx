@@ -1,5 +1,6 @@
 import '../../resources/look/tokens.css';
 import '../../resources/look/base.css';
+import { flushSync } from 'react-dom';
 import { createRoot } from 'react-dom/client';
 import { followTheme } from '../shell/followTheme';
 import { detectDesktopPlatform } from '../shell/windowChrome';
@@ -10,4 +11,5 @@ if (platform === 'mac') document.documentElement.setAttribute('data-platform', '
 followTheme();
 
 const root = document.getElementById('tab-bar-root');
-if (root) createRoot(root).render(<TabBar isWindows={platform === 'windows'} />);
+// The host tells which tab is shown as soon as the page has loaded: by then it must listen.
+if (root) flushSync(() => createRoot(root).render(<TabBar isWindows={platform === 'windows'} />));

@@ -218,8 +218,12 @@ export class Frames {
       void session.send('Runtime.evaluate', { expression: '0', userGesture: true }).catch(() => {});
     });
     session.on('Inspector.targetCrashed', () => {
-      for (const page of this.pages.values())
-        if (page.isIn(session)) this.pageGone.emit(page, 'crashed', undefined);
+      contexts.clear();
+      for (const page of this.pages.values()) {
+        if (!page.isIn(session)) continue;
+        page.loseDocument();
+        this.pageGone.emit(page, 'crashed', undefined);
+      }
     });
   }
 }

@@ -51,7 +51,7 @@ export class FramePage implements ShellPage {
   readonly callOrder = new CallOrder();
   url = '';
   destroyed = false;
-  private readonly frameId = new Deferred<string>();
+  private frameId = new Deferred<string>();
   private document?: Document;
   private loader = '';
   private lastLoad = 0;
@@ -88,6 +88,17 @@ export class FramePage implements ShellPage {
   enter(document: Document): void {
     this.document = document;
     if (this.frameRate < 60) this.tell({ kind: 'frameRate', perSecond: this.frameRate });
+  }
+
+  /** The process that showed it has died. */
+  loseDocument(): void {
+    this.document = undefined;
+  }
+
+  /** Shows the same address in another frame, as soon as there is one. */
+  moveToNextFrame(): void {
+    this.frameId = new Deferred();
+    this.load(this.url);
   }
 
   progress(loader: string, step: string): void {

@@ -24,7 +24,7 @@ export class FrameView implements ShellView {
   bounds: Rectangle | null = null;
   level: number;
   /** The iframe, as the browser's handle of it. */
-  private readonly element: Promise<string>;
+  private element: Promise<string>;
 
   constructor(private readonly needs: ViewNeeds) {
     this.level = needs.level;
@@ -41,6 +41,17 @@ export class FrameView implements ShellView {
     this.element = this.add();
     this.element.catch(() => {}); // the window is gone, and says so itself
     this.do('setLevel', this.level);
+  }
+
+  /** Puts the view into a frame page that has lost everything and is loaded anew. */
+  restore(frameLoaded: Promise<void>): void {
+    this.element = frameLoaded.then(() => this.add());
+    this.element.catch(() => {});
+    this.do('setLevel', this.level);
+    this.do('setBounds', this.bounds);
+    this.do('setVisible', this.visible);
+    this.do('setZoom', this.page.zoom);
+    this.page.moveToNextFrame();
   }
 
   setBounds(bounds: Rectangle | null): void {

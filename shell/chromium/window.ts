@@ -11,6 +11,8 @@ import { FrameView } from './view';
 import { setLook, setTitle, setZoom, showIcon } from './windowLook';
 
 const workLimitMs = 5000;
+/** A page whose process dies again so soon is not loaded once more by itself. */
+const leastLifeMs = 10_000;
 
 export interface WindowNeeds {
   engine: Engine;
@@ -39,6 +41,8 @@ export class BrowserWindow extends TrackedWindow implements ShellWindow {
   private lastWork: Promise<unknown> = Promise.resolve();
   private isReady = false;
   private isClosing = false;
+  private lastDeath = Number.NEGATIVE_INFINITY;
+  private stopAwaitingFrame: Stop = () => {};
 
   constructor(
     private readonly options: WindowOptions,
@@ -189,6 +193,7 @@ export class BrowserWindow extends TrackedWindow implements ShellWindow {
     const { native, target } = opened;
     this.mainFrame = target.id;
     target.session.detached.on(() => this.destroy());
+    target.session.on('Inspector.targetCrashed', () => this.revive(target.session));
     if (this.page) frames.assign(target.id, this.page);
     await this.dress(native, target.session);
     this.track(native);
@@ -203,6 +208,33 @@ export class BrowserWindow extends TrackedWindow implements ShellWindow {
     else await native.setRights(this.rights());
     await setLook(session, title, background);
     this.showIcon();
+  }
+
+  /** The process of its page has died: what the window showed is loaded anew. */
+  private revive(session: Session): void {
+    const now = performance.now();
+    const isHopeless = now - this.lastDeath < leastLifeMs;
+    this.lastDeath = now;
+    if (!this.page) this.restoreViews(session);
+    // The browser's own page about it then stays, with a button that tries once more.
+    if (!isHopeless) void session.send('Page.reload').catch(() => {}); // the window is gone
+  }
+
+  /** As soon as the frame page is there again. */
+  private restoreViews(session: Session): void {
+    this.stopAwaitingFrame();
+    const frameLoaded = new Promise<void>(resolve => {
+      this.stopAwaitingFrame = session.on('Page.loadEventFired', () => {
+        this.stopAwaitingFrame();
+        resolve();
+      });
+    });
+    for (const view of this.allViews) view.restore(frameLoaded);
+    const { title, background } = this.options;
+    void frameLoaded.then(() => {
+      this.inPage(() => setLook(session, title, background));
+      this.showIcon();
+    });
   }
 
   private makePage(content: 'own' | 'outside'): FramePage {
