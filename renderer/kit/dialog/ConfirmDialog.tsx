@@ -9,7 +9,9 @@ import './ConfirmDialog.css';
 
 interface ConfirmDialogProps {
   open: boolean;
-  title: string;
+  title: ReactNode;
+  /** What the dialog is, when the title isn't a text. */
+  label?: string;
   content: ReactNode;
   /** A softer line below the content. */
   detail?: ReactNode;
@@ -27,6 +29,7 @@ interface ConfirmDialogProps {
 export function ConfirmDialog({
   open,
   title,
+  label,
   content,
   detail,
   icon,
@@ -39,6 +42,7 @@ export function ConfirmDialog({
     <ModalDialog
       open={open}
       title={title}
+      label={label}
       showClose={!busy}
       closeOnEsc={!busy}
       closeOnBackdrop={!busy}

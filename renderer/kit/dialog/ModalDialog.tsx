@@ -3,8 +3,8 @@ import { Dialog } from './Dialog';
 
 interface ModalDialogProps {
   open: boolean;
-  /** May be empty; then say by `label` what the dialog is. */
-  title?: string;
+  /** If it isn't a text, say by `label` what the dialog is. */
+  title?: ReactNode;
   label?: string;
   /** In pixels, 360 to 480. */
   width?: number;

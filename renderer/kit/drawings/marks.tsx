@@ -12,8 +12,8 @@ export const Mark = ({ size = 24 }: { size?: number }) => (
 );
 
 /** The icon of the installed client. */
-export const AppIcon = ({ size = 64 }: { size?: number }) => (
-  <Drawing viewBox="0 0 64 64" width={size} height={size}>
+export const AppIcon = ({ size = 64, label }: { size?: number; label?: string }) => (
+  <Drawing viewBox="0 0 64 64" width={size} height={size} label={label}>
     <rect width={64} height={64} rx={15} fill="#0F5552" />
     <g transform="translate(13 13) scale(1.583)">
       <path

@@ -3,7 +3,7 @@ import { useNavigate } from 'react-router';
 import { channels } from '../../../bridge/channels';
 import { translate } from '../../foundation/i18n/i18n';
 import { usePlatform } from '../../foundation/platform/usePlatform';
-import { type Anchor, Popover } from '../../kit';
+import { type Anchor, AppIcon, Popover } from '../../kit';
 import { MenuRow } from './MenuRow';
 import { useOpenAddress } from './useOpenAddress';
 import './MoreMenu.css';
@@ -74,12 +74,15 @@ function AppCode({ site }: { site: string }) {
   return (
     <div className="app-code">
       <figure className="app-code__card">
-        <img
-          src={`${site}/qrcode?level=M&size=5&data=${target}`}
-          alt={translate('Harbel App 下载二维码')}
-          width={128}
-          height={128}
-        />
+        <div className="app-code__picture">
+          <img
+            src={`${site}/qrcode?level=M&size=5&data=${target}`}
+            alt={translate('Harbel App 下载二维码')}
+            width={128}
+            height={128}
+          />
+          <AppIcon size={24} label={translate('Harbel App')} />
+        </div>
         <figcaption>{translate('扫码下载HarbelApp')}</figcaption>
       </figure>
     </div>

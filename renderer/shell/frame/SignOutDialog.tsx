@@ -1,6 +1,7 @@
 import { translate } from '../../foundation/i18n/i18n';
-import { ConfirmDialog } from '../../kit';
+import { ConfirmDialog, Mark } from '../../kit';
 import { useBlockingOverlay } from '../hooks/blockingOverlay';
+import './SignOutDialog.css';
 
 interface SignOutDialogProps {
   open: boolean;
@@ -14,8 +15,15 @@ export function SignOutDialog({ open, ...answers }: SignOutDialogProps) {
     <ConfirmDialog
       open={open}
       icon="info-circle"
-      title={translate('确定退出Harbel')}
-      content={translate('退出Harbel后，文件将无法同步')}
+      label={translate('确定退出Harbel')}
+      title={
+        <span className="sign-out__product">
+          <Mark size={20} />
+          Valdren Harbel
+        </span>
+      }
+      content={translate('确定退出Harbel')}
+      detail={translate('退出Harbel后，文件将无法同步')}
       {...answers}
     />
   );
