@@ -1,4 +1,5 @@
 import { Avatar as Base } from '@base-ui/react/avatar';
+import { KitIcon } from './icons/KitIcon';
 import { joinClasses } from './joinClasses';
 import './Avatar.css';
 
@@ -10,7 +11,7 @@ interface AvatarProps {
   size?: number;
 }
 
-/** A person's picture, or the first character of the name until there is one. */
+/** A person's picture; until there is one, the first character of the name, or the sign of a person. */
 export const Avatar = ({ src, name, ring, size = 32 }: AvatarProps) => (
   <Base.Root
     className={joinClasses('lu-avatar', ring && 'lu-avatar--ring')}
@@ -19,6 +20,8 @@ export const Avatar = ({ src, name, ring, size = 32 }: AvatarProps) => (
     aria-label={name}
   >
     <Base.Image className="lu-avatar__picture" src={src} alt="" />
-    <Base.Fallback aria-hidden="true">{[...name][0]?.toUpperCase()}</Base.Fallback>
+    <Base.Fallback aria-hidden="true">
+      {[...name][0]?.toUpperCase() ?? <KitIcon id="user" size={size / 2} />}
+    </Base.Fallback>
   </Base.Root>
 );
