@@ -23,10 +23,14 @@ export class Client {
 
   static async connect(program: Program, userData: string): Promise<Client> {
     const portFile = path.join(userData, 'browser/DevToolsActivePort');
-    const address = await until(() => {
+    const found = until(() => {
       const [port, socket] = readFileSync(portFile, 'utf8').split('\n');
       return socket && `ws://127.0.0.1:${port}${socket}`;
     });
+    const ended = program.ended.then(code => {
+      throw new Error(`The client ended with ${code}:\n${program.output}`);
+    });
+    const address = await Promise.race([found, ended]);
     return new Client(program, await chromium.connectOverCDP(address));
   }
 

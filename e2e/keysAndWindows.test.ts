@@ -18,17 +18,24 @@ afterAll(() => machine?.stop());
 const xdotool = (...args: string[]) =>
   execFileSync('xdotool', args, { env: machine.env, encoding: 'utf8', stdio: 'pipe' }).trim();
 const activeWindow = () => xdotool('getactivewindow', 'getwindowname');
+const isVisible = () => {
+  try {
+    return xdotool('search', '--onlyvisible', '--name', 'Harbel') !== '';
+  } catch {
+    return false; // It fails when nothing is found.
+  }
+};
 
 test('the main window takes the place of the sign-in window', async () => {
   await client.page('login');
   const place = () => xdotool('getactivewindow', 'getwindowgeometry').match(/Position: \S+/)![0];
-  await until(activeWindow);
+  // The window manager places it as it shows.
+  await until(() => isVisible() && activeWindow());
   xdotool('getactivewindow', 'windowmove', '--sync', '150', '90');
   const before = place();
   index = await client.signIn();
   await until(() => client.frames().every(frame => !frame.url().includes('/login.html')));
-  await until(() => activeWindow().includes('Harbel'));
-  expect(place()).toBe(before);
+  await until(() => activeWindow().includes('Harbel') && place() === before);
 });
 
 test("only the client's own keys do something", async () => {
@@ -48,15 +55,8 @@ test("only the client's own keys do something", async () => {
 
 test('a closed main window is hidden, and a second start brings it back', async () => {
   await until(() => activeWindow().includes('Harbel'));
-  const visible = () => {
-    try {
-      return xdotool('search', '--onlyvisible', '--name', 'Harbel');
-    } catch {
-      return 'none'; // It fails when nothing is found.
-    }
-  };
   xdotool('key', 'alt+F4');
-  await until(() => visible() === 'none');
+  await until(() => !isVisible());
   expect(await machine.runClient().ended).toBe(0);
-  await until(() => visible() !== 'none' && activeWindow().includes('Harbel'));
+  await until(() => isVisible() && activeWindow().includes('Harbel'));
 });
