@@ -104,3 +104,9 @@ setInterval(() => {
   online = navigator.onLine;
   tellHost(JSON.stringify({ name: 'online', value: online }));
 }, 1000);
+
+// The browser's own zoom would enlarge the frame of the window too, and lay a bar over it.
+const refuseZoom = ({ id }) => chrome.tabs.setZoomSettings(id, { mode: 'disabled' });
+chrome.tabs.onUpdated.addListener((_id, { status }, tab) => status && refuseZoom(tab));
+// The first window may be older than this worker.
+chrome.tabs.query({}).then(tabs => tabs.forEach(refuseZoom));

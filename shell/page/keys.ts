@@ -33,18 +33,6 @@ export function watchKeys(connection: Connection): void {
     true,
   );
   window.addEventListener('contextmenu', () => preventLast('contextmenu'), true);
-  preventZoom();
-}
-
-/** Control and the wheel would make the whole window larger. Only then, as watching the wheel slows scrolling. */
-function preventZoom(): void {
-  const prevent = (event: Event) => event.preventDefault();
-  const stop = () => window.removeEventListener('wheel', prevent);
-  window.addEventListener('keydown', ({ key }) => {
-    if (key === 'Control') window.addEventListener('wheel', prevent, { passive: false });
-  });
-  window.addEventListener('keyup', ({ key }) => key === 'Control' && stop());
-  window.addEventListener('blur', stop);
 }
 
 function nameOf({ key, shiftKey, ctrlKey, altKey }: KeyboardEvent): string {
