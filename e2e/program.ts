@@ -17,8 +17,14 @@ export class Program {
         this.output += stripVTControlCharacters(text);
         for (const look of this.waiting) look();
       });
+    // Also when the journey is broken off.
+    const killGroup = () => this.killGroup();
+    process.once('exit', killGroup);
     this.ended = new Promise((resolve, reject) => {
-      this.child.on('exit', resolve);
+      this.child.on('exit', code => {
+        process.off('exit', killGroup);
+        resolve(code);
+      });
       this.child.on('error', reject);
     });
   }
@@ -51,11 +57,15 @@ export class Program {
 
   /** Ends it and what it started, whatever state they are in. */
   async kill(): Promise<void> {
+    this.killGroup();
+    await this.ended;
+  }
+
+  private killGroup(): void {
     try {
       process.kill(-this.pid, 'SIGKILL');
     } catch {
       // It has ended by itself.
     }
-    await this.ended;
   }
 }
