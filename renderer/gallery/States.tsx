@@ -13,7 +13,8 @@ export const States = () => (
     </div>
     <div className="gallery__panel">
       <LoadErrorState
-        message={sample('网络连接中断，请检查网络后重试', 'Connection lost. Check the network and try again')}
+        message={sample('加载失败', 'Failed to load')}
+        hint={sample('网络连接中断，请检查网络后重试', 'Connection lost. Check the network and try again')}
         onRetry={() => {}}
       />
     </div>

@@ -1,9 +1,10 @@
 import { translate } from '../../foundation/i18n/i18n';
 import { EmptyState, LoadErrorState, Skeleton } from '../../kit';
 import { FolderList, type FolderListProps } from './FolderList';
+import type { FolderFailure } from './useFolderWalk';
 
 interface FolderContentProps extends FolderListProps {
-  failure: string | undefined;
+  failure: FolderFailure | undefined;
   onRetry: () => void;
 }
 
@@ -13,7 +14,7 @@ export function FolderContent({ failure, onRetry, ...list }: FolderContentProps)
   return (
     <div className="files-page__notice">
       {failure ? (
-        <LoadErrorState message={failure} onRetry={onRetry} />
+        <LoadErrorState message={failure.message} hint={failure.reason} onRetry={onRetry} />
       ) : list.isIncomplete ? (
         <Skeleton />
       ) : (

@@ -65,7 +65,8 @@ export function FolderPage({ tab: typeTab, onTabChange }: FolderPageProps) {
 
   const refresh = async () => {
     if (user.status === 'rejected' && !(await attempt(() => user.fetchUserInfo.runOrThrow()))) return;
-    if (folder.failure) await walk.listAgain();
+    // Rows stay on screen when they can't be refreshed, and only a notice tells it.
+    if (folder.failure && rowIds.count === 0) await walk.listAgain();
     else await attempt(() => disk.refresh.runOrThrow());
   };
   useRefreshShortcut(() => void refresh());
@@ -80,7 +81,9 @@ export function FolderPage({ tab: typeTab, onTabChange }: FolderPageProps) {
   const features = useFeatures(files);
   const actions = { ...own.actions, ...features.actions };
   const userFailure =
-    user.status === 'rejected' && !walk.current ? translate('加载用户信息失败，请刷新重试') : undefined;
+    user.status === 'rejected' && !walk.current
+      ? { message: translate('加载用户信息失败，请刷新重试') }
+      : undefined;
   const isGrid = viewMode === 'grid';
   const pageActions: FileActions = {
     refresh: { label: translate('刷新'), icon: 'refresh', extra: 'F5', onClick: () => void refresh() },

@@ -2,6 +2,7 @@ import { useEffect, useEffectEvent, useRef, useState } from 'react';
 import { useLocation } from 'react-router';
 import { useUser } from '../../foundation/account/useUser';
 import { translate } from '../../foundation/i18n/i18n';
+import { failureText } from '../../foundation/network/failureText';
 import type { FilesNavState } from '../../shell/navigationBus';
 import type { DiskController } from '../hooks/useDiskController';
 import type { DirPathEntry } from '../mechanics/DirectoryStack';
@@ -16,6 +17,12 @@ interface FolderWalkOptions {
   onArrive: (state: FilesNavState) => void;
 }
 
+/** Why the folder isn't listed. */
+export interface FolderFailure {
+  message: string;
+  reason?: string;
+}
+
 export type FolderWalk = ReturnType<typeof useFolderWalk>;
 
 /** Which folder is open, and the ways from one to another. */
@@ -24,7 +31,7 @@ export function useFolderWalk({ disk, onLeave, onArrive }: FolderWalkOptions) {
   const { path, current, enter, jumpTo, replacePath, restoreOrReset } = useDirectoryStack();
   const { key: place, state } = useLocation();
   const sentHere = state && !state.filesNav ? (state as FilesNavState) : undefined;
-  const [failure, setFailure] = useState<string>();
+  const [failure, setFailure] = useState<FolderFailure>();
   /** Raised by every step, so that what a slower one finds out later changes nothing. */
   const turn = useRef(0);
 
@@ -35,7 +42,8 @@ export function useFolderWalk({ disk, onLeave, onArrive }: FolderWalkOptions) {
       await disk.openDir.runOrThrow(key, { getAbstractUrl: true, dirName: name });
       return mine === turn.current;
     } catch (error) {
-      if (mine === turn.current) setFailure((error as Error).message);
+      const { message, cause } = error as Error;
+      if (mine === turn.current) setFailure({ message, reason: cause ? failureText(cause) : undefined });
       return false;
     }
   };

@@ -55,7 +55,7 @@ export function useOpenFolder({ typeTab, docSubTab, sort, onArrive }: OpenFolder
   const renaming = useRename(disk, items);
   /** Whatever the user was about to do with the rows on screen. */
   const letGo = () => {
-    selection.clear();
+    selection.reset();
     newFolder.cancel();
     renaming.cancel();
   };
@@ -73,6 +73,6 @@ export function useOpenFolder({ typeTab, docSubTab, sort, onArrive }: OpenFolder
     letGo,
     /** More rows are on their way, or wait for their place in the order. */
     isIncomplete: !snapshot || snapshot.hasMore || rows.items !== items,
-    failure: walk.failure ?? (disk.status === 'rejected' ? (disk.errorMessage ?? undefined) : undefined),
+    failure: walk.failure ?? (disk.status === 'rejected' ? { message: disk.errorMessage ?? '' } : undefined),
   };
 }

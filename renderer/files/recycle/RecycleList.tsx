@@ -71,13 +71,13 @@ function RecycleContent({
   bin: RecycleBin;
   onMenu?: (at: { x: number; y: number }) => void;
 }) {
-  const { rows, error, isLoading, isInitialized, refresh } = bin;
+  const { rows, error, isLoading, isInitialized, isRestoring, refresh } = bin;
   if (rows.length > 0) return <RecycleTable bin={bin} onMenu={onMenu} />;
   return (
     <div className="recycle-empty">
       {error !== undefined ? (
         <LoadErrorState message={translate('加载失败：{{error}}', { error })} onRetry={refresh} />
-      ) : isInitialized && !isLoading ? (
+      ) : isInitialized && !isLoading && !isRestoring ? (
         <EmptyState title={translate('暂无回收站内容')} />
       ) : (
         <Skeleton />

@@ -2,6 +2,7 @@ import { createServiceToken } from '../../foundation/container/ServiceContainer'
 import { mapServerError } from '../../foundation/errors';
 import { translate } from '../../foundation/i18n/i18n';
 import { createLogger } from '../../foundation/log';
+import { failureText } from '../../foundation/network/failureText';
 import type { AppStore } from '../../foundation/store/appStore';
 import { diskRecycleActions, recycleListDefaults } from '../../foundation/store/slices/diskRecycle';
 import type { DiskApi } from '../api/DiskApi';
@@ -118,7 +119,7 @@ export class DiskRecycleService {
           else failures.push(mapServerError(retcode, retmsg).message);
         }
       } catch (error) {
-        failures.push(textOf(error));
+        failures.push(failureText(error));
         break;
       }
       done += batch.length;
@@ -218,7 +219,7 @@ export class DiskRecycleService {
     try {
       return await load();
     } catch (cause) {
-      this.needs.store.dispatch(diskRecycleActions.listRejected({ error: textOf(cause) }));
+      this.needs.store.dispatch(diskRecycleActions.listRejected({ error: failureText(cause) }));
       const message = translate('获取回收站列表失败');
       throw new DiskError({ code: 'disk/recycle_list_failed', message, cause });
     }
@@ -278,5 +279,3 @@ const resultsByKey = ({ dirResults, fileResults }: RestoreResult) =>
   new Map([...dirResults, ...fileResults].map(result => [result.recycleKey, result]));
 
 const restoreError = (message: string) => new DiskError({ code: 'disk/recycle_restore_failed', message });
-
-const textOf = (error: unknown) => (error instanceof Error ? error.message : String(error));

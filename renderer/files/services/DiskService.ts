@@ -2,6 +2,7 @@ import type { DiskItem } from '../../../common/diskItem';
 import { createServiceToken } from '../../foundation/container/ServiceContainer';
 import { translate } from '../../foundation/i18n/i18n';
 import { createLogger } from '../../foundation/log';
+import { failureText } from '../../foundation/network/failureText';
 import { isOfflineError } from '../../foundation/network/useAsyncAction';
 import type { AppStore } from '../../foundation/store/appStore';
 import { diskActions } from '../../foundation/store/slices/disk';
@@ -229,7 +230,7 @@ export class DiskService {
       message: translate('已删除 {{succeededItemsCount}} 项，{{failedCount}} 项删除失败：{{reason}}', {
         succeededItemsCount: succeededItems.length,
         failedCount: items.length - succeededItems.length,
-        reason: failureCause instanceof Error ? failureCause.message : String(failureCause),
+        reason: failureText(failureCause),
       }),
       cause: failureCause,
     });

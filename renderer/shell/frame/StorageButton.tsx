@@ -22,7 +22,11 @@ export const StorageButton = ({ usedSpace, totalSpace, onClick }: StorageButtonP
           <KitIcon id="chevron-right" size={12} />
         </span>
       </span>
-      <ProgressBar value={usedSpace / totalSpace} status={isFull ? 'error' : 'normal'} />
+      <ProgressBar
+        value={usedSpace / totalSpace}
+        status={isFull ? 'error' : 'normal'}
+        label={translate('存储空间')}
+      />
     </button>
   );
 };
