@@ -15,6 +15,8 @@ afterAll(() => browser?.close());
 beforeEach(async () => {
   await page.goto('about:blank');
   await page.goto(`${address}#list`);
+  // A name is being edited there, and may have come into view.
+  await page.locator('.list-body').evaluate(list => list.scrollTo(0, 0));
 });
 
 const rowHeight = 56;

@@ -107,6 +107,31 @@ test('folders are made, renamed and filled, and what was deleted comes back', as
   await row('文件 3.txt').waitFor();
 });
 
+test('the keys alone delete one file after another', async () => {
+  await fill('/按键', 5);
+  await showFiles();
+  await openFolder('按键');
+  await row('文件 5.txt').waitFor();
+  const selected = page.getByRole('row', { selected: true });
+  for (const [key, next] of [
+    ['End', '文件 5.txt'],
+    ['ArrowUp', '文件 4.txt'],
+    ['ArrowUp', '文件 3.txt'],
+    ['Delete', '文件 4.txt'],
+    ['Delete', '文件 5.txt'],
+  ] as const) {
+    await press(key);
+    if (key === 'Delete') {
+      await page.getByRole('dialog').waitFor();
+      await press('Enter');
+      await selected.waitFor({ state: 'detached' });
+      await press('ArrowDown');
+    }
+    await expect.poll(() => selected.allTextContents()).toEqual([expect.stringContaining(next)]);
+  }
+  expect(await shownNames()).toEqual(['文件 1.txt', '文件 2.txt', '文件 5.txt']);
+});
+
 test('back and forward go through the folders one at a time', async () => {
   await fill('/甲/乙/丙', 1);
   await showFiles();

@@ -38,8 +38,8 @@ export function useRowKeys({ container, rows, columns, selection, scrollToIndex 
     if (step === undefined || rows.count === 0) return;
     event.preventDefault();
     const focused = rowIdOf(target!);
-    const from = focused === undefined ? selection.anchorIndex() : indexOfRow(rows, focused);
-    const next = from < 0 ? 0 : Math.min(Math.max(from + step, 0), rows.count - 1);
+    const wished = focused === undefined ? selection.stepFromAnchor(step) : indexOfRow(rows, focused) + step;
+    const next = Math.min(Math.max(wished, 0), rows.count - 1);
     const id = rows.idAt(next);
     selection.moveTo(id, shiftKey);
     scrollToIndex(next, 'nearest');

@@ -2,6 +2,7 @@ import { Dialog as Base } from '@base-ui/react/dialog';
 import { type CSSProperties, type RefObject, useRef } from 'react';
 import { joinClasses } from '../joinClasses';
 import { useKitConfig } from '../kitConfig';
+import { useReturnFocus } from '../useReturnFocus';
 import { DialogCard, type DialogCardProps } from './DialogCard';
 import { shiftFromLastClick } from './lastClick';
 import './Dialog.css';
@@ -34,6 +35,7 @@ export function Dialog(props: DialogProps) {
   const { closeOnEscKeydown = config.closeOnEscKeydown, closeOnOverlayClick = config.closeOnOverlayClick } =
     props;
   const popup = useRef<HTMLDivElement>(null);
+  const returnsFocus = useReturnFocus(visible);
   const fullscreen = props.mode === 'full-screen';
 
   const focusTarget = () => {
@@ -67,6 +69,7 @@ export function Dialog(props: DialogProps) {
             }
             aria-label={label ?? (typeof props.header === 'string' ? props.header : undefined)}
             initialFocus={focusTarget}
+            finalFocus={returnsFocus}
           >
             <DialogCard
               {...card}

@@ -5,6 +5,7 @@ import type { IconId } from '../icons/icons';
 import { KitIcon } from '../icons/KitIcon';
 import { joinClasses } from '../joinClasses';
 import { Tooltip } from '../Tooltip';
+import { useReturnFocus } from '../useReturnFocus';
 import { menuMargin, type Position, placeMenu } from './placeMenu';
 import './Menu.css';
 
@@ -39,6 +40,7 @@ interface MenuProps {
 
 export function Menu({ open, items, onClose, position, anchor, label }: MenuProps) {
   const popup = useRef<HTMLDivElement>(null);
+  const returnsFocus = useReturnFocus(open);
   const pointAnchor = position && {
     getBoundingClientRect: () => {
       const { offsetWidth: width = 0, offsetHeight: height = 0 } = popup.current ?? {};
@@ -65,6 +67,7 @@ export function Menu({ open, items, onClose, position, anchor, label }: MenuProp
         >
           <Base.Popup
             ref={popup}
+            finalFocus={returnsFocus}
             className={joinClasses('lu-menu', position && 'lu-menu--at-pointer')}
             aria-label={label}
           >

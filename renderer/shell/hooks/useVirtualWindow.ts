@@ -72,7 +72,9 @@ export function useVirtualWindow(
 /** Where the container has to stand so that the row shows as asked. */
 function placeOf(top: number, height: number, container: HTMLElement, align: Alignment): number {
   const { scrollTop, clientHeight } = container;
-  const end = top + height - clientHeight;
+  // Something may float over the container's lower end.
+  const covered = Number.parseFloat(getComputedStyle(container).scrollPaddingBottom) || 0;
+  const end = top + height + covered - clientHeight;
   if (align === 'start') return top;
   if (align === 'end') return end;
   if (align === 'center') return (top + end) / 2;
