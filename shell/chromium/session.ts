@@ -10,6 +10,7 @@ import type {
   SessionResponse,
   ShellSession,
 } from '../types';
+import { evaluate } from './evaluate';
 import type { Extension } from './extension';
 import { type FetchDispatcher, lowerCased, type PausedRequest, toEntries } from './fetch';
 import type { Session } from './protocol';
@@ -17,6 +18,9 @@ import { isLoopback, systemProxy } from './systemProxy';
 
 const unpack = promisify(gunzip);
 const idHeader = 'x-host-request';
+/** The browser opens no connection to this port. */
+const nowhere = 'http://127.0.0.1:1/';
+const mostTries = 20;
 const proxyWords = { http: 'PROXY', https: 'HTTPS', socks4: 'SOCKS', socks5: 'SOCKS5' };
 
 interface RunningRequest extends SessionRequest {
@@ -148,7 +152,17 @@ export class BrowserSession implements ShellSession {
         )
         .catch(() => {}); // aborted meanwhile
     });
+    let passes = false;
+    const stop = worker.on<PausedRequest>('Fetch.requestPaused', ({ request }) => {
+      passes ||= request.url === nowhere;
+    });
     await worker.send('Fetch.enable', { patterns: [{ urlPattern: '*' }] });
+    // A running worker may send its next request past us, and a real one would go without its cookies.
+    for (let tries = 0; !passes; tries++) {
+      if (tries === mostTries) throw new Error("The extension's requests can't be watched");
+      await evaluate(worker, `fetch('${nowhere}').catch(() => {}).then(() => 0)`);
+    }
+    stop();
   }
 
   private async headersFor({
