@@ -1,3 +1,4 @@
+import { accessSync, constants, mkdirSync } from 'node:fs';
 import path from 'node:path';
 import { fileURLToPath } from 'node:url';
 import { parseArgs } from 'node:util';
@@ -16,6 +17,13 @@ const { values } = parseArgs({
 });
 
 const userData = path.resolve(values['user-data-dir'] ?? userDataFolder());
+try {
+  mkdirSync(userData, { recursive: true });
+  accessSync(userData, constants.W_OK);
+} catch {
+  console.error(`Nothing can be written to ${userData}. Name another folder with --user-data-dir=DIR.`);
+  process.exit(1);
+}
 const logFolder = path.join(userData, 'logs');
 logSink.setFolder(logFolder);
 

@@ -43,7 +43,7 @@ export class AppStorageDatabase {
     } catch (error) {
       report('[AppStorageDatabase] 打开失败，尝试重建', error);
       this.rebuilt = true;
-      this.backend = rebuild(path, report, open);
+      this.backend = rebuild(path, error, report, open);
     }
   }
 
@@ -106,10 +106,15 @@ export class AppStorageDatabase {
 
 const openFile = (path: string) => new Database(path);
 
-function rebuild(path: string, report: Report, open: (path: string) => Database.Database): Backend {
+function rebuild(
+  path: string,
+  failure: unknown,
+  report: Report,
+  open: (path: string) => Database.Database,
+): Backend {
   let backend: Backend;
   try {
-    setAsideDatabase(path);
+    setAsideDatabase(path, failure);
     backend = new FileBackend(open(path));
   } catch (error) {
     report('[AppStorageDatabase] 重建失败，降级为内存存储（本次运行数据不落盘）', error);

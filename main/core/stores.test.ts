@@ -126,6 +126,19 @@ test.each(['{"theme": "da', '["a list"]'])(
   },
 );
 
+test('storage: a full disk costs no entries', () => {
+  const file = AppStorageDatabase.defaultPath(newFolder());
+  const before = new AppStorageDatabase(file);
+  before.set('tasks', 'mine');
+  before.close();
+  const full = Object.assign(new Error('database or disk is full'), { code: 'SQLITE_FULL' });
+  const meanwhile = new AppStorageDatabase(file, undefined, () => {
+    throw full;
+  });
+  expect(meanwhile.inMemory).toBe(true);
+  expect(new AppStorageDatabase(file).get('tasks')).toBe('mine');
+});
+
 test('storage: imports once an origin, reads one account and no other', () => {
   const file = AppStorageDatabase.defaultPath(newFolder());
   const store = new AppStorageDatabase(file);

@@ -125,6 +125,8 @@ function startSwitches({ profile, headless, debuggingPort, switches }: BrowserOp
     ['no-first-run', []],
     ['no-default-browser-check', []],
     ['hide-crash-restore-bubble', []],
+    // About damaged files of its profile, which it replaces by itself.
+    ['noerrdialogs', []],
     ['disable-background-networking', []],
     ['disable-component-update', []],
     ['disable-sync', []],

@@ -79,15 +79,19 @@ export class InstanceLock {
   }
 
   private lockFile(): Database.Database | null {
-    const lock = new Database(path.join(this.folder, 'instance-lock'), { timeout: 0 });
+    const file = path.join(this.folder, 'instance-lock');
+    const lock = new Database(file, { timeout: 0 });
     try {
       lock.pragma('locking_mode = EXCLUSIVE');
       lock.exec('BEGIN EXCLUSIVE');
       return lock;
     } catch (error) {
       lock.close();
-      if ((error as { code?: string }).code?.startsWith('SQLITE_BUSY')) return null;
-      throw error;
+      const { code = '' } = error as { code?: string };
+      // A damaged file is held by nobody, and the next try makes a new one.
+      if (/^SQLITE_(NOTADB|CORRUPT)/.test(code)) rmSync(file);
+      else if (!code.startsWith('SQLITE_BUSY')) throw error;
+      return null;
     }
   }
 

@@ -10,7 +10,7 @@ export function openDiskDatabase(path: string): DiskDatabase {
     return new DiskDatabase(path);
   } catch (error) {
     log.error('[DiskDatabase] open failed, starting with an empty cache:', error);
-    setAsideDatabase(path);
+    setAsideDatabase(path, error);
     return new DiskDatabase(path);
   }
 }
