@@ -10,15 +10,18 @@ interface PopoverProps {
   align?: 'start' | 'center' | 'end';
   /** Leaves the focus where it is, such as in the field that the panel helps. */
   keepFocus?: boolean;
+  /** A press beside the panel closes it and does nothing else. */
+  modal?: boolean;
   label?: string;
   onClose: () => void;
   children: ReactNode;
 }
 
-/** A panel that hangs on a control while the page around it stays in use. */
+/** A panel that hangs on a control. Unless it is modal, the page around it stays in use. */
 export const Popover = (props: PopoverProps) => (
   <Base.Root
     open={props.open}
+    modal={props.modal ?? false}
     onOpenChange={(stays, { reason, event }) => {
       if (!stays && !comesFromAnchor(props.anchor, reason, event)) props.onClose();
     }}

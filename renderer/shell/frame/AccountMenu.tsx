@@ -31,7 +31,7 @@ export function AccountMenu({ open, anchor, onClose, ...on }: AccountMenuProps) 
     run();
   };
   return (
-    <Popover open={open} anchor={anchor} align="end" label={translate('用户头像')} onClose={onClose}>
+    <Popover modal open={open} anchor={anchor} align="end" label={translate('用户头像')} onClose={onClose}>
       <div className="account-menu">
         <div className="account-menu__head">
           <Avatar size={40} src={userInfo?.avatarUrl} name={name} ring={isMember} />
