@@ -1,3 +1,5 @@
+import { rmSync } from 'node:fs';
+import path from 'node:path';
 import type { Frame } from 'playwright-core';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { CloudClient } from '../cloud/CloudClient';
@@ -42,6 +44,13 @@ test('without the service the main window opens all the same, and fills in when 
   expect(await index.locator('.storage-button').count()).toBe(0);
   await answerAgain();
   await index.locator('.storage-button').waitFor();
+});
+
+test('the account stays signed in when the browser has lost its cookies', async () => {
+  await client.quit();
+  rmSync(path.join(machine.userData, 'browser/Default/Cookies'));
+  client = await machine.startClient();
+  await (await client.page('index')).locator('.storage-button').waitFor();
 });
 
 test('an independent password keeps the files closed until it is entered', async () => {
