@@ -57,8 +57,9 @@ function show(signIn: SignInPage, request: CloudRequest, { store }: Cloud, refus
     page({
       title,
       style: `
-        body { padding: 8px; background: var(--sheet); text-align: center; }
-        svg { display: block; width: 160px; height: 160px; margin: 0 auto 12px; }
+        body { display: flex; flex-direction: column; justify-content: center; height: 100vh; padding: 8px;
+          background: var(--sheet); text-align: center; }
+        svg { flex: 0 1 208px; min-height: 120px; margin-bottom: 12px; }
         p { margin-bottom: 8px; }
         .row { justify-content: center; }`,
       body: `${renderSVG(`http://${host}${signIn.path}`, { border: 0, blackColor: '#152221' })}
