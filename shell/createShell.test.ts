@@ -114,6 +114,7 @@ test('only own documents have the bridge, and forged calls are refused', async (
   const forge = `(() => {
     const call = (number, message) => shellTell(JSON.stringify({ document: 'forged', number, message }));
     call(1, { kind: 'send', channel: 'set', args: ['key', 'forged'] });
+    call(2, { kind: 'key', key: null });
     const request = new XMLHttpRequest();
     request.open('POST', 'https://host.invalid/', false);
     request.send(JSON.stringify({ document: 'forged', after: 1, question: { kind: 'sync', channel: 'get', args: [] } }));
@@ -123,7 +124,7 @@ test('only own documents have the bridge, and forged calls are refused', async (
   })()`;
   expect(await other.evaluate(forge)).toEqual(['undefined', '{"error":"Refused"}', 'out of reach']);
   expect(kept.get('key')).not.toBe('forged');
-  expect(warnings.filter(line => line.includes('refused a call'))).toHaveLength(2);
+  expect(warnings.filter(line => line.includes('refused a call'))).toHaveLength(3);
 });
 
 test('a closing page saves once, while the host still answers it', async () => {

@@ -1,6 +1,5 @@
 import {
   type PageAnswer,
-  type PageEnvelope,
   type PageMessage,
   type PageQuestion,
   type PageQuestionEnvelope,
@@ -13,6 +12,7 @@ import type { FetchDispatcher, LocalAnswer, LocalRequest } from './fetch';
 import type { Frames } from './frames';
 import { within } from './limit';
 import type { FramePage } from './page';
+import { readMessage, readQuestion } from './readMessage';
 
 /** Calls overtaken by a read arrive within 5 ms; a page must not stand still for one that never comes. */
 const overtakenLimitMs = 2000;
@@ -42,8 +42,8 @@ export class PageDesk {
 
   private take(text: string, frameId: string): void {
     const page = this.needs.frames.pageOf(frameId);
-    const envelope = parse<PageEnvelope>(text);
-    if (!envelope?.message) {
+    const envelope = readMessage(text);
+    if (!envelope) {
       this.refuse(page);
       return;
     }
@@ -96,8 +96,8 @@ export class PageDesk {
   private async answer({ postData, frameId }: LocalRequest): Promise<LocalAnswer> {
     const headers = { 'access-control-allow-origin': '*', 'content-type': 'application/json' };
     const page = this.needs.frames.pageOf(frameId);
-    const envelope = parse<PageQuestionEnvelope>(postData ?? '');
-    if (!envelope?.question) {
+    const envelope = readQuestion(postData ?? '');
+    if (!envelope) {
       this.refuse(page);
       return { status: 403, headers, body: '{"error":"Refused"}' };
     }
@@ -157,13 +157,5 @@ export class PageDesk {
   private refuse(page: FramePage | undefined, call: { kind?: unknown; channel?: unknown } = {}): void {
     const sender = page ? page.url.replace(/[?#].*/, '') : 'a frame that is not ours';
     this.needs.log.warn('[shell] refused a call from', `${sender}:`, call.kind, call.channel);
-  }
-}
-
-function parse<Value>(text: string): Value | null {
-  try {
-    return JSON.parse(text) as Value;
-  } catch {
-    return null;
   }
 }
