@@ -1,4 +1,4 @@
-import { type SyntheticEvent, useEffect, useRef, useState } from 'react';
+import { type RefObject, type SyntheticEvent, useEffect, useRef, useState } from 'react';
 import { isComposing } from './composing';
 import { Input } from './Input';
 import { joinClasses } from './joinClasses';
@@ -12,6 +12,8 @@ interface NameFieldProps {
   /** "small" is for names below pictures. */
   size?: 'medium' | 'small';
   error?: string;
+  /** Holds what was typed while the field is away, as when a long list is scrolled on. */
+  draft?: RefObject<string | undefined>;
   /** The field was left, also by Enter. */
   onCommit: (name: string) => void;
   onCancel: () => void;
@@ -20,8 +22,8 @@ interface NameFieldProps {
 const stay = (event: SyntheticEvent) => event.stopPropagation();
 
 /** A name that is edited in its place. The row or card around it doesn't notice clicks and keys. */
-export function NameField({ value, label, select, size, error, onCommit, onCancel }: NameFieldProps) {
-  const [name, setName] = useState(value);
+export function NameField({ value, label, select, size, error, draft, onCommit, onCancel }: NameFieldProps) {
+  const [name, setName] = useState(draft?.current ?? value);
   const field = useRef<HTMLInputElement>(null);
   const cancelled = useRef(false);
 
@@ -39,7 +41,10 @@ export function NameField({ value, label, select, size, error, onCommit, onCance
       ref={field}
       className={joinClasses('lu-name-field', size === 'small' && 'lu-name-field--small')}
       value={name}
-      onChange={setName}
+      onChange={text => {
+        setName(text);
+        if (draft) draft.current = text;
+      }}
       aria-label={label}
       error={error}
       onEnter={() => field.current?.blur()}

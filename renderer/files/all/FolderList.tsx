@@ -26,6 +26,8 @@ export interface FolderListProps {
   sort: SortSpec;
   onSortChange: (sort: SortSpec) => void;
   selection: RowSelection;
+  /** Of the rows that are there: others may have been deleted elsewhere. */
+  selectedItems: readonly DiskItem[];
   newFolder: ReturnType<typeof useNewFolder>;
   renaming: ReturnType<typeof useRename>;
   resetKey: string;
@@ -86,6 +88,7 @@ export function FolderList(props: FolderListProps) {
               label={translate('新建文件夹')}
               select="all"
               size={fieldSize}
+              draft={newFolder.draft}
               onCommit={newFolder.commit}
               onCancel={newFolder.cancel}
             />
@@ -107,6 +110,7 @@ export function FolderList(props: FolderListProps) {
                   label={translate('重命名')}
                   select={item.isDir ? 'all' : 'stem'}
                   size={fieldSize}
+                  draft={renaming.draft}
                   onCommit={renaming.commit}
                   onCancel={renaming.cancel}
                 />
@@ -126,7 +130,11 @@ export function FolderList(props: FolderListProps) {
       onSortChange={props.onSortChange}
       selectAllSlot={
         !props.isIncomplete && (
-          <SelectAllCheckbox total={rowIds.count} selectedCount={selected.size} onToggle={selection.setAll} />
+          <SelectAllCheckbox
+            total={rowIds.count}
+            selectedCount={props.selectedItems.length}
+            onToggle={selection.setAll}
+          />
         )
       }
     >

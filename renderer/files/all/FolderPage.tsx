@@ -31,7 +31,7 @@ interface FolderPageProps {
 }
 
 /** The open folder, whole or narrowed to a type of files. */
-export function FolderPage({ tab: typeTab, onTabChange }: FolderPageProps) {
+export function FolderPage({ tab, onTabChange }: FolderPageProps) {
   const [docSubTab, setDocSubTab] = useDocSubTabPreference();
   const [viewMode, setViewMode] = useViewModePreference();
   const [sort, setSort] = useSortPreference('pref:files-all:sort', sortFields);
@@ -40,7 +40,7 @@ export function FolderPage({ tab: typeTab, onTabChange }: FolderPageProps) {
   const [menuPosition, setMenuPosition] = useState<{ x: number; y: number }>();
 
   const folder = useOpenFolder({
-    typeTab,
+    tab,
     docSubTab,
     sort,
     onArrive({ triggerRenameKey, triggerCreateFolder, triggerCreate }) {
@@ -49,7 +49,7 @@ export function FolderPage({ tab: typeTab, onTabChange }: FolderPageProps) {
       if (triggerCreate) void createDocument(triggerCreate);
     },
   });
-  const { disk, walk, rowIds, selection, selectedItems, newFolder, renaming, isIncomplete } = folder;
+  const { disk, walk, typeTab, rowIds, selection, selectedItems, newFolder, renaming, isIncomplete } = folder;
   const { path } = walk;
   const createDocument = useOnlineDocument(disk, path);
 

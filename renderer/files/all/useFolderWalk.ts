@@ -57,7 +57,7 @@ export function useFolderWalk({ disk, onLeave, onArrive }: FolderWalkOptions) {
   /** Puts the page where the way to it leads: to a folder that another page named, or where the user was last. */
   const settle = async (mainKey: string): Promise<boolean> => {
     const root = { key: mainKey, name: translate('全部') };
-    let folder = restoreOrReset(root);
+    restoreOrReset(root);
     let dirPath = path[0]?.key === mainKey ? path : [root];
     if (sentHere?.targetDirKey) {
       const mine = ++turn.current;
@@ -66,10 +66,9 @@ export function useFolderWalk({ disk, onLeave, onArrive }: FolderWalkOptions) {
       onLeave();
       dirPath = [root, ...found];
       replacePath(dirPath);
-      folder = { key: sentHere.targetDirKey, name: found.at(-1)?.name ?? root.name };
     }
     history.replace(dirPath, null);
-    return list(folder);
+    return list(dirPath.at(-1)!);
   };
   const tellArrival = useEffectEvent(onArrive);
   const arrive = useEffectEvent(async () => {
@@ -112,6 +111,6 @@ async function pathBelow(
   mainKey: string,
 ): Promise<DirPathEntry[]> {
   const breadcrumb = await disk.getBreadcrumb.run(targetDirKey).catch(() => undefined);
-  if (breadcrumb?.length) return breadcrumb.filter(({ key }) => key !== mainKey);
-  return targetDirName ? [{ key: targetDirKey, name: targetDirName }] : [];
+  const target = { key: targetDirKey, name: targetDirName || translate('文件夹') };
+  return (breadcrumb?.length ? breadcrumb : [target]).filter(({ key }) => key !== mainKey);
 }

@@ -1,4 +1,4 @@
-import { useState } from 'react';
+import { useRef, useState } from 'react';
 import type { DiskItem } from '../../../common/diskItem';
 import { showToast } from '../../foundation/helpers/feedbackToast';
 import { localDate } from '../../foundation/helpers/localDate';
@@ -22,6 +22,7 @@ export function useNewFolder(
   items: readonly DiskItem[],
 ) {
   const [isNaming, setNaming] = useState(false);
+  const draft = useRef<string>(undefined);
 
   const create = async (typed: string) => {
     const problem = validateFileName(typed);
@@ -39,7 +40,11 @@ export function useNewFolder(
 
   return {
     isNaming,
-    start: () => setNaming(true),
+    draft,
+    start(): void {
+      if (!isNaming) draft.current = undefined;
+      setNaming(true);
+    },
     cancel: () => setNaming(false),
     commit(name: string): void {
       setNaming(false);

@@ -11,7 +11,7 @@ import { useNewFolder } from './useNewFolder';
 import { useRename } from './useRename';
 
 interface OpenFolderOptions {
-  typeTab: TypeTab;
+  tab: TypeTab;
   docSubTab: DocSubTab;
   sort: SortSpec;
   onArrive: (state: FilesNavState) => void;
@@ -22,10 +22,12 @@ export type OpenFolder = ReturnType<typeof useOpenFolder>;
 const noItems: DiskItem[] = [];
 
 /** The folder that the page shows: its rows, which of them are selected, and which name is being edited. */
-export function useOpenFolder({ typeTab, docSubTab, sort, onArrive }: OpenFolderOptions) {
+export function useOpenFolder({ tab, docSubTab, sort, onArrive }: OpenFolderOptions) {
   const disk = useDiskController();
   const walk = useFolderWalk({ disk, onLeave: () => letGo(), onArrive });
   const dirKey = walk.current?.key ?? '';
+  // The tabs stand over the main folder only. Below it, files would be missing and nobody could see why.
+  const typeTab = walk.path.length > 1 ? 'all' : tab;
   // The rows of one folder never stand under the path of another.
   const snapshot = disk.snapshot?.dirKey === dirKey && !walk.isArriving ? disk.snapshot : undefined;
   const items = snapshot?.items ?? noItems;
@@ -63,6 +65,7 @@ export function useOpenFolder({ typeTab, docSubTab, sort, onArrive }: OpenFolder
   return {
     disk,
     walk,
+    typeTab,
     items,
     rows,
     rowIds,

@@ -1,4 +1,4 @@
-import { useState } from 'react';
+import { useRef, useState } from 'react';
 import type { DiskItem } from '../../../common/diskItem';
 import { showToast } from '../../foundation/helpers/feedbackToast';
 import { translate } from '../../foundation/i18n/i18n';
@@ -9,6 +9,7 @@ import { validateFileName } from '../validateFileName';
 /** Gives an item of the open folder another name, which is edited in its row. */
 export function useRename(disk: DiskController, items: readonly DiskItem[]) {
   const [key, setKey] = useState<string>();
+  const draft = useRef<string>(undefined);
 
   const rename = async (renamed: DiskItem, name: string) => {
     const problem = validateFileName(name);
@@ -26,7 +27,11 @@ export function useRename(disk: DiskController, items: readonly DiskItem[]) {
 
   return {
     key,
-    start: setKey,
+    draft,
+    start(key: string): void {
+      draft.current = undefined;
+      setKey(key);
+    },
     cancel: () => setKey(undefined),
     commit(name: string): void {
       const item = items.find(item => item.key === key);
