@@ -1,4 +1,4 @@
-import { useEffect, useEffectEvent, useMemo, useState } from 'react';
+import { useEffect, useEffectEvent, useMemo, useRef, useState } from 'react';
 import { showToast } from '../../foundation/helpers/feedbackToast';
 import { translate } from '../../foundation/i18n/i18n';
 import { attempt } from '../attempt';
@@ -27,6 +27,8 @@ export function useRecycleBin() {
   const rows = useMemo(() => toRecycleRows(items), [items]);
   const rowIds = useMemo(() => ({ count: rows.length, idAt: (index: number) => rows[index]!.id }), [rows]);
   const selection = useRowSelection(rowIds);
+  const selected = useRef(selection.selected);
+  selected.current = selection.selected;
   // What has no key can be seen, but the service can't be told of it.
   const selectedItems = items.filter(({ key }) => key && selection.selected.has(key));
 
@@ -60,6 +62,8 @@ export function useRecycleBin() {
       if (!isSelected || isFinished) return;
       try {
         const all = await loadAll.runOrThrow();
+        // The user may have let go of some meanwhile.
+        if (selected.current.size < rows.length) return;
         selection.set(new Set(all?.map(({ key }) => key).filter(Boolean)));
       } catch {
         showToast(translate('加载全部失败，已选中当前已加载项'));

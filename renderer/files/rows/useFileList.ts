@@ -1,4 +1,4 @@
-import { type MouseEvent, useEffect, useRef } from 'react';
+import { type MouseEvent, useEffect, useEffectEvent, useRef } from 'react';
 import { nextFrame } from '../../kit';
 import { isControl, rowIdOf, useRowEvents } from '../../shell/controls/rowEvents';
 import { useVirtualWindow } from '../../shell/hooks/useVirtualWindow';
@@ -49,12 +49,17 @@ export function useFileList(options: FileListOptions) {
   const focusRow = useRowKeys({ container: body, rows, columns, selection, scrollToIndex: scrollToRow });
 
   const { selected } = selection;
-  const isLastSelected = selected.size < rows.count && selected.has(rows.idAt(rows.count - 1));
-  useEffect(() => {
+  const selectedBefore = useRef(selected);
+  const showLast = useEffectEvent(() => {
+    const isNew = (id: string) => selected.has(id) && !selectedBefore.current.has(id);
+    const isLastNew = selected.size > 0 && selected.size < rows.count && isNew(rows.idAt(rows.count - 1));
+    selectedBefore.current = selected;
     // The selection bar has just come up over the last row.
-    if (!isLastSelected || marquee.isActive()) return;
+    if (!isLastNew || marquee.isActive()) return;
     return nextFrame(() => body.current?.scrollTo({ top: body.current.scrollHeight }));
-  }, [isLastSelected, marquee]);
+  });
+  // Another order of the rows moves nothing.
+  useEffect(() => showLast(), [selected]);
 
   return {
     listProps: {
