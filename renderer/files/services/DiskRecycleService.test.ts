@@ -38,6 +38,17 @@ test('items go back to the folders they came from, and the open one shows them',
   expect(await page.disk.queryDirContent(other)).toHaveLength(1);
 });
 
+test('a folder comes back before what had been deleted from it', async () => {
+  const { drive, page, bin, list } = await pageWithFullBin(1);
+  const [folder] = (await page.disk.queryDirContent(drive.user.main)).filter(
+    ({ key }) => key === drive.folder,
+  );
+  await page.disk.remove([folder!]);
+  await bin.refreshRecycleList();
+  await bin.restoreItems(list().items.toSorted((a, b) => Number(a.isDir) - Number(b.isDir)));
+  expect(await page.disk.queryDirContent(drive.folder)).toHaveLength(1);
+});
+
 test('after a deletion for good the list goes on without a gap, also when a page was on its way', async () => {
   const { drive, bin, list } = await pageWithFullBin(250);
   await bin.removeItems(list().items.slice(0, 30));

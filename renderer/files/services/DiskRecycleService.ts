@@ -104,7 +104,11 @@ export class DiskRecycleService {
     const restored: RecycleItem[] = [];
     const failures: string[] = [];
     let done = 0;
-    const targets = groupBy(items, item => this.targetOf(item) ?? '');
+    // A folder was deleted after whatever had lain in it, and has to be back before that.
+    const lastDeletedFirst = items.toSorted(
+      (a, b) => b.deleteTime - a.deleteTime || Number(b.isDir) - Number(a.isDir),
+    );
+    const targets = groupBy(lastDeletedFirst, item => this.targetOf(item) ?? '');
     const batches = [...targets].flatMap(([target, group]) =>
       batchesOf(group, batchSize).map(batch =>
         batch.map(item => ({ ...item, srcParentKey: target || undefined })),
