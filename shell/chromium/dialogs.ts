@@ -109,10 +109,11 @@ export class PageDialogs implements ShellDialogs {
   ): Promise<Answer | undefined> {
     const { windows, shellPages, name, log } = this.needs;
     const { title = name, size, fitsContent = false } = look;
+    const below = parent ?? windows.focused();
     const window = windows.create({
       ...size,
       title,
-      position: parent && centreOf(parent, size),
+      position: below ? centreOf(below, size) : undefined,
       background: '#FFFFFF',
       resizable: !fitsContent,
       minimizable: false,
