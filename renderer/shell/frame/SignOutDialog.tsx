@@ -19,7 +19,7 @@ export function SignOutDialog({ open, ...answers }: SignOutDialogProps) {
       title={
         <span className="sign-out__product">
           <Mark size={20} />
-          Valdren Harbel
+          {translate('Valdren Harbel')}
         </span>
       }
       content={translate('确定退出Harbel')}

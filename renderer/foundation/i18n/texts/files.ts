@@ -1,5 +1,11 @@
 /** Cloud files: lists, search, favorites, the recycle bin, previews and archives. */
 export const filesTexts = {
+  // What a single file is; the tabs and sections of the same name are in the plural.
+  '图片(类型)': 'Image',
+  '视频(类型)': 'Video',
+  '文档(类型)': 'Document',
+  '表格(类型)': 'Spreadsheet',
+  '笔记(类型)': 'Note',
   目录打开失败: 'Failed to open the folder',
   '已删除 {{succeededItemsCount}} 项，{{failedCount}} 项删除失败：{{reason}}':
     'Deleted {{succeededItemsCount}} item(s); {{failedCount}} failed: {{reason}}',
