@@ -44,20 +44,24 @@ export function FolderList(props: FolderListProps) {
   const itemAt = (index: number) => rows.items[rows.order[index]!]!;
   const { listProps, start, end, showsExtraRows, scrollToRow, focusRow } = useFileList({
     rows: rowIds,
-    extraRows: newFolder.isNaming ? 1 : 0,
+    extraRows: newFolder.row ? 1 : 0,
     selection,
     isGrid,
     resetKey: `${props.resetKey}|${viewMode}`,
-    onOpen: id => onOpen(itemAt(indexOfRow(rowIds, id))),
+    onOpen(id) {
+      const index = indexOfRow(rowIds, id);
+      if (index >= 0) onOpen(itemAt(index));
+    },
     onMenu: props.onMenu,
   });
 
-  const editedKey = newFolder.isNaming ? newFolderId : renaming.key;
+  const isNaming = newFolder.row !== undefined && newFolder.row.name === undefined;
+  const editedKey = isNaming ? newFolderId : renaming.key;
   // Scrolls there once; then the user may scroll away.
   useEffect(() => {
     if (editedKey === undefined) return;
     scrollToRow(indexOfRow(rowIds, editedKey), 'nearest');
-    return () => focusRow(editedKey);
+    if (!isNaming) return () => focusRow(editedKey);
   }, [editedKey]);
 
   // Cards tell by a click on their box which one a range begins with.
@@ -72,26 +76,28 @@ export function FolderList(props: FolderListProps) {
 
   const entries = (
     <>
-      {newFolder.isNaming && showsExtraRows && (
+      {newFolder.row && showsExtraRows && (
         <Entry
           {...entry}
           id={newFolderId}
-          name={translate('新建文件夹')}
+          name={newFolder.row.name ?? translate('新建文件夹')}
           fileTypeKind="folder"
           timeText="--"
           typeText={translate('文件夹')}
           sizeText="--"
           selected={false}
           nameField={
-            <NameField
-              value={translate('新建文件夹')}
-              label={translate('新建文件夹')}
-              select="all"
-              size={fieldSize}
-              draft={newFolder.draft}
-              onCommit={newFolder.commit}
-              onCancel={newFolder.cancel}
-            />
+            isNaming && (
+              <NameField
+                value={translate('新建文件夹')}
+                label={translate('新建文件夹')}
+                select="all"
+                size={fieldSize}
+                draft={newFolder.draft}
+                onCommit={name => void newFolder.commit(name)}
+                onCancel={newFolder.cancel}
+              />
+            )
           }
         />
       )}

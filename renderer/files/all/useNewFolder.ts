@@ -15,13 +15,18 @@ function generatedName(): string {
   return translate('新建文件夹{{date}}{{ts}}', { date, ts: String(now).slice(-9) });
 }
 
-/** Makes a folder in the open one. While it gets its name, a row for it stands first in the list. */
+export interface NewFolderRow {
+  /** Once it is typed. */
+  name?: string;
+}
+
+/** Makes a folder in the open one. Until it is there, a row for it stands first in the list. */
 export function useNewFolder(
   disk: DiskController,
   path: readonly DirPathEntry[],
   items: readonly DiskItem[],
 ) {
-  const [isNaming, setNaming] = useState(false);
+  const [row, setRow] = useState<NewFolderRow>();
   const draft = useRef<string>(undefined);
 
   const create = async (typed: string) => {
@@ -39,16 +44,20 @@ export function useNewFolder(
   };
 
   return {
-    isNaming,
+    row,
     draft,
     start(): void {
-      if (!isNaming) draft.current = undefined;
-      setNaming(true);
+      if (row && row.name === undefined) return;
+      draft.current = undefined;
+      setRow({});
     },
-    cancel: () => setNaming(false),
-    commit(name: string): void {
-      setNaming(false);
-      void create(name.trim());
+    cancel: () => setRow(undefined),
+    async commit(typed: string): Promise<void> {
+      const named = { name: typed.trim() };
+      setRow(named);
+      await create(named.name);
+      // Another one may be getting its name by now.
+      setRow(shown => (shown === named ? undefined : shown));
     },
   };
 }
