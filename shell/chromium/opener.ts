@@ -2,6 +2,7 @@ import { setTimeout as sleep } from 'node:timers/promises';
 import type { Size } from '../types';
 import type { Browser } from './browser';
 import { BrowserBounds } from './browserBounds';
+import { evaluate } from './evaluate';
 import type { Extension } from './extension';
 import type { Frames, Target } from './frames';
 import { HeadlessWindow } from './headlessWindow';
@@ -75,7 +76,11 @@ export class WindowOpener {
     if (popup) await this.openPopup(address);
     else this.needs.browser.openAppWindow(address);
     const [target, window] = await opened;
-    return { target, native: new X11Window(x11, window, await BrowserBounds.of(target.session)) };
+    const [bounds, scale] = await Promise.all([
+      BrowserBounds.of(target.session),
+      evaluate<number>(target.session, 'devicePixelRatio'),
+    ]);
+    return { target, native: new X11Window(x11, window, bounds, scale) };
   }
 
   /** Any other new window may take the focus from the one that somebody is typing in. */

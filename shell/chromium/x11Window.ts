@@ -1,5 +1,5 @@
 import { Signal } from '../signal';
-import type { Rectangle } from '../types';
+import type { Rectangle, Size } from '../types';
 import type { BrowserBounds } from './browserBounds';
 import type { NativeWindow, WindowRights, WindowState } from './nativeWindow';
 import type { X11, XWindow } from './x11';
@@ -16,6 +16,8 @@ export class X11Window implements NativeWindow {
     private readonly x11: X11,
     readonly id: XWindow,
     private readonly browser: BrowserBounds,
+    /** How many of the display's pixels stand side by side in one of the browser's. */
+    private readonly scale: number,
   ) {
     x11.changed.on(window => window === id && this.changed.emit());
   }
@@ -89,16 +91,27 @@ export class X11Window implements NativeWindow {
   }
 
   setShape(parts: Rectangle[]): Promise<void> {
-    return this.x11.setShape(this.id, parts);
+    return this.x11.setShape(
+      this.id,
+      parts.map(({ x, y, ...size }) => ({
+        x: Math.round(x * this.scale),
+        y: Math.round(y * this.scale),
+        ...this.inPixels(size),
+      })),
+    );
   }
 
   private async tellSizes(): Promise<void> {
     const { minimum, resizable } = this.rights;
-    const fixed = resizable ? undefined : await this.browser.get();
+    const fixed = resizable ? undefined : this.inPixels(await this.browser.get());
     await this.x11.setSizeHints(this.id, {
-      minimum: fixed ?? minimum,
+      minimum: fixed ?? (minimum && this.inPixels(minimum)),
       maximum: fixed,
       isPlaced: this.isPlaced,
     });
+  }
+
+  private inPixels({ width, height }: Size): Size {
+    return { width: Math.round(width * this.scale), height: Math.round(height * this.scale) };
   }
 }
