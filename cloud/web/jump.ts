@@ -1,4 +1,5 @@
 import { createDecipheriv, createHash } from 'node:crypto';
+import { isWithinDomain } from '../../common/hosts';
 import type { Cloud } from '../Cloud';
 import { json, type Route, redirect, refuse } from '../route';
 import { signedIn } from '../signedIn';
@@ -44,7 +45,7 @@ export const jumpRoutes = (cloud: Cloud, host: string): Route[] => {
 function isOurs(address: string, { config }: Cloud): boolean {
   if (!URL.canParse(address)) return false;
   const { protocol, hostname } = new URL(address);
-  return /^https?:$/.test(protocol) && `.${hostname}`.endsWith(`.${config.webDomain}`);
+  return /^https?:$/.test(protocol) && isWithinDomain(hostname, config.webDomain);
 }
 
 function readTicket(token: string, key: Buffer): Record<string, string> | undefined {

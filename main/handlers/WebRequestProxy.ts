@@ -1,5 +1,6 @@
 import type { Config } from '../../common/config';
 import type { CredentialRecord } from '../../common/credential';
+import { isWithinDomain } from '../../common/hosts';
 import type { WebAnswer, WebRequest } from '../../common/networkRecords';
 import type { SessionResponse, ShellSession } from '../../shell/types';
 import { createMainLogger } from '../log/logger';
@@ -61,8 +62,8 @@ export class WebRequestProxy {
 
   private isProductAddress(address: string): boolean {
     const { webDomain } = this.needs.config;
-    const host = webAddress(address)?.hostname;
-    return host === webDomain || Boolean(host?.endsWith(`.${webDomain}`));
+    const url = webAddress(address);
+    return url !== undefined && isWithinDomain(url.hostname, webDomain);
   }
 
   async readSessionToken(): Promise<string | null> {

@@ -1,4 +1,5 @@
 import type { Config } from '../../common/config';
+import { isWithinDomain } from '../../common/hosts';
 import type { Stop } from '../../shell/signal';
 import type { Headers, ShellSession, WebRequest, WebResponse } from '../../shell/types';
 import { createMainLogger } from '../log/logger';
@@ -47,7 +48,7 @@ export class PictureCaching {
   isPreviewPictureHost(url: string): boolean {
     if (!URL.canParse(url)) return false;
     const { hostname } = new URL(url);
-    return this.needs.config.previewPictureHosts.some(host => `.${hostname}`.endsWith(`.${host}`));
+    return this.needs.config.previewPictureHosts.some(host => isWithinDomain(hostname, host));
   }
 
   /** Answers nothing for a response that keeps its own headers. */
