@@ -11,6 +11,16 @@ export interface DirSnapshot {
   sort: { field: string; order: 'asc' | 'desc' };
 }
 
+/** One page of a folder, for those who read it on their own. */
+export interface DirPage {
+  items: DiskItem[];
+  hasMore: boolean;
+  /** Where the next page begins. */
+  nextVersion: string;
+  /** The folder has changed; begin anew. */
+  overflow: boolean;
+}
+
 export interface RecycleItem {
   key: string;
   /** The bin's own key of the entry. */

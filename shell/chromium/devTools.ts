@@ -1,4 +1,4 @@
-import type { Target } from './frames';
+import type { Target } from './target';
 
 /** The browser's developer tools of one window, in a window of their own. */
 export class DevTools {

@@ -3,6 +3,7 @@ import type { ConsoleLine, ShellLog } from '../types';
 import type { FetchDispatcher } from './fetch';
 import type { FramePage } from './page';
 import type { Protocol, Session } from './protocol';
+import type { Target } from './target';
 import { WindowNetwork } from './windowNetwork';
 
 interface TargetInfo {
@@ -36,17 +37,6 @@ interface ConsoleCall {
   args: { value?: unknown; description?: string; type: string }[];
   executionContextId: number;
   stackTrace?: { callFrames: { url: string; lineNumber: number }[] };
-}
-
-/** The browser's own window or a frame in a process of its own, ready to be spoken to. */
-export interface Target {
-  id: string;
-  url: string;
-  session: Session;
-  browser: Session;
-  network: WindowNetwork;
-  /** The document that the window was opened with is there. */
-  loaded: Promise<void>;
 }
 
 const levels: Record<string, ConsoleLine['level']> = { debug: 0, warning: 2, error: 3, assert: 3 };

@@ -4,10 +4,11 @@ import type { Browser } from './browser';
 import { BrowserBounds } from './browserBounds';
 import { evaluate } from './evaluate';
 import type { Extension } from './extension';
-import type { Frames, Target } from './frames';
+import type { Frames } from './frames';
 import { HeadlessWindow } from './headlessWindow';
 import { within } from './limit';
 import type { NativeWindow } from './nativeWindow';
+import type { Target } from './target';
 import type { X11, XWindow } from './x11';
 import { X11Window } from './x11Window';
 

@@ -6,10 +6,10 @@ import { CallOrder } from './callOrder';
 import { Deferred } from './deferred';
 import { DevTools } from './devTools';
 import { evaluate } from './evaluate';
-import type { Target } from './frames';
 import { within } from './limit';
 import { codeOfNetError } from './netError';
 import type { Session } from './protocol';
+import type { Target } from './target';
 
 /** A page that hangs is left behind after this time. */
 const unloadLimitMs = 3000;

@@ -1,6 +1,7 @@
 import type { Rectangle, ShellView } from '../types';
-import type { Frames, Target } from './frames';
+import type { Frames } from './frames';
 import { FramePage } from './page';
+import type { Target } from './target';
 
 interface ViewNeeds {
   content: 'own' | 'outside';

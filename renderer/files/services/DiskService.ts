@@ -13,7 +13,7 @@ import { DirSnapshotCache, defaultSort } from '../listing/DirSnapshotCache';
 import { type DirLoadRequest, DiskListLoader } from '../listing/DiskListLoader';
 import type { DiskLocalStore } from '../listing/DiskLocalStore';
 import { listWholeDir, pageSize } from '../listing/listWholeDir';
-import type { DirSnapshot } from '../records';
+import type { DirPage, DirSnapshot } from '../records';
 import { DiskMutator, type OnProgress, reasonOf } from './DiskMutator';
 import { type CloudFilePlace, matchesCloudFile, type TopFolders } from './matchesCloudFile';
 
@@ -28,16 +28,6 @@ export interface OpenDirOptions {
   dirName?: string;
   /** The listing must have its thumbnails. */
   getAbstractUrl?: boolean;
-}
-
-/** One page of a folder, for those who read it on their own. */
-export interface DirPage {
-  items: DiskItem[];
-  hasMore: boolean;
-  /** Where the next page begins. */
-  nextVersion: string;
-  /** The folder has changed; begin anew. */
-  overflow: boolean;
 }
 
 export interface DiskServiceNeeds {

@@ -1,7 +1,7 @@
 import { RequestProtocolError } from '../../foundation/errors';
 import { translate } from '../../foundation/i18n/i18n';
 import { DiskError } from '../api/DiskError';
-import type { DirPage } from './DiskService';
+import type { DirPage } from '../records';
 
 /** A file that was opened for editing, as it was then. */
 export interface CloudFilePlace {
