@@ -36,7 +36,8 @@ export function createAppRoot({ adapter, userScopedStorage, bootstrap }: AppRoot
     <Provider store={store}>
       <UserScopedStorageContext value={userScopedStorage}>
         <ServiceContainerProvider container={container}>
-          <HashRouter>
+          {/* A page that is at hand shows in the next frame; a transition would keep the old one longer. */}
+          <HashRouter useTransitions={false}>
             <NavigationBusListener />
             <AppRoutes />
           </HashRouter>

@@ -10,8 +10,8 @@ import type { DiskItem } from '../../../common/diskItem';
 
 const { disk } = channels.cache;
 
-/** What the host takes in one message. */
-const appendSize = 500;
+/** The host takes five times as many, but then both sides would miss a frame. */
+const appendSize = 100;
 
 /**
  * The listings that the host keeps on this machine. Pages do without when it fails: then its answers are empty. A

@@ -82,7 +82,8 @@ function orderInBackground(
           return;
         }
       }
-      await scheduler.yield();
+      // Not `yield`, which comes back before the next frame is drawn.
+      await scheduler.postTask(() => {});
     }
   };
   void run();

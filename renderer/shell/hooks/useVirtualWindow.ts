@@ -3,6 +3,8 @@ import { computeVirtualWindow } from './virtualWindow';
 
 /** So many pixels above and below the view are drawn too: a few rows of cards, or more of a list. */
 const overscan = 448;
+/** Longer lists than this take more than a frame to draw whole. */
+const threshold = 40;
 
 interface VirtualWindowOptions {
   count: number;
@@ -64,7 +66,15 @@ export function useVirtualWindow(
   const scrollTop = scrolledRows * rowHeight;
   const overscanRows = Math.ceil(overscan / rowHeight);
   return {
-    ...computeVirtualWindow({ scrollTop, viewportHeight, count, columns, rowHeight, overscanRows }),
+    ...computeVirtualWindow({
+      scrollTop,
+      viewportHeight,
+      count,
+      columns,
+      rowHeight,
+      threshold,
+      overscanRows,
+    }),
     scrollToIndex,
   };
 }
