@@ -69,52 +69,30 @@ export function useDiskController({ subscribeDir = true }: { subscribeDir?: bool
   const share = useAsyncAction(calls.share);
   const { invalidateDirCaches, patchCachedItem } = calls;
 
-  return useMemo(
-    () => ({
-      snapshot,
-      status,
-      errorMessage,
-      openDir,
-      refresh,
-      invalidateDirCaches,
-      setSort,
-      createFolder,
-      rename,
-      move,
-      copy,
-      remove,
-      loadSubDirs,
-      queryDirContent,
-      getBreadcrumb,
-      loadDirBatch,
-      download,
-      downloadPack,
-      share,
-      patchCachedItem,
-    }),
-    [
-      snapshot,
-      status,
-      errorMessage,
-      openDir,
-      refresh,
-      invalidateDirCaches,
-      setSort,
-      createFolder,
-      rename,
-      move,
-      copy,
-      remove,
-      loadSubDirs,
-      queryDirContent,
-      getBreadcrumb,
-      loadDirBatch,
-      download,
-      downloadPack,
-      share,
-      patchCachedItem,
-    ],
-  );
+  const controller = {
+    snapshot,
+    status,
+    errorMessage,
+    openDir,
+    refresh,
+    invalidateDirCaches,
+    setSort,
+    createFolder,
+    rename,
+    move,
+    copy,
+    remove,
+    loadSubDirs,
+    queryDirContent,
+    getBreadcrumb,
+    loadDirBatch,
+    download,
+    downloadPack,
+    share,
+    patchCachedItem,
+  };
+  // The same object as long as everything in it is the same.
+  return useMemo(() => controller, Object.values(controller));
 }
 
 const browseCalls = (disk: DiskService) => ({
