@@ -13,7 +13,6 @@ export type DialogTask = { kind: 'message'; language: DialogLanguage; options: M
 export interface FileTask {
   kind: 'open' | 'save';
   language: DialogLanguage;
-  buttonLabel?: string;
   filters: FileFilter[];
   files: boolean;
   folders: boolean;

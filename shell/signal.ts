@@ -22,10 +22,6 @@ export class Signal<Args extends unknown[] = []> {
     return stop;
   }
 
-  get hasListeners(): boolean {
-    return this.listeners.length > 0;
-  }
-
   /** Calls the listeners in the order of their registration. */
   emit(...args: Args): void {
     for (const listener of this.listeners) listener(...args);

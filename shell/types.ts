@@ -417,7 +417,6 @@ export interface SaveOptions {
 export interface OpenOptions {
   title?: string;
   defaultPath?: string;
-  buttonLabel?: string;
   filters?: FileFilter[];
   files: boolean;
   folders: boolean;

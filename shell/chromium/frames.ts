@@ -15,7 +15,6 @@ interface TargetInfo {
 interface Attached {
   sessionId: string;
   targetInfo: TargetInfo;
-  waitingForDebugger: boolean;
 }
 
 interface Context {

@@ -38,5 +38,4 @@ const views = {
   },
 };
 
-export type FrameViews = typeof views;
 Object.assign(globalThis, { views });

@@ -36,7 +36,7 @@ interface FileDialogProps {
 }
 
 export function FileDialog({ task, texts, host }: FileDialogProps) {
-  const { kind, filters, places, buttonLabel } = task;
+  const { kind, filters, places } = task;
   const dialog = useFileDialog(task, host);
   const { folder, notice } = dialog;
   const isSaving = kind === 'save';
@@ -131,7 +131,7 @@ export function FileDialog({ task, texts, host }: FileDialogProps) {
           )}
           <Button onClick={() => void host.ask({ kind: 'cancel' })}>{texts.cancel}</Button>
           <Button look="main" type="submit" disabled={!dialog.canFinish}>
-            {buttonLabel ?? (isSaving ? texts.save : task.files ? texts.open : texts.choose)}
+            {isSaving ? texts.save : task.files ? texts.open : texts.choose}
           </Button>
         </div>
       </footer>
