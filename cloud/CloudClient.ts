@@ -19,7 +19,7 @@ interface Ask {
   body?: unknown;
 }
 
-export class RefusedError extends Error {
+class RefusedError extends Error {
   constructor(
     readonly code: number,
     message: string,

@@ -49,7 +49,7 @@ export class TrayHost {
   }
 }
 
-export class TrayItem {
+class TrayItem {
   constructor(
     private readonly bus: MessageBus,
     private readonly name: string,

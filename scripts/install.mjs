@@ -20,7 +20,7 @@ const programs = {
   'dbus-run-session': 'dbus',
 };
 
-export const browserNames = ['chromium', 'chromium-browser', 'google-chrome'];
+const browserNames = ['chromium', 'chromium-browser', 'google-chrome'];
 
 /** Brings the packages of the lock file, unless they are there already. */
 export function installPackages() {
@@ -62,7 +62,7 @@ export function installPrograms(names, { fonts = false, needed = names } = {}) {
   }
 }
 
-export const findBrowser = () => process.env.VD_CHROMIUM || browserNames.find(find);
+const findBrowser = () => process.env.VD_CHROMIUM || browserNames.find(find);
 
 function find(program) {
   return (process.env.PATH ?? '').split(':').some(folder => folder && existsSync(path.join(folder, program)));

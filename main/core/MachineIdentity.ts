@@ -10,7 +10,7 @@ type Source =
   | { command: string; args: string[]; pattern: RegExp; missing: string }
   | { files: string[]; missing: string };
 
-export const sources: Partial<Record<NodeJS.Platform, Source>> = {
+const sources: Partial<Record<NodeJS.Platform, Source>> = {
   darwin: {
     command: 'ioreg',
     args: ['-rd1', '-c', 'IOPlatformExpertDevice'],

@@ -27,7 +27,7 @@ const mask = '***';
 const isSensitive = (name: string) => sensitiveWords.some(word => name.toLowerCase().includes(word));
 
 /** Opens the JSON texts inside a value, so that the fields in them are seen too. */
-export function expandJsonStrings(value: unknown, depth = 0): unknown {
+function expandJsonStrings(value: unknown, depth = 0): unknown {
   if (depth > deepest) return value;
   if (typeof value === 'string') {
     if (!/^\s*[{[]/.test(value)) return value;
@@ -80,7 +80,7 @@ export function summariseBodyForLog(value: unknown, limit: number): string | und
   }
 }
 
-export function cutForLog(text: string, limit: number): string {
+function cutForLog(text: string, limit: number): string {
   return text.length > limit ? `${text.slice(0, limit)}…(+${text.length - limit} chars)` : text;
 }
 

@@ -179,7 +179,7 @@ export class NotificationPopup {
 }
 
 /** The cards that can be seen and clicked; what is no rectangle is none. */
-export function cardRectangles(rects: unknown): CardRectangle[] {
+function cardRectangles(rects: unknown): CardRectangle[] {
   if (!Array.isArray(rects)) return [];
   return rects.slice(0, mostCards).filter(rect => {
     const sides = [rect?.x, rect?.y, rect?.width, rect?.height];
@@ -187,7 +187,7 @@ export function cardRectangles(rects: unknown): CardRectangle[] {
   });
 }
 
-export async function readThumbAsDataUrl(file: string | undefined): Promise<string | undefined> {
+async function readThumbAsDataUrl(file: string | undefined): Promise<string | undefined> {
   // `extname` knows that a name such as ".jpg" has no ending.
   const type = file && thumbTypes[path.extname(file).toLowerCase()];
   if (!type) return undefined;

@@ -9,7 +9,7 @@ export interface RawNoteContent {
   item_htmltext?: { note_html_content?: string };
 }
 
-export const noteEditorTypeOf = (noteType: number | undefined): NoteItem['editorType'] =>
+const noteEditorTypeOf = (noteType: number | undefined): NoteItem['editorType'] =>
   noteType === markdownNoteType ? 'markdown' : 'richtext';
 
 export function noteContentOf(note: RawNoteContent): string {

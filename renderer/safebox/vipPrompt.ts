@@ -2,7 +2,7 @@ import '../../bridge/page/globals';
 import { sendUsageBeacon } from '../telemetry/usageBeacon';
 
 /** Where in the client somebody came to the membership page from. */
-export const safeBoxMoveAid = 'list_safebox_pop_move';
+const safeBoxMoveAid = 'list_safebox_pop_move';
 
 export const vipPromptTexts = {
   open: { title: '开会员提示', text: '开通会员，专享保险箱所有功能' },

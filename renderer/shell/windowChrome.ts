@@ -22,7 +22,7 @@ export function setupWindowChrome(): () => void {
   return () => window.removeEventListener('resize', follow);
 }
 
-export function isFullScreenViewport(): boolean {
+function isFullScreenViewport(): boolean {
   const { width, height } = screen;
   return width > 0 && height > 0 && innerWidth >= width && innerHeight >= height;
 }

@@ -212,7 +212,7 @@ export function lowerCased(headers: Record<string, string>): Headers {
 }
 
 /** A header that came several times, as Set-Cookie does, is one text of several lines. */
-export function toHeaders(entries: HeaderEntry[]): Headers {
+function toHeaders(entries: HeaderEntry[]): Headers {
   const headers: Headers = {};
   for (const { name, value } of entries) {
     const key = name.toLowerCase();

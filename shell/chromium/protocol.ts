@@ -13,7 +13,7 @@ interface Message {
 }
 
 /** A command that the browser refused, or whose target was gone. */
-export class ProtocolError extends Error {
+class ProtocolError extends Error {
   override readonly name = 'ProtocolError';
 }
 

@@ -15,7 +15,7 @@ const addons: Record<string, string> = {
   'win32-ia32': 'win/win32',
 };
 
-export function getAddonPath(platform = process.platform, processor = process.arch): string | undefined {
+function getAddonPath(platform = process.platform, processor = process.arch): string | undefined {
   const folder = addons[`${platform}-${processor}`];
   const here = path.dirname(fileURLToPath(import.meta.url));
   return folder && path.join(here, 'native/clipboard/bin', folder, 'clipboard_monitor.node');

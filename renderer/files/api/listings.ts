@@ -26,7 +26,7 @@ export interface BatchDirListing {
   finishFlag: boolean;
 }
 
-export function mapDiskFileItem(entry: Loose<FileEntry>, listedKey = ''): DiskItem {
+function mapDiskFileItem(entry: Loose<FileEntry>, listedKey = ''): DiskItem {
   const { filename = '', ext_info } = entry;
   const docUrl = onlineDocUrlOf(ext_info);
   return {

@@ -51,11 +51,11 @@ const daysLeft = (expireTime = 0, nowSec: number) =>
   expireTime > 0 ? Math.floor((expireTime - nowSec) / day) : -Infinity;
 
 /** What stays longest comes first; items of the same day keep the service's order. */
-export const sortRecycleByDaysLeft = (items: readonly RecycleItem[], nowSec: number): RecycleItem[] =>
+const sortRecycleByDaysLeft = (items: readonly RecycleItem[], nowSec: number): RecycleItem[] =>
   // Two that stay for ever differ by NaN.
   items.toSorted((a, b) => daysLeft(b.expireTime, nowSec) - daysLeft(a.expireTime, nowSec) || 0);
 
-export function recycleExpireText(expireTime: number | undefined, nowSec: number): string {
+function recycleExpireText(expireTime: number | undefined, nowSec: number): string {
   const days = daysLeft(expireTime, nowSec);
   if (days === -Infinity) return '-';
   return days < 1 ? translate('即将清理') : translate('{{days}} 天', { days });

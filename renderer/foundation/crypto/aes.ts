@@ -1,6 +1,6 @@
 import { ecb } from '@noble/ciphers/aes.js';
 
-export const base64Encode = (bytes: Uint8Array) =>
+const base64Encode = (bytes: Uint8Array) =>
   btoa(Array.from(bytes, byte => String.fromCharCode(byte)).join(''));
 
 /** AES-128 in the form that the web site's sign-in reads: single blocks, filled up as PKCS#7 says. */

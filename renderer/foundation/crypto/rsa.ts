@@ -52,7 +52,7 @@ const sequence = 0x30;
 const bitString = 0x03;
 const integer = 0x02;
 
-export function parseRsaPublicKey(pem: string): RsaPublicKey {
+function parseRsaPublicKey(pem: string): RsaPublicKey {
   const body = pem.replace(/-----(BEGIN|END) (RSA )?PUBLIC KEY-----|\s/g, '');
   const reader = new DerReader(Uint8Array.from(atob(body), char => char.charCodeAt(0)));
   reader.enter(sequence);
@@ -87,7 +87,7 @@ function randomNonZeroBytes(length: number): Uint8Array {
 }
 
 /** 0, 2, at least eight random bytes, 0, the message: `k` bytes, read as one number. */
-export function pkcs1Type2Pad(message: string, k: number): bigint {
+function pkcs1Type2Pad(message: string, k: number): bigint {
   const content = encodeUnits(message);
   const fill = k - 3 - content.length;
   if (fill < 8) throw new Error('RSA: the message is too long for the key');

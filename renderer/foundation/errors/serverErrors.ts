@@ -7,7 +7,7 @@ export interface ServerErrorRow {
   level: 'warning' | 'error';
 }
 
-export const defaultServerErrorMessage = '操作失败，请稍后重试';
+const defaultServerErrorMessage = '操作失败，请稍后重试';
 
 function* expand(codes: string): Generator<number> {
   for (const range of codes.split(/,\s+/)) {

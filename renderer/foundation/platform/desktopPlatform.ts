@@ -40,7 +40,7 @@ export function createDesktopPlatform(options: DesktopPlatformOptions): Platform
   };
 }
 
-export function systemOf(userAgent: string): PlatformAdapter['os'] {
+function systemOf(userAgent: string): PlatformAdapter['os'] {
   return {
     platform: /mac/i.test(userAgent) ? 'mac' : /linux/i.test(userAgent) ? 'linux' : 'win',
     arch: /arm|aarch/i.test(userAgent) ? 'arm64' : 'x64',

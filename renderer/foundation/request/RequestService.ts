@@ -25,10 +25,10 @@ export interface RequestServiceOptions {
 }
 
 /** Return codes that end the session. */
-export const sessionExpiredRetCodes: readonly number[] = [
+const sessionExpiredRetCodes: readonly number[] = [
   -3000, 1024, 10000, 190050, 190051, 4000, 190011, 190061, 190062, 190063, 190065, 20410, 20418,
 ];
-export const rateLimitRetCodes: readonly number[] = [190054];
+const rateLimitRetCodes: readonly number[] = [190054];
 
 export const requestServiceToken = createServiceToken<RequestService>('RequestService');
 

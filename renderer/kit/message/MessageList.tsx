@@ -5,7 +5,7 @@ import type { MessagePlacement } from './messageOptions';
 const edge = 32;
 
 /** Where a list stands in the window; a side that isn't named is centred. */
-export function placementStyle(placement: MessagePlacement): CSSProperties {
+function placementStyle(placement: MessagePlacement): CSSProperties {
   const named = (side: string) => placement.split('-').includes(side);
   const middleX = !named('left') && !named('right');
   const middleY = !named('top') && !named('bottom');

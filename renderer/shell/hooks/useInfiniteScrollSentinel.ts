@@ -8,7 +8,7 @@ interface SentinelOptions {
 }
 
 /** The nearest ancestor that scrolls up and down. */
-export function findScrollParent(element: Element): Element | null {
+function findScrollParent(element: Element): Element | null {
   let parent = element.parentElement;
   while (parent && !/^(auto|scroll)$/.test(getComputedStyle(parent).overflowY)) parent = parent.parentElement;
   return parent;

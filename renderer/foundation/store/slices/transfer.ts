@@ -15,7 +15,7 @@ export interface TransferState extends TransferLists {
 
 const initialState: TransferState = { uploads: [], downloads: [], offline: [], pendingUploadCount: 0 };
 
-export function transferBucketOf({ kind, direction }: TransferTaskSnapshot): TransferBucket {
+function transferBucketOf({ kind, direction }: TransferTaskSnapshot): TransferBucket {
   if (kind !== 'normal') return 'offline';
   return direction === 'upload' ? 'uploads' : 'downloads';
 }
