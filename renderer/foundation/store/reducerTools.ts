@@ -41,3 +41,39 @@ export const loadingSteps = {
     state.error = payload.error;
   },
 };
+
+export interface ListPage<Item> {
+  items: Item[];
+  nextOffset: number;
+  finished: boolean;
+}
+
+/** A list that is loaded page by page. */
+export interface PagedList<Item> extends ListPage<Item>, LoadingState {
+  initialized: boolean;
+}
+
+export const emptyList: PagedList<never> = {
+  items: [],
+  nextOffset: 0,
+  finished: false,
+  loading: false,
+  error: undefined,
+  initialized: false,
+};
+
+/** How such a list loads, from its beginning and from where it ends. */
+export const pagingSteps = <Item>(keyOf: (item: Item) => unknown) => ({
+  ...loadingSteps,
+  listFulfilledFirst: (
+    _state: PagedList<Item>,
+    { payload }: PayloadAction<ListPage<Item>>,
+  ): PagedList<Item> => ({ ...emptyList, ...payload, initialized: true }),
+  listFulfilledMore(state: PagedList<Item>, { payload }: PayloadAction<ListPage<Item>>) {
+    state.items = withNew(state.items, payload.items, keyOf);
+    state.nextOffset = payload.nextOffset;
+    state.finished = payload.finished;
+    state.loading = false;
+    state.error = undefined;
+  },
+});

@@ -1,49 +1,18 @@
 import { createSlice, type PayloadAction } from '@reduxjs/toolkit';
 import type { RecycleItem } from '../../../files/records';
-import { loadingSteps, withNew, without } from '../reducerTools';
-
-interface RecyclePage {
-  items: RecycleItem[];
-  nextOffset: number;
-  finished: boolean;
-}
-
-export interface DiskRecycleState extends RecyclePage {
-  loading: boolean;
-  error: string | undefined;
-  initialized: boolean;
-}
+import { emptyList, type PagedList, pagingSteps, without } from '../reducerTools';
 
 /** What a page of the recycle bin asks for. */
 export const recycleListDefaults = { count: 100, sortField: 2, reverseOrder: false };
 
-const initialState: DiskRecycleState = {
-  items: [],
-  nextOffset: 0,
-  finished: false,
-  loading: false,
-  error: undefined,
-  initialized: false,
-};
+const initialState: PagedList<RecycleItem> = emptyList;
 
 const slice = createSlice({
   name: 'diskRecycle',
   initialState,
   reducers: {
-    ...loadingSteps,
+    ...pagingSteps((item: RecycleItem) => item.key),
     reset: () => initialState,
-    listFulfilledFirst: (_state, { payload }: PayloadAction<RecyclePage>) => ({
-      ...initialState,
-      ...payload,
-      initialized: true,
-    }),
-    listFulfilledMore(state, { payload }: PayloadAction<RecyclePage>) {
-      state.items = withNew(state.items, payload.items, item => item.key);
-      state.nextOffset = payload.nextOffset;
-      state.finished = payload.finished;
-      state.loading = false;
-      state.error = undefined;
-    },
     itemsRemoved(state, { payload }: PayloadAction<{ keys: string[] }>) {
       state.items = without(state.items, payload.keys, item => item.key);
     },

@@ -1,49 +1,18 @@
 import { createSlice, type PayloadAction } from '@reduxjs/toolkit';
 import type { ShareItem } from '../../../share/records';
-import { loadingSteps, plain, withNew, without } from '../reducerTools';
-
-interface SharePage {
-  items: ShareItem[];
-  nextOffset: number;
-  finished: boolean;
-}
-
-/** The user's share links. */
-export interface ShareState extends SharePage {
-  loading: boolean;
-  error: string | undefined;
-  initialized: boolean;
-}
+import { emptyList, type PagedList, pagingSteps, plain, without } from '../reducerTools';
 
 export const sharePageSize = 20;
 
-const initialState: ShareState = {
-  items: [],
-  nextOffset: 0,
-  finished: false,
-  loading: false,
-  error: undefined,
-  initialized: false,
-};
+/** The user's share links. */
+const initialState: PagedList<ShareItem> = emptyList;
 
 const slice = createSlice({
   name: 'share',
   initialState,
   reducers: {
-    ...loadingSteps,
+    ...pagingSteps((item: ShareItem) => item.shareKey),
     reset: () => initialState,
-    listFulfilledFirst: (_state, { payload }: PayloadAction<SharePage>) => ({
-      ...initialState,
-      ...payload,
-      initialized: true,
-    }),
-    listFulfilledMore(state, { payload }: PayloadAction<SharePage>) {
-      state.items = withNew(state.items, payload.items, item => item.shareKey);
-      state.nextOffset = payload.nextOffset;
-      state.finished = payload.finished;
-      state.loading = false;
-      state.error = undefined;
-    },
     itemsRemoved(state, { payload }: PayloadAction<{ shareKeys: string[] }>) {
       state.items = without(state.items, payload.shareKeys, item => item.shareKey);
     },
