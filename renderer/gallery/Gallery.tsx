@@ -1,10 +1,10 @@
 import { type ComponentType, useLayoutEffect, useState } from 'react';
-import { HostPanel } from '../foundation/HostPanel';
 import { currentLanguage } from '../foundation/i18n/i18n';
 import { Mark, SegmentedSwitch, TabStrip } from '../kit';
 import { Controls } from './Controls';
 import { Fields } from './Fields';
 import { Foundations } from './Foundations';
+import { HostPanel } from './HostPanel';
 import { Icons } from './Icons';
 import { ListScreen } from './ListScreen';
 import { Overlays } from './Overlays';

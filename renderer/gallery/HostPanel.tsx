@@ -3,23 +3,25 @@ import { Provider } from 'react-redux';
 import { channels } from '../../bridge/channels';
 import type { DroppedFile } from '../../bridge/page/dragDrop';
 import '../../bridge/page/globals';
+import { createServiceContainer } from '../foundation/container/ServiceContainer';
+import { ServiceContainerProvider, useService } from '../foundation/container/useService';
+import { currentLanguage } from '../foundation/i18n/i18n';
+import { createLogger } from '../foundation/log';
+import { followHostNetwork } from '../foundation/network/followHostNetwork';
+import { NetworkService, networkServiceToken } from '../foundation/network/NetworkService';
+import { createDesktopPlatform } from '../foundation/platform/desktopPlatform';
+import { findPlatform, registerPlatform } from '../foundation/platform/registry';
+import { usePlatform } from '../foundation/platform/usePlatform';
+import { createAppStore, useAppSelector } from '../foundation/store/appStore';
+import { selectAuthStatus } from '../foundation/store/selectors';
 import { Button, Input, Select } from '../kit';
-import { createServiceContainer } from './container/ServiceContainer';
-import { ServiceContainerProvider, useService } from './container/useService';
-import { currentLanguage } from './i18n/i18n';
-import { createLogger } from './log';
-import { followHostNetwork } from './network/followHostNetwork';
-import { NetworkService, networkServiceToken } from './network/NetworkService';
-import { createDesktopPlatform } from './platform/desktopPlatform';
-import { findPlatform, registerPlatform } from './platform/registry';
-import { usePlatform } from './platform/usePlatform';
-import { createAppStore, useAppSelector } from './store/appStore';
-import { selectAuthStatus } from './store/selectors';
+import { readBuildEnvironment } from '../shell/readBuildEnvironment';
+import { sample } from './sample';
 import './HostPanel.css';
 
 /** For developers: shows that a page reaches its host, through all that pages put between the two. */
 export const HostPanel = () =>
-  globalThis.vdBridge ? <ConnectedPanel /> : label('此页面没有主机。', 'This page has no host.');
+  globalThis.vdBridge ? <ConnectedPanel /> : sample('此页面没有主机。', 'This page has no host.');
 
 function ConnectedPanel() {
   const [{ store, container }] = useState(startPage);
@@ -41,15 +43,11 @@ function ConnectedPanel() {
 
 function startPage() {
   if (!findPlatform()) {
+    const { env, entries } = readBuildEnvironment();
     registerPlatform(
       createDesktopPlatform({
-        env: {
-          mode: import.meta.env.MODE,
-          platform: 'desktop',
-          version: vdAppVersion,
-          apiBaseUrl: vdBuild.siteAddress,
-        },
-        envEntries: {},
+        env,
+        envEntries: entries,
         bridge: vdBridge,
         appId: 'com.valdren.mac.harbel',
       }),
@@ -63,9 +61,6 @@ function startPage() {
   return { store: createAppStore(), container };
 }
 
-/** The catalogue has no texts that only developers see. */
-const label = (chinese: string, english: string) => (currentLanguage() === 'en-US' ? english : chinese);
-
 const Row = ({ name, children }: { name: string; children: ReactNode }) => (
   <>
     <dt>{name}</dt>
@@ -76,9 +71,9 @@ const Row = ({ name, children }: { name: string; children: ReactNode }) => (
 function LanguageRow() {
   const { ipc } = usePlatform();
   return (
-    <Row name={label('语言', 'Language')}>
+    <Row name={sample('语言', 'Language')}>
       <Select
-        label={label('语言', 'Language')}
+        label={sample('语言', 'Language')}
         options={[
           { value: 'zh-CN', label: '简体中文' },
           { value: 'en-US', label: 'English' },
@@ -97,16 +92,16 @@ function StorageRow() {
   const [, showAgain] = useState({});
   useEffect(() => ipc.on(channels.storage.changed, showAgain), [ipc]);
   return (
-    <Row name={label('存储', 'Storage')}>
-      <Input aria-label={label('键', 'Key')} value={key} onChange={setKey} />
-      <Input aria-label={label('值', 'Value')} value={value} onChange={setValue} />
+    <Row name={sample('存储', 'Storage')}>
+      <Input aria-label={sample('键', 'Key')} value={key} onChange={setKey} />
+      <Input aria-label={sample('值', 'Value')} value={value} onChange={setValue} />
       <Button
         onClick={() => {
           storage.setString(key, value);
           showAgain({});
         }}
       >
-        {label('写入', 'Write')}
+        {sample('写入', 'Write')}
       </Button>
       <output data-name="stored">{storage.getString(key) ?? '–'}</output>
     </Row>
@@ -118,9 +113,9 @@ const log = createLogger('HostPanel');
 function LogRow() {
   const [line, setLine] = useState('');
   return (
-    <Row name={label('日志', 'Log')}>
-      <Input aria-label={label('日志内容', 'Line')} value={line} onChange={setLine} />
-      <Button onClick={() => log.info(line)}>{label('记录', 'Log')}</Button>
+    <Row name={sample('日志', 'Log')}>
+      <Input aria-label={sample('日志内容', 'Line')} value={line} onChange={setLine} />
+      <Button onClick={() => log.info(line)}>{sample('记录', 'Log')}</Button>
     </Row>
   );
 }
@@ -131,8 +126,8 @@ function StateRow() {
   useEffect(() => network.onStatusChange(setOnline), [network]);
   const account = useAppSelector(selectAuthStatus);
   return (
-    <Row name={label('状态', 'State')}>
-      <output data-name="network">{online ? label('在线', 'Online') : label('离线', 'Offline')}</output>
+    <Row name={sample('状态', 'State')}>
+      <output data-name="network">{online ? sample('在线', 'Online') : sample('离线', 'Offline')}</output>
       <output data-name="account">{account}</output>
     </Row>
   );
@@ -146,7 +141,7 @@ function DropRow() {
     [dragdrop],
   );
   return (
-    <Row name={label('拖入的文件', 'Dropped Files')}>
+    <Row name={sample('拖入的文件', 'Dropped Files')}>
       <ul data-name="dropped">
         {files.map(({ path }) => (
           <li key={path}>{path}</li>
