@@ -65,7 +65,9 @@ test('settings, account and entries survive the death of the host, and no secret
   await invoke(page, settings.setTransfer, { ...transfer, uploadSpeedLimitValue: 0 });
   await invoke(page, settings.setTransfer, transfer);
   expect(await pushed()).toEqual([transfer]);
-  await invoke(page, auth.saveCredential, { uid: '7', uidKey: 'session-secret' });
+  // The service must go on to accept the session, or it ends in the middle of the test.
+  const signedIn = (await invoke(page, auth.getCredential))!;
+  await invoke(page, auth.saveCredential, { ...signedIn, harbelZtAccessToken: 'session-secret' });
   const credential = await invoke(page, auth.getCredential);
   const site = `http://www.harbel.localhost:${machine.env.VD_CLOUD_PORT}/`;
   expect(await invoke(page, network.request, { url: site })).toMatchObject({ status: 200 });
