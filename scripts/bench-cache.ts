@@ -1,8 +1,12 @@
-// What the directory cache costs, beside bare SQLite with the same tables, indexes and rows.
+// What the directory cache costs, beside bare SQLite with the same tables, indexes and rows, and how long a page waits
+// for it. Needs a built client: npm run build.
 import { mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import path from 'node:path';
+import { channels } from '../bridge/channels';
 import type { DiskItem } from '../common/diskItem';
+import { invoke } from '../e2e/bridge';
+import { Machine } from '../e2e/machine';
 import { DiskDatabase } from '../main/core/diskCache/DiskDatabase';
 import { DiskDatabaseMigration } from '../main/core/diskCache/DiskDatabaseMigration';
 
@@ -158,3 +162,27 @@ for (const count of [10, 1000, 50_000]) {
 }
 console.log(`longest single call: ${longest.toFixed(1)} ms`);
 rmSync(folder, { recursive: true });
+
+const machine = await Machine.start();
+try {
+  const page = await (await machine.startClient()).page('login');
+  const { getRevisionAsync, replaceItemsAsync, getItemsHead } = channels.cache.disk;
+  const revision = (await invoke(page, getRevisionAsync, 'docs'))!;
+  const begun = await invoke(page, replaceItemsAsync, { action: 'begin', dirKey: 'docs', revision });
+  const token = begun as string;
+  for (const from of [0, 500])
+    await invoke(page, replaceItemsAsync, { action: 'append', token, items: items(500, from) });
+  await invoke(page, replaceItemsAsync, { action: 'publish', token });
+  const waits = await page.evaluate(
+    head =>
+      Array.from({ length: 50 }, () => {
+        const start = performance.now();
+        vdBridge.ipc.invokeSync(head, 'docs');
+        return performance.now() - start;
+      }),
+    getItemsHead,
+  );
+  console.log(`a page waits for 1000 items, and all others with it: ${median(waits).toFixed(1)} ms`);
+} finally {
+  await machine.stop();
+}
