@@ -32,10 +32,8 @@ export function useOpenFolder({ tab, docSubTab, sort, onArrive }: OpenFolderOpti
   const snapshot = disk.snapshot?.dirKey === dirKey && !walk.isArriving ? disk.snapshot : undefined;
   const items = snapshot?.items ?? noItems;
 
-  const view = useMemo(
-    () => ({ dirKey, sort, includes: typeTabFilter(typeTab, docSubTab) }),
-    [dirKey, sort, typeTab, docSubTab],
-  );
+  const includes = useMemo(() => typeTabFilter(typeTab, docSubTab), [typeTab, docSubTab]);
+  const view = useMemo(() => ({ dirKey, sort, includes }), [dirKey, sort, includes]);
   const rows = useRowOrder(items, view);
   const rowIds = useMemo(() => {
     const { items, order } = rows;

@@ -26,23 +26,30 @@ export function useVirtualWindow(
   const [scrolledRows, setScrolledRows] = useState(0);
   // Before it is measured, it is no higher than the browser's window.
   const [viewportHeight, setViewportHeight] = useState(() => innerHeight);
+  const [isJumping, setJumping] = useState(false);
   // The container may come and go with its list.
   useLayoutEffect(() => setElement(container.current));
 
   useLayoutEffect(() => {
     if (!element || rowHeight <= 0) return;
+    let lastTop = element.scrollTop;
     // Scrolling by a few pixels changes nothing as long as the same rows are in view.
     const measure = () => {
-      setScrolledRows(Math.floor(element.scrollTop / rowHeight));
-      setViewportHeight(element.clientHeight);
+      const { scrollTop, clientHeight } = element;
+      setScrolledRows(Math.floor(scrollTop / rowHeight));
+      setViewportHeight(clientHeight);
+      setJumping(Math.abs(scrollTop - lastTop) > clientHeight);
+      lastTop = scrollTop;
     };
     measure();
     const sizes = new ResizeObserver(measure);
     sizes.observe(element);
     element.addEventListener('scroll', measure, { passive: true });
+    element.addEventListener('scrollend', measure);
     return () => {
       sizes.disconnect();
       element.removeEventListener('scroll', measure);
+      element.removeEventListener('scrollend', measure);
     };
   }, [element, rowHeight]);
 
@@ -64,7 +71,8 @@ export function useVirtualWindow(
   );
 
   const scrollTop = scrolledRows * rowHeight;
-  const overscanRows = Math.ceil(overscan / rowHeight);
+  // The next jump would replace what is drawn outside of the view before anybody sees it.
+  const overscanRows = isJumping ? 1 : Math.ceil(overscan / rowHeight);
   return {
     ...computeVirtualWindow({
       scrollTop,
