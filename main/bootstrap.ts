@@ -1,5 +1,6 @@
 import { channels } from '../bridge/channels';
 import type { PowerEvent } from '../common/bridgeRecords';
+import { tellPages } from './bridge/tellPages';
 import type { Host } from './createHost';
 import { isDevelopment } from './development';
 import { registerBridgeHandlers } from './handlers/registerBridgeHandlers';
@@ -173,9 +174,7 @@ function watchProcesses({ shell: { app }, lifecycleLock }: Host): void {
 }
 
 function pushPowerEvents({ shell: { app, system }, registry }: Host): void {
-  const tellAll = (event: PowerEvent) => {
-    for (const page of app.pages()) registry.push(page, channels.diag.powerEvent, event);
-  };
+  const tellAll = (event: PowerEvent) => tellPages({ app, registry }, channels.diag.powerEvent, event);
   system.suspending.on(() => tellAll('suspend'));
   system.resumed.on(() => tellAll('resume'));
 }

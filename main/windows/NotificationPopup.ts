@@ -4,6 +4,7 @@ import { channels } from '../../bridge/channels';
 import type { CardRectangle, NotificationCard, PopupNotification } from '../../common/notification';
 import type { Rectangle, Shell, ShellWindow } from '../../shell/types';
 import type { BridgeRegistry } from '../bridge/registry';
+import { tellPages } from '../bridge/tellPages';
 import type { DeepLinks } from '../core/DeepLinks';
 import { guardNavigation } from './guardNavigation';
 import type { PageAddresses } from './PageAddresses';
@@ -172,9 +173,7 @@ export class NotificationPopup {
 
   private broadcastClick(tag: string): void {
     const { shell, registry } = this.needs;
-    for (const page of shell.app.pages()) {
-      registry.push(page, channels.notification.eventBroadcast, { type: 'click', tag });
-    }
+    tellPages({ app: shell.app, registry }, channels.notification.eventBroadcast, { type: 'click', tag });
   }
 }
 
