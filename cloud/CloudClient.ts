@@ -1,6 +1,7 @@
 import { once } from 'node:events';
 import { Agent, request as httpRequest, type IncomingMessage } from 'node:http';
 import { buffer } from 'node:stream/consumers';
+import { clientAppId } from '../common/clientAppId';
 import type { AnswerOf, Command, RequestOf } from '../common/wire/command';
 import { commandPath, makeRequest, readAnswer } from '../common/wire/envelope';
 
@@ -78,7 +79,7 @@ export class CloudClient {
 
   async call<C extends Command>(command: C, data: RequestOf<C>): Promise<AnswerOf<C>> {
     const { protocol, name, cmd } = command;
-    const body = makeRequest(name, { cmd, uin: '', appid: 30031 }, data);
+    const body = makeRequest(name, { cmd, uin: '', appid: clientAppId(false) }, data);
     const reply = await this.ask(`${commandPath(protocol, name)}?g_tk=5381`, { method: 'POST', body });
     const answer = readAnswer(name, JSON.parse(reply.body));
     if (answer.state === 'done') return answer.data as AnswerOf<C>;

@@ -1,5 +1,6 @@
 import { randomInt } from 'node:crypto';
 import { channels } from '../../bridge/channels';
+import { clientAppId } from '../../common/clientAppId';
 import type { Config } from '../../common/config';
 import { commandPath, makeRequest, readAnswer } from '../../common/wire/envelope';
 import { harbelPwd } from '../../common/wire/harbelPwd';
@@ -40,7 +41,7 @@ async function setIndependentPassword(
   const header = {
     cmd,
     uin: credential.uid,
-    appid: process.platform === 'darwin' ? 30032 : 30031,
+    appid: clientAppId(process.platform === 'darwin'),
     seq: randomInt(2_000_000_000),
     type: 1,
     yelk_openid: credential.uidKey,

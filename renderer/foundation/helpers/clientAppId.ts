@@ -1,2 +1,3 @@
-/** Names this kind of client in the header of commands. */
-export const getClientAppId = (): number => (/macintosh|mac os/i.test(navigator.userAgent) ? 30032 : 30031);
+import { clientAppId } from '../../../common/clientAppId';
+
+export const getClientAppId = (): number => clientAppId(/macintosh|mac os/i.test(navigator.userAgent));
