@@ -143,6 +143,7 @@ export function createHost({ application, userData, logFolder, headless, debuggi
   // The account switch needs both windows, and both need to know of it.
   const mainWindow = new MainWindow({
     shell,
+    config,
     registry,
     pages,
     icon,

@@ -1,4 +1,5 @@
 import { channels } from '../../bridge/channels';
+import type { Config } from '../../common/config';
 import type { Stop } from '../../shell/signal';
 import type { Point, Shell, ShellPage, ShellWindow } from '../../shell/types';
 import type { BridgeRegistry } from '../bridge/registry';
@@ -29,6 +30,7 @@ const listeningDelayMs = 500;
 
 interface MainWindowNeeds {
   shell: Shell;
+  config: Config;
   registry: BridgeRegistry;
   pages: PageAddresses;
   icon: string;
@@ -112,8 +114,8 @@ export class MainWindow {
   }
 
   private buildMenu(tabs: TabManager): void {
-    const { shell, registry, settingsWindow, upgradeService } = this.needs;
-    buildApplicationMenu(shell, {
+    const { registry, settingsWindow, upgradeService } = this.needs;
+    buildApplicationMenu(this.needs, {
       openSettings: () => settingsWindow.openSettingsWindow(),
       checkForUpdates: () => void upgradeService.manualCheck(),
       activePage: () => tabs.getActiveTabPage(),

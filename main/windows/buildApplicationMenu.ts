@@ -1,5 +1,5 @@
+import type { Config } from '../../common/config';
 import type { MenuItem, Shell, ShellPage } from '../../shell/types';
-import { config } from '../config';
 import { isDevelopment } from '../development';
 import { openInBrowser } from './openInBrowser';
 
@@ -13,7 +13,10 @@ interface MenuActions {
 
 const separator: MenuItem = { kind: 'separator' };
 
-export function buildApplicationMenu(shell: Shell, actions: MenuActions): void {
+export function buildApplicationMenu(
+  { shell, config }: { shell: Shell; config: Config },
+  actions: MenuActions,
+): void {
   const isMac = process.platform === 'darwin';
   const { name } = shell.app;
 
