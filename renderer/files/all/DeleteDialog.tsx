@@ -3,8 +3,8 @@ import { useUser } from '../../foundation/account/useUser';
 import { translate } from '../../foundation/i18n/i18n';
 import { usePlatform } from '../../foundation/platform/usePlatform';
 import { ConfirmDialog } from '../../kit';
-import { useOpenAddress } from '../../shell/frame/useOpenAddress';
 import { useBlockingOverlay } from '../../shell/hooks/blockingOverlay';
+import { useOpenAddress } from '../../shell/hooks/useOpenAddress';
 import { transferVipStateOf } from '../../shell/membership';
 import { beaconVipPayPage } from '../../telemetry/usageBeacon';
 

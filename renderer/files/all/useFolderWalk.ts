@@ -23,8 +23,6 @@ export interface FolderFailure {
   reason?: string;
 }
 
-export type FolderWalk = ReturnType<typeof useFolderWalk>;
-
 /** Which folder is open, and the ways from one to another. */
 export function useFolderWalk({ disk, onLeave, onArrive }: FolderWalkOptions) {
   const { mainDirKey, fetchUserInfo } = useUser();

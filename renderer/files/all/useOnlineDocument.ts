@@ -1,5 +1,5 @@
 import { usePlatform } from '../../foundation/platform/usePlatform';
-import { useOpenAddress } from '../../shell/frame/useOpenAddress';
+import { useOpenAddress } from '../../shell/hooks/useOpenAddress';
 import type { OnlineDocumentKind } from '../../shell/navigationBus';
 import { beaconCreateSuccess } from '../../telemetry/usageBeacon';
 import { attempt } from '../attempt';

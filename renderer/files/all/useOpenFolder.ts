@@ -17,8 +17,6 @@ interface OpenFolderOptions {
   onArrive: (state: FilesNavState) => void;
 }
 
-export type OpenFolder = ReturnType<typeof useOpenFolder>;
-
 const noItems: DiskItem[] = [];
 
 /** The folder that the page shows: its rows, which of them are selected, and which name is being edited. */
@@ -64,7 +62,6 @@ export function useOpenFolder({ tab, docSubTab, sort, onArrive }: OpenFolderOpti
     disk,
     walk,
     typeTab,
-    items,
     rows,
     rowIds,
     selection,

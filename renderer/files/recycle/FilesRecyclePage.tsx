@@ -3,7 +3,7 @@ import { translate } from '../../foundation/i18n/i18n';
 import { usePlatform } from '../../foundation/platform/usePlatform';
 import { Button, NoticeBar } from '../../kit';
 import { PageHeader } from '../../shell/controls/PageHeader';
-import { useOpenAddress } from '../../shell/frame/useOpenAddress';
+import { useOpenAddress } from '../../shell/hooks/useOpenAddress';
 import { transferVipStateOf } from '../../shell/membership';
 import { RecycleList } from './RecycleList';
 import { useRecycleBin } from './useRecycleBin';

@@ -19,6 +19,7 @@ import {
 } from '../../telemetry/usageBeacon';
 import { TopBar } from '../controls/TopBar';
 import { useDeepLinkPlayback } from '../deepLinks';
+import { useOpenAddress } from '../hooks/useOpenAddress';
 import { AccountMenu } from './AccountMenu';
 import { BetaMenu } from './BetaMenu';
 import { useClientConfig } from './clientConfig';
@@ -29,7 +30,6 @@ import { ShellLayout } from './ShellLayout';
 import { SignOutDialog } from './SignOutDialog';
 import { StorageButton } from './StorageButton';
 import { useFocusRefresh } from './useFocusRefresh';
-import { useOpenAddress } from './useOpenAddress';
 import { useSidebar } from './useSidebar';
 import { useSurveyAutoPopup } from './useSurveyAutoPopup';
 import './AppShell.css';

@@ -4,8 +4,8 @@ import { channels } from '../../../bridge/channels';
 import { translate } from '../../foundation/i18n/i18n';
 import { usePlatform } from '../../foundation/platform/usePlatform';
 import { type Anchor, AppIcon, Popover } from '../../kit';
+import { useOpenAddress } from '../hooks/useOpenAddress';
 import { MenuRow } from './MenuRow';
-import { useOpenAddress } from './useOpenAddress';
 import './MoreMenu.css';
 
 interface MoreMenuProps {
