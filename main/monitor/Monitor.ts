@@ -1,4 +1,4 @@
-/** Reports crashes and the speed of transfers. */
+/** Reports crashes and the speed of transfers. Nothing is reported yet. */
 export class Monitor {
   installEarlyErrorCapture(): void {}
 

@@ -1,4 +1,4 @@
-/** Knows whether the last run ended well. */
+/** Knows whether the last run ended well. Nothing is noted down yet. */
 export class TransferLifecycleLock {
   initOnStartup(): void {}
 

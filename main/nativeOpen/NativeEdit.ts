@@ -1,4 +1,4 @@
-/** Cloud files that are open in local applications. */
+/** Cloud files that are open in local applications. None can be opened yet. */
 export class NativeEdit {
   disposeNativeEdit(): void {}
 

@@ -1,4 +1,4 @@
-/** Starts waiting downloads one after the other. */
+/** Starts waiting downloads one after the other. None waits yet. */
 export class DownloadStartQueue {
   beginQuit(): void {}
 

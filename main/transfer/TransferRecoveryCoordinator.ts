@@ -1,6 +1,6 @@
 import type { ShellPage } from '../../shell/types';
 
-/** Keeps the transfer lists of the main page over a quit. */
+/** Keeps the transfer lists of the main page over a quit. Nothing is transferred yet. */
 export class TransferRecoveryCoordinator {
   setOwner(_page: ShellPage): void {}
 

@@ -1,4 +1,4 @@
 import type { BridgeRegistry } from '../bridge/registry';
 
-/** Serves the upload engine to pages. */
+/** Serves the upload engine to pages. There is none yet. */
 export function registerUploadHandlers(_needs: { registry: BridgeRegistry }): void {}

@@ -1,6 +1,6 @@
 import type { UpdateCheck, UpdateInfo, UpdateState } from '../../common/updateRecords';
 
-/** The client's own updates. */
+/** The client's own updates. None is looked for yet. */
 export class UpgradeService {
   /** An update that has to be installed before anything else. */
   isMandatoryUpdatePending(): boolean {

@@ -2,7 +2,7 @@ export interface GuardDecision {
   kind: 'normal' | 'disabled';
 }
 
-/** Asks the service whether this version may still be used. */
+/** Asks the service whether this version may still be used. Every version may, so far. */
 export async function runVersionGuard(
   _applicationKey: string,
   _policyRequestStarted: () => void,
