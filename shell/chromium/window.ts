@@ -257,7 +257,8 @@ export class BrowserWindow extends TrackedWindow implements ShellWindow {
 
   private showIcon(): void {
     const { icon } = this.options;
-    if (icon) this.inPage(session => showIcon(session, icon));
+    const isFile = !this.page?.url.startsWith('http');
+    if (icon) this.inPage(session => showIcon(session, icon, isFile));
   }
 
   private ready(): void {

@@ -1,3 +1,4 @@
+import { readFileSync } from 'node:fs';
 import { pathToFileURL } from 'node:url';
 import { evaluate } from './evaluate';
 import type { Session } from './protocol';
@@ -25,12 +26,14 @@ export function setZoom(session: Session, factor: number): Promise<void> {
 }
 
 /** The path of a PNG file. A page that brings an icon of its own keeps it. */
-export function showIcon(session: Session, icon: string): Promise<void> {
+export function showIcon(session: Session, icon: string, isFile: boolean): Promise<void> {
   const add = `href => {
     if (document.querySelector('link[rel~=icon]')) return;
     document.head.append(Object.assign(document.createElement('link'), { rel: 'icon', href }));
   }`;
-  return run(session, add, pathToFileURL(icon).href);
+  // Pages from the web may not load a local file.
+  const data = () => `data:image/png;base64,${readFileSync(icon).toString('base64')}`;
+  return run(session, add, isFile ? pathToFileURL(icon).href : data());
 }
 
 function run(session: Session, code: string, ...args: (string | number)[]): Promise<void> {
