@@ -1,8 +1,8 @@
 import type { Point, Shell } from '../../shell/types';
+import type { DeepLinks } from '../core/DeepLinks';
 import { bringWindowToFront } from '../windows/bringWindowToFront';
 import type { NotificationPopup } from '../windows/NotificationPopup';
 import type { AccountSwitch } from './AccountSwitch';
-import type { DeepLinks } from './DeepLinks';
 import type { GracefulQuit } from './GracefulQuit';
 
 interface AppEventNeeds {
