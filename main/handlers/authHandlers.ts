@@ -3,12 +3,12 @@ import type { BridgeRegistry } from '../bridge/registry';
 import type { CredentialStore } from '../core/CredentialStore';
 import type { AccountSwitch } from '../lifecycle/AccountSwitch';
 import type { NativeEdit } from '../nativeOpen/NativeEdit';
-import type { WebRequestProxy } from '../network/WebRequestProxy';
 import type { SignIn } from '../signIn/SignIn';
 import type { YelkSignInWindow } from '../signIn/YelkSignInWindow';
 import type { DownloadStartQueue } from '../transfer/DownloadStartQueue';
 import type { TransferSdkManager } from '../transfer/TransferSdkManager';
 import { record, text } from './checked';
+import type { WebRequestProxy } from './WebRequestProxy';
 
 interface AuthHandlerNeeds {
   registry: BridgeRegistry;

@@ -7,8 +7,8 @@ import { harbelPwd } from '../../common/wire/harbelPwd';
 import type { BridgeRegistry } from '../bridge/registry';
 import type { CredentialStore } from '../core/CredentialStore';
 import { createMainLogger } from '../log/logger';
-import type { WebRequestProxy } from '../network/WebRequestProxy';
 import { record, text } from './checked';
+import type { WebRequestProxy } from './WebRequestProxy';
 
 const log = createMainLogger('ipc:privacy');
 

@@ -3,8 +3,8 @@ import { channels } from '../../bridge/channels';
 import { Signal } from '../../shell/signal';
 import type { Shell, ShellPage } from '../../shell/types';
 import { BridgeRegistry } from '../bridge/registry';
-import type { WebRequestProxy } from '../network/WebRequestProxy';
 import { registerNetworkHandlers } from './networkHandlers';
+import type { WebRequestProxy } from './WebRequestProxy';
 
 beforeEach(() => void vi.useFakeTimers());
 afterEach(() => void vi.useRealTimers());

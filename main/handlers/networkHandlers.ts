@@ -3,8 +3,8 @@ import type { NetworkState } from '../../common/networkRecords';
 import type { Shell } from '../../shell/types';
 import type { BridgeRegistry } from '../bridge/registry';
 import { tellPages } from '../bridge/tellPages';
-import type { WebRequestProxy } from '../network/WebRequestProxy';
 import { record, text } from './checked';
+import type { WebRequestProxy } from './WebRequestProxy';
 
 const pollMs = 5000;
 /** After a sleep the network needs a moment to come back. */

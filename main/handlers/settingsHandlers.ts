@@ -4,7 +4,7 @@ import type { Shell } from '../../shell/types';
 import type { BridgeRegistry } from '../bridge/registry';
 import { tellPages } from '../bridge/tellPages';
 import type { SettingsStore } from '../core/SettingsStore';
-import type { SessionProxy } from '../network/SessionProxy';
+import type { SessionProxy } from '../transfer/SessionProxy';
 import type { TransferSdkManager } from '../transfer/TransferSdkManager';
 import { record, text, textOrNothing } from './checked';
 

@@ -1,9 +1,9 @@
 import type { Point, Shell, ShellPage } from '../../shell/types';
 import type { CredentialStore } from '../core/CredentialStore';
 import type { DirectoryCache } from '../core/diskCache/DirectoryCache';
+import type { WebRequestProxy } from '../handlers/WebRequestProxy';
 import { createMainLogger } from '../log/logger';
 import type { NativeEdit } from '../nativeOpen/NativeEdit';
-import type { WebRequestProxy } from '../network/WebRequestProxy';
 import type { DownloadStartQueue } from '../transfer/DownloadStartQueue';
 
 const log = createMainLogger('main');
