@@ -25,9 +25,6 @@ import { TransferLifecycleLock } from './monitor/TransferLifecycleLock';
 import { NativeEdit } from './nativeOpen/NativeEdit';
 import { PictureCaching } from './pictures/PictureCaching';
 import { PictureStore } from './pictures/PictureStore';
-import { SignIn } from './signIn/SignIn';
-import { SignInCapture } from './signIn/SignInCapture';
-import { YelkSignInWindow } from './signIn/YelkSignInWindow';
 import { DownloadStartQueue } from './transfer/DownloadStartQueue';
 import { SessionProxy } from './transfer/SessionProxy';
 import { TransferRecoveryCoordinator } from './transfer/TransferRecoveryCoordinator';
@@ -38,8 +35,11 @@ import { NotificationPopup } from './windows/NotificationPopup';
 import { PageAddresses } from './windows/PageAddresses';
 import { pageColours } from './windows/pageColours';
 import { SettingsWindow } from './windows/SettingsWindow';
+import { SignIn } from './windows/SignIn';
+import { SignInCapture } from './windows/SignInCapture';
 import { Tray } from './windows/Tray';
 import { WebWindows } from './windows/WebWindows';
+import { YelkSignInWindow } from './windows/YelkSignInWindow';
 
 export interface HostOptions {
   /** The folder of the built application. */

@@ -3,10 +3,10 @@ import type { BridgeRegistry } from '../bridge/registry';
 import type { CredentialStore } from '../core/CredentialStore';
 import type { AccountSwitch } from '../lifecycle/AccountSwitch';
 import type { NativeEdit } from '../nativeOpen/NativeEdit';
-import type { SignIn } from '../signIn/SignIn';
-import type { YelkSignInWindow } from '../signIn/YelkSignInWindow';
 import type { DownloadStartQueue } from '../transfer/DownloadStartQueue';
 import type { TransferSdkManager } from '../transfer/TransferSdkManager';
+import type { SignIn } from '../windows/SignIn';
+import type { YelkSignInWindow } from '../windows/YelkSignInWindow';
 import { record, text } from './checked';
 import type { WebRequestProxy } from './WebRequestProxy';
 

@@ -2,8 +2,8 @@ import type { Config } from '../../common/config';
 import type { Shell, ShellWindow } from '../../shell/types';
 import type { CredentialStore } from '../core/CredentialStore';
 import { createMainLogger } from '../log/logger';
-import { createPageWindow } from '../windows/createPageWindow';
-import { guardNavigationByHost, isOnHosts } from '../windows/guardNavigation';
+import { createPageWindow } from './createPageWindow';
+import { guardNavigationByHost, isOnHosts } from './guardNavigation';
 import { awaitCredentialCookies } from './signInCookies';
 import { isSiteAddress, isYelkConnectAddress } from './yelkConnect';
 

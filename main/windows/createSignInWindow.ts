@@ -2,10 +2,10 @@ import { channels } from '../../bridge/channels';
 import type { Shell } from '../../shell/types';
 import type { BridgeRegistry } from '../bridge/registry';
 import { isDevelopment } from '../development';
-import { createPageWindow, type PageWindow } from '../windows/createPageWindow';
-import { onDevToolsKey, toggleDevTools } from '../windows/devToolsKey';
-import { sendNewWindowsToBrowser } from '../windows/openInBrowser';
-import type { PageAddresses } from '../windows/PageAddresses';
+import { createPageWindow, type PageWindow } from './createPageWindow';
+import { onDevToolsKey, toggleDevTools } from './devToolsKey';
+import { sendNewWindowsToBrowser } from './openInBrowser';
+import type { PageAddresses } from './PageAddresses';
 
 export interface SignInWindowNeeds {
   shell: Shell;

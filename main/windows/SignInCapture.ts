@@ -5,7 +5,7 @@ import type { ShellPage, ShellSession } from '../../shell/types';
 import type { BridgeRegistry } from '../bridge/registry';
 import type { CredentialStore } from '../core/CredentialStore';
 import { createMainLogger } from '../log/logger';
-import type { PageWindow } from '../windows/createPageWindow';
+import type { PageWindow } from './createPageWindow';
 import { type CapturedCredential, parseCredentialCookies, parseCredentialFromUrl } from './credentialParsers';
 import { awaitCredentialCookies, injectSignInCookies } from './signInCookies';
 import { isYelkConnectAddress } from './yelkConnect';
