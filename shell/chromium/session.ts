@@ -110,7 +110,7 @@ export class BrowserSession implements ShellSession {
   }
 
   async setProxy(rule: ProxyRule): Promise<void> {
-    await this.needs.extension.call(
+    const applied = this.needs.extension.call(
       'setProxy',
       rule.kind === 'fixed'
         ? {
@@ -119,6 +119,12 @@ export class BrowserSession implements ShellSession {
           }
         : { mode: rule.kind },
     );
+    // That is how the browser begins: the first window needn't wait for the extension.
+    if (rule.kind === 'system' && this.proxy.kind === 'system') {
+      applied.catch(() => {}); // told by the first request
+      return;
+    }
+    await applied;
     this.proxy = rule;
   }
 
