@@ -170,12 +170,9 @@ export class DiskListLoader {
     if (held) {
       load.show({ ...held, hasMore: true });
     } else {
-      let head = localStore.getItemsHead(dirKey, getAbstractUrl);
-      if (!head && getAbstractUrl) {
-        // Rows without their pictures beat no rows.
-        head = localStore.getItemsHead(dirKey, false);
-        dir.isStale = true;
-      }
+      const head = localStore.getItemsHead(dirKey, false);
+      // Rows without their pictures beat no rows.
+      if (getAbstractUrl && !this.hasThumbs(dirKey, head)) dir.isStale = true;
       const reading = head && this.readLocalItems(request, head, generation, load);
       const local = dir.isStale ? undefined : await reading;
       this.assertCurrent(dirKey, generation);
@@ -187,6 +184,13 @@ export class DiskListLoader {
     }
     const full = await this.fetchFull(request, generation, load);
     return this.accept(request, full, extraAttempts);
+  }
+
+  /** Asks the host only when the first rows don't tell: the page stands still meanwhile. */
+  private hasThumbs(dirKey: string, head: DirectoryHead | null): boolean {
+    if (!head) return false;
+    if (head.items.some(item => item.thumbUrl)) return true;
+    return head.nextCursor !== null && this.needs.localStore.getItemsHead(dirKey, true) !== null;
   }
 
   /** Brings the host's rows into memory and answers them, or nothing when they don't add up to a listing. */
