@@ -97,6 +97,7 @@ export class Application implements ShellApp {
 
   quit(): void {
     if (this.endCode !== undefined) return;
+    this.needs.lock.stopListening();
     const request = new Holdable();
     this.quitRequested.emit(request);
     if (request.held) return;

@@ -36,6 +36,11 @@ export class InstanceLock {
     return false;
   }
 
+  /** Later launches wait until this client has ended: it can do nothing for them any more. */
+  stopListening(): void {
+    this.held?.server.close();
+  }
+
   release(): void {
     if (!this.held) return;
     const { lock, server, socketFolder } = this.held;
