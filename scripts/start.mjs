@@ -2,10 +2,10 @@
 // that after the client. All arguments go to the client.
 import { spawn } from 'node:child_process';
 import { once } from 'node:events';
-import { homedir } from 'node:os';
 import path from 'node:path';
 import { fileURLToPath } from 'node:url';
 import { installPackages, installPrograms, Missing } from './install.mjs';
+import { startCloud } from './localCloud.mjs';
 
 /** With this exit code the client asks to be started anew. */
 const startAgain = 75;
@@ -40,7 +40,7 @@ async function start() {
   installPackages();
   const { build } = await import('./build.mjs');
   await build();
-  const stopCloud = await startCloud();
+  const stopCloud = await startCloud(path.join(dist, 'cloud/index.js'));
   try {
     let code = startAgain;
     while (code === startAgain) code = await runClient();
@@ -61,27 +61,4 @@ async function runClient() {
   client = spawn(process.execPath, [path.join(dist, 'main/index.js'), ...args], { env, stdio: 'inherit' });
   const [code, signal] = await once(client, 'exit');
   return code ?? (signal ? 1 : 0);
-}
-
-/** Answers how to end it, which does nothing when the cloud ran already. */
-async function startCloud() {
-  const dataHome = process.env.XDG_DATA_HOME || path.join(homedir(), '.local/share');
-  const env = { VD_CLOUD_DATA: path.join(dataHome, 'HarbelCloud'), ...process.env };
-  // In a process group of its own: Ctrl+C in the terminal must not take the cloud from a client that still saves.
-  const cloud = spawn(process.execPath, [path.join(dist, 'cloud/index.js')], {
-    env,
-    detached: true,
-    stdio: ['ignore', 'pipe', 'inherit'],
-  });
-  const ready = new Promise(resolve => {
-    let text = '';
-    cloud.stdout.on('data', data => {
-      process.stdout.write(data);
-      if (!text.includes('cloud ready')) text += data;
-      if (text.includes('cloud ready')) resolve(true);
-    });
-  });
-  const running = await Promise.race([ready, once(cloud, 'exit').then(([code]) => code === 0)]);
-  if (!running) throw new Missing('The local cloud did not start: see above.');
-  return () => cloud.kill();
 }
