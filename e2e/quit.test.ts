@@ -1,5 +1,6 @@
 import { readdirSync, readFileSync } from 'node:fs';
 import path from 'node:path';
+import { setTimeout as wait } from 'node:timers/promises';
 import { fileURLToPath } from 'node:url';
 import { afterAll, afterEach, beforeAll, expect, test } from 'vitest';
 import { channels } from '../bridge/channels';
@@ -42,7 +43,7 @@ test('a quit lets every page save, once', async () => {
   expect(pageLog().match(/saved with \d+\.\d+\.\d+/g)).toHaveLength(1);
 });
 
-test('a page that hangs delays the quit by three seconds', async () => {
+test('a page that hangs delays the quit by three seconds, and a start meanwhile waits for it', async () => {
   const client = await machine.startClient();
   const index = await client.signIn();
   await index.evaluate(() => {
@@ -51,9 +52,13 @@ test('a page that hangs delays the quit by three seconds', async () => {
     });
   });
   const from = Date.now();
-  expect(await client.quit()).toBe(0);
+  const quit = client.quit();
+  await wait(500);
+  const next = machine.runClient();
+  expect(await quit).toBe(0);
   expect(Date.now() - from).toBeGreaterThan(2900);
   expect(Date.now() - from).toBeLessThan(8000);
+  await next.prints(/content-loaded/);
 });
 
 test('host and browser never outlive each other, and the next start works', async () => {
