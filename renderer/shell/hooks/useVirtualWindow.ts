@@ -5,6 +5,8 @@ import { computeVirtualWindow } from './virtualWindow';
 const overscan = 448;
 /** Longer lists than this take more than a frame to draw whole. */
 const threshold = 40;
+/** In milliseconds. */
+const pauseAfterJump = 100;
 
 interface VirtualWindowOptions {
   count: number;
@@ -33,23 +35,28 @@ export function useVirtualWindow(
   useLayoutEffect(() => {
     if (!element || rowHeight <= 0) return;
     let lastTop = element.scrollTop;
+    let landing: ReturnType<typeof setTimeout> | undefined;
     // Scrolling by a few pixels changes nothing as long as the same rows are in view.
     const measure = () => {
       const { scrollTop, clientHeight } = element;
       setScrolledRows(Math.floor(scrollTop / rowHeight));
       setViewportHeight(clientHeight);
-      setJumping(Math.abs(scrollTop - lastTop) > clientHeight);
+      if (Math.abs(scrollTop - lastTop) > clientHeight) {
+        setJumping(true);
+        clearTimeout(landing);
+        landing = setTimeout(setJumping, pauseAfterJump, false);
+      }
       lastTop = scrollTop;
     };
     measure();
     const sizes = new ResizeObserver(measure);
     sizes.observe(element);
     element.addEventListener('scroll', measure, { passive: true });
-    element.addEventListener('scrollend', measure);
     return () => {
       sizes.disconnect();
       element.removeEventListener('scroll', measure);
-      element.removeEventListener('scrollend', measure);
+      clearTimeout(landing);
+      setJumping(false);
     };
   }, [element, rowHeight]);
 
