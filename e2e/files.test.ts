@@ -125,6 +125,7 @@ test('the keys alone delete one file after another', async () => {
       await page.getByRole('dialog').waitFor();
       await press('Enter');
       await selected.waitFor({ state: 'detached' });
+      await page.getByRole('dialog').waitFor({ state: 'detached' });
       await press('ArrowDown');
     }
     await expect.poll(() => selected.allTextContents()).toEqual([expect.stringContaining(next)]);
