@@ -363,8 +363,8 @@ export interface SessionRequest {
   url: string;
   method: string;
   headers: Headers;
-  /** The whole Cookie header; the stored cookies are not added to it. */
-  cookie: string;
+  /** The whole Cookie header; the stored cookies are not added to it. The request sets out while it is made. */
+  cookie: string | Promise<string>;
   body?: string | Uint8Array;
   signal?: AbortSignal;
   /** Judges each redirect before it is followed, and may give it another Cookie header. */

@@ -53,9 +53,8 @@ test.each([
 ])('$when', async ({ url, cookie, address, sentCookie }) => {
   const { sent, requests } = proxy();
   await requests.request({ url, headers: { COOKIE: cookie } });
-  expect(sent.map(request => [request.url, request.cookie, request.headers])).toEqual([
-    [address, sentCookie, {}],
-  ]);
+  const asSent = sent.map(async request => [request.url, await request.cookie, request.headers]);
+  expect(await Promise.all(asSent)).toEqual([[address, sentCookie, {}]]);
 });
 
 test('a host outside the list fails the call, and a redirect there is refused', async () => {

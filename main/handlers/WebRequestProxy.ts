@@ -94,8 +94,8 @@ export class WebRequestProxy {
       log.info(`${tag} body:`, summariseBodyForLog(body ?? undefined, limit));
       const own = Object.entries(headers).filter(([name]) => name.toLowerCase() !== 'cookie');
       const ownCookie = Object.entries(headers).find(([name]) => name.toLowerCase() === 'cookie')?.[1] ?? '';
-      const cookie = await this.cookieHeader(address, ownCookie);
-      const response = await this.needs.session.request({
+      const cookie = this.cookieHeader(address, ownCookie);
+      const sent = this.needs.session.request({
         url: address,
         method,
         headers: Object.fromEntries(own.map(([name, value]) => [name.toLowerCase(), String(value)])),
@@ -108,7 +108,8 @@ export class WebRequestProxy {
           return { cookie: await this.cookieHeader(target, isSameHost ? ownCookie : '') };
         },
       });
-      return this.read(response, { masked, cookie, limit });
+      const [response, sentCookie] = await Promise.all([sent, cookie]);
+      return this.read(response, { masked, cookie: sentCookie, limit });
     } catch (error) {
       log.error(`${tag} error:`, error);
       return {

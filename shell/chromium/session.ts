@@ -179,8 +179,10 @@ export class BrowserSession implements ShellSession {
     const running = this.running.get(id);
     if (!running) return undefined;
     const own = lowerCased(running.headers);
-    if (!redirectedRequestId) return { ...headers, ...own, cookie: running.cookie };
-    const verdict = running.redirect ? await running.redirect(request.url) : unjudged(running, request.url);
+    if (!redirectedRequestId) return { ...headers, ...own, cookie: await running.cookie };
+    const verdict = running.redirect
+      ? await running.redirect(request.url)
+      : await unjudged(running, request.url);
     if (verdict === 'refuse') {
       running.refused = new URL(request.url).host;
       return undefined;
@@ -190,6 +192,6 @@ export class BrowserSession implements ShellSession {
 }
 
 /** Cookies given for one host are not for another. */
-function unjudged({ url, cookie }: SessionRequest, target: string): { cookie: string } {
-  return { cookie: new URL(url).host === new URL(target).host ? cookie : '' };
+async function unjudged({ url, cookie }: SessionRequest, target: string): Promise<{ cookie: string }> {
+  return { cookie: new URL(url).host === new URL(target).host ? await cookie : '' };
 }
