@@ -25,8 +25,12 @@ function memoryOf(pid: number): number {
       return false;
     }
   });
-  const rollup = readFileSync(`/proc/${pid}/smaps_rollup`, 'utf8');
-  const own = Number(/^Pss:\s+(\d+)/m.exec(rollup)?.[1]) / 1024;
+  let own = 0;
+  try {
+    own = Number(/^Pss:\s+(\d+)/m.exec(readFileSync(`/proc/${pid}/smaps_rollup`, 'utf8'))?.[1]) / 1024;
+  } catch {
+    // It has just ended.
+  }
   return children.reduce((sum, child) => sum + memoryOf(Number(child)), own);
 }
 

@@ -101,26 +101,35 @@ export class DiskItemTable {
     this.db.transaction(() => {
       // Most items are new. INSERT … ON CONFLICT DO UPDATE … RETURNING takes three times as long.
       for (const item of items) {
-        const values = [
-          item.parentKey,
-          item.name,
-          item.isDir ? 1 : 0,
-          item.size ?? 0,
-          item.modifyTime ?? 0,
-          item.fileType ?? null,
-          item.thumbUrl ?? null,
-          item.inboxKey ?? null,
-        ];
-        const { changes, lastInsertRowid } = this.insert.run(...values, partition, item.key);
+        // Bound one by one: a list of values spread twice costs a quarter of the whole.
+        const { key, parentKey, name } = item;
+        const isDir = item.isDir ? 1 : 0;
+        const size = item.size ?? 0;
+        const time = item.modifyTime ?? 0;
+        const type = item.fileType ?? null;
+        const thumb = item.thumbUrl ?? null;
+        const inbox = item.inboxKey ?? null;
+        const { changes, lastInsertRowid } = this.insert.run(
+          parentKey,
+          name,
+          isDir,
+          size,
+          time,
+          type,
+          thumb,
+          inbox,
+          partition,
+          key,
+        );
         if (changes) {
-          this.index.run(lastInsertRowid, item.name, item.key, partition);
+          this.index.run(lastInsertRowid, name, key, partition);
           continue;
         }
-        const old = this.find.get(partition, item.key)!;
-        const renamed = old.name !== item.name;
-        if (renamed) this.unindex.run(old.rowid, old.name, item.key, partition);
-        this.update.run(...values, old.rowid);
-        if (renamed) this.index.run(old.rowid, item.name, item.key, partition);
+        const old = this.find.get(partition, key)!;
+        const renamed = old.name !== name;
+        if (renamed) this.unindex.run(old.rowid, old.name, key, partition);
+        this.update.run(parentKey, name, isDir, size, time, type, thumb, inbox, old.rowid);
+        if (renamed) this.index.run(old.rowid, name, key, partition);
       }
     })();
   }
