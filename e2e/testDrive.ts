@@ -2,15 +2,16 @@ import { makeIpc } from '../bridge/page/ipc';
 import type { PageTransport } from '../bridge/page/transport';
 import type { TestCloud } from '../cloud/testCloud';
 import { BridgeRegistry } from '../main/bridge/registry';
-import type { DirectoryCache } from '../main/core/diskCache/DirectoryCache';
-import { DiskDatabase } from '../main/core/diskCache/DiskDatabase';
-import { registerDiskCacheHandlers } from '../main/handlers/diskCacheHandlers';
-import type { AccountSwitch } from '../main/lifecycle/AccountSwitch';
-import { DiskLocalStore } from '../renderer/files/listing/DiskLocalStore';
-import { createDiskServiceBundle } from '../renderer/files/services/createDiskServiceBundle';
+import type { DirectoryCache } from '../main/diskCache/DirectoryCache';
+import { DiskDatabase } from '../main/diskCache/DiskDatabase';
+import { registerDiskCacheHandlers } from '../main/diskCache/diskCacheHandlers';
+import type { AccountSwitch } from '../main/signIn/AccountSwitch';
+import type {} from '../renderer/drive/diskSlice';
+import { DiskLocalStore } from '../renderer/drive/listing/DiskLocalStore';
+import { createDiskServiceBundle } from '../renderer/drive/services/createDiskServiceBundle';
 import type { ApiClient } from '../renderer/foundation/request/ApiClient';
 import { createRequestService } from '../renderer/foundation/request/RequestService';
-import { createAppStore } from '../renderer/foundation/store/appStore';
+import { createAppStore } from '../renderer/mainPage/appStore';
 import type { ShellPage } from '../shell/types';
 
 /** Sees a command before it is sent, or its answer before the page does, and can hold it up. */

@@ -7,8 +7,8 @@ import { channels } from '../bridge/channels';
 import type { DiskItem } from '../common/diskItem';
 import { invoke } from '../e2e/bridge';
 import { Machine } from '../e2e/machine';
-import { DiskDatabase } from '../main/core/diskCache/DiskDatabase';
-import { DiskDatabaseMigration } from '../main/core/diskCache/DiskDatabaseMigration';
+import { DiskDatabase } from '../main/diskCache/DiskDatabase';
+import { DiskDatabaseMigration } from '../main/diskCache/DiskDatabaseMigration';
 
 const folder = mkdtempSync(path.join(tmpdir(), 'bench-cache-'));
 let files = 0;

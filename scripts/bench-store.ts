@@ -1,7 +1,7 @@
 // What a batch of transfer progress costs the pages: 250 reports merged into a list of 20,000 tasks.
 import type { TransferTaskSnapshot } from '../common/transferTask';
-import { createAppStore } from '../renderer/foundation/store/appStore';
-import { transferActions } from '../renderer/foundation/store/slices/transfer';
+import { createAppStore } from '../renderer/mainPage/appStore';
+import { transferActions } from '../renderer/transfer/transferSlice';
 
 const report = (number: number, loadedBytes: number): TransferTaskSnapshot => ({
   id: `task-${number}`,

@@ -3,8 +3,8 @@ import { tmpdir } from 'node:os';
 import path from 'node:path';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import type { Shell } from '../../shell/types';
-import { LogExporter } from './LogExporter';
-import { LogFiles } from './LogFiles';
+import { LogExporter } from '../logExport/LogExporter';
+import { LogFiles } from '../logExport/LogFiles';
 import { LogSink } from './LogSink';
 
 let folder: string;

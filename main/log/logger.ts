@@ -1,5 +1,5 @@
-import { isDevelopment } from '../development';
 import { blue, bold, cyan, dim, green, grey, magenta, red, reset, yellow } from './colours';
+import { isDevelopment } from './development';
 import { LogSink } from './LogSink';
 import { localTime } from './localTime';
 import { renderForConsole, renderForFile } from './renderValues';

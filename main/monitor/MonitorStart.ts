@@ -1,5 +1,5 @@
 import type { ShellPage } from '../../shell/types';
-import type { CredentialStore } from '../core/CredentialStore';
+import type { CredentialStore } from '../account/CredentialStore';
 import type { StartupTrace } from '../lifecycle/StartupTrace';
 import { createMainLogger } from '../log/logger';
 import type { Monitor } from './Monitor';

@@ -5,7 +5,7 @@ import type { CardRectangle, NotificationCard, PopupNotification } from '../../c
 import type { Rectangle, Shell, ShellWindow } from '../../shell/types';
 import type { BridgeRegistry } from '../bridge/registry';
 import { tellPages } from '../bridge/tellPages';
-import type { DeepLinks } from '../core/DeepLinks';
+import type { DeepLinks } from '../lifecycle/DeepLinks';
 import { guardNavigation } from './guardNavigation';
 import type { PageAddresses } from './PageAddresses';
 

@@ -1,6 +1,6 @@
 import type { Config } from '../../common/config';
 import type { MenuItem, Shell, ShellPage } from '../../shell/types';
-import { isDevelopment } from '../development';
+import { isDevelopment } from '../log/development';
 import { openInBrowser } from './openInBrowser';
 
 interface MenuActions {

@@ -12,10 +12,11 @@ import { NetworkService, networkServiceToken } from '../foundation/network/Netwo
 import { createDesktopPlatform } from '../foundation/platform/desktopPlatform';
 import { findPlatform, registerPlatform } from '../foundation/platform/registry';
 import { usePlatform } from '../foundation/platform/usePlatform';
-import { createAppStore, useAppSelector } from '../foundation/store/appStore';
+import { useAppSelector } from '../foundation/store/appState';
 import { selectAuthStatus } from '../foundation/store/selectors';
 import { Button, Input, Select } from '../kit';
-import { readBuildEnvironment } from '../shell/readBuildEnvironment';
+import { createAppStore } from '../mainPage/appStore';
+import { readBuildEnvironment } from '../mainPage/readBuildEnvironment';
 import { sample } from './sample';
 import './HostPanel.css';
 

@@ -1,5 +1,4 @@
 import { type ReactNode, useRef, useState } from 'react';
-import { showProgressToast } from '../foundation/helpers/feedbackToast';
 import { translate } from '../foundation/i18n/i18n';
 import {
   Button,
@@ -15,6 +14,7 @@ import {
   Popover,
   ShortcutPicture,
 } from '../kit';
+import { showProgressToast } from '../kit/message/feedbackToast';
 import { LanguageSelect } from './Fields';
 import { Group } from './Group';
 import { PickerSample } from './PickerSample';

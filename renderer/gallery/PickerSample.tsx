@@ -1,8 +1,8 @@
 import { useState } from 'react';
 import { translate } from '../foundation/i18n/i18n';
 import { Button } from '../kit';
-import { FolderPicker } from '../shell/picker/FolderPicker';
-import type { PickerFolder } from '../shell/picker/treeRows';
+import { FolderPicker } from '../picker/FolderPicker';
+import type { PickerFolder } from '../picker/treeRows';
 import { longName, sample } from './sample';
 
 const folders = (): Record<string, PickerFolder[]> => ({

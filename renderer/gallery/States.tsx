@@ -1,6 +1,6 @@
+import { DragOverlay } from '../fileList/controls/DragOverlay';
+import { PhotoWall } from '../fileList/controls/PhotoWall';
 import { Button, EmptyState, KitIcon, LoadErrorState, Skeleton, StartupPlaceholder } from '../kit';
-import { DragOverlay } from '../shell/controls/DragOverlay';
-import { PhotoWall } from '../shell/controls/PhotoWall';
 import { longLabel, longName, photo, sample } from './sample';
 
 export const States = () => (

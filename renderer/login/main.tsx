@@ -1,5 +1,5 @@
 import { createRoot } from 'react-dom/client';
-import { detectDesktopPlatform } from '../shell/windowChrome';
+import { detectDesktopPlatform } from '../foundation/page/windowChrome';
 import { LoginPage } from './LoginPage';
 
 const isWindows = detectDesktopPlatform(navigator.platform) === 'windows';

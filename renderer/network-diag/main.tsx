@@ -1,5 +1,5 @@
 import { createRoot } from 'react-dom/client';
-import { followTheme } from '../shell/followTheme';
+import { followTheme } from '../foundation/page/followTheme';
 
 followTheme();
 createRoot(document.getElementById('root')!).render(

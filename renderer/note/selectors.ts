@@ -1,4 +1,4 @@
-import { type AppState, useAppSelector } from '../foundation/store/appStore';
+import { type AppState, useAppSelector } from '../foundation/store/appState';
 
 export const selectNoteState = ({ note }: AppState) => note;
 

@@ -1,10 +1,10 @@
 import { useEffect, useRef, useState } from 'react';
 import type { NotificationCard as Card } from '../../common/notification';
+import { FileTypeIcon } from '../fileList/controls/FileTypeIcon';
 import { extOfName } from '../foundation/helpers/fileTypes';
 import { translate } from '../foundation/i18n/i18n';
 import { Mark } from '../kit/drawings/marks';
 import { KitIcon } from '../kit/icons/KitIcon';
-import { FileTypeIcon } from '../shell/controls/FileTypeIcon';
 
 const leavingMs = 200;
 

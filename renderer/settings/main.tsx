@@ -3,7 +3,7 @@ import { createRoot } from 'react-dom/client';
 import { channels } from '../../bridge/channels';
 import '../../bridge/page/globals';
 import { translate } from '../foundation/i18n/i18n';
-import { followTheme } from '../shell/followTheme';
+import { followTheme } from '../foundation/page/followTheme';
 
 function Settings() {
   const [section, setSection] = useState(new URLSearchParams(location.search).get('section'));

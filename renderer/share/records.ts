@@ -69,22 +69,3 @@ export interface ShareDirDetail {
   error?: string;
   initialized: boolean;
 }
-
-export interface ShareRequest {
-  fileList: { pdirKey: string; fileId: string }[];
-  dirList: { pdir_key: string; dir_key: string }[];
-  shareName: string;
-  expiredTime: number;
-  sharePwd: string;
-}
-
-/** The link just made. */
-export interface ShareResult {
-  shareKey: string;
-  shortUrl: string;
-  rawUrl: string;
-  shareName: string;
-  sharePwd: string;
-  thumbUrl: string;
-  icon: string;
-}

@@ -4,8 +4,8 @@ import { translate, translateRuntimeText } from '../foundation/i18n/i18n';
 import { useLanguage } from '../foundation/i18n/useLanguage';
 import { Mark } from '../kit/drawings/marks';
 import { KitIcon } from '../kit/icons/KitIcon';
-import { useWindowState } from '../shell/windowControls/useWindowState';
-import { WindowControls } from '../shell/windowControls/WindowControls';
+import { useWindowState } from '../windowControls/useWindowState';
+import { WindowControls } from '../windowControls/WindowControls';
 import { useTabs } from './useTabs';
 import './tabBar.css';
 

@@ -2,8 +2,8 @@ import '../../resources/look/tokens.css';
 import '../../resources/look/base.css';
 import { flushSync } from 'react-dom';
 import { createRoot } from 'react-dom/client';
-import { followTheme } from '../shell/followTheme';
-import { detectDesktopPlatform } from '../shell/windowChrome';
+import { followTheme } from '../foundation/page/followTheme';
+import { detectDesktopPlatform } from '../foundation/page/windowChrome';
 import { TabBar } from './TabBar';
 
 const platform = detectDesktopPlatform(navigator.platform);

@@ -1,4 +1,4 @@
-import type { AppStore } from '../foundation/store/appStore';
+import type { AppStore } from '../foundation/store/appState';
 
 interface BeaconFields {
   common_ext?: Record<string, unknown>;

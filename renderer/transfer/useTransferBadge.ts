@@ -1,6 +1,6 @@
 import { createSelector } from '@reduxjs/toolkit';
 import type { TransferTaskStatus } from '../../common/transferTask';
-import { type AppState, useAppSelector } from '../foundation/store/appStore';
+import { type AppState, useAppSelector } from '../foundation/store/appState';
 
 const active: readonly TransferTaskStatus[] = ['preparing', 'running', 'queued', 'paused'];
 const failed: readonly TransferTaskStatus[] = ['failed', 'canceled'];

@@ -1,8 +1,8 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import type { CredentialRecord } from '../../../common/credential';
+import { createAppStore } from '../../mainPage/appStore';
 import { SessionExpiredError } from '../errors';
 import type { PlatformAdapter } from '../platform/PlatformAdapter';
-import { createAppStore } from '../store/appStore';
 import { AuthService, type AuthServiceOptions } from './AuthService';
 import { toUserInfoReply } from './UserApi';
 

@@ -3,9 +3,9 @@ import { AuthError, SessionExpiredError, WrongPasswordError } from '../errors';
 import { translate } from '../i18n/i18n';
 import { createLogger } from '../log';
 import type { PlatformAdapter } from '../platform/PlatformAdapter';
-import type { AppDispatch } from '../store/appStore';
-import { authActions } from '../store/slices/auth';
+import type { AppDispatch } from '../store/appState';
 import type { AuthApi, Ticket } from './AuthApi';
+import { authActions } from './authSlice';
 import type { LoginType, SessionUser, UserInfo } from './records';
 import {
   accountKindOf,

@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { createAppStore } from '../store/appStore';
+import { createAppStore } from '../../mainPage/appStore';
 import { toUserInfoReply } from './UserApi';
 import { UserService } from './UserService';
 

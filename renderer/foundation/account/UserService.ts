@@ -1,10 +1,10 @@
 import { createServiceToken } from '../container/ServiceContainer';
 import { DomainError } from '../errors';
 import { translate } from '../i18n/i18n';
-import type { AppDispatch } from '../store/appStore';
-import { userActions } from '../store/slices/user';
+import type { AppDispatch } from '../store/appState';
 import type { UserInfo } from './records';
 import type { PwdVerification, UserApi, UserInfoReply } from './UserApi';
+import { userActions } from './userSlice';
 
 const USER_INFO_MAX_FAILURES = 3;
 const USER_INFO_COOLDOWN_MS = 60_000;

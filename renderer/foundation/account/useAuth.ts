@@ -1,6 +1,6 @@
 import { useCallback, useEffect, useState } from 'react';
 import { useService } from '../container/useService';
-import { useAppSelector } from '../store/appStore';
+import { useAppSelector } from '../store/appState';
 import { selectAuthError, selectAuthStatus } from '../store/selectors';
 import { authServiceToken } from './AuthService';
 

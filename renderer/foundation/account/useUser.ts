@@ -2,7 +2,7 @@ import { useCallback, useMemo } from 'react';
 import { useService } from '../container/useService';
 import { md5Hex } from '../crypto';
 import { useAsyncAction } from '../network/useAsyncAction';
-import { type AppState, useAppSelector } from '../store/appStore';
+import { type AppState, useAppSelector } from '../store/appState';
 import { userServiceToken } from './UserService';
 
 export const selectUserInfo = (state: AppState) => state.user.info;

@@ -1,5 +1,4 @@
-import type { AppState } from './appStore';
+import type { AppState } from './appState';
 
 export const selectAuthStatus = (state: AppState) => state.auth.status;
 export const selectAuthError = (state: AppState) => state.auth.errorMessage;
-export const selectNativeOpenFiles = (state: AppState) => state.nativeOpen.openingFiles;

@@ -1,0 +1,106 @@
+import { createHash } from 'node:crypto';
+import { createReadStream, existsSync } from 'node:fs';
+import { mkdir, readdir, stat } from 'node:fs/promises';
+import path from 'node:path';
+import { pipeline } from 'node:stream/promises';
+import { channels } from '../../bridge/channels';
+import type { LocalEntry } from '../../common/fileRecords';
+import type { FileFilter, Shell } from '../../shell/types';
+import { isRecord, list, text, textOrNothing, texts } from '../bridge/checked';
+import type { BridgeRegistry } from '../bridge/registry';
+import { createMainLogger } from '../log/logger';
+import type { TransferSdkManager } from '../transfer/TransferSdkManager';
+import { assertVolumeMounted } from './assertVolumeMounted';
+
+const log = createMainLogger('ipc:fs');
+
+const images: FileFilter = {
+  name: 'Images',
+  extensions: ['jpg', 'jpeg', 'png', 'gif', 'webp', 'bmp', 'svg', 'heic', 'heif', 'ico', 'tif', 'tiff'],
+};
+
+interface FileHandlerNeeds {
+  shell: Shell;
+  registry: BridgeRegistry;
+  engines: TransferSdkManager;
+}
+
+/** Serves local files and the dialogs that choose them. */
+export function registerFileHandlers({ shell, registry, engines }: FileHandlerNeeds): void {
+  const { fs } = channels;
+  const dialogParent = () => shell.windows.focused() ?? undefined;
+
+  registry.handle(fs.pickFiles, async (_page, options) => {
+    const { openDirectory, multiple, imageOnly } = Object(options);
+    const filePaths = await shell.dialogs.open(
+      {
+        files: !openDirectory,
+        folders: Boolean(openDirectory),
+        multiple: Boolean(multiple),
+        filters: imageOnly ? [images] : undefined,
+      },
+      dialogParent(),
+    );
+    return { canceled: !filePaths.length, filePaths };
+  });
+  registry.handle(fs.showSaveDialog, async (_page, options) => {
+    const { title, defaultPath, filters } = Object(options);
+    const filePath = await shell.dialogs.save(
+      {
+        title: textOrNothing(title),
+        defaultPath: textOrNothing(defaultPath),
+        filters: Array.isArray(filters) ? filters.filter(isRecord).map(toFilter) : undefined,
+      },
+      dialogParent(),
+    );
+    return { canceled: filePath === null, filePath: filePath ?? '' };
+  });
+  registry.handle(fs.showItemInFolder, (_page, file) => shell.desktop.showItemInFolder(text(file)));
+
+  registry.handle(fs.readDir, async (_page, folder) => {
+    const names = await readdir(text(folder));
+    return Promise.all(names.map(name => readEntry(folder, name)));
+  });
+  registry.answerSync(fs.existsSync, (_page, file) => existsSync(file));
+  registry.answerSync(fs.getTempDir, () => path.join(shell.app.folder('temp'), 'harbel-cache'));
+  registry.handle(fs.calcSha1, async (_page, file) => {
+    const hash = createHash('sha1');
+    await pipeline(createReadStream(text(file)), hash);
+    return hash.digest('hex');
+  });
+
+  registry.handle(fs.ensureDir, async (_page, folder) => {
+    assertVolumeMounted(text(folder));
+    await mkdir(folder, { recursive: true });
+  });
+  registry.handle(fs.writeEmptyFile, async (_page, file, overwrite, resumePath) => {
+    if (typeof file !== 'string' || !path.isAbsolute(file)) throw new Error('下载目标路径无效');
+    return engines.getDownloadService().writeEmptyFile(file, overwrite === true, textOrNothing(resumePath));
+  });
+  registry.handle(fs.trashFiles, async (_page, files) => {
+    for (const file of texts(files)) {
+      try {
+        await shell.desktop.trash(file);
+      } catch (error) {
+        log.warn('[trashFiles] 移入回收站失败:', file, error);
+      }
+    }
+  });
+}
+
+const toFilter = ({ name, extensions }: Record<string, unknown>): FileFilter => ({
+  name: String(name ?? ''),
+  extensions: list(extensions).map(String),
+});
+
+async function readEntry(folder: string, name: string): Promise<LocalEntry> {
+  const entry = path.join(folder, name);
+  const status = await stat(entry);
+  return {
+    name,
+    path: entry,
+    size: status.size,
+    isDirectory: status.isDirectory(),
+    modifiedTime: status.mtimeMs,
+  };
+}

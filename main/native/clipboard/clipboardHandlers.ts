@@ -1,0 +1,65 @@
+import path from 'node:path';
+import { channels } from '../../../bridge/channels';
+import type { Shell } from '../../../shell/types';
+import { text, texts } from '../../bridge/checked';
+import type { BridgeRegistry } from '../../bridge/registry';
+import { tellPages } from '../../bridge/tellPages';
+import { createMainLogger } from '../../log/logger';
+import { ClipboardNativeService } from './ClipboardNativeService';
+import { readFilePaths, writeFilePaths } from './filePaths';
+import { getClipboardMonitor } from './loader';
+
+const log = createMainLogger('ipc:clipboard');
+const nothing = () => {};
+
+interface ClipboardHandlerNeeds {
+  shell: Shell;
+  registry: BridgeRegistry;
+}
+
+/** Serves the system's clipboard: text, files, and the cloud items that pages copy and cut. */
+export function registerClipboardHandlers({ shell, registry }: ClipboardHandlerNeeds): void {
+  const { clipboard } = channels;
+
+  let service: ClipboardNativeService | undefined;
+  /** Made at the first use: until then nobody needs to watch the clipboard. */
+  const native = () => {
+    service ??= startService(shell, registry);
+    return service;
+  };
+
+  registry.handle(clipboard.readText, () => shell.desktop.readClipboardText());
+  registry.handle(clipboard.writeText, (_page, value) => shell.desktop.writeClipboardText(text(value)));
+  registry.handle(clipboard.readFilePaths, () =>
+    readFilePaths(() => native().readClipboardFilePaths()?.filePaths ?? []),
+  );
+  registry.handle(clipboard.writeFilePaths, (_page, files) => writeFilePaths(texts(files)));
+
+  registry.handle(clipboard.nativeCopy, (_page, context) => {
+    log.info('[ipc:clipboard] nativeCopy handler, context:', context);
+    const uuid = native().copy(context, nothing);
+    log.info('[ipc:clipboard] nativeCopy done, uuid:', uuid);
+    return uuid;
+  });
+  registry.handle(clipboard.nativeCut, (_page, context) => {
+    log.info('[ipc:clipboard] nativeCut handler, context:', context);
+    const uuid = native().cut(context, nothing, nothing);
+    log.info('[ipc:clipboard] nativeCut done, uuid:', uuid);
+    return uuid;
+  });
+  registry.handle(clipboard.nativePaste, () => native().paste());
+  registry.handle(clipboard.nativeCanPaste, () => native().canPaste());
+  registry.handle(clipboard.nativeGetPasteValue, () => native().getPasteValue());
+}
+
+function startService({ app }: Shell, registry: BridgeRegistry): ClipboardNativeService {
+  const isOwn = process.platform === 'win32';
+  const folder = isOwn ? path.join(app.folder('appData'), 'Valdren/HarbelApp/clipboard') : app.folder('temp');
+  const service = new ClipboardNativeService(getClipboardMonitor(), { path: folder, isOwn });
+  service.onPasteReceived((context, pasteDir) =>
+    tellPages({ app, registry }, channels.clipboard.onPasteReceived, context, pasteDir),
+  );
+  service.onClipboardChanged(() => tellPages({ app, registry }, channels.clipboard.onClipboardChanged));
+  app.willQuit.on(() => service.cleanup());
+  return service;
+}

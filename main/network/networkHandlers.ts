@@ -1,0 +1,53 @@
+import { channels } from '../../bridge/channels';
+import type { NetworkState } from '../../common/networkRecords';
+import type { Shell } from '../../shell/types';
+import { record, text } from '../bridge/checked';
+import type { BridgeRegistry } from '../bridge/registry';
+import { tellPages } from '../bridge/tellPages';
+import type { WebRequestProxy } from './WebRequestProxy';
+
+const pollMs = 5000;
+/** After a sleep the network needs a moment to come back. */
+const afterResumeMs = 1000;
+
+interface NetworkHandlerNeeds {
+  shell: Shell;
+  registry: BridgeRegistry;
+  webRequests: WebRequestProxy;
+  isOnline(): boolean;
+}
+
+/** Serves the pages' web requests, and tells every page when the service goes out of reach or comes back. */
+export function registerNetworkHandlers({
+  shell,
+  registry,
+  webRequests,
+  isOnline,
+}: NetworkHandlerNeeds): void {
+  const stateOf = (online: boolean): NetworkState => ({
+    status: online ? 'online' : 'offline',
+    type: 'unknown',
+  });
+
+  registry.handle(channels.network.request, (_page, request) => {
+    const { url, headers, method } = record(request);
+    text(url);
+    text(method ?? '');
+    record(headers ?? {});
+    return webRequests.request(request);
+  });
+  registry.handle(channels.network.getNetworkState, () => stateOf(isOnline()));
+
+  let known = isOnline();
+  const poll = () => {
+    const online = isOnline();
+    if (online === known) return;
+    known = online;
+    tellPages({ app: shell.app, registry }, channels.network.eventBroadcast, {
+      type: 'status-change',
+      state: stateOf(online),
+    });
+  };
+  setInterval(poll, pollMs).unref();
+  shell.system.resumed.on(() => setTimeout(poll, afterResumeMs));
+}

@@ -1,0 +1,40 @@
+import type { Point, Shell } from '../shell/types';
+import type { DeepLinks } from './lifecycle/DeepLinks';
+import type { GracefulQuit } from './lifecycle/GracefulQuit';
+import type { AccountSwitch } from './signIn/AccountSwitch';
+import { bringWindowToFront } from './windows/bringWindowToFront';
+import type { NotificationPopup } from './windows/NotificationPopup';
+
+interface AppEventNeeds {
+  shell: Shell;
+  quit: GracefulQuit;
+  deepLinks: DeepLinks;
+  notificationPopup: NotificationPopup;
+  accountSwitch: AccountSwitch;
+  /** False until the start-up has let this version go on. */
+  isMainWindowAllowed(): boolean;
+  openSignInWindow(signedIn: (position?: Point) => void): void;
+  openMainWindow(): void;
+}
+
+/** What quitting, closing the last window and calling the application again do. */
+export function registerAppEvents(needs: AppEventNeeds): void {
+  const { shell, quit, deepLinks, notificationPopup, accountSwitch } = needs;
+
+  shell.app.quitRequested.on(() => quit.setQuitting(true));
+
+  shell.app.allWindowsClosed.on(() => {
+    // The sign-in window has gone without a sign-in, and so have the old account's windows.
+    if (accountSwitch.isSwitching()) accountSwitch.cancelAccountSwitch();
+    else if (process.platform !== 'darwin') shell.app.quit();
+  });
+
+  shell.app.activated.on(() => {
+    if (deepLinks.focusMainWindow()) return;
+    const window = shell.windows
+      .all()
+      .find(open => !open.destroyed && !notificationPopup.isNotificationWindow(open));
+    if (window) bringWindowToFront(window);
+    else if (needs.isMainWindowAllowed()) needs.openSignInWindow(() => needs.openMainWindow());
+  });
+}

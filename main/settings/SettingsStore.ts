@@ -1,0 +1,230 @@
+import { copyFileSync, existsSync, readFileSync } from 'node:fs';
+import path from 'node:path';
+import {
+  defaultNotification,
+  defaultTransfer,
+  type Language,
+  type NotificationSettings,
+  noProxy,
+  type ProxySettings,
+  type Theme,
+  type TransferSettings,
+} from '../../common/settings';
+import type { MachineSeal } from '../account/MachineSeal';
+import { createMainLogger } from '../log/logger';
+import { writeFileWhole } from '../storage/writeFileWhole';
+
+const log = createMainLogger('settingsStore');
+
+interface SettingsRecord {
+  autoStart?: boolean;
+  downloadPath?: string;
+  skipDownloadSelection?: boolean;
+  theme?: Theme;
+  language?: Language;
+  notification?: NotificationSettings;
+  proxy?: ProxySettings;
+  transfer?: Partial<TransferSettings>;
+  diskSortField?: number;
+  bigSurRelaunchOptions?: string;
+  autoUpdate?: boolean;
+}
+
+/** The proxy as it stands in the file: the password is sealed. */
+type StoredProxy = Omit<ProxySettings, 'password'> & { password?: string; passwordSealed?: string };
+
+const toTheme = (value: unknown): Theme => (value === 'dark' ? 'dark' : 'light');
+const toLanguage = (value: unknown): Language => (value === 'en-US' ? 'en-US' : 'zh-CN');
+
+/**
+ * The user's settings: one file, read once and written whole on every change. Keys that this version doesn't know
+ * survive. A damaged file reads as empty, and is copied aside before the first change takes its place.
+ */
+export class SettingsStore {
+  private record?: SettingsRecord;
+  private isDamaged = false;
+  private sealedPassword: { password: string; sealed: string } = { password: '', sealed: '' };
+  private readonly file: string;
+
+  constructor(
+    private readonly needs: {
+      userData: string;
+      downloadsFolder: string;
+      seal: MachineSeal;
+      loginItem: { startsAtLogin(): Promise<boolean>; setStartsAtLogin(starts: boolean): Promise<void> };
+    },
+  ) {
+    this.file = path.join(needs.userData, 'settings/settings.json');
+  }
+
+  async getAutoStart(): Promise<boolean> {
+    const stored = this.get('autoStart');
+    return typeof stored === 'boolean' ? stored : this.needs.loginItem.startsAtLogin();
+  }
+
+  async setAutoStart(starts: boolean): Promise<void> {
+    this.set('autoStart', starts);
+    log.info(`autoStart set to: ${starts}`);
+    try {
+      await this.needs.loginItem.setStartsAtLogin(starts);
+    } catch (error) {
+      log.error('failed to set login item settings:', error);
+    }
+  }
+
+  getDownloadPath(): string {
+    return this.get('downloadPath') ?? this.needs.downloadsFolder;
+  }
+
+  setDownloadPath(folder: string): void {
+    this.set('downloadPath', folder);
+    log.info(`downloadPath set to: ${folder}`);
+  }
+
+  getSkipDownloadSelection(): boolean {
+    return this.get('skipDownloadSelection') ?? false;
+  }
+
+  setSkipDownloadSelection(skip: boolean): void {
+    this.set('skipDownloadSelection', skip);
+    log.info(`skipDownloadSelection set to: ${skip}`);
+  }
+
+  getTheme(): Theme {
+    return toTheme(this.get('theme'));
+  }
+
+  setTheme(value: unknown): void {
+    const theme = toTheme(value);
+    this.set('theme', theme);
+    log.info(`theme set to: ${theme}`);
+  }
+
+  getLanguage(): Language {
+    return toLanguage(this.get('language'));
+  }
+
+  setLanguage(value: unknown): void {
+    const language = toLanguage(value);
+    this.set('language', language);
+    log.info(`language set to: ${language}`);
+  }
+
+  getNotification(): NotificationSettings {
+    return this.get('notification') ?? defaultNotification;
+  }
+
+  setNotification(notification: NotificationSettings): void {
+    this.set('notification', notification);
+    log.info(`notification set: enabled=${notification?.enabled}`);
+  }
+
+  getProxy(): ProxySettings {
+    return this.get('proxy') ?? noProxy;
+  }
+
+  setProxy(proxy: ProxySettings): void {
+    this.set('proxy', proxy);
+    log.info(`proxy set to type: ${proxy?.type}`);
+  }
+
+  getTransfer(): TransferSettings {
+    return { ...defaultTransfer, ...this.get('transfer') };
+  }
+
+  setTransfer(transfer: TransferSettings): void {
+    this.set('transfer', transfer);
+    log.info('transfer settings saved');
+  }
+
+  getDiskSortField(): number {
+    return this.get('diskSortField') ?? 2;
+  }
+
+  setDiskSortField(field: number): void {
+    this.set('diskSortField', field);
+    log.info(`diskSortField set to: ${field}`);
+  }
+
+  getBigSurRelaunchOptions(): string {
+    return this.get('bigSurRelaunchOptions') ?? '';
+  }
+
+  setBigSurRelaunchOptions(options: string): void {
+    this.set('bigSurRelaunchOptions', options);
+  }
+
+  deleteBigSurRelaunchOptions(): void {
+    this.set('bigSurRelaunchOptions', undefined);
+  }
+
+  getAutoUpdate(): boolean {
+    return this.get('autoUpdate') ?? true;
+  }
+
+  setAutoUpdate(updates: boolean): void {
+    this.set('autoUpdate', updates);
+    log.info(`autoUpdate set to: ${updates}`);
+  }
+
+  private get<Key extends keyof SettingsRecord>(key: Key): SettingsRecord[Key] {
+    return (this.record ??= this.read())[key] ?? undefined;
+  }
+
+  private set<Key extends keyof SettingsRecord>(key: Key, value: SettingsRecord[Key]): void {
+    const record = (this.record ??= this.read());
+    record[key] = value;
+    try {
+      if (this.isDamaged) copyFileSync(this.file, `${this.file}.corrupt-${Date.now()}`);
+      this.isDamaged = false;
+      writeFileWhole(
+        this.file,
+        JSON.stringify({ ...record, proxy: this.storedProxy(record.proxy) }, null, 2),
+      );
+    } catch (error) {
+      log.error('failed to write settings:', error);
+    }
+  }
+
+  private read(): SettingsRecord {
+    if (!existsSync(this.file)) return {};
+    try {
+      const record: unknown = JSON.parse(readFileSync(this.file, 'utf8'));
+      if (record === null || typeof record !== 'object' || Array.isArray(record)) {
+        throw new Error('the file holds no record');
+      }
+      const settings = record as SettingsRecord;
+      if (settings.proxy) settings.proxy = this.clearProxy(settings.proxy);
+      return settings;
+    } catch (error) {
+      log.error('failed to read settings:', error);
+      this.isDamaged = true;
+      return {};
+    }
+  }
+
+  private clearProxy({ passwordSealed, ...proxy }: StoredProxy): ProxySettings {
+    if (!passwordSealed) return { ...proxy, password: proxy.password ?? '' };
+    let password = '';
+    try {
+      const opened = this.needs.seal.box().decrypt(Buffer.from(passwordSealed, 'base64'));
+      if (typeof opened !== 'string') throw new Error('no sealed text');
+      password = opened;
+    } catch (error) {
+      log.warn('the proxy password cannot be opened on this machine, enter it again:', error);
+    }
+    // Also when it couldn't be opened: it stays in the file until there is another one.
+    this.sealedPassword = { password, sealed: passwordSealed };
+    return { ...proxy, password };
+  }
+
+  private storedProxy(proxy: ProxySettings | undefined): StoredProxy | undefined {
+    if (!proxy) return proxy;
+    const { password, ...stored } = proxy;
+    if (password !== this.sealedPassword.password) {
+      const sealed = password ? this.needs.seal.box().encrypt(password).toString('base64') : '';
+      this.sealedPassword = { password, sealed };
+    }
+    return this.sealedPassword.sealed ? { ...stored, passwordSealed: this.sealedPassword.sealed } : stored;
+  }
+}

@@ -1,0 +1,46 @@
+import { channels } from '../../bridge/channels';
+import type { Shell } from '../../shell/types';
+import type { BridgeRegistry } from '../bridge/registry';
+import type { DirectoryCache } from '../diskCache/DirectoryCache';
+import { createMainLogger } from '../log/logger';
+import type { TransferLifecycleLock } from '../monitor/TransferLifecycleLock';
+import type { AppStorage } from '../storage/AppStorage';
+
+const log = createMainLogger('cache-reset');
+
+interface CacheResetNeeds {
+  shell: Shell;
+  registry: BridgeRegistry;
+  appStorage: AppStorage;
+  directoryCache: DirectoryCache;
+  lifecycleLock: TransferLifecycleLock;
+  isDevelopment: boolean;
+}
+
+/** Empties everything that the client can fetch again, then starts anew: the cure for a damaged cache. */
+export function registerCacheResetHandlers(needs: CacheResetNeeds): void {
+  const { shell, registry, appStorage, directoryCache, lifecycleLock, isDevelopment } = needs;
+
+  registry.handle(channels.settings.resetCache, async () => {
+    const steps = [
+      () => directoryCache.discard(),
+      () => shell.session.clearLocalStorage(),
+      () => appStorage.database?.clearAll(),
+    ];
+    for (const step of steps) {
+      try {
+        await step();
+      } catch (error) {
+        log.warn('a part of the cache stays:', error);
+      }
+    }
+    if (isDevelopment) {
+      directoryCache.open();
+      for (const page of shell.app.pages()) page.reload();
+      return;
+    }
+    lifecycleLock.markCleanExit();
+    shell.app.relaunch();
+    shell.app.exit(0);
+  });
+}

@@ -1,0 +1,81 @@
+import { channels } from '../../bridge/channels';
+import { type NotificationSettings, noProxy, type ProxySettings } from '../../common/settings';
+import type { Shell } from '../../shell/types';
+import { record, text, textOrNothing } from '../bridge/checked';
+import type { BridgeRegistry } from '../bridge/registry';
+import { tellPages } from '../bridge/tellPages';
+import type { SessionProxy } from '../network/SessionProxy';
+import type { TransferSdkManager } from '../transfer/TransferSdkManager';
+import type { SettingsStore } from './SettingsStore';
+
+interface SettingsHandlerNeeds {
+  shell: Shell;
+  registry: BridgeRegistry;
+  settings: SettingsStore;
+  engines: TransferSdkManager;
+  sessionProxy: SessionProxy;
+}
+
+/** Serves the settings, and applies those that take effect at once. */
+export function registerSettingsHandlers(needs: SettingsHandlerNeeds): void {
+  const { shell, registry, settings, engines, sessionProxy } = needs;
+  const pages = { app: shell.app, registry };
+  const own = channels.settings;
+
+  registry.handle(own.getAutoStart, async () => ({ enabled: await settings.getAutoStart() }));
+  registry.handle(own.setAutoStart, (_page, value) => settings.setAutoStart(Boolean(Object(value).enable)));
+
+  registry.handle(own.getTheme, () => settings.getTheme());
+  registry.handle(own.setTheme, (_page, theme) => {
+    settings.setTheme(theme);
+    // As it was sent: pages show any text that they don't know as the light theme.
+    tellPages(pages, own.themeChanged, theme);
+  });
+
+  registry.handle(own.getLanguage, () => settings.getLanguage());
+  registry.answerSync(own.getLanguageSync, () => settings.getLanguage());
+  registry.handle(own.setLanguage, (_page, language) => {
+    settings.setLanguage(language);
+    tellPages(pages, own.languageChanged, settings.getLanguage());
+  });
+
+  registry.handle(own.getNotification, () => settings.getNotification());
+  registry.handle(own.setNotification, (_page, notification) =>
+    settings.setNotification(record(notification) as unknown as NotificationSettings),
+  );
+
+  registry.handle(own.getDownloadPath, () => settings.getDownloadPath());
+  registry.handle(own.setDownloadPath, (_page, folder) => settings.setDownloadPath(text(folder)));
+  registry.handle(own.getSkipDownloadSelection, () => settings.getSkipDownloadSelection());
+  registry.handle(own.setSkipDownloadSelection, (_page, skip) =>
+    settings.setSkipDownloadSelection(Boolean(skip)),
+  );
+
+  registry.handle(own.getProxy, () => settings.getProxy());
+  registry.handle(own.setProxy, async (_page, value) => {
+    const proxy = toProxy(value ?? noProxy);
+    settings.setProxy(proxy);
+    engines.applyProxy(proxy);
+    await sessionProxy.applySessionProxy(proxy);
+  });
+
+  registry.handle(own.getDiskSortField, () => settings.getDiskSortField());
+  registry.handle(own.setDiskSortField, (_page, field) => settings.setDiskSortField(Number(field)));
+  registry.handle(own.getBigSurRelaunchOptions, () => settings.getBigSurRelaunchOptions());
+  registry.handle(own.setBigSurRelaunchOptions, (_page, options) =>
+    settings.setBigSurRelaunchOptions(text(options)),
+  );
+  registry.handle(own.deleteBigSurRelaunchOptions, () => settings.deleteBigSurRelaunchOptions());
+}
+
+function toProxy(value: unknown): ProxySettings {
+  const { type, host, port, username, password } = record(value);
+  if (type !== 'none' && type !== 'http' && type !== 'socks5') throw new Error(`Unknown proxy type: ${type}`);
+  return {
+    type,
+    host: textOrNothing(host) ?? '',
+    port: Number(port) || 0,
+    username: textOrNothing(username) ?? '',
+    password: textOrNothing(password) ?? '',
+  };
+}

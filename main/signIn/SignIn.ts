@@ -1,0 +1,64 @@
+import type { Point, ShellPage } from '../../shell/types';
+import type { CredentialStore } from '../account/CredentialStore';
+import type { Monitor } from '../monitor/Monitor';
+import type { TransferSdkManager } from '../transfer/TransferSdkManager';
+import { createSignInWindow, type SignInWindowNeeds } from './createSignInWindow';
+import type { SignInCapture } from './SignInCapture';
+import type { YelkSignInWindow } from './YelkSignInWindow';
+
+/** The capture hides the window at once; the main window then appears in its place. */
+const handOverDelayMs = 500;
+
+interface SignInNeeds extends SignInWindowNeeds {
+  credentials: CredentialStore;
+  capture: SignInCapture;
+  yelkSignInWindow: YelkSignInWindow;
+  engines: TransferSdkManager;
+  monitor: Monitor;
+  isSwitchingAccount(): boolean;
+}
+
+/** Opens the sign-in window and hands over to the main window. */
+export class SignIn {
+  private handOver: (() => void) | null = null;
+
+  constructor(private readonly needs: SignInNeeds) {}
+
+  /** Ends the sign-in that is going on, for whoever has captured a credential; null while there is none. */
+  currentHandOver(): (() => void) | null {
+    return this.handOver;
+  }
+
+  /** The callback gets the window's last place. */
+  openSignInWindow(signedIn: (position?: Point) => void): ShellPage {
+    const { shell, capture, yelkSignInWindow, isSwitchingAccount } = this.needs;
+    const created = createSignInWindow(this.needs);
+    const { window, page } = created;
+
+    const signInHandOver = () => {
+      if (this.handOver !== signInHandOver) return;
+      this.handOver = null;
+      this.useAccount();
+      yelkSignInWindow.closeYelkLoginWindow();
+      const { x, y } = window.bounds;
+      const position = window.destroyed ? undefined : { x, y };
+      window.close();
+      signedIn(position);
+    };
+    this.handOver = signInHandOver;
+    capture.installAuthInterceptor(created, () => setTimeout(signInHandOver, handOverDelayMs));
+
+    window.closed.once(() => {
+      if (this.handOver === signInHandOver) this.handOver = null;
+      if (!shell.windows.all().length && !isSwitchingAccount()) shell.app.quit();
+    });
+    return page;
+  }
+
+  private useAccount(): void {
+    const credential = this.needs.credentials.loadCredential();
+    if (!credential) return;
+    this.needs.monitor.setMonitorUid(credential.uid);
+    this.needs.engines.setContext({ uin: credential.uid });
+  }
+}

@@ -1,0 +1,116 @@
+import { channels } from '../../bridge/channels';
+import type { Config } from '../../common/config';
+import { Signal } from '../../shell/signal';
+import type { ShellPage, ShellSession } from '../../shell/types';
+import type { CredentialStore } from '../account/CredentialStore';
+import type { BridgeRegistry } from '../bridge/registry';
+import { createMainLogger } from '../log/logger';
+import type { PageWindow } from '../windows/createPageWindow';
+import { type CapturedCredential, parseCredentialCookies, parseCredentialFromUrl } from './credentialParsers';
+import { awaitCredentialCookies, injectSignInCookies } from './signInCookies';
+import { isYelkConnectAddress } from './yelkConnect';
+
+const log = createMainLogger('authInterceptor');
+
+/**
+ * Takes the credential out of a sign-in and saves it. The sign-in happens between the provider and the service; its
+ * result shows in an address, in cookies, or in the word of the sign-in page. Whichever comes first ends it.
+ */
+export class SignInCapture {
+  private readonly toldComplete = new Signal<[page: ShellPage, result: unknown]>();
+
+  constructor(
+    private readonly needs: {
+      registry: BridgeRegistry;
+      session: ShellSession;
+      credentials: CredentialStore;
+      config: Config;
+    },
+  ) {
+    needs.registry.listen(channels.auth.loginComplete, (page, result) =>
+      this.toldComplete.emit(page, result),
+    );
+  }
+
+  /** Calls back once, when a sign-in in this window has ended. */
+  installAuthInterceptor(signIn: PageWindow, completed: () => void): void {
+    const { window, page } = signIn;
+    const { session, config } = this.needs;
+    let isOver = false;
+
+    const complete = (credential?: CapturedCredential) => {
+      if (isOver) return;
+      isOver = true;
+      stopWatching();
+      stopListening();
+      window.hide();
+      if (this.keep(credential)) completed();
+      else this.startAnew(signIn, completed);
+    };
+
+    const stopWatching = window.watchNetwork({
+      onRequest(url) {
+        const credential = parseCredentialFromUrl(url, config.webDomain);
+        if (credential) complete(credential);
+      },
+      onResponse(url, setCookies) {
+        if (isOver || !isYelkConnectAddress(url, config)) return;
+        const credential = parseCredentialCookies(setCookies);
+        if (!credential) return;
+        log.info('Yelk credential captured from yelk_connect Set-Cookie headers');
+        complete(credential);
+      },
+    });
+
+    const awaitCookies = async () => {
+      const credential = await awaitCredentialCookies(session, config.siteAddress, {
+        isOver: () => isOver || window.destroyed,
+        retries: text => log.info(`Yelk credential cookies 未就绪，${text}`),
+      });
+      if (isOver || window.destroyed) return;
+      if (!credential)
+        log.error('Yelk 登录凭证提取失败（cookie 未就绪），降级为无凭证完成，主窗口将引导重新登录');
+      complete(credential);
+    };
+
+    const stopListening = this.toldComplete.on((sender, result) => {
+      if (sender !== page) return;
+      stopListening();
+      const { uid, uidKey, method } = Object(result);
+      if (isText(uid) && isText(uidKey)) complete({ uid, uidKey });
+      else if (method === 'yelk') void awaitCookies();
+      else complete();
+    });
+    window.closed.once(stopListening);
+  }
+
+  /** Answers false when there is a credential that can't be saved. */
+  private keep(credential: CapturedCredential | undefined): boolean {
+    if (!credential) {
+      log.info('login complete without a credential');
+      return true;
+    }
+    const { session, credentials, config } = this.needs;
+    log.info('login complete, uid:', credential.uid);
+    try {
+      credentials.saveCredential(credential);
+    } catch (error) {
+      log.error('the credential cannot be saved:', error);
+      return false;
+    }
+    injectSignInCookies(session, config.siteAddress, credential).catch(() => {}); // pages do without
+    return true;
+  }
+
+  /** The page has put its sign-in card away, and its last messages are still on their way. */
+  private startAnew(signIn: PageWindow, completed: () => void): void {
+    const { window, page } = signIn;
+    page.navigated.once(() => this.installAuthInterceptor(signIn, completed));
+    page.reload();
+    window.show();
+  }
+}
+
+function isText(value: unknown): value is string {
+  return typeof value === 'string' && value !== '';
+}

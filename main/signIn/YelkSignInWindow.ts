@@ -1,0 +1,95 @@
+import type { Config } from '../../common/config';
+import type { Shell, ShellWindow } from '../../shell/types';
+import type { CredentialStore } from '../account/CredentialStore';
+import { createMainLogger } from '../log/logger';
+import { createPageWindow } from '../windows/createPageWindow';
+import { guardNavigationByHost, isOnHosts } from '../windows/guardNavigation';
+import { awaitCredentialCookies } from './signInCookies';
+import { isSiteAddress, isYelkConnectAddress } from './yelkConnect';
+
+const log = createMainLogger('ipc:yelkLogin');
+const redirectMs = 500;
+
+/** The provider's page leaves room for a title above its sign-in box. */
+const style = 'html { scrollbar-width: none } body { margin-top: -50px }';
+
+/** Signs in with Yelk alone, in a window of its own. There is one at most. */
+export class YelkSignInWindow {
+  private window?: ShellWindow;
+
+  constructor(
+    private readonly needs: { shell: Shell; credentials: CredentialStore; config: Config; icon: string },
+  ) {}
+
+  /** After the sign-in it calls the hand-over that is current by then. */
+  openYelkLogin(address: string, currentHandOver: () => (() => void) | null): void {
+    const { shell, credentials, config, icon } = this.needs;
+    const hosts = [config.yelkDomain, config.webDomain];
+    if (!isOnHosts(address, hosts)) throw new Error('This is no address of the Yelk sign-in');
+    log.info('[openYelkLogin] 打开 Yelk 登录窗口');
+    this.closeYelkLoginWindow();
+    const { window, page } = createPageWindow(shell.windows, {
+      content: 'outside',
+      width: 540,
+      height: 420,
+      resizable: false,
+      maximizable: false,
+      fullScreenable: false,
+      title: 'Yelk登录',
+      background: '#FFFFFF',
+      icon,
+    });
+    this.window = window;
+    window.closed.once(() => {
+      if (this.window === window) this.window = undefined;
+    });
+    guardNavigationByHost(shell.desktop, page, hosts);
+    page.documentReady.on(() => page.addStyle(style));
+
+    let isDone = false;
+    const extractAndComplete = async (trigger: string) => {
+      const isOver = () => isDone || window.destroyed;
+      if (isOver()) return;
+      const credential = await awaitCredentialCookies(shell.session, config.siteAddress, {
+        isOver,
+        retries: text => log.info(`[extractAndComplete] cookie 未就绪(${trigger})，${text}`),
+      });
+      if (isOver()) return;
+      if (!credential) {
+        log.warn('[extractAndComplete] 重试 5 次仍未取到凭证，放弃');
+        return;
+      }
+      isDone = true;
+      log.info('[extractAndComplete] 凭证提取成功，关闭窗口');
+      credentials.saveCredential(credential);
+      window.close();
+      currentHandOver()?.();
+    };
+    const extract = (trigger: string) =>
+      void extractAndComplete(trigger).catch(error => log.error('[extractAndComplete] failed:', error));
+
+    let hasConnected = false;
+    const look = (url: string, trigger: string) => {
+      if (isYelkConnectAddress(url, config)) {
+        hasConnected = true;
+        extract(trigger);
+      } else if (hasConnected && isSiteAddress(url, config)) extract(`${trigger}-landing`);
+    };
+    page.navigated.on(url => look(url, 'did-navigate'));
+    page.loaded.on(() => look(page.url, 'did-finish-load'));
+    window.watchNetwork({
+      onRequest(url) {
+        if (!isYelkConnectAddress(url, config)) return;
+        hasConnected = true;
+        setTimeout(extract, redirectMs, 'will-redirect');
+      },
+      onResponse() {},
+    });
+    page.load(address);
+  }
+
+  closeYelkLoginWindow(): void {
+    this.window?.close();
+    this.window = undefined;
+  }
+}

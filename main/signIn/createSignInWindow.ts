@@ -1,0 +1,44 @@
+import { channels } from '../../bridge/channels';
+import type { Shell } from '../../shell/types';
+import type { BridgeRegistry } from '../bridge/registry';
+import { isDevelopment } from '../log/development';
+import { createPageWindow, type PageWindow } from '../windows/createPageWindow';
+import { onDevToolsKey, toggleDevTools } from '../windows/devToolsKey';
+import { sendNewWindowsToBrowser } from '../windows/openInBrowser';
+import type { PageAddresses } from '../windows/PageAddresses';
+
+export interface SignInWindowNeeds {
+  shell: Shell;
+  registry: BridgeRegistry;
+  pages: PageAddresses;
+  icon: string;
+  frameColour(): string;
+}
+
+/** It has no navigation guard: signing in leads through pages of other providers. */
+export function createSignInWindow({
+  shell,
+  registry,
+  pages,
+  icon,
+  frameColour,
+}: SignInWindowNeeds): PageWindow {
+  const created = createPageWindow(shell.windows, {
+    content: 'own',
+    width: 1280,
+    height: 800,
+    minimum: { width: 960, height: 600 },
+    title: 'Harbel',
+    background: frameColour(),
+    icon,
+  });
+  const { window, page } = created;
+  window.maximizedChanged.on(maximized =>
+    registry.push(page, channels.window.eventBroadcast, maximized ? 'maximize' : 'unmaximize'),
+  );
+  sendNewWindowsToBrowser(shell.desktop, page);
+  if (isDevelopment) onDevToolsKey(page, () => toggleDevTools(page));
+  page.load(pages.of('login'));
+  if (isDevelopment && pages.fromServer) page.openDevTools();
+  return created;
+}

@@ -1,0 +1,188 @@
+import { mkdirSync, mkdtempSync, readdirSync, readFileSync, statSync, writeFileSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import path from 'node:path';
+import { expect, test } from 'vitest';
+import { defaultTransfer, noProxy } from '../../common/settings';
+import { CredentialStore } from '../account/CredentialStore';
+import { DeviceIdStore } from '../account/DeviceIdStore';
+import { MachineIdentity } from '../account/MachineIdentity';
+import { MachineSeal } from '../account/MachineSeal';
+import { SettingsStore } from '../settings/SettingsStore';
+import { AppStorageDatabase } from './AppStorageDatabase';
+
+const newFolder = () => mkdtempSync(path.join(tmpdir(), 'host-stores-'));
+
+/** A machine whose id lies in a file of the test. */
+function machine(userData: string, id = 'machine-a') {
+  const file = path.join(userData, 'machine-id');
+  writeFileSync(file, `${id}\n`);
+  return new MachineIdentity(() => 'device', 'linux', { files: [file], missing: '' });
+}
+
+const credentials = (userData: string, identity = machine(userData)) =>
+  new CredentialStore(new MachineSeal({ machine: identity, userData, secret: '' }), userData);
+
+test('a credential is kept sealed, with its known fields only', async () => {
+  const userData = newFolder();
+  const more = { hbUf: '3', extra: 'dropped' };
+  credentials(userData).saveCredential({ uid: '700001', uidKey: 'session-key', ...more });
+  const file = path.join(userData, 'auth/credential.enc');
+  expect(readFileSync(file).includes('session-key')).toBe(false);
+  expect(statSync(file).mode & 0o777).toBe(0o600);
+
+  const later = credentials(userData);
+  await later.preloadCredential();
+  expect(later.loadCredential()).toEqual({
+    uid: '700001',
+    uidKey: 'session-key',
+    hbUf: '3',
+    savedAt: expect.any(Number),
+  });
+});
+
+test('a credential is deleted when it is known to be worthless, and only then', () => {
+  const userData = newFolder();
+  const file = path.join(userData, 'auth/credential.enc');
+  const save = () => credentials(userData).saveCredential({ uid: '1', uidKey: 'k' });
+
+  save();
+  const silent = new MachineIdentity(() => 'device', 'darwin', {
+    command: 'false',
+    args: [],
+    pattern: /x/,
+    missing: '',
+  });
+  expect(credentials(userData, silent).loadCredential()).toBeNull();
+  expect(credentials(userData).loadCredential()).toMatchObject({ uid: '1' });
+
+  expect(credentials(userData, machine(userData, 'machine-b')).loadCredential()).toBeNull();
+  expect(credentials(userData).hasCredential()).toBe(false);
+
+  writeFileSync(file, 'HBCR but much too short');
+  expect(credentials(userData).loadCredential()).toBeNull();
+  expect(credentials(userData).hasCredential()).toBe(false);
+});
+
+test('a device id is made once, also in place of a damaged one', () => {
+  const userData = newFolder();
+  const first = new DeviceIdStore(userData).loadOrCreateDeviceId();
+  expect(new DeviceIdStore(userData).loadOrCreateDeviceId()).toBe(first);
+  writeFileSync(path.join(userData, 'version/deviceId.json'), '{"deviceId"');
+  expect(new DeviceIdStore(userData).loadOrCreateDeviceId()).not.toBe(first);
+});
+
+const settings = (userData: string) =>
+  new SettingsStore({
+    userData,
+    downloadsFolder: '/home/me/Downloads',
+    seal: new MachineSeal({ machine: machine(userData), userData, secret: '' }),
+    loginItem: { startsAtLogin: async () => true, setStartsAtLogin: async () => {} },
+  });
+
+test('settings have defaults, survive a restart and keep what they do not know', async () => {
+  const userData = newFolder();
+  const file = path.join(userData, 'settings/settings.json');
+  const fresh = settings(userData);
+  expect(fresh.getTheme()).toBe('light');
+  expect(fresh.getTransfer()).toEqual(defaultTransfer);
+  expect(await fresh.getAutoStart()).toBe(true);
+  expect(() => statSync(file)).toThrow();
+
+  mkdirSync(path.dirname(file), { recursive: true });
+  writeFileSync(file, '{"future": [1], "transfer": {"downloadPath": "/d"}, "theme": null}');
+  const store = settings(userData);
+  store.setTheme('blue');
+  store.setProxy({
+    ...noProxy,
+    type: 'http',
+    host: 'proxy',
+    port: 3128,
+    username: 'me',
+    password: 'pass-in-clear',
+  });
+  store.setLanguage('en-US');
+  const text = readFileSync(file, 'utf8');
+  expect(text).not.toContain('pass-in-clear');
+  expect(JSON.parse(text)).toMatchObject({ future: [1], theme: 'light' });
+
+  const later = settings(userData);
+  expect(later.getProxy()).toMatchObject({ host: 'proxy', password: 'pass-in-clear' });
+  expect(later.getTransfer()).toEqual({ ...defaultTransfer, downloadPath: '/d' });
+});
+
+test.each(['{"theme": "da', '["a list"]'])(
+  'a damaged settings file (%s) is copied aside before a change',
+  text => {
+    const userData = newFolder();
+    const folder = path.join(userData, 'settings');
+    mkdirSync(folder);
+    writeFileSync(path.join(folder, 'settings.json'), text);
+    const store = settings(userData);
+    expect(store.getTheme()).toBe('light');
+    store.setTheme('dark');
+    store.setTheme('light');
+    const aside = readdirSync(folder).filter(name => name.startsWith('settings.json.corrupt-'));
+    expect(aside.map(name => readFileSync(path.join(folder, name), 'utf8'))).toEqual([text]);
+  },
+);
+
+test('storage: a full disk costs no entries', () => {
+  const file = AppStorageDatabase.defaultPath(newFolder());
+  const before = new AppStorageDatabase(file);
+  before.set('tasks', 'mine');
+  before.close();
+  const full = Object.assign(new Error('database or disk is full'), { code: 'SQLITE_FULL' });
+  const meanwhile = new AppStorageDatabase(file, undefined, () => {
+    throw full;
+  });
+  expect(meanwhile.inMemory).toBe(true);
+  expect(new AppStorageDatabase(file).get('tasks')).toBe('mine');
+});
+
+test('storage: imports once an origin, reads one account and no other', () => {
+  const file = AppStorageDatabase.defaultPath(newFolder());
+  const store = new AppStorageDatabase(file);
+  store.writeBatch([
+    ['transfer_tasks_7', 'main'],
+    ['transfer_tasks_7:a0', 'chunk'],
+    ['transfer_tasks_70', 'other'],
+  ]);
+  expect(store.readTransferFamily('transfer_tasks_7', ['file://'])).toBeUndefined();
+  expect(
+    store.importLegacy('file://', [
+      ['transfer_tasks_7', 'old'],
+      ['theme', 'dark'],
+    ]),
+  ).toBe(1);
+  expect(store.importLegacy('file://', [['more', 'x']])).toBe(0);
+  store.close();
+
+  const later = new AppStorageDatabase(file);
+  expect(later.readTransferFamily('transfer_tasks_7', ['file://'])).toEqual(
+    new Map([
+      ['transfer_tasks_7:a0', 'chunk'],
+      ['transfer_tasks_7', 'main'],
+    ]),
+  );
+  expect(later.readTransferFamily('transfer_tasks_8', ['file://'])).toBeUndefined();
+  later.close();
+});
+
+test('a damaged storage is set aside; without any file it lives in memory', () => {
+  const userData = newFolder();
+  const file = AppStorageDatabase.defaultPath(userData);
+  writeFileSync(file, 'garbage '.repeat(1000));
+  const rebuilt = new AppStorageDatabase(file);
+  rebuilt.set('key', 'value');
+  rebuilt.importLegacy('file://', [['transfer_tasks_7', 'incomplete']]);
+  rebuilt.close();
+  const later = new AppStorageDatabase(file);
+  expect(later.get('key')).toBe('value');
+  expect(later.readTransferFamily('transfer_tasks_7', ['file://'])).toBeUndefined();
+  later.close();
+  expect(readdirSync(userData).some(name => /^app-storage\.db\.corrupt-\d+$/.test(name))).toBe(true);
+
+  const memory = new AppStorageDatabase(path.join(userData, 'no/such/folder/app-storage.db'));
+  memory.set('key', 'value');
+  expect([memory.inMemory, memory.get('key')]).toEqual([true, 'value']);
+});

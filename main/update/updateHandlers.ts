@@ -1,0 +1,40 @@
+import { channels } from '../../bridge/channels';
+import type { Shell } from '../../shell/types';
+import type { BridgeRegistry } from '../bridge/registry';
+import { createMainLogger } from '../log/logger';
+import type { SettingsStore } from '../settings/SettingsStore';
+import type { UpgradeService } from './UpgradeService';
+
+const log = createMainLogger('ipc:update');
+
+interface UpdateHandlerNeeds {
+  shell: Shell;
+  registry: BridgeRegistry;
+  settings: SettingsStore;
+  upgradeService: UpgradeService;
+}
+
+/** Serves the client's own updates. */
+export function registerUpdateHandlers(needs: UpdateHandlerNeeds): void {
+  const { shell, registry, settings, upgradeService } = needs;
+  const { autoUpdate, app } = channels;
+
+  registry.handle(autoUpdate.checkForUpdates, () => upgradeService.checkForUpdates());
+  registry.handle(autoUpdate.downloadUpdate, () => upgradeService.downloadUpdate());
+  registry.handle(autoUpdate.quitAndInstall, (_page, ...values: unknown[]) =>
+    upgradeService.quitAndInstall(values[0] === true, values[1] !== false),
+  );
+  registry.handle(autoUpdate.getCurrentVersion, () => shell.app.version);
+  registry.handle(autoUpdate.getState, () => upgradeService.getState());
+
+  registry.handle(app.checkUpdate, async () => {
+    try {
+      return await upgradeService.checkForUpdatesSilent();
+    } catch (error) {
+      log.error('[app:checkUpdate] failed:', error);
+      throw error;
+    }
+  });
+  registry.handle(app.getAutoUpdate, () => ({ enabled: settings.getAutoUpdate() }));
+  registry.handle(app.setAutoUpdate, (_page, value) => settings.setAutoUpdate(Boolean(Object(value).enable)));
+}

@@ -1,0 +1,51 @@
+import { createSlice, type PayloadAction } from '@reduxjs/toolkit';
+import { authActions } from '../foundation/account/authSlice';
+import type { DirSnapshot } from './records';
+
+/** The folder open in the all-files page. */
+export interface DiskState {
+  status: 'idle' | 'loading' | 'fulfilled' | 'rejected';
+  current: DirSnapshot | null;
+  errorMessage: string | null;
+}
+
+const initialState: DiskState = { status: 'idle', current: null, errorMessage: null };
+
+declare module '../foundation/store/appState' {
+  interface AppState {
+    disk: DiskState;
+  }
+}
+
+const slice = createSlice({
+  name: 'disk',
+  initialState,
+  reducers: {
+    listStarted(state) {
+      state.status = 'loading';
+      state.errorMessage = null;
+    },
+    /** Nobody changes the lists of a snapshot in place, so the same list means the same rows. */
+    listFulfilled(state, { payload }: PayloadAction<DirSnapshot>) {
+      state.status = 'fulfilled';
+      state.current = payload;
+    },
+    listRejected(state, { payload }: PayloadAction<string>) {
+      state.status = 'rejected';
+      state.errorMessage = payload;
+      // Half a listing would pass for the folder.
+      if (state.current?.hasMore) state.current = null;
+    },
+    snapshotPatched(state, { payload }: PayloadAction<Partial<DirSnapshot>>) {
+      if (state.current) Object.assign(state.current, payload);
+    },
+    reset: () => initialState,
+  },
+  extraReducers: builder =>
+    builder
+      .addCase(authActions.loginFulfilled, () => initialState)
+      .addCase(authActions.loggedOut, () => initialState),
+});
+
+export const diskActions = slice.actions;
+export const diskReducer = slice.reducer;

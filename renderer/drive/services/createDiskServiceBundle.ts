@@ -1,0 +1,47 @@
+import type { RequestService } from '../../foundation/request/RequestService';
+import type { AppStore } from '../../foundation/store/appState';
+import { DiskApi } from '../api/DiskApi';
+import type { DiskLocalStore } from '../listing/DiskLocalStore';
+import { DiskDownloadService } from './DiskDownloadService';
+import { DiskRecycleService } from './DiskRecycleService';
+import { DiskService } from './DiskService';
+import type { VipState } from './withChannels';
+
+export interface DiskServiceBundleNeeds {
+  request: RequestService;
+  localStore: DiskLocalStore;
+  store: AppStore;
+  onMutationCompleted(): void;
+  onItemsRemoved(): void;
+  getVipState(): VipState;
+}
+
+export type DiskServiceBundle = ReturnType<typeof createDiskServiceBundle>;
+
+/** The services of the user's drive. What one of them does to a folder or the bin, the others learn here. */
+export function createDiskServiceBundle(needs: DiskServiceBundleNeeds) {
+  const { request, localStore, store, onMutationCompleted, onItemsRemoved, getVipState } = needs;
+  const api = new DiskApi(request);
+  const recycleService = new DiskRecycleService({
+    diskApi: api,
+    store,
+    onItemsRestored: dirKeys => diskService.invalidateDirCaches(dirKeys),
+    onMutationCompleted,
+  });
+  const diskService = new DiskService({
+    api,
+    localStore,
+    store,
+    onItemsRemoved(items) {
+      recycleService.invalidateCache();
+      recycleService.cacheRemovedParentKeys(items);
+      onItemsRemoved();
+    },
+    onMutationCompleted,
+  });
+  return {
+    diskService,
+    recycleService,
+    downloadService: new DiskDownloadService({ diskApi: api, getVipState }),
+  };
+}

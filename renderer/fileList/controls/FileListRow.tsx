@@ -1,0 +1,46 @@
+import { memo, type ReactNode } from 'react';
+import { Checkbox, EllipsisText, joinClasses } from '../../kit';
+import type { FileRow } from '../kinds/fileRow';
+import { FileFavButton } from './FileFavButton';
+import { FileThumb } from './FileThumb';
+import { entryAttributes, type FileEntryProps } from './fileEntry';
+import { gridRoles } from './gridRoles';
+import './FileListRow.css';
+
+interface FileListRowProps extends FileEntryProps, Pick<FileRow, 'timeText' | 'typeText' | 'sizeText'> {
+  /** Takes the place of the time while the file is opened or loaded. */
+  progressSlot?: ReactNode;
+}
+
+export const FileListRow = memo(function FileListRow(props: FileListRowProps) {
+  const { id, name, favorited = false, selected, onToggle, onFavorite } = props;
+  return (
+    <div
+      {...entryAttributes(props)}
+      {...gridRoles.row}
+      className={joinClasses(
+        'file-row',
+        props.dimmed && 'file-row--dimmed',
+        props.dropHighlight && 'file-row--drop',
+      )}
+    >
+      <span {...gridRoles.cell}>
+        <Checkbox aria-label={name} checked={selected} onChange={checked => onToggle(id, checked)} />
+      </span>
+      <span {...gridRoles.cell} className="file-row__name">
+        <FileThumb
+          src={props.thumbSrc}
+          fallbackType={props.fileTypeKind}
+          fallbackExt={props.ext}
+          variant={props.iconVariant}
+          size={36}
+        />
+        {props.nameField || <EllipsisText text={name} data-row-name />}
+        {onFavorite && <FileFavButton favorited={favorited} onToggle={() => onFavorite(id)} />}
+      </span>
+      <span {...gridRoles.cell}>{props.progressSlot || props.timeText}</span>
+      <span {...gridRoles.cell}>{props.typeText}</span>
+      <span {...gridRoles.cell}>{props.sizeText}</span>
+    </div>
+  );
+});

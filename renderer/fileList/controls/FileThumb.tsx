@@ -1,0 +1,41 @@
+import type { FileKind } from '../kinds/fileKinds';
+import { FileTypeIcon } from './FileTypeIcon';
+import { useThumbRetry } from './useThumbRetry';
+import './FileThumb.css';
+
+interface FileThumbProps {
+  src?: string;
+  fallbackType?: FileKind;
+  fallbackExt?: string;
+  size?: number;
+  variant?: 'inbox';
+}
+
+/** The small picture of a file; the icon of its kind where there is none, or none yet. */
+export function FileThumb({ src, ...props }: FileThumbProps) {
+  return src ? <Picture src={src} {...props} /> : <Icon {...props} />;
+}
+
+const Icon = ({ fallbackType, fallbackExt, size = 48, variant }: Omit<FileThumbProps, 'src'>) => (
+  <FileTypeIcon type={fallbackType} ext={fallbackExt} size={size} variant={variant} />
+);
+
+function Picture({ src, ...props }: FileThumbProps & { src: string }) {
+  const { retryKey, isShown, onError } = useThumbRetry(src);
+  if (!isShown) return <Icon {...props} />;
+  const { size = 48 } = props;
+  return (
+    <img
+      key={retryKey}
+      className="file-thumb"
+      src={src}
+      alt=""
+      width={size}
+      height={size}
+      loading="lazy"
+      decoding="async"
+      draggable={false}
+      onError={onError}
+    />
+  );
+}

@@ -1,0 +1,29 @@
+import type { ReactNode } from 'react';
+import type { FileRow } from '../kinds/fileRow';
+
+/**
+ * What rows and cards show of a file: spread the row over them. They listen to nothing themselves (`useRowEvents` does
+ * it for the list) and are drawn again only when one of these changes, so give them functions that stay the same.
+ */
+export interface FileEntryProps
+  extends Pick<FileRow, 'id' | 'name' | 'fileTypeKind' | 'ext' | 'thumbSrc' | 'iconVariant' | 'favorited'> {
+  selected: boolean;
+  /** Cut, and waiting to be pasted. */
+  dimmed?: boolean;
+  /** What is dragged would drop into it. */
+  dropHighlight?: boolean;
+  draggable?: boolean;
+  /** Stands in the name's place while it is edited. */
+  nameField?: ReactNode;
+  onToggle: (id: string, selected: boolean) => void;
+  /** Without it there is no star. */
+  onFavorite?: (id: string) => void;
+}
+
+/** What makes an element a row or card that lists, the marquee and the keyboard find. */
+export const entryAttributes = ({ id, selected, draggable }: FileEntryProps) => ({
+  tabIndex: 0,
+  'aria-selected': selected,
+  'data-row-id': id,
+  draggable,
+});

@@ -1,0 +1,56 @@
+import type { ReactNode } from 'react';
+import type { MenuItem } from '../kit';
+import type { BatchAction } from './controls/BatchActionBar';
+
+export interface FileAction extends Omit<BatchAction, 'key'> {
+  danger?: boolean;
+  /** The key that does the same. */
+  extra?: string;
+}
+
+/** What can be done now, with the selected files or with the page. A menu leaves out what isn't there. */
+export type FileActions = Partial<Record<FileActionKey, FileAction>>;
+
+/** What a feature adds to the page: entries for the menus, and the dialogs behind them. */
+export interface FileFeature {
+  actions: FileActions;
+  dialogs?: ReactNode;
+}
+
+type FileActionKey = (typeof selectionMenu | typeof pageMenu)[number][number];
+
+const onBar = ['turboDownload', 'download', 'share', 'delete'] as const;
+const behindMore = ['collect', 'favorite', 'move', 'rename', 'addToGroup', 'moveToSafe'] as const;
+
+/** In groups, with a line between them. */
+const selectionMenu = [
+  ['open', 'turboDownload', 'download', 'share'],
+  ['copy', 'cut', 'paste'],
+  behindMore,
+  ['convertPdf', 'delete'],
+  ['details'],
+] as const;
+const pageMenu = [
+  ['refresh', 'switchView'],
+  ['uploadFiles', 'uploadFolder', 'createFolder'],
+  ['paste'],
+] as const;
+
+export const barActionsOf = (actions: FileActions) => pick(onBar, actions);
+export const moreActionsOf = (actions: FileActions) => pick(behindMore, actions);
+export const selectionMenuOf = (actions: FileActions) => menuOf(selectionMenu, actions);
+export const pageMenuOf = (actions: FileActions) => menuOf(pageMenu, actions);
+
+const pick = (keys: readonly FileActionKey[], actions: FileActions) =>
+  keys.flatMap(key => {
+    const action = actions[key];
+    return action ? [{ key, ...action }] : [];
+  });
+
+const menuOf = (groups: readonly (readonly FileActionKey[])[], actions: FileActions): MenuItem[] =>
+  groups
+    .map((keys): MenuItem[] => pick(keys, actions))
+    .filter(items => items.length > 0)
+    .flatMap((items, place) =>
+      place ? [{ key: `line ${place}`, type: 'separator' as const }, ...items] : items,
+    );

@@ -1,0 +1,87 @@
+import { type MouseEvent, useEffect, useEffectEvent, useRef } from 'react';
+import { nextFrame } from '../../kit';
+import { isControl, rowIdOf, useRowEvents } from '../controls/rowEvents';
+import { useVirtualWindow } from '../useVirtualWindow';
+import { useGridMetrics } from './useGridMetrics';
+import { useMarqueeSelection } from './useMarqueeSelection';
+import { useRowKeys } from './useRowKeys';
+import type { RowIds, RowSelection } from './useRowSelection';
+
+const listRowHeight = 56;
+
+interface FileListOptions {
+  rows: RowIds;
+  /** Rows that stand above them, such as one that is being named. */
+  extraRows?: number;
+  selection: RowSelection;
+  isGrid?: boolean;
+  /** Another list, which begins at its top. */
+  resetKey?: unknown;
+  onOpen: (id: string) => void;
+  /** The selection fits when it is called. */
+  onMenu?: (position: { x: number; y: number }) => void;
+}
+
+/**
+ * Makes a list of files usable by pointer and keys, whatever its length. Spread `listProps` over a `FileTable` or
+ * `FileGrid`, and draw the rows from `start` to `end`.
+ */
+export function useFileList(options: FileListOptions) {
+  const { rows, extraRows = 0, selection, isGrid = false, resetKey, onOpen, onMenu } = options;
+  const body = useRef<HTMLDivElement>(null);
+  const grid = useGridMetrics(body, { active: isGrid && rows.count + extraRows > 0, resetKey });
+  const columns = isGrid ? grid.columns : 1;
+  const { startIndex, endIndex, topSpacer, bottomSpacer, scrollToIndex } = useVirtualWindow(body, {
+    count: rows.count + extraRows,
+    columns,
+    rowHeight: isGrid ? grid.rowPitch : listRowHeight,
+    resetKey,
+  });
+  const scrollToRow = (index: number, align: 'nearest') => scrollToIndex(index + extraRows, align);
+
+  const events = useRowEvents({ onClick: selection.click, onOpen, onBlankClick: selection.clear });
+  const marquee = useMarqueeSelection({
+    container: body,
+    selected: selection.selected,
+    onSelect: selection.set,
+    layoutKey: rows,
+  });
+  const focusRow = useRowKeys({ container: body, rows, columns, selection, scrollToIndex: scrollToRow });
+
+  const { selected } = selection;
+  const selectedBefore = useRef(selected);
+  const showLast = useEffectEvent(() => {
+    const isNew = (id: string) => selected.has(id) && !selectedBefore.current.has(id);
+    const isLastNew = selected.size > 0 && selected.size < rows.count && isNew(rows.idAt(rows.count - 1));
+    selectedBefore.current = selected;
+    // The selection bar has just come up over the last row.
+    if (!isLastNew || marquee.isActive()) return;
+    return nextFrame(() => body.current?.scrollTo({ top: body.current.scrollHeight }));
+  });
+  // Another order of the rows moves nothing.
+  useEffect(() => showLast(), [selected]);
+
+  return {
+    listProps: {
+      bodyRef: body,
+      spacers: { topSpacer, bottomSpacer },
+      bodyEvents: {
+        ...events,
+        onMouseDown: marquee.onMouseDown,
+        onContextMenu(event: MouseEvent) {
+          const id = rowIdOf(event.target);
+          if (!onMenu || id === undefined || isControl(event.target)) return;
+          event.preventDefault();
+          event.stopPropagation();
+          selection.include(id);
+          onMenu({ x: event.clientX, y: event.clientY });
+        },
+      },
+    },
+    start: Math.max(startIndex - extraRows, 0),
+    end: endIndex - extraRows,
+    showsExtraRows: startIndex < extraRows,
+    scrollToRow,
+    focusRow,
+  };
+}

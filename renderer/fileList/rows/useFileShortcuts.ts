@@ -1,0 +1,36 @@
+import { useEffect, useEffectEvent } from 'react';
+import { useIsActivePage } from '../../foundation/page/activePage';
+import { allowRefreshNow } from '../../foundation/page/refreshGate';
+import { usePlatform } from '../../foundation/platform/usePlatform';
+import { isControl } from '../controls/rowEvents';
+import { type FileShortcut, fileShortcutOf } from './fileShortcuts';
+
+const textFields = 'input:not([type="checkbox"], [type="radio"]), textarea';
+
+const isTyping = (target: EventTarget | null) =>
+  target instanceof HTMLElement && (target.isContentEditable || target.matches(textFields));
+
+/** The keys of a page of files, while it is on screen. */
+export function useFileShortcuts(handlers: Partial<Record<FileShortcut, () => void>>, enabled = true): void {
+  const isMac = usePlatform().os.platform === 'mac';
+  const acts = useIsActivePage() && enabled;
+
+  const press = useEffectEvent((event: KeyboardEvent) => {
+    const { target, key, defaultPrevented } = event;
+    if (defaultPrevented || isTyping(target)) return;
+    // Enter presses the button that has the focus.
+    if (key === 'Enter' && target && isControl(target)) return;
+    const shortcut = fileShortcutOf(event, isMac);
+    const handler = shortcut && handlers[shortcut];
+    if (!handler) return;
+    event.preventDefault();
+    if (shortcut !== 'onRefresh' || allowRefreshNow()) handler();
+  });
+
+  useEffect(() => {
+    if (!acts) return;
+    const listen = (event: KeyboardEvent) => press(event);
+    document.addEventListener('keydown', listen);
+    return () => document.removeEventListener('keydown', listen);
+  }, [acts]);
+}

@@ -1,0 +1,178 @@
+import { type MouseEvent, useState } from 'react';
+import { channels } from '../../bridge/channels';
+import type { DiskItem } from '../../common/diskItem';
+import { BatchActionBar } from '../fileList/controls/BatchActionBar';
+import { isControl } from '../fileList/controls/rowEvents';
+import {
+  barActionsOf,
+  type FileActions,
+  moreActionsOf,
+  pageMenuOf,
+  selectionMenuOf,
+} from '../fileList/fileMenus';
+import type { SortField } from '../fileList/kinds/itemOrder';
+import type { TypeTab } from '../fileList/kinds/typeTabs';
+import { useDocSubTabPreference, useSortPreference, useViewModePreference } from '../fileList/preferences';
+import { useFileShortcuts } from '../fileList/rows/useFileShortcuts';
+import { useUser } from '../foundation/account/useUser';
+import { translate } from '../foundation/i18n/i18n';
+import { useRefreshShortcut } from '../foundation/page/useRefreshShortcut';
+import { usePlatform } from '../foundation/platform/usePlatform';
+import { Menu, nextFrame } from '../kit';
+import { attempt } from '../kit/message/attempt';
+import { showToast } from '../kit/message/feedbackToast';
+import { FolderContent } from './FolderContent';
+import { FolderHeader } from './FolderHeader';
+import { useFeatures } from './useFeatures';
+import { useFileActions } from './useFileActions';
+import { useOnlineDocument } from './useOnlineDocument';
+import { useOpenFolder } from './useOpenFolder';
+import './FolderPage.css';
+
+const sortFields: SortField[] = ['name', 'size', 'type', 'modifyTime'];
+
+interface FolderPageProps {
+  tab: TypeTab;
+  onTabChange: (tab: TypeTab) => void;
+}
+
+/** The open folder, whole or narrowed to a type of files. */
+export function FolderPage({ tab, onTabChange }: FolderPageProps) {
+  const [docSubTab, setDocSubTab] = useDocSubTabPreference();
+  const [viewMode, setViewMode] = useViewModePreference();
+  const [sort, setSort] = useSortPreference('pref:files-all:sort', sortFields);
+  const { ipc, window } = usePlatform();
+  const user = useUser();
+  const [menuPosition, setMenuPosition] = useState<{ x: number; y: number }>();
+
+  const folder = useOpenFolder({
+    tab,
+    docSubTab,
+    sort,
+    onArrive({ triggerRenameKey, triggerCreateFolder, triggerCreate }) {
+      if (triggerRenameKey) renaming.start(triggerRenameKey);
+      if (triggerCreateFolder) newFolder.start();
+      if (triggerCreate) void createDocument(triggerCreate);
+    },
+  });
+  const { disk, walk, typeTab, rowIds, selection, selectedItems, newFolder, renaming, isIncomplete } = folder;
+  const { path } = walk;
+  const createDocument = useOnlineDocument(disk, path);
+
+  const showTab = (tab: TypeTab) => {
+    folder.letGo();
+    onTabChange(tab);
+  };
+  /** Under another tab the new item might not be seen. */
+  const createFolder = () => {
+    if (typeTab !== 'all') showTab('all');
+    nextFrame(newFolder.start);
+  };
+
+  const refresh = async () => {
+    if (user.status === 'rejected' && !(await attempt(() => user.fetchUserInfo.runOrThrow()))) return;
+    // Rows stay on screen when they can't be refreshed, and only a notice tells it.
+    if (folder.failure && rowIds.count === 0) await walk.listAgain();
+    else await attempt(() => disk.refresh.runOrThrow());
+  };
+  useRefreshShortcut(() => void refresh());
+
+  const openItem = (item: DiskItem) => {
+    if (item.isDir) walk.enter({ key: item.key, name: item.name });
+    else showToast(translate('此文件类型无法预览，推荐下载后打开'));
+  };
+
+  const files = { disk, path, selected: selectedItems, clearSelection: selection.clear };
+  const own = useFileActions({ ...files, onOpen: openItem, onRename: item => renaming.start(item.key) });
+  const features = useFeatures(files);
+  const actions = { ...own.actions, ...features.actions };
+  const userFailure =
+    user.status === 'rejected' && !walk.current
+      ? { message: translate('加载用户信息失败，请刷新重试') }
+      : undefined;
+  const isGrid = viewMode === 'grid';
+  const pageActions: FileActions = {
+    refresh: { label: translate('刷新'), icon: 'refresh', extra: 'F5', onClick: () => void refresh() },
+    switchView: {
+      label: isGrid ? translate('列表视图') : translate('缩略图视图'),
+      icon: isGrid ? 'view-list' : 'view-grid',
+      onClick: () => setViewMode(isGrid ? 'list' : 'grid'),
+    },
+    createFolder: { label: translate('新建文件夹'), icon: 'folder-add', onClick: createFolder },
+  };
+
+  const selectedOne = selectedItems.length === 1 ? selectedItems[0] : undefined;
+  const selectAll = (isSelected: boolean) => {
+    if (!isSelected || !isIncomplete) selection.setAll(isSelected);
+  };
+  useFileShortcuts(
+    {
+      onOpenSettings: () => void ipc.invoke(channels.settings.openSettings),
+      onCloseWindow: () => void window.close(),
+      onRename: () => selectedOne && renaming.start(selectedOne.key),
+      onDelete: own.askToDelete,
+      onSelectAll: () => selectAll(true),
+      onPreview: () => selectedOne && openItem(selectedOne),
+    },
+    !own.isAsking && !menuPosition,
+  );
+
+  const showPageMenu = (event: MouseEvent) => {
+    // Clicks in menus and dialogs come here, too, though they lie elsewhere.
+    if (!event.currentTarget.contains(event.target as Node) || isControl(event.target)) return;
+    event.preventDefault();
+    selection.clear();
+    setMenuPosition({ x: event.clientX, y: event.clientY });
+  };
+
+  return (
+    // biome-ignore lint/a11y/noStaticElementInteractions: the menu's entries are also reached by keys and buttons
+    <div className="files-page" onContextMenu={showPageMenu}>
+      <FolderHeader
+        path={path}
+        onJump={walk.jumpTo}
+        typeTab={typeTab}
+        onTypeTabChange={showTab}
+        docSubTab={docSubTab}
+        onDocSubTabChange={tab => {
+          folder.letGo();
+          setDocSubTab(tab);
+        }}
+        viewMode={viewMode}
+        onViewModeChange={setViewMode}
+        sort={sort}
+        onSortChange={setSort}
+        onNewFolder={createFolder}
+        onNewDocument={kind => void createDocument(kind)}
+      />
+      <FolderContent
+        {...folder}
+        failure={folder.failure ?? userFailure}
+        viewMode={viewMode}
+        sort={sort}
+        onSortChange={setSort}
+        resetKey={[path.at(-1)?.key, typeTab, docSubTab].join('|')}
+        onOpen={openItem}
+        onMenu={setMenuPosition}
+        onRetry={() => void refresh()}
+      />
+      <BatchActionBar
+        selectedCount={selectedItems.length}
+        selectAll={!isIncomplete && selectedItems.length === rowIds.count}
+        selectAllDisabled={isIncomplete}
+        onSelectAllChange={selectAll}
+        onCancel={selection.clear}
+        actions={barActionsOf(actions)}
+        moreActions={moreActionsOf(actions)}
+      />
+      <Menu
+        open={menuPosition !== undefined}
+        position={menuPosition}
+        items={selectedItems.length ? selectionMenuOf(actions) : pageMenuOf(pageActions)}
+        onClose={() => setMenuPosition(undefined)}
+      />
+      {own.dialogs}
+      {features.dialogs}
+    </div>
+  );
+}

@@ -1,0 +1,47 @@
+import type { DiskItem } from '../../common/diskItem';
+import { currentLanguage, translate } from '../foundation/i18n/i18n';
+
+const kib = 1024;
+const noBreak = '\u00A0\u00A0';
+
+/** What the details dialog tells of one item, or of several together. */
+export function detailsOf(items: readonly DiskItem[], dirName: string) {
+  const one = items.length === 1 ? items[0] : undefined;
+  // Two characters take the room of four, as the other labels have.
+  const label = (text: '类型' | '大小') =>
+    currentLanguage().startsWith('zh') ? text.split('').join(noBreak) : translate(text);
+  const rows = [
+    { label: translate('文件名'), value: one?.name },
+    { label: label('类型'), value: typeOf(items) },
+    { label: label('大小'), value: one?.isDir ? '-' : sizeText(items) },
+    { label: translate('所在目录'), value: dirName },
+    { label: translate('修改时间'), value: one && timeText(one.modifyTime) },
+  ];
+  const dirCount = items.filter(({ isDir }) => isDir).length;
+  return {
+    summary: one
+      ? undefined
+      : translate('{{fileCount}}个文件，{{dirCount}}个文件夹', {
+          fileCount: items.length - dirCount,
+          dirCount,
+        }),
+    rows: rows.filter(row => row.value !== undefined),
+  };
+}
+
+function typeOf(items: readonly DiskItem[]): string {
+  const types = new Set(items.map(({ isDir, fileType }) => (isDir ? translate('文件夹') : fileType)));
+  const [type] = types;
+  return types.size > 1 ? translate('多种类型') : type || translate('未知');
+}
+
+function sizeText(items: readonly DiskItem[]): string {
+  const bytes = items.reduce((sum, { isDir, size }) => sum + (isDir ? 0 : size), 0);
+  if (bytes < kib) return `${bytes} B`;
+  if (bytes < kib ** 2) return `${(bytes / kib).toFixed(1)} KB`;
+  if (bytes < kib ** 3) return `${(bytes / kib ** 2).toFixed(2)} MB`;
+  return `${(bytes / kib ** 3).toFixed(2)} GB`;
+}
+
+const timeText = (time: number) =>
+  time ? new Date(time).toLocaleString(currentLanguage()) : translate('未知');

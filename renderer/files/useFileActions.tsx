@@ -1,0 +1,140 @@
+import { useState } from 'react';
+import type { DiskItem } from '../../common/diskItem';
+import type { SelectedFiles } from '../drive/SelectedFiles';
+import type { FileActions } from '../fileList/fileMenus';
+import { translate } from '../foundation/i18n/i18n';
+import { attempt } from '../kit/message/attempt';
+import { showToast } from '../kit/message/feedbackToast';
+import { DirPickerDialog } from '../picker/DirPickerDialog';
+import type { DirPickerChoice } from '../picker/FolderPicker';
+import { beaconFileManage, beaconMultiselect } from '../telemetry/usageBeacon';
+import { DeleteDialog } from './DeleteDialog';
+import { DetailsDialog } from './DetailsDialog';
+
+interface FileActionsOptions extends SelectedFiles {
+  onOpen: (item: DiskItem) => void;
+  onRename: (item: DiskItem) => void;
+}
+
+type DialogKind = 'delete' | 'move' | 'details';
+
+/** What can be done with the selected files, and the dialogs that belong to it. */
+export function useFileActions(options: FileActionsOptions) {
+  const { disk, path, selected, clearSelection, onOpen, onRename } = options;
+  const [openDialog, setOpenDialog] = useState<DialogKind>();
+  /** What the dialog is about, also while it closes. */
+  const [items, setItems] = useState<DiskItem[]>([]);
+  const ask = (kind: DialogKind) => {
+    setItems(selected);
+    setOpenDialog(kind);
+  };
+  const close = () => setOpenDialog(undefined);
+
+  const remove = async () => {
+    close();
+    const isDone = await attempt(
+      () => disk.remove.runOrThrow(items),
+      reason => reason || translate('删除失败'),
+    );
+    if (!isDone) return;
+    beaconFileManage('delete');
+    showToast(translate('已删除 {{itemsCount}} 项', { itemsCount: items.length }));
+    clearSelection();
+    await disk.refresh.run().catch(() => {});
+  };
+
+  const move = async ({ pdirKey }: DirPickerChoice) => {
+    close();
+    const dir = path.at(-1);
+    if (!dir) return;
+    if (pdirKey === dir.key) {
+      showToast(translate('目标目录与当前目录相同'));
+      return;
+    }
+    const isDone = await attempt(
+      () => disk.move.runOrThrow(items, dir.key, pdirKey),
+      reason => (reason ? translate('移动失败：{{message}}', { message: reason }) : translate('移动失败')),
+    );
+    if (isDone) {
+      beaconFileManage('move');
+      showToast(translate('已移动 {{itemsCount}} 项', { itemsCount: items.length }));
+      clearSelection();
+    }
+    await disk.refresh.run().catch(() => {});
+  };
+
+  const only = selected.length === 1 ? selected[0] : undefined;
+  const actions: FileActions = {
+    open: {
+      label: translate('打开'),
+      icon: 'folder-open',
+      disabled: !only,
+      onClick: () => onOpen(only!),
+    },
+    move: {
+      label: translate('移动到'),
+      icon: 'folder-move',
+      onClick() {
+        beaconMultiselect('move');
+        ask('move');
+      },
+    },
+    rename: {
+      label: translate('重命名'),
+      icon: 'edit',
+      extra: 'F2',
+      disabled: !only,
+      onClick() {
+        beaconMultiselect('rename');
+        onRename(only!);
+      },
+    },
+    delete: {
+      label: translate('删除'),
+      icon: 'delete',
+      extra: 'Delete',
+      danger: true,
+      onClick: () => ask('delete'),
+    },
+    details: {
+      label: translate('详细信息'),
+      icon: 'info-circle',
+      onClick() {
+        beaconFileManage('detail');
+        ask('details');
+      },
+    },
+  };
+
+  const dialogs = (
+    <>
+      <DeleteDialog
+        open={openDialog === 'delete'}
+        items={items}
+        onConfirm={() => void remove()}
+        onCancel={close}
+      />
+      {openDialog === 'move' && (
+        <DirPickerDialog
+          title={translate('移动到')}
+          confirmText={translate('确认')}
+          disabledKeys={items.filter(({ isDir }) => isDir).map(({ key }) => key)}
+          onConfirm={choice => void move(choice)}
+          onCancel={close}
+        />
+      )}
+      <DetailsDialog
+        open={openDialog === 'details'}
+        items={items}
+        dirName={path.length > 1 ? path.at(-1)!.name : translate('Harbel')}
+        onClose={close}
+      />
+    </>
+  );
+  return {
+    actions,
+    dialogs,
+    isAsking: openDialog !== undefined,
+    askToDelete: () => selected.length > 0 && ask('delete'),
+  };
+}

@@ -1,0 +1,28 @@
+import type { DirPathEntry } from '../drive/records';
+import type { DiskController } from '../drive/useDiskController';
+import type { OnlineDocumentKind } from '../foundation/page/navigationBus';
+import { useOpenAddress } from '../foundation/page/useOpenAddress';
+import { usePlatform } from '../foundation/platform/usePlatform';
+import { attempt } from '../kit/message/attempt';
+import { beaconCreateSuccess } from '../telemetry/usageBeacon';
+
+/** In milliseconds; the browser needs a moment to make the document. */
+const timeToAppear = 4000;
+
+/** Makes an online document in the open folder, and opens it in the system's browser. */
+export function useOnlineDocument(disk: DiskController, path: readonly DirPathEntry[]) {
+  const { env } = usePlatform();
+  const { signedIn } = useOpenAddress();
+  return async (kind: OnlineDocumentKind) => {
+    const folder = path.at(-1);
+    if (!folder) return;
+    const query = new URLSearchParams({
+      type: kind,
+      ppdirKey: path.at(-2)?.key ?? folder.key,
+      pdirKey: folder.key,
+    });
+    beaconCreateSuccess(kind === 'tdoc' ? 'document' : 'sheet');
+    await attempt(() => signedIn(`${env.get().apiBaseUrl}/create?${query}`));
+    setTimeout(() => attempt(() => disk.refresh.run()), timeToAppear);
+  };
+}

@@ -1,0 +1,76 @@
+import { useMemo } from 'react';
+import type { DiskItem } from '../../common/diskItem';
+import { useDiskController } from '../drive/useDiskController';
+import type { SortSpec } from '../fileList/kinds/itemOrder';
+import { type DocSubTab, type TypeTab, typeTabFilter } from '../fileList/kinds/typeTabs';
+import { useRowOrder } from '../fileList/rows/useRowOrder';
+import { useRowSelection } from '../fileList/rows/useRowSelection';
+import type { FilesNavState } from '../foundation/page/navigationBus';
+import { useNewFolder } from './useNewFolder';
+import { useRename } from './useRename';
+import { useFolderWalk } from './walk/useFolderWalk';
+
+interface OpenFolderOptions {
+  tab: TypeTab;
+  docSubTab: DocSubTab;
+  sort: SortSpec;
+  onArrive: (state: FilesNavState) => void;
+}
+
+const noItems: DiskItem[] = [];
+
+/** The folder that the page shows: its rows, which of them are selected, and which name is being edited. */
+export function useOpenFolder({ tab, docSubTab, sort, onArrive }: OpenFolderOptions) {
+  const disk = useDiskController();
+  const walk = useFolderWalk({ disk, onLeave: () => letGo(), onArrive });
+  const dirKey = walk.current?.key ?? '';
+  // The tabs stand over the main folder only. Below it, files would be missing and nobody could see why.
+  const typeTab = walk.path.length > 1 ? 'all' : tab;
+  // The rows of one folder never stand under the path of another.
+  const snapshot = disk.snapshot?.dirKey === dirKey && !walk.isArriving ? disk.snapshot : undefined;
+  const items = snapshot?.items ?? noItems;
+
+  const includes = useMemo(() => typeTabFilter(typeTab, docSubTab), [typeTab, docSubTab]);
+  const view = useMemo(() => ({ dirKey, sort, includes }), [dirKey, sort, includes]);
+  const rows = useRowOrder(items, view);
+  const rowIds = useMemo(() => {
+    const { items, order } = rows;
+    return { count: order.length, idAt: (index: number) => items[order[index]!]!.key };
+  }, [rows]);
+  const selection = useRowSelection(rowIds);
+  const { selected } = selection;
+  const selectedItems = useMemo(() => {
+    const found: DiskItem[] = [];
+    if (selected.size === 0) return found;
+    for (const place of rows.order) {
+      const item = rows.items[place]!;
+      if (selected.has(item.key)) found.push(item);
+    }
+    return found;
+  }, [rows, selected]);
+
+  const newFolder = useNewFolder(disk, walk.path, items);
+  const renaming = useRename(disk, items);
+  /** Whatever the user was about to do with the rows on screen. */
+  const letGo = () => {
+    selection.reset();
+    newFolder.cancel();
+    renaming.cancel();
+  };
+
+  return {
+    disk,
+    walk,
+    typeTab,
+    rows,
+    rowIds,
+    selection,
+    selectedItems,
+    newFolder,
+    renaming,
+    letGo,
+    /** More rows are on their way, or wait for their place in the order. */
+    isIncomplete: !snapshot || snapshot.hasMore || rows.items !== items,
+    failure: walk.failure ?? (disk.status === 'rejected' ? { message: disk.errorMessage ?? '' } : undefined),
+  };
+}

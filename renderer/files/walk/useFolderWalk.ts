@@ -1,0 +1,114 @@
+import { useEffect, useEffectEvent, useRef, useState } from 'react';
+import { useLocation } from 'react-router';
+import type { DirPathEntry } from '../../drive/records';
+import type { DiskController } from '../../drive/useDiskController';
+import { useUser } from '../../foundation/account/useUser';
+import { translate } from '../../foundation/i18n/i18n';
+import { failureText } from '../../foundation/network/failureText';
+import type { FilesNavState } from '../../foundation/page/navigationBus';
+import { useDirectoryStack } from './useDirectoryStack';
+import { useFilesNavHistory } from './useFilesNavHistory';
+
+interface FolderWalkOptions {
+  disk: DiskController;
+  /** The rows on screen make way for others. */
+  onLeave: () => void;
+  /** Another page sent the user here, and the folder that it meant is listed. */
+  onArrive: (state: FilesNavState) => void;
+}
+
+/** Why the folder isn't listed. */
+export interface FolderFailure {
+  message: string;
+  reason?: string;
+}
+
+/** Which folder is open, and the ways from one to another. */
+export function useFolderWalk({ disk, onLeave, onArrive }: FolderWalkOptions) {
+  const { mainDirKey, fetchUserInfo } = useUser();
+  const { path, current, enter, jumpTo, replacePath, restoreOrReset } = useDirectoryStack();
+  const { key: place, state } = useLocation();
+  const sentHere = state && !state.filesNav ? (state as FilesNavState) : undefined;
+  const [failure, setFailure] = useState<FolderFailure>();
+  /** Raised by every step, so that what a slower one finds out later changes nothing. */
+  const turn = useRef(0);
+
+  const list = async ({ key, name }: DirPathEntry): Promise<boolean> => {
+    const mine = ++turn.current;
+    setFailure(undefined);
+    try {
+      await disk.openDir.runOrThrow(key, { getAbstractUrl: true, dirName: name });
+      return mine === turn.current;
+    } catch (error) {
+      const { message, cause } = error as Error;
+      if (mine === turn.current) setFailure({ message, reason: cause ? failureText(cause) : undefined });
+      return false;
+    }
+  };
+
+  const history = useFilesNavHistory<never>(({ dirPath }) => {
+    onLeave();
+    replacePath(dirPath);
+    void list(dirPath.at(-1)!);
+  });
+
+  /** Puts the page where the way to it leads: to a folder that another page named, or where the user was last. */
+  const settle = async (mainKey: string): Promise<boolean> => {
+    const root = { key: mainKey, name: translate('全部') };
+    restoreOrReset(root);
+    let dirPath = path[0]?.key === mainKey ? path : [root];
+    if (sentHere?.targetDirKey) {
+      const mine = ++turn.current;
+      const found = await pathBelow(disk, sentHere, mainKey);
+      if (mine !== turn.current) return false;
+      onLeave();
+      dirPath = [root, ...found];
+      replacePath(dirPath);
+    }
+    history.replace(dirPath, null);
+    return list(dirPath.at(-1)!);
+  };
+  const tellArrival = useEffectEvent(onArrive);
+  const arrive = useEffectEvent(async () => {
+    if (state?.filesNav) return;
+    if (!mainDirKey) {
+      await fetchUserInfo.run().catch(() => {});
+      return;
+    }
+    if ((await settle(mainDirKey)) && sentHere) tellArrival(sentHere);
+  });
+  useEffect(() => void arrive(), [place, mainDirKey]);
+
+  return {
+    path,
+    current,
+    failure,
+    /** The folder that another page named isn't known yet. */
+    isArriving: Boolean(sentHere?.targetDirKey),
+    enter(folder: DirPathEntry) {
+      onLeave();
+      enter(folder);
+      history.push([...path, folder], null);
+      void list(folder);
+    },
+    jumpTo(index: number) {
+      onLeave();
+      jumpTo(index);
+      history.push(path.slice(0, index + 1), null);
+      void list(path[index]!);
+    },
+    /** After a failure. */
+    listAgain: async () => (current ? list(current) : false),
+  };
+}
+
+/** The folders from below the main one down to the one that was named. */
+async function pathBelow(
+  disk: DiskController,
+  { targetDirKey = '', targetDirName }: FilesNavState,
+  mainKey: string,
+): Promise<DirPathEntry[]> {
+  const breadcrumb = await disk.getBreadcrumb.run(targetDirKey).catch(() => undefined);
+  const target = { key: targetDirKey, name: targetDirName || translate('文件夹') };
+  return (breadcrumb?.length ? breadcrumb : [target]).filter(({ key }) => key !== mainKey);
+}

@@ -1,0 +1,43 @@
+import { createContext, useContext } from 'react';
+import type { PlatformStorage } from '../platform/PlatformAdapter';
+
+const nobody = '_anonymous_';
+
+/** Texts that outlive the page and belong to the signed-in account. */
+export class UserScopedStorage {
+  private uid = nobody;
+
+  constructor(private readonly backing: PlatformStorage) {}
+
+  setUid(uid: string): void {
+    this.uid = uid || nobody;
+  }
+
+  getUid(): string {
+    return this.uid;
+  }
+
+  hasUid(): boolean {
+    return this.uid !== nobody;
+  }
+
+  scopedKey(key: string): string {
+    return `u/${this.uid}/${key}`;
+  }
+
+  getString(key: string): string | undefined {
+    return this.backing.getString(this.scopedKey(key));
+  }
+
+  setString(key: string, text: string): void {
+    this.backing.setString(this.scopedKey(key), text);
+  }
+
+  removeKey(key: string): void {
+    this.backing.removeKey(this.scopedKey(key));
+  }
+}
+
+export const UserScopedStorageContext = createContext<UserScopedStorage | undefined>(undefined);
+
+export const useUserScopedStorage = () => useContext(UserScopedStorageContext);

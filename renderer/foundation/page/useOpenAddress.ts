@@ -1,0 +1,29 @@
+import { useMemo } from 'react';
+import { channels } from '../../../bridge/channels';
+import { useAuth } from '../account/useAuth';
+import { createLogger } from '../log';
+import { usePlatform } from '../platform/usePlatform';
+
+const log = createLogger('AppShell');
+
+/** Shows web pages outside the client's own. */
+export function useOpenAddress() {
+  const { shell, ipc } = usePlatform();
+  const { buildAuthJumpUrl } = useAuth();
+  return useMemo(() => {
+    const inBrowser = async (address: string) => {
+      if (!shell) {
+        window.open(address, '_blank', 'noopener,noreferrer');
+        return;
+      }
+      await shell.openExternal(address).catch(error => log.error('openExternal failed:', error));
+    };
+    return {
+      inBrowser,
+      /** In the system browser, with the person signed in there. */
+      signedIn: async (address: string) => inBrowser(await buildAuthJumpUrl(address)),
+      inWebWindow: (url: string, title: string) =>
+        ipc.invoke(channels.window.openWebWindow, { url, title }).catch(() => inBrowser(url)),
+    };
+  }, [shell, ipc, buildAuthJumpUrl]);
+}

@@ -1,0 +1,16 @@
+import { translate } from '../../foundation/i18n/i18n';
+import { showToast } from './feedbackToast';
+
+/** Does what a person asked for and answers whether it went well. If not, a notice says why. */
+export async function attempt(
+  action: () => Promise<unknown>,
+  describe = (reason: string) => reason || translate('操作失败'),
+): Promise<boolean> {
+  try {
+    await action();
+    return true;
+  } catch (error) {
+    showToast(describe(error instanceof Error ? error.message : ''));
+    return false;
+  }
+}

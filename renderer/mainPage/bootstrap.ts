@@ -1,0 +1,86 @@
+import { channels } from '../../bridge/channels';
+import { albumActions } from '../album/albumSlice';
+import { diskRecycleActions } from '../drive/diskRecycleSlice';
+import { diskActions } from '../drive/diskSlice';
+import { DirRefreshDebouncer } from '../drive/services/DirRefreshDebouncer';
+import { diskServiceToken } from '../drive/services/DiskService';
+import { feedActions } from '../feed/feedSlice';
+import { searchActions } from '../files/search/searchSlice';
+import { followMembership } from '../foundation/account/membership';
+import type { UserScopedStorage } from '../foundation/account/UserScopedStorage';
+import { userActions } from '../foundation/account/userSlice';
+import type { ServiceContainer } from '../foundation/container/ServiceContainer';
+import { followHostNetwork } from '../foundation/network/followHostNetwork';
+import { NetworkService } from '../foundation/network/NetworkService';
+import { setNetworkMonitor } from '../foundation/network/networkMonitor';
+import type { PlatformAdapter } from '../foundation/platform/PlatformAdapter';
+import type { AppStore } from '../foundation/store/appState';
+import { shareDirActions } from '../share/shareDirSlice';
+import { shareActions } from '../share/shareSlice';
+import { setPageMonitorUid } from '../telemetry/pageMonitor';
+import { replayTarrowQueue, setTarrowUid } from '../telemetry/tarrow';
+import { transferActions } from '../transfer/transferSlice';
+import { rememberIndependentPassword } from './passwordMemory';
+import { createRefreshers } from './refreshers';
+import { registerServices } from './services';
+
+interface BootstrapNeeds {
+  platform: PlatformAdapter;
+  container: ServiceContainer;
+  store: AppStore;
+  userScopedStorage: UserScopedStorage;
+}
+
+/** What each account needs once it is known, in this order. */
+const loginSteps: ((uid: string) => void)[] = [setPageMonitorUid, setTarrowUid];
+
+const accountSlices = [
+  diskActions,
+  diskRecycleActions,
+  userActions,
+  feedActions,
+  shareActions,
+  shareDirActions,
+  albumActions,
+  searchActions,
+  transferActions,
+];
+
+/** Joins services, session and host. The order counts. */
+export function bootstrap({ platform, container, store, userScopedStorage }: BootstrapNeeds): void {
+  const dirRefreshes = new DirRefreshDebouncer(dirKey =>
+    container.resolve(diskServiceToken).refreshCurrentDir(dirKey),
+  );
+  addEventListener('beforeunload', () => dirRefreshes.dispose());
+  const refreshers = createRefreshers(container, store);
+
+  const network = new NetworkService({
+    initialStatus: 'online',
+    onPlatformStatusChange: followHostNetwork(platform.network),
+  });
+  setNetworkMonitor(network);
+  network.onStatusChange(online => {
+    if (online) replayTarrowQueue();
+  });
+
+  registerServices(container, {
+    platform,
+    store,
+    userScopedStorage,
+    network,
+    refreshers,
+    onLoginSuccess(uid) {
+      for (const step of loginSteps) step(uid);
+    },
+    onLogout() {
+      for (const refresher of Object.values(refreshers)) refresher.cancel();
+      for (const step of loginSteps) step('');
+      void container.resetInstances();
+      for (const { reset } of accountSlices) store.dispatch(reset());
+    },
+  });
+
+  // The host gives members faster transfers.
+  followMembership(store, state => platform.ipc.invoke(channels.transfer.setVipState, state).catch(() => {}));
+  rememberIndependentPassword(store, userScopedStorage);
+}

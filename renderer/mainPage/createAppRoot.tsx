@@ -1,0 +1,50 @@
+import type { ReactElement } from 'react';
+import { Provider } from 'react-redux';
+import { HashRouter } from 'react-router';
+import { type UserScopedStorage, UserScopedStorageContext } from '../foundation/account/UserScopedStorage';
+import { createServiceContainer, type ServiceContainer } from '../foundation/container/ServiceContainer';
+import { ServiceContainerProvider } from '../foundation/container/useService';
+import { NavigationBusListener } from '../foundation/page/navigationBus';
+import type { PlatformAdapter } from '../foundation/platform/PlatformAdapter';
+import { registerPlatform } from '../foundation/platform/registry';
+import type { AppStore } from '../foundation/store/appState';
+import { CloudDirPickerHost } from '../picker/CloudDirPickerHost';
+import {
+  beaconLoginFail,
+  beaconLoginSuccess,
+  sendUsageBeacon,
+  setBeaconStore,
+} from '../telemetry/usageBeacon';
+import { createAppStore } from './appStore';
+import { AppRoutes } from './routes/AppRoutes';
+
+interface AppRootOptions {
+  adapter: PlatformAdapter;
+  userScopedStorage: UserScopedStorage;
+  /** Fills the container before anything is drawn. */
+  bootstrap(made: { container: ServiceContainer; store: AppStore }): void;
+}
+
+/** Everything that the page's screens stand in. */
+export function createAppRoot({ adapter, userScopedStorage, bootstrap }: AppRootOptions): ReactElement {
+  registerPlatform(adapter);
+  const store = createAppStore({ loginReport: { onSuccess: beaconLoginSuccess, onFail: beaconLoginFail } });
+  setBeaconStore(store);
+  sendUsageBeacon('harbel-launch-event');
+  const container = createServiceContainer();
+  bootstrap({ container, store });
+  return (
+    <Provider store={store}>
+      <UserScopedStorageContext value={userScopedStorage}>
+        <ServiceContainerProvider container={container}>
+          {/* A page that is at hand shows in the next frame; a transition would keep the old one longer. */}
+          <HashRouter useTransitions={false}>
+            <NavigationBusListener />
+            <AppRoutes />
+          </HashRouter>
+          <CloudDirPickerHost />
+        </ServiceContainerProvider>
+      </UserScopedStorageContext>
+    </Provider>
+  );
+}

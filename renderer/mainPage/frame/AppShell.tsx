@@ -1,0 +1,159 @@
+import { type ReactNode, useCallback, useRef, useState } from 'react';
+import { channels } from '../../../bridge/channels';
+import { useAuth } from '../../foundation/account/useAuth';
+import { useUser } from '../../foundation/account/useUser';
+import { translate } from '../../foundation/i18n/i18n';
+import { useOpenAddress } from '../../foundation/page/useOpenAddress';
+import { usePlatform } from '../../foundation/platform/usePlatform';
+import { Avatar, Button } from '../../kit';
+import {
+  AccountResetNotice,
+  AdPopupDispatcher,
+  NotionPopupDispatcher,
+  SpaceNoticeDispatcher,
+} from '../../notices/notices';
+import {
+  beaconHighSpeed,
+  beaconSaveProgress,
+  beaconVipEntry,
+  beaconVipPayPage,
+} from '../../telemetry/usageBeacon';
+import { useDeepLinkPlayback } from '../deepLinks';
+import { AccountMenu } from './AccountMenu';
+import { BetaMenu } from './BetaMenu';
+import { useClientConfig } from './clientConfig';
+import { EmbeddedPageDialog } from './EmbeddedPageDialog';
+import { IconSidebar } from './IconSidebar';
+import { MoreMenu } from './MoreMenu';
+import { ShellLayout } from './ShellLayout';
+import { SignOutDialog } from './SignOutDialog';
+import { StorageButton } from './StorageButton';
+import { TopBar } from './TopBar';
+import { useFocusRefresh } from './useFocusRefresh';
+import { useSidebar } from './useSidebar';
+import { useSurveyAutoPopup } from './useSurveyAutoPopup';
+import './AppShell.css';
+
+/** From here on the storage is nearly full, and its notice says more than its page. */
+const nearlyFull = 0.9;
+
+/** The frame around every page of a signed-in account. */
+export function AppShell({ children }: { children: ReactNode }) {
+  const { env, ipc } = usePlatform();
+  const { userInfo } = useUser();
+  const { logout } = useAuth();
+  const { inBrowser, signedIn, inWebWindow } = useOpenAddress();
+  const { entries, moreMenu } = useSidebar();
+  const site = env.get().apiBaseUrl;
+  const config = useClientConfig(`${site}/config/client.json`);
+  const avatar = useRef<HTMLButtonElement>(null);
+  const [isAccountOpen, setAccountOpen] = useState(false);
+  const [isSigningOut, setSigningOut] = useState(false);
+  const [embedded, setEmbedded] = useState<string>();
+  const [storageNotices, setStorageNotices] = useState(0);
+
+  const ownFeedbackPage = `${site}/feedback.html?pc`;
+  const surveyPage = config.surveyUrl ?? `${site}/survey`;
+  const openSurvey = (address: string) => void inWebWindow(address, translate('问卷调研'));
+  useSurveyAutoPopup({ enabled: config.surveyShow, url: surveyPage, open: openSurvey });
+  useFocusRefresh();
+  useDeepLinkPlayback();
+
+  const openMembershipCentre = () => void signedIn(`${site}/vip?isShowWebpayBox=1&aid=desktop`);
+  const showStorage = ({ usedSpace, totalSpace }: { usedSpace: number; totalSpace: number }) => {
+    beaconSaveProgress();
+    if (usedSpace >= nearlyFull * totalSpace) setStorageNotices(count => count + 1);
+    else void signedIn(`${site}/vip/capacity`);
+  };
+
+  const actions = (
+    <>
+      <Button
+        className="membership-button"
+        variant="text"
+        icon="crown"
+        onClick={() => {
+          beaconVipPayPage();
+          openMembershipCentre();
+        }}
+      >
+        {translate('会员中心')}
+      </Button>
+      {userInfo && userInfo.totalSpace > 0 && (
+        <StorageButton
+          usedSpace={userInfo.usedSpace}
+          totalSpace={userInfo.totalSpace}
+          onClick={() => showStorage(userInfo)}
+        />
+      )}
+      <button
+        ref={avatar}
+        type="button"
+        className="avatar-button"
+        aria-label={translate('用户头像')}
+        aria-expanded={isAccountOpen}
+        onClick={() => setAccountOpen(!isAccountOpen)}
+      >
+        <Avatar src={userInfo?.avatarUrl} name={userInfo?.nickName ?? ''} ring={Boolean(userInfo?.vipType)} />
+      </button>
+    </>
+  );
+
+  const betaMenu = config.isBeta && (
+    <BetaMenu
+      config={config}
+      onFeedback={() => {
+        const address = config.feedbackUrl ?? ownFeedbackPage;
+        if (address === ownFeedbackPage) setEmbedded(address);
+        else void inBrowser(address);
+      }}
+      onSurvey={() => openSurvey(surveyPage)}
+      onOldVersion={() => void inBrowser(`${site}/download.html`)}
+    />
+  );
+
+  return (
+    <>
+      <ShellLayout
+        titleSlot={<TopBar betaSlot={betaMenu} actionsSlot={actions} />}
+        iconSidebarSlot={<IconSidebar {...entries} />}
+        contentSlot={
+          <>
+            <AccountResetNotice />
+            <SpaceNoticeDispatcher forceShowTrigger={storageNotices} />
+            <NotionPopupDispatcher />
+            <AdPopupDispatcher />
+            {children}
+          </>
+        }
+      />
+      <MoreMenu {...moreMenu} />
+      <AccountMenu
+        open={isAccountOpen}
+        anchor={avatar}
+        onClose={useCallback(() => setAccountOpen(false), [])}
+        onMembership={() => {
+          beaconVipEntry();
+          void signedIn(`${site}/vip/privilege?isShowWebpayBox=1&aid=ele_account_menu`);
+        }}
+        onHighSpeed={() => {
+          beaconHighSpeed();
+          openMembershipCentre();
+        }}
+        onFeedback={() => setEmbedded(ownFeedbackPage)}
+        onAppeals={() => void signedIn(`${site}/appeal/my_appeal`)}
+        onSettings={() => void ipc.invoke(channels.settings.openSettings)}
+        onSignOut={() => setSigningOut(true)}
+      />
+      <EmbeddedPageDialog address={embedded} onClose={useCallback(() => setEmbedded(undefined), [])} />
+      <SignOutDialog
+        open={isSigningOut}
+        onCancel={() => setSigningOut(false)}
+        onConfirm={() => {
+          setSigningOut(false);
+          void logout();
+        }}
+      />
+    </>
+  );
+}

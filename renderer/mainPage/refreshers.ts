@@ -1,0 +1,21 @@
+import { userServiceToken } from '../foundation/account/UserService';
+import { pendingTokens } from '../foundation/container/pendingServices';
+import type { ServiceContainer } from '../foundation/container/ServiceContainer';
+import type { AppStore } from '../foundation/store/appState';
+import { DelayedRefresher } from './DelayedRefresher';
+
+export type Refreshers = ReturnType<typeof createRefreshers>;
+
+/** What is read anew after files have changed. */
+export const createRefreshers = (container: ServiceContainer, store: AppStore) => ({
+  userInfo: new DelayedRefresher(3000, () => container.resolve(userServiceToken).fetchUserInfo()),
+  feed: new DelayedRefresher(2000, async () => container.resolve(pendingTokens.FeedService).loadRecent?.()),
+  album: new DelayedRefresher(3000, async () =>
+    container.resolve(pendingTokens.AlbumService).handleUploadCompleted?.(),
+  ),
+  safeBox: new DelayedRefresher(1500, async () => {
+    const { safeToken, currentDirKey, safeBoxDirKey } = store.getState().safeBox;
+    const dirKey = currentDirKey || safeBoxDirKey;
+    if (safeToken && dirKey) await container.resolve(pendingTokens.SafeBoxService).loadDir?.(dirKey);
+  }),
+});

@@ -1,0 +1,82 @@
+import { useEffect } from 'react';
+import { Navigate, Route, Routes, useLocation } from 'react-router';
+import { channels } from '../../../bridge/channels';
+import { authServiceToken } from '../../foundation/account/AuthService';
+import { useAuth } from '../../foundation/account/useAuth';
+import { useService } from '../../foundation/container/useService';
+import { setBlockingOverlayListener } from '../../foundation/page/blockingOverlay';
+import { usePlatform } from '../../foundation/platform/usePlatform';
+import { KitMessage, StartupPlaceholder } from '../../kit';
+import { showToast } from '../../kit/message/feedbackToast';
+import { beaconRouteTab } from '../../telemetry/usageBeacon';
+import { type DeepLinkToast, useDeepLinkDownload } from '../deepLinks';
+import { AppShell } from '../frame/AppShell';
+import { AuthGuard } from './AuthGuard';
+import { ComingSoonPlaceholder } from './ComingSoonPlaceholder';
+import { KeepAliveOutlet } from './KeepAliveOutlet';
+import { framedPages } from './pages';
+import { SecondaryPasswordGuard } from './SecondaryPasswordGuard';
+import { SecondaryPasswordPage } from './SecondaryPasswordPage';
+
+const showDeepLinkMessage: DeepLinkToast = (text, level) => {
+  if (level === 'error' || level === 'warning') KitMessage[level](text, 2000);
+  else showToast(text, 2000);
+};
+
+/** Which screen belongs to which path, and who may see it. */
+export function AppRoutes() {
+  const { loaded, isAuthenticated } = useAuth();
+  const { pathname } = useLocation();
+  const { ipc } = usePlatform();
+  useDeepLinkDownload(showDeepLinkMessage);
+  useSignInWindow(loaded && !isAuthenticated);
+
+  useEffect(() => {
+    setBlockingOverlayListener(isBlocked => ipc.send(channels.tab.setBarVisible, !isBlocked));
+    return () => setBlockingOverlayListener();
+  }, [ipc]);
+  useEffect(() => beaconRouteTab(pathname), [pathname]);
+
+  if (!loaded) return <StartupPlaceholder />;
+  return (
+    <Routes>
+      <Route
+        path="/verify-pwd"
+        element={
+          <AuthGuard>
+            <SecondaryPasswordPage />
+          </AuthGuard>
+        }
+      />
+      <Route
+        element={
+          <AuthGuard>
+            <SecondaryPasswordGuard>
+              <AppShell>
+                <KeepAliveOutlet />
+              </AppShell>
+            </SecondaryPasswordGuard>
+          </AuthGuard>
+        }
+      >
+        {Object.entries(framedPages).map(([path, element]) => (
+          <Route key={path} path={path} element={element} />
+        ))}
+      </Route>
+      <Route path="/home" element={<ComingSoonPlaceholder name="首页" />} />
+      <Route path="*" element={<Navigate replace to="/" />} />
+    </Routes>
+  );
+}
+
+/** Without an account this page is of no use: has the host show its sign-in window instead. */
+function useSignInWindow(isSignedOut: boolean): void {
+  const { auth } = usePlatform();
+  const service = useService(authServiceToken);
+  useEffect(() => {
+    if (!isSignedOut) return;
+    void auth.getCredential().then(credential => {
+      if (!credential) service.handleSessionExpired();
+    });
+  }, [isSignedOut, auth, service]);
+}

@@ -1,0 +1,38 @@
+import { type ReactNode, useEffect, useRef } from 'react';
+import { Navigate, useLocation } from 'react-router';
+import { useUserScopedStorage } from '../../foundation/account/UserScopedStorage';
+import { selectSecondaryPwdVerified, useUser } from '../../foundation/account/useUser';
+import { useAppSelector } from '../../foundation/store/appState';
+import { StartupPlaceholder } from '../../kit';
+import { hadIndependentPassword } from '../passwordMemory';
+import { sanitizeReturnTo } from './sanitizeReturnTo';
+import { UnverifiedCard } from './UnverifiedCard';
+
+/**
+ * Asks for the account's independent password, when it has one. While the service can't be asked, only an account
+ * that is known to have one has to wait.
+ */
+export function SecondaryPasswordGuard({ children }: { children: ReactNode }) {
+  const { userInfo, status, fetchUserInfo } = useUser();
+  const isVerified = useAppSelector(selectSecondaryPwdVerified);
+  const isStrict = hadIndependentPassword(useUserScopedStorage());
+  const { pathname, search, hash } = useLocation();
+  // Later attempts of the session must not take away the page that the first failure has let through.
+  const hasAnswer = useRef(false);
+  hasAnswer.current ||= Boolean(userInfo) || status === 'rejected';
+
+  const { run } = fetchUserInfo;
+  const isUnasked = !userInfo && status === 'idle';
+  useEffect(() => {
+    if (isUnasked) run().catch(() => {});
+  }, [isUnasked, run]);
+
+  if (!hasAnswer.current) return <StartupPlaceholder />;
+  if (!userInfo) {
+    const retry = () => void run({ trial: true }).catch(() => {});
+    return isStrict ? <UnverifiedCard busy={status === 'loading'} onRetry={retry} /> : children;
+  }
+  if (!userInfo.isPwdOpen || isVerified) return children;
+  const returnTo = encodeURIComponent(sanitizeReturnTo(pathname + search + hash));
+  return <Navigate replace to={isStrict ? `/verify-pwd?returnTo=${returnTo}` : '/verify-pwd'} />;
+}

@@ -1,0 +1,31 @@
+import { lazy, type ReactNode } from 'react';
+import { Navigate } from 'react-router';
+import { FilesAllPage } from '../../files/FilesAllPage';
+import { ComingSoonPlaceholder } from './ComingSoonPlaceholder';
+
+const FilesRecyclePage = lazy(async () => ({
+  default: (await import('../../recycle/FilesRecyclePage')).FilesRecyclePage,
+}));
+
+/**
+ * The pages inside the frame, by path. Those that load on demand are made with `lazy`; while one loads, its place is
+ * empty.
+ */
+export const framedPages: Record<string, ReactNode> = {
+  '/': <ComingSoonPlaceholder name="首页" />,
+  '/safe-box': <ComingSoonPlaceholder name="保险箱" />,
+  '/files/all': <FilesAllPage />,
+  '/files/recent': <ComingSoonPlaceholder name="最近" />,
+  '/files/favorite': <ComingSoonPlaceholder name="收藏夹" />,
+  '/files/share': <ComingSoonPlaceholder name="分享链接" />,
+  '/files/share-dir': <ComingSoonPlaceholder name="共享组" />,
+  '/files/recycle': <FilesRecyclePage />,
+  '/transfer': <ComingSoonPlaceholder name="传输" />,
+  '/team': <ComingSoonPlaceholder name="团队" />,
+  '/files/note': <ComingSoonPlaceholder name="笔记" />,
+  '/note': <Navigate replace to="/files/note" />,
+  '/album': <ComingSoonPlaceholder name="照片" />,
+  '/feed': <ComingSoonPlaceholder name="动态" />,
+  '/search': <ComingSoonPlaceholder name="全局搜索文件名" />,
+  '/settings': <ComingSoonPlaceholder name="设置" />,
+};

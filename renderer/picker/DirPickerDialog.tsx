@@ -1,0 +1,19 @@
+import { useDiskController } from '../drive/useDiskController';
+import { useUser } from '../foundation/account/useUser';
+import { translate } from '../foundation/i18n/i18n';
+import { FolderPicker, type PickerProps } from './FolderPicker';
+
+/** Lets a folder of the drive be chosen. Draw it only while it is open. */
+export function DirPickerDialog(props: PickerProps) {
+  const { mainDirKey } = useUser();
+  const { loadSubDirs, createFolder } = useDiskController({ subscribeDir: false });
+  return (
+    <FolderPicker
+      // Who is that early finds the root as soon as it is known.
+      key={mainDirKey}
+      {...props}
+      root={{ key: mainDirKey ?? '', name: translate('全部') }}
+      source={{ loadSubDirs: loadSubDirs.run, createFolder: createFolder.runOrThrow }}
+    />
+  );
+}

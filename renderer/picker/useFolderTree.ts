@@ -1,0 +1,100 @@
+import { useEffect, useEffectEvent, useState } from 'react';
+import { validateFileName } from '../drive/validateFileName';
+import { translate } from '../foundation/i18n/i18n';
+import type { PickerFolder } from './treeRows';
+
+export interface FolderSource {
+  /** Nothing means that there are none. */
+  loadSubDirs: (key: string) => Promise<readonly PickerFolder[] | undefined>;
+  createFolder: (parentKey: string, name: string, grandParentKey: string) => Promise<unknown>;
+}
+
+export interface SelectedFolder {
+  key: string;
+  name: string;
+  parentKey: string;
+}
+
+interface NewFolder {
+  parent: SelectedFolder;
+  name: string;
+  error?: string;
+  isCreating?: boolean;
+}
+
+const withKey = (keys: ReadonlySet<string>, key: string) => new Set(keys).add(key);
+const withoutKey = (keys: ReadonlySet<string>, key: string) =>
+  new Set([...keys].filter(other => other !== key));
+
+/** The folders that the picker knows, which one is chosen, and the new one while it is being named. */
+export function useFolderTree(root: PickerFolder, { loadSubDirs, createFolder }: FolderSource) {
+  const [children, setChildren] = useState<ReadonlyMap<string, readonly PickerFolder[]>>(new Map());
+  const [expanded, setExpanded] = useState<ReadonlySet<string>>(new Set(root.key && [root.key]));
+  const [loading, setLoading] = useState<ReadonlySet<string>>(expanded);
+  const [selected, setSelected] = useState<SelectedFolder>({ ...root, parentKey: '' });
+  const [newFolder, setNewFolder] = useState<NewFolder>();
+
+  const load = async (key: string) => {
+    const folders = (await loadSubDirs(key)) ?? [];
+    setChildren(old => new Map(old).set(key, folders));
+  };
+  const lookInto = async (key: string) => {
+    if (children.has(key)) return;
+    setLoading(keys => withKey(keys, key));
+    // Whoever opens the folder again asks again.
+    await load(key).catch(() => {});
+    setLoading(keys => withoutKey(keys, key));
+  };
+  const start = useEffectEvent(() => {
+    if (root.key) void lookInto(root.key);
+  });
+  useEffect(() => start(), []);
+
+  const toggle = (key: string) => {
+    setExpanded(keys => (keys.has(key) ? withoutKey(keys, key) : withKey(keys, key)));
+    void lookInto(key);
+  };
+
+  const startNewFolder = () => {
+    setExpanded(keys => withKey(keys, selected.key));
+    void lookInto(selected.key);
+    setNewFolder({ parent: selected, name: translate('新建文件夹') });
+  };
+  const errorOf = (parentKey: string, name: string) =>
+    children.get(parentKey)?.some(folder => folder.name === name.trim())
+      ? translate('该目录下已存在同名文件夹')
+      : undefined;
+  const nameNewFolder = (name: string) =>
+    setNewFolder(folder => folder && { ...folder, name, error: errorOf(folder.parent.key, name) });
+  const closeNewFolder = () => setNewFolder(undefined);
+
+  const confirmNewFolder = async () => {
+    if (!newFolder || newFolder.isCreating) return;
+    const { parent } = newFolder;
+    const name = newFolder.name.trim();
+    if (!name) return closeNewFolder();
+    const error = errorOf(parent.key, name) ?? validateFileName(name);
+    if (error) return setNewFolder({ ...newFolder, error });
+    setNewFolder({ ...newFolder, error: undefined, isCreating: true });
+    try {
+      await createFolder(parent.key, name, parent.parentKey);
+      await load(parent.key);
+      closeNewFolder();
+    } catch {
+      setNewFolder({ ...newFolder, error: translate('创建失败，请重试') });
+    }
+  };
+
+  return {
+    tree: { root, children, expanded, newFolderIn: newFolder?.parent.key },
+    loading,
+    selected,
+    select: setSelected,
+    toggle,
+    newFolder,
+    startNewFolder,
+    nameNewFolder,
+    confirmNewFolder,
+    closeNewFolder,
+  };
+}

@@ -1,0 +1,84 @@
+import { useState } from 'react';
+import { FileListRow } from '../fileList/controls/FileListRow';
+import { FileTable } from '../fileList/controls/FileTable';
+import { SelectAllCheckbox } from '../fileList/controls/SelectAllCheckbox';
+import { useFileList } from '../fileList/rows/useFileList';
+import { useInfiniteScrollSentinel } from '../fileList/useInfiniteScrollSentinel';
+import { translate } from '../foundation/i18n/i18n';
+import { Button, Loading } from '../kit';
+import { RecycleNotice } from './RecycleNotice';
+import type { RecycleRow } from './recycleRows';
+import type { RecycleBin } from './useRecycleBin';
+
+interface RecycleTableProps {
+  bin: RecycleBin;
+  onMenu?: (position: { x: number; y: number }) => void;
+}
+
+export function RecycleTable({ bin, onMenu }: RecycleTableProps) {
+  const { rows, rowIds, selection, selectedCount } = bin;
+  const [openedRow, setOpenedRow] = useState<RecycleRow>();
+  const { listProps, start, end } = useFileList({
+    rows: rowIds,
+    selection,
+    onOpen: id => setOpenedRow(rows.find(row => row.id === id)),
+    onMenu,
+  });
+  return (
+    <>
+      <FileTable
+        {...listProps}
+        headerLabels={{
+          modifyTime: translate('删除时间'),
+          type: translate('大小'),
+          size: translate('剩余保留天数'),
+        }}
+        selectAllSlot={
+          <SelectAllCheckbox
+            total={rows.length}
+            selectedCount={selectedCount}
+            onToggle={isSelected => void bin.selectAll(isSelected)}
+          />
+        }
+      >
+        {rows.slice(start, end).map(row => (
+          <FileListRow
+            key={row.id}
+            {...row}
+            timeText={row.deleteTimeText}
+            typeText={row.sizeText}
+            sizeText={row.expireText}
+            selected={selection.selected.has(row.id)}
+            onToggle={selection.toggle}
+          />
+        ))}
+        {end >= rows.length && <ListEnd bin={bin} />}
+      </FileTable>
+      {openedRow && <RecycleNotice row={openedRow} onClose={() => setOpenedRow(undefined)} />}
+    </>
+  );
+}
+
+/** Loads the next page when it comes near, and says how the list goes on. */
+function ListEnd({ bin }: { bin: RecycleBin }) {
+  const { rows, isLoading, isFinished, error } = bin;
+  const marker = useInfiniteScrollSentinel(() => {
+    if (!isLoading && !isFinished && error === undefined) bin.loadMore();
+  });
+  return (
+    <div className="recycle-end">
+      {/* A new marker after each page: the old one may never have left the view. */}
+      <span key={rows.length} ref={marker} />
+      {isLoading && <Loading size="small" text={translate('加载中…')} />}
+      {isFinished && translate('已经到底了')}
+      {error !== undefined && (
+        <>
+          {translate('加载失败：{{error}}', { error })}
+          <Button size="small" onClick={bin.refresh}>
+            {translate('重试')}
+          </Button>
+        </>
+      )}
+    </div>
+  );
+}

@@ -1,0 +1,95 @@
+import { createSlice, type PayloadAction } from '@reduxjs/toolkit';
+import { patch, plain } from '../foundation/store/reducerTools';
+import type { SafeBoxItem, SafeBoxSetupStatus } from './records';
+
+export interface SafeBoxState {
+  setupStatus: SafeBoxSetupStatus;
+  /** The safe-box folder and its parent. */
+  safeBoxPdirKey: string;
+  safeBoxDirKey: string;
+  pwdRetryCnt: number;
+  /** Null while the safe box is locked. */
+  safeToken: string | null;
+  /** The folder shown, its parent and its listing. */
+  items: SafeBoxItem[];
+  loading: boolean;
+  error: string | null;
+  currentDirKey: string;
+  currentPpdirKey: string;
+  finishFlag: boolean;
+  totalDirCount: number;
+  totalFileCount: number;
+}
+
+interface SafeBoxListing {
+  items: SafeBoxItem[];
+  finishFlag: boolean;
+  dirKey: string;
+  ppdirKey: string;
+  totalDirCount: number;
+  totalFileCount: number;
+}
+
+const initialState: SafeBoxState = {
+  setupStatus: 'unknown',
+  safeBoxPdirKey: '',
+  safeBoxDirKey: '',
+  pwdRetryCnt: 0,
+  safeToken: null,
+  items: [],
+  loading: false,
+  error: null,
+  currentDirKey: '',
+  currentPpdirKey: '',
+  finishFlag: true,
+  totalDirCount: 0,
+  totalFileCount: 0,
+};
+
+declare module '../foundation/store/appState' {
+  interface AppState {
+    safeBox: SafeBoxState;
+  }
+}
+
+const slice = createSlice({
+  name: 'safeBox',
+  initialState,
+  reducers: {
+    setSetupStatus(state, { payload }: PayloadAction<SafeBoxSetupStatus>) {
+      state.setupStatus = payload;
+    },
+    setSafeBoxDirKeys(state, { payload }: PayloadAction<{ pdirKey: string; dirKey: string }>) {
+      state.safeBoxPdirKey = payload.pdirKey;
+      state.safeBoxDirKey = payload.dirKey;
+    },
+    setPwdRetryCnt(state, { payload }: PayloadAction<number>) {
+      state.pwdRetryCnt = payload;
+    },
+    setSafeToken(state, { payload }: PayloadAction<string | null>) {
+      state.safeToken = payload;
+    },
+    listStarted(state) {
+      state.loading = true;
+      state.error = null;
+    },
+    listFulfilled(state, { payload }: PayloadAction<SafeBoxListing>) {
+      const { dirKey, ppdirKey, ...listing } = payload;
+      const place = { currentDirKey: dirKey, currentPpdirKey: ppdirKey };
+      patch(state, { ...listing, ...place, loading: false, error: null });
+    },
+    listMoreFulfilled(state, { payload }: PayloadAction<{ items: SafeBoxItem[]; finishFlag: boolean }>) {
+      state.items = [...plain(state.items), ...payload.items];
+      state.finishFlag = payload.finishFlag;
+      state.loading = false;
+    },
+    listRejected(state, { payload }: PayloadAction<string>) {
+      state.loading = false;
+      state.error = payload;
+    },
+    reset: () => initialState,
+  },
+});
+
+export const safeBoxActions = slice.actions;
+export const safeBoxReducer = slice.reducer;

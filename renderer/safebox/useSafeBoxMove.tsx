@@ -1,0 +1,72 @@
+import { useState } from 'react';
+import type { SelectedFiles } from '../drive/SelectedFiles';
+import type { FileFeature } from '../fileList/fileMenus';
+import { translate } from '../foundation/i18n/i18n';
+import { useBlockingOverlay } from '../foundation/page/blockingOverlay';
+import { ConfirmDialog } from '../kit';
+import { showToast } from '../kit/message/feedbackToast';
+import { beaconFileManage, beaconMultiselect } from '../telemetry/usageBeacon';
+import { SafeBoxVipDialog, useSafeBox, useSafeBoxGuard } from './seams';
+
+/** Moves the selected files behind the second password. */
+export function useSafeBoxMove({ disk, selected, clearSelection }: SelectedFiles): FileFeature {
+  const { moveIn } = useSafeBox();
+  const guard = useSafeBoxGuard();
+  const [isAsking, setAsking] = useState(false);
+  useBlockingOverlay(isAsking);
+  if (!useSafeBox.ready) return { actions: {} };
+
+  const move = async () => {
+    setAsking(false);
+    const items = selected.map(({ key, isDir, parentKey }) => ({ key, isDir, parentKey }));
+    try {
+      await moveIn.runOrThrow({ items, dstDirKey: '' });
+    } catch (error) {
+      if (guard.handleMoveInError(error)) return;
+      showToast((error instanceof Error && error.message) || translate('移入保险箱失败'));
+      return;
+    }
+    beaconFileManage('safebox');
+    showToast(translate('已移入保险箱'));
+    clearSelection();
+    await disk.refresh.run().catch(() => {});
+  };
+  return {
+    actions: {
+      moveToSafe: {
+        label: translate('移入保险箱'),
+        icon: 'lock',
+        onClick() {
+          beaconMultiselect('safebox');
+          guard.guard(() => setAsking(true));
+        },
+      },
+    },
+    dialogs: (
+      <>
+        <ConfirmDialog
+          open={isAsking}
+          title={translate('移入保险箱')}
+          content={translate('确定要移动这个文件到保险箱吗？')}
+          onConfirm={() => void move()}
+          onCancel={() => setAsking(false)}
+        />
+        <ConfirmDialog
+          open={guard.notSetupDialogOpen}
+          title={translate('未移入成功')}
+          content={translate('请先开启保险箱')}
+          detail={translate('首次开启后，后续可正常添加文件')}
+          okText={translate('开启保险箱')}
+          onConfirm={guard.goToSafeBoxPage}
+          onCancel={guard.closeNotSetupDialog}
+        />
+        <SafeBoxVipDialog
+          open={guard.vipDialogOpen}
+          variant={guard.vipDialogVariant}
+          onClose={guard.closeVipDialog}
+          onOpenVip={guard.openVipPage}
+        />
+      </>
+    ),
+  };
+}

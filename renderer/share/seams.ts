@@ -1,0 +1,58 @@
+import type { DiskItem } from '../../common/diskItem';
+import type { ShareResult } from '../drive/records';
+import type { FileKind } from '../fileList/kinds/fileKinds';
+import { type Action, unbuiltDialog, unbuiltHook } from '../foundation/unbuilt';
+import type { ShareDirGroup } from './records';
+
+export const useShare = unbuiltHook<{
+  copyLink: Action<[link: string], unknown>;
+  openExternal: Action<[address: string], unknown>;
+}>();
+
+export const ShareDialog = unbuiltDialog<{
+  open: boolean;
+  result: ShareResult | undefined;
+  draftName: string;
+  fileTypeKind?: FileKind;
+  onCreateShare: (expiredTime: number, sharePwd: string) => Promise<ShareResult | null>;
+  onResetShare: () => void;
+  onCopy: (text: string) => void;
+  onOpenExternal: (address: string) => void;
+  onClose: () => void;
+}>();
+
+export const useShareDir = unbuiltHook<{
+  loadShareDirs: Action<[], unknown>;
+  createShareDir: Action<[name: string], unknown>;
+  copyDiskItemsToShareDir: Action<[group: ShareDirGroup, items: DiskItem[]], true>;
+}>();
+
+export const SelectShareDirDialog = unbuiltDialog<{
+  open: boolean;
+  items: ShareDirGroup[];
+  loading: boolean;
+  createLoading: boolean;
+  onCreateShareDir: (name: string) => Promise<void>;
+  onConfirm: (group: ShareDirGroup) => void;
+  onClose: () => void;
+}>();
+
+export const useInbox = unbuiltHook<{
+  createInbox: Action<
+    [{ ppDirKey: string; pDirKey: string; dirKey: string }],
+    { inboxKey: string; httpsRawUrl: string; rawUrl: string }
+  >;
+  setExpiredTime: Action<[inboxKey: string, time: number], unknown>;
+  stopInbox: Action<[inboxKey: string], unknown>;
+  copyLink: Action<[link: string], unknown>;
+}>();
+
+export const InboxDialog = unbuiltDialog<{
+  open: boolean;
+  dirName: string;
+  inboxUrl: string;
+  inboxKey: string;
+  onCopy: (link: string) => void;
+  onSetExpiredTime: (inboxKey: string, time: number) => Promise<boolean>;
+  onClose: () => void;
+}>();

@@ -1,0 +1,54 @@
+import { useState } from 'react';
+import type { SelectedFiles } from '../drive/SelectedFiles';
+import type { FileFeature } from '../fileList/fileMenus';
+import { translate } from '../foundation/i18n/i18n';
+import { useAppSelector } from '../foundation/store/appState';
+import { attempt } from '../kit/message/attempt';
+import { showToast } from '../kit/message/feedbackToast';
+import { beaconFileManage, beaconMultiselect } from '../telemetry/usageBeacon';
+import type { ShareDirGroup } from './records';
+import { SelectShareDirDialog, useShareDir } from './seams';
+
+/** Copies the selected files to a folder that several people share. */
+export function useGroupSharing({ selected, clearSelection }: SelectedFiles): FileFeature {
+  const { loadShareDirs, createShareDir, copyDiskItemsToShareDir } = useShareDir();
+  const groups = useAppSelector(state => state.shareDir);
+  const [isChoosing, setChoosing] = useState(false);
+  if (!useShareDir.ready) return { actions: {} };
+
+  const copyTo = async (group: ShareDirGroup) => {
+    const isDone = await attempt(
+      () => copyDiskItemsToShareDir.runOrThrow(group, selected),
+      reason => reason || translate('添加失败'),
+    );
+    if (!isDone) return;
+    beaconFileManage('sharedir');
+    setChoosing(false);
+    clearSelection();
+    showToast(translate('已添加到共享组'));
+  };
+  return {
+    actions: {
+      addToGroup: {
+        label: translate('添加到共享组'),
+        icon: 'usergroup',
+        onClick() {
+          beaconMultiselect('sharedir');
+          setChoosing(true);
+          void loadShareDirs.run();
+        },
+      },
+    },
+    dialogs: (
+      <SelectShareDirDialog
+        open={isChoosing}
+        items={groups.items}
+        loading={groups.loading}
+        createLoading={createShareDir.state.status === 'pending'}
+        onCreateShareDir={async name => void (await attempt(() => createShareDir.run(name)))}
+        onConfirm={group => void copyTo(group)}
+        onClose={() => setChoosing(false)}
+      />
+    ),
+  };
+}
