@@ -41,7 +41,8 @@ const kept = new Map<unknown, unknown>();
 const saved: unknown[] = [];
 shell.app.serveCalls({
   async request(_page, channel, args) {
-    if (channel === 'fail') throw new Error('As asked');
+    if (channel === 'fail')
+      throw Object.assign(new Error('As asked'), { code: 'asked', values: { by: 'a page' } });
     return { channel, args };
   },
   send(_page, channel, [key, value]) {
@@ -100,7 +101,12 @@ test('requests are answered or fail, and pushes arrive', async () => {
     channel: 'echo',
     args: ['__proto__ "\u2028'],
   });
-  expect(await page.evaluate(`host.request('fail', []).catch(error => error.message)`)).toBe('As asked');
+  const failure = `host.request('fail', []).catch(({ message, code, values }) => ({ message, code, values }))`;
+  expect(await page.evaluate(failure)).toEqual({
+    message: 'As asked',
+    code: 'asked',
+    values: { by: 'a page' },
+  });
   await page.evaluate(`host.onPush('news', (...args) => { globalThis.heard = args }); 0`);
   page.push('news', 1, { a: [2] });
   expect(await page.evaluate('heard')).toEqual([1, { a: [2] }]);
@@ -122,7 +128,11 @@ test('only own documents have the bridge, and forged calls are refused', async (
     try { neighbour = typeof parent.frames[0].host } catch { neighbour = 'out of reach' }
     return [typeof host, request.responseText, neighbour];
   })()`;
-  expect(await other.evaluate(forge)).toEqual(['undefined', '{"error":"Refused"}', 'out of reach']);
+  expect(await other.evaluate(forge)).toEqual([
+    'undefined',
+    '{"error":{"message":"Refused"}}',
+    'out of reach',
+  ]);
   expect(kept.get('key')).not.toBe('forged');
   expect(warnings.filter(line => line.includes('refused a call'))).toHaveLength(3);
 });

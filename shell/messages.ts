@@ -32,7 +32,14 @@ export interface PageQuestionEnvelope {
   question: PageQuestion;
 }
 
-export type PageAnswer = { value?: unknown } | { error: string };
+export type PageAnswer = { value?: unknown } | { error: PageFailure };
+
+/** A failure of the host as its page meets it. The code tells which one, and the values what its text speaks of. */
+export interface PageFailure {
+  message: string;
+  code?: string;
+  values?: Record<string, string | number>;
+}
 
 export type HostMessage =
   | { kind: 'answer'; id: number; answer: PageAnswer }

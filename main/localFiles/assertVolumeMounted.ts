@@ -1,5 +1,6 @@
 import { statSync } from 'node:fs';
 import path from 'node:path';
+import { HostFailure } from '../../common/hostFailure';
 
 const volumes = '/Volumes';
 
@@ -18,6 +19,6 @@ export function assertVolumeMounted(
   if (!volume) return;
   const status = look(volume);
   if (!status?.isDirectory() || status.dev === look(volumes)?.dev) {
-    throw new Error('原下载磁盘未挂载，请连接后重试');
+    throw new HostFailure('download/volume-missing');
   }
 }

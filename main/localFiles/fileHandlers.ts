@@ -5,6 +5,7 @@ import path from 'node:path';
 import { pipeline } from 'node:stream/promises';
 import { channels } from '../../bridge/channels';
 import type { LocalEntry } from '../../common/fileRecords';
+import { HostFailure } from '../../common/hostFailure';
 import type { FileFilter, Shell } from '../../shell/types';
 import { isRecord, list, text, textOrNothing, texts } from '../bridge/checked';
 import type { BridgeRegistry } from '../bridge/registry';
@@ -74,7 +75,7 @@ export function registerFileHandlers({ shell, registry, engines }: FileHandlerNe
     await mkdir(folder, { recursive: true });
   });
   registry.handle(fs.writeEmptyFile, async (_page, file, overwrite, resumePath) => {
-    if (typeof file !== 'string' || !path.isAbsolute(file)) throw new Error('下载目标路径无效');
+    if (typeof file !== 'string' || !path.isAbsolute(file)) throw new HostFailure('download/bad-target');
     return engines.getDownloadService().writeEmptyFile(file, overwrite === true, textOrNothing(resumePath));
   });
   registry.handle(fs.trashFiles, async (_page, files) => {

@@ -1,6 +1,7 @@
 import { readFile, stat } from 'node:fs/promises';
 import path from 'node:path';
 import { channels } from '../../bridge/channels';
+import { HostFailure } from '../../common/hostFailure';
 import { text } from '../bridge/checked';
 import type { BridgeRegistry } from '../bridge/registry';
 import { createMainLogger } from '../log/logger';
@@ -18,13 +19,13 @@ async function readTorrentHex(given: string): Promise<string> {
   const file = path.resolve(given);
   if (!file.toLowerCase().endsWith('.torrent')) {
     log.warn('[readTorrentHex] invalid file extension:', file);
-    throw new Error('仅支持 .torrent 种子文件');
+    throw new HostFailure('torrent/wrong-type');
   }
   try {
     const status = await stat(file);
-    if (!status.isFile()) throw new Error('路径不是文件');
+    if (!status.isFile()) throw new HostFailure('torrent/no-file');
     if (status.size > largestTorrent) {
-      throw new Error(`种子文件过大（${status.size} bytes），最大支持 ${largestTorrent} bytes`);
+      throw new HostFailure('torrent/too-large', { size: status.size, limit: largestTorrent });
     }
     const hex = await readFile(file, 'hex');
     log.info(`[readTorrentHex] done: ${file}, ${status.size} bytes → ${hex.length} hex chars`);

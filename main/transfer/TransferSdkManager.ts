@@ -1,3 +1,4 @@
+import { HostFailure } from '../../common/hostFailure';
 import type { ProxySettings, TransferSettings } from '../../common/settings';
 import { createMainLogger } from '../log/logger';
 import type { DownloadService } from './DownloadService';
@@ -12,7 +13,7 @@ export class TransferSdkManager {
   initTransferSdk(): void {}
 
   getDownloadService(): DownloadService {
-    if (this.closing) throw new Error('下载服务正在关闭');
+    if (this.closing) throw new HostFailure('download/closing');
     throw new Error(`${tag} DownloadService is not initialized. Call initTransferSdk() first.`);
   }
 

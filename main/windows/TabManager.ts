@@ -1,4 +1,5 @@
 import type { TabInfo } from '../../common/bridgeRecords';
+import { HostFailure } from '../../common/hostFailure';
 import type { ShellDesktop, ShellPage, ShellView, ShellWindow } from '../../shell/types';
 import { onDevToolsKey, toggleDevTools } from './devToolsKey';
 import { guardNavigation } from './guardNavigation';
@@ -42,8 +43,8 @@ export class TabManager {
 
   /** Opens a tab without showing it. */
   createTab(tabId: string, url: string, title: string): void {
-    if (this.tabs.size >= maxTabs) throw new Error(`Tab 数量已达上限（${maxTabs}），请先关闭其他 Tab`);
-    if (this.tabs.has(tabId)) throw new Error(`Tab "${tabId}" 已存在`);
+    if (this.tabs.size >= maxTabs) throw new HostFailure('tabs/full', { count: maxTabs });
+    if (this.tabs.has(tabId)) throw new HostFailure('tabs/exists', { tab: tabId });
     // Another local file could command the host if it got the bridge.
     const content = this.needs.pages.isOwn(url) ? 'own' : 'outside';
     const view = this.window.addView({ content, place: 'bottom' });

@@ -1,6 +1,7 @@
 import { useState } from 'react';
 import type { SelectedFiles } from '../drive/SelectedFiles';
 import type { FileFeature } from '../fileList/fileMenus';
+import { messageOf } from '../foundation/errors';
 import { translate } from '../foundation/i18n/i18n';
 import { useBlockingOverlay } from '../foundation/page/blockingOverlay';
 import { ConfirmDialog } from '../kit';
@@ -23,7 +24,7 @@ export function useSafeBoxMove({ disk, selected, clearSelection }: SelectedFiles
       await moveIn.runOrThrow({ items, dstDirKey: '' });
     } catch (error) {
       if (guard.handleMoveInError(error)) return;
-      showToast((error instanceof Error && error.message) || translate('移入保险箱失败'));
+      showToast(messageOf(error) || translate('移入保险箱失败'));
       return;
     }
     beaconFileManage('safebox');

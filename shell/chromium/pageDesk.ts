@@ -1,5 +1,6 @@
 import {
   type PageAnswer,
+  type PageFailure,
   type PageMessage,
   type PageQuestion,
   type PageQuestionEnvelope,
@@ -99,7 +100,7 @@ export class PageDesk {
     const envelope = readQuestion(postData ?? '');
     if (!envelope) {
       this.refuse(page);
-      return { status: 403, headers, body: '{"error":"Refused"}' };
+      return { status: 403, headers, body: '{"error":{"message":"Refused"}}' };
     }
     const answer = await this.answerQuestion(page, envelope);
     return { status: 200, headers, body: JSON.stringify(answer) };
@@ -137,7 +138,7 @@ export class PageDesk {
     try {
       return { value: await work() };
     } catch (error) {
-      return { error: error instanceof Error ? error.message : String(error) };
+      return { error: toFailure(error) };
     }
   }
 
@@ -151,11 +152,17 @@ export class PageDesk {
 
   private refuseQuestion(page: FramePage | undefined, question: PageQuestion): PageAnswer {
     this.refuse(page, question);
-    return { error: 'Refused' };
+    return { error: { message: 'Refused' } };
   }
 
   private refuse(page: FramePage | undefined, call: { kind?: unknown; channel?: unknown } = {}): void {
     const sender = page ? page.url.replace(/[?#].*/, '') : 'a frame that is not ours';
     this.needs.log.warn('[shell] refused a call from', `${sender}:`, call.kind, call.channel);
   }
+}
+
+function toFailure(error: unknown): PageFailure {
+  if (!(error instanceof Error)) return { message: String(error) };
+  const { message, code, values } = error as Error & Partial<PageFailure>;
+  return { message, code, values };
 }

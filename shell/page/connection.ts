@@ -2,6 +2,7 @@ import {
   type HostMessage,
   type PageAnswer,
   type PageEnvelope,
+  type PageFailure,
   type PageMessage,
   type PageQuestion,
   type PageQuestionEnvelope,
@@ -37,7 +38,7 @@ export class Connection {
     open.call(request, 'POST', questionAddress, false);
     send.call(request, stringify(envelope));
     const answer = parse(responseText.call(request) as string) as PageAnswer;
-    if ('error' in answer) throw new Error(answer.error);
+    if ('error' in answer) throw failed(answer.error);
     return answer.value;
   }
 
@@ -65,6 +66,11 @@ export class Connection {
     const message = parse(text) as HostMessage;
     for (const listener of this.listeners) listener(message);
   }
+}
+
+/** An error of the page's own, with all that the host said of it. */
+export function failed({ message, ...more }: PageFailure): Error {
+  return Object.assign(new Error(message), more);
 }
 
 function unpack(text: string): Promise<string> {

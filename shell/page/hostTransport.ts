@@ -1,4 +1,4 @@
-import type { Connection } from './connection';
+import { type Connection, failed } from './connection';
 import type { FilePaths } from './filePaths';
 import type { PageTransport } from './transport';
 
@@ -12,7 +12,7 @@ export function makeTransport(connection: Connection, files: FilePaths): PageTra
     if (message.kind === 'answer') {
       const request = requests.get(message.id);
       requests.delete(message.id);
-      if ('error' in message.answer) request?.reject(new Error(message.answer.error));
+      if ('error' in message.answer) request?.reject(failed(message.answer.error));
       else request?.resolve(message.answer.value);
     } else if (message.kind === 'push') {
       for (const listener of [...(listeners.get(message.channel) ?? [])]) listener.call(...message.args);

@@ -55,3 +55,19 @@ test('errors say what failed, whether a retry can help, and of which kind they a
     recoverable: true,
   });
 });
+
+test('a failure of the host speaks the language of the page', async () => {
+  const failure = (values: object) => Object.assign(new Error('Tab 数量已达上限（12）'), values);
+  for (const { error, zh, en } of [
+    {
+      error: failure({ code: 'tabs/full', values: { count: 12 } }),
+      zh: 'Tab 数量已达上限（12），请先关闭其他 Tab',
+      en: 'No more than 12 tabs can be open. Close another one first.',
+    },
+    { error: failure({ code: 'constructor' }), zh: 'Tab 数量已达上限（12）', en: 'Tab 数量已达上限（12）' },
+    { error: 'down', zh: '', en: '' },
+  ]) {
+    expect((await errorsIn('zh-CN')).messageOf(error)).toBe(zh);
+    expect((await errorsIn('en-US')).messageOf(error)).toBe(en);
+  }
+});

@@ -1,5 +1,5 @@
 import { useMemo, useState } from 'react';
-import { NetworkOfflineError } from '../errors';
+import { messageOf, NetworkOfflineError } from '../errors';
 import { translate } from '../i18n/i18n';
 import { getNetworkMonitor } from './networkMonitor';
 
@@ -67,7 +67,7 @@ export function makeRuns<Args extends unknown[], Result>(
       return result;
     } catch (error) {
       if (isOfflineError(error)) return stopOffline();
-      const errorMessage = error instanceof Error ? error.message : translate('未知错误');
+      const errorMessage = messageOf(error) || translate('未知错误');
       show({ status: 'rejected', errorMessage });
       throw error;
     }

@@ -1,3 +1,4 @@
+import { messageOf } from '../../foundation/errors';
 import { translate } from '../../foundation/i18n/i18n';
 import { showToast } from './feedbackToast';
 
@@ -10,7 +11,7 @@ export async function attempt(
     await action();
     return true;
   } catch (error) {
-    showToast(describe(error instanceof Error ? error.message : ''));
+    showToast(describe(messageOf(error)));
     return false;
   }
 }

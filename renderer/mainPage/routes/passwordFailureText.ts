@@ -1,4 +1,4 @@
-import { isDomainError, NetworkOfflineError, RequestProtocolError } from '../../foundation/errors';
+import { isDomainError, messageOf, NetworkOfflineError, RequestProtocolError } from '../../foundation/errors';
 import { translate } from '../../foundation/i18n/i18n';
 import { isOfflineError } from '../../foundation/network/useAsyncAction';
 
@@ -12,5 +12,5 @@ export function passwordFailureText(failure: unknown): string {
     return translate('密码错误，请重新输入');
   }
   if (isOfflineError(cause)) return new NetworkOfflineError().message;
-  return cause instanceof Error ? cause.message : translate('独立密码验证失败');
+  return messageOf(cause) || translate('独立密码验证失败');
 }

@@ -2,6 +2,9 @@
 export const frameAndSignInTexts = {
   团队: 'Team',
   动态: 'Activity',
+  'Tab 数量已达上限（{{count}}），请先关闭其他 Tab':
+    'No more than {{count}} tabs can be open. Close another one first.',
+  'Tab "{{tab}}" 已存在': 'Tab "{{tab}}" is open already',
   '正在加载…': 'Loading…',
   暂时无法验证账号安全状态: 'Could not verify account security',
   '验证完成前无法访问文件，请重试。':

@@ -1,0 +1,25 @@
+/** What the host can't do for a page, and how it says so. Pages show the text in their own language. */
+export const hostFailureTexts = {
+  'tabs/full': 'Tab 数量已达上限（{{count}}），请先关闭其他 Tab',
+  'tabs/exists': 'Tab "{{tab}}" 已存在',
+  'download/bad-target': '下载目标路径无效',
+  'download/closing': '下载服务正在关闭',
+  'download/volume-missing': '原下载磁盘未挂载，请连接后重试',
+  'torrent/wrong-type': '仅支持 .torrent 种子文件',
+  'torrent/no-file': '路径不是文件',
+  'torrent/too-large': '种子文件过大（{{size}} bytes），最大支持 {{limit}} bytes',
+} as const;
+
+export type HostFailureCode = keyof typeof hostFailureTexts;
+type Values = Record<string, string | number>;
+
+export class HostFailure extends Error {
+  override name = 'HostFailure';
+
+  constructor(
+    readonly code: HostFailureCode,
+    readonly values: Values = {},
+  ) {
+    super(hostFailureTexts[code].replace(/{{(.*?)}}/g, (_, name: string) => String(values[name])));
+  }
+}
