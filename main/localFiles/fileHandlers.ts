@@ -10,7 +10,6 @@ import type { FileFilter, Shell } from '../../shell/types';
 import { isRecord, list, text, textOrNothing, texts } from '../bridge/checked';
 import type { BridgeRegistry } from '../bridge/registry';
 import { createMainLogger } from '../log/logger';
-import type { TransferSdkManager } from '../transfer/TransferSdkManager';
 import { assertVolumeMounted } from './assertVolumeMounted';
 
 const log = createMainLogger('ipc:fs');
@@ -23,7 +22,12 @@ const images: FileFilter = {
 interface FileHandlerNeeds {
   shell: Shell;
   registry: BridgeRegistry;
-  engines: TransferSdkManager;
+  engines: {
+    getDownloadService(): {
+      /** Answers the path that the file got. */
+      writeEmptyFile(file: string, overwrite: boolean, resumePath?: string): Promise<string>;
+    };
+  };
 }
 
 /** Serves local files and the dialogs that choose them. */

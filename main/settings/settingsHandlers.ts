@@ -5,14 +5,13 @@ import { record, text, textOrNothing } from '../bridge/checked';
 import type { BridgeRegistry } from '../bridge/registry';
 import { tellPages } from '../bridge/tellPages';
 import type { SessionProxy } from '../network/SessionProxy';
-import type { TransferSdkManager } from '../transfer/TransferSdkManager';
 import type { SettingsStore } from './SettingsStore';
 
 interface SettingsHandlerNeeds {
   shell: Shell;
   registry: BridgeRegistry;
   settings: SettingsStore;
-  engines: TransferSdkManager;
+  engines: { applyProxy(proxy: ProxySettings): void };
   sessionProxy: SessionProxy;
 }
 

@@ -4,14 +4,18 @@ import type { Shell } from '../../shell/types';
 import { record } from '../bridge/checked';
 import type { BridgeRegistry } from '../bridge/registry';
 import { tellPages } from '../bridge/tellPages';
-import type { TransferSdkManager } from '../transfer/TransferSdkManager';
 import type { SettingsStore } from './SettingsStore';
 
 interface TransferSettingsNeeds {
   shell: Shell;
   registry: BridgeRegistry;
   settings: SettingsStore;
-  engines: TransferSdkManager;
+  engines: {
+    applyDownloadSpeedLimit(settings: TransferSettings): void;
+    applyUploadSpeedLimit(settings: TransferSettings): void;
+    applyUploadPoolSize(): unknown;
+    applyDownloadPoolSize(): Promise<unknown>;
+  };
 }
 
 /** Serves the transfer settings; limits and pool sizes reach the running engines at once. */

@@ -2,8 +2,6 @@ import { channels } from '../../bridge/channels';
 import type { Shell, ShellPage } from '../../shell/types';
 import type { BridgeRegistry } from '../bridge/registry';
 import { createMainLogger } from '../log/logger';
-import type { NativeEdit } from '../nativeOpen/NativeEdit';
-import type { TransferRecoveryCoordinator } from '../transfer/TransferRecoveryCoordinator';
 import type { AppStorage } from './AppStorage';
 
 const log = createMainLogger('app-storage');
@@ -19,8 +17,9 @@ interface StorageHandlerNeeds {
   shell: Shell;
   registry: BridgeRegistry;
   appStorage: AppStorage;
-  recovery: TransferRecoveryCoordinator;
-  nativeEdit: NativeEdit;
+  /** While the client quits, the transfer lists have their own way to the disk. */
+  recovery: { ignoresWrite(page: ShellPage, key: string): boolean };
+  nativeEdit: { observeTransferListValue(key: string, value: string | undefined): void };
 }
 
 /** Serves the key/value store that all pages share. A failure costs an entry, never the page. */
