@@ -68,7 +68,7 @@ export function bootstrap({ platform, container, store, userScopedStorage }: Boo
     store,
     userScopedStorage,
     network,
-    refreshers,
+    onFilesChanged: refreshers.userInfo.schedule,
     onLoginSuccess(uid) {
       for (const step of loginSteps) step(uid);
     },

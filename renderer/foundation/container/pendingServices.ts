@@ -1,6 +1,6 @@
 import { DomainError } from '../errors';
 import { translate } from '../i18n/i18n';
-import { createServiceToken, type ServiceToken } from './ServiceContainer';
+import { createServiceToken, type ServiceContainer, type ServiceToken } from './ServiceContainer';
 
 export type PendingService = Record<string, (...args: unknown[]) => Promise<unknown>>;
 
@@ -29,15 +29,19 @@ const names = [
   'UploadService',
 ] as const;
 
-export type PendingServiceName = (typeof names)[number];
+type PendingServiceName = (typeof names)[number];
 
 /** Services whose features are not built yet. A feature brings its own token and takes its name off this list. */
 export const pendingTokens = Object.fromEntries(
   names.map(name => [name, createServiceToken<PendingService>(name)]),
 ) as Record<PendingServiceName, ServiceToken<PendingService>>;
 
+export function registerPendingServices(container: ServiceContainer): void {
+  for (const name of names) container.register(pendingTokens[name], () => pendingService(name));
+}
+
 /** Stands in for a service. Whatever it is asked for fails with a message that can be shown. */
-export const pendingService = (name: PendingServiceName): PendingService =>
+const pendingService = (name: PendingServiceName): PendingService =>
   new Proxy<PendingService>(
     {},
     {

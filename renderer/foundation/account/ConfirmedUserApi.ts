@@ -1,4 +1,4 @@
-import { UserApi, type UserInfoReply } from '../foundation/account/UserApi';
+import { UserApi, type UserInfoReply } from './UserApi';
 
 /**
  * The answer that confirms a session at the start already tells all about its account. Whoever asks for that next

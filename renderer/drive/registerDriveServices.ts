@@ -1,0 +1,47 @@
+import { authServiceToken } from '../foundation/account/AuthService';
+import { transferVipStateOf } from '../foundation/account/membership';
+import type { PageParts } from '../foundation/container/pageParts';
+import { pendingTokens } from '../foundation/container/pendingServices';
+import { createServiceToken, type ServiceContainer } from '../foundation/container/ServiceContainer';
+import { getClientAppId } from '../foundation/helpers/clientAppId';
+import { apiClientToken } from '../foundation/request/ApiClient';
+import { createRequestService } from '../foundation/request/RequestService';
+import { DiskLocalStore } from './listing/DiskLocalStore';
+import { createDiskServiceBundle, type DiskServiceBundle } from './services/createDiskServiceBundle';
+import { diskDownloadServiceToken } from './services/DiskDownloadService';
+import { diskRecycleServiceToken } from './services/DiskRecycleService';
+import { diskServiceToken } from './services/DiskService';
+
+/** Made together: they tell each other what they change. */
+const diskServicesToken = createServiceToken<DiskServiceBundle>('DiskServices');
+
+interface DriveNeeds extends PageParts {
+  /** Files were added, changed or removed: the used space is another. */
+  onFilesChanged(): void;
+}
+
+export function registerDriveServices(container: ServiceContainer, needs: DriveNeeds): void {
+  const { platform, store, userScopedStorage, onFilesChanged } = needs;
+  container.register(diskServicesToken, () =>
+    createDiskServiceBundle({
+      request: createRequestService({
+        apiClient: container.resolve(apiClientToken),
+        defaultAppId: getClientAppId(),
+        getUid: async () => (userScopedStorage.hasUid() ? userScopedStorage.getUid() : undefined),
+        onSessionExpired: () => container.resolve(authServiceToken).handleSessionExpired(),
+      }),
+      localStore: new DiskLocalStore(platform.ipc),
+      store,
+      onMutationCompleted: onFilesChanged,
+      onItemsRemoved: () =>
+        void container
+          .resolve(pendingTokens.FeedService)
+          .loadRecent?.()
+          .catch(() => {}),
+      getVipState: () => transferVipStateOf(store.getState().user.info),
+    }),
+  );
+  container.register(diskServiceToken, () => container.resolve(diskServicesToken).diskService);
+  container.register(diskDownloadServiceToken, () => container.resolve(diskServicesToken).downloadService);
+  container.register(diskRecycleServiceToken, () => container.resolve(diskServicesToken).recycleService);
+}
