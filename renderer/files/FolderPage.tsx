@@ -1,6 +1,7 @@
 import { type MouseEvent, useState } from 'react';
 import { channels } from '../../bridge/channels';
 import type { DiskItem } from '../../common/diskItem';
+import { useFileFeatures } from '../drive/fileFeatures';
 import { BatchActionBar } from '../fileList/controls/BatchActionBar';
 import { isControl } from '../fileList/controls/rowEvents';
 import {
@@ -23,7 +24,6 @@ import { attempt } from '../kit/message/attempt';
 import { showToast } from '../kit/message/feedbackToast';
 import { FolderContent } from './FolderContent';
 import { FolderHeader } from './FolderHeader';
-import { useFeatures } from './useFeatures';
 import { useFileActions } from './useFileActions';
 import { useOnlineDocument } from './useOnlineDocument';
 import { useOpenFolder } from './useOpenFolder';
@@ -84,7 +84,7 @@ export function FolderPage({ tab, onTabChange }: FolderPageProps) {
 
   const files = { disk, path, selected: selectedItems, clearSelection: selection.clear };
   const own = useFileActions({ ...files, onOpen: openItem, onRename: item => renaming.start(item.key) });
-  const features = useFeatures(files);
+  const features = useFileFeatures(files);
   const actions = { ...own.actions, ...features.actions };
   const userFailure =
     user.status === 'rejected' && !walk.current

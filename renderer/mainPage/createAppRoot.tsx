@@ -1,6 +1,7 @@
 import type { ReactElement } from 'react';
 import { Provider } from 'react-redux';
 import { HashRouter } from 'react-router';
+import { FileFeaturesContext } from '../drive/fileFeatures';
 import { type UserScopedStorage, UserScopedStorageContext } from '../foundation/account/UserScopedStorage';
 import { createServiceContainer, type ServiceContainer } from '../foundation/container/ServiceContainer';
 import { ServiceContainerProvider } from '../foundation/container/useService';
@@ -17,6 +18,7 @@ import {
 } from '../telemetry/usageBeacon';
 import { createAppStore } from './appStore';
 import { AppRoutes } from './routes/AppRoutes';
+import { useAllFileFeatures } from './useAllFileFeatures';
 
 interface AppRootOptions {
   adapter: PlatformAdapter;
@@ -37,11 +39,13 @@ export function createAppRoot({ adapter, userScopedStorage, bootstrap }: AppRoot
     <Provider store={store}>
       <UserScopedStorageContext value={userScopedStorage}>
         <ServiceContainerProvider container={container}>
-          {/* A page that is at hand shows in the next frame; a transition would keep the old one longer. */}
-          <HashRouter useTransitions={false}>
-            <NavigationBusListener />
-            <AppRoutes />
-          </HashRouter>
+          <FileFeaturesContext value={useAllFileFeatures}>
+            {/* A page that is at hand shows in the next frame; a transition would keep the old one longer. */}
+            <HashRouter useTransitions={false}>
+              <NavigationBusListener />
+              <AppRoutes />
+            </HashRouter>
+          </FileFeaturesContext>
           <CloudDirPickerHost />
         </ServiceContainerProvider>
       </UserScopedStorageContext>

@@ -1,5 +1,5 @@
 import { createSlice, type PayloadAction } from '@reduxjs/toolkit';
-import { patch, plain, without } from '../../foundation/store/reducerTools';
+import { patch, plain, without } from '../foundation/store/reducerTools';
 import type { SearchHit } from './records';
 
 type SearchStatus = 'idle' | 'loading' | 'loaded' | 'error';
@@ -54,7 +54,7 @@ const initialState: SearchState = {
   noteLoadingMore: false,
 };
 
-declare module '../../foundation/store/appState' {
+declare module '../foundation/store/appState' {
   interface AppState {
     search: SearchState;
   }

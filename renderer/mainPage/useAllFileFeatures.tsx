@@ -8,7 +8,7 @@ import { useGroupSharing } from '../share/useGroupSharing';
 import { useSharing } from '../share/useSharing';
 
 /** What other features of the client do with the selected files. */
-export function useFeatures(files: SelectedFiles): Required<FileFeature> {
+export function useAllFileFeatures(files: SelectedFiles): Required<FileFeature> {
   const features = {
     favorites: useFavorites(files),
     sharing: useSharing(files),
