@@ -74,6 +74,30 @@ test('faults spoil the requests that they match', async () => {
   await expect(user.control('PUT', 'faults', [{ hang: true, drop: true }])).rejects.toThrow('at most one');
 });
 
+test('a fault can spoil the answer after the work is done', async () => {
+  const match = { name: 'DiskDirCreate' };
+  await user.control('PUT', 'faults', [
+    { match, times: 1, after: true },
+    { match, times: 1, after: true, retcode: 1000 },
+    { match, times: 1, drop: true },
+  ]);
+  const { main_dir_key: dir_key } = await user.call(DiskUserInfoGet, {});
+  const create = (dir_name: string) => {
+    const request = { pdir_key: dir_key, dir_name, file_exist_option: 2, create_type: 1 };
+    return user.call(harbelOrdiskClient.DiskDirCreate, request);
+  };
+  await expect(create('已建 1')).rejects.toThrow('socket hang up');
+  await expect(create('已建 2')).rejects.toMatchObject({ code: 1000 });
+  await expect(create('未建')).rejects.toThrow('socket hang up');
+
+  const { DirItem_items } = await user.call(harbelOrdiskClient.DiskDirFileInfoList, {
+    dir_key,
+    load_type: 1,
+  });
+  const made = DirItem_items.map(({ dir_name }) => dir_name).filter(name => /[已未]建/.test(name));
+  expect(made.sort()).toEqual(['已建 1', '已建 2']);
+});
+
 test('only programs that know the header reach the control, at this machine’s own address', async () => {
   const headers = { 'x-cloud-control': '1', host: `www.harbel.localhost:${cloud.port}` };
   expect((await user.ask('/control/log', { headers })).status).toBe(404);

@@ -53,12 +53,13 @@ export function serve(server: Server, routes: Route[], cloud: Cloud, log: (line:
       return;
     }
     const fault = cloud.control.faults.take(request);
+    const done = fault?.after && (await answerOf(routes, request));
     if (fault?.delayMs) await wait(fault.delayMs);
-    const answer = spoiled(fault) ?? (await answerOf(routes, request));
+    const answer = spoiled(fault) ?? done ?? (await answerOf(routes, request));
     cloud.control.log.add(request, started, answer, fault);
     log(`${request.method} ${request.host}${request.path} ${answer.status ?? 200}`);
     if (fault?.hang) return;
-    if (fault?.drop) message.destroy();
+    if (fault?.drop) response.destroy();
     else await send(response, answer, request.method === 'HEAD');
   });
 }

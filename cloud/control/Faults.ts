@@ -5,6 +5,8 @@ export interface Fault {
   match?: { protocol?: string; name?: string; path?: string; uid?: string };
   /** After so many requests the fault is over. */
   times?: number;
+  /** What was asked is done first. Unless the fault says more, the answer is then dropped. */
+  after?: true;
   delayMs?: number;
   retcode?: number;
   /** Where the code stands in the answer. */
@@ -14,7 +16,7 @@ export interface Fault {
   drop?: true;
 }
 
-const fields = ['match', 'times', 'delayMs', 'retcode', 'form', 'status', 'hang', 'drop'];
+const fields = ['match', 'times', 'after', 'delayMs', 'retcode', 'form', 'status', 'hang', 'drop'];
 const effects = ['retcode', 'status', 'hang', 'drop'] as const;
 
 export class Faults {
@@ -30,7 +32,10 @@ export class Faults {
         return `A fault has at most one of ${effects.join(', ')}.`;
       }
     }
-    this.list = list.map(fault => ({ ...fault }));
+    this.list = (list as Fault[]).map(fault => {
+      const saysMore = fault.delayMs !== undefined || effects.some(effect => fault[effect] !== undefined);
+      return fault.after && !saysMore ? { ...fault, drop: true } : { ...fault };
+    });
     return undefined;
   }
 
