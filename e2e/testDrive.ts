@@ -9,13 +9,15 @@ import type { AccountSwitch } from '../main/signIn/AccountSwitch';
 import type {} from '../renderer/drive/diskSlice';
 import { DiskLocalStore } from '../renderer/drive/listing/DiskLocalStore';
 import { createDiskServiceBundle } from '../renderer/drive/services/createDiskServiceBundle';
+import type { UserInfo } from '../renderer/foundation/account/records';
+import { userActions } from '../renderer/foundation/account/userSlice';
 import type { ApiClient } from '../renderer/foundation/request/ApiClient';
 import { createRequestService } from '../renderer/foundation/request/RequestService';
 import { createAppStore } from '../renderer/mainPage/appStore';
 import type { ShellPage } from '../shell/types';
 
-/** Sees a command before it is sent, or its answer before the page does, and can hold it up. */
-type Watch = (command: string) => unknown;
+/** Sees a command before it is sent, or its answer before the page does, and can hold it up or send it once more. */
+type Watch = (command: string, send: () => Promise<unknown>) => unknown;
 
 /** The drive's services of a page without a browser, over a real cloud and the host's real cache. */
 export async function openTestDrive(cloud: TestCloud, files = 0, folders = 0) {
@@ -55,9 +57,10 @@ export async function openTestDrive(cloud: TestCloud, files = 0, folders = 0) {
     async request({ url, method, body }: { url: string; method: string; body: unknown }) {
       const command = /(\w+)\?/.exec(url)![1]!;
       drive.calls.push(command);
-      await drive.beforeCall(command);
-      const reply = await user.ask(url, { method, body });
-      await drive.afterCall(command);
+      const send = () => user.ask(url, { method, body });
+      await drive.beforeCall(command, send);
+      const reply = await send();
+      await drive.afterCall(command, send);
       return { data: JSON.parse(reply.body), status: reply.status, headers: {} };
     },
   } as unknown as ApiClient;
@@ -65,6 +68,7 @@ export async function openTestDrive(cloud: TestCloud, files = 0, folders = 0) {
   /** A page, as after a restart: what it held in memory is gone. */
   function start() {
     const store = createAppStore();
+    store.dispatch(userActions.userFulfilled({ mainDirKey: user.main } as UserInfo));
     const services = createDiskServiceBundle({
       request: createRequestService({ apiClient }),
       localStore: new DiskLocalStore(makeIpc(transport)),

@@ -39,13 +39,11 @@ const recycleCalls = (service: DiskRecycleService) => ({
   refresh: () => service.refreshRecycleList(),
   loadMore: () => service.loadMoreRecycleList(),
   loadAll: () => service.loadAllRecycleList(),
-  async restore(items: RecycleItem[]): Promise<true> {
-    await service.restoreItems(items, (done, total) => {
+  restore: (items: RecycleItem[]) =>
+    service.restoreItems(items, (done, total) => {
       if (total > uncountedUpTo)
         showFeedbackToast(translate('已还原 {{done}}/{{total}} 项', { done, total }));
-    });
-    return true;
-  },
+    }),
   async remove(items: RecycleItem[]): Promise<true> {
     await service.removeItems(items, (done, total) => {
       if (total > uncountedUpTo)

@@ -1,4 +1,5 @@
 import { useEffect, useEffectEvent, useMemo, useRef, useState } from 'react';
+import type { RecycleItem } from '../drive/records';
 import {
   useRecycle,
   useRecycleError,
@@ -36,10 +37,10 @@ export function useRecycleBin() {
   useEffect(() => load(), []);
 
   /** Answers the question, and does what it was about. */
-  const change = async (action: () => Promise<unknown>, done: string, failed: string) => {
+  const change = async (action: () => Promise<unknown>, done: string | (() => string), failed: string) => {
     setQuestion(undefined);
     if (!(await attempt(action, reason => reason || failed))) return;
-    showToast(done);
+    showToast(typeof done === 'string' ? done : done());
     selection.clear();
   };
 
@@ -72,7 +73,14 @@ export function useRecycleBin() {
     async restore(): Promise<void> {
       if (!selectedItems.length) return;
       setRestoring(true);
-      await change(() => restore.runOrThrow(selectedItems), translate('还原成功'), translate('还原失败'));
+      let strays: RecycleItem[] = [];
+      await change(
+        async () => {
+          strays = (await restore.runOrThrow(selectedItems)) ?? [];
+        },
+        () => restoredText(strays),
+        translate('还原失败'),
+      );
       setRestoring(false);
     },
     async remove(): Promise<void> {
@@ -82,3 +90,11 @@ export function useRecycleBin() {
     clearAll: () => change(() => clearAll.runOrThrow(), translate('已清空回收站'), translate('清空失败')),
   };
 }
+
+/** Says where those went whose folder is gone. */
+const restoredText = ([first, ...others]: RecycleItem[]) =>
+  !first
+    ? translate('还原成功')
+    : others.length
+      ? translate('还原成功。{{count}} 项的原文件夹已不存在，已放入“全部”', { count: others.length + 1 })
+      : translate('还原成功。原文件夹已不存在，“{{name}}”已放入“全部”', { name: first.name });

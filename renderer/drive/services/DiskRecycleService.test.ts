@@ -1,6 +1,7 @@
 import { afterAll, afterEach, beforeAll, expect, test, vi } from 'vitest';
 import { startTestCloud, type TestCloud } from '../../../cloud/testCloud';
 import { openTestDrive } from '../../../e2e/testDrive';
+import { ApiError } from '../../foundation/errors';
 
 let cloud: TestCloud;
 beforeAll(async () => {
@@ -47,6 +48,40 @@ test('a folder comes back before what had been deleted from it', async () => {
   await bin.refreshRecycleList();
   await bin.restoreItems(list().items.toSorted((a, b) => Number(a.isDir) - Number(b.isDir)));
   expect(await page.disk.queryDirContent(drive.folder)).toHaveLength(1);
+});
+
+for (const { when, forGood } of [
+  { when: 'deleted, too', forGood: false },
+  { when: 'deleted for good', forGood: true },
+]) {
+  test(`a file whose folder was ${when}, goes to the main folder, and the caller learns it`, async () => {
+    const { drive, page, bin, list } = await pageWithFullBin(2);
+    const inMain = await page.disk.queryDirContent(drive.user.main);
+    await page.disk.remove(inMain.filter(({ key }) => key === drive.folder));
+    await bin.refreshRecycleList();
+    const [folder] = list().items.filter(item => item.isDir);
+    if (forGood) await bin.removeItems([folder!]);
+    const [file] = list().items.filter(item => !item.isDir);
+    await page.open(drive.user.main);
+    expect(await bin.restoreItems([file!])).toEqual([file]);
+    await vi.waitFor(() => expect(page.names()).toContain(file!.name));
+    expect(list().items).toHaveLength(forGood ? 1 : 2);
+  });
+}
+
+test('what is back counts as restored, also when the request came twice or its answer got lost', async () => {
+  const { drive, page, bin, list } = await pageWithFullBin(2);
+  const restore = 'DiskRecycleDirFileBatchRestore';
+  const [first, second] = list().items;
+  drive.beforeCall = (command, send) => command === restore && send();
+  await bin.restoreItems([first!]);
+  drive.beforeCall = () => {};
+  drive.afterCall = command => {
+    if (command === restore) throw new ApiError({ status: 0, url: '' });
+  };
+  await bin.restoreItems([second!]);
+  expect(list().items).toEqual([]);
+  expect(await page.disk.queryDirContent(drive.folder)).toHaveLength(2);
 });
 
 test('after a deletion for good the list goes on without a gap, also when a page was on its way', async () => {

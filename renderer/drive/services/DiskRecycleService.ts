@@ -1,17 +1,17 @@
 import { createServiceToken } from '../../foundation/container/ServiceContainer';
-import { mapServerError } from '../../foundation/errors';
 import { translate } from '../../foundation/i18n/i18n';
 import { createLogger } from '../../foundation/log';
 import { failureText } from '../../foundation/network/failureText';
 import type { AppStore } from '../../foundation/store/appState';
 import type { DiskApi } from '../api/DiskApi';
 import { DiskError } from '../api/DiskError';
-import type { RecyclePage, RestoreResult } from '../api/recycleBin';
+import type { RecyclePage } from '../api/recycleBin';
 import { diskRecycleActions, recycleListDefaults } from '../diskRecycleSlice';
 import { ListCache } from '../listing/ListCache';
 import type { RecycleItem } from '../records';
 import { batchesOf, groupBy } from './batches';
 import type { OnProgress } from './DiskMutator';
+import { restoreInto } from './restoreInto';
 
 const log = createLogger('DiskRecycleService');
 
@@ -22,7 +22,7 @@ const batchSize = 30;
 export interface DiskRecycleServiceNeeds {
   diskApi: DiskApi;
   store: Pick<AppStore, 'dispatch' | 'getState'>;
-  /** With the folders that the items went back to; none when nobody knows. */
+  /** With the folders that items may have gone back to; none when nobody knows. */
   onItemsRestored(dirKeys: string[]): void;
   onMutationCompleted(): void;
 }
@@ -98,10 +98,13 @@ export class DiskRecycleService {
     return this.list().items;
   }
 
-  /** Each item goes back to its own folder. */
-  async restoreItems(items: RecycleItem[], onProgress?: OnProgress): Promise<void> {
+  /** Each item goes back to its own folder. Answers those that went to the main one, since theirs is gone. */
+  async restoreItems(items: RecycleItem[], onProgress?: OnProgress): Promise<RecycleItem[]> {
     this.drop(items);
+    const mainDirKey = this.needs.store.getState().user.info?.mainDirKey;
+    const dirKeys = new Set<string>();
     const restored: RecycleItem[] = [];
+    const inMainFolder: RecycleItem[] = [];
     const failures: string[] = [];
     let done = 0;
     // A folder was deleted after whatever had lain in it, and has to be back before that.
@@ -110,18 +113,15 @@ export class DiskRecycleService {
     );
     const targets = groupBy(lastDeletedFirst, item => this.targetOf(item) ?? '');
     const batches = [...targets].flatMap(([target, group]) =>
-      batchesOf(group, batchSize).map(batch =>
-        batch.map(item => ({ ...item, srcParentKey: target || undefined })),
-      ),
+      batchesOf(group, batchSize).map(batch => ({ target, batch })),
     );
-    for (const batch of batches) {
+    for (const { target, batch } of batches) {
+      if (target) dirKeys.add(target);
       try {
-        const results = resultsByKey(await this.needs.diskApi.restoreRecycle({ items: batch }));
-        for (const item of batch) {
-          const { retcode = 0, retmsg } = results.get(item.recycleKey || item.key) ?? {};
-          if (retcode === 0) restored.push(item);
-          else failures.push(mapServerError(retcode, retmsg).message);
-        }
+        const outcome = await restoreInto(this.needs.diskApi, batch, target || undefined, mainDirKey);
+        restored.push(...outcome.restored);
+        inMainFolder.push(...outcome.inMainFolder);
+        failures.push(...outcome.failures);
       } catch (error) {
         failures.push(failureText(error));
         break;
@@ -129,7 +129,8 @@ export class DiskRecycleService {
       done += batch.length;
       onProgress?.(done, items.length);
     }
-    if (restored.length) this.tellRestored(restored);
+    if (inMainFolder.length && mainDirKey) dirKeys.add(mainDirKey);
+    this.tellRestored([...dirKeys]);
 
     const [failedMessages] = failures;
     if (failedMessages !== undefined) {
@@ -147,6 +148,7 @@ export class DiskRecycleService {
       );
     }
     if (restored.length) await this.confirmRestored(restored);
+    return inMainFolder;
   }
 
   /** For good. */
@@ -254,10 +256,9 @@ export class DiskRecycleService {
     return srcParentKey || this.parentKeys.get(key);
   }
 
-  private tellRestored(items: RecycleItem[]): void {
-    const dirKeys = new Set(items.flatMap(item => item.srcParentKey ?? []));
+  private tellRestored(dirKeys: string[]): void {
     try {
-      this.needs.onItemsRestored([...dirKeys]);
+      this.needs.onItemsRestored(dirKeys);
     } catch (error) {
       log.warn('[DiskRecycleService] onItemsRestored 回调异常', error);
     }
@@ -278,8 +279,5 @@ export class DiskRecycleService {
     );
   }
 }
-
-const resultsByKey = ({ dirResults, fileResults }: RestoreResult) =>
-  new Map([...dirResults, ...fileResults].map(result => [result.recycleKey, result]));
 
 const restoreError = (message: string) => new DiskError({ code: 'disk/recycle_restore_failed', message });

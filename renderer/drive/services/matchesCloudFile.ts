@@ -1,6 +1,6 @@
-import { RequestProtocolError } from '../../foundation/errors';
 import { translate } from '../../foundation/i18n/i18n';
 import { DiskError } from '../api/DiskError';
+import { isGone } from '../api/isGone';
 import type { DirPage } from '../records';
 
 /** A file that was opened for editing, as it was then. */
@@ -23,10 +23,6 @@ export interface FolderReader {
 }
 
 const pageSize = 500;
-/** The folder or the file is gone. */
-const goneCodes = [1019, 1020, 1119, 1120, 1121, 210104, -44462];
-
-const isGone = (error: unknown) => error instanceof RequestProtocolError && goneCodes.includes(error.ret);
 
 /** Whether the file still lies where it was, under its name. Fails when that can't be told. */
 export async function matchesCloudFile(

@@ -46,6 +46,10 @@ export const filesTexts = {
     'This file cannot be previewed. Restore it from the recycle bin to open it.',
   知道了: 'Got It',
   还原成功: 'Restored',
+  '还原成功。原文件夹已不存在，“{{name}}”已放入“全部”':
+    'Restored. Its old folder no longer exists; "{{name}}" is now in "All".',
+  '还原成功。{{count}} 项的原文件夹已不存在，已放入“全部”':
+    'Restored. The old folders of {{count}} items no longer exist; they are now in "All".',
   '文件将被彻底删除，无法恢复': 'The file(s) will be permanently deleted and cannot be recovered',
   '确定要永久删除这些文件(夹)吗？': 'Permanently delete these file(s)/folder(s)?',
   已永久删除: 'Permanently deleted',

@@ -1,0 +1,7 @@
+import { RequestProtocolError } from '../../foundation/errors';
+
+/** The folder or the file is gone. */
+const goneCodes = [1019, 1020, 1119, 1120, 1121, 210104, -44462];
+
+export const isGone = (error: unknown): boolean =>
+  error instanceof RequestProtocolError && goneCodes.includes(error.ret);
