@@ -24,6 +24,7 @@ import { PictureStore } from './network/PictureStore';
 import { SessionProxy } from './network/SessionProxy';
 import { WebRequestProxy } from './network/WebRequestProxy';
 import { SettingsStore } from './settings/SettingsStore';
+import { AccountSignals } from './signIn/AccountSignals';
 import { AccountSwitch } from './signIn/AccountSwitch';
 import { SignIn } from './signIn/SignIn';
 import { SignInCapture } from './signIn/SignInCapture';
@@ -40,6 +41,8 @@ import { pageColours } from './windows/pageColours';
 import { SettingsWindow } from './windows/SettingsWindow';
 import { Tray } from './windows/Tray';
 import { WebWindows } from './windows/WebWindows';
+
+const log = createMainLogger('main');
 
 export interface HostOptions {
   /** The folder of the built application. */
@@ -113,6 +116,22 @@ export function createHost({ application, userData, logFolder, headless, debuggi
   const upgradeService = new UpgradeService();
   const monitor = new Monitor();
 
+  const account = new AccountSignals();
+  account.began.on(uid => {
+    monitor.setMonitorUid(uid);
+    engines.setContext({ uin: uid });
+  });
+  account.ended.on(() => {
+    downloadStartQueue.reset();
+    nativeEdit.disposeNativeEdit();
+    engines.clearTransferSdkContext();
+    directoryCache.reset();
+    webRequests.forgetSessionToken();
+    shell.session
+      .clearCookies()
+      .catch(error => log.error('[startAccountSwitch] 清除 session 数据失败:', error));
+  });
+
   const quit = new GracefulQuit(shell.app, {
     begin() {
       downloadStartQueue.beginQuit();
@@ -169,17 +188,13 @@ export function createHost({ application, userData, logFolder, headless, debuggi
     credentials,
     capture: new SignInCapture({ registry, session: shell.session, credentials, config }),
     yelkSignInWindow,
-    engines,
-    monitor,
+    account,
     isSwitchingAccount: () => accountSwitch.isSwitching(),
   });
   const accountSwitch = new AccountSwitch({
     shell,
     credentials,
-    directoryCache,
-    downloadStartQueue,
-    nativeEdit,
-    webRequests,
+    account,
     openSignInWindow: signedIn => signIn.openSignInWindow(signedIn),
     openMainWindow: position => mainWindow.openMainWindow(position),
   });
@@ -219,6 +234,7 @@ export function createHost({ application, userData, logFolder, headless, debuggi
     mainWindow,
     signIn,
     yelkSignInWindow,
+    account,
     accountSwitch,
   };
 }

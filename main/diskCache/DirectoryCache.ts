@@ -1,6 +1,9 @@
 import { rmSync } from 'node:fs';
+import { createMainLogger } from '../log/logger';
 import type { DiskDatabase } from './DiskDatabase';
 import { openDiskDatabase } from './openDiskDatabase';
+
+const log = createMainLogger('main');
 
 /** Holds the one open database of the directory cache. */
 export class DirectoryCache {
@@ -16,6 +19,17 @@ export class DirectoryCache {
   close(): void {
     this.database?.close();
     this.database = null;
+  }
+
+  /** Forgets the folders of the account that has ended. */
+  reset(): void {
+    if (!this.database) return;
+    try {
+      this.database.resetDiskCache();
+      log.info('[startAccountSwitch] SQLite 磁盘缓存已清空');
+    } catch (error) {
+      log.error('[startAccountSwitch] 清空 SQLite 缓存失败:', error);
+    }
   }
 
   /** Closes the database and deletes its files. */

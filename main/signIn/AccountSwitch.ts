@@ -1,20 +1,14 @@
 import type { Point, Shell, ShellPage } from '../../shell/types';
 import type { CredentialStore } from '../account/CredentialStore';
-import type { DirectoryCache } from '../diskCache/DirectoryCache';
 import { createMainLogger } from '../log/logger';
-import type { NativeEdit } from '../nativeOpen/NativeEdit';
-import type { WebRequestProxy } from '../network/WebRequestProxy';
-import type { DownloadStartQueue } from '../transfer/DownloadStartQueue';
+import type { AccountSignals } from './AccountSignals';
 
 const log = createMainLogger('main');
 
 interface AccountSwitchNeeds {
   shell: Shell;
   credentials: CredentialStore;
-  directoryCache: DirectoryCache;
-  downloadStartQueue: DownloadStartQueue;
-  nativeEdit: NativeEdit;
-  webRequests: WebRequestProxy;
+  account: AccountSignals;
   openSignInWindow(signedIn: (position?: Point) => void): void;
   openMainWindow(position?: Point): void;
 }
@@ -41,15 +35,8 @@ export class AccountSwitch {
       return;
     }
     this.switching = true;
-    const { shell, downloadStartQueue, nativeEdit, webRequests } = this.needs;
-    downloadStartQueue.reset();
-    this.resetDirectoryCache();
-    shell.session
-      .clearCookies()
-      .catch(error => log.error('[startAccountSwitch] 清除 session 数据失败:', error));
-    webRequests.forgetSessionToken();
-    nativeEdit.disposeNativeEdit();
-    for (const window of shell.windows.all()) window.close();
+    this.needs.account.ended.emit();
+    for (const window of this.needs.shell.windows.all()) window.close();
     this.needs.openSignInWindow(position => {
       this.finishAccountSwitch();
       this.needs.openMainWindow(position);
@@ -65,22 +52,13 @@ export class AccountSwitch {
   /** The sign-in window was closed without a sign-in. */
   cancelAccountSwitch(): void {
     this.finishAccountSwitch();
-    if (this.needs.credentials.loadCredential()) {
+    const credential = this.needs.credentials.loadCredential();
+    if (credential) {
       log.info('[account-switch] 已取消，恢复原账号主窗口');
+      this.needs.account.began.emit(credential.uid);
       this.needs.openMainWindow();
     } else {
       this.needs.shell.app.quit();
-    }
-  }
-
-  private resetDirectoryCache(): void {
-    const { database } = this.needs.directoryCache;
-    if (!database) return;
-    try {
-      database.resetDiskCache();
-      log.info('[startAccountSwitch] SQLite 磁盘缓存已清空');
-    } catch (error) {
-      log.error('[startAccountSwitch] 清空 SQLite 缓存失败:', error);
     }
   }
 }

@@ -1,7 +1,6 @@
 import type { Point, ShellPage } from '../../shell/types';
 import type { CredentialStore } from '../account/CredentialStore';
-import type { Monitor } from '../monitor/Monitor';
-import type { TransferSdkManager } from '../transfer/TransferSdkManager';
+import type { AccountSignals } from './AccountSignals';
 import { createSignInWindow, type SignInWindowNeeds } from './createSignInWindow';
 import type { SignInCapture } from './SignInCapture';
 import type { YelkSignInWindow } from './YelkSignInWindow';
@@ -13,8 +12,7 @@ interface SignInNeeds extends SignInWindowNeeds {
   credentials: CredentialStore;
   capture: SignInCapture;
   yelkSignInWindow: YelkSignInWindow;
-  engines: TransferSdkManager;
-  monitor: Monitor;
+  account: AccountSignals;
   isSwitchingAccount(): boolean;
 }
 
@@ -38,7 +36,8 @@ export class SignIn {
     const signInHandOver = () => {
       if (this.handOver !== signInHandOver) return;
       this.handOver = null;
-      this.useAccount();
+      const credential = this.needs.credentials.loadCredential();
+      if (credential) this.needs.account.began.emit(credential.uid);
       yelkSignInWindow.closeYelkLoginWindow();
       const { x, y } = window.bounds;
       const position = window.destroyed ? undefined : { x, y };
@@ -53,12 +52,5 @@ export class SignIn {
       if (!shell.windows.all().length && !isSwitchingAccount()) shell.app.quit();
     });
     return page;
-  }
-
-  private useAccount(): void {
-    const credential = this.needs.credentials.loadCredential();
-    if (!credential) return;
-    this.needs.monitor.setMonitorUid(credential.uid);
-    this.needs.engines.setContext({ uin: credential.uid });
   }
 }

@@ -2,10 +2,7 @@ import { channels } from '../../bridge/channels';
 import type { CredentialStore } from '../account/CredentialStore';
 import { record, text } from '../bridge/checked';
 import type { BridgeRegistry } from '../bridge/registry';
-import type { NativeEdit } from '../nativeOpen/NativeEdit';
-import type { WebRequestProxy } from '../network/WebRequestProxy';
-import type { DownloadStartQueue } from '../transfer/DownloadStartQueue';
-import type { TransferSdkManager } from '../transfer/TransferSdkManager';
+import type { AccountSignals } from './AccountSignals';
 import type { AccountSwitch } from './AccountSwitch';
 import type { SignIn } from './SignIn';
 import type { YelkSignInWindow } from './YelkSignInWindow';
@@ -13,10 +10,7 @@ import type { YelkSignInWindow } from './YelkSignInWindow';
 interface AuthHandlerNeeds {
   registry: BridgeRegistry;
   credentials: CredentialStore;
-  downloadStartQueue: DownloadStartQueue;
-  engines: TransferSdkManager;
-  nativeEdit: NativeEdit;
-  webRequests: WebRequestProxy;
+  account: AccountSignals;
   accountSwitch: AccountSwitch;
   signIn: SignIn;
   yelkSignInWindow: YelkSignInWindow;
@@ -25,13 +19,6 @@ interface AuthHandlerNeeds {
 /** Serves the signed-in account. */
 export function registerAuthHandlers(needs: AuthHandlerNeeds): void {
   const { registry, credentials } = needs;
-
-  const forgetAccount = () => {
-    needs.downloadStartQueue.reset();
-    needs.nativeEdit.disposeNativeEdit();
-    credentials.clearCredential();
-    needs.webRequests.forgetSessionToken();
-  };
 
   registry.handle(channels.auth.getCurrentUser, () => null);
   registry.handle(channels.auth.getCredential, () => credentials.loadCredential());
@@ -43,13 +30,13 @@ export function registerAuthHandlers(needs: AuthHandlerNeeds): void {
     return true;
   });
   registry.handle(channels.auth.clearCredential, () => {
-    forgetAccount();
+    needs.account.ended.emit();
+    credentials.clearCredential();
     return true;
   });
   registry.handle(channels.auth.logout, () => {
-    forgetAccount();
-    needs.engines.clearTransferSdkContext();
     needs.accountSwitch.startAccountSwitch();
+    credentials.clearCredential();
   });
   registry.handle(channels.auth.openYelkLogin, (_page, address) =>
     needs.yelkSignInWindow.openYelkLogin(text(address), () => needs.signIn.currentHandOver()),

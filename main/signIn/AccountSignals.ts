@@ -1,0 +1,8 @@
+import { Signal } from '../../shell/signal';
+
+/** Whatever works for the signed-in account, or keeps something of it, listens here. */
+export class AccountSignals {
+  readonly began = new Signal<[uid: string]>();
+  /** Its credential may still be there: who switches accounts can come back. */
+  readonly ended = new Signal();
+}
