@@ -1,5 +1,6 @@
 import { channels } from '../bridge/channels';
 import type { PowerEvent } from '../common/bridgeRecords';
+import { noProxy } from '../common/settings';
 import { tellPages } from './bridge/tellPages';
 import type { Host } from './createHost';
 import { logPageConsoles } from './lifecycle/logPageConsoles';
@@ -86,9 +87,7 @@ export async function bootstrap(host: Host): Promise<void> {
   );
   if (quitBegun) return;
 
-  await trace.timeStartupStep('session-proxy-ready', () =>
-    host.sessionProxy.applySessionProxy(settings.getProxy()),
-  );
+  await trace.timeStartupStep('session-proxy-ready', () => applyProxy(host));
   if (quitBegun) return;
 
   const startCrashCapture = () =>
@@ -196,6 +195,16 @@ function cleanUpOnQuit({ shell, lifecycleLock, nativeEdit, directoryCache, engin
     engines.destroyTransferSdk();
     tray.destroyTray();
   });
+}
+
+/** A proxy that the browser refuses must not keep the client from starting: it goes on with the system's. */
+async function applyProxy({ sessionProxy, settings }: Host): Promise<void> {
+  try {
+    await sessionProxy.applySessionProxy(settings.getProxy());
+  } catch (error) {
+    log.error('[bootstrap] the proxy of the settings cannot be used:', error);
+    await sessionProxy.applySessionProxy(noProxy);
+  }
 }
 
 type GuardOutcome = { ok: true; decision: GuardDecision } | { ok: false; error: unknown };

@@ -22,7 +22,18 @@ export class SessionProxy {
     this.credential = credential;
   }
 
-  async applySessionProxy({ type, host, port, username, password }: ProxySettings): Promise<void> {
+  /** Fails when the browser refuses the proxy; then the one before stays. */
+  async applySessionProxy(proxy: ProxySettings): Promise<void> {
+    const before = this.credential;
+    try {
+      await this.apply(proxy);
+    } catch (error) {
+      this.setProxyCredential(before);
+      throw error;
+    }
+  }
+
+  private async apply({ type, host, port, username, password }: ProxySettings): Promise<void> {
     const name = host.trim();
     if (type === 'none' || !name || port <= 0) {
       this.setProxyCredential(null);

@@ -11,8 +11,10 @@ import {
   type TransferSettings,
 } from '../../common/settings';
 import type { MachineSeal } from '../account/MachineSeal';
+import { textOrNothing } from '../bridge/checked';
 import { createMainLogger } from '../log/logger';
 import { writeFileWhole } from '../storage/writeFileWhole';
+import { toProxy } from './toProxy';
 
 const log = createMainLogger('settingsStore');
 
@@ -193,9 +195,8 @@ export class SettingsStore {
       if (record === null || typeof record !== 'object' || Array.isArray(record)) {
         throw new Error('the file holds no record');
       }
-      const settings = record as SettingsRecord;
-      if (settings.proxy) settings.proxy = this.clearProxy(settings.proxy);
-      return settings;
+      const { proxy, ...settings } = record as SettingsRecord;
+      return proxy ? { ...settings, proxy: this.readProxy(proxy) } : settings;
     } catch (error) {
       log.error('failed to read settings:', error);
       this.isDamaged = true;
@@ -203,8 +204,17 @@ export class SettingsStore {
     }
   }
 
-  private clearProxy({ passwordSealed, ...proxy }: StoredProxy): ProxySettings {
-    if (!passwordSealed) return { ...proxy, password: proxy.password ?? '' };
+  private readProxy(stored: unknown): ProxySettings | undefined {
+    try {
+      return this.clearProxy(toProxy(stored), textOrNothing(Object(stored).passwordSealed));
+    } catch (error) {
+      log.error('the proxy in the settings file is none:', error);
+      return undefined;
+    }
+  }
+
+  private clearProxy(proxy: ProxySettings, passwordSealed: string | undefined): ProxySettings {
+    if (!passwordSealed) return proxy;
     let password = '';
     try {
       const opened = this.needs.seal.box().decrypt(Buffer.from(passwordSealed, 'base64'));

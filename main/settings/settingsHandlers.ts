@@ -1,11 +1,12 @@
 import { channels } from '../../bridge/channels';
 import { type NotificationSettings, noProxy, type ProxySettings } from '../../common/settings';
 import type { Shell } from '../../shell/types';
-import { record, text, textOrNothing } from '../bridge/checked';
+import { record, text } from '../bridge/checked';
 import type { BridgeRegistry } from '../bridge/registry';
 import { tellPages } from '../bridge/tellPages';
 import type { SessionProxy } from '../network/SessionProxy';
 import type { SettingsStore } from './SettingsStore';
+import { toProxy } from './toProxy';
 
 interface SettingsHandlerNeeds {
   shell: Shell;
@@ -53,9 +54,10 @@ export function registerSettingsHandlers(needs: SettingsHandlerNeeds): void {
   registry.handle(own.getProxy, () => settings.getProxy());
   registry.handle(own.setProxy, async (_page, value) => {
     const proxy = toProxy(value ?? noProxy);
+    // What the browser refuses isn't kept: it would fail again at every start.
+    await sessionProxy.applySessionProxy(proxy);
     settings.setProxy(proxy);
     engines.applyProxy(proxy);
-    await sessionProxy.applySessionProxy(proxy);
   });
 
   registry.handle(own.getDiskSortField, () => settings.getDiskSortField());
@@ -65,16 +67,4 @@ export function registerSettingsHandlers(needs: SettingsHandlerNeeds): void {
     settings.setBigSurRelaunchOptions(text(options)),
   );
   registry.handle(own.deleteBigSurRelaunchOptions, () => settings.deleteBigSurRelaunchOptions());
-}
-
-function toProxy(value: unknown): ProxySettings {
-  const { type, host, port, username, password } = record(value);
-  if (type !== 'none' && type !== 'http' && type !== 'socks5') throw new Error(`Unknown proxy type: ${type}`);
-  return {
-    type,
-    host: textOrNothing(host) ?? '',
-    port: Number(port) || 0,
-    username: textOrNothing(username) ?? '',
-    password: textOrNothing(password) ?? '',
-  };
 }

@@ -110,6 +110,18 @@ test('settings have defaults, survive a restart and keep what they do not know',
   expect(later.getTransfer()).toEqual({ ...defaultTransfer, downloadPath: '/d' });
 });
 
+test.each([7, 'proxy', [], {}, { type: 'http', host: 5 }, { type: 'ftp', host: 'h', port: 1 }])(
+  'a misshaped proxy (%j) costs no other setting',
+  proxy => {
+    const userData = newFolder();
+    mkdirSync(path.join(userData, 'settings'));
+    writeFileSync(path.join(userData, 'settings/settings.json'), JSON.stringify({ proxy, theme: 'dark' }));
+    const store = settings(userData);
+    expect(store.getProxy()).toMatchObject({ host: '', port: 0 });
+    expect(store.getTheme()).toBe('dark');
+  },
+);
+
 test.each(['{"theme": "da', '["a list"]'])(
   'a damaged settings file (%s) is copied aside before a change',
   text => {
