@@ -82,10 +82,11 @@ async function answerOf(routes: Route[], request: CloudRequest): Promise<Answer>
       (each.path.endsWith('/*') ? path.startsWith(each.path.slice(0, -1)) : path === each.path),
   );
   if (!route) return refuse(404, 'Not found');
-  // Our cookies travel with forms of any site.
-  const isForm = headers['content-type']?.startsWith('application/x-www-form-urlencoded');
-  const site = headers['sec-fetch-site'] ?? 'same-origin';
-  if (isForm && site !== 'same-origin') return refuse(403, 'Only our own pages may ask.');
+  // Our cookies travel with whatever a site in the person's browser sends. The client says "none" or nothing.
+  const site = headers['sec-fetch-site'] ?? 'none';
+  if (method === 'POST' && !['none', 'same-origin'].includes(site)) {
+    return refuse(403, 'Only our own pages may ask.');
+  }
   return guarded(request, () => route.run(request));
 }
 
