@@ -39,6 +39,7 @@ test('a foreign site in the person’s browser can neither sign in nor change an
     response.setHeader('content-type', 'text/html').end('<form method="post"><input type="hidden"></form>'),
   ).listen(0, '127.0.0.1');
   await once(hostile, 'listening');
+  const lure = `http://127.0.0.1:${(hostile.address() as AddressInfo).port}/`;
   const page = await browser.newPage();
   const answers: string[] = [];
   page.on('response', response => {
@@ -46,7 +47,7 @@ test('a foreign site in the person’s browser can neither sign in nor change an
   });
   for (const type of ['application/x-www-form-urlencoded', 'text/plain', 'multipart/form-data']) {
     for (const attack of attacks) {
-      await page.goto(`http://127.0.0.1:${(hostile.address() as AddressInfo).port}/`);
+      await page.goto(lure);
       await page.evaluate(
         ([enctype, { action, field, value }]) => {
           const form = document.forms[0]!;
@@ -56,7 +57,7 @@ test('a foreign site in the person’s browser can neither sign in nor change an
         },
         [type, attack] as const,
       );
-      await page.waitForURL(address => address.port !== String((hostile.address() as AddressInfo).port));
+      await page.waitForURL(address => address.href !== lure);
     }
   }
   hostile.close();

@@ -61,5 +61,5 @@ async function answer(cloud: Cloud, request: CloudRequest): Promise<object> {
   if (!account) throw new Refusal(190011);
   if (!cloud.control.limits.admits(account.uid, name)) throw new Refusal(190054);
 
-  return makeAnswer(name, row.run(account, envelope.data, cloud));
+  return makeAnswer(name, await row.run(account, envelope.data, cloud));
 }

@@ -3,14 +3,18 @@ import type { Cloud } from '../Cloud';
 import type { Account } from '../store/AccountTable';
 
 /** What the cloud does for a command. Fields come from outside: read them with the functions of `fields.ts`. */
-export type Run<C> = (account: Account, data: RequestOf<C>, cloud: Cloud) => AnswerOf<C>;
+export type Run<C> = (
+  account: Account,
+  data: RequestOf<C>,
+  cloud: Cloud,
+) => AnswerOf<C> | Promise<AnswerOf<C>>;
 
 /** A protocol's commands that the cloud answers. */
 export type Rows<Table extends Record<string, Command>> = { [Name in keyof Table]?: Run<Table[Name]> };
 
 export interface Row {
   cmd: number;
-  run(account: Account, data: object, cloud: Cloud): object;
+  run(account: Account, data: object, cloud: Cloud): object | Promise<object>;
 }
 
 /** By "protocol/name". */
