@@ -1,12 +1,12 @@
 import type { DiskItem } from '../../common/diskItem';
 import type { DirPathEntry } from './records';
-import type { DiskController } from './useDiskController';
 
-/** What actions are about, and what they need. */
+/** What actions are about, in whatever list the files were selected. */
 export interface SelectedFiles {
-  disk: DiskController;
-  /** From the main folder to the open one, where the files lie. */
-  path: readonly DirPathEntry[];
   selected: DiskItem[];
+  /** From the main folder to the one that is listed, where the list is a folder. */
+  path?: readonly DirPathEntry[];
+  /** Lists anew after a change. The list itself shows when that fails. */
+  refresh: () => Promise<unknown>;
   clearSelection: () => void;
 }

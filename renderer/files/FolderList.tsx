@@ -10,16 +10,15 @@ import { toDiskRow } from '../fileList/kinds/fileRow';
 import type { SortSpec } from '../fileList/kinds/itemOrder';
 import { dayBounds } from '../fileList/kinds/listTime';
 import { useFileList } from '../fileList/rows/useFileList';
-import type { OrderedRows } from '../fileList/rows/useRowOrder';
-import { indexOfRow, type RowIds, type RowSelection } from '../fileList/rows/useRowSelection';
+import type { ListRows } from '../fileList/rows/useListRows';
+import { indexOfRow, type RowSelection } from '../fileList/rows/useRowSelection';
 import { translate } from '../foundation/i18n/i18n';
 import { NameField } from '../kit';
 import type { useNewFolder } from './useNewFolder';
 import type { useRename } from './useRename';
 
 export interface FolderListProps {
-  rows: OrderedRows;
-  rowIds: RowIds;
+  rows: ListRows<DiskItem>;
   /** More rows are on their way: nobody can select them all yet. */
   isIncomplete: boolean;
   viewMode: ViewMode;
@@ -38,19 +37,18 @@ export interface FolderListProps {
 const newFolderId = '__creating';
 
 export function FolderList(props: FolderListProps) {
-  const { rows, rowIds, viewMode, selection, newFolder, renaming, onOpen } = props;
+  const { rows, viewMode, selection, newFolder, renaming, onOpen } = props;
   const { selected, toggle, click } = selection;
   const isGrid = viewMode === 'grid';
-  const itemAt = (index: number) => rows.items[rows.order[index]!]!;
   const { listProps, start, end, showsExtraRows, scrollToRow, focusRow } = useFileList({
-    rows: rowIds,
+    rows,
     extraRows: newFolder.row ? 1 : 0,
     selection,
     isGrid,
     resetKey: `${props.resetKey}|${viewMode}`,
     onOpen(id) {
-      const index = indexOfRow(rowIds, id);
-      if (index >= 0) onOpen(itemAt(index));
+      const index = indexOfRow(rows, id);
+      if (index >= 0) onOpen(rows.itemAt(index));
     },
     onMenu: props.onMenu,
   });
@@ -60,7 +58,7 @@ export function FolderList(props: FolderListProps) {
   // Scrolls there once; then the user may scroll away.
   useEffect(() => {
     if (editedKey === undefined) return;
-    scrollToRow(indexOfRow(rowIds, editedKey), 'nearest');
+    scrollToRow(indexOfRow(rows, editedKey), 'nearest');
     if (!isNaming) return () => focusRow(editedKey);
   }, [editedKey]);
 
@@ -102,7 +100,7 @@ export function FolderList(props: FolderListProps) {
         />
       )}
       {Array.from({ length: Math.max(end - start, 0) }, (_, offset) => {
-        const item = itemAt(start + offset);
+        const item = rows.itemAt(start + offset);
         return (
           <Entry
             key={item.key}
@@ -137,7 +135,7 @@ export function FolderList(props: FolderListProps) {
       selectAllSlot={
         !props.isIncomplete && (
           <SelectAllCheckbox
-            total={rowIds.count}
+            total={rows.count}
             selectedCount={props.selectedItems.length}
             onToggle={selection.setAll}
           />

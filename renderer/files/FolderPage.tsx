@@ -55,7 +55,7 @@ export function FolderPage({ tab, onTabChange }: FolderPageProps) {
       if (triggerCreate) void createDocument(triggerCreate);
     },
   });
-  const { disk, walk, typeTab, rowIds, selection, selectedItems, newFolder, renaming, isIncomplete } = folder;
+  const { disk, walk, typeTab, rows, selection, selectedItems, newFolder, renaming, isIncomplete } = folder;
   const { path } = walk;
   const createDocument = useOnlineDocument(disk, path);
 
@@ -72,7 +72,7 @@ export function FolderPage({ tab, onTabChange }: FolderPageProps) {
   const refresh = async () => {
     if (user.status === 'rejected' && !(await attempt(() => user.fetchUserInfo.runOrThrow()))) return;
     // Rows stay on screen when they can't be refreshed, and only a notice tells it.
-    if (folder.failure && rowIds.count === 0) await walk.listAgain();
+    if (folder.failure && rows.count === 0) await walk.listAgain();
     else await attempt(() => disk.refresh.runOrThrow());
   };
   useRefreshShortcut(() => void refresh());
@@ -82,8 +82,18 @@ export function FolderPage({ tab, onTabChange }: FolderPageProps) {
     else showToast(translate('此文件类型无法预览，推荐下载后打开'));
   };
 
-  const files = { disk, path, selected: selectedItems, clearSelection: selection.clear };
-  const own = useFileActions({ ...files, onOpen: openItem, onRename: item => renaming.start(item.key) });
+  const files = {
+    path,
+    selected: selectedItems,
+    refresh: () => disk.refresh.run().catch(() => {}),
+    clearSelection: selection.clear,
+  };
+  const own = useFileActions({
+    ...files,
+    dirName: path.length > 1 ? path.at(-1)!.name : translate('Harbel'),
+    onOpen: openItem,
+    onRename: item => renaming.start(item.key),
+  });
   const features = useFileFeatures(files);
   const actions = { ...own.actions, ...features.actions };
   const userFailure =
@@ -158,7 +168,7 @@ export function FolderPage({ tab, onTabChange }: FolderPageProps) {
       />
       <BatchActionBar
         selectedCount={selectedItems.length}
-        selectAll={!isIncomplete && selectedItems.length === rowIds.count}
+        selectAll={!isIncomplete && selectedItems.length === rows.count}
         selectAllDisabled={isIncomplete}
         onSelectAllChange={selectAll}
         onCancel={selection.clear}

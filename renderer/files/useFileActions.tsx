@@ -1,6 +1,7 @@
 import { useState } from 'react';
 import type { DiskItem } from '../../common/diskItem';
 import type { SelectedFiles } from '../drive/SelectedFiles';
+import { useDiskController } from '../drive/useDiskController';
 import type { FileActions } from '../fileList/fileMenus';
 import { translate } from '../foundation/i18n/i18n';
 import { attempt } from '../kit/message/attempt';
@@ -12,6 +13,8 @@ import { DeleteDialog } from './DeleteDialog';
 import { DetailsDialog } from './DetailsDialog';
 
 interface FileActionsOptions extends SelectedFiles {
+  /** Where the files lie. */
+  dirName: string;
   onOpen: (item: DiskItem) => void;
   onRename: (item: DiskItem) => void;
 }
@@ -20,7 +23,8 @@ type DialogKind = 'delete' | 'move' | 'details';
 
 /** What can be done with the selected files, and the dialogs that belong to it. */
 export function useFileActions(options: FileActionsOptions) {
-  const { disk, path, selected, clearSelection, onOpen, onRename } = options;
+  const { selected, refresh, clearSelection, onOpen, onRename } = options;
+  const disk = useDiskController({ subscribeDir: false });
   const [openDialog, setOpenDialog] = useState<DialogKind>();
   /** What the dialog is about, also while it closes. */
   const [items, setItems] = useState<DiskItem[]>([]);
@@ -40,19 +44,17 @@ export function useFileActions(options: FileActionsOptions) {
     beaconFileManage('delete');
     showToast(translate('已删除 {{itemsCount}} 项', { itemsCount: items.length }));
     clearSelection();
-    await disk.refresh.run().catch(() => {});
+    await refresh();
   };
 
   const move = async ({ pdirKey }: DirPickerChoice) => {
     close();
-    const dir = path.at(-1);
-    if (!dir) return;
-    if (pdirKey === dir.key) {
+    if (items.every(({ parentKey }) => parentKey === pdirKey)) {
       showToast(translate('目标目录与当前目录相同'));
       return;
     }
     const isDone = await attempt(
-      () => disk.move.runOrThrow(items, dir.key, pdirKey),
+      () => disk.move.runOrThrow(items, items[0]!.parentKey, pdirKey),
       reason => (reason ? translate('移动失败：{{message}}', { message: reason }) : translate('移动失败')),
     );
     if (isDone) {
@@ -60,7 +62,7 @@ export function useFileActions(options: FileActionsOptions) {
       showToast(translate('已移动 {{itemsCount}} 项', { itemsCount: items.length }));
       clearSelection();
     }
-    await disk.refresh.run().catch(() => {});
+    await refresh();
   };
 
   const only = selected.length === 1 ? selected[0] : undefined;
@@ -126,7 +128,7 @@ export function useFileActions(options: FileActionsOptions) {
       <DetailsDialog
         open={openDialog === 'details'}
         items={items}
-        dirName={path.length > 1 ? path.at(-1)!.name : translate('Harbel')}
+        dirName={options.dirName}
         onClose={close}
       />
     </>

@@ -1,10 +1,9 @@
 import { useMemo } from 'react';
 import type { DiskItem } from '../../common/diskItem';
 import { useDiskController } from '../drive/useDiskController';
-import type { SortSpec } from '../fileList/kinds/itemOrder';
+import { itemComparison, type SortSpec } from '../fileList/kinds/itemOrder';
 import { type DocSubTab, type TypeTab, typeTabFilter } from '../fileList/kinds/typeTabs';
-import { useRowOrder } from '../fileList/rows/useRowOrder';
-import { useRowSelection } from '../fileList/rows/useRowSelection';
+import { useListRows } from '../fileList/rows/useListRows';
 import type { FilesNavState } from '../foundation/page/navigationBus';
 import { useNewFolder } from './useNewFolder';
 import { useRename } from './useRename';
@@ -18,6 +17,7 @@ interface OpenFolderOptions {
 }
 
 const noItems: DiskItem[] = [];
+const idOf = (item: DiskItem) => item.key;
 
 /** The folder that the page shows: its rows, which of them are selected, and which name is being edited. */
 export function useOpenFolder({ tab, docSubTab, sort, onArrive }: OpenFolderOptions) {
@@ -31,23 +31,11 @@ export function useOpenFolder({ tab, docSubTab, sort, onArrive }: OpenFolderOpti
   const items = snapshot?.items ?? noItems;
 
   const includes = useMemo(() => typeTabFilter(typeTab, docSubTab), [typeTab, docSubTab]);
-  const view = useMemo(() => ({ dirKey, sort, includes }), [dirKey, sort, includes]);
-  const rows = useRowOrder(items, view);
-  const rowIds = useMemo(() => {
-    const { items, order } = rows;
-    return { count: order.length, idAt: (index: number) => items[order[index]!]!.key };
-  }, [rows]);
-  const selection = useRowSelection(rowIds);
-  const { selected } = selection;
-  const selectedItems = useMemo(() => {
-    const found: DiskItem[] = [];
-    if (selected.size === 0) return found;
-    for (const place of rows.order) {
-      const item = rows.items[place]!;
-      if (selected.has(item.key)) found.push(item);
-    }
-    return found;
-  }, [rows, selected]);
+  const view = useMemo(
+    () => ({ listKey: dirKey, idOf, includes, compare: itemComparison(sort) }),
+    [dirKey, sort, includes],
+  );
+  const { rows, selection, selectedItems, isOrdering } = useListRows(items, view);
 
   const newFolder = useNewFolder(disk, walk.path, items);
   const renaming = useRename(disk, items);
@@ -63,14 +51,13 @@ export function useOpenFolder({ tab, docSubTab, sort, onArrive }: OpenFolderOpti
     walk,
     typeTab,
     rows,
-    rowIds,
     selection,
     selectedItems,
     newFolder,
     renaming,
     letGo,
     /** More rows are on their way, or wait for their place in the order. */
-    isIncomplete: !snapshot || snapshot.hasMore || rows.items !== items,
+    isIncomplete: !snapshot || snapshot.hasMore || isOrdering,
     failure: walk.failure ?? (disk.status === 'rejected' ? { message: disk.errorMessage ?? '' } : undefined),
   };
 }

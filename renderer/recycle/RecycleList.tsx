@@ -43,7 +43,7 @@ export function RecycleList({ bin, hasMenu = false }: RecycleListProps) {
       <RecycleContent bin={bin} onMenu={hasMenu ? setMenuPosition : undefined} />
       <BatchActionBar
         selectedCount={selectedCount}
-        selectAll={selectedCount === rows.length}
+        selectAll={selectedCount === rows.count}
         onSelectAllChange={isSelected => void bin.selectAll(isSelected)}
         onCancel={selection.clear}
         actions={actions}
@@ -72,7 +72,7 @@ function RecycleContent({
   onMenu?: (at: { x: number; y: number }) => void;
 }) {
   const { rows, error, isLoading, isInitialized, isRestoring, refresh } = bin;
-  if (rows.length > 0) return <RecycleTable bin={bin} onMenu={onMenu} />;
+  if (rows.count > 0) return <RecycleTable bin={bin} onMenu={onMenu} />;
   return (
     <div className="recycle-empty">
       {error !== undefined ? (

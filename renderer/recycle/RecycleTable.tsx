@@ -2,12 +2,14 @@ import { useState } from 'react';
 import { FileListRow } from '../fileList/controls/FileListRow';
 import { FileTable } from '../fileList/controls/FileTable';
 import { SelectAllCheckbox } from '../fileList/controls/SelectAllCheckbox';
+import { dayBounds } from '../fileList/kinds/listTime';
 import { useFileList } from '../fileList/rows/useFileList';
+import { indexOfRow } from '../fileList/rows/useRowSelection';
 import { useInfiniteScrollSentinel } from '../fileList/useInfiniteScrollSentinel';
 import { translate } from '../foundation/i18n/i18n';
 import { Button, Loading } from '../kit';
 import { RecycleNotice } from './RecycleNotice';
-import type { RecycleRow } from './recycleRows';
+import { type RecycleRow, toRecycleRow } from './recycleRows';
 import type { RecycleBin } from './useRecycleBin';
 
 interface RecycleTableProps {
@@ -16,12 +18,17 @@ interface RecycleTableProps {
 }
 
 export function RecycleTable({ bin, onMenu }: RecycleTableProps) {
-  const { rows, rowIds, selection, selectedCount } = bin;
+  const { rows, nowSec, selection, selectedCount } = bin;
   const [openedRow, setOpenedRow] = useState<RecycleRow>();
+  const bounds = dayBounds();
+  const rowAt = (index: number) => toRecycleRow(rows.itemAt(index), nowSec, bounds);
   const { listProps, start, end } = useFileList({
-    rows: rowIds,
+    rows,
     selection,
-    onOpen: id => setOpenedRow(rows.find(row => row.id === id)),
+    onOpen(id) {
+      const index = indexOfRow(rows, id);
+      if (index >= 0) setOpenedRow(rowAt(index));
+    },
     onMenu,
   });
   return (
@@ -35,24 +42,29 @@ export function RecycleTable({ bin, onMenu }: RecycleTableProps) {
         }}
         selectAllSlot={
           <SelectAllCheckbox
-            total={rows.length}
+            total={rows.count}
             selectedCount={selectedCount}
             onToggle={isSelected => void bin.selectAll(isSelected)}
           />
         }
       >
-        {rows.slice(start, end).map(row => (
-          <FileListRow
-            key={row.id}
-            {...row}
-            timeText={row.deleteTimeText}
-            typeText={row.sizeText}
-            sizeText={row.expireText}
-            selected={selection.selected.has(row.id)}
-            onToggle={selection.toggle}
-          />
-        ))}
-        {end >= rows.length && <ListEnd bin={bin} />}
+        {Array.from({ length: Math.max(end - start, 0) }, (_, offset) => {
+          const id = rows.idAt(start + offset);
+          const row = rowAt(start + offset);
+          return (
+            <FileListRow
+              key={id}
+              {...row}
+              id={id}
+              timeText={row.deleteTimeText}
+              typeText={row.sizeText}
+              sizeText={row.expireText}
+              selected={selection.selected.has(id)}
+              onToggle={selection.toggle}
+            />
+          );
+        })}
+        {end >= rows.count && <ListEnd bin={bin} />}
       </FileTable>
       {openedRow && <RecycleNotice row={openedRow} onClose={() => setOpenedRow(undefined)} />}
     </>
@@ -68,7 +80,7 @@ function ListEnd({ bin }: { bin: RecycleBin }) {
   return (
     <div className="recycle-end">
       {/* A new marker after each page: the old one may never have left the view. */}
-      <span key={rows.length} ref={marker} />
+      <span key={rows.count} ref={marker} />
       {isLoading && <Loading size="small" text={translate('加载中…')} />}
       {isFinished && translate('已经到底了')}
       {error !== undefined && (

@@ -1,5 +1,7 @@
 import { expect, test } from 'vitest';
-import { toRecycleRows } from './recycleRows';
+import { dayBounds } from '../fileList/kinds/listTime';
+import { orderAtOnce } from '../fileList/rows/rowOrder';
+import { recycleView, toRecycleRow } from './recycleRows';
 
 test('the bin shows what stays longest first, and what never goes last', () => {
   const now = 1_800_000_000;
@@ -14,7 +16,8 @@ test('the bin shows what stays longest first, and what never goes last', () => {
     deleteTime: 0,
     expireTime,
   }));
-  const rows = toRecycleRows(items, { nowSec: now });
+  const order = [...orderAtOnce(items, recycleView(now))];
+  const rows = order.map(place => toRecycleRow(items[place]!, now, dayBounds(now * 1000)));
   expect(rows.map(({ name, expireText }) => `${name} ${expireText}`)).toEqual([
     '4.jpg 90 天',
     '5.jpg 90 天',
@@ -25,5 +28,5 @@ test('the bin shows what stays longest first, and what never goes last', () => {
     '3.jpg -',
   ]);
   expect(rows.at(-1)).toMatchObject({ fileTypeKind: 'folder', sizeText: '-', ext: undefined });
-  expect(rows.at(-2)).toMatchObject({ id: '__row_5', deleteTimeText: '', ext: 'jpg' });
+  expect(rows.at(-2)).toMatchObject({ deleteTimeText: '', ext: 'jpg' });
 });

@@ -8,11 +8,11 @@ import {
   useRecycleItems,
   useRecycleLoading,
 } from '../drive/useRecycle';
-import { useRowSelection } from '../fileList/rows/useRowSelection';
+import { useListRows } from '../fileList/rows/useListRows';
 import { translate } from '../foundation/i18n/i18n';
 import { attempt } from '../kit/message/attempt';
 import { showToast } from '../kit/message/feedbackToast';
-import { toRecycleRows } from './recycleRows';
+import { recycleView } from './recycleRows';
 
 export type RecycleBin = ReturnType<typeof useRecycleBin>;
 
@@ -25,13 +25,14 @@ export function useRecycleBin() {
   /** What has to be confirmed before it is done. */
   const [question, setQuestion] = useState<'remove' | 'clear'>();
 
-  const rows = useMemo(() => toRecycleRows(items), [items]);
-  const rowIds = useMemo(() => ({ count: rows.length, idAt: (index: number) => rows[index]!.id }), [rows]);
-  const selection = useRowSelection(rowIds);
+  // The days that are left are counted from the same moment for a while, or each page would put all rows in order anew.
+  const nowSec = Math.floor(Date.now() / 60_000) * 60;
+  const view = useMemo(() => recycleView(nowSec), [nowSec]);
+  const { rows, selection, selectedItems } = useListRows(items, view);
   const selected = useRef(selection.selected);
   selected.current = selection.selected;
   // What has no key can be seen, but the service can't be told of it.
-  const selectedItems = items.filter(({ key }) => key && selection.selected.has(key));
+  const changeable = selectedItems.filter(({ key }) => key);
 
   const load = useEffectEvent(() => void loadList.run());
   useEffect(() => load(), []);
@@ -46,9 +47,9 @@ export function useRecycleBin() {
 
   return {
     rows,
-    rowIds,
+    nowSec,
     selection,
-    selectedCount: rows.filter(({ id }) => selection.selected.has(id)).length,
+    selectedCount: selectedItems.length,
     isLoading: useRecycleLoading(),
     isInitialized: useRecycleInitialized(),
     isFinished,
@@ -64,19 +65,19 @@ export function useRecycleBin() {
       try {
         const all = await loadAll.runOrThrow();
         // The user may have let go of some meanwhile.
-        if (selected.current.size < rows.length) return;
+        if (selected.current.size < rows.count) return;
         selection.set(new Set(all?.map(({ key }) => key).filter(Boolean)));
       } catch {
         showToast(translate('加载全部失败，已选中当前已加载项'));
       }
     },
     async restore(): Promise<void> {
-      if (!selectedItems.length) return;
+      if (!changeable.length) return;
       setRestoring(true);
       let strays: RecycleItem[] = [];
       await change(
         async () => {
-          strays = (await restore.runOrThrow(selectedItems)) ?? [];
+          strays = (await restore.runOrThrow(changeable)) ?? [];
         },
         () => restoredText(strays),
         translate('还原失败'),
@@ -84,8 +85,8 @@ export function useRecycleBin() {
       setRestoring(false);
     },
     async remove(): Promise<void> {
-      if (!selectedItems.length) return setQuestion(undefined);
-      await change(() => remove.runOrThrow(selectedItems), translate('已永久删除'), translate('删除失败'));
+      if (!changeable.length) return setQuestion(undefined);
+      await change(() => remove.runOrThrow(changeable), translate('已永久删除'), translate('删除失败'));
     },
     clearAll: () => change(() => clearAll.runOrThrow(), translate('已清空回收站'), translate('清空失败')),
   };

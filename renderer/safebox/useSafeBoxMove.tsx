@@ -10,7 +10,7 @@ import { beaconFileManage, beaconMultiselect } from '../telemetry/usageBeacon';
 import { SafeBoxVipDialog, useSafeBox, useSafeBoxGuard } from './seams';
 
 /** Moves the selected files behind the second password. */
-export function useSafeBoxMove({ disk, selected, clearSelection }: SelectedFiles): FileFeature {
+export function useSafeBoxMove({ selected, refresh, clearSelection }: SelectedFiles): FileFeature {
   const { moveIn } = useSafeBox();
   const guard = useSafeBoxGuard();
   const [isAsking, setAsking] = useState(false);
@@ -30,7 +30,7 @@ export function useSafeBoxMove({ disk, selected, clearSelection }: SelectedFiles
     beaconFileManage('safebox');
     showToast(translate('已移入保险箱'));
     clearSelection();
-    await disk.refresh.run().catch(() => {});
+    await refresh();
   };
   return {
     actions: {

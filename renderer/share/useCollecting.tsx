@@ -1,5 +1,6 @@
 import { useState } from 'react';
 import type { SelectedFiles } from '../drive/SelectedFiles';
+import { useDiskController } from '../drive/useDiskController';
 import type { FileFeature } from '../fileList/fileMenus';
 import { translate } from '../foundation/i18n/i18n';
 import { useBlockingOverlay } from '../foundation/page/blockingOverlay';
@@ -11,16 +12,17 @@ import { InboxDialog, useInbox } from './seams';
 const noLink = { dirName: '', inboxUrl: '', inboxKey: '' };
 
 /** A link by which other people send files into the selected folder. */
-export function useCollecting({ disk, path, selected, clearSelection }: SelectedFiles): FileFeature {
+export function useCollecting({ path, selected, clearSelection }: SelectedFiles): FileFeature {
+  const { patchCachedItem } = useDiskController({ subscribeDir: false });
   const { createInbox, stopInbox, setExpiredTime, copyLink } = useInbox();
   const [link, setLink] = useState<typeof noLink>();
   const [isStopping, setStopping] = useState(false);
   useBlockingOverlay(isStopping);
   const folder = selected.length === 1 && selected[0]!.isDir ? selected[0]! : undefined;
-  if (!useInbox.ready || !folder) return { actions: {} };
+  if (!useInbox.ready || !path || !folder) return { actions: {} };
 
   const patchFolder = (inboxKey: string | undefined) =>
-    disk.patchCachedItem(folder.parentKey, folder.key, { inboxKey });
+    patchCachedItem(folder.parentKey, folder.key, { inboxKey });
 
   const start = () =>
     attempt(async () => {

@@ -2,6 +2,7 @@ import { useState } from 'react';
 import type { DiskItem } from '../../common/diskItem';
 import type { ShareRequest, ShareResult } from '../drive/records';
 import type { SelectedFiles } from '../drive/SelectedFiles';
+import { useDiskController } from '../drive/useDiskController';
 import type { FileFeature } from '../fileList/fileMenus';
 import { type FileKind, fileKindOfItem } from '../fileList/kinds/fileKinds';
 import { translate } from '../foundation/i18n/i18n';
@@ -16,7 +17,8 @@ interface PendingShare extends Pick<ShareRequest, 'fileList' | 'dirList' | 'shar
 }
 
 /** Makes a link to the selected files. */
-export function useSharing({ disk, selected }: SelectedFiles): FileFeature {
+export function useSharing({ selected }: SelectedFiles): FileFeature {
+  const { share } = useDiskController({ subscribeDir: false });
   const { copyLink, openExternal } = useShare();
   const [pending, setPending] = useState<PendingShare>();
   const [result, setResult] = useState<ShareResult>();
@@ -27,7 +29,7 @@ export function useSharing({ disk, selected }: SelectedFiles): FileFeature {
     await attempt(
       async () => {
         const { fileList, dirList, shareName } = pending!;
-        made = await disk.share.runOrThrow({ fileList, dirList, shareName, expiredTime, sharePwd });
+        made = await share.runOrThrow({ fileList, dirList, shareName, expiredTime, sharePwd });
       },
       reason => reason || translate('创建分享失败'),
     );

@@ -1,7 +1,7 @@
 import { describe, expect, test } from 'vitest';
 import type { DiskItem } from '../../../common/diskItem';
-import { itemComparison } from '../kinds/itemOrder';
-import { typeTabFilter } from '../kinds/typeTabs';
+import { itemComparison, type SortSpec } from '../kinds/itemOrder';
+import { type TypeTab, typeTabFilter } from '../kinds/typeTabs';
 import { followChange, orderAtOnce, orderFirstRows, orderInSteps, type RowChoice } from './rowOrder';
 
 /** The same numbers in every run. */
@@ -22,15 +22,15 @@ const newItem = (): DiskItem => ({
 });
 const newItems = (count: number) => Array.from({ length: count }, newItem);
 
-const choices: RowChoice[] = [
-  { sort: { sortBy: 'name', sortDir: 'asc' }, includes: typeTabFilter('all', 'all') },
-  { sort: { sortBy: 'modifyTime', sortDir: 'desc' }, includes: typeTabFilter('all', 'all') },
-  { sort: { sortBy: 'size', sortDir: 'asc' }, includes: typeTabFilter('image', 'all') },
+const choices: (SortSpec & { tab?: TypeTab })[] = [
+  { sortBy: 'name', sortDir: 'asc' },
+  { sortBy: 'modifyTime', sortDir: 'desc' },
+  { sortBy: 'size', sortDir: 'asc', tab: 'image' },
 ];
 
 /** The plain way, which takes too long for long lists. */
-const expected = (items: DiskItem[], { includes, sort }: RowChoice) =>
-  items.filter(includes).toSorted(itemComparison(sort));
+const expected = (items: DiskItem[], { includes = () => true, compare }: RowChoice<DiskItem>) =>
+  items.filter(includes).toSorted(compare);
 const shown = (items: DiskItem[], order: Uint32Array) => Array.from(order, place => items[place]);
 
 function finish<Result>(steps: Generator<void, Result>): Result {
@@ -40,7 +40,9 @@ function finish<Result>(steps: Generator<void, Result>): Result {
   }
 }
 
-describe.each(choices)('by $sort.sortBy, $sort.sortDir', choice => {
+describe.each(choices)('by $sortBy, $sortDir', ({ tab, ...sort }) => {
+  const choice = { includes: tab && typeTabFilter(tab, 'all'), compare: itemComparison(sort) };
+
   test.each([0, 1, 257, 3000])('%i items stand in order', count => {
     const items = newItems(count);
     expect(shown(items, orderAtOnce(items, choice))).toEqual(expected(items, choice));

@@ -1,11 +1,9 @@
-import type { DiskItem } from '../../../common/diskItem';
-import type { KindSource } from '../kinds/fileKinds';
-import { itemComparison, type SortSpec } from '../kinds/itemOrder';
-
-/** Which items of a folder are shown, and in which order. */
-export interface RowChoice {
-  includes: (item: KindSource) => boolean;
-  sort: SortSpec;
+/** Which items of a list are shown, and in which order. */
+export interface RowChoice<Item> {
+  /** All, when it is missing. */
+  includes?: (item: Item) => boolean;
+  /** Equal items keep the order of the list. */
+  compare: (a: Item, b: Item) => number;
 }
 
 /** Places in the list of items, in the order of their rows. No rows are made of items that nobody looks at. */
@@ -17,25 +15,27 @@ const runLength = 256;
 /** More than a window shows. */
 const firstRowCount = 200;
 
-/** Equal items keep the order of the list. */
-function placeComparison(items: readonly DiskItem[], sort: SortSpec) {
-  const compare = itemComparison(sort);
-  return (a: number, b: number) => compare(items[a]!, items[b]!) || a - b;
-}
+const placeComparison =
+  <Item>(items: readonly Item[], { compare }: RowChoice<Item>) =>
+  (a: number, b: number) =>
+    compare(items[a]!, items[b]!) || a - b;
 
-function includedPlaces(items: readonly DiskItem[], { includes }: RowChoice): RowOrder {
+function includedPlaces<Item>(items: readonly Item[], { includes = () => true }: RowChoice<Item>): RowOrder {
   const places = new Uint32Array(items.length);
   let count = 0;
   for (let place = 0; place < items.length; place += 1) if (includes(items[place]!)) places[count++] = place;
   return places.subarray(0, count);
 }
 
-export const orderAtOnce = (items: readonly DiskItem[], choice: RowChoice): RowOrder =>
-  includedPlaces(items, choice).sort(placeComparison(items, choice.sort));
+export const orderAtOnce = <Item>(items: readonly Item[], choice: RowChoice<Item>): RowOrder =>
+  includedPlaces(items, choice).sort(placeComparison(items, choice));
 
 /** The same for long lists, in steps so short that frames can be drawn between them. */
-export function* orderInSteps(items: readonly DiskItem[], choice: RowChoice): Generator<void, RowOrder> {
-  const compare = placeComparison(items, choice.sort);
+export function* orderInSteps<Item>(
+  items: readonly Item[],
+  choice: RowChoice<Item>,
+): Generator<void, RowOrder> {
+  const compare = placeComparison(items, choice);
   let from = includedPlaces(items, choice);
   const { length } = from;
   for (let start = 0; start < length; start += runLength) {
@@ -61,8 +61,8 @@ export function* orderInSteps(items: readonly DiskItem[], choice: RowChoice): Ge
 }
 
 /** Has the first rows right, which is all that one frame has time for; the others follow as they come. */
-export function orderFirstRows(items: readonly DiskItem[], choice: RowChoice): RowOrder {
-  const compare = placeComparison(items, choice.sort);
+export function orderFirstRows<Item>(items: readonly Item[], choice: RowChoice<Item>): RowOrder {
+  const compare = placeComparison(items, choice);
   const places = includedPlaces(items, choice);
   const { length } = places;
   // Every so many places one is taken; how few of the list stand before one of these can be told beforehand.
@@ -90,17 +90,17 @@ export function orderFirstRows(items: readonly DiskItem[], choice: RowChoice): R
  * The order after some items have come, gone or changed, without sorting all of them again. Nothing when too much is
  * different.
  */
-export function followChange(
-  before: { items: readonly DiskItem[]; order: RowOrder },
-  items: readonly DiskItem[],
-  choice: RowChoice,
+export function followChange<Item>(
+  before: { items: readonly Item[]; order: RowOrder },
+  items: readonly Item[],
+  choice: RowChoice<Item>,
 ): RowOrder | undefined {
   const { newPlaces, newcomers } = compareLists(before.items, items);
   if (newcomers.end - newcomers.from > mostNewcomers) return undefined;
-  const compare = placeComparison(items, choice.sort);
+  const compare = placeComparison(items, choice);
   const added: number[] = [];
   for (let place = newcomers.from; place < newcomers.end; place += 1) {
-    if (choice.includes(items[place]!)) added.push(place);
+    if (choice.includes?.(items[place]!) ?? true) added.push(place);
   }
   added.sort(compare);
   const kept = new Uint32Array(before.order.length);
@@ -128,7 +128,7 @@ const gone = 0xffffffff;
  * Where each old item stands now, and where those stand that seem new. Lists grow at their ends and shrink anywhere,
  * so one walk from each end tells all.
  */
-function compareLists(old: readonly DiskItem[], items: readonly DiskItem[]) {
+function compareLists<Item>(old: readonly Item[], items: readonly Item[]) {
   const newPlaces = new Uint32Array(old.length).fill(gone);
   let head = 0;
   for (; head < old.length && old[head] === items[head]; head += 1) newPlaces[head] = head;

@@ -1,5 +1,4 @@
 import { useEffect, useLayoutEffect, useMemo, useRef, useState } from 'react';
-import type { DiskItem } from '../../../common/diskItem';
 import {
   followChange,
   orderAtOnce,
@@ -14,18 +13,19 @@ const fewItems = 2000;
 /** In milliseconds; the rest of the frame is for drawing it. */
 const sliceLength = 5;
 
-/** A folder as a list shows it. Another object means another list or order, so keep it while nothing changes. */
-export interface RowView extends RowChoice {
-  dirKey: string;
+/** Items as a list shows them. Another object means another list or order, so keep it while nothing changes. */
+export interface RowView<Item> extends RowChoice<Item> {
+  /** Rows of one never stand in for those of another. */
+  listKey: string;
 }
 
-export interface OrderedRows {
-  items: readonly DiskItem[];
+export interface OrderedRows<Item> {
+  items: readonly Item[];
   order: RowOrder;
 }
 
-interface ShownRows extends OrderedRows {
-  view: RowView;
+interface ShownRows<Item> extends OrderedRows<Item> {
+  view: RowView<Item>;
   /** All of it is in order, not only the first rows. */
   isWhole: boolean;
 }
@@ -33,9 +33,9 @@ interface ShownRows extends OrderedRows {
 /**
  * The rows to draw. A long list that is put in another order keeps the old one on screen until the new one is ready.
  */
-export function useRowOrder(items: readonly DiskItem[], view: RowView): OrderedRows {
-  const last = useRef<ShownRows>(undefined);
-  const [finished, setFinished] = useState<ShownRows>();
+export function useRowOrder<Item>(items: readonly Item[], view: RowView<Item>): OrderedRows<Item> {
+  const last = useRef<ShownRows<Item>>(undefined);
+  const [finished, setFinished] = useState<ShownRows<Item>>();
   const rows = useMemo(
     () => (finished && fits(finished, items, view) ? finished : nextRows(last.current, items, view)),
     [finished, items, view],
@@ -51,24 +51,31 @@ export function useRowOrder(items: readonly DiskItem[], view: RowView): OrderedR
   return rows;
 }
 
-const fits = (rows: ShownRows, items: readonly DiskItem[], view: RowView) =>
+const fits = <Item>(rows: ShownRows<Item>, items: readonly Item[], view: RowView<Item>) =>
   rows.items === items && rows.view === view;
 
-function nextRows(last: ShownRows | undefined, items: readonly DiskItem[], view: RowView): ShownRows {
+function nextRows<Item>(
+  last: ShownRows<Item> | undefined,
+  items: readonly Item[],
+  view: RowView<Item>,
+): ShownRows<Item> {
   const whole = (order: RowOrder) => ({ items, view, order, isWhole: true });
   const followed = last?.view === view && last.isWhole ? followChange(last, items, view) : undefined;
   if (followed) return whole(followed);
   if (items.length <= fewItems) return whole(orderAtOnce(items, view));
   const mayStay =
-    last && last.order.length > 0 && last.view.dirKey === view.dirKey && last.view.includes === view.includes;
+    last &&
+    last.order.length > 0 &&
+    last.view.listKey === view.listKey &&
+    last.view.includes === view.includes;
   return mayStay ? last : { items, view, order: orderFirstRows(items, view), isWhole: false };
 }
 
 /** Answers how to stop it. */
-function orderInBackground(
-  items: readonly DiskItem[],
-  view: RowView,
-  onFinished: (rows: ShownRows) => void,
+function orderInBackground<Item>(
+  items: readonly Item[],
+  view: RowView<Item>,
+  onFinished: (rows: ShownRows<Item>) => void,
 ): () => void {
   const steps = orderInSteps(items, view);
   let isStopped = false;

@@ -1,0 +1,47 @@
+import { useMemo } from 'react';
+import { type RowView, useRowOrder } from './useRowOrder';
+import { type RowIds, useRowSelection } from './useRowSelection';
+
+/** How a list shows its items. Keep the object while nothing changes. */
+export interface ListView<Item> extends RowView<Item> {
+  /** Tells the rows apart. The place in the list is for items without a key of their own. */
+  idOf: (item: Item, place: number) => string;
+}
+
+export interface ListRows<Item> extends RowIds {
+  itemAt: (index: number) => Item;
+}
+
+/** The rows of any list of items: in order, and with those that are selected. */
+export function useListRows<Item>(items: readonly Item[], view: ListView<Item>) {
+  const shown = useRowOrder(items, view);
+  const { idOf } = view;
+  const rows = useMemo((): ListRows<Item> => {
+    const { items, order } = shown;
+    return {
+      count: order.length,
+      itemAt: index => items[order[index]!]!,
+      idAt: index => idOf(items[order[index]!]!, order[index]!),
+    };
+  }, [shown, idOf]);
+
+  const selection = useRowSelection(rows);
+  const { selected } = selection;
+  /** Of the rows that are there: others may have gone since they were selected. */
+  const selectedItems = useMemo(() => {
+    const found: Item[] = [];
+    if (selected.size === 0) return found;
+    for (let index = 0; index < rows.count; index += 1) {
+      if (selected.has(rows.idAt(index))) found.push(rows.itemAt(index));
+    }
+    return found;
+  }, [rows, selected]);
+
+  return {
+    rows,
+    selection,
+    selectedItems,
+    /** A long list is still being put in order: the rows are those from before. */
+    isOrdering: shown.items !== items,
+  };
+}
