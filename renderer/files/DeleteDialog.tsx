@@ -2,7 +2,6 @@ import type { DiskItem } from '../../common/diskItem';
 import { transferVipStateOf } from '../foundation/account/membership';
 import { useUser } from '../foundation/account/useUser';
 import { translate } from '../foundation/i18n/i18n';
-import { useBlockingOverlay } from '../foundation/page/blockingOverlay';
 import { useOpenAddress } from '../foundation/page/useOpenAddress';
 import { usePlatform } from '../foundation/platform/usePlatform';
 import { ConfirmDialog } from '../kit';
@@ -19,7 +18,6 @@ export function DeleteDialog({ open, items, onConfirm, onCancel }: DeleteDialogP
   const { userInfo } = useUser();
   const { env } = usePlatform();
   const { signedIn } = useOpenAddress();
-  useBlockingOverlay(open);
   const { isVip } = transferVipStateOf(userInfo);
   const openMembershipPage = () => {
     beaconVipPayPage();

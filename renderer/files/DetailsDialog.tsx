@@ -1,6 +1,5 @@
 import type { DiskItem } from '../../common/diskItem';
 import { translate } from '../foundation/i18n/i18n';
-import { useBlockingOverlay } from '../foundation/page/blockingOverlay';
 import { Button, ModalDialog } from '../kit';
 import { detailsOf } from './itemDetails';
 import './DetailsDialog.css';
@@ -13,7 +12,6 @@ interface DetailsDialogProps {
 }
 
 export function DetailsDialog({ open, items, dirName, onClose }: DetailsDialogProps) {
-  useBlockingOverlay(open);
   return (
     <ModalDialog
       open={open}

@@ -115,17 +115,14 @@ export function FolderPage({ tab, onTabChange }: FolderPageProps) {
   const selectAll = (isSelected: boolean) => {
     if (!isSelected || !isIncomplete) selection.setAll(isSelected);
   };
-  useFileShortcuts(
-    {
-      onOpenSettings: () => void ipc.invoke(channels.settings.openSettings),
-      onCloseWindow: () => void window.close(),
-      onRename: () => selectedOne && renaming.start(selectedOne.key),
-      onDelete: own.askToDelete,
-      onSelectAll: () => selectAll(true),
-      onPreview: () => selectedOne && openItem(selectedOne),
-    },
-    !own.isAsking && !menuPosition,
-  );
+  useFileShortcuts({
+    onOpenSettings: () => void ipc.invoke(channels.settings.openSettings),
+    onCloseWindow: () => void window.close(),
+    onRename: () => selectedOne && renaming.start(selectedOne.key),
+    onDelete: own.askToDelete,
+    onSelectAll: () => selectAll(true),
+    onPreview: () => selectedOne && openItem(selectedOne),
+  });
 
   const showPageMenu = (event: MouseEvent) => {
     // Clicks in menus and dialogs come here, too, though they lie elsewhere.

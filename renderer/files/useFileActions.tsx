@@ -136,7 +136,6 @@ export function useFileActions(options: FileActionsOptions) {
   return {
     actions,
     dialogs,
-    isAsking: openDialog !== undefined,
     askToDelete: () => selected.length > 0 && ask('delete'),
   };
 }

@@ -1,5 +1,6 @@
 import { Dialog } from '@base-ui/react/dialog';
 import { type ReactNode, useRef } from 'react';
+import { useBlockingOverlay } from '../foundation/page/blockingOverlay';
 import './dialog/Dialog.css';
 import './Drawer.css';
 
@@ -13,6 +14,7 @@ interface DrawerProps {
 /** A dialog that comes in from the right edge and takes the whole height. */
 export function Drawer({ open, label, onClose, children }: DrawerProps) {
   const popup = useRef<HTMLDivElement>(null);
+  useBlockingOverlay(open);
   return (
     <Dialog.Root open={open} onOpenChange={stays => stays || onClose()}>
       <Dialog.Portal>

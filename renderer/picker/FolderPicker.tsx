@@ -1,6 +1,5 @@
 import { useEffect, useEffectEvent } from 'react';
 import { translate } from '../foundation/i18n/i18n';
-import { useBlockingOverlay } from '../foundation/page/blockingOverlay';
 import { Button, Loading, ModalDialog } from '../kit';
 import { DirPickerTree } from './DirPickerTree';
 import { NewFolderRow } from './NewFolderRow';
@@ -36,7 +35,6 @@ export function FolderPicker({ root, source, onConfirm, onCancel, ...props }: Fo
   const { disabledKeys = [], selfDisabledKeys = [] } = props;
   const picker = useFolderTree(root, source);
   const { selected, newFolder, loading, closeNewFolder } = picker;
-  useBlockingOverlay(true);
   useEscape(newFolder !== undefined, closeNewFolder);
 
   return (

@@ -17,16 +17,13 @@ interface RecycleListProps {
 
 /** The deleted files with everything that can be done with them. Its parent has to be a positioned column. */
 export function RecycleList({ bin, hasMenu = false }: RecycleListProps) {
-  const { selection, selectedCount, rows, question } = bin;
+  const { selection, selectedCount, rows } = bin;
   const [menuPosition, setMenuPosition] = useState<{ x: number; y: number }>();
   useRefreshShortcut(bin.refresh);
-  useFileShortcuts(
-    {
-      onSelectAll: () => void bin.selectAll(true),
-      onDelete: () => hasMenu && selectedCount > 0 && bin.setQuestion('remove'),
-    },
-    !question && !menuPosition,
-  );
+  useFileShortcuts({
+    onSelectAll: () => void bin.selectAll(true),
+    onDelete: () => hasMenu && selectedCount > 0 && bin.setQuestion('remove'),
+  });
 
   const actions = [
     { key: 'restore', label: translate('还原'), icon: 'undo', onClick: () => void bin.restore() } as const,

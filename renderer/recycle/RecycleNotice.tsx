@@ -1,12 +1,10 @@
 import { FileTypeIcon } from '../fileList/controls/FileTypeIcon';
 import { translate } from '../foundation/i18n/i18n';
-import { useBlockingOverlay } from '../foundation/page/blockingOverlay';
 import { Button, ModalDialog } from '../kit';
 import type { RecycleRow } from './recycleRows';
 
 /** Tells who wants to open a deleted file how to do it. */
 export function RecycleNotice({ row, onClose }: { row: RecycleRow; onClose: () => void }) {
-  useBlockingOverlay(true);
   const { name, isDir, fileTypeKind, ext, sizeText } = row;
   return (
     <ModalDialog

@@ -1,12 +1,10 @@
 import { translate } from '../foundation/i18n/i18n';
-import { useBlockingOverlay } from '../foundation/page/blockingOverlay';
 import { ConfirmDialog } from '../kit';
 import type { RecycleBin } from './useRecycleBin';
 
 /** What is deleted here is lost for good, so it has to be confirmed. */
 export function RecycleQuestions({ bin }: { bin: RecycleBin }) {
   const { question, setQuestion } = bin;
-  useBlockingOverlay(question !== undefined);
   const common = { danger: true, icon: 'error-triangle', onCancel: () => setQuestion(undefined) } as const;
   return (
     <>

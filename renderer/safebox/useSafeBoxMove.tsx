@@ -3,7 +3,6 @@ import type { SelectedFiles } from '../drive/SelectedFiles';
 import type { FileFeature } from '../fileList/fileMenus';
 import { messageOf } from '../foundation/errors';
 import { translate } from '../foundation/i18n/i18n';
-import { useBlockingOverlay } from '../foundation/page/blockingOverlay';
 import { ConfirmDialog } from '../kit';
 import { showToast } from '../kit/message/feedbackToast';
 import { beaconFileManage, beaconMultiselect } from '../telemetry/usageBeacon';
@@ -14,7 +13,6 @@ export function useSafeBoxMove({ selected, refresh, clearSelection }: SelectedFi
   const { moveIn } = useSafeBox();
   const guard = useSafeBoxGuard();
   const [isAsking, setAsking] = useState(false);
-  useBlockingOverlay(isAsking);
   if (!useSafeBox.ready) return { actions: {} };
 
   const move = async () => {

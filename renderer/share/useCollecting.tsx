@@ -3,7 +3,6 @@ import type { SelectedFiles } from '../drive/SelectedFiles';
 import { useDiskController } from '../drive/useDiskController';
 import type { FileFeature } from '../fileList/fileMenus';
 import { translate } from '../foundation/i18n/i18n';
-import { useBlockingOverlay } from '../foundation/page/blockingOverlay';
 import { ConfirmDialog } from '../kit';
 import { attempt } from '../kit/message/attempt';
 import { showToast } from '../kit/message/feedbackToast';
@@ -17,7 +16,6 @@ export function useCollecting({ path, selected, clearSelection }: SelectedFiles)
   const { createInbox, stopInbox, setExpiredTime, copyLink } = useInbox();
   const [link, setLink] = useState<typeof noLink>();
   const [isStopping, setStopping] = useState(false);
-  useBlockingOverlay(isStopping);
   const folder = selected.length === 1 && selected[0]!.isDir ? selected[0]! : undefined;
   if (!useInbox.ready || !path || !folder) return { actions: {} };
 

@@ -1,6 +1,5 @@
-import { useEffect, useEffectEvent } from 'react';
-import { useIsActivePage } from '../../foundation/page/activePage';
 import { allowRefreshNow } from '../../foundation/page/refreshGate';
+import { usePageKeys } from '../../foundation/page/usePageKeys';
 import { usePlatform } from '../../foundation/platform/usePlatform';
 import { isControl } from '../controls/rowEvents';
 import { type FileShortcut, fileShortcutOf } from './fileShortcuts';
@@ -10,12 +9,10 @@ const textFields = 'input:not([type="checkbox"], [type="radio"]), textarea';
 const isTyping = (target: EventTarget | null) =>
   target instanceof HTMLElement && (target.isContentEditable || target.matches(textFields));
 
-/** The keys of a page of files, while it is on screen. */
-export function useFileShortcuts(handlers: Partial<Record<FileShortcut, () => void>>, enabled = true): void {
+/** The keys of a page of files. */
+export function useFileShortcuts(handlers: Partial<Record<FileShortcut, () => void>>): void {
   const isMac = usePlatform().os.platform === 'mac';
-  const acts = useIsActivePage() && enabled;
-
-  const press = useEffectEvent((event: KeyboardEvent) => {
+  usePageKeys(event => {
     const { target, key, defaultPrevented } = event;
     if (defaultPrevented || isTyping(target)) return;
     // Enter presses the button that has the focus.
@@ -26,11 +23,4 @@ export function useFileShortcuts(handlers: Partial<Record<FileShortcut, () => vo
     event.preventDefault();
     if (shortcut !== 'onRefresh' || allowRefreshNow()) handler();
   });
-
-  useEffect(() => {
-    if (!acts) return;
-    const listen = (event: KeyboardEvent) => press(event);
-    document.addEventListener('keydown', listen);
-    return () => document.removeEventListener('keydown', listen);
-  }, [acts]);
 }

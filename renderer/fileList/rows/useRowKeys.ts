@@ -1,5 +1,5 @@
-import { type RefObject, useEffect, useEffectEvent, useRef } from 'react';
-import { useIsActivePage } from '../../foundation/page/activePage';
+import { type RefObject, useEffect, useRef } from 'react';
+import { usePageKeys } from '../../foundation/page/usePageKeys';
 import { isControl, rowIdOf } from '../controls/rowEvents';
 import { indexOfRow, type RowIds, type RowSelection } from './useRowSelection';
 
@@ -24,11 +24,10 @@ const stepOf = (key: string, columns: number): number | undefined =>
 
 /** The arrow keys walk through a list, also past the rows that are drawn, and Escape lets go of what is selected. */
 export function useRowKeys({ container, rows, columns, selection, scrollToIndex }: RowKeysOptions) {
-  const isActive = useIsActivePage();
   /** It may have to be drawn first. */
   const wanted = useRef<string>(undefined);
 
-  const press = useEffectEvent((event: KeyboardEvent) => {
+  usePageKeys(event => {
     const { key, target, shiftKey, ctrlKey, metaKey, altKey, defaultPrevented } = event;
     // A focused row that is scrolled out of view leaves the focus to the page.
     const isHere = target === document.body || container.current?.contains(target as Node);
@@ -45,12 +44,6 @@ export function useRowKeys({ container, rows, columns, selection, scrollToIndex 
     scrollToIndex(next, 'nearest');
     wanted.current = id;
   });
-  useEffect(() => {
-    if (!isActive) return;
-    const listen = (event: KeyboardEvent) => press(event);
-    document.addEventListener('keydown', listen);
-    return () => document.removeEventListener('keydown', listen);
-  }, [isActive]);
 
   const focusWanted = () => {
     if (wanted.current === undefined) return;

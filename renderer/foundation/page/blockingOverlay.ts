@@ -12,6 +12,10 @@ class BlockingOverlays {
     this.listener = listener;
   }
 
+  get isAnyOpen(): boolean {
+    return this.open > 0;
+  }
+
   /** Answers what closes it. */
   add(): () => void {
     this.open += 1;
@@ -26,6 +30,9 @@ class BlockingOverlays {
 const overlays = new BlockingOverlays();
 
 export const setBlockingOverlayListener = (listener?: Listener) => overlays.listen(listener);
+
+/** Whether keys that are meant for the page must not reach it. */
+export const isPageCovered = () => overlays.isAnyOpen;
 
 /** While the flag is true, the component covers the page, and the tab strip above it hides. */
 export function useBlockingOverlay(isOpen: boolean): void {

@@ -4,6 +4,7 @@ import { usePlatform } from '../platform/usePlatform';
 import { useIsActivePage } from './activePage';
 import { flashList } from './flashList';
 import { allowRefreshNow, isRefreshKey } from './refreshGate';
+import { usePageKeys } from './usePageKeys';
 
 interface RefreshOptions {
   enabled?: boolean;
@@ -29,16 +30,11 @@ export function useRefreshShortcut(
 
   useEffect(() => {
     if (!acts) return;
-    const press = (event: KeyboardEvent) => {
-      if (!isRefreshKey(event) || isEditable(document.activeElement)) return;
-      event.preventDefault();
-      refresh();
-    };
-    const stop = ipc.on(channels.tab.refresh, () => refresh());
-    document.addEventListener('keydown', press);
-    return () => {
-      stop();
-      document.removeEventListener('keydown', press);
-    };
+    return ipc.on(channels.tab.refresh, () => refresh());
   }, [acts, ipc]);
+  usePageKeys(event => {
+    if (!isRefreshKey(event) || isEditable(document.activeElement)) return;
+    event.preventDefault();
+    refresh();
+  }, enabled);
 }

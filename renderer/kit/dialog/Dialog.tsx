@@ -1,5 +1,6 @@
 import { Dialog as Base } from '@base-ui/react/dialog';
 import { type CSSProperties, type RefObject, useRef } from 'react';
+import { useBlockingOverlay } from '../../foundation/page/blockingOverlay';
 import { joinClasses } from '../joinClasses';
 import { useKitConfig } from '../kitConfig';
 import { useReturnFocus } from '../useReturnFocus';
@@ -36,6 +37,7 @@ export function Dialog(props: DialogProps) {
     props;
   const popup = useRef<HTMLDivElement>(null);
   const returnsFocus = useReturnFocus(visible);
+  useBlockingOverlay(visible);
   const fullscreen = props.mode === 'full-screen';
 
   const focusTarget = () => {

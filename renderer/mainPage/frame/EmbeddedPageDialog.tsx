@@ -1,6 +1,5 @@
 import { useEffect, useRef } from 'react';
 import { translate } from '../../foundation/i18n/i18n';
-import { useBlockingOverlay } from '../../foundation/page/blockingOverlay';
 import { ModalDialog } from '../../kit';
 import './EmbeddedPageDialog.css';
 
@@ -14,7 +13,6 @@ interface EmbeddedPageDialogProps {
 export function EmbeddedPageDialog({ address, onClose }: EmbeddedPageDialogProps) {
   const frame = useRef<HTMLIFrameElement>(null);
   const open = address !== undefined;
-  useBlockingOverlay(open);
 
   useEffect(() => {
     if (!open) return;

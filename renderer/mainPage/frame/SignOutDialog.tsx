@@ -1,5 +1,4 @@
 import { translate } from '../../foundation/i18n/i18n';
-import { useBlockingOverlay } from '../../foundation/page/blockingOverlay';
 import { ConfirmDialog, Mark } from '../../kit';
 import './SignOutDialog.css';
 
@@ -10,7 +9,6 @@ interface SignOutDialogProps {
 }
 
 export function SignOutDialog({ open, ...answers }: SignOutDialogProps) {
-  useBlockingOverlay(open);
   return (
     <ConfirmDialog
       open={open}

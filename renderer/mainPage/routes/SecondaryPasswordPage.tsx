@@ -3,7 +3,6 @@ import { useNavigate, useSearchParams } from 'react-router';
 import { useAuth } from '../../foundation/account/useAuth';
 import { useUser } from '../../foundation/account/useUser';
 import { translate } from '../../foundation/i18n/i18n';
-import { useBlockingOverlay } from '../../foundation/page/blockingOverlay';
 import { usePlatform } from '../../foundation/platform/usePlatform';
 import { Button, Input, KitIcon, ModalDialog } from '../../kit';
 import { passwordFailureText } from './passwordFailureText';
@@ -20,7 +19,6 @@ export function SecondaryPasswordPage() {
   const [error, setError] = useState('');
   const [verifying, setVerifying] = useState(false);
   const [recovering, setRecovering] = useState(false);
-  useBlockingOverlay(recovering);
 
   const verify = async (event: FormEvent) => {
     event.preventDefault();
