@@ -69,6 +69,7 @@ export function Dialog(props: DialogProps) {
                 '--lu-dialog-from': shiftFromLastClick(),
               } as CSSProperties
             }
+            aria-modal
             aria-label={label ?? (typeof props.header === 'string' ? props.header : undefined)}
             initialFocus={focusTarget}
             finalFocus={returnsFocus}
