@@ -11,6 +11,7 @@ import { DiskLocalStore } from '../renderer/drive/listing/DiskLocalStore';
 import { createDiskServiceBundle } from '../renderer/drive/services/createDiskServiceBundle';
 import type { UserInfo } from '../renderer/foundation/account/records';
 import { userActions } from '../renderer/foundation/account/userSlice';
+import { ApiError } from '../renderer/foundation/errors';
 import type { ApiClient } from '../renderer/foundation/request/ApiClient';
 import { createRequestService } from '../renderer/foundation/request/RequestService';
 import { createAppStore } from '../renderer/mainPage/appStore';
@@ -51,13 +52,19 @@ export async function openTestDrive(cloud: TestCloud, files = 0, folders = 0) {
     afterCall: (() => {}) as Watch,
     refuse: (name: string, retcode = 1000, times?: number) =>
       user.control('PUT', 'faults', [{ match: { name }, retcode, times }]),
+    /** The service does what the next such command asks for, but nobody hears of it. */
+    loseAnswer: (name: string) =>
+      user.control('PUT', 'faults', [{ match: { name }, times: 1, after: true, drop: true }]),
     start,
   };
   const apiClient = {
     async request({ url, method, body }: { url: string; method: string; body: unknown }) {
       const command = /(\w+)\?/.exec(url)![1]!;
       drive.calls.push(command);
-      const send = () => user.ask(url, { method, body });
+      const send = () =>
+        user.ask(url, { method, body }).catch(cause => {
+          throw new ApiError({ status: 0, url, cause });
+        });
       await drive.beforeCall(command, send);
       const reply = await send();
       await drive.afterCall(command, send);

@@ -39,6 +39,8 @@ export function useDiskController({ subscribeDir = true }: { subscribeDir?: bool
   const snapshot = useAppSelector(state => (subscribeDir ? state.disk.current : null));
   const status = useAppSelector(state => (subscribeDir ? state.disk.status : 'idle'));
   const errorMessage = useAppSelector(state => (subscribeDir ? state.disk.errorMessage : null));
+  const errorReason = useAppSelector(state => (subscribeDir ? state.disk.errorReason : null));
+  const goneDirKey = useAppSelector(state => (subscribeDir ? state.disk.goneDirKey : null));
 
   const calls = useMemo(
     () => ({
@@ -60,7 +62,7 @@ export function useDiskController({ subscribeDir = true }: { subscribeDir?: bool
   const move = useAsyncAction(calls.move);
   const copy = useAsyncAction(calls.copy);
   const remove = useAsyncAction(calls.remove);
-  const loadSubDirs = useAsyncAction(calls.loadSubDirs);
+  const loadSubDirs = useAsyncAction(calls.loadSubDirs, withoutNetwork);
   const queryDirContent = useAsyncAction(calls.queryDirContent);
   const getBreadcrumb = useAsyncAction(calls.getBreadcrumb);
   const loadDirBatch = useAsyncAction(calls.loadDirBatch);
@@ -73,6 +75,8 @@ export function useDiskController({ subscribeDir = true }: { subscribeDir?: bool
     snapshot,
     status,
     errorMessage,
+    errorReason,
+    goneDirKey,
     openDir,
     refresh,
     invalidateDirCaches,
@@ -102,7 +106,7 @@ const browseCalls = (disk: DiskService) => ({
   patchCachedItem: (dirKey: string, itemKey: string, fields: Partial<DiskItem>) =>
     disk.patchCachedItem(dirKey, itemKey, fields),
   setSort: (sort: DirSort) => disk.setSort(sort),
-  loadSubDirs: (dirKey: string) => disk.loadSubDirs(dirKey),
+  loadSubDirs: (dirKey: string, onKnown?: (folders: DiskItem[]) => void) => disk.loadSubDirs(dirKey, onKnown),
   queryDirContent: (dirKey: string) => disk.queryDirContent(dirKey),
   getBreadcrumb: (dirKey: string) => disk.getBreadcrumb(dirKey),
   loadDirBatch: (parentKey: string) => disk.loadDirBatch(parentKey),

@@ -1,5 +1,5 @@
 import { translate } from '../foundation/i18n/i18n';
-import { EmptyState, LoadErrorState, Skeleton } from '../kit';
+import { Button, EmptyState, LoadErrorState, NoticeBar, Skeleton } from '../kit';
 import { FolderList, type FolderListProps } from './FolderList';
 import type { FolderFailure } from './walk/useFolderWalk';
 
@@ -10,7 +10,14 @@ interface FolderContentProps extends FolderListProps {
 
 /** The rows of the open folder, or why there are none. */
 export function FolderContent({ failure, onRetry, ...list }: FolderContentProps) {
-  if (list.rows.count > 0 || list.newFolder.row) return <FolderList {...list} />;
+  if (list.rows.count > 0 || list.newFolder.row) {
+    return (
+      <>
+        {failure && <OutdatedNotice failure={failure} onRetry={onRetry} />}
+        <FolderList {...list} />
+      </>
+    );
+  }
   return (
     <div className="files-page__notice">
       {failure ? (
@@ -23,3 +30,19 @@ export function FolderContent({ failure, onRetry, ...list }: FolderContentProps)
     </div>
   );
 }
+
+const OutdatedNotice = ({
+  failure,
+  onRetry,
+}: Pick<FolderContentProps, 'onRetry'> & { failure: FolderFailure }) => (
+  <div className="files-page__outdated">
+    <NoticeBar
+      text={translate('显示的是上次的内容。{{reason}}', { reason: failure.reason || failure.message })}
+      action={
+        <Button variant="text" size="small" onClick={onRetry}>
+          {translate('重试')}
+        </Button>
+      }
+    />
+  </div>
+);

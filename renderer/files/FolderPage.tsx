@@ -70,7 +70,8 @@ export function FolderPage({ tab, onTabChange }: FolderPageProps) {
   };
 
   const refresh = async () => {
-    if (user.status === 'rejected' && !(await attempt(() => user.fetchUserInfo.runOrThrow()))) return;
+    if (user.status === 'rejected' && !(await attempt(() => user.fetchUserInfo.runOrThrow({ trial: true }))))
+      return;
     // Rows stay on screen when they can't be refreshed, and only a notice tells it.
     if (folder.failure && rows.count === 0) await walk.listAgain();
     else await attempt(() => disk.refresh.runOrThrow());

@@ -36,10 +36,10 @@ export function useNewFolder(
     const parent = path.at(-1);
     if (problem || isTaken(name)) showToast(problem || translate('该目录下已存在同名文件夹'));
     else if (parent) {
-      await attempt(async () => {
-        const folder = await disk.createFolder.run(parent.key, name, path.at(-2)?.key);
-        if (!folder) throw new Error(translate('新建文件夹失败'));
-      });
+      await attempt(
+        () => disk.createFolder.runOrThrow(parent.key, name, path.at(-2)?.key),
+        reason => translate('{{what}}：{{reason}}', { what: translate('新建文件夹失败'), reason }),
+      );
     }
   };
 

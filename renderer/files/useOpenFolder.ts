@@ -58,6 +58,6 @@ export function useOpenFolder({ tab, docSubTab, sort, onArrive }: OpenFolderOpti
     letGo,
     /** More rows are on their way, or wait for their place in the order. */
     isIncomplete: !snapshot || snapshot.hasMore || isOrdering,
-    failure: walk.failure ?? (disk.status === 'rejected' ? { message: disk.errorMessage ?? '' } : undefined),
+    failure: walk.failure,
   };
 }

@@ -75,10 +75,11 @@ test('what an action does not touch stays the same object', () => {
 test('a failed load drops half a listing and keeps a whole one', () => {
   const store = createAppStore();
   store.dispatch(openFolder(false));
-  store.dispatch(diskActions.listRejected('no'));
+  const failure = { message: 'no', reason: 'busy' };
+  store.dispatch(diskActions.listRejected(failure));
   expect(store.getState().disk).toMatchObject({ status: 'rejected', current: snapshot, errorMessage: 'no' });
   store.dispatch(diskActions.snapshotPatched({ hasMore: true }));
-  store.dispatch(diskActions.listRejected('no'));
+  store.dispatch(diskActions.listRejected(failure));
   expect(store.getState().disk.current).toBeNull();
 });
 

@@ -13,7 +13,7 @@ export function DirPickerDialog(props: PickerProps) {
       key={mainDirKey}
       {...props}
       root={{ key: mainDirKey ?? '', name: translate('全部') }}
-      source={{ loadSubDirs: loadSubDirs.run, createFolder: createFolder.runOrThrow }}
+      source={{ loadSubDirs: loadSubDirs.runOrThrow, createFolder: createFolder.runOrThrow }}
     />
   );
 }

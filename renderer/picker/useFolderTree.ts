@@ -4,8 +4,11 @@ import { translate } from '../foundation/i18n/i18n';
 import type { PickerFolder } from './treeRows';
 
 export interface FolderSource {
-  /** Nothing means that there are none. */
-  loadSubDirs: (key: string) => Promise<readonly PickerFolder[] | undefined>;
+  /** Can tell folders that are known before it answers. Nothing means that there are none. */
+  loadSubDirs: (
+    key: string,
+    onKnown: (folders: readonly PickerFolder[]) => void,
+  ) => Promise<readonly PickerFolder[] | undefined>;
   createFolder: (parentKey: string, name: string, grandParentKey: string) => Promise<unknown>;
 }
 
@@ -35,15 +38,16 @@ export function useFolderTree(root: PickerFolder, { loadSubDirs, createFolder }:
   const [newFolder, setNewFolder] = useState<NewFolder>();
 
   const load = async (key: string) => {
-    const folders = (await loadSubDirs(key)) ?? [];
-    setChildren(old => new Map(old).set(key, folders));
+    const show = (folders: readonly PickerFolder[]) => {
+      setChildren(old => new Map(old).set(key, folders));
+      setLoading(keys => withoutKey(keys, key));
+    };
+    show((await loadSubDirs(key, show)) ?? []);
   };
+  /** Each time anew: others may have made folders there since. */
   const lookInto = async (key: string) => {
-    if (children.has(key)) return;
-    setLoading(keys => withKey(keys, key));
-    // Whoever opens the folder again asks again.
-    await load(key).catch(() => {});
-    setLoading(keys => withoutKey(keys, key));
+    if (!children.has(key)) setLoading(keys => withKey(keys, key));
+    await load(key).catch(() => setLoading(keys => withoutKey(keys, key)));
   };
   const start = useEffectEvent(() => {
     if (root.key) void lookInto(root.key);
@@ -52,7 +56,7 @@ export function useFolderTree(root: PickerFolder, { loadSubDirs, createFolder }:
 
   const toggle = (key: string) => {
     setExpanded(keys => (keys.has(key) ? withoutKey(keys, key) : withKey(keys, key)));
-    void lookInto(key);
+    if (!expanded.has(key)) void lookInto(key);
   };
 
   const startNewFolder = () => {

@@ -67,6 +67,10 @@ export class DirSnapshotCache {
     if (count > 0) this.set(dirKey, { ...before, items, total: before.total + count });
   }
 
+  remove(dirKey: string): void {
+    this.lists.invalidate(dirKey);
+  }
+
   clear(): void {
     this.lists.clear();
   }

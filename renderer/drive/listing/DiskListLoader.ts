@@ -7,7 +7,7 @@ import type { DirSnapshot } from '../records';
 import { type DirSnapshotCache, snapshotOf } from './DirSnapshotCache';
 import type { DiskLocalStore } from './DiskLocalStore';
 import type { ListingChanges } from './ListingCollector';
-import { listWholeDir, pageSize, type WholeDir } from './listWholeDir';
+import { isOverflow, listWholeDir, pageSize, type WholeDir } from './listWholeDir';
 import { type OnPartial, PendingLoad } from './PendingLoad';
 
 const log = createLogger('DiskListLoader');
@@ -60,8 +60,9 @@ export interface DiskListLoaderNeeds {
   api: Pick<DiskApi, 'listDirIncremental'>;
   localStore: DiskLocalStore;
   cache: DirSnapshotCache;
-  /** A folder turned out to hold something else than what was shown. */
-  onRefreshed(snapshot: DirSnapshot): void;
+  /** A folder in memory was compared with the service's. */
+  onCompared(snapshot: DirSnapshot): void;
+  onCompareFailed(dirKey: string, error: unknown): void;
 }
 
 /**
@@ -73,8 +74,15 @@ export class DiskListLoader {
 
   constructor(private readonly needs: DiskListLoaderNeeds) {}
 
-  /** Something has changed the folder, and nobody knows how. */
+  /** Something has changed the folder, and nobody knows how: nobody may take the host's copy for its listing. */
   invalidateDir(dirKey: string): void {
+    this.distrustDir(dirKey);
+    this.dir(dirKey).isMirrored = false;
+    this.needs.localStore.clearDir(dirKey);
+  }
+
+  /** The service has to be asked again. Until it answers, what is known here is all that can be shown. */
+  distrustDir(dirKey: string): void {
     const dir = this.dir(dirKey);
     dir.generation += 1;
     dir.pending = undefined;
@@ -83,11 +91,17 @@ export class DiskListLoader {
     dir.isStale = true;
   }
 
+  /** The folder is gone. */
+  forgetDir(dirKey: string): void {
+    this.invalidateDir(dirKey);
+    this.needs.cache.remove(dirKey);
+  }
+
   /** The user has changed the folder, and the listings here follow. What was asked before may not know it. */
   noteDirMutation(dirKey: string): void {
     const dir = this.dir(dirKey);
     dir.baseline = undefined;
-    if (dir.pending) this.invalidateDir(dirKey);
+    if (dir.pending) this.distrustDir(dirKey);
     else if (dir.background) this.supersede(dir);
   }
 
@@ -142,8 +156,11 @@ export class DiskListLoader {
       if (dir.generation === generation) return snapshot;
     } catch (error) {
       if (dir.generation === generation) {
-        log.error('DiskListLoader.load failed', error);
-        throw error;
+        if (!isOverflow(error)) {
+          log.error('DiskListLoader.load failed', error);
+          throw error;
+        }
+        attemptsLeft = 0;
       }
     } finally {
       if (dir.pending === load) dir.pending = undefined;
@@ -167,14 +184,16 @@ export class DiskListLoader {
     const { localStore } = this.needs;
     const dir = this.dir(dirKey);
     const held = this.heldSnapshot(dirKey);
+    let reading: Promise<unknown> | undefined;
     if (held) {
       load.show({ ...held, hasMore: true });
     } else {
       const head = localStore.getItemsHead(dirKey, false);
       // Rows without their pictures beat no rows.
       if (getAbstractUrl && !this.hasThumbs(dirKey, head)) dir.isStale = true;
-      const reading = head && this.readLocalItems(request, head, generation, load);
-      const local = dir.isStale ? undefined : await reading;
+      const rows = head ? this.readLocalItems(request, head, generation, load) : undefined;
+      reading = rows;
+      const local = dir.isStale ? undefined : await rows;
       this.assertCurrent(dirKey, generation);
       if (local) {
         // Not before the rows are on screen.
@@ -182,8 +201,14 @@ export class DiskListLoader {
         return local;
       }
     }
-    const full = await this.fetchFull(request, generation, load);
-    return this.accept(request, full, extraAttempts);
+    try {
+      const full = await this.fetchFull(request, generation, load);
+      return this.accept(request, full, extraAttempts);
+    } catch (error) {
+      // Then the rows of this machine are all there is.
+      await reading;
+      throw error;
+    }
   }
 
   /** Asks the host only when the first rows don't tell: the page stands still meanwhile. */
@@ -239,10 +264,11 @@ export class DiskListLoader {
       const current =
         (await this.fetchIncremental(request, generation)) ??
         this.accept(request, await this.fetchFull(request, generation), attemptsLeft);
-      if (current.items !== shown.items) this.needs.onRefreshed(current);
+      this.needs.onCompared(current);
     } catch (error) {
-      if (dir.generation === generation) log.error('[DiskListLoader] syncIncremental failed', error);
-      else this.syncLater(request, attemptsLeft);
+      if (dir.generation !== generation) return this.syncLater(request, attemptsLeft);
+      log.error('[DiskListLoader] syncIncremental failed', error);
+      this.needs.onCompareFailed(request.dirKey, error);
     } finally {
       if (dir.background === job) dir.background = undefined;
     }
@@ -305,6 +331,11 @@ export class DiskListLoader {
       dirName,
       getAbstractUrl,
       firstPageSize: load?.wantsRows ? firstPageSize : pageSize,
+      onOverflow: ({ items }) => {
+        if (load && items.length > load.rowsShown) {
+          load.show({ ...snapshotOf(request, items), hasMore: true });
+        }
+      },
       onPage: ({ listing, isLast }) => {
         this.assertCurrent(dirKey, generation);
         if (load?.wantsRows && !isLast) {

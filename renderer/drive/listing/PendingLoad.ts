@@ -34,6 +34,10 @@ export class PendingLoad {
     return this.followers.length > 0 && !this.shown;
   }
 
+  get rowsShown(): number {
+    return this.shown?.items.length ?? 0;
+  }
+
   readonly show = (snapshot: DirSnapshot): void => {
     this.shown = snapshot;
     for (const follower of this.followers) tell(follower, snapshot);

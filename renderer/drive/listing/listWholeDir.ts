@@ -1,4 +1,5 @@
 import type { DiskItem } from '../../../common/diskItem';
+import { translate } from '../../foundation/i18n/i18n';
 import { createLogger } from '../../foundation/log';
 import type { DiskApi } from '../api/DiskApi';
 import { DiskError } from '../api/DiskError';
@@ -24,6 +25,8 @@ interface WholeDirRequest {
   firstPageSize?: number;
   /** Can end the listing early: by answering true, or with an error. */
   onPage?(seen: DirPageSeen): boolean;
+  /** With what was read before entries left the folder. */
+  onOverflow?(listing: ListingCollector): void;
 }
 
 export interface WholeDir {
@@ -32,17 +35,23 @@ export interface WholeDir {
   version: string;
 }
 
+export const isOverflow = (error: unknown): boolean =>
+  error instanceof DiskError && error.code === 'disk/list_overflow';
+
 /** Reads a folder page by page. It begins anew when entries leave the folder meanwhile. */
 export async function listWholeDir(
   api: Pick<DiskApi, 'listDirIncremental'>,
-  { firstPageSize = pageSize, onPage, ...folder }: WholeDirRequest,
+  { firstPageSize = pageSize, onPage, onOverflow, ...folder }: WholeDirRequest,
 ): Promise<WholeDir> {
   let count = firstPageSize;
   for (let attempt = 0; attempt <= restartsAfterOverflow; attempt++) {
     const listing = new ListingCollector();
     for (let version = ''; ; ) {
       const answer = await api.listDirIncremental({ ...folder, localVersion: version, loadType: 1, count });
-      if (answer.overflowFlag) break;
+      if (answer.overflowFlag) {
+        onOverflow?.(listing);
+        break;
+      }
       count = pageSize;
       version = answer.serverVersion;
       const page = answer.addItems.map(toDiskItem);
@@ -53,5 +62,6 @@ export async function listWholeDir(
       if (onPage?.({ page, listing, isLast }) || isLast) return { listing, version };
     }
   }
-  throw new DiskError({ code: 'disk/list_overflow', message: 'Directory changed during a full load' });
+  log.warn('[DiskListLoader] Directory changed during a full load');
+  throw new DiskError({ code: 'disk/list_overflow', message: translate('目录正在变化，请稍后重试') });
 }

@@ -1,7 +1,6 @@
 import { afterAll, afterEach, beforeAll, expect, test, vi } from 'vitest';
 import { startTestCloud, type TestCloud } from '../../../cloud/testCloud';
 import { openTestDrive } from '../../../e2e/testDrive';
-import { ApiError } from '../../foundation/errors';
 
 let cloud: TestCloud;
 beforeAll(async () => {
@@ -76,9 +75,7 @@ test('what is back counts as restored, also when the request came twice or its a
   drive.beforeCall = (command, send) => command === restore && send();
   await bin.restoreItems([first!]);
   drive.beforeCall = () => {};
-  drive.afterCall = command => {
-    if (command === restore) throw new ApiError({ status: 0, url: '' });
-  };
+  await drive.loseAnswer(restore);
   await bin.restoreItems([second!]);
   expect(list().items).toEqual([]);
   expect(await page.disk.queryDirContent(drive.folder)).toHaveLength(2);

@@ -1,7 +1,7 @@
 import { createServiceToken } from '../../foundation/container/ServiceContainer';
 import { translate } from '../../foundation/i18n/i18n';
 import { createLogger } from '../../foundation/log';
-import { failureText } from '../../foundation/network/failureText';
+import { failureText, withReason } from '../../foundation/network/failureText';
 import type { AppStore } from '../../foundation/store/appState';
 import type { DiskApi } from '../api/DiskApi';
 import { DiskError } from '../api/DiskError';
@@ -166,7 +166,11 @@ export class DiskRecycleService {
     } catch (cause) {
       // The list's own failure shows on the screen; this one is what the user asked about.
       await this.refreshRecycleList().catch(() => {});
-      throw new DiskError({ code: 'disk/recycle_clear_failed', message: translate('永久删除失败'), cause });
+      throw new DiskError({
+        code: 'disk/recycle_clear_failed',
+        message: withReason(translate('永久删除失败'), cause),
+        cause,
+      });
     } finally {
       if (done) this.needs.onMutationCompleted();
     }
@@ -178,7 +182,7 @@ export class DiskRecycleService {
       await this.needs.diskApi.clearAllRecycle();
     } catch (cause) {
       await this.refreshRecycleList().catch(() => {});
-      const message = translate('清空回收站失败');
+      const message = withReason(translate('清空回收站失败'), cause);
       throw new DiskError({ code: 'disk/recycle_clear_all_failed', message, cause });
     }
     this.dropAll();

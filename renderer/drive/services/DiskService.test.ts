@@ -2,12 +2,16 @@ import { afterAll, afterEach, beforeAll, expect, test, vi } from 'vitest';
 import { startTestCloud, type TestCloud } from '../../../cloud/testCloud';
 import { harbelOrdiskClient } from '../../../common/wire/harbelOrdiskClient';
 import { openTestDrive } from '../../../e2e/testDrive';
+import { ApiError } from '../../foundation/errors';
 
 let cloud: TestCloud;
 beforeAll(async () => {
   cloud = await startTestCloud();
 });
-afterEach(() => cloud.client().control('POST', 'reset'));
+afterEach(async () => {
+  vi.useRealTimers();
+  await cloud.client().control('POST', 'reset');
+});
 afterAll(() => cloud.stop());
 
 const listCommand = 'DiskDirFileInfoList';
@@ -20,6 +24,25 @@ const makeElsewhere = (drive: Awaited<ReturnType<typeof openTestDrive>>, dir_nam
     file_exist_option: 2,
     create_type: 1,
   });
+
+const removeElsewhere = (drive: Awaited<ReturnType<typeof openTestDrive>>, key: string) =>
+  drive.user.call(harbelOrdiskClient.DiskDirFileBatchDeleteEx, {
+    dir_list: [],
+    file_list: [{ pdir_key: drive.folder, file_id: key }],
+  });
+
+const stopClock = () => vi.useFakeTimers({ toFake: ['setTimeout'] });
+
+/** Lets the pauses of the services pass at once. Wants a clock that stands still. */
+async function passTimeUntil<Result>(result: Promise<Result>): Promise<Result> {
+  let isDone = false;
+  void result.finally(() => (isDone = true)).catch(() => {});
+  while (!isDone) {
+    vi.advanceTimersByTime(500);
+    await new Promise(setImmediate);
+  }
+  return result;
+}
 
 test('a folder shows its first rows early, and after a restart at once, until it is compared with the service', async () => {
   const drive = await openTestDrive(cloud, 1200, 3);
@@ -124,42 +147,102 @@ test('a load begins anew when the user changes the folder meanwhile, also if the
   expect(page.names().filter(name => name === '新')).toHaveLength(1);
 });
 
-test('a folder that never stands still is not shown by halves', async () => {
+test('a folder from which others delete keeps its rows on the screen, and is loaded when they stop', async () => {
   const drive = await openTestDrive(cloud, 1200);
   const page = drive.start();
   const { FileItem_items } = await drive.user.call(harbelOrdiskClient.DiskDirFileInfoList, {
     dir_key: drive.folder,
     load_type: 1,
   });
-  drive.beforeCall = () =>
-    drive.user.call(harbelOrdiskClient.DiskDirFileBatchDeleteEx, {
-      dir_list: [],
-      file_list: [{ pdir_key: drive.folder, file_id: FileItem_items.pop()!.file_id }],
+  stopClock();
+  drive.beforeCall = () => {
+    if (drive.calls.length <= 10) return removeElsewhere(drive, FileItem_items.pop()!.file_id);
+  };
+  const rejected = vi.fn();
+  page.store.subscribe(() => page.shown().status === 'rejected' && rejected());
+  const { items } = await passTimeUntil(page.open(drive.folder));
+  expect(items).toHaveLength(1190);
+  expect(page.names()).toHaveLength(1190);
+  expect(rejected).not.toHaveBeenCalled();
+});
+
+for (const { change, command, names } of [
+  { change: 'new folder', command: 'DiskDirCreate', names: ['文件 1.txt', '文件夹 1', '新'] },
+  { change: 'new name', command: 'DiskFileRename', names: ['文件夹 1', '新'] },
+  { change: 'move', command: 'DiskDirFileBatchMove', names: ['文件夹 1'] },
+  { change: 'deletion', command: 'DiskDirFileBatchDeleteEx', names: ['文件夹 1'] },
+]) {
+  for (const isLate of [false, true]) {
+    test(`a ${change} shows though its answer was lost${isLate ? ' and it was made late' : ''}`, async () => {
+      const drive = await openTestDrive(cloud, 1, 1);
+      const page = drive.start();
+      const { items } = await page.open(drive.folder);
+      const file = items.find(item => !item.isDir)!;
+      const target = items.find(item => item.isDir)!;
+      if (isLate) {
+        drive.beforeCall = (sent, send) => {
+          if (sent !== command) return;
+          drive.afterCall = next =>
+            next === 'DiskDirFileInfoList' && send().then(() => (drive.afterCall = () => {}));
+          throw new ApiError({ status: 0, url: '' });
+        };
+      } else {
+        await drive.loseAnswer(command);
+      }
+      const changes: Record<string, () => Promise<unknown>> = {
+        DiskDirCreate: () => page.disk.createFolder(drive.folder, '新'),
+        DiskFileRename: () => page.disk.rename(file, '新'),
+        DiskDirFileBatchMove: () => page.disk.move([file], drive.folder, target.key),
+        DiskDirFileBatchDeleteEx: () => page.disk.remove([file]),
+      };
+      stopClock();
+      const isShown = vi.waitFor(() => expect(page.names().sort()).toEqual(names.sort()), 10_000);
+      await expect(changes[command]!()).rejects.toThrow();
+      await passTimeUntil(isShown);
     });
-  await expect(page.open(drive.folder)).rejects.toMatchObject({
-    code: 'disk/open_dir_failed',
-    cause: { code: 'disk/list_overflow' },
-  });
-  expect(page.shown()).toMatchObject({ status: 'rejected', errorMessage: '目录打开失败', current: null });
+  }
+}
+
+test('a folder that is gone is not shown, whoever deleted it', async () => {
+  const drive = await openTestDrive(cloud, 1, 2);
+  const page = drive.start();
+  const { items } = await page.open(drive.folder);
+  const [mine, theirs] = items.filter(item => item.isDir);
+  for (const folder of [mine!, theirs!]) {
+    await page.open(folder.key);
+    await page.open(drive.folder);
+    if (folder === mine) await page.disk.remove([folder]);
+    else await removeElsewhere(drive, folder.key);
+    await page.open(folder.key).catch(() => {});
+    await vi.waitFor(() => expect(page.shown()).toMatchObject({ goneDirKey: folder.key, current: null }));
+  }
+});
+
+test('what is known of a long folder stays on the screen when the service is busy', async () => {
+  const drive = await openTestDrive(cloud, 1200);
+  await drive.start().open(drive.folder);
+  await vi.waitFor(() => expect(drive.database.countItems(drive.folder)).toBe(1200));
+  const page = drive.start();
+  await drive.refuse(listCommand, 190043);
+  await page.open(drive.folder);
+  expect(page.names()).toHaveLength(1200);
+  expect(page.shown()).toMatchObject({ status: 'rejected', errorReason: '服务器繁忙，请稍后尝试' });
+  await expect(page.disk.refreshCurrentDir()).rejects.toThrow('目录打开失败：服务器繁忙，请稍后尝试');
+  expect(page.names()).toHaveLength(1200);
+  await cloud.client().control('POST', 'reset');
+  await page.disk.refreshCurrentDir();
+  expect(page.shown().status).toBe('fulfilled');
 });
 
 test('a listing that the host refuses is compared once more and then kept', async () => {
-  vi.useFakeTimers({ toFake: ['setTimeout'] });
-  try {
-    const drive = await openTestDrive(cloud, 600);
-    const page = drive.start();
-    drive.afterCall = () => drive.database.bumpDirRevision(drive.folder);
-    await page.open(drive.folder);
-    drive.afterCall = () => {};
-    const isKept = () => drive.database.countItems(drive.folder) === 600;
-    expect(isKept()).toBe(false);
-    while (!isKept()) {
-      vi.advanceTimersByTime(500);
-      await new Promise(setImmediate);
-    }
-  } finally {
-    vi.useRealTimers();
-  }
+  stopClock();
+  const drive = await openTestDrive(cloud, 600);
+  const page = drive.start();
+  drive.afterCall = () => drive.database.bumpDirRevision(drive.folder);
+  await page.open(drive.folder);
+  drive.afterCall = () => {};
+  expect(drive.database.countItems(drive.folder)).toBe(0);
+  await passTimeUntil(vi.waitFor(() => expect(drive.database.countItems(drive.folder)).toBe(600)));
 });
 
 test('changes show at once and are still there after a restart', async () => {
@@ -230,9 +313,16 @@ for (const { when, limit, requests } of [
   });
 }
 
-test('a picker gets all folders, however many there are', async () => {
+test('a picker gets all folders, however many there are, and before them those that were known', async () => {
   const drive = await openTestDrive(cloud, 700, 600);
-  const folders = await drive.start().disk.loadSubDirs(drive.folder);
-  expect(folders).toHaveLength(600);
+  const { disk } = drive.start();
+  expect(await disk.loadSubDirs(drive.folder)).toHaveLength(600);
   expect(drive.calls).toHaveLength(3);
+
+  await disk.openDir(drive.folder);
+  await vi.waitFor(() => expect(drive.database.countItems(drive.folder)).toBe(1300));
+  await makeElsewhere(drive, '别处');
+  const known = vi.fn();
+  expect(await disk.loadSubDirs(drive.folder, known)).toHaveLength(601);
+  expect(known.mock.calls[0]![0]).toHaveLength(600);
 });

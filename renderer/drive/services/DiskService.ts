@@ -2,17 +2,17 @@ import type { DiskItem } from '../../../common/diskItem';
 import { createServiceToken } from '../../foundation/container/ServiceContainer';
 import { translate } from '../../foundation/i18n/i18n';
 import { createLogger } from '../../foundation/log';
-import { failureText } from '../../foundation/network/failureText';
-import { isOfflineError } from '../../foundation/network/useAsyncAction';
+import { failureText, withReason } from '../../foundation/network/failureText';
 import type { AppStore } from '../../foundation/store/appState';
 import type { DiskApi } from '../api/DiskApi';
 import { DiskError } from '../api/DiskError';
+import { isGone } from '../api/isGone';
 import { toDiskItem } from '../api/toDiskItem';
 import { diskActions } from '../diskSlice';
 import { DirSnapshotCache, defaultSort } from '../listing/DirSnapshotCache';
 import { type DirLoadRequest, DiskListLoader } from '../listing/DiskListLoader';
 import type { DiskLocalStore } from '../listing/DiskLocalStore';
-import { listWholeDir, pageSize } from '../listing/listWholeDir';
+import { isOverflow, listWholeDir, pageSize } from '../listing/listWholeDir';
 import type { DirPage, DirSnapshot } from '../records';
 import { DiskMutator, type OnProgress, reasonOf } from './DiskMutator';
 import { type CloudFilePlace, matchesCloudFile, type TopFolders } from './matchesCloudFile';
@@ -21,6 +21,8 @@ const log = createLogger('DiskService');
 
 /** In milliseconds. */
 const publishPause = 100;
+const pauseAfterOverflow = 2000;
+const lateAnswers = [5000, 20_000];
 
 export type DirSort = DirSnapshot['sort'];
 
@@ -58,8 +60,13 @@ export class DiskService {
       api,
       localStore,
       cache,
-      onRefreshed: snapshot => {
+      onCompared: snapshot => {
         if (snapshot.dirKey === this.currentDirKey) this.publish(snapshot);
+      },
+      onCompareFailed: (dirKey, error) => {
+        if (dirKey !== this.currentDirKey) return;
+        if (isOverflow(error)) this.compareLater(dirKey, pauseAfterOverflow);
+        else this.showFailure(dirKey, error);
       },
     });
     this.mutator = new DiskMutator({
@@ -86,6 +93,8 @@ export class DiskService {
     const cached = this.loader.getCachedSnapshot(dirKey);
     if (cached) {
       this.publish(cached);
+      // Others may have changed or deleted it since.
+      if (isOtherDir) this.compareLater(dirKey, 0);
       return cached;
     }
     if (isOtherDir) this.needs.store.dispatch(diskActions.listStarted());
@@ -99,13 +108,10 @@ export class DiskService {
       if (isCurrent()) this.publish(snapshot);
       return snapshot;
     } catch (cause) {
-      const held = isOtherDir && isOfflineError(cause) && this.loader.heldSnapshot(dirKey);
-      if (held) {
-        if (isCurrent()) this.publish(held);
-        return held;
-      }
-      const message = translate('目录打开失败');
-      if (isCurrent()) this.needs.store.dispatch(diskActions.listRejected(message));
+      if (isCurrent()) this.showFailure(dirKey, cause);
+      const held = isOtherDir && this.loader.heldSnapshot(dirKey);
+      if (held) return held;
+      const message = withReason(translate('目录打开失败'), cause);
       throw new DiskError({ code: 'disk/open_dir_failed', message, cause });
     }
   }
@@ -113,16 +119,17 @@ export class DiskService {
   /** Any other folder than the open one is only asked for when it is opened. */
   async refreshCurrentDir(dirKey = this.currentDirKey): Promise<void> {
     if (!dirKey) return;
-    this.loader.invalidateDir(dirKey);
-    if (dirKey === this.currentDirKey) await this.openDir(dirKey, { getAbstractUrl: true });
+    if (dirKey !== this.currentDirKey) return this.loader.invalidateDir(dirKey);
+    this.loader.distrustDir(dirKey);
+    await this.openDir(dirKey, { getAbstractUrl: true });
   }
 
   /** Without keys, the open folder. */
   invalidateDirCaches(dirKeys: readonly string[]): void {
-    for (const dirKey of dirKeys) this.loader.invalidateDir(dirKey);
-    const isOpenOne = !dirKeys.length || (this.currentDirKey && dirKeys.includes(this.currentDirKey));
     // The screen learns of a failure from the store.
-    if (isOpenOne) this.refreshCurrentDir().catch(() => {});
+    const refresh = (dirKey?: string) => void this.refreshCurrentDir(dirKey).catch(() => {});
+    if (dirKeys.length) new Set(dirKeys).forEach(refresh);
+    else refresh();
   }
 
   /** A file that was just uploaded. A load that is under way will bring it. */
@@ -152,7 +159,9 @@ export class DiskService {
   }
 
   async createFolder(parentKey: string, dirName: string, grandParentKey?: string): Promise<DiskItem> {
-    const folder = await this.mutator.createDir(parentKey, dirName, grandParentKey);
+    const folder = await this.change([parentKey], () =>
+      this.mutator.createDir(parentKey, dirName, grandParentKey),
+    );
     if (parentKey === this.currentDirKey) {
       this.dispatchCurrentSnapshot();
       void this.loader.syncIncremental(this.loadRequest(parentKey, true));
@@ -162,7 +171,7 @@ export class DiskService {
   }
 
   async rename(item: DiskItem, newName: string): Promise<DiskItem> {
-    const renamed = await this.mutator.rename(item, newName);
+    const renamed = await this.change([item.parentKey], () => this.mutator.rename(item, newName));
     this.dispatchCurrentSnapshot();
     return renamed;
   }
@@ -174,11 +183,12 @@ export class DiskService {
     dstParentKey: string,
     onProgress?: OnProgress,
   ): Promise<void> {
-    try {
-      await this.mutator.move(items, srcParentKey, dstParentKey, onProgress);
-    } finally {
-      this.dispatchCurrentSnapshot();
-    }
+    const dirKeys = [srcParentKey, dstParentKey, ...items.map(item => item.parentKey)];
+    await this.change(dirKeys, () =>
+      this.mutator
+        .move(items, srcParentKey, dstParentKey, onProgress)
+        .finally(() => this.dispatchCurrentSnapshot()),
+    );
   }
 
   async copy(
@@ -192,9 +202,9 @@ export class DiskService {
       if (dstParentKey === this.currentDirKey)
         await this.openDir(dstParentKey, { getAbstractUrl: true }).catch(() => {});
     };
-    const { copiedCount, failedItems } = await this.mutator
-      .copy(items, srcParentKey, dstParentKey, onProgress)
-      .finally(showTarget);
+    const { copiedCount, failedItems } = await this.change([dstParentKey], () =>
+      this.mutator.copy(items, srcParentKey, dstParentKey, onProgress).finally(showTarget),
+    );
     if (!failedItems[0]) return;
     throw new DiskError({
       code: 'disk/copy_partial_failed',
@@ -208,12 +218,13 @@ export class DiskService {
 
   async remove(items: DiskItem[], onProgress?: OnProgress): Promise<void> {
     const { succeededItems, failureCause } = await this.mutator.remove(items, onProgress);
+    for (const { isDir, key } of succeededItems) if (isDir) this.loader.forgetDir(key);
     this.dispatchCurrentSnapshot();
-    if (succeededItems.length) {
-      this.tellRemoved(succeededItems);
-      this.needs.onMutationCompleted();
-    }
+    if (succeededItems.length) this.needs.onMutationCompleted();
+    // Without an answer, any of them may be in the bin.
+    this.tellRemoved(items);
     if (failureCause === undefined) return;
+    this.recheck(items.map(item => item.parentKey));
     if (!succeededItems.length) throw failureCause;
     throw new DiskError({
       code: 'disk/remove_partial_failed',
@@ -252,11 +263,14 @@ export class DiskService {
     };
   }
 
-  /** The service names folders first: the rest of a listing needn't be read. */
-  async loadSubDirs(dirKey: string): Promise<DiskItem[]> {
+  /**
+   * Tells the folders that this machine knows, and then answers the service's. It names folders first: the rest of a
+   * listing needn't be read.
+   */
+  async loadSubDirs(dirKey: string, onKnown?: (folders: DiskItem[]) => void): Promise<DiskItem[]> {
     try {
-      const local = await this.needs.localStore.getSubDirsAsync(dirKey);
-      if (local.length) return local;
+      const known = onKnown ? await this.needs.localStore.getSubDirsAsync(dirKey) : [];
+      if (known.length) onKnown?.(known);
       const { listing } = await listWholeDir(this.needs.api, {
         dirKey,
         onPage: ({ page }) => !page.some(item => item.isDir),
@@ -282,6 +296,47 @@ export class DiskService {
       const message = translate('批量加载子目录失败');
       throw new DiskError({ code: 'disk/load_dir_batch_failed', message, cause });
     }
+  }
+
+  /** Does a change of these folders. After a failure only the service knows what they hold. */
+  private async change<Result>(dirKeys: string[], action: () => Promise<Result>): Promise<Result> {
+    try {
+      return await action();
+    } catch (error) {
+      this.recheck(dirKeys);
+      throw error;
+    }
+  }
+
+  /** What had no answer in time may still be done. */
+  private recheck(dirKeys: string[]): void {
+    const { currentDirKey } = this;
+    this.invalidateDirCaches(currentDirKey ? [...dirKeys, currentDirKey] : dirKeys);
+    if (currentDirKey) for (const pause of lateAnswers) this.compareLater(currentDirKey, pause);
+  }
+
+  /** Finds out whether the open folder still is what the screen shows. */
+  private compareLater(dirKey: string, pause: number): void {
+    setTimeout(() => {
+      if (dirKey !== this.currentDirKey) return;
+      if (this.loader.getCachedSnapshot(dirKey))
+        void this.loader.syncIncremental(this.loadRequest(dirKey, true));
+      else this.openDir(dirKey, { getAbstractUrl: true }).catch(() => {});
+    }, pause);
+  }
+
+  /** What is known of the folder stays on the screen, unless it is gone. */
+  private showFailure(dirKey: string, cause: unknown): void {
+    const { store } = this.needs;
+    const failure = { message: translate('目录打开失败'), reason: failureText(cause) };
+    if (isGone(cause)) {
+      this.loader.forgetDir(dirKey);
+      store.dispatch(diskActions.listRejected({ ...failure, goneDirKey: dirKey }));
+      return;
+    }
+    const held = this.loader.heldSnapshot(dirKey);
+    if (held) this.publish(held);
+    store.dispatch(diskActions.listRejected(failure));
   }
 
   private dispatchCurrentSnapshot(): void {

@@ -1,11 +1,11 @@
-import { useEffect, useEffectEvent, useRef, useState } from 'react';
+import { useEffect, useEffectEvent, useRef } from 'react';
 import { useLocation } from 'react-router';
 import type { DirPathEntry } from '../../drive/records';
 import type { DiskController } from '../../drive/useDiskController';
 import { useUser } from '../../foundation/account/useUser';
 import { translate } from '../../foundation/i18n/i18n';
-import { failureText } from '../../foundation/network/failureText';
 import type { FilesNavState } from '../../foundation/page/navigationBus';
+import { showToast } from '../../kit/message/feedbackToast';
 import { useDirectoryStack } from './useDirectoryStack';
 import { useFilesNavHistory } from './useFilesNavHistory';
 
@@ -17,7 +17,7 @@ interface FolderWalkOptions {
   onArrive: (state: FilesNavState) => void;
 }
 
-/** Why the folder isn't listed. */
+/** Why the folder isn't listed, or not as it is now. */
 export interface FolderFailure {
   message: string;
   reason?: string;
@@ -29,21 +29,14 @@ export function useFolderWalk({ disk, onLeave, onArrive }: FolderWalkOptions) {
   const { path, current, enter, jumpTo, replacePath, restoreOrReset } = useDirectoryStack();
   const { key: place, state } = useLocation();
   const sentHere = state && !state.filesNav ? (state as FilesNavState) : undefined;
-  const [failure, setFailure] = useState<FolderFailure>();
   /** Raised by every step, so that what a slower one finds out later changes nothing. */
   const turn = useRef(0);
 
   const list = async ({ key, name }: DirPathEntry): Promise<boolean> => {
     const mine = ++turn.current;
-    setFailure(undefined);
-    try {
-      await disk.openDir.runOrThrow(key, { getAbstractUrl: true, dirName: name });
-      return mine === turn.current;
-    } catch (error) {
-      const { message, cause } = error as Error;
-      if (mine === turn.current) setFailure({ message, reason: cause ? failureText(cause) : undefined });
-      return false;
-    }
+    // A failure is told by the drive's state.
+    const listing = await disk.openDir.run(key, { getAbstractUrl: true, dirName: name });
+    return listing !== undefined && mine === turn.current;
   };
 
   const history = useFilesNavHistory<never>(({ dirPath }) => {
@@ -79,10 +72,26 @@ export function useFolderWalk({ disk, onLeave, onArrive }: FolderWalkOptions) {
   });
   useEffect(() => void arrive(), [place, mainDirKey]);
 
+  /** A folder that is gone leads to the one that held it. */
+  const leaveGone = useEffectEvent(() => {
+    const index = path.findIndex(({ key }) => key === disk.goneDirKey);
+    if (index < 1) return;
+    showToast(translate('“{{name}}”已不存在', { name: path[index]!.name }));
+    onLeave();
+    const rest = path.slice(0, index);
+    replacePath(rest);
+    history.replace(rest, null);
+    void list(rest.at(-1)!);
+  });
+  useEffect(() => leaveGone(), [disk.goneDirKey]);
+
   return {
     path,
     current,
-    failure,
+    failure:
+      disk.status === 'rejected'
+        ? ({ message: disk.errorMessage, reason: disk.errorReason } as FolderFailure)
+        : undefined,
     /** The folder that another page named isn't known yet. */
     isArriving: Boolean(sentHere?.targetDirKey),
     enter(folder: DirPathEntry) {

@@ -49,11 +49,9 @@ test('errors say what failed, whether a retry can help, and of which kind they a
   const url = 'https://drive.example/list?token=secret';
   const offline = new errors.ApiError({ status: 0, url });
   expect(offline).toMatchObject({ code: 'api/http_0', recoverable: false });
-  expect(offline.message).toBe('Request failed (0) https://drive.example/list');
-  expect(new errors.ApiError({ status: 502, url })).toMatchObject({
-    code: 'api/http_502',
-    recoverable: true,
-  });
+  const badGateway = new errors.ApiError({ status: 502, url });
+  expect(badGateway).toMatchObject({ code: 'api/http_502', recoverable: true });
+  for (const { message } of [offline, badGateway]) expect(message).not.toMatch(/\d|drive/);
 });
 
 test('a failure of the host speaks the language of the page', async () => {

@@ -13,8 +13,7 @@ export class ApiError extends DomainError {
     const { status, url, message, cause, traceId } = fields;
     super({
       code: `api/http_${status}`,
-      message:
-        message ?? translate('请求失败 ({{status}}) {{url}}', { status, url: url.replace(/\?.*/s, '') }),
+      message: message ?? plainWords(status),
       cause,
       recoverable: status >= 500,
     });
@@ -22,6 +21,12 @@ export class ApiError extends DomainError {
     this.url = url;
     this.traceId = traceId;
   }
+}
+
+/** People can't do anything with an address or a number; the host's log has both. */
+function plainWords(status: number): string {
+  if (status === 0) return translate('网络异常，请稍后重试');
+  return status >= 500 ? translate('服务器繁忙，请稍后重试') : translate('服务请求失败，请稍后重试');
 }
 
 export interface RequestProtocolFields {

@@ -1,8 +1,13 @@
 import { messageOf, NetworkOfflineError } from '../errors';
+import { translate } from '../i18n/i18n';
 import { isOfflineError } from './useAsyncAction';
 
-/** What to tell people of a failure. A request without an answer only knows its address. */
+/** What to tell people of a failure. */
 export function failureText(failure: unknown): string {
   if (isOfflineError(failure)) return new NetworkOfflineError().message;
   return messageOf(failure) || String(failure);
 }
+
+/** What failed, and then why. */
+export const withReason = (what: string, failure: unknown): string =>
+  translate('{{what}}：{{reason}}', { what, reason: failureText(failure) });

@@ -68,7 +68,7 @@ test.each([
     error: {
       name: 'ApiError',
       code: 'api/http_0',
-      message: `请求失败 (0) ${api}/webapp/json/harbelOrdiskClient/DiskUserInfoGet`,
+      message: '网络异常，请稍后重试',
     },
   },
   {

@@ -4,7 +4,7 @@ export const generalTexts = {
   '登录会话已变化，请重试': 'The sign-in session has changed. Please retry.',
   '网络异常，请稍后重试': 'Network error. Please try again later.',
   请先选择文件: 'Select files first',
-  '请求失败 ({{status}}) {{url}}': 'Request failed ({{status}}) {{url}}',
+  '{{what}}：{{reason}}': '{{what}}: {{reason}}',
   '登录态已失效，请重新登录': 'Your session has expired. Please sign in again.',
   'Auth 协议错误 [{{endpoint}}] ret={{ret}}': 'Auth protocol error [{{endpoint}}] ret={{ret}}',
   登录失败: 'Sign-in failed',
