@@ -195,8 +195,11 @@ export interface ShellWindow {
   close(): void;
   /** Closes without asking. */
   destroy(): void;
-  /** Hears of all requests of the window's pages and of the frames in them; none waits for the watcher. */
-  watchNetwork(watcher: NetworkWatcher): Stop;
+  /**
+   * Hears of every document that the window's pages and the frames in them ask for, and of nothing that a document
+   * only holds, such as pictures. None waits for the watcher.
+   */
+  watchNavigations(watcher: NavigationWatcher): Stop;
 
   /** The first page is painted and the window can be shown without flashing. */
   readonly readyToShow: Signal;
@@ -211,7 +214,7 @@ export interface ShellWindow {
   readonly fullScreenChanged: Signal<[fullScreen: boolean]>;
 }
 
-export interface NetworkWatcher {
+export interface NavigationWatcher {
   /** Each step of a redirect is a request. */
   onRequest(url: string): void;
   /** With the values of its Set-Cookie headers. */

@@ -7,8 +7,8 @@ import type { BridgeRegistry } from '../bridge/registry';
 import { createMainLogger } from '../log/logger';
 import type { PageWindow } from '../windows/createPageWindow';
 import { type CapturedCredential, parseCredentialCookies, parseCredentialFromUrl } from './credentialParsers';
+import { isYelkConnectAddress } from './signInAddresses';
 import { awaitCredentialCookies, injectSignInCookies } from './signInCookies';
-import { isYelkConnectAddress } from './yelkConnect';
 
 const log = createMainLogger('authInterceptor');
 
@@ -48,9 +48,9 @@ export class SignInCapture {
       else this.startAnew(signIn, completed);
     };
 
-    const stopWatching = window.watchNetwork({
+    const stopWatching = window.watchNavigations({
       onRequest(url) {
-        const credential = parseCredentialFromUrl(url, config.webDomain);
+        const credential = parseCredentialFromUrl(url, config);
         if (credential) complete(credential);
       },
       onResponse(url, setCookies) {

@@ -4,8 +4,8 @@ import type { CredentialStore } from '../account/CredentialStore';
 import { createMainLogger } from '../log/logger';
 import { createPageWindow } from '../windows/createPageWindow';
 import { guardNavigationByHost, isOnHosts } from '../windows/guardNavigation';
+import { isSiteAddress, isYelkConnectAddress } from './signInAddresses';
 import { awaitCredentialCookies } from './signInCookies';
-import { isSiteAddress, isYelkConnectAddress } from './yelkConnect';
 
 const log = createMainLogger('ipc:yelkLogin');
 const redirectMs = 500;
@@ -77,7 +77,7 @@ export class YelkSignInWindow {
     };
     page.navigated.on(url => look(url, 'did-navigate'));
     page.loaded.on(() => look(page.url, 'did-finish-load'));
-    window.watchNetwork({
+    window.watchNavigations({
       onRequest(url) {
         if (!isYelkConnectAddress(url, config)) return;
         hasConnected = true;

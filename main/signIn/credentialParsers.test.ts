@@ -1,6 +1,8 @@
 import { expect, test } from 'vitest';
+import { makeConfig } from '../../common/config';
 import { parseCredentialCookies, parseCredentialFromUrl } from './credentialParsers';
 
+const config = makeConfig(1, { userAddress: 'https://user.harbel.test' });
 const key = { uid: '7', uidKey: 'a=b' };
 
 test.each([
@@ -10,14 +12,16 @@ test.each([
       'https://user.harbel.test/done?uid=7&uid_key=a%3Db&harbel_zt_openid=o&harbel_yelk_access_token=t&hb_uf=1',
     credential: { ...key, harbelZtOpenid: 'o', harbelYelkAccessToken: 't', hbUf: '1' },
   },
-  { when: 'the domain itself', address: 'http://harbel.test/?uid=7&uid_key=a%3Db', credential: key },
-  { when: 'no session key', address: 'https://www.harbel.test/?uid=7&uid_key=' },
-  { when: 'another host', address: 'https://myharbel.test/?uid=7&uid_key=k' },
-  { when: 'a host that only looks alike', address: 'https://harbel.test.evil.test/?uid=7&uid_key=k' },
-  { when: 'another scheme', address: 'ftp://www.harbel.test/?uid=7&uid_key=k' },
+  { when: 'no session key', address: 'https://user.harbel.test/?uid=7&uid_key=' },
+  { when: "another of the product's hosts", address: 'https://www.harbel.test/?uid=7&uid_key=k' },
+  { when: 'a host that only looks alike', address: 'https://user.harbel.test.evil.test/?uid=7&uid_key=k' },
+  {
+    when: 'a scheme that anybody on the way can change',
+    address: 'http://user.harbel.test/?uid=7&uid_key=k',
+  },
   { when: 'no address at all', address: 'uid=7&uid_key=k' },
 ])('an address with $when', ({ address, credential }) => {
-  expect(parseCredentialFromUrl(address, 'harbel.test')).toEqual(credential);
+  expect(parseCredentialFromUrl(address, config)).toEqual(credential);
 });
 
 test.each([

@@ -1,5 +1,6 @@
+import type { Config } from '../../common/config';
 import type { CredentialRecord } from '../../common/credential';
-import { isWithinDomain } from '../../common/hosts';
+import { isUserAddress } from './signInAddresses';
 
 export type CapturedCredential = Omit<CredentialRecord, 'savedAt'>;
 type Fields = readonly (readonly [name: string, field: keyof CapturedCredential])[];
@@ -26,11 +27,10 @@ const cookieFields: Fields = [
   ['harbel_yelk_openid', 'harbelYelkOpenid'],
 ];
 
-/** The product's own pages hand the credential on in their addresses. On any other host it would be a forgery. */
-export function parseCredentialFromUrl(address: string, webDomain: string): CapturedCredential | undefined {
-  if (!URL.canParse(address)) return undefined;
-  const { protocol, hostname, searchParams } = new URL(address);
-  if (!/^https?:$/.test(protocol) || !isWithinDomain(hostname, webDomain)) return undefined;
+/** On any other host it would be a forgery. */
+export function parseCredentialFromUrl(address: string, config: Config): CapturedCredential | undefined {
+  if (!isUserAddress(address, config)) return undefined;
+  const { searchParams } = new URL(address);
   return collect(addressFields, name => searchParams.get(name));
 }
 

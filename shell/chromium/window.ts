@@ -1,5 +1,12 @@
 import { Holdable, Signal, type Stop } from '../signal';
-import type { NetworkWatcher, Rectangle, ShellLog, ShellWindow, ViewOptions, WindowOptions } from '../types';
+import type {
+  NavigationWatcher,
+  Rectangle,
+  ShellLog,
+  ShellWindow,
+  ViewOptions,
+  WindowOptions,
+} from '../types';
 import type { Engine } from './engine';
 import { within } from './limit';
 import type { NativeWindow } from './nativeWindow';
@@ -172,7 +179,7 @@ export class BrowserWindow extends TrackedWindow implements ShellWindow {
     setImmediate(() => this.closed.emit());
   }
 
-  watchNetwork(watcher: NetworkWatcher): Stop {
+  watchNavigations(watcher: NavigationWatcher): Stop {
     const watching = this.opened.then(({ target }) => target.network.watch(watcher));
     watching.catch(() => {}); // the window never opened
     return () => void watching.then(stop => stop()).catch(() => {});

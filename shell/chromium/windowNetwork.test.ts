@@ -5,14 +5,15 @@ import { TestBrowser } from '../../e2e/testBrowser';
 import type { Session } from './protocol';
 import { WindowNetwork } from './windowNetwork';
 
-test('a watcher hears of frames of other sites, of each redirect, and of the cookies', async () => {
+test('a watcher hears of frames of other sites, of each redirect and of the cookies, and of no picture', async () => {
   const server = createServer((request, response) => {
     const port = (server.address() as AddressInfo).port;
     const pages: Record<string, string> = {
-      '/': `<iframe src="http://two.localhost:${port}/frame"></iframe>`,
+      '/': `<img src="/picture"><iframe src="http://two.localhost:${port}/frame"></iframe>`,
       '/frame': `<script>location = '/start'</script>`,
     };
     response.setHeader('content-type', 'text/html');
+    if (request.url === '/picture') response.setHeader('set-cookie', 'd=4');
     if (request.url === '/start')
       response.writeHead(302, { location: `http://three.localhost:${port}/end`, 'set-cookie': 'a=1' });
     if (request.url === '/end') response.setHeader('set-cookie', ['b=2; Path=/', 'c=3']);

@@ -1,20 +1,21 @@
 import type { Stop } from '../signal';
-import type { NetworkWatcher } from '../types';
+import type { NavigationWatcher } from '../types';
 import type { Session } from './protocol';
 
 interface RequestSent {
   requestId: string;
   request: { url: string };
+  type?: string;
   redirectResponse?: object;
   redirectHasExtraInfo?: boolean;
 }
 
 /**
- * Tells of the requests of one window, without holding up any as the Fetch domain would. Each frame of another site
+ * Tells of the navigations of one window, without holding up any as the Fetch domain would. Each frame of another site
  * is a session of its own, and a request can begin in one and end in another.
  */
 export class WindowNetwork {
-  private readonly watchers = new Set<NetworkWatcher>();
+  private readonly watchers = new Set<NavigationWatcher>();
   private readonly sessions = new Set<Session>();
   /** By request, the addresses whose answers are still to come: a redirect adds one. */
   private readonly awaited = new Map<string, string[]>();
@@ -37,7 +38,7 @@ export class WindowNetwork {
     if (this.watchers.size) await enable(session);
   }
 
-  watch(watcher: NetworkWatcher): Stop {
+  watch(watcher: NavigationWatcher): Stop {
     if (!this.watchers.size) for (const session of this.sessions) enable(session).catch(() => {});
     this.watchers.add(watcher);
     return () => {
@@ -47,7 +48,9 @@ export class WindowNetwork {
     };
   }
 
-  private takeRequest({ requestId, request, redirectResponse, redirectHasExtraInfo }: RequestSent): void {
+  private takeRequest(event: RequestSent): void {
+    if (event.type !== 'Document') return;
+    const { requestId, request, redirectResponse, redirectHasExtraInfo } = event;
     const urls = this.awaited.get(requestId) ?? [];
     if (redirectResponse && !redirectHasExtraInfo) urls.shift();
     this.awaited.set(requestId, [...urls, request.url]);
