@@ -2,7 +2,9 @@ import { rmSync } from 'node:fs';
 import path from 'node:path';
 import type { Frame } from 'playwright-core';
 import { afterAll, beforeAll, expect, test } from 'vitest';
+import { channels } from '../bridge/channels';
 import { CloudClient } from '../cloud/CloudClient';
+import { invoke } from './bridge';
 import { type Client, demoAccount, until } from './client';
 import { Machine } from './machine';
 
@@ -63,6 +65,7 @@ test('an independent password keeps the files closed until it is entered', async
   };
   await verify('wrong');
   await index.getByText('密码错误，请重新输入').waitFor();
+  expect(await invoke(index, channels.settings.pickCloudDir)).toBe(null);
   await dropCommands();
   await verify('secret');
   await index.getByText('网络不可用，请检查网络连接').waitFor();

@@ -7,6 +7,9 @@ import { userServiceToken } from './UserService';
 
 export const selectUserInfo = (state: AppState) => state.user.info;
 export const selectSecondaryPwdVerified = (state: AppState) => state.user.secondaryPwdVerified;
+/** The account is known, and its independent password given if it has one. */
+export const selectIsUnlocked = ({ user }: AppState) =>
+  user.info !== null && (!user.info.isPwdOpen || user.secondaryPwdVerified);
 
 const normalSpace = { userStatus: 0, leftCleaningDays: 0, leftFrozenDays: 0 };
 

@@ -1,7 +1,7 @@
 import { type ReactNode, useEffect, useRef } from 'react';
 import { Navigate, useLocation } from 'react-router';
 import { useUserScopedStorage } from '../../foundation/account/UserScopedStorage';
-import { selectSecondaryPwdVerified, useUser } from '../../foundation/account/useUser';
+import { selectIsUnlocked, useUser } from '../../foundation/account/useUser';
 import { useAppSelector } from '../../foundation/store/appState';
 import { StartupPlaceholder } from '../../kit';
 import { hadIndependentPassword } from '../passwordMemory';
@@ -14,7 +14,7 @@ import { UnverifiedCard } from './UnverifiedCard';
  */
 export function SecondaryPasswordGuard({ children }: { children: ReactNode }) {
   const { userInfo, status, fetchUserInfo } = useUser();
-  const isVerified = useAppSelector(selectSecondaryPwdVerified);
+  const isUnlocked = useAppSelector(selectIsUnlocked);
   const isStrict = hadIndependentPassword(useUserScopedStorage());
   const { pathname, search, hash } = useLocation();
   // Later attempts of the session must not take away the page that the first failure has let through.
@@ -32,7 +32,7 @@ export function SecondaryPasswordGuard({ children }: { children: ReactNode }) {
     const retry = () => void run({ trial: true }).catch(() => {});
     return isStrict ? <UnverifiedCard busy={status === 'loading'} onRetry={retry} /> : children;
   }
-  if (!userInfo.isPwdOpen || isVerified) return children;
+  if (isUnlocked) return children;
   const returnTo = encodeURIComponent(sanitizeReturnTo(pathname + search + hash));
   return <Navigate replace to={isStrict ? `/verify-pwd?returnTo=${returnTo}` : '/verify-pwd'} />;
 }
