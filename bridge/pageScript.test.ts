@@ -1,4 +1,5 @@
 import { afterEach, expect, test, vi } from 'vitest';
+import { makeConfig } from '../common/config';
 import { channelKinds, channels, deepLinkChannel } from './channels';
 import type { PageTransport } from './page/transport';
 import './page/globals';
@@ -24,7 +25,8 @@ async function loadPage({ origin = 'file://', answers = {} as Record<string, () 
   const document = new EventTarget();
   const window = new EventTarget();
   const names = { vdBridge: undefined, vdGetPathForFile: undefined, vdInitialLanguage: undefined };
-  const page = { ...names, vdAppVersion: undefined, transport, document, window, location: { origin } };
+  const place = { document, window, location: { origin, pathname: '/index.html' } };
+  const page = { ...names, vdAppVersion: undefined, vdBuild: makeConfig(1), transport, ...place };
   for (const [name, value] of Object.entries(page)) vi.stubGlobal(name, value);
   vi.resetModules();
   await import('./pageScript');

@@ -1,5 +1,7 @@
 import { channels } from './channels';
+import { contentPolicy, enforceContentPolicy } from './page/contentPolicy';
 import { refuseUnwantedFiles } from './page/refuseUnwantedFiles';
+import './page/globals';
 import type { PageTransport } from './page/transport';
 import { makeVdBridge } from './page/vdBridge';
 
@@ -24,6 +26,7 @@ if (allowedOrigins.includes(location.origin)) {
     vdInitialLanguage: readText(channels.settings.getLanguageSync) || 'zh-CN',
     vdAppVersion: readText(channels.version.getAppVersionSync) ?? '',
   });
+  enforceContentPolicy(contentPolicy(location.pathname.replace(/.*\//, ''), vdBuild));
   refuseUnwantedFiles();
 } else {
   console.warn('[security] vdBridge 未暴露：origin', location.origin, '不在应用 origin 白名单');

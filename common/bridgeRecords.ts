@@ -12,7 +12,13 @@ export type TabEvent =
   | { type: 'added'; tabId: string; title: string; url: string }
   | { type: 'removed'; tabId: string };
 
-export type WindowEvent = 'maximize' | 'unmaximize' | 'enter-full-screen' | 'leave-full-screen';
+export type WindowEvent =
+  | 'maximize'
+  | 'unmaximize'
+  | 'enter-full-screen'
+  | 'leave-full-screen'
+  /** A frame in the page shows the browser's words about a failure. */
+  | 'frame-failed';
 
 export type PowerEvent = 'suspend' | 'resume';
 

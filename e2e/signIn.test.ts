@@ -1,8 +1,11 @@
 import { existsSync, readdirSync, readFileSync, renameSync, rmSync, writeFileSync } from 'node:fs';
+import { createServer } from 'node:http';
+import type { AddressInfo } from 'node:net';
 import path from 'node:path';
 import type { Frame } from 'playwright-core';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { channels } from '../bridge/channels';
+import { CloudClient } from '../cloud/CloudClient';
 import { buildYelkSignInUrl } from '../renderer/login/signInAddresses';
 import { invoke } from './bridge';
 import { type Client, until } from './client';
@@ -31,6 +34,30 @@ test('a sign-in that cannot be saved can be tried again', async () => {
   renameSync(aside, folder);
   await chooseAccount();
   await signOut(await client.page('index'));
+});
+
+test('a sign-in whose next step cannot be reached says so, and can be tried again', async () => {
+  const cloud = new CloudClient(Number(machine.env.VD_CLOUD_PORT));
+  await cloud.control('PUT', 'faults', [{ match: { path: '/login/verify_code' }, drop: true }]);
+  const login = await client.page('login');
+  await login.frameLocator('iframe').getByRole('button', { name: '普通账号' }).click();
+  await login.getByText('登录页面加载失败，请刷新后重试').waitFor();
+  await cloud.control('PUT', 'faults', []);
+  cloud.close();
+  await login.getByRole('button', { name: '重试' }).click();
+  await signOut(await client.signIn());
+});
+
+test('without the agreement the provider cannot be reached by keyboard either', async () => {
+  const login = await client.page('login');
+  const agreement = login.getByRole('checkbox');
+  await agreement.uncheck();
+  const { keyboard } = login.page();
+  for (let presses = 0; presses < 12; presses++) {
+    await keyboard.press('Tab');
+    expect(await login.evaluate(() => document.activeElement?.tagName)).not.toBe('IFRAME');
+  }
+  await agreement.check();
 });
 
 async function signOut(index: Frame): Promise<void> {
@@ -90,4 +117,16 @@ test('no session key stays behind in a file', async () => {
   });
   expect(secrets).toHaveLength(6);
   expect(telling).toEqual([]);
+});
+
+test('signing in shows the pages of the service that the configuration names', async () => {
+  const server = createServer((_request, response) => response.end('<h1>Another service</h1>'));
+  await new Promise<void>(resolve => server.listen(0, '127.0.0.1', resolve));
+  const { port } = server.address() as AddressInfo;
+  const VD_CONFIG = JSON.stringify({ tolvoAddress: `http://sign-in.another.localhost:${port}` });
+  rmSync(inUserData('auth/credential.enc'), { force: true });
+  client = await machine.startClient({ env: { VD_CONFIG } });
+  const login = await client.page('login');
+  await login.frameLocator('iframe').getByText('Another service').waitFor();
+  server.close();
 });

@@ -22,22 +22,7 @@ const stamps = path.join(root, '.cache/build');
 
 const { version } = JSON.parse(readFileSync(path.join(root, 'package.json'), 'utf8'));
 
-/** What the client's pages may load. The sign-in page, which also shows the providers' pages, has its own policy. */
-const contentPolicy = [
-  "default-src 'self'",
-  "style-src 'self' 'unsafe-inline'",
-  "img-src 'self' data: blob: http://*.harbel.localhost:*",
-  "connect-src 'self' https://host.invalid http://*.harbel.localhost:*",
-  'frame-src http://*.harbel.localhost:*',
-  "object-src 'none'",
-  "base-uri 'none'",
-].join('; ');
-
-const define = {
-  __APP_VERSION__: JSON.stringify(version),
-  // Vite puts it in place of %CONTENT_POLICY% in the pages.
-  'import.meta.env.CONTENT_POLICY': JSON.stringify(contentPolicy),
-};
+const define = { __APP_VERSION__: JSON.stringify(version) };
 
 /** Each target lands in `dist/<name>`; a change below one of its sources builds it anew. */
 const targets = [

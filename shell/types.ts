@@ -273,6 +273,8 @@ export interface ShellPage {
   readonly documentReady: Signal;
   readonly loaded: Signal;
   readonly loadFailed: Signal<[failure: LoadFailure]>;
+  /** A frame that the page itself made shows the browser's words about a failure; the page can't see that. */
+  readonly frameFailed: Signal;
   /**
    * The page itself wants to show another document (not `load`, not a change of the hash). Held, it stays where it
    * is. Pages that nobody listens to go where they like.

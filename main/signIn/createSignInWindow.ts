@@ -36,6 +36,7 @@ export function createSignInWindow({
   window.maximizedChanged.on(maximized =>
     registry.push(page, channels.window.eventBroadcast, maximized ? 'maximize' : 'unmaximize'),
   );
+  page.frameFailed.on(() => registry.push(page, channels.window.eventBroadcast, 'frame-failed'));
   sendNewWindowsToBrowser(shell.desktop, page);
   if (isDevelopment) onDevToolsKey(page, () => toggleDevTools(page));
   page.load(pages.of('login'));

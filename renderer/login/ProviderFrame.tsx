@@ -9,17 +9,22 @@ const addresses: Record<SignInProvider, string> = {
   yelk: buildYelkSignInUrl(vdBuild, makeSignInState()),
 };
 
-export function ProviderFrame({ provider }: { provider: SignInProvider }) {
-  const address = addresses[provider];
+interface ProviderFrameProps {
+  provider: SignInProvider;
+  /** Out of reach for the keyboard, too. */
+  inert: boolean;
+}
+
+export function ProviderFrame({ provider, inert }: ProviderFrameProps) {
   const [state, setState] = useState<'loading' | 'shown' | 'failed'>('loading');
   const isPageLoaded = usePageLoaded();
 
-  // A frame tells its page of every load, and never whether it went well.
-  const takeLoad = async () => setState((await isReachable(address)) ? 'shown' : 'failed');
+  // A frame tells its page of every load, and never whether it went well: the host does.
+  useEffect(() => vdBridge.window.on('frame-failed', () => setState('failed')), []);
 
   if (state === 'failed')
     return (
-      <div className="login-frame">
+      <div className="login-frame" inert={inert}>
         <LoadErrorState
           message={translate('登录页面加载失败，请刷新后重试')}
           onRetry={() => setState('loading')}
@@ -27,25 +32,20 @@ export function ProviderFrame({ provider }: { provider: SignInProvider }) {
       </div>
     );
   return (
-    <div className="login-frame">
+    <div className="login-frame" inert={inert}>
       {state === 'loading' && <Loading size="large" delay={300} />}
       {isPageLoaded && (
-        <iframe title="OAuth Login" src={address} data-hidden={state === 'loading'} onLoad={takeLoad} />
+        // biome-ignore lint/a11y/useIframeTitle: a title would be a tooltip as well
+        <iframe
+          aria-label="OAuth Login"
+          src={addresses[provider]}
+          data-hidden={state === 'loading'}
+          onLoad={() => setState('shown')}
+        />
       )}
     </div>
   );
 }
-
-/** Whoever takes long to say so counts as reachable: the frame shows more than a guess. */
-const isReachable = (address: string): Promise<boolean> =>
-  fetch(address.replace(/\?.*/, ''), {
-    method: 'HEAD',
-    mode: 'no-cors',
-    signal: AbortSignal.timeout(2000),
-  }).then(
-    () => true,
-    error => error.name === 'TimeoutError',
-  );
 
 /** The window appears when its page has loaded, and must not wait for a provider. */
 function usePageLoaded(): boolean {

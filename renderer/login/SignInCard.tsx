@@ -37,7 +37,7 @@ export function SignInCard({ provider, onProviderChange }: SignInCardProps) {
       </div>
       <div className="login-frame-area">
         {provider === 'tolvo' && <p>{translate('请使用TolvoApp扫码登录')}</p>}
-        <ProviderFrame key={provider} provider={provider} />
+        <ProviderFrame key={provider} provider={provider} inert={!hasAgreed} />
         {!hasAgreed && (
           <div className="login-mask" role="status">
             {translate('需要同意Harbel服务协议和隐私政策才能登录')}

@@ -159,8 +159,10 @@ export class Frames {
     session.on<{ frame: CommittedFrame }>('Page.frameNavigated', ({ frame }) => {
       const page = this.pages.get(frame.id);
       // The browser's own page about a failure; `load` tells of it.
-      if (frame.unreachableUrl) page?.fail(frame.unreachableUrl);
-      else page?.commit(frame.url + (frame.urlFragment ?? ''), frame.loaderId);
+      if (frame.unreachableUrl) {
+        page?.fail(frame.unreachableUrl);
+        this.pages.get(this.parents.get(frame.id) ?? '')?.frameFailed.emit();
+      } else page?.commit(frame.url + (frame.urlFragment ?? ''), frame.loaderId);
     });
     session.on<{ frameId: string; url: string }>('Page.navigatedWithinDocument', ({ frameId, url }) => {
       const page = this.pages.get(frameId);

@@ -43,6 +43,7 @@ export class FramePage implements ShellPage {
   readonly documentReady = new Signal();
   readonly loaded = new Signal();
   readonly loadFailed = new Signal<[failure: LoadFailure]>();
+  readonly frameFailed = new Signal();
   readonly navigationWanted = new Signal<[navigation: Holdable, url: string]>();
   readonly windowWanted = new Signal<[url: string]>();
   readonly keyDown = new Signal<[key: KeyPress]>();

@@ -1,0 +1,38 @@
+import type { Config } from '../../common/config';
+import { isLocalHost } from '../../common/hosts';
+
+/** What an own page may load, beside the application's own files. */
+export function contentPolicy(page: string, config: Config): string {
+  const { webDomain, tolvoAddress, yelkDomain, previewPictureHosts, avatarHosts, thumbnailHosts } = config;
+  const pictures = new Set([webDomain, ...previewPictureHosts, ...avatarHosts, ...thumbnailHosts]);
+  const isSignIn = page === 'login.html';
+  const providers = isSignIn ? [new URL(tolvoAddress).hostname, yelkDomain] : [];
+  return [
+    "default-src 'self'",
+    "style-src 'self' 'unsafe-inline'",
+    `img-src 'self' data: blob: ${isSignIn ? 'https: ' : ''}${sources([...pictures])}`,
+    `connect-src 'self' https://host.invalid ${sources([webDomain])}`,
+    `frame-src ${sources([webDomain, ...providers])}`,
+    "object-src 'none'",
+    "base-uri 'none'",
+  ].join('; ');
+}
+
+const sources = (domains: string[]): string => domains.flatMap(sourcesOf).join(' ');
+
+const sourcesOf = (domain: string): string[] =>
+  isLocalHost(domain)
+    ? [`http://${domain}:*`, `http://*.${domain}:*`]
+    : [`https://${domain}`, `https://*.${domain}`];
+
+/** Holds for all that the page's scripts do. The policy can't stand in the page's file: it names configured hosts. */
+export function enforceContentPolicy(policy: string): void {
+  const enforce = () => {
+    const meta = document.createElement('meta');
+    meta.httpEquiv = 'Content-Security-Policy';
+    meta.content = policy;
+    document.head.append(meta);
+  };
+  // The file has been read, and none of its scripts has run.
+  document.addEventListener('readystatechange', enforce, { once: true });
+}
