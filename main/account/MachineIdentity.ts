@@ -34,7 +34,7 @@ const commandLimitMs = 5000;
 /** The system's own id of this computer; it binds what we seal to the machine. */
 export class MachineIdentity {
   private known?: string;
-  private failed = false;
+  private isStandIn = false;
 
   /** Without an id of the system, the device id stands in for it. */
   constructor(
@@ -43,9 +43,9 @@ export class MachineIdentity {
     private readonly source = sources[platform],
   ) {}
 
-  /** The system has an id but didn't tell it this time: what was sealed with it can't be opened in this run. */
+  /** The system told no id this time, and perhaps did before: what was sealed with that can't be opened in this run. */
   get isUncertain(): boolean {
-    return this.failed;
+    return this.isStandIn;
   }
 
   getMachineIdSync(): string {
@@ -107,12 +107,12 @@ export class MachineIdentity {
   }
 
   private fail(error: unknown): undefined {
-    this.failed = true;
     log.info('机器标识获取抛错，回退 fallbackId:', error);
   }
 
   private keep(id: string | undefined): string {
-    if (id === undefined) log.info('机器标识回退 fallbackId');
+    this.isStandIn = id === undefined;
+    if (this.isStandIn) log.info('机器标识回退 fallbackId');
     this.known = id ?? this.deviceId();
     return this.known;
   }

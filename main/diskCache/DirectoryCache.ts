@@ -1,5 +1,5 @@
-import { rmSync } from 'node:fs';
 import { createMainLogger } from '../log/logger';
+import { deleteDatabase, isDamage } from '../storage/databaseFiles';
 import type { DiskDatabase } from './DiskDatabase';
 import { openDiskDatabase } from './openDiskDatabase';
 
@@ -35,6 +35,13 @@ export class DirectoryCache {
   /** Closes the database and deletes its files. */
   discard(): void {
     this.close();
-    for (const ending of ['', '-wal', '-shm']) rmSync(this.path + ending, { force: true });
+    deleteDatabase(this.path);
+  }
+
+  /** Damage in the middle of the file shows only when somebody reads there. Then the cache begins anew. */
+  healAfter(failure: unknown): void {
+    if (!isDamage(failure)) return;
+    this.discard();
+    this.open();
   }
 }

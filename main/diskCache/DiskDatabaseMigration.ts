@@ -6,7 +6,8 @@ export class DiskDatabaseMigration {
   private readonly db: Database.Database;
 
   constructor(path: string) {
-    this.db = new Database(path);
+    // Nobody waits long for a cache that another program holds.
+    this.db = new Database(path, { timeout: 1000 });
     try {
       this.db.pragma('journal_mode = WAL');
       this.db.pragma('foreign_keys = ON');

@@ -21,6 +21,7 @@ export function registerAlbumCacheHandlers({ registry, directoryCache }: AlbumCa
       return db ? work(db) : empty;
     } catch (error) {
       log.warn(`[cache:album:${name}]`, error);
+      directoryCache.healAfter(error);
       return empty;
     }
   };

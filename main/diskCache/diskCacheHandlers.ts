@@ -38,6 +38,7 @@ export function registerDiskCacheHandlers({ registry, directoryCache, accountSwi
       return database ? work(database) : empty;
     } catch (error) {
       log.warn(`[${tag}]`, error);
+      directoryCache.healAfter(error);
       return empty;
     }
   };

@@ -92,6 +92,7 @@ export function registerPageCacheHandlers({ registry, directoryCache }: PageCach
         return db ? work(db, args) : empty;
       } catch (error) {
         log.warn(`[${operation.replaceAll('.', ':')}]`, error);
+        directoryCache.healAfter(error);
         return empty;
       }
     });

@@ -1,23 +1,11 @@
-import Database, { type Statement } from 'better-sqlite3';
-import { setAsideDatabase } from './setAsideDatabase';
-
-type Row = { key: string; value: string };
-export type StorageChanges = [key: string, value: string | null][];
-
-/** Where the entries lie: in the file, or in memory when no file can be had. */
-interface Backend {
-  readonly inMemory: boolean;
-  get(key: string): string | undefined;
-  getMeta(key: string): string | undefined;
-  setMeta(key: string, value: string): void;
-  /** All of them or none. */
-  write(changes: StorageChanges): void;
-  /** Adds what isn't there yet and notes the origin, in one step. Answers how many were added. */
-  addMissing(entries: [key: string, value: string][], meta: Row): number;
-  range(from: string, to: string): Row[];
-  clearAll(): void;
-  close(): void;
-}
+import { randomUUID } from 'node:crypto';
+import { renameSync } from 'node:fs';
+import Database from 'better-sqlite3';
+import { deleteDatabase, isDamage, setAsideDatabase, willPass } from './databaseFiles';
+import { FileBackend } from './FileBackend';
+import { MemoryBackend } from './MemoryBackend';
+import { readableEntries } from './readableEntries';
+import type { StorageBackend, StorageChanges } from './StorageBackend';
 
 type Report = (message: string, error: unknown) => void;
 
@@ -25,26 +13,24 @@ const rebuiltMark = 'rebuilt_storage';
 const importedMark = (origin: string) => `legacy_localstorage_imported:${origin}`;
 
 /**
- * The key/value store that backs the pages' storage. A damaged file is set aside and a new one made; when that fails
- * too, the entries live in memory for the rest of the run.
+ * The key/value store that backs the pages' storage. A damaged file is set aside, and a new one takes over what can
+ * still be read of it. When no file can be had, the entries live in memory for the rest of the run.
  */
 export class AppStorageDatabase {
-  /** The first opening failed in this run. */
-  readonly rebuilt: boolean = false;
-  private readonly backend: Backend;
+  /** Perhaps entries are missing since this run began. */
+  rebuilt = false;
+  private backend: StorageBackend;
 
   static defaultPath(userData: string): string {
     return `${userData}/app-storage.db`;
   }
 
-  constructor(path: string, report: Report = () => {}, open: (path: string) => Database.Database = openFile) {
-    try {
-      this.backend = new FileBackend(open(path));
-    } catch (error) {
-      report('[AppStorageDatabase] 打开失败，尝试重建', error);
-      this.rebuilt = true;
-      this.backend = rebuild(path, error, report, open);
-    }
+  constructor(
+    private readonly path: string,
+    private readonly report: Report = () => {},
+    private readonly open: (path: string) => Database.Database = file => new Database(file),
+  ) {
+    this.backend = this.openFile();
   }
 
   get inMemory(): boolean {
@@ -52,38 +38,37 @@ export class AppStorageDatabase {
   }
 
   get(key: string): string | undefined {
-    return this.backend.get(key);
+    return this.use(backend => backend.get(key));
   }
 
   set(key: string, value: string): void {
-    this.backend.write([[key, value]]);
+    this.writeBatch([[key, value]]);
   }
 
   remove(key: string): void {
-    this.backend.write([[key, null]]);
+    this.writeBatch([[key, null]]);
   }
 
   writeBatch(changes: StorageChanges): void {
-    this.backend.write(changes);
+    this.use(backend => backend.write(changes));
   }
 
   getMeta(key: string): string | undefined {
-    return this.backend.getMeta(key);
+    return this.use(backend => backend.getMeta(key));
   }
 
   setMeta(key: string, value: string): void {
-    this.backend.setMeta(key, value);
+    this.use(backend => backend.setMeta(key, value));
   }
 
   /** An account's task lists, or nothing when the store may not hold the complete lists. */
   readTransferFamily(mainKey: string, origins: string[]): Map<string, string> | undefined {
-    if (this.inMemory || this.rebuilt || this.getMeta(rebuiltMark)) return undefined;
     if (!origins.some(origin => this.isLegacyImported(origin))) return undefined;
-    const rows = new Map(
-      this.backend.range(`${mainKey}:a`, `${mainKey}:b`).map(({ key, value }) => [key, value]),
-    );
+    const rows = this.use(backend => backend.range(`${mainKey}:a`, `${mainKey}:b`));
     const main = this.get(mainKey);
-    return main === undefined ? undefined : rows.set(mainKey, main);
+    // Asked last: reading can show that the file is damaged.
+    if (main === undefined || this.inMemory || this.rebuilt || this.getMeta(rebuiltMark)) return undefined;
+    return new Map([...rows.map(({ key, value }) => [key, value] as const), [mainKey, main]]);
   }
 
   isLegacyImported(origin: string): boolean {
@@ -92,164 +77,86 @@ export class AppStorageDatabase {
 
   importLegacy(origin: string, entries: [key: string, value: string][]): number {
     if (this.isLegacyImported(origin)) return 0;
-    return this.backend.addMissing(entries, { key: importedMark(origin), value: String(Date.now()) });
+    const mark = { key: importedMark(origin), value: String(Date.now()) };
+    return this.use(backend => backend.addMissing(entries, mark));
   }
 
+  /** Begins with a new file: one whose rows were deleted could still be damaged. */
   clearAll(): void {
-    this.backend.clearAll();
+    this.close();
+    try {
+      deleteDatabase(this.path);
+    } finally {
+      this.backend = this.openFile();
+    }
   }
 
   close(): void {
     this.backend.close();
   }
-}
 
-const openFile = (path: string) => new Database(path);
-
-function rebuild(
-  path: string,
-  failure: unknown,
-  report: Report,
-  open: (path: string) => Database.Database,
-): Backend {
-  let backend: Backend;
-  try {
-    setAsideDatabase(path, failure);
-    backend = new FileBackend(open(path));
-  } catch (error) {
-    report('[AppStorageDatabase] 重建失败，降级为内存存储（本次运行数据不落盘）', error);
-    return new MemoryBackend();
-  }
-  try {
-    backend.setMeta(rebuiltMark, '1');
-  } catch (error) {
-    report('[AppStorageDatabase] 无法记录数据库重建标记', error);
-  }
-  return backend;
-}
-
-class FileBackend implements Backend {
-  readonly inMemory = false;
-  private readonly value: Statement<[string], string>;
-  private readonly upsert: Statement<[string, string, number]>;
-  private readonly addition: Statement<[string, string, number]>;
-  private readonly deletion: Statement<[string]>;
-  private readonly between: Statement<[string, string], Row>;
-  private readonly metaValue: Statement<[string], string>;
-  private readonly metaUpsert: Statement<[string, string]>;
-
-  constructor(private readonly db: Database.Database) {
+  private openFile(): StorageBackend {
     try {
-      db.pragma('journal_mode = WAL');
-      db.pragma('synchronous = NORMAL');
-      if ((db.pragma('user_version', { simple: true }) as number) < 1) {
-        db.exec(`
-          CREATE TABLE IF NOT EXISTS kv (key TEXT PRIMARY KEY, value TEXT NOT NULL, updated_at INTEGER NOT NULL);
-          CREATE TABLE IF NOT EXISTS meta (key TEXT PRIMARY KEY, value TEXT NOT NULL);
-          PRAGMA user_version = 1;`);
-      }
-      this.value = db.prepare<[string], string>('SELECT value FROM kv WHERE key = ?').pluck();
-      this.upsert = db.prepare(
-        `INSERT INTO kv (key, value, updated_at) VALUES (?, ?, ?)
-         ON CONFLICT (key) DO UPDATE SET value = excluded.value, updated_at = excluded.updated_at`,
-      );
-      this.addition = db.prepare('INSERT OR IGNORE INTO kv (key, value, updated_at) VALUES (?, ?, ?)');
-      this.deletion = db.prepare('DELETE FROM kv WHERE key = ?');
-      this.between = db.prepare('SELECT key, value FROM kv WHERE key >= ? AND key < ?');
-      this.metaValue = db.prepare<[string], string>('SELECT value FROM meta WHERE key = ?').pluck();
-      this.metaUpsert = db.prepare(
-        'INSERT INTO meta (key, value) VALUES (?, ?) ON CONFLICT (key) DO UPDATE SET value = excluded.value',
-      );
+      return new FileBackend(this.open(this.path));
     } catch (error) {
-      db.close();
+      this.report('[AppStorageDatabase] 打开失败，尝试重建', error);
+      return this.replaceFile(error);
+    }
+  }
+
+  /** Damage in the middle of a file shows only when somebody reads there. */
+  private use<Answer>(work: (backend: StorageBackend) => Answer): Answer {
+    try {
+      return work(this.backend);
+    } catch (error) {
+      if (!isDamage(error)) throw error;
+      this.report('[AppStorageDatabase] 文件已损坏，尝试重建', error);
+      this.close();
+      this.backend = this.replaceFile(error);
+      return work(this.backend);
+    }
+  }
+
+  private replaceFile(failure: unknown): StorageBackend {
+    this.rebuilt = true;
+    let entries: StorageChanges = [];
+    try {
+      if (willPass(failure, this.path)) throw failure;
+      entries = [...readableEntries(this.path)];
+      return this.rebuild(entries);
+    } catch (error) {
+      this.report('[AppStorageDatabase] 重建失败，降级为内存存储（本次运行数据不落盘）', error);
+      const memory = new MemoryBackend();
+      memory.write(entries);
+      return memory;
+    }
+  }
+
+  /** The damaged file stays in its place until the new one is whole. */
+  private rebuild(entries: StorageChanges): StorageBackend {
+    const draft = `${this.path}.${randomUUID()}.tmp`;
+    try {
+      const fresh = new FileBackend(this.open(draft));
+      try {
+        fresh.write(entries);
+        this.markRebuilt(fresh);
+      } finally {
+        fresh.close();
+      }
+      setAsideDatabase(this.path);
+      renameSync(draft, this.path);
+    } catch (error) {
+      deleteDatabase(draft);
       throw error;
     }
+    return new FileBackend(this.open(this.path));
   }
 
-  get(key: string) {
-    return this.value.get(key);
-  }
-
-  getMeta(key: string) {
-    return this.metaValue.get(key);
-  }
-
-  setMeta(key: string, value: string) {
-    this.metaUpsert.run(key, value);
-  }
-
-  write(changes: StorageChanges) {
-    const now = Date.now();
-    this.db.transaction(() => {
-      for (const [key, value] of changes) {
-        if (value === null) this.deletion.run(key);
-        else this.upsert.run(key, value, now);
-      }
-    })();
-  }
-
-  addMissing(entries: [key: string, value: string][], meta: Row) {
-    const now = Date.now();
-    return this.db.transaction(() => {
-      let added = 0;
-      for (const [key, value] of entries) added += this.addition.run(key, value, now).changes;
-      this.setMeta(meta.key, meta.value);
-      return added;
-    })();
-  }
-
-  range(from: string, to: string) {
-    return this.between.all(from, to);
-  }
-
-  clearAll() {
-    this.db.exec('BEGIN; DELETE FROM kv; DELETE FROM meta; COMMIT');
-  }
-
-  close() {
-    if (this.db.open) this.db.close();
-  }
-}
-
-class MemoryBackend implements Backend {
-  readonly inMemory = true;
-  private readonly entries = new Map<string, string>();
-  private readonly meta = new Map<string, string>();
-
-  get(key: string) {
-    return this.entries.get(key);
-  }
-
-  getMeta(key: string) {
-    return this.meta.get(key);
-  }
-
-  setMeta(key: string, value: string) {
-    this.meta.set(key, value);
-  }
-
-  write(changes: StorageChanges) {
-    for (const [key, value] of changes) {
-      if (value === null) this.entries.delete(key);
-      else this.entries.set(key, value);
+  private markRebuilt(backend: StorageBackend): void {
+    try {
+      backend.setMeta(rebuiltMark, '1');
+    } catch (error) {
+      this.report('[AppStorageDatabase] 无法记录数据库重建标记', error);
     }
   }
-
-  addMissing(entries: [key: string, value: string][], meta: Row) {
-    const missing = entries.filter(([key]) => !this.entries.has(key));
-    this.write(missing);
-    this.setMeta(meta.key, meta.value);
-    return missing.length;
-  }
-
-  range() {
-    return [];
-  }
-
-  clearAll() {
-    this.entries.clear();
-    this.meta.clear();
-  }
-
-  close() {}
 }

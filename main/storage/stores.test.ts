@@ -1,6 +1,7 @@
 import { mkdirSync, mkdtempSync, readdirSync, readFileSync, statSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import path from 'node:path';
+import Database from 'better-sqlite3';
 import { expect, test } from 'vitest';
 import { defaultTransfer, noProxy } from '../../common/settings';
 import { CredentialStore } from '../account/CredentialStore';
@@ -46,14 +47,22 @@ test('a credential is deleted when it is known to be worthless, and only then', 
   const save = () => credentials(userData).saveCredential({ uid: '1', uidKey: 'k' });
 
   save();
-  const silent = new MachineIdentity(() => 'device', 'darwin', {
-    command: 'false',
-    args: [],
-    pattern: /x/,
-    missing: '',
-  });
-  expect(credentials(userData, silent).loadCredential()).toBeNull();
-  expect(credentials(userData).loadCredential()).toMatchObject({ uid: '1' });
+  const silent = [
+    () =>
+      new MachineIdentity(() => 'device', 'darwin', {
+        command: 'false',
+        args: [],
+        pattern: /x/,
+        missing: '',
+      }),
+    () =>
+      new MachineIdentity(() => 'device', 'linux', { files: [path.join(userData, 'nothing')], missing: '' }),
+    () => machine(userData, ''),
+  ];
+  for (const identity of silent) {
+    expect(credentials(userData, identity()).loadCredential()).toBeNull();
+    expect(credentials(userData).loadCredential()).toMatchObject({ uid: '1' });
+  }
 
   expect(credentials(userData, machine(userData, 'machine-b')).loadCredential()).toBeNull();
   expect(credentials(userData).hasCredential()).toBe(false);
@@ -138,17 +147,55 @@ test.each(['{"theme": "da', '["a list"]'])(
   },
 );
 
-test('storage: a full disk costs no entries', () => {
+test.each(['SQLITE_FULL', 'SQLITE_CANTOPEN'])('storage: %s costs no entries', code => {
   const file = AppStorageDatabase.defaultPath(newFolder());
   const before = new AppStorageDatabase(file);
   before.set('tasks', 'mine');
   before.close();
-  const full = Object.assign(new Error('database or disk is full'), { code: 'SQLITE_FULL' });
   const meanwhile = new AppStorageDatabase(file, undefined, () => {
-    throw full;
+    throw Object.assign(new Error('not now'), { code });
   });
   expect(meanwhile.inMemory).toBe(true);
   expect(new AppStorageDatabase(file).get('tasks')).toBe('mine');
+});
+
+test('storage: a lock of another program costs no entries', () => {
+  const file = AppStorageDatabase.defaultPath(newFolder());
+  const before = new AppStorageDatabase(file);
+  before.set('tasks', 'mine');
+  before.close();
+  const holder = new Database(file);
+  holder.pragma('locking_mode = EXCLUSIVE');
+  holder.exec('BEGIN EXCLUSIVE');
+  const impatient = (path: string) => new Database(path, { timeout: 10 });
+  expect(new AppStorageDatabase(file, undefined, impatient).inMemory).toBe(true);
+  holder.close();
+  expect(new AppStorageDatabase(file).get('tasks')).toBe('mine');
+});
+
+test('storage: a file that is damaged in its middle heals at the first read there', () => {
+  const file = AppStorageDatabase.defaultPath(newFolder());
+  const before = new AppStorageDatabase(file);
+  const keys = Array.from({ length: 2000 }, (_, index) => `entry-${index}`);
+  before.writeBatch(keys.map(key => [key, `${key} ${'text '.repeat(20)}`]));
+  before.importLegacy('file://', []);
+  before.close();
+  const bytes = readFileSync(file);
+  const middle = Math.floor(bytes.length / 2 / 4096) * 4096;
+  writeFileSync(file, bytes.fill('x', middle, middle + 4 * 4096));
+
+  const store = new AppStorageDatabase(file);
+  const left = keys.filter(key => store.get(key) !== undefined);
+  expect(left.length).toBeGreaterThan(1800);
+  expect(left.length).toBeLessThan(2000);
+  store.writeBatch(keys.map(key => [key, 'new']));
+  expect(keys.every(key => store.get(key) === 'new')).toBe(true);
+  store.close();
+
+  const later = new AppStorageDatabase(file);
+  expect([later.rebuilt, later.getMeta('rebuilt_storage')]).toEqual([false, '1']);
+  later.clearAll();
+  expect([later.get('entry-0'), later.getMeta('rebuilt_storage')]).toEqual([undefined, undefined]);
 });
 
 test('storage: imports once an origin, reads one account and no other', () => {

@@ -1,0 +1,16 @@
+export type Row = { key: string; value: string };
+export type StorageChanges = [key: string, value: string | null][];
+
+/** Where the entries lie: in the file, or in memory when no file can be had. */
+export interface StorageBackend {
+  readonly inMemory: boolean;
+  get(key: string): string | undefined;
+  getMeta(key: string): string | undefined;
+  setMeta(key: string, value: string): void;
+  /** All of them or none. */
+  write(changes: StorageChanges): void;
+  /** Adds what isn't there yet and notes the origin, in one step. Answers how many were added. */
+  addMissing(entries: [key: string, value: string][], meta: Row): number;
+  range(from: string, to: string): Row[];
+  close(): void;
+}
