@@ -134,6 +134,30 @@ test('tabs with other pages get no bridge', async () => {
   }
 });
 
+test('a click in a foreign page opens one window of the system browser, and its links lead on', async () => {
+  const site = `http://127.0.0.1:${machine.env.VD_CLOUD_PORT}`;
+  await openTab('foreign', `${site}/?foreign`);
+  const foreign = await client.frame('?foreign');
+  await foreign.evaluate(() => {
+    // With this policy the page can't ask the host where it may go.
+    document.head.innerHTML = `<meta http-equiv="Content-Security-Policy" content="connect-src 'none'">`;
+    document.body.innerHTML =
+      '<button>open</button><a href="/next">on</a><a href="http://127.0.0.1:9/out">out</a>';
+    document.body.style.margin = '60px'; // below the tab bar
+    const open = () => [1, 2, 3].forEach(number => void window.open(`http://127.0.0.1:9/foreign-${number}`));
+    document.querySelector('button')!.onclick = open;
+    open();
+  });
+  const opened = () => machine.opened().filter(address => /foreign|out/.test(address));
+  await foreign.getByRole('button').click();
+  await foreign.getByText('out').click();
+  await until(() => opened().length >= 2);
+  await foreign.getByText('on', { exact: true }).click();
+  await client.frame(`${site}/next`);
+  expect(opened()).toEqual(['http://127.0.0.1:9/foreign-1', 'http://127.0.0.1:9/out']);
+  await closeTab('foreign');
+});
+
 test('a tab keeps its place while another is shown', async () => {
   await index.evaluate(() => {
     document.body.style.height = '5000px';

@@ -31,7 +31,7 @@ export function createShell(options: ShellOptions): Shell {
   const fetch = new FetchDispatcher(log);
   const keys = new Keys();
   const bus = new Bus({ name: 'session', open: () => sessionBus(), log });
-  const engine = new Engine({ options, pagesFolder, fetch, extension, keys });
+  const engine = new Engine({ options, pagesFolder, shellPages, fetch, extension, keys });
   const windows = new Windows(
     {
       engine,

@@ -277,11 +277,12 @@ export interface ShellPage {
   readonly frameFailed: Signal;
   /**
    * The page itself wants to show another document (not `load`, not a change of the hash). Held, it stays where it
-   * is. Pages that nobody listens to go where they like.
+   * is. Pages that nobody listens to go where they like. A foreign page wants to go without a click, too.
    */
-  readonly navigationWanted: Signal<[navigation: Holdable, url: string]>;
-  /** The page wants to open a window. It never gets one. */
+  readonly navigationWanted: Signal<[navigation: Holdable, url: string, isClicked: boolean]>;
+  /** The page wants to open a window. It never gets one. From a foreign page this comes only after a click. */
   readonly windowWanted: Signal<[url: string]>;
+  /** Only of own pages. */
   readonly keyDown: Signal<[key: KeyPress]>;
   readonly console: Signal<[line: ConsoleLine]>;
   readonly closed: Signal;

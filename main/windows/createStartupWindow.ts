@@ -25,7 +25,7 @@ interface StartupWindowNeeds {
 export function createStartupWindow(needs: StartupWindowNeeds, theme: Theme): StartupWindow {
   const { shell, trace } = needs;
   const window = createFrameWindow(needs);
-  const view = window.addView({ content: 'outside', place: 'top' });
+  const view = window.addView({ content: 'own', place: 'top' });
   const { page } = view;
   let adopted = false;
   let dismissed = false;

@@ -41,13 +41,13 @@ interface Trust {
 }
 
 function guard(desktop: ShellDesktop, page: ShellPage, trust: Trust): void {
-  page.navigationWanted.on((navigation, url) => {
+  page.navigationWanted.on((navigation, url, isClicked) => {
     if (url === 'about:blank' || /^(chrome-error|devtools):\/\//.test(url) || trust.allows(url)) return;
     navigation.hold();
     log.warn(
       `[security] navigation blocked: ${withoutQuery(url)} (trusted: ${trust.name()}, page ${page.id})`,
     );
-    openInBrowser(desktop, url);
+    if (isClicked) openInBrowser(desktop, url);
   });
 }
 

@@ -35,6 +35,7 @@ export class Engine {
     private readonly needs: {
       options: ShellOptions;
       pagesFolder: string;
+      shellPages: string;
       fetch: FetchDispatcher;
       extension: Extension;
       keys: Keys;
@@ -67,7 +68,7 @@ export class Engine {
   }
 
   private async run(program: string): Promise<void> {
-    const { options, pagesFolder, fetch, extension, keys } = this.needs;
+    const { options, pagesFolder, shellPages, fetch, extension, keys } = this.needs;
     const { headless, debuggingPort, log } = options;
     const [browser, x11] = await Promise.all([
       Browser.start(program, {
@@ -87,15 +88,18 @@ export class Engine {
       fetch,
       script: this.makeScript(),
       binding: pageBinding,
+      ownFolders: [pagesFolder, shellPages],
       usesLightTheme: this.usesLightTheme,
       log,
     });
-    const desk = new PageDesk({ frames, fetch, pagesFolder, calls: () => this.calls, log });
+    const desk = new PageDesk({ frames, fetch, calls: () => this.calls, log });
     frames.pageGone.on((...gone) => this.pageGone.emit(...gone));
     desk.keyPressed.on(key => keys.press(key));
     desk.resized.on((frameId, size) => this.resized.emit(frameId, size));
     frames.closeAsked.on(frameId => this.closeAsked.emit(frameId));
     x11?.focused.on(window => this.focused.emit(window));
+    // What the host wants to have it fetches itself.
+    await protocol.browser.send('Browser.setDownloadBehavior', { behavior: 'deny' });
     await frames.start();
     this.frames.resolve(frames);
     this.opener.resolve(new WindowOpener({ browser, frames, extension, x11 }));

@@ -1,7 +1,8 @@
 import { Signal } from '../signal';
 import type { ConsoleLine, ShellLog } from '../types';
+import { Clicks, clickBinding, clickScript, clickWorld } from './clicks';
 import type { FetchDispatcher } from './fetch';
-import type { FramePage } from './page';
+import type { FramePage, PageDocument } from './page';
 import type { Protocol, Session } from './protocol';
 import type { Target } from './target';
 import { WindowNetwork } from './windowNetwork';
@@ -47,7 +48,8 @@ export class Frames {
   readonly closeAsked = new Signal<[frameId: string]>();
   readonly pageGone = new Signal<[page: FramePage, reason: string, exitCode: number | undefined]>();
   /** A call of the runtime in a document, from whichever frame. */
-  readonly told = new Signal<[text: string, frameId: string]>();
+  readonly told = new Signal<[text: string, frameId: string, document: PageDocument]>();
+  readonly clicks = new Clicks();
   private readonly pages = new Map<string, FramePage>();
   private readonly parents = new Map<string, string>();
   private readonly contexts = new Map<Session, Map<number, Context>>();
@@ -59,6 +61,8 @@ export class Frames {
       /** Runs in every document before its own scripts. */
       script: string;
       binding: string;
+      /** Addresses of the folders with the pages of the application and of the shell. */
+      ownFolders: string[];
       usesLightTheme: boolean;
       log: ShellLog;
     },
@@ -102,6 +106,24 @@ export class Frames {
     if (isDefault) this.pages.get(frameId)?.enter({ session, context: uniqueId });
   }
 
+  /**
+   * Before it closes a window the browser asks only pages that somebody has used. Own pages always want to be asked;
+   * any other could do with a click that nobody made whatever it likes.
+   */
+  private lendClick(session: Session, frameId: string): void {
+    let address = '';
+    session.on<{ frame: CommittedFrame }>('Page.frameNavigated', ({ frame }) => {
+      if (frame.id === frameId) address = frame.url;
+    });
+    session.on('Page.loadEventFired', () => {
+      if (!this.needs.ownFolders.some(folder => address.startsWith(folder))) return;
+      const contexts = [...(this.contexts.get(session)?.values() ?? [])];
+      const own = contexts.find(({ auxData }) => auxData.isDefault && auxData.frameId === frameId);
+      const click = { expression: '0', uniqueContextId: own?.uniqueId, userGesture: true };
+      if (own) void session.send('Runtime.evaluate', click).catch(() => {}); // the page is gone
+    });
+  }
+
   private async take({ sessionId, targetInfo }: Attached): Promise<void> {
     const { browser } = this.needs.protocol;
     const session = this.needs.protocol.session(sessionId);
@@ -109,6 +131,7 @@ export class Frames {
     const network = new WindowNetwork();
     const target = { id: targetInfo.targetId, url: targetInfo.url, session, browser, network, loaded };
     session.detached.on(() => this.pages.delete(target.id));
+    this.lendClick(session, target.id);
     await this.prepare(session, network);
     this.windowOpened.emit(target);
   }
@@ -126,6 +149,8 @@ export class Frames {
         session.send('Runtime.enable'),
         session.send('Runtime.addBinding', { name: binding }),
         session.send('Page.addScriptToEvaluateOnNewDocument', { source: script }),
+        session.send('Runtime.addBinding', { name: clickBinding, executionContextName: clickWorld }),
+        session.send('Page.addScriptToEvaluateOnNewDocument', { source: clickScript, worldName: clickWorld }),
         session.send('Target.setAutoAttach', { ...autoAttach, filter: [{ type: 'iframe' }] }),
         session.send('Emulation.setEmulatedMedia', { features }),
         fetch.attach(session),
@@ -185,8 +210,12 @@ export class Frames {
     session.on<{ name: string; payload: string; executionContextId: number }>(
       'Runtime.bindingCalled',
       ({ name, payload, executionContextId }) => {
-        const frameId = contexts.get(executionContextId)?.auxData.frameId;
-        if (name === this.needs.binding && frameId) this.told.emit(payload, frameId);
+        const context = contexts.get(executionContextId);
+        if (!context) return;
+        const { frameId } = context.auxData;
+        if (name === this.needs.binding)
+          this.told.emit(payload, frameId, { session, context: context.uniqueId });
+        else if (name === clickBinding) this.clicks.take(frameId);
       },
     );
     session.on<ConsoleCall>('Runtime.consoleAPICalled', call => {
@@ -203,10 +232,6 @@ export class Frames {
       // Until it is answered the page stands still. The host decides, in its own time.
       void session.send('Page.handleJavaScriptDialog', { accept }).catch(() => {});
       if (!accept) this.closeAsked.emit(frameId);
-    });
-    session.on('Page.loadEventFired', () => {
-      // The browser asks only for pages that somebody has used.
-      void session.send('Runtime.evaluate', { expression: '0', userGesture: true }).catch(() => {});
     });
     session.on('Inspector.targetCrashed', () => {
       contexts.clear();

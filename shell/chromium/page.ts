@@ -29,7 +29,8 @@ export interface PagePlace {
   remove(): void;
 }
 
-interface Document {
+/** One document in the life of a frame. */
+export interface PageDocument {
   session: Session;
   context: string;
 }
@@ -44,7 +45,7 @@ export class FramePage implements ShellPage {
   readonly loaded = new Signal();
   readonly loadFailed = new Signal<[failure: LoadFailure]>();
   readonly frameFailed = new Signal();
-  readonly navigationWanted = new Signal<[navigation: Holdable, url: string]>();
+  readonly navigationWanted = new Signal<[navigation: Holdable, url: string, isClicked: boolean]>();
   readonly windowWanted = new Signal<[url: string]>();
   readonly keyDown = new Signal<[key: KeyPress]>();
   readonly console = new Signal<[line: ConsoleLine]>();
@@ -53,7 +54,7 @@ export class FramePage implements ShellPage {
   url = '';
   destroyed = false;
   private frameId = new Deferred<string>();
-  private document?: Document;
+  private document?: PageDocument;
   private loader = '';
   private lastLoad = 0;
   private frameRate = 60;
@@ -63,6 +64,8 @@ export class FramePage implements ShellPage {
   constructor(
     readonly content: 'own' | 'outside',
     private readonly place: PagePlace,
+    /** Address of the application's pages. */
+    private readonly pagesFolder: string,
   ) {
     this.devTools = new DevTools(place.window);
   }
@@ -86,7 +89,7 @@ export class FramePage implements ShellPage {
     this.loader = '';
   }
 
-  enter(document: Document): void {
+  enter(document: PageDocument): void {
     this.document = document;
     if (this.frameRate < 60) this.tell({ kind: 'frameRate', perSecond: this.frameRate });
   }
@@ -112,10 +115,20 @@ export class FramePage implements ShellPage {
     return this.document?.session === session;
   }
 
+  /** Shows a document of the application: from its folder, or made in memory by the host. */
+  get isOwn(): boolean {
+    return this.content === 'own' && [this.pagesFolder, 'data:'].some(start => this.url.startsWith(start));
+  }
+
+  /** Shows this document now, and not another that was here before. */
+  shows({ session, context }: PageDocument): boolean {
+    return this.document?.session === session && this.document.context === context;
+  }
+
   /** Answers false when the host holds the page where it is. */
-  mayNavigate(url: string): boolean {
+  mayNavigate(url: string, isClicked: boolean): boolean {
     const navigation = new Holdable();
-    this.navigationWanted.emit(navigation, url);
+    this.navigationWanted.emit(navigation, url, isClicked);
     return !navigation.held;
   }
 
@@ -134,13 +147,6 @@ export class FramePage implements ShellPage {
       if (!error || this.destroyed || turn !== this.lastLoad) return;
       this.loadFailed.emit({ code: codeOfNetError(error), description: error.replace('net::', ''), url });
     });
-  }
-
-  /** Into a frame that the page made itself. */
-  loadInside(frameId: string, url: string): void {
-    void this.place.window
-      .then(({ session }) => session.send('Page.navigate', { url, frameId }))
-      .catch(() => {}); // the frame is gone
   }
 
   reload({ ignoreCache = false } = {}): void {
@@ -203,7 +209,7 @@ export class FramePage implements ShellPage {
   }
 
   tell(message: HostMessage): void {
-    if (this.destroyed || !this.document) return;
+    if (this.destroyed || !this.document || !(this.isOwn || message.kind === 'frameRate')) return;
     const { session, context } = this.document;
     const told = session.send('Runtime.callFunctionOn', {
       functionDeclaration: `text => globalThis.${pageRuntime}?.receive(text)`,

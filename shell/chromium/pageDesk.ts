@@ -9,18 +9,20 @@ import {
 } from '../messages';
 import { Signal } from '../signal';
 import type { KeyPress, PageCalls, ShellLog, Size } from '../types';
+import { evaluate } from './evaluate';
 import type { FetchDispatcher, LocalAnswer, LocalRequest } from './fetch';
 import type { Frames } from './frames';
 import { within } from './limit';
-import type { FramePage } from './page';
+import type { FramePage, PageDocument } from './page';
 import { readMessage, readQuestion } from './readMessage';
 
 /** Calls overtaken by a read arrive within 5 ms; a page must not stand still for one that never comes. */
 const overtakenLimitMs = 2000;
 
 /**
- * Hears everything that pages tell and ask. A page can send whatever it likes: the host's handlers get only what
- * comes from a frame that the host made, while it shows one of the application's own documents.
+ * Hears everything that pages tell and ask. A page can send whatever it likes: the host's handlers and keys get only
+ * what comes from a frame that the host made, while it shows one of the application's own documents. Any other gets
+ * nothing here that the browser wouldn't let it do by itself.
  */
 export class PageDesk {
   readonly keyPressed = new Signal<[key: KeyPress]>();
@@ -30,18 +32,16 @@ export class PageDesk {
     private readonly needs: {
       frames: Frames;
       fetch: FetchDispatcher;
-      /** Address of the application's pages. */
-      pagesFolder: string;
       /** The host's handlers, once there are any. */
       calls(): PageCalls | undefined;
       log: ShellLog;
     },
   ) {
-    needs.frames.told.on((text, frameId) => this.take(text, frameId));
+    needs.frames.told.on((text, frameId, document) => this.take(text, frameId, document));
     needs.fetch.answerLocally(questionAddress, request => this.answer(request));
   }
 
-  private take(text: string, frameId: string): void {
+  private take(text: string, frameId: string, sender: PageDocument): void {
     const page = this.needs.frames.pageOf(frameId);
     const envelope = readMessage(text);
     if (!envelope) {
@@ -49,41 +49,42 @@ export class PageDesk {
       return;
     }
     const { document, number, message } = envelope;
-    if (!this.takeWish(message, frameId)) this.takeCall(message, page);
+    const own = page?.isOwn && page.shows(sender) ? page : undefined;
+    this.takeMessage(message, { frameId, sender, page, own });
     page?.callOrder.take(document, number);
   }
 
-  /** What every document may tell, also one in a frame that a page made itself. */
-  private takeWish(message: PageMessage, frameId: string): boolean {
-    const page = this.needs.frames.pageAround(frameId);
+  private takeMessage(
+    message: PageMessage,
+    about: { frameId: string; sender: PageDocument; page?: FramePage; own?: FramePage },
+  ): void {
+    const { frameId, sender, page, own } = about;
+    const { frames, calls } = this.needs;
     switch (message.kind) {
       case 'started':
-        return true;
+        return;
       case 'resized':
         this.resized.emit(frameId, message.size);
-        return true;
+        return;
       case 'key':
-        page?.keyDown.emit(message.key);
-        this.keyPressed.emit(message.key);
-        return true;
+        own?.keyDown.emit(message.key);
+        if (own) this.keyPressed.emit(message.key);
+        return;
       case 'window':
-        page?.windowWanted.emit(message.url);
-        return true;
+        if (own || frames.clicks.use(frameId)) frames.pageAround(frameId)?.windowWanted.emit(message.url);
+        return;
       case 'navigation':
-        if (page !== this.needs.frames.pageOf(frameId)) page?.loadInside(frameId, message.url);
-        else if (page?.mayNavigate(message.url)) page.load(message.url);
-        return true;
-      default:
-        return false;
+        if (!page || this.mayNavigate(page, frameId, message.url)) sendTo(sender, message.url);
+        return;
     }
+    if (!own) this.refuse(page, message);
+    else if (message.kind === 'send') this.run(() => calls()?.send(own, message.channel, message.args));
+    else if (message.kind === 'request') void this.request(own, message);
+    else void this.findPaths(own, message.id);
   }
 
-  private takeCall(message: PageMessage, page: FramePage | undefined): void {
-    if (!page || !this.isTrusted(page)) this.refuse(page, message);
-    else if (message.kind === 'send')
-      this.run(() => this.needs.calls()?.send(page, message.channel, message.args));
-    else if (message.kind === 'request') void this.request(page, message);
-    else if (message.kind === 'files') void this.findPaths(page, message.id);
+  private mayNavigate(page: FramePage, frameId: string, url: string): boolean {
+    return page.mayNavigate(url, page.isOwn || this.needs.frames.clicks.use(frameId));
   }
 
   private async request(
@@ -102,22 +103,23 @@ export class PageDesk {
       this.refuse(page);
       return { status: 403, headers, body: '{"error":{"message":"Refused"}}' };
     }
-    const answer = await this.answerQuestion(page, envelope);
+    const answer = await this.answerQuestion(frameId, envelope);
     return { status: 200, headers, body: JSON.stringify(answer) };
   }
 
   private async answerQuestion(
-    page: FramePage | undefined,
-    envelope: PageQuestionEnvelope,
+    frameId: string,
+    { document, after, question }: PageQuestionEnvelope,
   ): Promise<PageAnswer> {
-    const { document, after, question } = envelope;
+    const page = this.needs.frames.pageOf(frameId);
+    // Judged before the wait: by its end the frame may show another document.
+    if (question.kind === 'sync' && !page?.isOwn) return this.refuseQuestion(page, question);
     // Frames inside a page are the page's own affair.
-    if (!page) return question.kind === 'navigation' ? { value: true } : this.refuseQuestion(page, question);
+    if (!page) return { value: true };
     await within(page.callOrder.reached(document, after), overtakenLimitMs, 'Calls of a page').catch(error =>
       this.needs.log.warn('[shell]', error),
     );
-    if (question.kind === 'navigation') return { value: page.mayNavigate(question.url) };
-    if (!this.isTrusted(page)) return this.refuseQuestion(page, question);
+    if (question.kind === 'navigation') return { value: this.mayNavigate(page, frameId, question.url) };
     return this.answerOf(() => this.needs.calls()?.sync(page, question.channel, question.args));
   }
 
@@ -128,10 +130,6 @@ export class PageDesk {
       return [];
     });
     page.tell({ kind: 'paths', id, paths });
-  }
-
-  private isTrusted(page: FramePage): boolean {
-    return page.content === 'own' && page.url.startsWith(this.needs.pagesFolder);
   }
 
   private async answerOf(work: () => unknown): Promise<PageAnswer> {
@@ -165,4 +163,9 @@ function toFailure(error: unknown): PageFailure {
   if (!(error instanceof Error)) return { message: String(error) };
   const { message, code, values } = error as Error & Partial<PageFailure>;
   return { message, code, values };
+}
+
+function sendTo({ session, context }: PageDocument, url: string): void {
+  const expression = `${pageRuntime}.goTo(${JSON.stringify(url)})`;
+  void evaluate(session, expression, context).catch(() => {}); // it is gone already
 }

@@ -29,16 +29,20 @@ export class FrameView implements ShellView {
 
   constructor(private readonly needs: ViewNeeds) {
     this.level = needs.level;
-    this.page = new FramePage(needs.content, {
-      window: needs.target,
-      beforeLoad: url => this.call('setSandbox', sandboxFor(url, needs.pagesFolder)),
-      focus: () => {
-        needs.focusWindow();
-        this.do('focus');
+    this.page = new FramePage(
+      needs.content,
+      {
+        window: needs.target,
+        beforeLoad: url => this.call('setSandbox', sandboxFor(url, needs.pagesFolder)),
+        focus: () => {
+          needs.focusWindow();
+          this.do('focus');
+        },
+        setZoom: factor => this.do('setZoom', factor),
+        remove: () => this.remove(),
       },
-      setZoom: factor => this.do('setZoom', factor),
-      remove: () => this.remove(),
-    });
+      needs.pagesFolder,
+    );
     this.element = this.add();
     this.element.catch(() => {}); // the window is gone, and says so itself
     this.do('setLevel', this.level);
@@ -104,6 +108,6 @@ export class FrameView implements ShellView {
 
 function sandboxFor(url: string, pagesFolder: string): string | null {
   if (url.startsWith(pagesFolder)) return null;
-  const allowed = 'allow-scripts allow-forms allow-modals allow-downloads';
+  const allowed = 'allow-scripts allow-forms allow-modals';
   return /^https?:/.test(url) ? `${allowed} allow-same-origin` : allowed;
 }

@@ -245,13 +245,17 @@ export class BrowserWindow extends TrackedWindow implements ShellWindow {
   }
 
   private makePage(content: 'own' | 'outside'): FramePage {
-    const page = new FramePage(content, {
-      window: this.opened.then(({ target }) => target),
-      beforeLoad: async () => {},
-      focus: () => this.focus(),
-      setZoom: factor => this.inPage(session => setZoom(session, factor)),
-      remove: () => this.destroy(),
-    });
+    const page = new FramePage(
+      content,
+      {
+        window: this.opened.then(({ target }) => target),
+        beforeLoad: async () => {},
+        focus: () => this.focus(),
+        setZoom: factor => this.inPage(session => setZoom(session, factor)),
+        remove: () => this.destroy(),
+      },
+      this.needs.pagesFolder,
+    );
     page.documentReady.on(() => this.showIcon());
     page.loaded.once(() => {
       this.ready();

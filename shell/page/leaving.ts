@@ -4,7 +4,7 @@
  */
 export class Leaving {
   private isLeaving = false;
-  private isReloading = false;
+  private isSent = false;
 
   constructor() {
     window.addEventListener(
@@ -25,15 +25,24 @@ export class Leaving {
     this.isLeaving = true;
   }
 
-  /** By the host's order: nobody is asked whether the page may go. */
   reload(): void {
-    this.isReloading = true;
-    this.leave();
-    location.reload();
-    this.isReloading = false;
+    this.send(() => location.reload());
+  }
+
+  /** The page's own step, so that it gets nowhere but where the browser lets such a page go. */
+  goTo(url: string): void {
+    this.send(() => location.assign(url));
   }
 
   get isOrdered(): boolean {
-    return this.isReloading;
+    return this.isSent;
+  }
+
+  /** By the host's order: nobody is asked whether the page may go. */
+  private send(go: () => void): void {
+    this.isSent = true;
+    this.leave();
+    go();
+    this.isSent = false;
   }
 }

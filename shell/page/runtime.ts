@@ -39,5 +39,6 @@ const runtime = {
   filesOf: (id: number) => files?.filesOf(id) ?? [],
   leave: () => leaving.leave(),
   reload: () => leaving.reload(),
+  goTo: (url: string) => leaving.goTo(url),
 };
 Object.defineProperty(globalThis, pageRuntime, { value: runtime });
