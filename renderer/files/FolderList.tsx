@@ -40,7 +40,7 @@ export function FolderList(props: FolderListProps) {
   const { rows, viewMode, selection, newFolder, renaming, onOpen } = props;
   const { selected, toggle, click } = selection;
   const isGrid = viewMode === 'grid';
-  const { listProps, start, end, showsExtraRows, scrollToRow, focusRow } = useFileList({
+  const { listProps, start, end, showsExtraRows, scrollToRow, chooseRow } = useFileList({
     rows,
     extraRows: newFolder.row ? 1 : 0,
     selection,
@@ -59,7 +59,7 @@ export function FolderList(props: FolderListProps) {
   useEffect(() => {
     if (editedKey === undefined) return;
     scrollToRow(indexOfRow(rows, editedKey), 'nearest');
-    if (!isNaming) return () => focusRow(editedKey);
+    if (!isNaming) return () => chooseRow(editedKey);
   }, [editedKey]);
 
   // Cards tell by a click on their box which one a range begins with.

@@ -12,6 +12,7 @@ interface CheckboxProps {
   label?: ReactNode;
   'aria-label'?: string;
   disabled?: boolean;
+  tabIndex?: number;
   onChange: (checked: boolean) => void;
 }
 

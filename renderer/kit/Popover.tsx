@@ -1,6 +1,7 @@
 import { Popover as Base } from '@base-ui/react/popover';
-import type { ReactNode } from 'react';
+import { type ReactNode, useRef } from 'react';
 import { type Anchor, comesFromAnchor } from './anchor';
+import { useReturnFocus } from './useReturnFocus';
 import './Popover.css';
 
 interface PopoverProps {
@@ -18,32 +19,39 @@ interface PopoverProps {
 }
 
 /** A panel that hangs on a control. Unless it is modal, the page around it stays in use. */
-export const Popover = (props: PopoverProps) => (
-  <Base.Root
-    open={props.open}
-    modal={props.modal ?? false}
-    onOpenChange={(stays, { reason, event }) => {
-      if (!stays && !comesFromAnchor(props.anchor, reason, event)) props.onClose();
-    }}
-  >
-    <Base.Portal>
-      <Base.Positioner
-        anchor={props.anchor}
-        positionMethod="fixed"
-        side={props.placement ?? 'bottom'}
-        align={props.align ?? 'start'}
-        sideOffset={4}
-        collisionPadding={8}
-      >
-        <Base.Popup
-          className="lu-popover"
-          aria-label={props.label}
-          initialFocus={!props.keepFocus}
-          finalFocus={!props.keepFocus}
+export function Popover(props: PopoverProps) {
+  const { open, anchor, keepFocus = false } = props;
+  const panel = useRef<HTMLDivElement>(null);
+  const returnFocus = useReturnFocus(open);
+  return (
+    <Base.Root
+      open={open}
+      modal={props.modal ?? false}
+      onOpenChange={(stays, { reason, event }) => {
+        if (!stays && !comesFromAnchor(anchor, reason, event)) props.onClose();
+      }}
+    >
+      <Base.Portal>
+        <Base.Positioner
+          anchor={anchor}
+          positionMethod="fixed"
+          side={props.placement ?? 'bottom'}
+          align={props.align ?? 'start'}
+          sideOffset={4}
+          collisionPadding={8}
         >
-          {props.children}
-        </Base.Popup>
-      </Base.Positioner>
-    </Base.Portal>
-  </Base.Root>
-);
+          <Base.Popup
+            ref={panel}
+            className="lu-popover"
+            aria-label={props.label}
+            // Not its first entry, which a second Enter would press.
+            initialFocus={keepFocus ? false : panel}
+            finalFocus={keepFocus ? false : returnFocus}
+          >
+            {props.children}
+          </Base.Popup>
+        </Base.Positioner>
+      </Base.Portal>
+    </Base.Root>
+  );
+}

@@ -1,14 +1,17 @@
 import { useRef } from 'react';
 
 /**
- * Whether something gets the focus back when a dialog or menu closes. When nothing had it, the library would give it
- * to a control that was used long ago, and keys would go there.
+ * What gets the focus back when a dialog, menu or panel closes: what had it before, or nothing when that is gone. Left
+ * to itself, the library would then choose a control that was used long ago, and keys would go there.
  */
-export function useReturnFocus(open: boolean): boolean {
-  const last = useRef({ open: false, returns: true });
+export function useReturnFocus(open: boolean): () => HTMLElement | false {
+  const last = useRef<{ open: boolean; focused: Element | null }>({ open: false, focused: null });
   if (open !== last.current.open) {
-    const returns = open ? document.activeElement !== document.body : last.current.returns;
-    last.current = { open, returns };
+    last.current = { open, focused: open ? document.activeElement : last.current.focused };
   }
-  return last.current.returns;
+  return () => {
+    const { focused } = last.current;
+    const isThere = focused instanceof HTMLElement && focused.isConnected && focused !== document.body;
+    return isThere && focused;
+  };
 }

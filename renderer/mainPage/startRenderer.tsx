@@ -3,6 +3,7 @@ import { createRoot } from 'react-dom/client';
 import '../../bridge/page/globals';
 import { UserScopedStorage } from '../foundation/account/UserScopedStorage';
 import { followTheme } from '../foundation/page/followTheme';
+import { keepFocusOnPress } from '../foundation/page/keepFocusOnPress';
 import { createDesktopPlatform } from '../foundation/platform/desktopPlatform';
 import { initPageMonitor } from '../telemetry/pageMonitor';
 import { initTarrowTelemetry } from '../telemetry/tarrow';
@@ -16,6 +17,7 @@ export function startRenderer(): void {
   const bridge = globalThis.vdBridge;
   if (!bridge) throw new Error('vdBridge is missing: the bridge script of the page failed to load.');
   followTheme();
+  keepFocusOnPress();
 
   const { env, entries } = readBuildEnvironment();
   const isDev = env.mode !== 'production';

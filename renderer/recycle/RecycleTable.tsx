@@ -29,6 +29,7 @@ export function RecycleTable({ bin, onMenu }: RecycleTableProps) {
       const index = indexOfRow(rows, id);
       if (index >= 0) setOpenedRow(rowAt(index));
     },
+    onEnter: id => selection.click(id),
     onMenu,
   });
   return (

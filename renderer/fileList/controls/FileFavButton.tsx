@@ -9,6 +9,7 @@ interface FileFavButtonProps {
 export const FileFavButton = ({ favorited, onToggle }: FileFavButtonProps) => (
   <IconButton
     size="small"
+    tabIndex={-1}
     icon={favorited ? 'star-filled' : 'star'}
     label={favorited ? translate('取消收藏') : translate('收藏')}
     pressed={favorited}

@@ -26,7 +26,12 @@ export const FileGridCard = memo(function FileGridCard(props: FileEntryProps) {
         size={96}
       />
       {props.nameField || <EllipsisText className="file-card__name" text={name} data-row-name />}
-      <Checkbox aria-label={name} checked={selected} onChange={checked => onToggle(id, checked)} />
+      <Checkbox
+        tabIndex={-1}
+        aria-label={name}
+        checked={selected}
+        onChange={checked => onToggle(id, checked)}
+      />
       {onFavorite && <FileFavButton favorited={favorited} onToggle={() => onFavorite(id)} />}
     </div>
   );

@@ -25,7 +25,12 @@ export const FileListRow = memo(function FileListRow(props: FileListRowProps) {
       )}
     >
       <span {...gridRoles.cell}>
-        <Checkbox aria-label={name} checked={selected} onChange={checked => onToggle(id, checked)} />
+        <Checkbox
+          tabIndex={-1}
+          aria-label={name}
+          checked={selected}
+          onChange={checked => onToggle(id, checked)}
+        />
       </span>
       <span {...gridRoles.cell} className="file-row__name">
         <FileThumb

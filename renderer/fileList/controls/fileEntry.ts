@@ -22,7 +22,8 @@ export interface FileEntryProps
 
 /** What makes an element a row or card that lists, the marquee and the keyboard find. */
 export const entryAttributes = ({ id, selected, draggable }: FileEntryProps) => ({
-  tabIndex: 0,
+  // Tab leads to one row alone, which `RowFocus` chooses.
+  tabIndex: -1,
   'aria-selected': selected,
   'data-row-id': id,
   draggable,

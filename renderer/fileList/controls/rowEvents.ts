@@ -7,6 +7,7 @@ export interface RowEvents {
   onClick: (id: string, keys: Modifiers) => void;
   /** A plain click on its name, or a double-click. */
   onOpen: (id: string) => void;
+  onEnter?: (id: string) => void;
   /** A click beside all rows. */
   onBlankClick?: () => void;
 }
@@ -50,10 +51,14 @@ export function useRowEvents(events: RowEvents) {
         newest.current.onOpen(id);
       },
       onKeyDown(event: KeyboardEvent) {
-        const id = rowIdOf(event.target);
-        if (event.key !== ' ' || id === undefined || isControl(event.target)) return;
+        const { key, target, ctrlKey, metaKey, shiftKey, altKey } = event;
+        const id = rowIdOf(target);
+        if (id === undefined || isControl(target)) return;
+        const isEnter = key === 'Enter' && !(ctrlKey || metaKey || shiftKey || altKey);
+        if (!isEnter && key !== ' ') return;
         event.preventDefault();
-        newest.current.onClick(id, event);
+        if (isEnter) newest.current.onEnter?.(id);
+        else newest.current.onClick(id, event);
       },
     }),
     [],

@@ -4,6 +4,7 @@ import { isControl, rowIdOf, useRowEvents } from '../controls/rowEvents';
 import { useVirtualWindow } from '../useVirtualWindow';
 import { useGridMetrics } from './useGridMetrics';
 import { useMarqueeSelection } from './useMarqueeSelection';
+import { useRowFocus } from './useRowFocus';
 import { useRowKeys } from './useRowKeys';
 import type { RowIds, RowSelection } from './useRowSelection';
 
@@ -18,6 +19,8 @@ interface FileListOptions {
   /** Another list, which begins at its top. */
   resetKey?: unknown;
   onOpen: (id: string) => void;
+  /** Enter on the current row opens it, unless it does this. */
+  onEnter?: (id: string) => void;
   /** The selection fits when it is called. */
   onMenu?: (position: { x: number; y: number }) => void;
 }
@@ -27,26 +30,34 @@ interface FileListOptions {
  * `FileGrid`, and draw the rows from `start` to `end`.
  */
 export function useFileList(options: FileListOptions) {
-  const { rows, extraRows = 0, selection, isGrid = false, resetKey, onOpen, onMenu } = options;
+  const { rows, extraRows = 0, selection, isGrid = false, resetKey, onOpen, onEnter, onMenu } = options;
   const body = useRef<HTMLDivElement>(null);
   const grid = useGridMetrics(body, { active: isGrid && rows.count + extraRows > 0, resetKey });
   const columns = isGrid ? grid.columns : 1;
+  const rowHeight = isGrid ? grid.rowPitch : listRowHeight;
   const { startIndex, endIndex, topSpacer, bottomSpacer, scrollToIndex } = useVirtualWindow(body, {
     count: rows.count + extraRows,
     columns,
-    rowHeight: isGrid ? grid.rowPitch : listRowHeight,
+    rowHeight,
     resetKey,
   });
   const scrollToRow = (index: number, align: 'nearest') => scrollToIndex(index + extraRows, align);
 
-  const events = useRowEvents({ onClick: selection.click, onOpen, onBlankClick: selection.clear });
+  const events = useRowEvents({
+    onClick: selection.click,
+    onOpen,
+    // A key can't open several at once.
+    onEnter: onEnter ?? (id => selection.selected.size <= 1 && onOpen(id)),
+    onBlankClick: selection.clear,
+  });
   const marquee = useMarqueeSelection({
     container: body,
     selected: selection.selected,
     onSelect: selection.set,
     layoutKey: rows,
   });
-  const focusRow = useRowKeys({ container: body, rows, columns, selection, scrollToIndex: scrollToRow });
+  const focus = useRowFocus(body, rows);
+  useRowKeys({ container: body, rows, columns, rowHeight, focus, selection, scrollToIndex: scrollToRow });
 
   const { selected } = selection;
   const selectedBefore = useRef(selected);
@@ -67,7 +78,11 @@ export function useFileList(options: FileListOptions) {
       spacers: { topSpacer, bottomSpacer },
       bodyEvents: {
         ...events,
-        onMouseDown: marquee.onMouseDown,
+        onFocus: focus.events.onFocus,
+        onMouseDown(event: MouseEvent) {
+          focus.events.onMouseDown(event);
+          marquee.onMouseDown(event);
+        },
         onContextMenu(event: MouseEvent) {
           const id = rowIdOf(event.target);
           if (!onMenu || id === undefined || isControl(event.target)) return;
@@ -82,6 +97,7 @@ export function useFileList(options: FileListOptions) {
     end: endIndex - extraRows,
     showsExtraRows: startIndex < extraRows,
     scrollToRow,
-    focusRow,
+    /** Where the keys go on. */
+    chooseRow: (id: string) => focus.choose(id),
   };
 }

@@ -29,12 +29,6 @@ export function useRowSelection(rows: RowIds) {
 function selectionChanges(rows: () => RowIds, change: (next: (selected: Selected) => Selected) => void) {
   /** The row that was chosen last, where a range begins. */
   let anchor: string | undefined;
-  /** Where it stood: when it is deleted, the next row takes its place. */
-  let place = 0;
-  const setAnchor = (id: string, index = indexOfRow(rows(), id)) => {
-    anchor = id;
-    place = index;
-  };
 
   /** Adds the rows between the two, both included. */
   const withRange = (selected: Selected, from: number, to: number): Selected => {
@@ -52,17 +46,10 @@ function selectionChanges(rows: () => RowIds, change: (next: (selected: Selected
 
   return {
     toggle,
-    /** The row that a key leads to from the one chosen last; it may lie beyond the ends. */
-    stepFromAnchor(step: number): number {
-      const index = indexOfRow(rows(), anchor);
-      if (index < 0) return Number.isFinite(step) ? place : step;
-      return index + step;
-    },
     clear: () => change(() => none),
     /** For another list. */
     reset(): void {
       anchor = undefined;
-      place = 0;
       change(() => none);
     },
     set: (ids: Selected) => change(() => ids),
@@ -70,17 +57,17 @@ function selectionChanges(rows: () => RowIds, change: (next: (selected: Selected
       change(() => (isSelected && rows().count > 0 ? withRange(none, 0, rows().count - 1) : none)),
     /** For a menu on the row, which is about all that are selected if it is one of them. */
     include(id: string): void {
-      setAnchor(id);
+      anchor = id;
       change(selected => (selected.has(id) ? selected : new Set([id])));
     },
-    click(id: string, { ctrlKey, metaKey, shiftKey }: Modifiers): void {
+    click(id: string, { ctrlKey, metaKey, shiftKey }: Partial<Modifiers> = {}): void {
       const from = shiftKey ? indexOfRow(rows(), anchor) : -1;
       if (from >= 0) {
         const to = indexOfRow(rows(), id);
         change(selected => withRange(selected, from, to));
         return;
       }
-      setAnchor(id);
+      anchor = id;
       if (ctrlKey || metaKey) toggle(id);
       else change(selected => (selected.size === 1 && selected.has(id) ? none : new Set([id])));
     },
@@ -88,8 +75,7 @@ function selectionChanges(rows: () => RowIds, change: (next: (selected: Selected
     moveTo(id: string, isRange: boolean): void {
       const to = indexOfRow(rows(), id);
       const from = isRange ? indexOfRow(rows(), anchor) : -1;
-      if (from < 0) setAnchor(id, to);
-      else place = Math.min(from, to);
+      if (from < 0) anchor = id;
       change(() => withRange(none, from < 0 ? to : from, to));
     },
   };

@@ -36,7 +36,7 @@ export function Dialog(props: DialogProps) {
   const { closeOnEscKeydown = config.closeOnEscKeydown, closeOnOverlayClick = config.closeOnOverlayClick } =
     props;
   const popup = useRef<HTMLDivElement>(null);
-  const returnsFocus = useReturnFocus(visible);
+  const returnFocus = useReturnFocus(visible);
   useBlockingOverlay(visible);
   const fullscreen = props.mode === 'full-screen';
 
@@ -72,7 +72,7 @@ export function Dialog(props: DialogProps) {
             aria-modal
             aria-label={label ?? (typeof props.header === 'string' ? props.header : undefined)}
             initialFocus={focusTarget}
-            finalFocus={returnsFocus}
+            finalFocus={returnFocus}
           >
             <DialogCard
               {...card}

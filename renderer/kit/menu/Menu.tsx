@@ -4,6 +4,7 @@ import { type Anchor, comesFromAnchor } from '../anchor';
 import type { IconId } from '../icons/icons';
 import { KitIcon } from '../icons/KitIcon';
 import { joinClasses } from '../joinClasses';
+import { nextFrame } from '../nextFrame';
 import { Tooltip } from '../Tooltip';
 import { useReturnFocus } from '../useReturnFocus';
 import { menuMargin, type Position, placeMenu } from './placeMenu';
@@ -40,7 +41,7 @@ interface MenuProps {
 
 export function Menu({ open, items, onClose, position, anchor, label }: MenuProps) {
   const popup = useRef<HTMLDivElement>(null);
-  const returnsFocus = useReturnFocus(open);
+  const returnFocus = useReturnFocus(open);
   const pointAnchor = position && {
     getBoundingClientRect: () => {
       const { offsetWidth: width = 0, offsetHeight: height = 0 } = popup.current ?? {};
@@ -67,7 +68,7 @@ export function Menu({ open, items, onClose, position, anchor, label }: MenuProp
         >
           <Base.Popup
             ref={popup}
-            finalFocus={returnsFocus}
+            finalFocus={returnFocus}
             className={joinClasses('lu-menu', position && 'lu-menu--at-pointer')}
             aria-label={label}
           >
@@ -93,7 +94,9 @@ const classOf = ({ danger }: MenuItem) => joinClasses('lu-menu__item', danger &&
 
 function Entry({ item }: { item: MenuItem }) {
   const { checked, disabled, title, onClick } = item;
-  const look = { className: classOf(item), disabled, onClick, children: <Content item={item} /> };
+  // The menu gives the focus back while it closes. What comes next may want it, or remember who had it.
+  const run = onClick && (checked === undefined ? () => nextFrame(onClick) : onClick);
+  const look = { className: classOf(item), disabled, onClick: run, children: <Content item={item} /> };
   return (
     <Tooltip text={title} placement="right">
       {checked === undefined ? (

@@ -1,4 +1,4 @@
-import { type SyntheticEvent, useState } from 'react';
+import { useState } from 'react';
 import { useNavigate } from 'react-router';
 import { channels } from '../../../bridge/channels';
 import { translate } from '../../foundation/i18n/i18n';
@@ -45,10 +45,7 @@ export function MoreMenu({ open, anchor, onClose }: MoreMenuProps) {
           icon="qrcode"
           label={translate('移动端')}
           onPointerEnter={() => setShowsCode(true)}
-          // The menu's first entry has the focus from the start; only keys are meant.
-          onFocus={(event: SyntheticEvent<Element>) =>
-            setShowsCode(event.currentTarget.matches(':focus-visible'))
-          }
+          onFocus={() => setShowsCode(true)}
           onClick={choose(() => inBrowser(`${site}/download.html`))}
         />
         <MenuRow

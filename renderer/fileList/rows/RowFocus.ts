@@ -1,0 +1,88 @@
+import type { FocusEvent, MouseEvent, RefObject } from 'react';
+import { isPageCovered } from '../../foundation/page/blockingOverlay';
+import { isControl, rowIdOf } from '../controls/rowEvents';
+import { indexOfRow, type RowIds } from './useRowSelection';
+
+/**
+ * One row of a list is the current one: Tab leads to it alone, and keys go on from there. It stays the current one while
+ * it isn't drawn, and when it is gone, the next row takes its place. A focus that nobody else has belongs to it.
+ */
+export class RowFocus {
+  private id: string | undefined;
+  /** By the person, and not only because another row is gone. */
+  private isChosen = false;
+  private rows: RowIds = { count: 0, idAt: () => '' };
+  private tabStop: HTMLElement | undefined;
+
+  /** The element holds the rows. */
+  constructor(private readonly container: RefObject<HTMLElement | null>) {}
+
+  /** Without scrolling there. */
+  choose(id: string): void {
+    this.id = id;
+    this.isChosen = true;
+  }
+
+  /** The row that a key leads to. */
+  indexAfter(step: number): number {
+    const index = Math.max(indexOfRow(this.rows, this.id), 0);
+    const wished = this.isChosen || !Number.isFinite(step) ? index + step : index;
+    return Math.min(Math.max(wished, 0), this.rows.count - 1);
+  }
+
+  /** After each drawing. */
+  follow(rows: RowIds): void {
+    if (rows !== this.rows && !this.find(this.id) && indexOfRow(rows, this.id) < 0) {
+      this.id = rows.count > 0 ? rows.idAt(placeLeft(this.id, this.rows, rows)) : undefined;
+      this.isChosen = false;
+    }
+    this.rows = rows;
+    this.settle();
+  }
+
+  /** Gives the current row what belongs to it. */
+  readonly settle = (): void => {
+    const list = this.container.current;
+    const row = this.find(this.id);
+    const next = row ?? list?.querySelector<HTMLElement>('[data-row-id]') ?? undefined;
+    if (next !== this.tabStop) {
+      if (this.tabStop) this.tabStop.tabIndex = -1;
+      if (next) next.tabIndex = 0;
+      this.tabStop = next;
+    }
+    const focused = document.activeElement;
+    const isFree =
+      focused === document.body || (list?.contains(focused) && focused?.matches('[data-row-id]'));
+    const isCovered = isPageCovered() && !list?.closest('[role="dialog"]');
+    if (row && row !== focused && isFree && !isCovered) row.focus({ preventScroll: true });
+  };
+
+  readonly events = {
+    onFocus: ({ target }: FocusEvent<HTMLElement>): void => {
+      const { rowId } = target.dataset;
+      if (rowId !== undefined && rowId !== this.id) this.choose(rowId);
+    },
+    onMouseDown: ({ target }: MouseEvent): void => {
+      const id = rowIdOf(target);
+      if (id === undefined) return;
+      this.choose(id);
+      if (isControl(target)) this.settle();
+    },
+  };
+
+  private find(id: string | undefined): HTMLElement | undefined {
+    if (id === undefined) return undefined;
+    return (
+      this.container.current?.querySelector<HTMLElement>(`[data-row-id="${CSS.escape(id)}"]`) ?? undefined
+    );
+  }
+}
+
+/** Where the next row stands now that some are gone, this one among them. */
+function placeLeft(id: string | undefined, before: RowIds, now: RowIds): number {
+  const last = now.count - 1;
+  let place = 0;
+  for (let index = 0; index < before.count && place < last && before.idAt(index) !== id; index += 1)
+    if (before.idAt(index) === now.idAt(place)) place += 1;
+  return place;
+}
