@@ -36,6 +36,13 @@ export function NameField({ value, label, select, size, error, draft, onCommit, 
     });
   }, [value, select]);
 
+  useEffect(() => {
+    // Buttons take no focus from whoever presses them, but the field is left all the same.
+    const press = ({ target }: MouseEvent) => target !== field.current && field.current?.blur();
+    document.addEventListener('mousedown', press);
+    return () => document.removeEventListener('mousedown', press);
+  }, []);
+
   return (
     <Input
       ref={field}

@@ -10,8 +10,11 @@ export function useReturnFocus(open: boolean): () => HTMLElement | false {
     last.current = { open, focused: open ? document.activeElement : last.current.focused };
   }
   return () => {
-    const { focused } = last.current;
-    const isThere = focused instanceof HTMLElement && focused.isConnected && focused !== document.body;
-    return isThere && focused;
+    const { focused: before } = last.current;
+    const now = document.activeElement;
+    // Something else may have opened meanwhile.
+    const isFree = now === document.body || now?.closest('[data-closed]');
+    const isThere = before instanceof HTMLElement && before.isConnected && before !== document.body;
+    return isFree && isThere ? before : false;
   };
 }
