@@ -2,15 +2,16 @@ import { homedir } from 'node:os';
 import path from 'node:path';
 import { parseArgs } from 'node:util';
 import { defaultCloudPort, makeConfig } from '../common/config';
+import { CannotStart } from './CannotStart';
 import { runCloud } from './runCloud';
-import { PortTakenError } from './server';
 
 const { values } = parseArgs({ options: { port: { type: 'string' }, 'data-dir': { type: 'string' } } });
 const dataHome = process.env.XDG_DATA_HOME || path.join(homedir(), '.local/share');
+const folder = values['data-dir'] ?? process.env.VD_CLOUD_DATA ?? path.join(dataHome, 'HarbelCloud');
 
 try {
   const { port, stop } = await runCloud({
-    folder: values['data-dir'] ?? process.env.VD_CLOUD_DATA ?? path.join(dataHome, 'HarbelCloud'),
+    folder,
     port: Number(values.port ?? process.env.VD_CLOUD_PORT ?? defaultCloudPort),
     log: console.log,
   });
@@ -22,7 +23,10 @@ try {
   }
   console.log(`cloud ready ${makeConfig(port).siteAddress}`);
 } catch (error) {
-  if (!(error instanceof PortTakenError)) throw error;
-  console.error(error.message);
-  process.exitCode = 1;
+  const { code, message } = error as NodeJS.ErrnoException;
+  if (error instanceof CannotStart) console.error(message);
+  // The system and the database name what is wrong with a file.
+  else if (code) console.error(`${message}. Mend this, or move ${folder} away to begin with a new cloud.`);
+  else throw error;
+  process.exit(1);
 }

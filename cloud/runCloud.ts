@@ -2,6 +2,7 @@ import { readFileSync, renameSync, writeFileSync } from 'node:fs';
 import path from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
 import { makeConfig } from '../common/config';
+import { CannotStart } from './CannotStart';
 import { Control } from './control/Control';
 import { fillAtFirstStart } from './firstStart';
 import { routesOf } from './routes';
@@ -76,7 +77,7 @@ async function storeOrPort(folder: string): Promise<Store | number> {
     if (note && (await cloudAt(note.port)) === note.pid) return note.port;
     await wait(200);
   }
-  throw new Error(`Another cloud works on ${folder} and does not answer. End it, then start again.`);
+  throw new CannotStart(`Another cloud works on ${folder} and does not answer. End it, then start again.`);
 }
 
 const noteOf = (folder: string) => path.join(folder, 'cloud.json');

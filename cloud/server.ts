@@ -5,6 +5,7 @@ import { Readable } from 'node:stream';
 import { pipeline } from 'node:stream/promises';
 import { setTimeout as wait } from 'node:timers/promises';
 import { makeFailure } from '../common/wire/envelope';
+import { CannotStart } from './CannotStart';
 import type { Cloud } from './Cloud';
 import { CloudRequest } from './CloudRequest';
 import { answerControl } from './control/answerControl';
@@ -15,7 +16,7 @@ import { type Answer, json, type Route, refuse } from './route';
 /** Tells other local clouds that this is one of them, and which: its value is the process id. */
 const mark = 'x-harbel-cloud';
 
-export class PortTakenError extends Error {
+export class PortTakenError extends CannotStart {
   constructor(port: number) {
     super(`Another program uses port ${port}. End it, or choose another port with VD_CLOUD_PORT.`);
   }
@@ -27,8 +28,9 @@ export async function listen(port: number): Promise<{ server: Server; port: numb
   try {
     await once(server.listen(port, '127.0.0.1'), 'listening');
   } catch (error) {
-    if ((error as NodeJS.ErrnoException).code === 'EADDRINUSE') throw new PortTakenError(port);
-    throw error;
+    const { code, message } = error as NodeJS.ErrnoException;
+    if (code === 'EADDRINUSE') throw new PortTakenError(port);
+    throw new CannotStart(`${message}. Choose another port with VD_CLOUD_PORT.`);
   }
   return { server, port: (server.address() as AddressInfo).port };
 }

@@ -8,8 +8,8 @@ import { Missing } from './install.mjs';
 const lookAgainMs = 1000;
 
 /**
- * Brings up the local cloud beside a client and answers how to end it. A cloud that runs already is used; it ends
- * with the client that it was started for, and then one of our own takes its place.
+ * Brings up the local cloud beside a client and answers how to end it; with this process it ends in any case. A cloud
+ * that runs already is used. Whenever the one in use is gone, one of our own takes its place.
  */
 export async function startCloud(program) {
   const dataHome = process.env.XDG_DATA_HOME || path.join(homedir(), '.local/share');
@@ -32,7 +32,7 @@ export async function startCloud(program) {
     });
     const port = await Promise.race([ready, ended.then(() => undefined)]);
     if (port === undefined) throw new Missing('The local cloud did not start: see above.');
-    void ended.then(([code]) => code === 0 && replaceWhenGone(port));
+    void ended.then(() => replaceWhenGone(port));
   };
 
   const replaceWhenGone = port => {
@@ -42,9 +42,11 @@ export async function startCloud(program) {
     socket.on('close', failed => failed || setTimeout(replaceWhenGone, lookAgainMs, port).unref());
   };
 
-  await start();
-  return () => {
+  const stop = () => {
     isOver = true;
     cloud.kill();
   };
+  process.once('exit', stop);
+  await start();
+  return stop;
 }

@@ -60,5 +60,6 @@ async function runClient() {
   };
   client = spawn(process.execPath, [path.join(dist, 'main/index.js'), ...args], { env, stdio: 'inherit' });
   const [code, signal] = await once(client, 'exit');
+  client = undefined;
   return code ?? (signal ? 1 : 0);
 }

@@ -46,12 +46,13 @@ export class BlobFolder {
     });
   }
 
-  /** Removes every content that isn't wanted, and drafts that a killed cloud left. */
+  /** Removes every content that isn't wanted, and drafts that a killed cloud left. What else lies here stays. */
   keepOnly(wanted: Set<string>): void {
-    for (const part of readdirSync(this.folder)) {
-      const folder = path.join(this.folder, part);
-      for (const name of readdirSync(folder)) {
-        if (!wanted.has(name)) rmSync(path.join(folder, name));
+    for (const part of readdirSync(this.folder, { withFileTypes: true })) {
+      if (!part.isDirectory()) continue;
+      const folder = path.join(this.folder, part.name);
+      for (const entry of readdirSync(folder, { withFileTypes: true })) {
+        if (entry.isFile() && !wanted.has(entry.name)) rmSync(path.join(folder, entry.name));
       }
     }
   }

@@ -1,6 +1,7 @@
 import { mkdirSync } from 'node:fs';
 import path from 'node:path';
 import Database from 'better-sqlite3';
+import { CannotStart } from '../CannotStart';
 import { migrations } from './migrations';
 
 /** Another process works on the folder. */
@@ -30,7 +31,8 @@ export function openDatabase(folder: string): Database.Database {
 
 function migrate(db: Database.Database): void {
   const done = Number(db.pragma('user_version', { simple: true }));
-  if (done > migrations.length) throw new Error('The data folder was written by a newer cloud.');
+  if (done > migrations.length)
+    throw new CannotStart('A newer local cloud has written the data folder. Start that one.');
   for (const [at, script] of migrations.entries()) {
     if (at < done) continue;
     db.transaction(() => {

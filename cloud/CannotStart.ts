@@ -1,0 +1,2 @@
+/** What a person has to do before the cloud can start; shown in one line, without a stack trace. */
+export class CannotStart extends Error {}
