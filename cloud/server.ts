@@ -28,9 +28,8 @@ export async function listen(port: number): Promise<{ server: Server; port: numb
   try {
     await once(server.listen(port, '127.0.0.1'), 'listening');
   } catch (error) {
-    const { code, message } = error as NodeJS.ErrnoException;
-    if (code === 'EADDRINUSE') throw new PortTakenError(port);
-    throw new CannotStart(`${message}. Choose another port with VD_CLOUD_PORT.`);
+    if ((error as NodeJS.ErrnoException).code === 'EADDRINUSE') throw new PortTakenError(port);
+    throw new CannotStart(`Port ${port} can't be used. Choose another with VD_CLOUD_PORT.`);
   }
   return { server, port: (server.address() as AddressInfo).port };
 }
