@@ -87,6 +87,18 @@ test.each([
   expect(existsSync(inUserData('auth/credential.enc'))).toBe(false);
 });
 
+test('the accounts to choose from are named in the client’s language', async () => {
+  const login = await client.page('login');
+  const provider = login.frameLocator('iframe');
+  for (const [language, name] of [
+    ['en-US', 'Demo Account'],
+    ['zh-CN', '演示账号'],
+  ] as const) {
+    await invoke(login, channels.settings.setLanguage, language);
+    await provider.getByRole('button', { name }).waitFor();
+  }
+});
+
 test('a window of its own signs in with Yelk alone', async () => {
   const login = await client.page('login');
   const address = buildYelkSignInUrl(await login.evaluate(() => vdBuild), 'state');

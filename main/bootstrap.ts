@@ -10,6 +10,7 @@ import { createMainLogger, logSink } from './log/logger';
 import { registerNetDiagHandlers } from './netdiag/netDiagHandlers';
 import { registerAppEvents } from './registerAppEvents';
 import { registerBridgeHandlers } from './registerBridgeHandlers';
+import { greetInLanguage } from './signIn/greetInLanguage';
 import { registerStorageHandlers } from './storage/storageHandlers';
 import { checkLegacyWindowsClient, cleanupLegacyMacClient } from './update/legacyClient';
 import { applyGuardDecision, type GuardDecision, runVersionGuard } from './update/versionGuard';
@@ -39,6 +40,7 @@ export async function bootstrap(host: Host): Promise<void> {
   await app.whenReady();
   trace.markStartup('app-ready');
   host.pictureCaching.install(shell.session);
+  greetInLanguage(shell.session, host.config, () => settings.getLanguage());
   if (!(await app.takeSingleInstanceLock())) {
     app.quit();
     return;

@@ -38,13 +38,14 @@ interface Page {
   body: string;
   /** Added to the common style. */
   style?: string;
+  lang?: string;
   headers?: Answer['headers'];
 }
 
-export const page = ({ title, body, style: more = '', headers }: Page): Answer =>
+export const page = ({ title, body, style: more = '', lang = 'zh-CN', headers }: Page): Answer =>
   html(
     `<!doctype html>
-<html lang="zh-CN">
+<html lang="${lang}">
 <meta charset="utf-8">
 <meta name="viewport" content="width=device-width">
 <title>${escapeText(title)}</title>

@@ -6,10 +6,11 @@ import { type Answer, type Route, redirect, refuse } from '../route';
 import type { Account, Provider } from '../store/AccountTable';
 import { escapeText, page } from './page';
 import { secretAnswer } from './signInCookies';
+import { signInTexts } from './signInTexts';
 
 interface SignInPage {
   provider: Provider;
-  title: string;
+  title: 'Tolvo登录' | 'Yelk登录';
   host: string;
   path: string;
   /** Where a chosen account may be sent, and nowhere else. */
@@ -50,12 +51,14 @@ function show(signIn: SignInPage, request: CloudRequest, { store }: Cloud, refus
   // Both pages offer all accounts; those made here come first.
   const isOwn = (account: Account) => Number(account.provider === provider);
   const accounts = store.accounts.list().sort((a, b) => isOwn(b) - isOwn(a));
+  const { lang, text, name } = signInTexts(request);
   const buttons = accounts.map(
-    ({ uid, info }) => `<button name="account" value="${uid}">${escapeText(info.nick_name)}</button>`,
+    ({ uid, info }) => `<button name="account" value="${uid}">${escapeText(name(info.nick_name))}</button>`,
   );
   return secretAnswer(
     page({
-      title,
+      title: text(title),
+      lang,
       style: `
         body { display: flex; flex-direction: column; justify-content: center; height: 100vh; padding: 8px;
           background: var(--sheet); text-align: center; }
@@ -63,11 +66,11 @@ function show(signIn: SignInPage, request: CloudRequest, { store }: Cloud, refus
         p { margin-bottom: 8px; }
         .row { justify-content: center; }`,
       body: `${renderSVG(`http://${host}${signIn.path}`, { border: 0, blackColor: '#152221' })}
-<p role="status">${refused ? '已拒绝登录，可以重新选择账号' : '或选择本机云上的账号'}</p>
+<p role="status">${text(refused ? '已拒绝登录，可以重新选择账号' : '或选择本机云上的账号')}</p>
 <form method="post" class="row">
 ${buttons.join('\n')}
-<button name="account" value="new">新建账号</button>
-<button name="account" value="none" class="plain">拒绝</button>
+<button name="account" value="new">${text('新建账号')}</button>
+<button name="account" value="none" class="plain">${text('拒绝')}</button>
 </form>`,
     }),
   );

@@ -1,0 +1,26 @@
+import type { CloudRequest } from '../CloudRequest';
+
+const english = {
+  Tolvo登录: 'Sign in with Tolvo',
+  Yelk登录: 'Sign in with Yelk',
+  或选择本机云上的账号: 'Or choose an account of the local cloud',
+  '已拒绝登录，可以重新选择账号': 'Refused. You can choose again',
+  新建账号: 'New Account',
+  拒绝: 'Refuse',
+  演示账号: 'Demo Account',
+  普通账号: 'Ordinary Account',
+};
+
+type Text = keyof typeof english;
+
+/** The sign-in pages are the first that a person sees, and follow the language of the client. */
+export function signInTexts({ headers }: CloudRequest) {
+  const isEnglish = headers['accept-language']?.startsWith('en');
+  return {
+    lang: isEnglish ? 'en-US' : 'zh-CN',
+    text: (text: Text) => (isEnglish ? english[text] : text),
+    /** Names are the users' own, but for those that the cloud gave. */
+    name: (name: string) =>
+      isEnglish ? (english[name as Text] ?? name.replace(/^新用户(?=\d+$)/, 'New User ')) : name,
+  };
+}
