@@ -49,6 +49,10 @@ keep('视频/帆船.mp4', await film(), new Date('2026-05-03T18:20:00+08:00'));
 keep('音乐/潮声小调.mp3', await play(), new Date('2025-10-12T20:00:00+08:00'));
 await keepOddities();
 await browser.close();
+// One of each kind lies in the main folder as well: people look there first.
+for (const place of ['文档/项目计划.docx', '照片/2026/花田.jpg', '视频/帆船.mp4', '音乐/潮声小调.mp3']) {
+  files.push({ ...files.find(file => file.path === place)!, path: path.basename(place) });
+}
 writeFileSync(path.join(out, 'files.json'), `${JSON.stringify(files, null, 1)}\n`);
 
 async function print({ title, text, rows = [] }: Document): Promise<Buffer> {
