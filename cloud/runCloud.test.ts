@@ -44,17 +44,16 @@ test('what was answered with success survives kill -9, and the port stays', asyn
   const { main_dir_key: pdir_key } = await client.call(DiskUserInfoGet, {});
   const answered: string[] = [];
   const ended = once(program, 'exit');
-  setTimeout(() => program.kill('SIGKILL'), 300);
   await expect(
     (async () => {
       for (let number = 1; ; number++) {
         const request = { pdir_key, dir_name: `新 ${number}`, file_exist_option: 2, create_type: 1 };
         answered.push((await client.call(DiskDirCreate, request)).dir_key);
+        if (number === 20) program.kill('SIGKILL');
       }
     })(),
   ).rejects.toThrow();
   await ended;
-  expect(answered.length).toBeGreaterThan(10);
 
   const again = await start();
   expect(again.port).toBe(port);

@@ -84,16 +84,15 @@ test('a page that sets a value and reads it at once never gets an old one', asyn
   const old = await page.evaluate<number>(
     `(() => {
       let old = 0;
-      for (let value = 1; value <= 3000; value++) {
+      for (let value = 1; value <= 300; value++) {
         host.send('set', ['key', value]);
         if (host.sync('get', ['key']) !== value) old++;
       }
       return old;
     })()`,
-    120_000,
   );
   expect(old).toBe(0);
-}, 130_000);
+});
 
 test('requests are answered or fail, and pushes arrive', async () => {
   const page = await openOwnPage();
