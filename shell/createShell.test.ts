@@ -1,4 +1,6 @@
+import { once } from 'node:events';
 import { mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { connect } from 'node:net';
 import { tmpdir } from 'node:os';
 import path from 'node:path';
 import { pathToFileURL } from 'node:url';
@@ -38,18 +40,21 @@ const shell = createShell({
 });
 
 const kept = new Map<unknown, unknown>();
+/** Can be parsed, but not made into a text again. */
+const tooDeep = JSON.parse('['.repeat(20_000) + ']'.repeat(20_000));
 const saved: unknown[] = [];
 shell.app.serveCalls({
   async request(_page, channel, args) {
     if (channel === 'fail')
       throw Object.assign(new Error('As asked'), { code: 'asked', values: { by: 'a page' } });
+    if (channel === 'deep') return tooDeep;
     return { channel, args };
   },
   send(_page, channel, [key, value]) {
     if (channel === 'set') kept.set(key, value);
     if (channel === 'saved') saved.push(key);
   },
-  sync: (_page, _channel, [key]) => kept.get(key) ?? null,
+  sync: (_page, channel, [key]) => (channel === 'deep' ? tooDeep : (kept.get(key) ?? null)),
 });
 const started = shell.app.takeSingleInstanceLock();
 
@@ -106,6 +111,11 @@ test('requests are answered or fail, and pushes arrive', async () => {
     code: 'asked',
     values: { by: 'a page' },
   });
+  // The message of such a failure is the runtime's own.
+  expect(await page.evaluate(`host.request('deep', []).catch(error => error instanceof Error)`)).toBe(true);
+  expect(await page.evaluate(`(() => { try { host.sync('deep', []); } catch { return 'failed'; } })()`)).toBe(
+    'failed',
+  );
   await page.evaluate(`host.onPush('news', (...args) => { globalThis.heard = args }); 0`);
   page.push('news', 1, { a: [2] });
   expect(await page.evaluate('heard')).toEqual([1, { a: [2] }]);
@@ -176,6 +186,14 @@ test('what a window showed comes back when the process of its pages dies', async
 test('a second launch hands its arguments to the first', async () => {
   await started;
   const heard = next(shell.app.secondLaunch);
-  expect(await new InstanceLock(path.join(folder, 'data/browser')).take(['harbel://open'])).toBe(false);
+  const profile = path.join(folder, 'data/browser');
+  // This one is killed on the way.
+  await once(
+    connect(readFileSync(path.join(profile, 'instance-socket'), 'utf8'))
+      .end('["harbel:/')
+      .resume(),
+    'close',
+  );
+  expect(await new InstanceLock(profile, console).take(['harbel://open'])).toBe(false);
   expect(await heard).toEqual([['harbel://open']]);
 });

@@ -46,7 +46,7 @@ export function createShell(options: ShellOptions): Shell {
       options,
       engine,
       windows,
-      lock: new InstanceLock(path.join(userData, 'browser')),
+      lock: new InstanceLock(path.join(userData, 'browser'), log),
       entries: new DesktopEntries({ id: name.toLowerCase(), name, command: options.startCommand }),
       downloads: userFolder('downloads'),
     }),

@@ -5,6 +5,7 @@ import path from 'node:path';
 import { setTimeout as sleep } from 'node:timers/promises';
 import Database from 'better-sqlite3';
 import { Signal } from '../signal';
+import type { ShellLog } from '../types';
 
 const socketName = 'socket';
 
@@ -15,9 +16,12 @@ const socketName = 'socket';
 export class InstanceLock {
   readonly secondLaunch = new Signal<[args: string[]]>();
   private readonly addressFile: string;
-  private held?: { lock: Database.Database; server: Server; socketFolder: string };
+  private held?: { lock: Database.Database; door?: { server: Server; socketFolder: string } };
 
-  constructor(private readonly folder: string) {
+  constructor(
+    private readonly folder: string,
+    private readonly log: ShellLog,
+  ) {
     this.addressFile = path.join(folder, 'instance-socket');
   }
 
@@ -28,7 +32,11 @@ export class InstanceLock {
     for (const limit = performance.now() + 10_000; performance.now() < limit; await sleep(100)) {
       const lock = this.lockFile();
       if (lock) {
-        await this.listen(lock);
+        const door = await this.listen().catch(error => {
+          this.log.error('[shell] later launches go unheard:', error);
+          return undefined;
+        });
+        this.held = { lock, door };
         return true;
       }
       if (await this.tell(args)) return false;
@@ -38,19 +46,19 @@ export class InstanceLock {
 
   /** Later launches wait until this client has ended: it can do nothing for them any more. */
   stopListening(): void {
-    this.held?.server.close();
+    this.held?.door?.server.close();
   }
 
   release(): void {
     if (!this.held) return;
-    const { lock, server, socketFolder } = this.held;
+    const { lock, door } = this.held;
     this.held = undefined;
-    server.close();
-    rmSync(socketFolder, { recursive: true, force: true });
+    door?.server.close();
+    if (door) rmSync(door.socketFolder, { recursive: true, force: true });
     lock.close();
   }
 
-  private async listen(lock: Database.Database): Promise<void> {
+  private async listen(): Promise<{ server: Server; socketFolder: string }> {
     this.forgetLastSocket();
     // A folder with a short path that only this user can enter: socket paths end at 107 bytes.
     const socketFolder = mkdtempSync(path.join(tmpdir(), 'harbel-'));
@@ -61,15 +69,15 @@ export class InstanceLock {
       connection.on('data', data => (text += data));
       connection.on('error', () => {});
       connection.on('end', () => {
-        connection.end('taken');
-        // A launch that was killed on the way has sent nothing.
-        if (text) this.secondLaunch.emit(JSON.parse(text) as string[]);
+        const args = readArguments(text);
+        connection.end(args ? 'taken' : '');
+        if (args) this.secondLaunch.emit(args);
       });
     });
     await new Promise<void>((resolve, reject) => server.once('error', reject).listen(socket, resolve));
     chmodSync(socket, 0o600);
     writeFileSync(this.addressFile, socket, { mode: 0o600 });
-    this.held = { lock, server, socketFolder };
+    return { server, socketFolder };
   }
 
   /** A killed client leaves its socket behind. */
@@ -81,22 +89,28 @@ export class InstanceLock {
     } catch {
       // There is none.
     }
+    // It may belong to another user, who once started the client here.
+    rmSync(this.addressFile, { recursive: true, force: true });
   }
 
-  private lockFile(): Database.Database | null {
+  private lockFile(mayReplace = true): Database.Database | null {
     const file = path.join(this.folder, 'instance-lock');
-    const lock = new Database(file, { timeout: 0 });
+    let lock: Database.Database | undefined;
     try {
+      lock = new Database(file, { timeout: 0 });
+      // Else the lock needs room on the disk.
+      lock.pragma('journal_mode = MEMORY');
       lock.pragma('locking_mode = EXCLUSIVE');
       lock.exec('BEGIN EXCLUSIVE');
       return lock;
     } catch (error) {
-      lock.close();
+      lock?.close();
       const { code = '' } = error as { code?: string };
-      // A damaged file is held by nobody, and the next try makes a new one.
-      if (/^SQLITE_(NOTADB|CORRUPT)/.test(code)) rmSync(file);
-      else if (!code.startsWith('SQLITE_BUSY')) throw error;
-      return null;
+      if (code.startsWith('SQLITE_BUSY')) return null;
+      if (!mayReplace) throw error;
+      // Damaged, or not ours to open: no client of this user holds it.
+      rmSync(file, { recursive: true, force: true });
+      return this.lockFile(false);
     }
   }
 
@@ -114,5 +128,15 @@ export class InstanceLock {
         resolve(false);
       }
     });
+  }
+}
+
+/** Nothing when the launch was killed on the way. */
+function readArguments(text: string): string[] | undefined {
+  try {
+    const args: unknown = JSON.parse(text);
+    return Array.isArray(args) && args.every(arg => typeof arg === 'string') ? args : undefined;
+  } catch {
+    return undefined;
   }
 }

@@ -92,7 +92,7 @@ export class PageDesk {
     { id, channel, args }: PageMessage & { kind: 'request' },
   ): Promise<void> {
     const answer = await this.answerOf(() => this.needs.calls()?.request(page, channel, args));
-    page.tell({ kind: 'answer', id, answer });
+    sent(answer, sendable => page.tell({ kind: 'answer', id, answer: sendable }));
   }
 
   private async answer({ postData, frameId }: LocalRequest): Promise<LocalAnswer> {
@@ -104,7 +104,7 @@ export class PageDesk {
       return { status: 403, headers, body: '{"error":{"message":"Refused"}}' };
     }
     const answer = await this.answerQuestion(frameId, envelope);
-    return { status: 200, headers, body: JSON.stringify(answer) };
+    return { status: 200, headers, body: sent(answer, JSON.stringify) };
   }
 
   private async answerQuestion(
@@ -156,6 +156,15 @@ export class PageDesk {
   private refuse(page: FramePage | undefined, call: { kind?: unknown; channel?: unknown } = {}): void {
     const sender = page ? page.url.replace(/[?#].*/, '') : 'a frame that is not ours';
     this.needs.log.warn('[shell] refused a call from', `${sender}:`, call.kind, call.channel);
+  }
+}
+
+/** What is nested too deep can't be sent; the page then hears of that. */
+function sent<Result>(answer: PageAnswer, send: (answer: PageAnswer) => Result): Result {
+  try {
+    return send(answer);
+  } catch (error) {
+    return send({ error: toFailure(error) });
   }
 }
 
