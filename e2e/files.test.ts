@@ -195,6 +195,27 @@ test('what was moved before a refusal stays moved, and the reason is told', asyn
   expect(await namesInCloud(source)).toHaveLength(30);
 });
 
+test('a folder just made can be renamed and opened while the service is still busy with it', async () => {
+  const folder = await fill('/忙', 1);
+  await showFiles();
+  await openFolder('忙');
+  await select('文件 1.txt');
+  await cloud.control('PUT', 'faults', [{ match: { name: 'DiskDirCreate' }, delayMs: 1500 }]);
+  await chooseFrom('新建', '文件夹');
+  await type('甲');
+  await press('Enter');
+  await press('F2');
+  await type('乙');
+  await until(async () => (await namesInCloud(folder)).includes('甲'));
+  await page.waitForTimeout(200);
+  await type('丙');
+  await press('Enter');
+  await press('Enter');
+  await page.getByRole('navigation', { name: '面包屑导航' }).getByText('乙丙').waitFor();
+  expect(await namesInCloud(folder)).toEqual(['乙丙', '文件 1.txt']);
+  await press('Alt+ArrowLeft');
+});
+
 test('a folder that can not be listed says so, and is there after another try', async () => {
   await fill('/远方', 1);
   await showFiles();

@@ -10,7 +10,7 @@ interface FolderContentProps extends FolderListProps {
 
 /** The rows of the open folder, or why there are none. */
 export function FolderContent({ failure, onRetry, ...list }: FolderContentProps) {
-  if (list.rows.count > 0 || list.newFolder.row) {
+  if (list.rows.count > 0) {
     return (
       <>
         {failure && <OutdatedNotice failure={failure} onRetry={onRetry} />}

@@ -14,8 +14,7 @@ import type { ListRows } from '../fileList/rows/useListRows';
 import { indexOfRow, type RowSelection } from '../fileList/rows/useRowSelection';
 import { translate } from '../foundation/i18n/i18n';
 import { NameField } from '../kit';
-import type { useNewFolder } from './useNewFolder';
-import type { useRename } from './useRename';
+import type { Naming } from './useNaming';
 
 export interface FolderListProps {
   rows: ListRows<DiskItem>;
@@ -27,22 +26,18 @@ export interface FolderListProps {
   selection: RowSelection;
   /** Of the rows that are there: others may have been deleted elsewhere. */
   selectedItems: readonly DiskItem[];
-  newFolder: ReturnType<typeof useNewFolder>;
-  renaming: ReturnType<typeof useRename>;
+  naming: Naming;
   resetKey: string;
   onOpen: (item: DiskItem) => void;
   onMenu: (position: { x: number; y: number }) => void;
 }
 
-const newFolderId = '__creating';
-
 export function FolderList(props: FolderListProps) {
-  const { rows, viewMode, selection, newFolder, renaming, onOpen } = props;
+  const { rows, viewMode, selection, naming, onOpen } = props;
   const { selected, toggle, click } = selection;
   const isGrid = viewMode === 'grid';
-  const { listProps, start, end, showsExtraRows, scrollToRow, chooseRow } = useFileList({
+  const { listProps, start, end, scrollToRow, chooseRow } = useFileList({
     rows,
-    extraRows: newFolder.row ? 1 : 0,
     selection,
     isGrid,
     resetKey: `${props.resetKey}|${viewMode}`,
@@ -53,14 +48,13 @@ export function FolderList(props: FolderListProps) {
     onMenu: props.onMenu,
   });
 
-  const isNaming = newFolder.row !== undefined && newFolder.row.name === undefined;
-  const editedKey = isNaming ? newFolderId : renaming.key;
+  const { editedId, idOf } = naming;
   // Scrolls there once; then the user may scroll away.
   useEffect(() => {
-    if (editedKey === undefined) return;
-    scrollToRow(indexOfRow(rows, editedKey), 'nearest');
-    if (!isNaming) return () => chooseRow(editedKey);
-  }, [editedKey]);
+    if (editedId === undefined) return;
+    scrollToRow(indexOfRow(rows, editedId), 'nearest');
+    return () => chooseRow(editedId);
+  }, [editedId]);
 
   // Cards tell by a click on their box which one a range begins with.
   const pick = useMemo(
@@ -69,62 +63,36 @@ export function FolderList(props: FolderListProps) {
   );
   const entry = { onToggle: isGrid ? pick : toggle };
   const Entry = isGrid ? FileGridCard : FileListRow;
-  const fieldSize = isGrid ? 'small' : undefined;
   const bounds = dayBounds();
 
-  const entries = (
-    <>
-      {newFolder.row && showsExtraRows && (
-        <Entry
-          {...entry}
-          id={newFolderId}
-          name={newFolder.row.name ?? translate('新建文件夹')}
-          fileTypeKind="folder"
-          timeText="--"
-          typeText={translate('文件夹')}
-          sizeText="--"
-          selected={false}
-          nameField={
-            isNaming && (
-              <NameField
-                value={translate('新建文件夹')}
-                label={translate('新建文件夹')}
-                select="all"
-                size={fieldSize}
-                draft={newFolder.draft}
-                onCommit={name => void newFolder.commit(name)}
-                onCancel={newFolder.cancel}
-              />
-            )
-          }
-        />
-      )}
-      {Array.from({ length: Math.max(end - start, 0) }, (_, offset) => {
-        const item = rows.itemAt(start + offset);
-        return (
-          <Entry
-            key={item.key}
-            {...entry}
-            {...toDiskRow(item, undefined, bounds)}
-            selected={selected.has(item.key)}
-            nameField={
-              item.key === renaming.key && (
-                <NameField
-                  value={item.name}
-                  label={translate('重命名')}
-                  select={item.isDir ? 'all' : 'stem'}
-                  size={fieldSize}
-                  draft={renaming.draft}
-                  onCommit={renaming.commit}
-                  onCancel={renaming.cancel}
-                />
-              )
-            }
-          />
-        );
-      })}
-    </>
-  );
+  const entries = Array.from({ length: end - start }, (_, offset) => {
+    const item = rows.itemAt(start + offset);
+    const id = idOf(item);
+    const name = item.name || translate('新建文件夹');
+    return (
+      <Entry
+        key={id}
+        {...entry}
+        {...toDiskRow(item, undefined, bounds)}
+        id={id}
+        name={name}
+        selected={selected.has(id)}
+        nameField={
+          id === editedId && (
+            <NameField
+              value={name}
+              label={item.name ? translate('重命名') : translate('新建文件夹')}
+              select={item.isDir ? 'all' : 'stem'}
+              size={isGrid ? 'small' : undefined}
+              draft={naming.draft}
+              onCommit={naming.commit}
+              onCancel={naming.cancel}
+            />
+          )
+        }
+      />
+    );
+  });
 
   if (isGrid) return <FileGrid {...listProps}>{entries}</FileGrid>;
   return (

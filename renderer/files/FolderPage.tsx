@@ -24,6 +24,7 @@ import { attempt } from '../kit/message/attempt';
 import { showToast } from '../kit/message/feedbackToast';
 import { FolderContent } from './FolderContent';
 import { FolderHeader } from './FolderHeader';
+import { isStandIn } from './givenNames';
 import { useFileActions } from './useFileActions';
 import { useOnlineDocument } from './useOnlineDocument';
 import { useOpenFolder } from './useOpenFolder';
@@ -50,12 +51,12 @@ export function FolderPage({ tab, onTabChange }: FolderPageProps) {
     docSubTab,
     sort,
     onArrive({ triggerRenameKey, triggerCreateFolder, triggerCreate }) {
-      if (triggerRenameKey) renaming.start(triggerRenameKey);
-      if (triggerCreateFolder) newFolder.start();
+      if (triggerRenameKey) naming.startRename(triggerRenameKey);
+      if (triggerCreateFolder) naming.startFolder();
       if (triggerCreate) void createDocument(triggerCreate);
     },
   });
-  const { disk, walk, typeTab, rows, selection, selectedItems, newFolder, renaming, isIncomplete } = folder;
+  const { disk, walk, typeTab, rows, selection, selectedItems, naming, isIncomplete } = folder;
   const { path } = walk;
   const createDocument = useOnlineDocument(disk, path);
 
@@ -66,7 +67,7 @@ export function FolderPage({ tab, onTabChange }: FolderPageProps) {
   /** Under another tab the new item might not be seen. */
   const createFolder = () => {
     if (typeTab !== 'all') showTab('all');
-    nextFrame(newFolder.start);
+    nextFrame(naming.startFolder);
   };
 
   const refresh = async () => {
@@ -79,7 +80,7 @@ export function FolderPage({ tab, onTabChange }: FolderPageProps) {
   useRefreshShortcut(() => void refresh());
 
   const openItem = (item: DiskItem) => {
-    if (item.isDir) walk.enter({ key: item.key, name: item.name });
+    if (item.isDir) folder.openFolder(item);
     else showToast(translate('此文件类型无法预览，推荐下载后打开'));
   };
 
@@ -89,14 +90,18 @@ export function FolderPage({ tab, onTabChange }: FolderPageProps) {
     refresh: () => disk.refresh.run().catch(() => {}),
     clearSelection: selection.clear,
   };
+  const startRename = (item: DiskItem) => naming.startRename(naming.idOf(item));
   const own = useFileActions({
     ...files,
     dirName: path.length > 1 ? path.at(-1)!.name : translate('Harbel'),
     onOpen: openItem,
-    onRename: item => renaming.start(item.key),
+    onRename: startRename,
   });
   const features = useFileFeatures(files);
-  const actions = { ...own.actions, ...features.actions };
+  const { open, rename } = own.actions;
+  const actions: FileActions = selectedItems.some(isStandIn)
+    ? { open, rename }
+    : { ...own.actions, ...features.actions };
   const userFailure =
     user.status === 'rejected' && !walk.current
       ? { message: translate('加载用户信息失败，请刷新重试') }
@@ -119,8 +124,8 @@ export function FolderPage({ tab, onTabChange }: FolderPageProps) {
   useFileShortcuts({
     onOpenSettings: () => void ipc.invoke(channels.settings.openSettings),
     onCloseWindow: () => void window.close(),
-    onRename: () => selectedOne && renaming.start(selectedOne.key),
-    onDelete: own.askToDelete,
+    onRename: () => selectedOne && startRename(selectedOne),
+    onDelete: () => selectedItems.length > 0 && actions.delete?.onClick(),
     onSelectAll: () => selectAll(true),
     onPreview: () => selectedOne && openItem(selectedOne),
   });

@@ -133,9 +133,5 @@ export function useFileActions(options: FileActionsOptions) {
       />
     </>
   );
-  return {
-    actions,
-    dialogs,
-    askToDelete: () => selected.length > 0 && ask('delete'),
-  };
+  return { actions, dialogs };
 }

@@ -5,8 +5,8 @@ import { itemComparison, type SortSpec } from '../fileList/kinds/itemOrder';
 import { type DocSubTab, type TypeTab, typeTabFilter } from '../fileList/kinds/typeTabs';
 import { useListRows } from '../fileList/rows/useListRows';
 import type { FilesNavState } from '../foundation/page/navigationBus';
-import { useNewFolder } from './useNewFolder';
-import { useRename } from './useRename';
+import { useNaming } from './useNaming';
+import { useOpenFolderItem } from './useOpenFolderItem';
 import { useFolderWalk } from './walk/useFolderWalk';
 
 interface OpenFolderOptions {
@@ -17,7 +17,12 @@ interface OpenFolderOptions {
 }
 
 const noItems: DiskItem[] = [];
-const idOf = (item: DiskItem) => item.key;
+
+/** A new folder stands where it can be seen until it has a name, and with that a place. */
+const namelessFirst =
+  (compare: (a: DiskItem, b: DiskItem) => number) =>
+  (a: DiskItem, b: DiskItem): number =>
+    Number(!b.name) - Number(!a.name) || compare(a, b);
 
 /** The folder that the page shows: its rows, which of them are selected, and which name is being edited. */
 export function useOpenFolder({ tab, docSubTab, sort, onArrive }: OpenFolderOptions) {
@@ -28,22 +33,33 @@ export function useOpenFolder({ tab, docSubTab, sort, onArrive }: OpenFolderOpti
   const typeTab = walk.path.length > 1 ? 'all' : tab;
   // The rows of one folder never stand under the path of another.
   const snapshot = disk.snapshot?.dirKey === dirKey && !walk.isArriving ? disk.snapshot : undefined;
-  const items = snapshot?.items ?? noItems;
+  const naming = useNaming({
+    disk,
+    path: walk.path,
+    listed: snapshot?.items ?? noItems,
+    // The next key is about the new folder, not about what was chosen before.
+    onNewFolder: id => selection.offer(id),
+  });
+  const { items, idOf } = naming;
 
   const includes = useMemo(() => typeTabFilter(typeTab, docSubTab), [typeTab, docSubTab]);
   const view = useMemo(
-    () => ({ listKey: dirKey, idOf, includes, compare: itemComparison(sort) }),
+    () => ({ listKey: dirKey, includes, compare: namelessFirst(itemComparison(sort)) }),
     [dirKey, sort, includes],
   );
-  const { rows, selection, selectedItems, isOrdering } = useListRows(items, view);
+  const { rows, selection, selectedItems, isOrdering } = useListRows(items, idOf, view);
 
-  const newFolder = useNewFolder(disk, walk.path, items);
-  const renaming = useRename(disk, items);
+  const openFolder = useOpenFolderItem({
+    naming,
+    selection,
+    selectedItems,
+    enter: ({ key, name }) => walk.enter({ key, name }),
+  });
+
   /** Whatever the user was about to do with the rows on screen. */
   const letGo = () => {
     selection.reset();
-    newFolder.cancel();
-    renaming.cancel();
+    naming.cancel();
   };
 
   return {
@@ -53,8 +69,8 @@ export function useOpenFolder({ tab, docSubTab, sort, onArrive }: OpenFolderOpti
     rows,
     selection,
     selectedItems,
-    newFolder,
-    renaming,
+    naming,
+    openFolder,
     letGo,
     /** More rows are on their way, or wait for their place in the order. */
     isIncomplete: !snapshot || snapshot.hasMore || isOrdering,

@@ -49,7 +49,7 @@ export function RecycleTable({ bin, onMenu }: RecycleTableProps) {
           />
         }
       >
-        {Array.from({ length: Math.max(end - start, 0) }, (_, offset) => {
+        {Array.from({ length: end - start }, (_, offset) => {
           const id = rows.idAt(start + offset);
           const row = rowAt(start + offset);
           return (

@@ -2,7 +2,7 @@ import type { RecycleItem } from '../drive/records';
 import { type FileKind, fileKindOfItem } from '../fileList/kinds/fileKinds';
 import { sizeTextOf } from '../fileList/kinds/fileRow';
 import { type DayBounds, formatListTime } from '../fileList/kinds/listTime';
-import type { ListView } from '../fileList/rows/useListRows';
+import type { RowView } from '../fileList/rows/useRowOrder';
 import { extOfName } from '../foundation/helpers/fileTypes';
 import { translate } from '../foundation/i18n/i18n';
 
@@ -20,10 +20,11 @@ export interface RecycleRow {
   expireText: string;
 }
 
+export const recycleIdOf = ({ key }: RecycleItem, place: number) => key || `__row_${place}`;
+
 /** What stays longest comes first; items of the same day keep the service's order. */
-export const recycleView = (nowSec: number): ListView<RecycleItem> => ({
+export const recycleView = (nowSec: number): RowView<RecycleItem> => ({
   listKey: 'recycle',
-  idOf: ({ key }, place) => key || `__row_${place}`,
   // Two that stay for ever differ by NaN.
   compare: (a, b) => daysLeft(b.expireTime, nowSec) - daysLeft(a.expireTime, nowSec) || 0,
 });

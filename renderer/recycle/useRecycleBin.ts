@@ -12,7 +12,7 @@ import { useListRows } from '../fileList/rows/useListRows';
 import { translate } from '../foundation/i18n/i18n';
 import { attempt } from '../kit/message/attempt';
 import { showToast } from '../kit/message/feedbackToast';
-import { recycleView } from './recycleRows';
+import { recycleIdOf, recycleView } from './recycleRows';
 
 export type RecycleBin = ReturnType<typeof useRecycleBin>;
 
@@ -28,7 +28,7 @@ export function useRecycleBin() {
   // The days that are left are counted from the same moment for a while, or each page would put all rows in order anew.
   const nowSec = Math.floor(Date.now() / 60_000) * 60;
   const view = useMemo(() => recycleView(nowSec), [nowSec]);
-  const { rows, selection, selectedItems } = useListRows(items, view);
+  const { rows, selection, selectedItems } = useListRows(items, recycleIdOf, view);
   const selected = useRef(selection.selected);
   selected.current = selection.selected;
   // What has no key can be seen, but the service can't be told of it.

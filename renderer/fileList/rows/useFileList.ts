@@ -12,8 +12,6 @@ const listRowHeight = 56;
 
 interface FileListOptions {
   rows: RowIds;
-  /** Rows that stand above them, such as one that is being named. */
-  extraRows?: number;
   selection: RowSelection;
   isGrid?: boolean;
   /** Another list, which begins at its top. */
@@ -30,18 +28,17 @@ interface FileListOptions {
  * `FileGrid`, and draw the rows from `start` to `end`.
  */
 export function useFileList(options: FileListOptions) {
-  const { rows, extraRows = 0, selection, isGrid = false, resetKey, onOpen, onEnter, onMenu } = options;
+  const { rows, selection, isGrid = false, resetKey, onOpen, onEnter, onMenu } = options;
   const body = useRef<HTMLDivElement>(null);
-  const grid = useGridMetrics(body, { active: isGrid && rows.count + extraRows > 0, resetKey });
+  const grid = useGridMetrics(body, { active: isGrid && rows.count > 0, resetKey });
   const columns = isGrid ? grid.columns : 1;
   const rowHeight = isGrid ? grid.rowPitch : listRowHeight;
   const { startIndex, endIndex, topSpacer, bottomSpacer, scrollToIndex } = useVirtualWindow(body, {
-    count: rows.count + extraRows,
+    count: rows.count,
     columns,
     rowHeight,
     resetKey,
   });
-  const scrollToRow = (index: number, align: 'nearest') => scrollToIndex(index + extraRows, align);
 
   const events = useRowEvents({
     onClick: selection.click,
@@ -57,7 +54,7 @@ export function useFileList(options: FileListOptions) {
     layoutKey: rows,
   });
   const focus = useRowFocus(body, rows);
-  useRowKeys({ container: body, rows, columns, rowHeight, focus, selection, scrollToIndex: scrollToRow });
+  useRowKeys({ container: body, rows, columns, rowHeight, focus, selection, scrollToIndex });
 
   const { selected } = selection;
   const selectedBefore = useRef(selected);
@@ -93,10 +90,9 @@ export function useFileList(options: FileListOptions) {
         },
       },
     },
-    start: Math.max(startIndex - extraRows, 0),
-    end: endIndex - extraRows,
-    showsExtraRows: startIndex < extraRows,
-    scrollToRow,
+    start: startIndex,
+    end: endIndex,
+    scrollToRow: scrollToIndex,
     /** Where the keys go on. */
     chooseRow: (id: string) => focus.choose(id),
   };

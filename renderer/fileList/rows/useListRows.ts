@@ -2,20 +2,20 @@ import { useMemo } from 'react';
 import { type RowView, useRowOrder } from './useRowOrder';
 import { type RowIds, useRowSelection } from './useRowSelection';
 
-/** How a list shows its items. Keep the object while nothing changes. */
-export interface ListView<Item> extends RowView<Item> {
-  /** Tells the rows apart. The place in the list is for items without a key of their own. */
-  idOf: (item: Item, place: number) => string;
-}
-
 export interface ListRows<Item> extends RowIds {
   itemAt: (index: number) => Item;
 }
 
-/** The rows of any list of items: in order, and with those that are selected. */
-export function useListRows<Item>(items: readonly Item[], view: ListView<Item>) {
+/**
+ * The rows of any list of items: in order, and with those that are selected. `idOf` tells them apart; the place in the
+ * list is for items without a key of their own.
+ */
+export function useListRows<Item>(
+  items: readonly Item[],
+  idOf: (item: Item, place: number) => string,
+  view: RowView<Item>,
+) {
   const shown = useRowOrder(items, view);
-  const { idOf } = view;
   const rows = useMemo((): ListRows<Item> => {
     const { items, order } = shown;
     return {

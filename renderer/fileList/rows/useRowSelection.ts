@@ -29,6 +29,8 @@ export function useRowSelection(rows: RowIds) {
 function selectionChanges(rows: () => RowIds, change: (next: (selected: Selected) => Selected) => void) {
   /** The row that was chosen last, where a range begins. */
   let anchor: string | undefined;
+  /** It was selected for the user, who may click on it to do the same. */
+  let offered: string | undefined;
 
   /** Adds the rows between the two, both included. */
   const withRange = (selected: Selected, from: number, to: number): Selected => {
@@ -60,6 +62,12 @@ function selectionChanges(rows: () => RowIds, change: (next: (selected: Selected
       anchor = id;
       change(selected => (selected.has(id) ? selected : new Set([id])));
     },
+    /** Selects a row that has just come, alone. */
+    offer(id: string): void {
+      anchor = id;
+      offered = id;
+      change(() => new Set([id]));
+    },
     click(id: string, { ctrlKey, metaKey, shiftKey }: Partial<Modifiers> = {}): void {
       const from = shiftKey ? indexOfRow(rows(), anchor) : -1;
       if (from >= 0) {
@@ -68,8 +76,10 @@ function selectionChanges(rows: () => RowIds, change: (next: (selected: Selected
         return;
       }
       anchor = id;
+      const mayLetGo = id !== offered;
+      offered = undefined;
       if (ctrlKey || metaKey) toggle(id);
-      else change(selected => (selected.size === 1 && selected.has(id) ? none : new Set([id])));
+      else change(selected => (mayLetGo && selected.size === 1 && selected.has(id) ? none : new Set([id])));
     },
     /** Selects the row alone, or with Shift all from the anchor to it. */
     moveTo(id: string, isRange: boolean): void {

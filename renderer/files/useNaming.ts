@@ -1,0 +1,131 @@
+import { useMemo, useRef, useState } from 'react';
+import type { DiskItem } from '../../common/diskItem';
+import type { DirPathEntry } from '../drive/records';
+import type { DiskController } from '../drive/useDiskController';
+import { validateFileName } from '../drive/validateFileName';
+import { localDate } from '../foundation/helpers/localDate';
+import { translate } from '../foundation/i18n/i18n';
+import { attempt } from '../kit/message/attempt';
+import { showToast } from '../kit/message/feedbackToast';
+import { isStandIn, type NewFolder, newStandIn, withGivenNames } from './givenNames';
+
+interface NamingOptions {
+  disk: DiskController;
+  path: readonly DirPathEntry[];
+  /** What the open folder holds. */
+  listed: readonly DiskItem[];
+  /** It has got its name. */
+  onNewFolder: (rowId: string) => void;
+}
+
+/** A name that nobody has given before, for when the wanted one is taken. */
+function generatedName(): string {
+  const now = Date.now();
+  const date = localDate(now).replaceAll('-', '');
+  return translate('新建文件夹{{date}}{{ts}}', { date, ts: String(now).slice(-9) });
+}
+
+export type Naming = ReturnType<typeof useNaming>;
+
+/** Makes folders in the open one and renames what lies there. Names are edited in their rows, and show at once. */
+export function useNaming({ disk, path, listed, onNewFolder }: NamingOptions) {
+  /** The row whose name is being edited. */
+  const [editedId, setEditedId] = useState<string>();
+  const draft = useRef<string>(undefined);
+  const [newFolders, setNewFolders] = useState<readonly NewFolder[]>([]);
+  const [newNames, setNewNames] = useState<ReadonlyMap<string, string>>(new Map());
+  const made = useRef(new Map<string, DiskItem>());
+  /** A name may be free only after the change before. */
+  const lastChange = useRef(Promise.resolve());
+  const inTurn = (change: () => Promise<void>) => {
+    lastChange.current = lastChange.current.then(change);
+  };
+
+  const dir = path.at(-1);
+  const { items, idOf } = useMemo(() => {
+    const here = newFolders.filter(({ standIn }) => standIn.parentKey === dir?.key);
+    return withGivenNames(listed, here, newNames);
+  }, [listed, newFolders, newNames, dir?.key]);
+
+  const edit = (id: string) => {
+    draft.current = undefined;
+    setEditedId(id);
+  };
+  const changeFolder = (standIn: DiskItem, change: (folder: NewFolder) => NewFolder[]) =>
+    setNewFolders(folders =>
+      folders.flatMap(folder => (folder.standIn.key === standIn.key ? change(folder) : [folder])),
+    );
+
+  const create = (standIn: DiskItem, typed: string) => {
+    const isTaken = (name: string) => items.some(item => item.isDir && item.name === name);
+    const name = isTaken(typed) ? generatedName() : typed;
+    const problem =
+      validateFileName(typed) || (isTaken(name) ? translate('该目录下已存在同名文件夹') : undefined);
+    if (problem) {
+      showToast(problem);
+      changeFolder(standIn, () => []);
+      return;
+    }
+    changeFolder(standIn, () => [{ standIn: { ...standIn, name } }]);
+    onNewFolder(standIn.key);
+    inTurn(async () => {
+      const isMade = await attempt(
+        async () => {
+          const folder = (await disk.createFolder.runOrThrow(standIn.parentKey, name, path.at(-2)?.key))!;
+          made.current.set(standIn.key, folder);
+          changeFolder(standIn, others => [{ ...others, key: folder.key }]);
+        },
+        reason => translate('{{what}}：{{reason}}', { what: translate('新建文件夹失败'), reason }),
+      );
+      if (!isMade) changeFolder(standIn, () => []);
+    });
+  };
+
+  const rename = (item: DiskItem, name: string) => {
+    const problem = validateFileName(name);
+    if (problem) showToast(problem);
+    else if (name === item.name) return;
+    else if (items.some(other => other !== item && other.name === name)) {
+      showToast(translate('该目录下已存在同名文件或文件夹'));
+    } else {
+      const id = idOf(item);
+      setNewNames(names => new Map(names).set(id, name));
+      inTurn(async () => {
+        const real = made.current.get(item.key) ?? item;
+        if (!isStandIn(real)) {
+          await attempt(
+            () => disk.rename.runOrThrow(real, name),
+            reason => reason || translate('重命名失败'),
+          );
+        }
+        // It may have got yet another name.
+        setNewNames(names => new Map([...names].filter(entry => entry[0] !== id || entry[1] !== name)));
+      });
+    }
+  };
+
+  return {
+    items,
+    idOf,
+    editedId,
+    draft,
+    startFolder(): void {
+      if (!dir || newFolders.some(({ standIn }) => !standIn.name)) return;
+      const standIn = newStandIn(dir.key);
+      setNewFolders(folders => [...folders, { standIn }]);
+      edit(standIn.key);
+    },
+    startRename: edit,
+    cancel(): void {
+      setEditedId(undefined);
+      setNewFolders(folders => folders.filter(({ standIn }) => standIn.name));
+    },
+    commit(typed: string): void {
+      const item = items.find(item => idOf(item) === editedId);
+      setEditedId(undefined);
+      if (!item) return;
+      if (item.name) rename(item, typed.trim());
+      else create(item, typed.trim());
+    },
+  };
+}
