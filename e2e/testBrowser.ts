@@ -11,9 +11,13 @@ export class TestBrowser {
     private readonly profile: string,
   ) {}
 
-  static async start(): Promise<TestBrowser> {
+  static async start(switches: Record<string, string> = {}): Promise<TestBrowser> {
     const profile = mkdtempSync(path.join(tmpdir(), 'harbel-browser-'));
-    const browser = await Browser.start(findChromium()!, { profile, headless: true, switches: new Map() });
+    const browser = await Browser.start(findChromium()!, {
+      profile,
+      headless: true,
+      switches: new Map(Object.entries(switches).map(([name, value]) => [name, [value]])),
+    });
     return new TestBrowser(browser, profile);
   }
 

@@ -13,21 +13,25 @@ const startLimitMs = 10_000;
 export class Extension {
   /** The worker tells something by itself. */
   readonly told = new Signal<[name: string, value: unknown]>();
-  /** The worker's own view of the protocol; waits for the start. */
-  readonly worker: Promise<Session>;
+  private current: Promise<Session>;
   private begin!: (worker: Promise<Session>) => void;
 
   constructor(private readonly folder: string) {
-    this.worker = new Promise(resolve => {
+    this.current = new Promise(resolve => {
       this.begin = resolve;
     });
     // Whoever calls the worker hears of a failed start; nobody else has to.
-    this.worker.catch(() => {});
+    this.current.catch(() => {});
+  }
+
+  /** The worker's own view of the protocol; waits for the start. */
+  get worker(): Promise<Session> {
+    return this.current;
   }
 
   async start(protocol: Protocol): Promise<void> {
     this.begin(this.load(protocol));
-    await this.worker;
+    await this.current;
   }
 
   async evaluate<Value>(expression: string): Promise<Value> {
@@ -48,6 +52,13 @@ export class Extension {
       if (name !== 'tellHost') return;
       const told = JSON.parse(payload) as { name: string; value: unknown };
       this.told.emit(told.name, told.value);
+    });
+    // Its process has died, or that of the network, which takes it along.
+    worker.on('Inspector.targetCrashed', () => {
+      this.current = this.load(protocol);
+      this.current.catch(() => {});
+      // Only so do the calls end that wait for the dead one.
+      void protocol.browser.send('Target.detachFromTarget', { sessionId: worker.id });
     });
     await worker.send('Runtime.addBinding', { name: 'tellHost' });
     // The worker is there a moment before its script has run.
