@@ -41,6 +41,15 @@ export function createShell(options: ShellOptions): Shell {
     },
     headless,
   );
+  const session = new BrowserSession({ extension, fetch });
+  const system = new DesktopSystem({
+    name,
+    extension,
+    systemBus: new Bus({ name: 'system', open: () => systemBus(), log }),
+    pointer: () => engine.pointer(),
+    log,
+  });
+  system.resumed.on(() => session.forgetRoutes());
   return {
     app: new Application({
       options,
@@ -51,7 +60,7 @@ export function createShell(options: ShellOptions): Shell {
       downloads: userFolder('downloads'),
     }),
     windows,
-    session: new BrowserSession({ extension, fetch }),
+    session,
     dialogs: new PageDialogs({ name, windows, shellPages, language: options.language, log }),
     menus: new Menus({
       name,
@@ -65,12 +74,6 @@ export function createShell(options: ShellOptions): Shell {
       sessionBus: bus,
       log,
     }),
-    system: new DesktopSystem({
-      name,
-      extension,
-      systemBus: new Bus({ name: 'system', open: () => systemBus(), log }),
-      pointer: () => engine.pointer(),
-      log,
-    }),
+    system,
   };
 }

@@ -369,7 +369,7 @@ export interface SessionRequest {
   url: string;
   method: string;
   headers: Headers;
-  /** The whole Cookie header; the stored cookies are not added to it. The request sets out while it is made. */
+  /** The whole Cookie header; the stored cookies are not added to it. The signal ends the wait for it as well. */
   cookie: string | Promise<string>;
   body?: string | Uint8Array;
   signal?: AbortSignal;
@@ -386,7 +386,7 @@ export interface SessionResponse {
 
 export interface ShellSession {
   hook(hook: SessionHook): Stop;
-  /** Sends a request with the session's proxy. Reply cookies land in the store. */
+  /** Sends a request by the quickest way that the session's proxy allows. Reply cookies land in the store. */
   request(request: SessionRequest): Promise<SessionResponse>;
   cookiesFor(url: string): Promise<Cookie[]>;
   setCookie(cookie: Cookie): Promise<void>;
@@ -396,7 +396,7 @@ export interface ShellSession {
   setProxy(proxy: ProxyRule): Promise<void>;
   /** Asked when a proxy wants a login; nothing refuses it. */
   answerProxyLogin(answer: (proxy: { host: string; port: number }) => ProxyLogin | undefined): void;
-  /** Which proxy an address would take, as "DIRECT" or "PROXY host:port". */
+  /** Which proxy an address would take, as "DIRECT" or "PROXY host:port". Fails where only the browser knows. */
   resolveProxy(url: string): Promise<string>;
 }
 

@@ -41,6 +41,8 @@ type Reply = {
  */
 export class WebRequestProxy {
   private sessionToken: string | null = null;
+  /** Counts the accounts: an answer that comes after the end of one isn't for the next. */
+  private turn = 0;
 
   constructor(
     private readonly needs: {
@@ -68,13 +70,15 @@ export class WebRequestProxy {
 
   async readSessionToken(): Promise<string | null> {
     if (this.sessionToken) return this.sessionToken;
+    const { turn } = this;
     const cookies = await this.needs.session.cookiesFor(this.needs.config.siteAddress);
     const value = cookies.find(({ name }) => name === tokenCookie)?.value;
-    if (isPositive(value)) this.sessionToken = value;
+    if (isPositive(value) && turn === this.turn) this.sessionToken = value;
     return this.sessionToken;
   }
 
   forgetSessionToken(): void {
+    this.turn++;
     this.sessionToken = null;
   }
 

@@ -1,6 +1,7 @@
+import { isLoopback } from '../../shell/loopback';
 import type { ShellSystem } from '../../shell/types';
 
 /** A service on this machine can be reached without any network. */
 export function isServiceOnline(system: Pick<ShellSystem, 'online'>, siteAddress: string): boolean {
-  return system.online || /^(127\.[\d.]+|(.+\.)?localhost)$/.test(new URL(siteAddress).hostname);
+  return system.online || isLoopback(new URL(siteAddress).hostname);
 }

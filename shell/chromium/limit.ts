@@ -5,3 +5,14 @@ export function within<Value>(work: Promise<Value>, limitMs: number, what: strin
     work.then(resolve, reject).finally(() => clearTimeout(timer));
   });
 }
+
+/** Fails with the reason of the signal, also when the work never hears of it. */
+export function unlessAborted<Value>(work: Promise<Value>, signal?: AbortSignal): Promise<Value> {
+  if (!signal) return work;
+  return new Promise((resolve, reject) => {
+    const abort = () => reject(signal.reason);
+    if (signal.aborted) abort();
+    signal.addEventListener('abort', abort);
+    work.then(resolve, reject).finally(() => signal.removeEventListener('abort', abort));
+  });
+}

@@ -94,7 +94,7 @@ test('each redirect is judged and gets cookies of its own', async () => {
   const request = {
     url: address('one.localhost', `/moved?to=${encodeURIComponent(target)}`),
     method: 'GET',
-    headers: {},
+    headers: { authorization: 'secret' },
     cookie: 'secret=1',
   };
   const judged: string[] = [];
@@ -107,6 +107,7 @@ test('each redirect is judged and gets cookies of its own', async () => {
   });
   expect(judged).toEqual([target]);
   expect(seen.at(-1)).toMatchObject({ url: '/b', headers: { cookie: 'other=2' } });
+  expect(seen.at(-1)?.headers).not.toHaveProperty('authorization');
 
   await expect(session.request({ ...request, redirect: async () => 'refuse' })).rejects.toThrow(
     'two.localhost',

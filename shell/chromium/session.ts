@@ -1,5 +1,3 @@
-import { promisify } from 'node:util';
-import { gunzip } from 'node:zlib';
 import type { Stop } from '../signal';
 import type {
   Cookie,
@@ -10,188 +8,141 @@ import type {
   SessionResponse,
   ShellSession,
 } from '../types';
-import { evaluate } from './evaluate';
+import { BrowserCookies } from './browserCookies';
+import { BrowserProxy } from './browserProxy';
+import { BrowserRequests } from './browserRequests';
+import { DirectRoutes } from './directRoutes';
+import type { Exchange, Reply } from './exchange';
 import type { Extension } from './extension';
-import { type FetchDispatcher, lowerCased, type PausedRequest, toEntries } from './fetch';
-import type { Session } from './protocol';
-import { isLoopback, systemProxy } from './systemProxy';
+import { type FetchDispatcher, lowerCased } from './fetch';
+import { HostRequests, NotSentError } from './hostRequests';
+import { unlessAborted } from './limit';
+import { NetworkChange } from './networkChange';
 
-const unpack = promisify(gunzip);
-const idHeader = 'x-host-request';
-/** The browser opens no connection to this port. */
-const nowhere = 'http://127.0.0.1:1/';
-const mostTries = 20;
-const proxyWords = { http: 'PROXY', https: 'HTTPS', socks4: 'SOCKS', socks5: 'SOCKS5' };
+const mostRedirects = 20;
 
-interface RunningRequest extends SessionRequest {
-  refused?: string;
-}
-
-interface BrowserCookie extends Omit<Cookie, 'sameSite' | 'expires'> {
-  sameSite: string;
-  expirationDate?: number;
-}
+/** With these a page could name another host, or hide a second request in the body of the first. */
+const connectionHeaders =
+  /^(host|connection|keep-alive|content-length|transfer-encoding|te|trailer|upgrade|expect|proxy-.*)$/;
 
 export class BrowserSession implements ShellSession {
-  private readonly running = new Map<string, RunningRequest>();
-  private readonly watching: Promise<void>;
-  private lastId = 0;
-  private proxy: ProxyRule = { kind: 'system' };
-  private loginFor: (proxy: { host: string; port: number }) => ProxyLogin | undefined = () => undefined;
+  private readonly cookies: BrowserCookies;
+  private readonly proxy: BrowserProxy;
+  private readonly routes: DirectRoutes;
+  private readonly network = new NetworkChange();
+  private readonly byHost: HostRequests;
+  private readonly byBrowser: BrowserRequests;
 
   constructor(private readonly needs: { extension: Extension; fetch: FetchDispatcher }) {
     const { extension } = needs;
-    this.watching = extension.worker.then(worker => this.watch(worker));
-    this.watching.catch(() => {}); // told by the first request
-    extension.told.on((name, value) => {
-      if (name !== 'proxyLogin') return;
-      const { requestId, host, port } = value as { requestId: string; host: string; port: number };
-      void extension.call('answerLogin', requestId, this.loginFor({ host, port }) ?? null);
-    });
+    this.cookies = new BrowserCookies(extension);
+    this.proxy = new BrowserProxy(extension);
+    this.routes = new DirectRoutes(url => this.proxy.resolve(url));
+    this.byHost = new HostRequests({ extension, cookies: this.cookies });
+    this.byBrowser = new BrowserRequests(extension);
+    extension.told.on(name => name === 'online' && this.forgetRoutes());
   }
 
   hook(hook: SessionHook): Stop {
     return this.needs.fetch.hook(hook);
   }
 
-  async request(request: SessionRequest): Promise<SessionResponse> {
-    const { url, method, headers, body, signal } = request;
-    await this.watching;
-    signal?.throwIfAborted();
-    const { extension } = this.needs;
-    const id = String(++this.lastId);
-    const running: RunningRequest = { ...request };
-    this.running.set(id, running);
-    const abort = () => void extension.call('abortRequest', id).catch(() => {});
-    signal?.addEventListener('abort', abort);
-    try {
-      const answer = await extension.call<Omit<SessionResponse, 'body'> & { body: string }>('sendRequest', {
-        id,
-        url,
-        method,
-        headers,
-        body: body === undefined ? null : Buffer.from(body as string).toString('base64'),
-      });
-      return { ...answer, body: await unpack(Buffer.from(answer.body, 'base64')) };
-    } catch (error) {
-      signal?.throwIfAborted();
-      if (running.refused) throw new Error(`The redirect to ${running.refused} was refused`);
-      throw error;
-    } finally {
-      signal?.removeEventListener('abort', abort);
-      this.running.delete(id);
-    }
+  request(request: SessionRequest): Promise<SessionResponse> {
+    const headers = Object.entries(lowerCased(request.headers));
+    const first = {
+      ...request,
+      method: request.method.toUpperCase(),
+      headers: Object.fromEntries(headers.filter(([name]) => !connectionHeaders.test(name))),
+    };
+    return unlessAborted(this.follow(first), request.signal);
   }
 
-  async cookiesFor(url: string): Promise<Cookie[]> {
-    const cookies = await this.needs.extension.call<BrowserCookie[]>('cookiesFor', url);
-    return cookies.map(({ name, value, domain, path, secure, httpOnly, sameSite, expirationDate }) => ({
-      name,
-      value,
-      domain,
-      path,
-      secure,
-      httpOnly,
-      sameSite: ({ strict: 'Strict', lax: 'Lax', no_restriction: 'None' } as const)[sameSite],
-      expires: expirationDate,
-    }));
+  /** The machine was asleep, or is in another network. */
+  forgetRoutes(): void {
+    this.routes.forget();
+    this.byHost.forgetConnections();
   }
 
-  async setCookie(cookie: Cookie): Promise<void> {
-    await this.send('Storage.setCookies', { cookies: [cookie] });
+  cookiesFor(url: string): Promise<Cookie[]> {
+    return this.cookies.of(url);
   }
 
-  async clearCookies(): Promise<void> {
-    await this.send('Storage.clearCookies');
+  setCookie(cookie: Cookie): Promise<void> {
+    return this.cookies.set(cookie);
+  }
+
+  clearCookies(): Promise<void> {
+    return this.cookies.clear();
   }
 
   async clearLocalStorage(): Promise<void> {
-    await this.send('Storage.clearDataForOrigin', { origin: 'file://', storageTypes: 'local_storage' });
+    const worker = await this.needs.extension.worker;
+    await worker.send('Storage.clearDataForOrigin', { origin: 'file://', storageTypes: 'local_storage' });
   }
 
   async setProxy(rule: ProxyRule): Promise<void> {
-    const applied = this.needs.extension.call(
-      'setProxy',
-      rule.kind === 'fixed'
-        ? {
-            mode: 'fixed_servers',
-            rules: { singleProxy: { scheme: rule.scheme, host: rule.host, port: rule.port } },
-          }
-        : { mode: rule.kind },
-    );
-    // That is how the browser begins: the first window needn't wait for the extension.
-    if (rule.kind === 'system' && this.proxy.kind === 'system') {
-      applied.catch(() => {}); // told by the first request
-      return;
-    }
-    await applied;
-    this.proxy = rule;
+    await this.proxy.set(rule);
+    this.forgetRoutes();
   }
 
   answerProxyLogin(answer: (proxy: { host: string; port: number }) => ProxyLogin | undefined): void {
-    this.loginFor = answer;
+    this.proxy.answerLogin(answer);
   }
 
-  async resolveProxy(url: string): Promise<string> {
-    const { proxy } = this;
-    if (proxy.kind === 'direct' || isLoopback(new URL(url).hostname)) return 'DIRECT';
-    if (proxy.kind === 'system') return systemProxy(url);
-    return `${proxyWords[proxy.scheme]} ${proxy.host}:${proxy.port}`;
+  resolveProxy(url: string): Promise<string> {
+    return this.proxy.resolve(url);
   }
 
-  private async send(method: string, params?: Record<string, unknown>): Promise<void> {
-    const worker = await this.needs.extension.worker;
-    await worker.send(method, params);
-  }
-
-  /** Requests of the worker pass here, because a script can't set their cookies and origin itself. */
-  private async watch(worker: Session): Promise<void> {
-    worker.on<PausedRequest>('Fetch.requestPaused', async paused => {
-      const { requestId } = paused;
-      const headers = await this.headersFor(paused).catch(() => undefined);
-      void worker
-        .send(
-          headers ? 'Fetch.continueRequest' : 'Fetch.failRequest',
-          headers
-            ? { requestId, headers: toEntries(headers) }
-            : { requestId, errorReason: 'BlockedByClient' },
-        )
-        .catch(() => {}); // aborted meanwhile
-    });
-    let passes = false;
-    const stop = worker.on<PausedRequest>('Fetch.requestPaused', ({ request }) => {
-      passes ||= request.url === nowhere;
-    });
-    await worker.send('Fetch.enable', { patterns: [{ urlPattern: '*' }] });
-    // A running worker may send its next request past us, and a real one would go without its cookies.
-    for (let tries = 0; !passes; tries++) {
-      if (tries === mostTries) throw new Error("The extension's requests can't be watched");
-      await evaluate(worker, `fetch('${nowhere}').catch(() => {}).then(() => 0)`);
+  private async follow({
+    cookie: gathered,
+    redirect: judge,
+    ...first
+  }: SessionRequest): Promise<SessionResponse> {
+    const ownCookie = await gathered;
+    let exchange: Exchange = { ...first, cookie: ownCookie };
+    for (let redirects = 0; redirects <= mostRedirects; redirects++) {
+      const reply = await this.send(exchange);
+      if (!('movedTo' in reply)) return { url: exchange.url, ...reply };
+      const { movedTo: url, method } = reply;
+      // Cookies given for one host are not for another.
+      const cookie = new URL(url).host === new URL(first.url).host ? ownCookie : '';
+      const verdict = judge ? await judge(url) : { cookie };
+      if (verdict === 'refuse') throw new Error(`The redirect to ${new URL(url).host} was refused`);
+      exchange = { ...exchange, url, method, cookie: verdict.cookie, ...contentFor(exchange, url, method) };
     }
-    stop();
+    throw new Error('Too many redirects');
   }
 
-  private async headersFor({
-    request,
-    redirectedRequestId,
-  }: PausedRequest): Promise<Record<string, string> | undefined> {
-    const { [idHeader]: id = '', origin: _extension, ...headers } = lowerCased(request.headers);
-    const running = this.running.get(id);
-    if (!running) return undefined;
-    const own = lowerCased(running.headers);
-    if (!redirectedRequestId) return { ...headers, ...own, cookie: await running.cookie };
-    const verdict = running.redirect
-      ? await running.redirect(request.url)
-      : await unjudged(running, request.url);
-    if (verdict === 'refuse') {
-      running.refused = new URL(request.url).host;
-      return undefined;
+  /**
+   * By the host where no proxy is in the way: the browser takes ten times as long. It gets what did not leave the
+   * host, since it knows all proxies, certificates and names that a system has set up.
+   */
+  private async send(exchange: Exchange): Promise<Reply> {
+    if (this.network.happened()) this.forgetRoutes();
+    const { url } = exchange;
+    if (await this.routes.isOpen(url)) {
+      try {
+        return await this.byHost.exchange(exchange);
+      } catch (error) {
+        if (!(error instanceof NotSentError)) throw error;
+        // A server that is only down will be back.
+        if (error.cause.code !== 'ECONNREFUSED') this.routes.close(url);
+      }
     }
-    return { ...headers, ...(own.origin && { origin: own.origin }), cookie: verdict.cookie };
+    return this.byBrowser.exchange(exchange);
   }
 }
 
-/** Cookies given for one host are not for another. */
-async function unjudged({ url, cookie }: SessionRequest, target: string): Promise<{ cookie: string }> {
-  return { cookie: new URL(url).host === new URL(target).host ? await cookie : '' };
+/** What of a request goes along to another address. */
+function contentFor(
+  { url, method, headers, body }: Exchange,
+  target: string,
+  newMethod: string,
+): Pick<Exchange, 'headers' | 'body'> {
+  const isSameOrigin = new URL(target).origin === new URL(url).origin;
+  const kept = Object.entries(headers).filter(
+    ([name]) =>
+      (isSameOrigin || name !== 'authorization') && (newMethod === method || !name.startsWith('content-')),
+  );
+  return { headers: Object.fromEntries(kept), body: newMethod === method ? body : undefined };
 }

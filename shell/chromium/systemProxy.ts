@@ -1,19 +1,23 @@
 import { execFile } from 'node:child_process';
+import { readFile } from 'node:fs/promises';
+import { homedir } from 'node:os';
+import path from 'node:path';
 import { promisify } from 'node:util';
 import { wildcard } from './wildcard';
 
 /** Desktops that keep their proxy in the settings database; the browser reads it there as well. */
 const desktopsWithSettings = /gnome|unity|cinnamon|pantheon|deepin|ukui/i;
 
-/** Loopback addresses never take a proxy. */
-export function isLoopback(host: string): boolean {
-  return /^(localhost|.*\.localhost|127\.[\d.]+|\[::1\])$/i.test(host);
-}
-
-/** The proxy that the system has for an address, as the browser finds it: the desktop's, else the environment's. */
+/**
+ * The proxy that the system has for an address, as the browser finds it: the desktop's, else the environment's. Fails
+ * where only the browser can find it.
+ */
 export async function systemProxy(url: string): Promise<string> {
+  if (process.platform !== 'linux') throw new Error('The proxy is in the settings of the system');
   const { protocol, hostname } = new URL(url);
   const scheme = protocol === 'http:' ? 'http' : 'https';
+  if (/kde/i.test(process.env.XDG_CURRENT_DESKTOP ?? '') && (await hasProxyInKde()))
+    throw new Error('The proxy is in the settings of the desktop');
   if (desktopsWithSettings.test(process.env.XDG_CURRENT_DESKTOP ?? '')) {
     const settings = await desktopSettings();
     if (settings('', 'mode') === 'auto') throw new Error('The proxy is chosen by a script');
@@ -48,6 +52,13 @@ function toRule(address: string): string {
     socks: ['SOCKS5', 1080],
   }[scheme] ?? ['PROXY', 80];
   return `${word} ${/:\d+$/.test(rest) ? rest : `${rest}:${port}`}`;
+}
+
+/** Its settings have many forms, which the browser reads. */
+async function hasProxyInKde(): Promise<boolean> {
+  const folder = process.env.XDG_CONFIG_HOME || path.join(homedir(), '.config');
+  const settings = await readFile(path.join(folder, 'kioslaverc'), 'utf8').catch(() => '');
+  return /^ProxyType=[1-4]/m.test(settings);
 }
 
 async function desktopSettings(): Promise<(group: string, key: string) => string> {

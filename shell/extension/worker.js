@@ -19,7 +19,6 @@ globalThis.desktop = {
         signal: abort.signal,
       });
       return {
-        url: response.url,
         status: response.status,
         headers: Object.fromEntries(response.headers),
         body: await pack(await response.arrayBuffer()),
@@ -54,6 +53,11 @@ globalThis.desktop = {
 
   cookiesFor(url) {
     return chrome.cookies.getAll({ url });
+  },
+
+  /** One that the browser refuses leaves the others alone. */
+  async setCookies(cookies) {
+    await Promise.allSettled(cookies.map(cookie => chrome.cookies.set(cookie)));
   },
 
   setProxy(value) {
@@ -96,6 +100,8 @@ chrome.webRequest.onAuthRequired.addListener(
   { urls: ['<all_urls>'] },
   ['asyncBlocking'],
 );
+
+chrome.cookies.onChanged.addListener(() => tellHost(JSON.stringify({ name: 'cookies' })));
 
 // Workers get no event when the network comes or goes.
 let online = navigator.onLine;
