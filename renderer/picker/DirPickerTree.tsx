@@ -1,10 +1,11 @@
-import { type CSSProperties, type KeyboardEvent, type ReactNode, useEffect, useRef } from 'react';
+import { type CSSProperties, type ReactNode, useEffect, useRef } from 'react';
 import { FileTypeIcon } from '../fileList/controls/FileTypeIcon';
 import { useVirtualWindow } from '../fileList/useVirtualWindow';
 import { translate } from '../foundation/i18n/i18n';
 import { EllipsisText, joinClasses, KitIcon, Loading } from '../kit';
 import type { FolderRow, TreeRow } from './treeRows';
 import type { SelectedFolder } from './useFolderTree';
+import { useTreeEvents } from './useTreeEvents';
 
 const rowHeight = 36;
 
@@ -18,7 +19,7 @@ interface DirPickerTreeProps {
 }
 
 export function DirPickerTree(props: DirPickerTreeProps) {
-  const { rows, selectedKey, loading, onToggle, onSelect } = props;
+  const { rows, selectedKey, loading, onToggle } = props;
   const list = useRef<HTMLDivElement>(null);
   const shown = useVirtualWindow(list, { count: rows.length, columns: 1, rowHeight });
 
@@ -28,8 +29,18 @@ export function DirPickerTree(props: DirPickerTreeProps) {
     if (newFolderIndex >= 0) scrollToIndex(newFolderIndex, 'nearest');
   }, [newFolderIndex, scrollToIndex]);
 
+  const events = useTreeEvents({
+    container: list,
+    rows,
+    rowHeight,
+    selectedKey,
+    scrollToIndex,
+    onToggle,
+    onSelect: folder => folder.isDisabled || props.onSelect(folder),
+  });
+
   return (
-    <div ref={list} className="dir-picker__tree" role="tree">
+    <div ref={list} className="dir-picker__tree" role="tree" {...events}>
       <div style={{ height: shown.topSpacer }} />
       {rows.slice(shown.startIndex, shown.endIndex).map(row =>
         row.type === 'folder' ? (
@@ -39,7 +50,6 @@ export function DirPickerTree(props: DirPickerTreeProps) {
             isSelected={row.key === selectedKey}
             isLoading={loading.has(row.key)}
             onToggle={onToggle}
-            onSelect={onSelect}
           />
         ) : (
           <div
@@ -62,22 +72,14 @@ export function DirPickerTree(props: DirPickerTreeProps) {
 
 const indentOf = ({ depth }: TreeRow) => ({ '--depth': depth }) as CSSProperties;
 
-interface FolderProps extends Pick<DirPickerTreeProps, 'onToggle' | 'onSelect'> {
+interface FolderProps extends Pick<DirPickerTreeProps, 'onToggle'> {
   row: FolderRow;
   isSelected: boolean;
   isLoading: boolean;
 }
 
-function Folder({ row, isSelected, isLoading, onToggle, onSelect }: FolderProps) {
+function Folder({ row, isSelected, isLoading, onToggle }: FolderProps) {
   const { key, name, isDisabled, isExpanded, canExpand } = row;
-  const select = () => {
-    if (!isDisabled) onSelect(row);
-  };
-  const press = (event: KeyboardEvent) => {
-    if (event.target !== event.currentTarget || (event.key !== 'Enter' && event.key !== ' ')) return;
-    event.preventDefault();
-    select();
-  };
   return (
     <div
       className={joinClasses('dir-picker__row', isDisabled && 'dir-picker__row--disabled')}
@@ -87,19 +89,16 @@ function Folder({ row, isSelected, isLoading, onToggle, onSelect }: FolderProps)
       aria-selected={isSelected}
       aria-expanded={canExpand ? isExpanded : undefined}
       aria-disabled={isDisabled}
-      tabIndex={isDisabled ? -1 : 0}
-      onClick={select}
-      onKeyDown={press}
+      data-row-id={key}
+      tabIndex={-1}
     >
       {canExpand ? (
         <button
           type="button"
           className="dir-picker__arrow"
+          tabIndex={-1}
           aria-label={isExpanded ? translate('折叠') : translate('展开')}
-          onClick={event => {
-            event.stopPropagation();
-            onToggle(key);
-          }}
+          onClick={() => onToggle(key)}
         >
           {isLoading ? <Loading size="small" /> : <KitIcon id="chevron-right" size={16} />}
         </button>

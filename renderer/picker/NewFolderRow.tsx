@@ -24,7 +24,7 @@ export function NewFolderRow({ name, error, disabled, onChange, onConfirm, onCan
         aria-label={translate('新建文件夹')}
         value={name}
         error={error}
-        disabled={disabled}
+        readOnly={disabled}
         onChange={onChange}
         onEnter={onConfirm}
       />

@@ -23,6 +23,12 @@ export class RowFocus {
     this.isChosen = true;
   }
 
+  /** Gives it the focus, as soon as it is drawn. */
+  take(id: string): void {
+    this.choose(id);
+    this.find(id)?.focus({ preventScroll: true });
+  }
+
   /** The row that a key leads to. */
   indexAfter(step: number): number {
     const index = Math.max(indexOfRow(this.rows, this.id), 0);
@@ -65,8 +71,8 @@ export class RowFocus {
     onMouseDown: ({ target }: MouseEvent): void => {
       const id = rowIdOf(target);
       if (id === undefined) return;
-      this.choose(id);
-      if (isControl(target)) this.settle();
+      if (isControl(target)) this.take(id);
+      else this.choose(id);
     },
   };
 

@@ -2,6 +2,7 @@ import type { RefObject } from 'react';
 import { usePageKeys } from '../../foundation/page/usePageKeys';
 import { isControl } from '../controls/rowEvents';
 import type { RowFocus } from './RowFocus';
+import { stepOfKey } from './stepOfKey';
 import type { RowIds, RowSelection } from './useRowSelection';
 
 interface RowKeysOptions {
@@ -20,36 +21,19 @@ interface RowKeysOptions {
  */
 export function useRowKeys(options: RowKeysOptions): void {
   const { container, rows, columns, rowHeight, focus, selection, scrollToIndex } = options;
-  /** By how many rows or cards a key moves. */
-  const stepOf = (key: string): number | undefined => {
-    const page = columns * Math.max(Math.floor((container.current?.clientHeight ?? 0) / rowHeight) - 1, 1);
-    const steps: Partial<Record<string, number>> = {
-      ArrowUp: -columns,
-      ArrowDown: columns,
-      ArrowLeft: columns > 1 ? -1 : undefined,
-      ArrowRight: columns > 1 ? 1 : undefined,
-      PageUp: -page,
-      PageDown: page,
-      Home: -Infinity,
-      End: Infinity,
-    };
-    return steps[key];
-  };
-
   usePageKeys(event => {
     const { key, target, shiftKey, ctrlKey, metaKey, altKey, defaultPrevented } = event;
     // A current row that is scrolled out of view leaves the focus to the page.
     const isHere = target === document.body || container.current?.contains(target as Node);
     if (!isHere || isControl(target!) || defaultPrevented || altKey) return;
     if (key === 'Escape') selection.clear();
-    const step = stepOf(key);
+    const step = stepOfKey(key, { container: container.current, rowHeight, columns });
     if (step === undefined || rows.count === 0) return;
     event.preventDefault();
     const next = focus.indexAfter(step);
     const id = rows.idAt(next);
     if (shiftKey || !(ctrlKey || metaKey)) selection.moveTo(id, shiftKey);
     scrollToIndex(next, 'nearest');
-    focus.choose(id);
-    focus.settle();
+    focus.take(id);
   });
 }

@@ -1,4 +1,4 @@
-import { type FormEvent, useState } from 'react';
+import { type FormEvent, useRef, useState } from 'react';
 import { useNavigate, useSearchParams } from 'react-router';
 import { useAuth } from '../../foundation/account/useAuth';
 import { useUser } from '../../foundation/account/useUser';
@@ -19,6 +19,7 @@ export function SecondaryPasswordPage() {
   const [error, setError] = useState('');
   const [verifying, setVerifying] = useState(false);
   const [recovering, setRecovering] = useState(false);
+  const field = useRef<HTMLInputElement>(null);
 
   const verify = async (event: FormEvent) => {
     event.preventDefault();
@@ -35,6 +36,7 @@ export function SecondaryPasswordPage() {
       void navigate(isWeb ? sanitizeReturnTo(query.get('returnTo')) : '/', { replace: true });
     } catch (failure) {
       setError(passwordFailureText(failure));
+      field.current?.select();
     } finally {
       setVerifying(false);
     }
@@ -62,11 +64,12 @@ export function SecondaryPasswordPage() {
           <Input
             className="password-form__field"
             password
+            ref={field}
             autoFocus
             value={password}
             placeholder={translate('请输入独立密码')}
             aria-label={translate('请输入独立密码')}
-            disabled={verifying}
+            readOnly={verifying}
             error={error}
             onChange={text => {
               setPassword(text);

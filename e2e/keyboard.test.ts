@@ -1,0 +1,110 @@
+import type { Frame } from 'playwright-core';
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import { CloudClient } from '../cloud/CloudClient';
+import { type Client, demoAccount } from './client';
+import { Machine } from './machine';
+
+let machine: Machine;
+let cloud: CloudClient;
+let client: Client;
+let page: Frame;
+beforeAll(async () => {
+  machine = await Machine.start();
+  cloud = new CloudClient(Number(machine.env.VD_CLOUD_PORT));
+  await cloud.signIn(demoAccount);
+  await cloud.control('POST', 'fill', { uid: demoAccount, path: '/按键', files: 60, folders: 0 });
+  await cloud.control('POST', 'fill', { uid: demoAccount, path: '/甲/乙', files: 1, folders: 0 });
+  await cloud.control('PATCH', `accounts/${demoAccount}`, { password: 'secret' });
+  client = await machine.startClient();
+  page = await client.signIn();
+});
+afterAll(async () => {
+  cloud?.close();
+  await machine?.stop();
+});
+
+const press = async (...keys: string[]) => {
+  for (const key of keys) await page.page().keyboard.press(key);
+};
+const type = (text: string) => page.page().keyboard.type(text);
+const hasFocus = (text: string) =>
+  expect.poll(() => page.locator(':focus').evaluate(element => element.textContent)).toContain(text);
+const selected = () =>
+  page.$$eval('[data-row-id][aria-selected=true] [data-row-name]', names =>
+    names.map(name => name.textContent),
+  );
+const click = (role: 'button' | 'radio' | 'checkbox', name: string) =>
+  page.getByRole(role, { name, exact: true }).click();
+
+test('a wrong password can be typed anew at once', async () => {
+  const field = page.getByRole('textbox', { name: '请输入独立密码' });
+  await field.waitFor();
+  await type('wrong');
+  await press('Enter');
+  await page.getByRole('alert').waitFor();
+  await type('secret');
+  await press('Enter');
+  await field.waitFor({ state: 'detached' });
+});
+
+test('a list is one stop for Tab, and a click beside it takes no keys away', async () => {
+  await click('button', '文件');
+  await page.locator('[data-row-name]').getByText('按键', { exact: true }).click();
+  await hasFocus('文件 1.txt');
+  await press('ArrowDown', 'ArrowDown', 'Tab');
+  await page.getByRole('toolbar').locator(':focus').waitFor();
+  await press('Shift+Tab');
+  for (const [role, name, next] of [
+    ['button', '文件', '文件 3.txt'],
+    ['radio', '宫格视图', '文件 11.txt'],
+    ['radio', '列表视图', '文件 12.txt'],
+    ['checkbox', '文件 20.txt', '文件 21.txt'],
+    ['button', '用户头像', '文件 22.txt'],
+  ] as const) {
+    await click(role, name);
+    if (name === '用户头像') await press('Escape');
+    await hasFocus('.txt');
+    await press('ArrowDown');
+    await expect.poll(selected).toEqual([next]);
+  }
+  await press('Control+ArrowDown', 'Control+ArrowDown', 'Control+Space');
+  expect(await selected()).toEqual(['文件 22.txt', '文件 24.txt']);
+});
+
+test("what is pressed in a dialog of the frame doesn't reach the files behind it", async () => {
+  await press('Escape');
+  await click('button', '用户头像');
+  await click('button', '退出登录');
+  await hasFocus('确定');
+  await press('Control+a', 'Delete', 'Alt+ArrowLeft');
+  expect(await page.evaluate(() => String(getSelection()))).toBe('');
+  await press('Escape');
+  await page.getByRole('dialog').waitFor({ state: 'detached' });
+  await hasFocus('文件 24.txt');
+  expect(await selected()).toEqual([]);
+});
+
+test('a file is moved by its menu and the folder tree, and the next one takes its place', async () => {
+  await press('Home', 'ContextMenu');
+  await page.getByRole('menu').waitFor();
+  await press('ArrowDown', 'ArrowDown', 'Enter');
+  await hasFocus('全部');
+  const folders = await page.getByRole('treeitem').allTextContents();
+  await press(...folders.slice(0, folders.indexOf('甲')).map(() => 'ArrowDown'), 'ArrowRight');
+  await page.getByRole('treeitem', { name: '乙' }).waitFor();
+  await press('ArrowRight');
+  await hasFocus('乙');
+
+  await press('Tab', 'Enter');
+  await type('a/b');
+  await press('Enter');
+  await page.getByRole('alert').waitFor();
+  await press('Control+a');
+  await type('丙');
+  await press('Enter');
+  await page.getByRole('treeitem', { name: '丙' }).waitFor();
+  await hasFocus('乙');
+  await press('ArrowDown', 'Tab', 'Tab', 'Tab', 'Enter');
+  await page.getByText('已移动 1 项').waitFor();
+  await hasFocus('文件 2.txt');
+});
