@@ -1,3 +1,4 @@
+import { readFileSync } from 'node:fs';
 import type { Frame } from 'playwright-core';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { channels } from '../bridge/channels';
@@ -51,6 +52,20 @@ test('a reset empties the caches; an installed client then starts anew', async (
   expect(await contents(page)).toEqual(empty);
   await fill(page);
   await client.quit();
+});
+
+test('a link that started the client is not opened again', async () => {
+  const client = await machine.startClient({ args: ['harbel://playVideo?file_id=1'] });
+  void invoke(await client.page('index'), settings.resetCache).catch(() => {});
+  await client.program.ended;
+  const commandLine = (pid: number) => readFileSync(`/proc/${pid}/cmdline`, 'utf8');
+  const next = await until(() =>
+    machine.clientProcesses().find(pid => commandLine(pid).includes('main/index.js')),
+  );
+  expect(commandLine(next)).toContain('--user-data-dir');
+  expect(commandLine(next)).not.toContain('harbel://');
+  process.kill(next, 'SIGKILL');
+  await until(() => !machine.clientProcesses().length);
 });
 
 test('while it is developed, its pages load anew', async () => {

@@ -2,7 +2,7 @@ import { execFileSync } from 'node:child_process';
 import type { Frame } from 'playwright-core';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { channels } from '../bridge/channels';
-import { heard } from './bridge';
+import { heard, invoke } from './bridge';
 import { type Client, until } from './client';
 import { Machine } from './machine';
 
@@ -26,16 +26,24 @@ const isVisible = () => {
   }
 };
 
-test('the main window takes the place of the sign-in window', async () => {
+const startAgain = async () => expect(await machine.runClient().ended).toBe(0);
+
+test('a second start brings back the sign-in window', async () => {
   await client.page('login');
-  const place = () => xdotool('getactivewindow', 'getwindowgeometry').match(/Position: \S+/)![0];
-  // The window manager places it as it shows.
   await until(() => isVisible() && activeWindow());
+  xdotool('getactivewindow', 'windowminimize', '--sync');
+  await startAgain();
+  await until(() => activeWindow().includes('Harbel'));
+});
+
+test('the main window takes the place of the sign-in window', async () => {
+  const login = await client.page('login');
+  const isMoved = (page: Frame) => page.evaluate(() => screenX === 150 && screenY === 90);
   xdotool('getactivewindow', 'windowmove', '--sync', '150', '90');
-  const before = place();
+  await until(() => isMoved(login));
   index = await client.signIn();
   await until(() => client.frames().every(frame => !frame.url().includes('/login.html')));
-  await until(() => activeWindow().includes('Harbel') && place() === before);
+  await until(() => activeWindow().includes('Harbel') && isMoved(index));
 });
 
 test("only the client's own keys do something", async () => {
@@ -55,10 +63,35 @@ test("only the client's own keys do something", async () => {
   await until(() => client.browser.contexts()[0]!.pages().length === 1);
 });
 
-test('a closed main window is hidden, and a second start brings it back', async () => {
+test('the first paste finds files that were copied before', async () => {
+  const filePaths = ['/tmp/一 file.txt'];
+  await invoke(index, channels.clipboard.writeFilePaths, filePaths);
+  const pasted = await invoke(index, channels.clipboard.nativePaste);
+  expect(pasted).toEqual({ type: 'file', filePaths, isCut: false });
+});
+
+async function closeAndStartAgain(): Promise<void> {
   await until(() => activeWindow().includes('Harbel'));
   xdotool('key', 'alt+F4');
   await until(() => !isVisible());
-  expect(await machine.runClient().ended).toBe(0);
+  await startAgain();
   await until(() => isVisible() && activeWindow().includes('Harbel'));
+}
+
+test('a closed main window is hidden, and a second start brings it back as it was', async () => {
+  const isMaximized = () => index.evaluate(() => vdBridge.window.isMaximized());
+  await index.evaluate(() => vdBridge.window.maximize());
+  await until(isMaximized);
+  await closeAndStartAgain();
+  await until(isMaximized);
+  await index.evaluate(() => vdBridge.window.unmaximize());
+  await until(async () => !(await isMaximized()));
+});
+
+test('a main window that was half outside comes back whole', async () => {
+  xdotool('getactivewindow', 'windowmove', '--sync', '1200', '700');
+  await closeAndStartAgain();
+  const sides = () => index.evaluate(() => [screenX + outerWidth, screenY + outerHeight]);
+  await until(async () => (await sides()).every((side, at) => side <= [1920, 1080][at]!));
+  expect(await index.evaluate(() => innerWidth)).toBe(1280);
 });

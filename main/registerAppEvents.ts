@@ -29,12 +29,15 @@ export function registerAppEvents(needs: AppEventNeeds): void {
     else if (process.platform !== 'darwin') shell.app.quit();
   });
 
-  shell.app.activated.on(() => {
+  const comeToFront = () => {
     if (deepLinks.focusMainWindow()) return;
     const window = shell.windows
       .all()
       .find(open => !open.destroyed && !notificationPopup.isNotificationWindow(open));
     if (window) bringWindowToFront(window);
     else if (needs.isMainWindowAllowed()) needs.openSignInWindow(() => needs.openMainWindow());
-  });
+  };
+  shell.app.activated.on(comeToFront);
+  shell.app.secondLaunch.on(comeToFront);
+  shell.app.addressOpened.on(comeToFront);
 }

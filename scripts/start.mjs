@@ -42,15 +42,17 @@ async function start() {
   await build();
   const stopCloud = await startCloud(path.join(dist, 'cloud/index.js'));
   try {
-    let code = startAgain;
-    while (code === startAgain) code = await runClient();
+    let code = await runClient(args);
+    // A link that started it has been opened.
+    const others = args.filter(arg => !/^[\w-]+:\/\//.test(arg));
+    while (code === startAgain) code = await runClient(others);
     return code;
   } finally {
     stopCloud();
   }
 }
 
-async function runClient() {
+async function runClient(args) {
   const env = {
     NODE_ENV: 'production',
     ...process.env,

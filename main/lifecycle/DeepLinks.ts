@@ -28,18 +28,12 @@ export class DeepLinks {
     app
       .registerUrlScheme(scheme)
       .catch(error => log.error('[deepLinks] the browser cannot hand over links:', error));
-    app.addressOpened.on(address => {
-      this.focusMainWindow();
-      this.handleDeepLink(address);
-    });
+    app.addressOpened.on(address => this.handleDeepLink(address));
     const handleLinkIn = (found: string[]) => {
       const link = found.find(arg => arg.startsWith(`${scheme}://`));
       if (link) this.handleDeepLink(link);
     };
-    app.secondLaunch.on(laterArgs => {
-      this.focusMainWindow();
-      handleLinkIn(laterArgs);
-    });
+    app.secondLaunch.on(handleLinkIn);
     handleLinkIn(args);
   }
 

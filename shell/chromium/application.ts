@@ -110,7 +110,8 @@ export class Application implements ShellApp {
     const { VD_START_AGAIN_CODE } = process.env;
     if (this.startsAgain && VD_START_AGAIN_CODE) process.exit(Number(VD_START_AGAIN_CODE));
     if (this.startsAgain) {
-      const [program, ...args] = process.argv as [string, ...string[]];
+      // Not as this one was started: a link that started it would be opened once more.
+      const [program, ...args] = this.needs.options.startCommand as [string, ...string[]];
       spawn(program, args, { detached: true, stdio: 'ignore' }).unref();
     }
     process.exit(this.endCode ?? code);

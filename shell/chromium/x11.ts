@@ -1,11 +1,15 @@
+import { setTimeout as sleep } from 'node:timers/promises';
 import x11, { type Display, type Shape, type XClient, type XEvent } from 'x11';
 import { Signal } from '../signal';
 import type { Point, Rectangle, Size } from '../types';
 import { within } from './limit';
+import type { Edges } from './wholeWithin';
 
 const { SubstructureNotify, SubstructureRedirect, StructureNotify, PropertyChange } = x11.eventMask;
 
 const staticGravity = 10;
+/** A window manager that says nothing about its frames draws none, or keeps windows on the screen by itself. */
+const frameLimitMs = 50;
 
 /** The number by which the X server knows a window. */
 export type XWindow = number;
@@ -20,6 +24,7 @@ export class X11 {
   readonly changed = new Signal<[window: XWindow]>();
   /** This window has the focus; 0: none. */
   readonly focused = new Signal<[window: XWindow]>();
+  private readonly propertyChanged = new Signal<[window: XWindow, atom: number | undefined]>();
   private readonly atoms = new Map<string, Promise<number>>();
   private shape?: Promise<Shape>;
   /** What cuts a window to its shape. */
@@ -83,18 +88,36 @@ export class X11 {
 
   /** Such as "FULLSCREEN" and "HIDDEN". */
   async states(window: XWindow): Promise<Set<string>> {
-    const data = await this.property(window, '_NET_WM_STATE');
-    const set = new Set<string>();
-    for (const name of ['FULLSCREEN', 'HIDDEN', 'MAXIMIZED_VERT', 'MAXIMIZED_HORZ']) {
-      const atom = await this.atom(`_NET_WM_STATE_${name}`);
-      for (let at = 0; at < data.length; at += 4) if (data.readUInt32LE(at) === atom) set.add(name);
-    }
-    return set;
+    const atoms = await this.numbers(window, '_NET_WM_STATE');
+    const names = ['FULLSCREEN', 'HIDDEN', 'MAXIMIZED_VERT', 'MAXIMIZED_HORZ'];
+    const known = await this.stateAtoms(names);
+    return new Set(names.filter((_, index) => atoms.includes(known[index]!)));
   }
 
   async processOf(window: XWindow): Promise<number | undefined> {
-    const data = await this.property(window, '_NET_WM_PID');
-    return data.length >= 4 ? data.readUInt32LE(0) : undefined;
+    return (await this.numbers(window, '_NET_WM_PID'))[0];
+  }
+
+  /** The screen without the desktop's bars; undefined when the window manager doesn't say. */
+  async workArea(): Promise<Rectangle | undefined> {
+    const [x = 0, y = 0, width, height] = await this.numbers(this.root, '_NET_WORKAREA');
+    return width && height ? { x, y, width, height } : undefined;
+  }
+
+  /** What the window manager will put around a window that isn't on the screen yet. */
+  async frameAround(window: XWindow): Promise<Edges> {
+    const extents = await this.atom('_NET_FRAME_EXTENTS');
+    let stop = () => {};
+    const told = new Promise<void>(resolve => {
+      stop = this.propertyChanged.on((changed, name) => {
+        if (changed === window && name === extents) resolve();
+      });
+    });
+    await this.tellManager(window, '_NET_REQUEST_FRAME_EXTENTS', []);
+    await Promise.race([told, sleep(frameLimitMs)]);
+    stop();
+    const [left = 0, right = 0, top = 0, bottom = 0] = await this.numbers(window, '_NET_FRAME_EXTENTS');
+    return { left, right, top, bottom };
   }
 
   /** A list of numbers, each a CARDINAL or an ATOM. */
@@ -161,7 +184,7 @@ export class X11 {
     );
   }
 
-  private take({ name, wid, wid1, window, overrideRedirect, shaped }: XEvent): void {
+  private take({ name, wid, wid1, window, atom, overrideRedirect, shaped }: XEvent): void {
     switch (name) {
       case 'CreateNotify':
         if (overrideRedirect) break;
@@ -175,6 +198,7 @@ export class X11 {
         this.changed.emit(wid1 ?? wid);
         break;
       case 'PropertyNotify':
+        this.propertyChanged.emit(wid, atom);
         if (wid === this.root) void this.readFocus();
         else this.changed.emit(wid);
         break;
@@ -188,8 +212,8 @@ export class X11 {
   }
 
   private async readFocus(): Promise<void> {
-    const data = await this.property(this.root, '_NET_ACTIVE_WINDOW');
-    this.focused.emit(data.length >= 4 ? data.readUInt32LE(0) : 0);
+    const [window = 0] = await this.numbers(this.root, '_NET_ACTIVE_WINDOW');
+    this.focused.emit(window);
   }
 
   private stateAtoms(names: string[]): Promise<number[]> {
@@ -198,6 +222,11 @@ export class X11 {
 
   private async tellManager(window: XWindow, message: string, data: number[]): Promise<void> {
     this.client.SendClientMessage(this.root, window, await this.atom(message), 32, data);
+  }
+
+  private async numbers(window: XWindow, name: string): Promise<number[]> {
+    const data = await this.property(window, name);
+    return Array.from({ length: Math.floor(data.length / 4) }, (_, index) => data.readUInt32LE(index * 4));
   }
 
   private async property(window: XWindow, name: string): Promise<Buffer> {

@@ -7,6 +7,8 @@ declare module 'x11' {
     wid: number;
     /** Of a ConfigureNotify: the window that it is about. */
     wid1?: number;
+    /** Of a PropertyNotify: the property's name. */
+    atom?: number;
     overrideRedirect?: boolean | number;
     /** Of a ShapeNotify: its window, and whether that has a shape of its own. */
     window?: number;

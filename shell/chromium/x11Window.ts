@@ -2,6 +2,7 @@ import { Signal } from '../signal';
 import type { Rectangle, Size } from '../types';
 import type { BrowserBounds } from './browserBounds';
 import type { NativeWindow, WindowRights, WindowState } from './nativeWindow';
+import { type Edges, wholeWithin } from './wholeWithin';
 import type { X11, XWindow } from './x11';
 
 const allDesktops = 0xffffffff;
@@ -10,6 +11,9 @@ export class X11Window implements NativeWindow {
   readonly changed = new Signal();
   private isPlaced = false;
   private isPopup = false;
+  private isHidden = true;
+  /** Maximised or full screen: what it was when it was hidden. */
+  private hiddenStates: string[] = [];
   private rights: WindowRights = { resizable: true, minimizable: true, maximizable: true };
 
   constructor(
@@ -38,6 +42,11 @@ export class X11Window implements NativeWindow {
   async show(takesFocus: boolean): Promise<void> {
     // The window manager forgets them when a window is hidden.
     if (this.isPopup) await this.x11.setStates(this.id, ['ABOVE', 'SKIP_TASKBAR', 'SKIP_PAGER', 'STICKY']);
+    else if (this.isHidden) {
+      await this.moveOntoScreen();
+      await this.x11.setStates(this.id, this.hiddenStates);
+    }
+    this.isHidden = false;
     if (this.isPopup) await this.x11.setNumbers(this.id, '_NET_WM_DESKTOP', 'CARDINAL', [allDesktops]);
     // A window that the user has never touched gets no focus from the window manager.
     if (!takesFocus) await this.x11.setNumbers(this.id, '_NET_WM_USER_TIME', 'CARDINAL', [0]);
@@ -49,6 +58,9 @@ export class X11Window implements NativeWindow {
     // So that it comes back where it was.
     this.isPlaced = true;
     await this.tellSizes();
+    const states = await this.x11.states(this.id);
+    this.hiddenStates = [...states].filter(state => state !== 'HIDDEN');
+    this.isHidden = true;
     this.x11.hide(this.id);
   }
 
@@ -99,6 +111,27 @@ export class X11Window implements NativeWindow {
         ...this.inPixels(size),
       })),
     );
+  }
+
+  /** It may have been left half outside, or on a larger screen. */
+  private async moveOntoScreen(): Promise<void> {
+    const [area, frame, bounds] = await Promise.all([
+      this.x11.workArea(),
+      this.x11.frameAround(this.id),
+      this.browser.get(),
+    ]);
+    if (!area) return;
+    const { minimum } = this.rights;
+    const { x, y, ...size } = wholeWithin(this.inBrowser(area), bounds, this.inBrowser(frame), minimum);
+    // The window manager finds a place for the others.
+    const fitting: Partial<Rectangle> = this.isPlaced ? { x, y, ...size } : size;
+    const sides = Object.keys(fitting) as (keyof Rectangle)[];
+    if (sides.some(side => fitting[side] !== bounds[side])) await this.setBounds(fitting);
+  }
+
+  private inBrowser<Sides extends Rectangle | Edges>(sides: Sides): Sides {
+    const scaled = Object.entries(sides).map(([side, length]) => [side, Math.round(length / this.scale)]);
+    return Object.fromEntries(scaled) as Sides;
   }
 
   private async tellSizes(): Promise<void> {

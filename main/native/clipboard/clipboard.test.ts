@@ -92,7 +92,7 @@ describe.skipIf(!programs)('on a real display', () => {
     monitor.clipboardChanged(changed);
     await monitor.ready;
     expect(monitor.getClipboardFiles()).toEqual({ filePaths: paths, cut: false });
-    expect(await readFilePaths(() => [], 'linux')).toEqual(paths);
+    expect(await readFilePaths(async () => [], 'linux')).toEqual(paths);
 
     const manager = spawn('xclip', ['-selection', 'clipboard', '-t', 'x-special/gnome-copied-files'], {
       stdio: ['pipe', 'ignore', 'ignore'],
@@ -104,7 +104,7 @@ describe.skipIf(!programs)('on a real display', () => {
     changed.mockClear();
     monitor.clearClipboard();
     expect(monitor.getClipboardFiles().filePaths).toEqual([]);
-    await vi.waitFor(async () => expect(await readFilePaths(() => [], 'linux')).toEqual([]));
+    await vi.waitFor(async () => expect(await readFilePaths(async () => [], 'linux')).toEqual([]));
     expect(changed).not.toHaveBeenCalled();
   });
 });

@@ -23,33 +23,34 @@ export function registerClipboardHandlers({ shell, registry }: ClipboardHandlerN
 
   let service: ClipboardNativeService | undefined;
   /** Made at the first use: until then nobody needs to watch the clipboard. */
-  const native = () => {
+  const native = async () => {
     service ??= startService(shell, registry);
+    await service.ready;
     return service;
   };
 
   registry.handle(clipboard.readText, () => shell.desktop.readClipboardText());
   registry.handle(clipboard.writeText, (_page, value) => shell.desktop.writeClipboardText(text(value)));
   registry.handle(clipboard.readFilePaths, () =>
-    readFilePaths(() => native().readClipboardFilePaths()?.filePaths ?? []),
+    readFilePaths(async () => (await native()).readClipboardFilePaths()?.filePaths ?? []),
   );
   registry.handle(clipboard.writeFilePaths, (_page, files) => writeFilePaths(texts(files)));
 
-  registry.handle(clipboard.nativeCopy, (_page, context) => {
+  registry.handle(clipboard.nativeCopy, async (_page, context) => {
     log.info('[ipc:clipboard] nativeCopy handler, context:', context);
-    const uuid = native().copy(context, nothing);
+    const uuid = (await native()).copy(context, nothing);
     log.info('[ipc:clipboard] nativeCopy done, uuid:', uuid);
     return uuid;
   });
-  registry.handle(clipboard.nativeCut, (_page, context) => {
+  registry.handle(clipboard.nativeCut, async (_page, context) => {
     log.info('[ipc:clipboard] nativeCut handler, context:', context);
-    const uuid = native().cut(context, nothing, nothing);
+    const uuid = (await native()).cut(context, nothing, nothing);
     log.info('[ipc:clipboard] nativeCut done, uuid:', uuid);
     return uuid;
   });
-  registry.handle(clipboard.nativePaste, () => native().paste());
-  registry.handle(clipboard.nativeCanPaste, () => native().canPaste());
-  registry.handle(clipboard.nativeGetPasteValue, () => native().getPasteValue());
+  registry.handle(clipboard.nativePaste, async () => (await native()).paste());
+  registry.handle(clipboard.nativeCanPaste, async () => (await native()).canPaste());
+  registry.handle(clipboard.nativeGetPasteValue, async () => (await native()).getPasteValue());
 }
 
 function startService({ app }: Shell, registry: BridgeRegistry): ClipboardNativeService {

@@ -8,13 +8,13 @@ const run = promisify(execFile);
 
 /** The local files on the system's clipboard; none when it can't be read. */
 export async function readFilePaths(
-  nativePaths: () => string[],
+  nativePaths: () => Promise<string[]>,
   platform = process.platform,
 ): Promise<string[]> {
   try {
     if (platform === 'darwin') return lines((await run('osascript', ['-e', readScript])).stdout);
     if (platform !== 'win32') return (await readCopiedFiles()).filePaths;
-    const paths = readNative(nativePaths);
+    const paths = await readNative(nativePaths);
     if (paths.length) return paths;
     return lines(
       (await run('powershell', ['-NoProfile', '-Command', readCommand], { encoding: 'utf8' })).stdout,
@@ -52,9 +52,9 @@ const lines = (text: string) =>
     .map(line => line.trim())
     .filter(Boolean);
 
-function readNative(nativePaths: () => string[]): string[] {
+async function readNative(nativePaths: () => Promise<string[]>): Promise<string[]> {
   try {
-    return nativePaths();
+    return await nativePaths();
   } catch (error) {
     log.warn('[clipboard:readFilePaths] native 读取失败，降级 PowerShell:', error);
     return [];
