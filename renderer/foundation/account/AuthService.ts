@@ -6,6 +6,8 @@ import type { PlatformAdapter } from '../platform/PlatformAdapter';
 import type { AppDispatch } from '../store/appState';
 import type { AuthApi, Ticket } from './AuthApi';
 import { authActions } from './authSlice';
+import { BrowserSession, type BrowserSessionOptions } from './BrowserSession';
+import { HeldSession } from './HeldSession';
 import type { LoginType, SessionUser, UserInfo } from './records';
 import {
   accountKindOf,
@@ -15,7 +17,8 @@ import {
   type SessionCredential,
   sealTicket,
 } from './sessionCredential';
-import type { UserApi, UserInfoReply } from './UserApi';
+import { clearSignInCookies, keepSignInCookies, readSignInCookies } from './signInCookies';
+import type { UserApi } from './UserApi';
 
 const log = createLogger('AuthService');
 
@@ -41,7 +44,7 @@ export interface LoginPayload {
 
 type NamedUser = Pick<UserInfo, 'nickName' | 'avatarUrl'>;
 
-export interface AuthServiceOptions {
+export interface AuthServiceOptions extends BrowserSessionOptions {
   authApi: Pick<AuthApi, 'verifyCode' | 'getTicket' | 'genHarbelCode'>;
   userApi: Pick<UserApi, 'getUserInfo'>;
   platform: PlatformAdapter;
@@ -53,10 +56,6 @@ export interface AuthServiceOptions {
   /** Heard once a session, when the service has accepted it. */
   onDesktopSessionVerified?(uid: string): void;
   fetchUserInfo?(): Promise<NamedUser>;
-  webSession?: { getUserInfo(): Promise<UserInfoReply>; logout(): Promise<void> };
-  getWebSessionKey?(): string;
-  getWebLoginProvider?(): LoginProvider | null;
-  onWebSessionRestored?(reply: UserInfoReply): void;
 }
 
 export const authServiceToken = createServiceToken<AuthService>('AuthService');
@@ -67,34 +66,37 @@ export const authServiceToken = createServiceToken<AuthService>('AuthService');
  * back for an older number changes nothing.
  */
 export class AuthService {
-  private credential: SessionCredential | null = null;
-  private currentLoginType: LoginType | null = null;
-  private readonly credentialListeners = new Set<(credential: SessionCredential | null) => void>();
-  private sessionGeneration = 0;
-  private pendingRestore?: Promise<boolean>;
+  private readonly session = new HeldSession();
+  private readonly browser: BrowserSession;
+  private pendingRestore?: { generation: number; restored: Promise<boolean> };
   private retryTimer?: ReturnType<typeof setTimeout>;
-  private isSessionExpiring = false;
   private sessionGraceUntil = 0;
   private verifiedGeneration?: number;
-  private disposed = false;
 
-  private webUser: (SessionUser & { sessionKey: string }) | null = null;
-  private webLogoutRequired = false;
-  private pendingWebLogout?: Promise<void>;
-
-  constructor(private readonly options: AuthServiceOptions) {}
+  constructor(private readonly options: AuthServiceOptions) {
+    const { dispatch, userScopedStorage, onLogout } = options;
+    const switchUserScope = (uin: string) => this.switchUserScope(uin);
+    const { session } = this;
+    this.browser = new BrowserSession({
+      session,
+      options,
+      dispatch,
+      userScopedStorage,
+      onLogout,
+      switchUserScope,
+    });
+  }
 
   /** Signs in inside the page. On the desktop the host's sign-in window does that. */
   async login(loginType: LoginType, payload: LoginPayload): Promise<SessionUser> {
     const { dispatch } = this.options;
-    const generation = this.invalidateSessionWork();
+    const generation = this.session.begin();
     dispatch(authActions.loginStarted({ loginType }));
     try {
       const { credential, user } = await this.signIn(loginType, payload, generation);
-      if (!this.isCurrent(generation)) throw sessionChanged();
-      this.isSessionExpiring = false;
+      if (!this.session.isCurrent(generation)) throw sessionChanged();
       this.sessionGraceUntil = 0;
-      this.setCredential(credential, loginType);
+      this.session.hold(credential, loginType);
       dispatch(authActions.loginFulfilled({ uin: user.uin, user, loginType }));
       this.switchUserScope(user.uin);
       return user;
@@ -103,7 +105,7 @@ export class AuthService {
         cause instanceof AuthError
           ? cause
           : new AuthError({ code: 'auth/login_failed', message: translate('登录失败'), cause });
-      if (this.isCurrent(generation)) dispatch(authActions.loginRejected(error.message));
+      if (this.session.isCurrent(generation)) dispatch(authActions.loginRejected(error.message));
       throw error;
     }
   }
@@ -140,31 +142,18 @@ export class AuthService {
     return { credential, user: { uin: credential.uid ?? '', nickname: nickName, avatarUrl: '' } };
   }
 
-  private acceptTicket({ uid, uidKey, nickname, avatarUrl, expiresIn }: Ticket, generation: number) {
-    if (!this.isCurrent(generation)) throw sessionChanged();
-    const cookie = {
-      domain: this.options.settings.cookieDomain,
-      path: '/',
-      maxAge: expiresIn,
-      secure: globalThis.location?.protocol === 'https:',
-      sameSite: 'Lax',
-    };
-    this.options.platform.cookie.set('uid', uid, cookie);
-    this.options.platform.cookie.set('uid_key', uidKey, cookie);
+  private acceptTicket(ticket: Ticket, generation: number) {
+    if (!this.session.isCurrent(generation)) throw sessionChanged();
+    const { uid, uidKey, nickname, avatarUrl, expiresIn } = ticket;
+    keepSignInCookies(this.options.platform, this.options.settings.cookieDomain, ticket);
     const credential = { token: uidKey, uid, uidKey, expiresAt: Date.now() + expiresIn * 1000 };
     return { credential, user: { uin: uid, nickname, avatarUrl } };
   }
 
   async logout(): Promise<void> {
     const { dispatch, onLogout, platform, webSession } = this.options;
-    if (platform.runtime.is('web') && webSession) {
-      this.pendingWebLogout ??= this.logOutOfWeb(webSession).finally(() => {
-        this.pendingWebLogout = undefined;
-      });
-      return this.pendingWebLogout;
-    }
-    this.clearCredential();
-    this.clearSignInCookies();
+    if (platform.runtime.is('web') && webSession) return this.browser.logout(webSession);
+    this.forgetSession();
     if (platform.runtime.is('desktop')) {
       await platform.auth.logout();
       return;
@@ -173,72 +162,52 @@ export class AuthService {
     dispatch(authActions.loggedOut());
   }
 
-  private async logOutOfWeb(webSession: NonNullable<AuthServiceOptions['webSession']>): Promise<void> {
-    const { dispatch, onLogout } = this.options;
-    this.webLogoutRequired = true;
-    this.isSessionExpiring = true;
-    this.resetWebSession();
-    dispatch(authActions.loggedOut());
-    onLogout?.();
-    dispatch(authActions.webLogoutStarted());
-    try {
-      await webSession.logout();
-    } catch (cause) {
-      const message = translate('退出登录未完成，请重试');
-      dispatch(authActions.loginRejected(message));
-      throw new AuthError({ code: 'auth/web_logout_failed', message, cause });
-    }
-    this.webLogoutRequired = false;
-    this.isSessionExpiring = false;
-    dispatch(authActions.loggedOut());
-  }
-
   async refreshToken(): Promise<void> {
-    if (!this.credential || this.currentLoginType !== 'token') return;
-    const generation = this.sessionGeneration;
+    const { generation, loginType } = this.session;
+    if (!this.session.credential || loginType !== 'token') return;
     const credential = await this.options.platform.auth.getCredential();
-    if (credential && this.isCurrent(generation)) this.setCredential(credential, 'token');
+    if (credential && this.session.isCurrent(generation)) this.session.hold(credential, 'token');
   }
 
   async verifyPassword(_password: string): Promise<never> {
-    throw this.credential ? new WrongPasswordError() : new SessionExpiredError();
+    throw this.session.credential ? new WrongPasswordError() : new SessionExpiredError();
   }
 
   async getCredential(): Promise<SessionCredential | null> {
-    return this.credential;
+    return this.session.credential;
   }
 
-  getSessionGeneration = (): number => this.sessionGeneration;
+  getSessionGeneration = (): number => this.session.generation;
 
   confirmDesktopSession(generation: number): void {
-    const uid = this.credential?.uid;
+    const uid = this.session.credential?.uid;
     if (!this.options.platform.runtime.is('desktop') || !uid) return;
-    if (!this.isCurrent(generation) || this.verifiedGeneration === generation) return;
+    if (!this.session.isCurrent(generation) || this.verifiedGeneration === generation) return;
     this.verifiedGeneration = generation;
     this.options.onDesktopSessionVerified?.(uid);
   }
 
   getSessionUid(): string | undefined {
-    if (this.webUser && this.webUser.sessionKey !== this.webSessionKey()) this.handleSessionExpired();
-    return this.webUser?.uin ?? this.credential?.uid;
+    return this.browser.findUid() ?? this.session.credential?.uid;
   }
 
   getWebLogoutRequired(): boolean {
-    return this.webLogoutRequired;
+    return this.browser.isLogoutRequired;
   }
 
   getLoginProvider(): LoginProvider | null {
-    if (this.webUser) return this.options.getWebLoginProvider?.() ?? null;
-    return loginProviderOf(this.credential, this.currentLoginType);
+    const { credential, loginType } = this.session;
+    const provider = this.browser.getLoginProvider();
+    return provider === undefined ? loginProviderOf(credential, loginType) : provider;
   }
 
   getAccountKind(): LoginProvider | null {
-    return accountKindOf(this.credential, this.currentLoginType);
+    return accountKindOf(this.session.credential, this.session.loginType);
   }
 
   /** An address of the web site under which the person is signed in there; the address itself when that fails. */
   async buildAuthJumpUrl(address: string): Promise<string> {
-    const { credential } = this;
+    const { credential } = this.session;
     if (!credential?.uid || !credential.uidKey) return address;
     try {
       const code = await this.options.authApi.genHarbelCode();
@@ -260,13 +229,10 @@ export class AuthService {
   handleSessionExpired = (): void => {
     const { dispatch, platform } = this.options;
     if (platform.runtime.is('web')) {
-      if (this.isSessionExpiring) return;
-      this.isSessionExpiring = true;
-      this.resetWebSession();
-      dispatch(authActions.sessionExpired());
+      this.browser.expire();
       return;
     }
-    if (this.isSessionExpiring) {
+    if (this.session.isExpiring) {
       log.info('[AuthService] handleSessionExpired: 已在踢登录流程中，忽略重入');
       return;
     }
@@ -274,10 +240,9 @@ export class AuthService {
       log.info('[AuthService] handleSessionExpired: 兜底宽限期内，忽略 -3000，由重试机制顶住');
       return;
     }
-    this.isSessionExpiring = true;
+    this.session.isExpiring = true;
     this.sessionGraceUntil = 0;
-    this.clearCredential();
-    this.clearSignInCookies();
+    this.forgetSession();
     if (!platform.runtime.is('desktop')) {
       dispatch(authActions.sessionExpired());
       return;
@@ -287,38 +252,32 @@ export class AuthService {
   };
 
   subscribeCredential(listener: (credential: SessionCredential | null) => void): () => void {
-    this.credentialListeners.add(listener);
-    listener(this.credential);
-    return () => this.credentialListeners.delete(listener);
+    return this.session.subscribe(listener);
   }
 
   dispose(): void {
-    this.disposed = true;
-    this.invalidateSessionWork();
-    this.credentialListeners.clear();
+    clearTimeout(this.retryTimer);
+    this.session.dispose();
   }
 
   /** Finds the session of the account that is signed in; false when there is none. Never fails. */
   async restoreSession(): Promise<boolean> {
-    if (this.disposed || this.webLogoutRequired) return false;
+    const { session, browser } = this;
+    if (session.isDisposed || browser.isLogoutRequired) return false;
     if (this.options.platform.runtime.is('web')) {
-      if (this.webUser?.sessionKey === this.webSessionKey() && this.webUser) return true;
-      if (this.webUser) {
-        this.resetWebSession();
-        this.options.dispatch(authActions.loggedOut());
-        this.isSessionExpiring = false;
-      }
+      if (browser.isRestored()) return true;
     } else {
-      if (this.isSessionExpiring) return false;
-      if (this.credential) return true;
+      if (session.isExpiring) return false;
+      if (session.credential) return true;
     }
-    if (this.pendingRestore) return this.pendingRestore;
-
-    const restore = this.restore(this.invalidateSessionWork()).finally(() => {
-      if (this.pendingRestore === restore) this.pendingRestore = undefined;
-    });
-    this.pendingRestore = restore;
-    return restore;
+    if (this.pendingRestore?.generation !== session.generation) {
+      const generation = session.begin();
+      const restored = this.restore(generation).finally(() => {
+        if (this.pendingRestore?.generation === generation) this.pendingRestore = undefined;
+      });
+      this.pendingRestore = { generation, restored };
+    }
+    return this.pendingRestore.restored;
   }
 
   private async restore(generation: number): Promise<boolean> {
@@ -326,7 +285,7 @@ export class AuthService {
     try {
       if (runtime.is('desktop')) return await this.restoreDesktopSession(generation);
       return this.options.webSession
-        ? await this.restoreWebSession(this.options.webSession, generation)
+        ? await this.browser.restore(this.options.webSession, generation)
         : await this.restoreCookieSession(generation);
     } catch (error) {
       log.error('[AuthService] restoreSession: 恢复登录态失败', error);
@@ -337,17 +296,17 @@ export class AuthService {
   private async restoreDesktopSession(generation: number): Promise<boolean> {
     const { platform, userApi } = this.options;
     const credential = await platform.auth.getCredential();
-    if (!credential || !this.isCurrent(generation)) return false;
+    if (!credential || !this.session.isCurrent(generation)) return false;
     const uin = credential.uid ?? '';
-    this.setCredential(credential, 'token');
+    this.session.hold(credential, 'token');
     try {
       const { nickName, avatarUrl } = await userApi.getUserInfo();
-      if (!this.isCurrent(generation)) return false;
+      if (!this.session.isCurrent(generation)) return false;
       this.enter({ uin, nickname: nickName, avatarUrl });
       this.confirmDesktopSession(generation);
       log.info('[AuthService] restoreSession: Desktop 端登录态验证通过，进入主界面');
     } catch (error) {
-      if (!this.isCurrent(generation)) return false;
+      if (!this.session.isCurrent(generation)) return false;
       if (error instanceof SessionExpiredError) {
         log.info('[AuthService] restoreSession: 登录态已失效，回到登录页');
         this.handleSessionExpired();
@@ -368,99 +327,33 @@ export class AuthService {
   }
 
   private async fillUserInfo(uin: string, attempt: number, generation: number): Promise<void> {
-    if (!this.isCurrent(generation)) return;
+    if (!this.session.isCurrent(generation)) return;
     const { dispatch, fetchUserInfo, userApi } = this.options;
     try {
       const { nickName: nickname, avatarUrl } = await (fetchUserInfo ?? (() => userApi.getUserInfo()))();
-      if (!this.isCurrent(generation)) return;
+      if (!this.session.isCurrent(generation)) return;
       dispatch(authActions.userPatched({ uin, nickname, avatarUrl }));
       this.confirmDesktopSession(generation);
     } catch {
       const delay = userInfoRetriesMs[attempt];
-      if (!this.isCurrent(generation) || delay === undefined) return;
+      if (!this.session.isCurrent(generation) || delay === undefined) return;
       this.retryTimer = setTimeout(() => void this.fillUserInfo(uin, attempt + 1, generation), delay);
     }
   }
 
-  private async restoreWebSession(
-    webSession: NonNullable<AuthServiceOptions['webSession']>,
-    generation: number,
-  ): Promise<boolean> {
-    const sessionKey = this.webSessionKey();
-    const isCurrent = () => this.isCurrent(generation) && this.webSessionKey() === sessionKey;
-    try {
-      const reply = await webSession.getUserInfo();
-      if (!isCurrent()) return false;
-      const user = { uin: reply.uin ?? '', nickname: reply.nickName, avatarUrl: reply.avatarUrl };
-      this.webUser = { ...user, sessionKey };
-      this.options.dispatch(authActions.loginFulfilled({ uin: user.uin, user, loginType: 'token' }));
-      this.options.onWebSessionRestored?.(reply);
-      this.switchUserScope(user.uin);
-      this.notifyListeners(null);
-      return true;
-    } catch (error) {
-      if (!isCurrent()) return false;
-      if (error instanceof SessionExpiredError) this.handleSessionExpired();
-      else {
-        this.options.dispatch(authActions.loginRejected(translate('无法恢复登录状态，请重新登录或重试')));
-      }
-      return false;
-    }
-  }
-
   private async restoreCookieSession(generation: number): Promise<boolean> {
-    const [uid, uidKey] = [readCookie('uid'), readCookie('uid_key')];
-    if (!uid || !uidKey) return false;
+    const kept = readSignInCookies();
+    if (!kept) return false;
     const { nickName, avatarUrl } = await this.options.userApi.getUserInfo();
-    if (!this.isCurrent(generation)) return false;
-    this.setCredential({ token: uidKey, uid, uidKey, expiresAt: 0 }, 'token');
-    this.enter({ uin: uid, nickname: nickName, avatarUrl });
+    if (!this.session.isCurrent(generation)) return false;
+    this.session.hold({ token: kept.uidKey, ...kept, expiresAt: 0 }, 'token');
+    this.enter({ uin: kept.uid, nickname: nickName, avatarUrl });
     return true;
   }
 
-  private setCredential(credential: SessionCredential, loginType: LoginType): void {
-    this.credential = { ...credential, refreshAt: Date.now() };
-    this.currentLoginType = loginType;
-    this.notifyListeners(this.credential);
-  }
-
-  private clearCredential(): void {
-    this.invalidateSessionWork();
-    this.credential = null;
-    this.currentLoginType = null;
-    this.notifyListeners(null);
-  }
-
-  private notifyListeners(credential: SessionCredential | null): void {
-    for (const listener of this.credentialListeners) listener(credential);
-  }
-
-  private clearSignInCookies(): void {
-    const { platform, settings } = this.options;
-    const place = { domain: settings.cookieDomain, path: '/' };
-    platform.cookie.delete('uid', place);
-    platform.cookie.delete('uid_key', place);
-  }
-
-  private resetWebSession(): void {
-    this.webUser = null;
-    this.clearCredential();
-    this.options.userScopedStorage?.setUid('');
-  }
-
-  private webSessionKey(): string {
-    return this.options.getWebSessionKey?.() ?? '';
-  }
-
-  /** Ends all that runs for the session so far, and answers the number of the next one. */
-  private invalidateSessionWork(): number {
-    clearTimeout(this.retryTimer);
-    this.pendingRestore = undefined;
-    return ++this.sessionGeneration;
-  }
-
-  private isCurrent(generation: number): boolean {
-    return !this.disposed && generation === this.sessionGeneration;
+  private forgetSession(): void {
+    this.session.forget();
+    clearSignInCookies(this.options.platform, this.options.settings.cookieDomain);
   }
 
   private switchUserScope(uin: string): void {
@@ -472,8 +365,3 @@ export class AuthService {
 
 const sessionChanged = () =>
   new AuthError({ code: 'auth/session_changed', message: translate('登录会话已变化，请重试') });
-
-function readCookie(name: string): string | undefined {
-  const value = new RegExp(`(?:^|; )${name}=([^;]*)`).exec(globalThis.document?.cookie ?? '')?.[1];
-  return value && decodeURIComponent(value);
-}
