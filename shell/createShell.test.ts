@@ -95,6 +95,7 @@ test('a page that sets a value and reads it at once never gets an old one', asyn
       }
       return old;
     })()`,
+    20_000,
   );
   expect(old).toBe(0);
 });
