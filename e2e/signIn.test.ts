@@ -94,7 +94,11 @@ test('the accounts to choose from are named in the client’s language', async (
     ['en-US', 'Demo Account'],
     ['zh-CN', '演示账号'],
   ] as const) {
-    await invoke(login, channels.settings.setLanguage, language);
+    // The page is loaded anew before it has the answer.
+    await login.evaluate(([channel, language]) => void vdBridge.ipc.invoke(channel, language), [
+      channels.settings.setLanguage,
+      language,
+    ] as const);
     await provider.getByRole('button', { name }).waitFor();
   }
 });

@@ -9,6 +9,7 @@ import type { Extension } from './extension';
 import type { FetchDispatcher } from './fetch';
 import { Frames } from './frames';
 import type { Keys } from './keys';
+import { within } from './limit';
 import { WindowOpener } from './opener';
 import { PageDesk } from './pageDesk';
 import { X11, type XWindow } from './x11';
@@ -26,7 +27,7 @@ export class Engine {
   readonly opener = new Deferred<WindowOpener>();
   usesLightTheme = false;
   version = '';
-  private browser?: Browser;
+  private browser?: Promise<Browser>;
   private x11: X11 | null = null;
   private isStopping = false;
   private calls?: PageCalls;
@@ -53,14 +54,17 @@ export class Engine {
     if (!options.headless && !process.env.DISPLAY)
       giveUp('There is no display to open a window on. Start it from a desktop, or with --headless.');
     this.run(program).catch(error => {
+      if (this.isStopping) return;
       options.log.error('[shell] the browser does not start:', error);
       this.ended.emit('not started');
     });
   }
 
+  /** Also in the middle of a start; a browser that never gets ready ends with this process. */
   async stop(): Promise<void> {
     this.isStopping = true;
-    await this.browser?.stop();
+    const browser = this.browser && within(this.browser, 2000, 'The start of the browser');
+    await browser?.then(started => started.stop()).catch(() => {});
   }
 
   async pointer(): Promise<Point> {
@@ -70,16 +74,13 @@ export class Engine {
   private async run(program: string): Promise<void> {
     const { options, pagesFolder, shellPages, fetch, extension, keys } = this.needs;
     const { headless, debuggingPort, log } = options;
-    const [browser, x11] = await Promise.all([
-      Browser.start(program, {
-        profile: path.join(options.userData, 'browser'),
-        headless,
-        debuggingPort,
-        switches: this.switches,
-      }),
-      headless ? null : X11.connect(),
-    ]);
-    this.browser = browser;
+    this.browser = Browser.start(program, {
+      profile: path.join(options.userData, 'browser'),
+      headless,
+      debuggingPort,
+      switches: this.switches,
+    });
+    const [browser, x11] = await Promise.all([this.browser, headless ? null : X11.connect()]);
     this.x11 = x11;
     browser.ended.on(how => this.ended.emit(how));
     const { protocol } = browser;
