@@ -216,6 +216,34 @@ test('a folder just made can be renamed and opened while the service is still bu
   await press('Alt+ArrowLeft');
 });
 
+test('new names show before the service answers, and only what was deleted leaves the selection', async () => {
+  await fill('/慢', 3);
+  await showFiles();
+  await openFolder('慢');
+  await cloud.control('PUT', 'faults', [
+    { match: { name: 'DiskFileRename' }, delayMs: 1000, retcode: 1000 },
+    { match: { name: 'DiskDirFileBatchDeleteEx' }, delayMs: 1000 },
+  ]);
+  await select('文件 1.txt');
+  await press('F2');
+  await type('新');
+  await press('Enter');
+  await row('新.txt').waitFor({ timeout: 800 });
+  // Refused.
+  await row('文件 1.txt').waitFor();
+
+  await press('Delete');
+  await page.getByRole('dialog').waitFor();
+  await press('Enter');
+  await page.locator('.file-row--dimmed').getByText('文件 1.txt').waitFor({ timeout: 800 });
+  await select('文件 2.txt');
+  await row('文件 1.txt').waitFor({ state: 'detached' });
+  await page.getByText('已删除 1 项').waitFor();
+  expect(await page.getByRole('row', { selected: true }).allTextContents()).toEqual([
+    expect.stringContaining('文件 2.txt'),
+  ]);
+});
+
 test('a folder that can not be listed says so, and is there after another try', async () => {
   await fill('/远方', 1);
   await showFiles();

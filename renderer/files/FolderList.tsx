@@ -27,6 +27,8 @@ export interface FolderListProps {
   /** Of the rows that are there: others may have been deleted elsewhere. */
   selectedItems: readonly DiskItem[];
   naming: Naming;
+  /** The keys of what is being deleted. */
+  leaving: ReadonlySet<string>;
   resetKey: string;
   onOpen: (item: DiskItem) => void;
   onMenu: (position: { x: number; y: number }) => void;
@@ -48,13 +50,13 @@ export function FolderList(props: FolderListProps) {
     onMenu: props.onMenu,
   });
 
-  const { editedId, idOf } = naming;
-  // Scrolls there once; then the user may scroll away.
+  const { editedId, namedId, idOf } = naming;
+  useEffect(() => (editedId === undefined ? undefined : () => chooseRow(editedId)), [editedId]);
+  // With its name a row may take another place. In between the user may scroll away.
+  const namedPlace = namedId === undefined ? -1 : indexOfRow(rows, namedId);
   useEffect(() => {
-    if (editedId === undefined) return;
-    scrollToRow(indexOfRow(rows, editedId), 'nearest');
-    return () => chooseRow(editedId);
-  }, [editedId]);
+    if (namedPlace >= 0) scrollToRow(namedPlace, 'nearest');
+  }, [namedId, namedPlace]);
 
   // Cards tell by a click on their box which one a range begins with.
   const pick = useMemo(
@@ -77,6 +79,7 @@ export function FolderList(props: FolderListProps) {
         id={id}
         name={name}
         selected={selected.has(id)}
+        dimmed={props.leaving.has(item.key)}
         nameField={
           id === editedId && (
             <NameField

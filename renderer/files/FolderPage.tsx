@@ -88,7 +88,7 @@ export function FolderPage({ tab, onTabChange }: FolderPageProps) {
     path,
     selected: selectedItems,
     refresh: () => disk.refresh.run().catch(() => {}),
-    clearSelection: selection.clear,
+    clearSelection: folder.clearSelection,
   };
   const startRename = (item: DiskItem) => naming.startRename(naming.idOf(item));
   const own = useFileActions({
@@ -160,6 +160,7 @@ export function FolderPage({ tab, onTabChange }: FolderPageProps) {
       />
       <FolderContent
         {...folder}
+        leaving={own.leaving}
         failure={folder.failure ?? userFailure}
         viewMode={viewMode}
         sort={sort}

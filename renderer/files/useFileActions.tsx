@@ -1,4 +1,4 @@
-import { useState } from 'react';
+import { useMemo, useState } from 'react';
 import type { DiskItem } from '../../common/diskItem';
 import type { SelectedFiles } from '../drive/SelectedFiles';
 import { useDiskController } from '../drive/useDiskController';
@@ -33,13 +33,18 @@ export function useFileActions(options: FileActionsOptions) {
     setOpenDialog(kind);
   };
   const close = () => setOpenDialog(undefined);
+  /** What is being deleted, one list for each time. */
+  const [deletions, setDeletions] = useState<readonly DiskItem[][]>([]);
+  const leaving = useMemo(() => new Set(deletions.flat().map(({ key }) => key)), [deletions]);
 
   const remove = async () => {
     close();
+    setDeletions(others => [...others, items]);
     const isDone = await attempt(
       () => disk.remove.runOrThrow(items),
       reason => reason || translate('删除失败'),
     );
+    setDeletions(others => others.filter(other => other !== items));
     if (!isDone) return;
     beaconFileManage('delete');
     showToast(translate('已删除 {{itemsCount}} 项', { itemsCount: items.length }));
@@ -133,5 +138,5 @@ export function useFileActions(options: FileActionsOptions) {
       />
     </>
   );
-  return { actions, dialogs };
+  return { actions, dialogs, leaving };
 }

@@ -31,14 +31,19 @@ export type Naming = ReturnType<typeof useNaming>;
 export function useNaming({ disk, path, listed, onNewFolder }: NamingOptions) {
   /** The row whose name is being edited. */
   const [editedId, setEditedId] = useState<string>();
+  /** The row whose new name the service is busy with. */
+  const [savedId, setSavedId] = useState<string>();
   const draft = useRef<string>(undefined);
   const [newFolders, setNewFolders] = useState<readonly NewFolder[]>([]);
   const [newNames, setNewNames] = useState<ReadonlyMap<string, string>>(new Map());
   const made = useRef(new Map<string, DiskItem>());
   /** A name may be free only after the change before. */
   const lastChange = useRef(Promise.resolve());
-  const inTurn = (change: () => Promise<void>) => {
-    lastChange.current = lastChange.current.then(change);
+  const inTurn = (id: string, change: () => Promise<void>) => {
+    setSavedId(id);
+    lastChange.current = lastChange.current.then(change).then(() => {
+      setSavedId(saved => (saved === id ? undefined : saved));
+    });
   };
 
   const dir = path.at(-1);
@@ -68,7 +73,7 @@ export function useNaming({ disk, path, listed, onNewFolder }: NamingOptions) {
     }
     changeFolder(standIn, () => [{ standIn: { ...standIn, name } }]);
     onNewFolder(standIn.key);
-    inTurn(async () => {
+    inTurn(standIn.key, async () => {
       const isMade = await attempt(
         async () => {
           const folder = (await disk.createFolder.runOrThrow(standIn.parentKey, name, path.at(-2)?.key))!;
@@ -90,7 +95,7 @@ export function useNaming({ disk, path, listed, onNewFolder }: NamingOptions) {
     } else {
       const id = idOf(item);
       setNewNames(names => new Map(names).set(id, name));
-      inTurn(async () => {
+      inTurn(id, async () => {
         const real = made.current.get(item.key) ?? item;
         if (!isStandIn(real)) {
           await attempt(
@@ -108,6 +113,8 @@ export function useNaming({ disk, path, listed, onNewFolder }: NamingOptions) {
     items,
     idOf,
     editedId,
+    /** The row whose name is edited or saved. */
+    namedId: editedId ?? savedId,
     draft,
     startFolder(): void {
       if (!dir || newFolders.some(({ standIn }) => !standIn.name)) return;

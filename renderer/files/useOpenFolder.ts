@@ -47,7 +47,7 @@ export function useOpenFolder({ tab, docSubTab, sort, onArrive }: OpenFolderOpti
     () => ({ listKey: dirKey, includes, compare: namelessFirst(itemComparison(sort)) }),
     [dirKey, sort, includes],
   );
-  const { rows, selection, selectedItems, isOrdering } = useListRows(items, idOf, view);
+  const { rows, selection, selectedItems, clearSelection, isOrdering } = useListRows(items, idOf, view);
 
   const openFolder = useOpenFolderItem({
     naming,
@@ -69,6 +69,7 @@ export function useOpenFolder({ tab, docSubTab, sort, onArrive }: OpenFolderOpti
     rows,
     selection,
     selectedItems,
+    clearSelection,
     naming,
     openFolder,
     letGo,

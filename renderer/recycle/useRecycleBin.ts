@@ -28,7 +28,7 @@ export function useRecycleBin() {
   // The days that are left are counted from the same moment for a while, or each page would put all rows in order anew.
   const nowSec = Math.floor(Date.now() / 60_000) * 60;
   const view = useMemo(() => recycleView(nowSec), [nowSec]);
-  const { rows, selection, selectedItems } = useListRows(items, recycleIdOf, view);
+  const { rows, selection, selectedItems, clearSelection } = useListRows(items, recycleIdOf, view);
   const selected = useRef(selection.selected);
   selected.current = selection.selected;
   // What has no key can be seen, but the service can't be told of it.
@@ -42,7 +42,7 @@ export function useRecycleBin() {
     setQuestion(undefined);
     if (!(await attempt(action, reason => reason || failed))) return;
     showToast(typeof done === 'string' ? done : done());
-    selection.clear();
+    clearSelection();
   };
 
   return {

@@ -41,6 +41,8 @@ export function useListRows<Item>(
     rows,
     selection,
     selectedItems,
+    /** For the end of an action on these items: what was selected while it ran stays selected. */
+    clearSelection: () => selection.letGoOf(selected),
     /** A long list is still being put in order: the rows are those from before. */
     isOrdering: shown.items !== items,
   };

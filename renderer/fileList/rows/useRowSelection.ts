@@ -49,6 +49,7 @@ function selectionChanges(rows: () => RowIds, change: (next: (selected: Selected
   return {
     toggle,
     clear: () => change(() => none),
+    letGoOf: (ids: Selected) => change(selected => new Set([...selected].filter(id => !ids.has(id)))),
     /** For another list. */
     reset(): void {
       anchor = undefined;
