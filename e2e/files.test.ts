@@ -244,8 +244,8 @@ test('new names show before the service answers, and only what was deleted leave
   ]);
 });
 
-test('a folder that can not be listed says so, and is there after another try', async () => {
-  await fill('/远方', 1);
+test('a folder that can not be listed says so, and one that is gone leads to its parent', async () => {
+  const far = await fill('/远方', 1);
   await showFiles();
   await row('远方').waitFor();
   await cloud.control('PUT', 'faults', [{ match: { path: '/webapp/' }, drop: true }]);
@@ -255,6 +255,19 @@ test('a folder that can not be listed says so, and is there after another try', 
   await cloud.control('PUT', 'faults', []);
   await page.getByRole('button', { name: '重试' }).click();
   await row('文件 1.txt').waitFor();
+
+  await cloud.control('PUT', 'faults', [{ match: { path: '/webapp/' }, status: 502 }]);
+  await press('F5');
+  await page.getByText('显示的是上次的内容。服务器繁忙，请稍后重试').waitFor();
+  expect(await shownNames()).toEqual(['文件 1.txt']);
+  await cloud.control('PUT', 'faults', []);
+  await cloud.call(harbelOrdiskClient.DiskDirFileBatchDeleteEx, {
+    dir_list: [{ pdir_key: '', dir_key: far }],
+    file_list: [],
+  });
+  await page.getByRole('button', { name: '重试' }).click();
+  await page.getByText('“远方”已不存在').waitFor();
+  await row('三千个小文件').waitFor();
 });
 
 test('a folder seen before is there at once after a restart, and then becomes what it is now', async () => {

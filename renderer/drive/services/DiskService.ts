@@ -89,6 +89,7 @@ export class DiskService {
     const isOtherDir = dirKey !== this.currentDirKey;
     if (isOtherDir || dirName !== undefined) this.currentDirName = dirName ?? '';
     this.currentDirKey = dirKey;
+    const name = this.currentDirName;
 
     const cached = this.loader.getCachedSnapshot(dirKey);
     if (cached) {
@@ -111,7 +112,7 @@ export class DiskService {
       if (isCurrent()) this.showFailure(dirKey, cause);
       const held = isOtherDir && this.loader.heldSnapshot(dirKey);
       if (held) return held;
-      const message = withReason(translate('目录打开失败'), cause);
+      const message = isGone(cause) ? goneText(name) : withReason(translate('目录打开失败'), cause);
       throw new DiskError({ code: 'disk/open_dir_failed', message, cause });
     }
   }
@@ -328,15 +329,17 @@ export class DiskService {
   /** What is known of the folder stays on the screen, unless it is gone. */
   private showFailure(dirKey: string, cause: unknown): void {
     const { store } = this.needs;
-    const failure = { message: translate('目录打开失败'), reason: failureText(cause) };
+    const reason = failureText(cause);
     if (isGone(cause)) {
       this.loader.forgetDir(dirKey);
-      store.dispatch(diskActions.listRejected({ ...failure, goneDirKey: dirKey }));
+      store.dispatch(
+        diskActions.listRejected({ message: goneText(this.currentDirName), reason, goneDirKey: dirKey }),
+      );
       return;
     }
     const held = this.loader.heldSnapshot(dirKey);
     if (held) this.publish(held);
-    store.dispatch(diskActions.listRejected(failure));
+    store.dispatch(diskActions.listRejected({ message: translate('目录打开失败'), reason }));
   }
 
   private dispatchCurrentSnapshot(): void {
@@ -365,3 +368,5 @@ export class DiskService {
     }
   }
 }
+
+const goneText = (name: string) => translate('“{{name}}”已不存在', { name: name || translate('文件夹') });

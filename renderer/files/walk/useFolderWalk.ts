@@ -76,7 +76,7 @@ export function useFolderWalk({ disk, onLeave, onArrive }: FolderWalkOptions) {
   const leaveGone = useEffectEvent(() => {
     const index = path.findIndex(({ key }) => key === disk.goneDirKey);
     if (index < 1) return;
-    showToast(translate('“{{name}}”已不存在', { name: path[index]!.name }));
+    showToast(disk.errorMessage!);
     onLeave();
     const rest = path.slice(0, index);
     replacePath(rest);

@@ -1,6 +1,7 @@
 import { createServiceToken } from '../container/ServiceContainer';
 import { DomainError } from '../errors';
 import { translate } from '../i18n/i18n';
+import { withReason } from '../network/failureText';
 import type { AppDispatch } from '../store/appState';
 import type { UserInfo } from './records';
 import type { PwdVerification, UserApi, UserInfoReply } from './UserApi';
@@ -82,7 +83,8 @@ export class UserService {
       dispatch(userActions.userRejected((cause instanceof Error && cause.message) || failed));
       this.userInfoFailureCount += 1;
       if (this.userInfoFailureCount >= USER_INFO_MAX_FAILURES) this.userInfoCircuitOpenedAt = Date.now();
-      throw new UserError({ code: 'user/fetch_info_failed', message: failed, cause, recoverable: false });
+      const message = withReason(failed, cause);
+      throw new UserError({ code: 'user/fetch_info_failed', message, cause, recoverable: false });
     }
     this.checkSession(sessionKey);
     const { uin: _uin, vipInfo: vipDetail, ...rest } = reply;
