@@ -11,6 +11,7 @@ import { registerNetDiagHandlers } from './netdiag/netDiagHandlers';
 import { registerAppEvents } from './registerAppEvents';
 import { registerBridgeHandlers } from './registerBridgeHandlers';
 import { greetInLanguage } from './signIn/greetInLanguage';
+import { removeOldDrafts } from './storage/prepareUserData';
 import { registerStorageHandlers } from './storage/storageHandlers';
 import { checkLegacyWindowsClient, cleanupLegacyMacClient } from './update/legacyClient';
 import { applyGuardDecision, type GuardDecision, runVersionGuard } from './update/versionGuard';
@@ -45,6 +46,7 @@ export async function bootstrap(host: Host): Promise<void> {
     app.quit();
     return;
   }
+  removeOldDrafts(app.folder('userData'));
 
   host.quit.installGracefulQuit();
   watchProcesses(host);

@@ -1,11 +1,14 @@
-import { accessSync, constants, mkdirSync } from 'node:fs';
 import path from 'node:path';
 import { fileURLToPath } from 'node:url';
 import { parseArgs } from 'node:util';
 import { bootstrap } from './bootstrap';
-import { createHost } from './createHost';
+import { createHost, type Host, type HostOptions } from './createHost';
+import { FailedStart } from './lifecycle/FailedStart';
 import { createMainLogger, logSink } from './log/logger';
+import { prepareUserData } from './storage/prepareUserData';
 import { userDataFolder } from './userDataFolder';
+
+const log = createMainLogger('main');
 
 const { values } = parseArgs({
   options: {
@@ -17,27 +20,40 @@ const { values } = parseArgs({
 });
 
 const userData = path.resolve(values['user-data-dir'] ?? userDataFolder());
-try {
-  mkdirSync(userData, { recursive: true });
-  accessSync(userData, constants.W_OK);
-} catch {
-  console.error(`Nothing can be written to ${userData}. Name another folder with --user-data-dir=DIR.`);
-  process.exit(1);
-}
 const logFolder = path.join(userData, 'logs');
-logSink.setFolder(logFolder);
-
-const host = createHost({
+const options: HostOptions = {
   application: fileURLToPath(new URL('..', import.meta.url)),
   userData,
   logFolder,
   headless: values.headless,
   debuggingPort:
     values['remote-debugging-port'] === undefined ? undefined : Number(values['remote-debugging-port']),
+};
+let host: Host | undefined;
+const failedStart = new FailedStart({
+  userData,
+  hasDisplay: !values.headless && Boolean(process.env.DISPLAY),
+  openShell: folder => createHost({ ...options, userData: folder, debuggingPort: undefined }).shell,
+  language: () => host?.settings.getLanguage() ?? 'zh-CN',
 });
 
-bootstrap(host).catch(async error => {
-  createMainLogger('main').error('bootstrap failed:', error);
-  await logSink.flush();
-  host.shell.app.exit(1);
+/** A failure that nobody caught ends the start. Later it costs what it broke off, and the client stays. */
+let isStarted = false;
+process.on('uncaughtException', error => {
+  log.error('nobody caught:', error);
+  if (!isStarted) void failedStart.tell(error);
 });
+process.on('unhandledRejection', reason => log.error('nobody caught:', reason));
+// A closed terminal takes no more lines.
+for (const stream of [process.stdout, process.stderr]) stream.on('error', () => {});
+
+try {
+  prepareUserData(userData);
+  logSink.setFolder(logFolder);
+  host = createHost(options);
+  host.shell.app.startFailed.once(error => void failedStart.tell(error));
+  await bootstrap(host);
+  isStarted = true;
+} catch (error) {
+  await failedStart.tell(error);
+}

@@ -68,6 +68,8 @@ export interface ShellApp {
    * starts in the background.
    */
   takeSingleInstanceLock(): Promise<boolean>;
+  /** The windows' engine doesn't start: this launch leads to nothing, and the listener ends it. */
+  readonly startFailed: Signal<[error: unknown]>;
   /** The arguments of a later launch. */
   readonly secondLaunch: Signal<[args: string[]]>;
 

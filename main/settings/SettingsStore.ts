@@ -1,4 +1,4 @@
-import { copyFileSync, existsSync, readFileSync } from 'node:fs';
+import { existsSync, readFileSync, renameSync } from 'node:fs';
 import path from 'node:path';
 import {
   defaultNotification,
@@ -40,7 +40,7 @@ const toLanguage = (value: unknown): Language => (value === 'en-US' ? 'en-US' : 
 
 /**
  * The user's settings: one file, read once and written whole on every change. Keys that this version doesn't know
- * survive. A damaged file reads as empty, and is copied aside before the first change takes its place.
+ * survive. A damaged file reads as empty, and is set aside when the first change takes its place.
  */
 export class SettingsStore {
   private record?: SettingsRecord;
@@ -177,7 +177,7 @@ export class SettingsStore {
     const record = (this.record ??= this.read());
     record[key] = value;
     try {
-      if (this.isDamaged) copyFileSync(this.file, `${this.file}.corrupt-${Date.now()}`);
+      if (this.isDamaged) renameSync(this.file, `${this.file}.corrupt-${Date.now()}`);
       this.isDamaged = false;
       writeFileWhole(
         this.file,

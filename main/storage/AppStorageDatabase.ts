@@ -1,4 +1,3 @@
-import { randomUUID } from 'node:crypto';
 import { renameSync } from 'node:fs';
 import Database from 'better-sqlite3';
 import { deleteDatabase, isDamage, setAsideDatabase, willPass } from './databaseFiles';
@@ -6,6 +5,7 @@ import { FileBackend } from './FileBackend';
 import { MemoryBackend } from './MemoryBackend';
 import { readableEntries } from './readableEntries';
 import type { StorageBackend, StorageChanges } from './StorageBackend';
+import { draftOf } from './writeFileWhole';
 
 type Report = (message: string, error: unknown) => void;
 
@@ -134,7 +134,7 @@ export class AppStorageDatabase {
 
   /** The damaged file stays in its place until the new one is whole. */
   private rebuild(entries: StorageChanges): StorageBackend {
-    const draft = `${this.path}.${randomUUID()}.tmp`;
+    const draft = draftOf(this.path);
     try {
       const fresh = new FileBackend(this.open(draft));
       try {

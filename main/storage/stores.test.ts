@@ -119,6 +119,13 @@ test('settings have defaults, survive a restart and keep what they do not know',
   expect(later.getTransfer()).toEqual({ ...defaultTransfer, downloadPath: '/d' });
 });
 
+test('a folder in the place of a file is set aside', () => {
+  const userData = newFolder();
+  mkdirSync(path.join(userData, 'settings/settings.json'), { recursive: true });
+  settings(userData).setTheme('dark');
+  expect(settings(userData).getTheme()).toBe('dark');
+});
+
 test.each([7, 'proxy', [], {}, { type: 'http', host: 5 }, { type: 'ftp', host: 'h', port: 1 }])(
   'a misshaped proxy (%j) costs no other setting',
   proxy => {
@@ -131,21 +138,18 @@ test.each([7, 'proxy', [], {}, { type: 'http', host: 5 }, { type: 'ftp', host: '
   },
 );
 
-test.each(['{"theme": "da', '["a list"]'])(
-  'a damaged settings file (%s) is copied aside before a change',
-  text => {
-    const userData = newFolder();
-    const folder = path.join(userData, 'settings');
-    mkdirSync(folder);
-    writeFileSync(path.join(folder, 'settings.json'), text);
-    const store = settings(userData);
-    expect(store.getTheme()).toBe('light');
-    store.setTheme('dark');
-    store.setTheme('light');
-    const aside = readdirSync(folder).filter(name => name.startsWith('settings.json.corrupt-'));
-    expect(aside.map(name => readFileSync(path.join(folder, name), 'utf8'))).toEqual([text]);
-  },
-);
+test.each(['{"theme": "da', '["a list"]'])('a damaged settings file (%s) is set aside at a change', text => {
+  const userData = newFolder();
+  const folder = path.join(userData, 'settings');
+  mkdirSync(folder);
+  writeFileSync(path.join(folder, 'settings.json'), text);
+  const store = settings(userData);
+  expect(store.getTheme()).toBe('light');
+  store.setTheme('dark');
+  store.setTheme('light');
+  const aside = readdirSync(folder).filter(name => name.startsWith('settings.json.corrupt-'));
+  expect(aside.map(name => readFileSync(path.join(folder, name), 'utf8'))).toEqual([text]);
+});
 
 test.each(['SQLITE_FULL', 'SQLITE_CANTOPEN'])('storage: %s costs no entries', code => {
   const file = AppStorageDatabase.defaultPath(newFolder());

@@ -1,6 +1,19 @@
 import { randomUUID } from 'node:crypto';
-import { closeSync, fsyncSync, mkdirSync, openSync, renameSync, rmSync, writeFileSync } from 'node:fs';
+import {
+  closeSync,
+  fsyncSync,
+  mkdirSync,
+  openSync,
+  renameSync,
+  rmSync,
+  statSync,
+  writeFileSync,
+} from 'node:fs';
 import path from 'node:path';
+
+/** Where a file is written until it is whole. Whoever is killed meanwhile leaves it behind. */
+export const draftOf = (target: string): string => `${target}.${randomUUID()}.tmp`;
+export const isDraft = (name: string): boolean => /\.[\da-f-]{36}\.tmp(-wal|-shm)?$/.test(name);
 
 /**
  * Writes a small file that only its owner may read. The power can go at any byte: what remains is the old file or
@@ -8,7 +21,7 @@ import path from 'node:path';
  */
 export function writeFileWhole(target: string, content: string | Uint8Array): void {
   mkdirSync(path.dirname(target), { recursive: true, mode: 0o700 });
-  const draft = `${target}.${randomUUID()}.tmp`;
+  const draft = draftOf(target);
   try {
     const file = openSync(draft, 'wx', 0o600);
     try {
@@ -16,6 +29,9 @@ export function writeFileWhole(target: string, content: string | Uint8Array): vo
       fsyncSync(file);
     } finally {
       closeSync(file);
+    }
+    if (statSync(target, { throwIfNoEntry: false })?.isDirectory()) {
+      renameSync(target, `${target}.corrupt-${Date.now()}`);
     }
     renameSync(draft, target);
   } catch (error) {

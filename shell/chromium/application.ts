@@ -11,6 +11,7 @@ import type { Windows } from './windows';
 export class Application implements ShellApp {
   readonly name: string;
   readonly version: string;
+  readonly startFailed: Signal<[error: unknown]>;
   readonly pageCreated = new Signal<[page: ShellPage]>();
   readonly pageGone = new Signal<[page: ShellPage, reason: string, exitCode: number | undefined]>();
   readonly childProcessGone = new Signal<[kind: string, reason: string, exitCode: number | undefined]>();
@@ -37,6 +38,7 @@ export class Application implements ShellApp {
     const { options, engine, windows, lock } = needs;
     this.name = options.name;
     this.version = options.version;
+    this.startFailed = engine.startFailed;
     this.secondLaunch = lock.secondLaunch;
     windows.pageCreated.on(page => this.pageCreated.emit(page));
     windows.allClosed.on(() => {

@@ -1,9 +1,20 @@
 import { type ChildProcess, spawn } from 'node:child_process';
-import { accessSync, constants, mkdirSync, readFileSync, readlinkSync, rmSync, writeFileSync } from 'node:fs';
+import {
+  accessSync,
+  constants,
+  mkdirSync,
+  readFileSync,
+  readlinkSync,
+  renameSync,
+  rmSync,
+  statSync,
+  writeFileSync,
+} from 'node:fs';
 import { connect } from 'node:net';
 import path from 'node:path';
 import type { Readable, Writable } from 'node:stream';
 import { setTimeout as sleep } from 'node:timers/promises';
+import { isDeepStrictEqual } from 'node:util';
 import { Signal } from '../signal';
 import { Protocol } from './protocol';
 
@@ -181,17 +192,28 @@ const preferences = {
   history: { saving_disabled: true },
 };
 
+/** Writes only what isn't so already: a full disk stops no browser that has run before. */
 function prepareProfile(profile: string): void {
   const folder = path.join(profile, 'Default');
   mkdirSync(folder, { recursive: true });
   const file = path.join(folder, 'Preferences');
-  writeFileSync(file, JSON.stringify(merged(readPreferences(file), preferences)));
+  const old = readPreferences(file);
+  const wanted = merged(old, preferences);
+  if (!isDeepStrictEqual(old, wanted)) replace(file, JSON.stringify(wanted));
   // The browser notes down what is typed and where frames lead; with a file in the folder's place it can't.
   // Without a keyring in the system its encryption has a key that everybody knows.
   for (const name of ['Sessions', 'Sessions_Encrypted']) {
-    rmSync(path.join(folder, name), { recursive: true, force: true });
-    writeFileSync(path.join(folder, name), '');
+    const place = statSync(path.join(folder, name), { throwIfNoEntry: false });
+    if (!place?.isFile() || place.size) replace(path.join(folder, name), '');
   }
+}
+
+/** Also a folder, or a file that another user left behind. */
+function replace(place: string, text: string): void {
+  const draft = `${place}.new`;
+  writeFileSync(draft, text);
+  if (statSync(place, { throwIfNoEntry: false })?.isDirectory()) rmSync(place, { recursive: true });
+  renameSync(draft, place);
 }
 
 function readPreferences(file: string): object {

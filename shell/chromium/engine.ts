@@ -17,6 +17,7 @@ import { X11, type XWindow } from './x11';
 /** The browser with everything that speaks to it: started once, after the client holds its lock. */
 export class Engine {
   readonly switches = new Map<string, string[]>();
+  readonly startFailed = new Signal<[error: unknown]>();
   readonly ended = new Signal<[how: string | number | null]>();
   readonly pageGone = new Signal<[page: ShellPage, reason: string, exitCode: number | undefined]>();
   readonly resized = new Signal<[frameId: string, size: Size]>();
@@ -54,9 +55,7 @@ export class Engine {
     if (!options.headless && !process.env.DISPLAY)
       giveUp('There is no display to open a window on. Start it from a desktop, or with --headless.');
     this.run(program).catch(error => {
-      if (this.isStopping) return;
-      options.log.error('[shell] the browser does not start:', error);
-      this.ended.emit('not started');
+      if (!this.isStopping) this.startFailed.emit(error);
     });
   }
 
