@@ -3,7 +3,7 @@ import type { Frame } from 'playwright-core';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { channels } from '../bridge/channels';
 import { heard, invoke } from './bridge';
-import { type Client, until } from './client';
+import { Client, until } from './client';
 import { Machine } from './machine';
 
 let machine: Machine;
@@ -68,6 +68,27 @@ test('the first paste finds files that were copied before', async () => {
   await invoke(index, channels.clipboard.writeFilePaths, filePaths);
   const pasted = await invoke(index, channels.clipboard.nativePaste);
   expect(pasted).toEqual({ type: 'file', filePaths, isCut: false });
+});
+
+test('a half-typed name stays in its field while another window is in front', async () => {
+  await index.getByRole('button', { name: '文件', exact: true }).click();
+  await index
+    .locator('[data-row-id]')
+    .first()
+    .click({ position: { x: 500, y: 20 } });
+  xdotool('key', 'F2');
+  await index.locator('.lu-name-field input').fill('半');
+  // While a test is connected, pages never notice that they lose the focus.
+  await client.browser.close();
+  xdotool('key', 'ctrl+comma');
+  await until(() => activeWindow() === '设置');
+  xdotool('key', 'alt+F4');
+  await until(() => activeWindow().includes('Harbel'));
+  client = await Client.connect(client.program, machine.userData);
+  index = await client.page('index');
+  expect(await index.locator('.lu-name-field input').inputValue()).toBe('半');
+  xdotool('key', 'Escape');
+  await index.locator('.lu-name-field').waitFor({ state: 'detached' });
 });
 
 async function closeAndStartAgain(): Promise<void> {

@@ -61,7 +61,12 @@ export function NameField({ value, label, select, size, error, draft, onCommit, 
         cancelled.current = true;
         field.current?.blur();
       }}
-      onBlur={() => (cancelled.current ? onCancel() : onCommit(name))}
+      onBlur={({ target }) => {
+        // Another window came to the front, and the field still has this one's focus.
+        if (document.activeElement === target) return;
+        if (cancelled.current) onCancel();
+        else onCommit(name);
+      }}
       onClick={stay}
       onDoubleClick={stay}
       onPointerDown={stay}
