@@ -12,12 +12,8 @@ import {
   type DownloadItem,
   diskDownloadServiceToken,
 } from './services/DiskDownloadService';
-import {
-  type DirSort,
-  type DiskService,
-  diskServiceToken,
-  type OpenDirOptions,
-} from './services/DiskService';
+import { type DirSort, type DiskService, diskServiceToken } from './services/DiskService';
+import type { OpenDirOptions } from './services/OpenFolder';
 
 /** Fewer items are done before anybody could read a number. */
 const countedFrom = 11;

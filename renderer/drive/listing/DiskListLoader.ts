@@ -99,8 +99,13 @@ export class DiskListLoader {
 
   /** The user has changed the folder, and the listings here follow. What was asked before may not know it. */
   noteDirMutation(dirKey: string): void {
+    this.dir(dirKey).baseline = undefined;
+    this.dropAnswers(dirKey);
+  }
+
+  /** Whatever the service was asked so far is asked again. */
+  dropAnswers(dirKey: string): void {
     const dir = this.dir(dirKey);
-    dir.baseline = undefined;
     if (dir.pending) this.distrustDir(dirKey);
     else if (dir.background) this.supersede(dir);
   }

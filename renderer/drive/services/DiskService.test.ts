@@ -230,8 +230,9 @@ test('what is known of a long folder stays on the screen when the service is bus
   await expect(page.disk.refreshCurrentDir()).rejects.toThrow('目录打开失败：服务器繁忙，请稍后尝试');
   expect(page.names()).toHaveLength(1200);
   await cloud.client().control('POST', 'reset');
-  await page.disk.refreshCurrentDir();
-  expect(page.shown().status).toBe('fulfilled');
+  await page.disk.rename(page.shown().current!.items[0]!, '新');
+  await vi.waitFor(() => expect(page.shown().status).toBe('fulfilled'));
+  expect(page.names()).toContain('新');
 });
 
 test('a listing that the host refuses is compared once more and then kept', async () => {

@@ -2,35 +2,26 @@ import type { DiskItem } from '../../../common/diskItem';
 import { createServiceToken } from '../../foundation/container/ServiceContainer';
 import { translate } from '../../foundation/i18n/i18n';
 import { createLogger } from '../../foundation/log';
-import { failureText, withReason } from '../../foundation/network/failureText';
+import { failureText } from '../../foundation/network/failureText';
 import type { AppStore } from '../../foundation/store/appState';
 import type { DiskApi } from '../api/DiskApi';
 import { DiskError } from '../api/DiskError';
-import { isGone } from '../api/isGone';
 import { toDiskItem } from '../api/toDiskItem';
-import { diskActions } from '../diskSlice';
-import { DirSnapshotCache, defaultSort } from '../listing/DirSnapshotCache';
-import { type DirLoadRequest, DiskListLoader } from '../listing/DiskListLoader';
+import { DirSnapshotCache } from '../listing/DirSnapshotCache';
+import { DiskListLoader } from '../listing/DiskListLoader';
 import type { DiskLocalStore } from '../listing/DiskLocalStore';
-import { isOverflow, listWholeDir, pageSize } from '../listing/listWholeDir';
+import { listWholeDir, pageSize } from '../listing/listWholeDir';
 import type { DirPage, DirSnapshot } from '../records';
 import { DiskMutator, type OnProgress, reasonOf } from './DiskMutator';
 import { type CloudFilePlace, matchesCloudFile, type TopFolders } from './matchesCloudFile';
+import { type OpenDirOptions, OpenFolder } from './OpenFolder';
 
 const log = createLogger('DiskService');
 
 /** In milliseconds. */
 const publishPause = 100;
-const pauseAfterOverflow = 2000;
-const lateAnswers = [5000, 20_000];
 
 export type DirSort = DirSnapshot['sort'];
-
-export interface OpenDirOptions {
-  dirName?: string;
-  /** The listing must have its thumbnails. */
-  getAbstractUrl?: boolean;
-}
 
 export interface DiskServiceNeeds {
   api: DiskApi;
@@ -47,82 +38,39 @@ export class DiskService {
   private readonly cache = new DirSnapshotCache();
   private readonly loader: DiskListLoader;
   private readonly mutator: DiskMutator;
-  private dirRequestId = 0;
-  private currentSort: DirSort = defaultSort;
-  private currentDirKey: string | null = null;
-  private currentDirName = '';
+  private readonly openFolder: OpenFolder;
   private publishTimer?: ReturnType<typeof setTimeout>;
 
   constructor(private readonly needs: DiskServiceNeeds) {
-    const { api, localStore } = needs;
+    const { api, localStore, store } = needs;
     const { cache } = this;
     this.loader = new DiskListLoader({
       api,
       localStore,
       cache,
-      onCompared: snapshot => {
-        if (snapshot.dirKey === this.currentDirKey) this.publish(snapshot);
-      },
-      onCompareFailed: (dirKey, error) => {
-        if (dirKey !== this.currentDirKey) return;
-        if (isOverflow(error)) this.compareLater(dirKey, pauseAfterOverflow);
-        else this.showFailure(dirKey, error);
-      },
+      onCompared: snapshot => this.openFolder.showCompared(snapshot),
+      onCompareFailed: (dirKey, error) => this.openFolder.showCompareFailure(dirKey, error),
     });
+    this.openFolder = new OpenFolder({ loader: this.loader, cache, store });
     this.mutator = new DiskMutator({
       api,
       localStore,
       cache,
-      openDirKey: () => this.currentDirKey,
+      openDirKey: () => this.openFolder.dirKey,
       onDirChanged: dirKey => this.loader.noteDirMutation(dirKey),
       onDirInvalidated: dirKey => this.loader.invalidateDir(dirKey),
     });
   }
 
   /** Rows that this machine holds are in the store when the call returns, before anything is awaited. */
-  async openDir(
-    dirKey: string,
-    { dirName, getAbstractUrl = false }: OpenDirOptions = {},
-  ): Promise<DirSnapshot> {
-    const requestId = ++this.dirRequestId;
-    const isCurrent = () => requestId === this.dirRequestId && dirKey === this.currentDirKey;
-    const isOtherDir = dirKey !== this.currentDirKey;
-    if (isOtherDir || dirName !== undefined) this.currentDirName = dirName ?? '';
-    this.currentDirKey = dirKey;
-    const name = this.currentDirName;
-
-    const cached = this.loader.getCachedSnapshot(dirKey);
-    if (cached) {
-      this.publish(cached);
-      // Others may have changed or deleted it since.
-      if (isOtherDir) this.compareLater(dirKey, 0);
-      return cached;
-    }
-    if (isOtherDir) this.needs.store.dispatch(diskActions.listStarted());
-    try {
-      const snapshot = await this.loader.load(this.loadRequest(dirKey, getAbstractUrl), partial => {
-        const { current } = this.needs.store.getState().disk;
-        // A folder that is only refreshed keeps its old rows until the new ones are complete.
-        const isWhole = current?.dirKey === dirKey && !current.hasMore;
-        if (isCurrent() && !isWhole) this.publish(partial);
-      });
-      if (isCurrent()) this.publish(snapshot);
-      return snapshot;
-    } catch (cause) {
-      if (isCurrent()) this.showFailure(dirKey, cause);
-      const held = isOtherDir && this.loader.heldSnapshot(dirKey);
-      if (held) return held;
-      const message = isGone(cause) ? goneText(name) : withReason(translate('目录打开失败'), cause);
-      throw new DiskError({ code: 'disk/open_dir_failed', message, cause });
-    }
+  openDir(dirKey: string, options?: OpenDirOptions): Promise<DirSnapshot> {
+    return this.openFolder.open(dirKey, options);
   }
 
   /** Any other folder than the open one is only asked for when it is opened. */
-  async refreshCurrentDir(dirKey = this.currentDirKey): Promise<void> {
-    if (!dirKey) return;
-    if (dirKey !== this.currentDirKey) return this.loader.invalidateDir(dirKey);
-    this.loader.distrustDir(dirKey);
-    await this.openDir(dirKey, { getAbstractUrl: true });
+  async refreshCurrentDir(dirKey = this.openFolder.dirKey): Promise<void> {
+    if (dirKey && dirKey !== this.openFolder.dirKey) this.loader.invalidateDir(dirKey);
+    else await this.openFolder.refresh();
   }
 
   /** Without keys, the open folder. */
@@ -137,35 +85,31 @@ export class DiskService {
   addItemToCache(dirKey: string, item: DiskItem): void {
     if (this.loader.isLoading(dirKey)) return;
     this.mutator.enter(dirKey, [item]);
-    if (dirKey !== this.currentDirKey) return;
+    if (dirKey !== this.openFolder.dirKey) return;
     // Small files come by the dozen.
     this.publishTimer ??= setTimeout(() => {
       this.publishTimer = undefined;
-      this.dispatchCurrentSnapshot();
+      this.openFolder.showChanges();
     }, publishPause);
   }
 
   patchCachedItem(dirKey: string, itemKey: string, fields: Partial<DiskItem>): void {
     this.cache.patchItem(dirKey, itemKey, fields);
-    if (dirKey === this.currentDirKey) this.dispatchCurrentSnapshot();
+    if (dirKey === this.openFolder.dirKey) this.openFolder.showChanges();
   }
 
   /** Only noted: the screen puts the rows in order. */
   async setSort(sort: DirSort): Promise<void> {
-    this.currentSort = sort;
-    const shown = this.currentDirKey && this.cache.get(this.currentDirKey);
-    if (!shown) return;
-    this.cache.set(shown.dirKey, { ...shown, sort });
-    this.dispatchCurrentSnapshot();
+    this.openFolder.setSort(sort);
   }
 
   async createFolder(parentKey: string, dirName: string, grandParentKey?: string): Promise<DiskItem> {
     const folder = await this.change([parentKey], () =>
       this.mutator.createDir(parentKey, dirName, grandParentKey),
     );
-    if (parentKey === this.currentDirKey) {
-      this.dispatchCurrentSnapshot();
-      void this.loader.syncIncremental(this.loadRequest(parentKey, true));
+    if (parentKey === this.openFolder.dirKey) {
+      this.openFolder.showChanges();
+      this.openFolder.compare();
     }
     this.needs.onMutationCompleted();
     return folder;
@@ -173,7 +117,7 @@ export class DiskService {
 
   async rename(item: DiskItem, newName: string): Promise<DiskItem> {
     const renamed = await this.change([item.parentKey], () => this.mutator.rename(item, newName));
-    this.dispatchCurrentSnapshot();
+    this.openFolder.showChanges();
     return renamed;
   }
 
@@ -188,7 +132,7 @@ export class DiskService {
     await this.change(dirKeys, () =>
       this.mutator
         .move(items, srcParentKey, dstParentKey, onProgress)
-        .finally(() => this.dispatchCurrentSnapshot()),
+        .finally(() => this.openFolder.showChanges()),
     );
   }
 
@@ -200,7 +144,7 @@ export class DiskService {
   ): Promise<void> {
     const showTarget = async () => {
       // How the copy went counts for more than whether the folder could be shown.
-      if (dstParentKey === this.currentDirKey)
+      if (dstParentKey === this.openFolder.dirKey)
         await this.openDir(dstParentKey, { getAbstractUrl: true }).catch(() => {});
     };
     const { copiedCount, failedItems } = await this.change([dstParentKey], () =>
@@ -220,7 +164,7 @@ export class DiskService {
   async remove(items: DiskItem[], onProgress?: OnProgress): Promise<void> {
     const { succeededItems, failureCause } = await this.mutator.remove(items, onProgress);
     for (const { isDir, key } of succeededItems) if (isDir) this.loader.forgetDir(key);
-    this.dispatchCurrentSnapshot();
+    this.openFolder.showChanges();
     if (succeededItems.length) this.needs.onMutationCompleted();
     // Without an answer, any of them may be in the bin.
     this.tellRemoved(items);
@@ -241,7 +185,7 @@ export class DiskService {
   dispose(): void {
     clearTimeout(this.publishTimer);
     this.cache.clear();
-    this.currentDirKey = null;
+    this.openFolder.close();
   }
 
   async queryDirContent(dirKey: string): Promise<DiskItem[]> {
@@ -309,55 +253,11 @@ export class DiskService {
     }
   }
 
-  /** What had no answer in time may still be done. */
   private recheck(dirKeys: string[]): void {
-    const { currentDirKey } = this;
-    this.invalidateDirCaches(currentDirKey ? [...dirKeys, currentDirKey] : dirKeys);
-    if (currentDirKey) for (const pause of lateAnswers) this.compareLater(currentDirKey, pause);
-  }
-
-  /** Finds out whether the open folder still is what the screen shows. */
-  private compareLater(dirKey: string, pause: number): void {
-    setTimeout(() => {
-      if (dirKey !== this.currentDirKey) return;
-      if (this.loader.getCachedSnapshot(dirKey))
-        void this.loader.syncIncremental(this.loadRequest(dirKey, true));
-      else this.openDir(dirKey, { getAbstractUrl: true }).catch(() => {});
-    }, pause);
-  }
-
-  /** What is known of the folder stays on the screen, unless it is gone. */
-  private showFailure(dirKey: string, cause: unknown): void {
-    const { store } = this.needs;
-    const reason = failureText(cause);
-    if (isGone(cause)) {
-      this.loader.forgetDir(dirKey);
-      store.dispatch(
-        diskActions.listRejected({ message: goneText(this.currentDirName), reason, goneDirKey: dirKey }),
-      );
-      return;
+    for (const dirKey of new Set(dirKeys)) {
+      if (dirKey !== this.openFolder.dirKey) this.loader.invalidateDir(dirKey);
     }
-    const held = this.loader.heldSnapshot(dirKey);
-    if (held) this.publish(held);
-    store.dispatch(diskActions.listRejected({ message: translate('目录打开失败'), reason }));
-  }
-
-  private dispatchCurrentSnapshot(): void {
-    const snapshot = this.currentDirKey && this.cache.get(this.currentDirKey);
-    if (snapshot) this.publish(snapshot);
-  }
-
-  /** A screen that gets the same rows again would put them in order again. */
-  private publish(snapshot: DirSnapshot): void {
-    const { store } = this.needs;
-    const { status, current } = store.getState().disk;
-    const { items, hasMore, sort } = snapshot;
-    const isSame = current?.items === items && current.hasMore === hasMore && current.sort === sort;
-    if (!isSame || status !== 'fulfilled') store.dispatch(diskActions.listFulfilled(snapshot));
-  }
-
-  private loadRequest(dirKey: string, getAbstractUrl: boolean): DirLoadRequest {
-    return { dirKey, dirName: this.currentDirName, getAbstractUrl, sort: this.currentSort };
+    this.openFolder.recheck();
   }
 
   private tellRemoved(items: DiskItem[]): void {
@@ -368,5 +268,3 @@ export class DiskService {
     }
   }
 }
-
-const goneText = (name: string) => translate('“{{name}}”已不存在', { name: name || translate('文件夹') });
