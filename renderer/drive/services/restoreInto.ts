@@ -24,55 +24,55 @@ export async function restoreInto(
   dirKey: string | undefined,
   mainDirKey: string | undefined,
 ): Promise<RestoreOutcome> {
-  const outcome: RestoreOutcome = { restored: [], inMainFolder: [], failures: [] };
-  const refused = new Map<RecycleItem, { retcode: number; retmsg?: string }>();
-  try {
-    const results = await resultsByKey(api, items, dirKey);
-    for (const item of items) {
-      const result = results.get(item.recycleKey || item.key);
-      if (result?.retcode) refused.set(item, result);
-      else outcome.restored.push(item);
-    }
-  } catch (error) {
-    if (error instanceof RequestProtocolError && folderGoneCodes.includes(error.ret)) {
-      for (const item of items) refused.set(item, { retcode: error.ret });
-    } else {
-      // An answer that got lost says nothing about what was done.
-      const there = error instanceof ApiError ? await itemsIn(api, dirKey ?? mainDirKey, items) : [];
-      if (there.length < items.length) throw error;
-      outcome.restored.push(...there);
-    }
-  }
-
-  const codeOf = (item: RecycleItem) => refused.get(item)?.retcode ?? 0;
-  const homeless = dirKey ? items.filter(item => folderGoneCodes.includes(codeOf(item))) : [];
-  if (homeless.length) {
-    const second = await restoreInto(api, homeless, undefined, mainDirKey).catch(error => ({
-      restored: [],
-      failures: homeless.map(() => failureText(error)),
-    }));
-    outcome.restored.push(...second.restored);
-    outcome.inMainFolder.push(...second.restored);
-    outcome.failures.push(...second.failures);
-    for (const item of homeless) refused.delete(item);
-  }
+  const place = dirKey ?? mainDirKey;
+  const answers = await ask(api, items, dirKey, place);
+  const withCode = (codes: readonly number[]) =>
+    answers.filter(({ retcode }) => codes.includes(retcode)).map(({ item }) => item);
 
   // A request that was sent twice on its way finds the bin without them.
-  const missing = items.filter(item => codeOf(item) === notInBinCode);
-  for (const item of await itemsIn(api, dirKey ?? mainDirKey, missing)) {
-    outcome.restored.push(item);
-    refused.delete(item);
-  }
-  for (const { retcode, retmsg } of refused.values()) {
-    outcome.failures.push(mapServerError(retcode, retmsg).message);
-  }
-  return outcome;
+  const restored = [...withCode([0]), ...(await itemsIn(api, place, withCode([notInBinCode])))];
+  const homeless = dirKey ? withCode(folderGoneCodes) : [];
+  const failures = answers
+    .filter(({ item }) => !restored.includes(item) && !homeless.includes(item))
+    .map(({ retcode, retmsg }) => mapServerError(retcode, retmsg).message);
+  if (!homeless.length) return { restored, inMainFolder: [], failures };
+
+  const second = await restoreInto(api, homeless, undefined, mainDirKey).catch(error => ({
+    restored: [],
+    failures: homeless.map(() => failureText(error)),
+  }));
+  return {
+    restored: [...restored, ...second.restored],
+    inMainFolder: second.restored,
+    failures: [...failures, ...second.failures],
+  };
 }
 
-async function resultsByKey(api: Api, items: RecycleItem[], dirKey: string | undefined) {
-  const placed = items.map(item => ({ ...item, srcParentKey: dirKey }));
-  const { dirResults, fileResults } = await api.restoreRecycle({ items: placed });
-  return new Map([...dirResults, ...fileResults].map(result => [result.recycleKey, result]));
+interface Answer {
+  item: RecycleItem;
+  retcode: number;
+  retmsg?: string;
+}
+
+async function ask(
+  api: Api,
+  items: RecycleItem[],
+  dirKey: string | undefined,
+  place: string | undefined,
+): Promise<Answer[]> {
+  const all = (retcode: number) => items.map(item => ({ item, retcode }));
+  try {
+    const placed = items.map(item => ({ ...item, srcParentKey: dirKey }));
+    const { dirResults, fileResults } = await api.restoreRecycle({ items: placed });
+    const results = new Map([...dirResults, ...fileResults].map(result => [result.recycleKey, result]));
+    return items.map(item => ({ item, retcode: 0, ...results.get(item.recycleKey || item.key) }));
+  } catch (error) {
+    if (error instanceof RequestProtocolError && folderGoneCodes.includes(error.ret)) return all(error.ret);
+    // An answer that got lost says nothing about what was done.
+    const isDone = error instanceof ApiError && (await itemsIn(api, place, items)).length === items.length;
+    if (isDone) return all(0);
+    throw error;
+  }
 }
 
 /** Those of the items that the folder holds, as far as it can be read. */
