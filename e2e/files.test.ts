@@ -292,3 +292,17 @@ test('a folder seen before is there at once after a restart, and then becomes wh
   expect(await shownNames()).toHaveLength(3);
   await until(async () => (await shownNames()).length === 2);
 });
+
+test('a band drawn while a long list flies by leaves no row out', async () => {
+  await fill('/长', 500);
+  await showFiles();
+  await openFolder('长');
+  await row('文件 2.txt').hover({ position: { x: 600, y: 20 } });
+  const { mouse } = page.page();
+  await mouse.down();
+  await mouse.move(800, 500, { steps: 3 });
+  await mouse.wheel(0, 500 * 56);
+  await row('文件 500.txt').hover({ position: { x: 500, y: 20 } });
+  await mouse.up();
+  await page.getByText('已选择\u00A0499\u00A0项').waitFor();
+});

@@ -28,7 +28,7 @@ const press = async (...keys: string[]) => {
 };
 const type = (text: string) => page.page().keyboard.type(text);
 const hasFocus = (text: string) =>
-  expect.poll(() => page.locator(':focus').evaluate(element => element.textContent)).toContain(text);
+  page.locator('button:focus, [data-row-id]:focus').filter({ hasText: text }).waitFor();
 const selected = () =>
   page.$$eval('[data-row-id][aria-selected=true] [data-row-name]', names =>
     names.map(name => name.textContent),
@@ -79,7 +79,6 @@ test("what is pressed in a dialog of the frame doesn't reach the files behind it
   await press('Control+a', 'Delete', 'Alt+ArrowLeft');
   expect(await page.evaluate(() => String(getSelection()))).toBe('');
   await press('Escape');
-  await page.getByRole('dialog').waitFor({ state: 'detached' });
   await hasFocus('文件 24.txt');
   expect(await selected()).toEqual([]);
 });

@@ -73,6 +73,8 @@ export function useVirtualWindow(
       if (!element || columns <= 0) return;
       const top = Math.floor(index / columns) * rowHeight;
       element.scrollTo({ top: placeOf(top, rowHeight, element, align) });
+      // Not only with the next frame: another key may come before it, and needs the row.
+      element.dispatchEvent(new Event('scroll'));
     },
     [element, columns, rowHeight],
   );

@@ -1,4 +1,4 @@
-import { type MouseEvent, useCallback, useMemo, useRef, useState } from 'react';
+import { useEffect, useMemo, useState } from 'react';
 import type { DiskItem } from '../../common/diskItem';
 import { BatchActionBar } from '../fileList/controls/BatchActionBar';
 import { Breadcrumb } from '../fileList/controls/Breadcrumb';
@@ -7,14 +7,14 @@ import { FileGridCard } from '../fileList/controls/FileGridCard';
 import { FileListRow } from '../fileList/controls/FileListRow';
 import { FileTable } from '../fileList/controls/FileTable';
 import { PageHeader } from '../fileList/controls/PageHeader';
-import { rowIdOf, useRowEvents } from '../fileList/controls/rowEvents';
 import { SelectAllCheckbox } from '../fileList/controls/SelectAllCheckbox';
 import { SortMenu } from '../fileList/controls/SortMenu';
 import { type ViewMode, ViewSwitch } from '../fileList/controls/ViewSwitch';
 import { type FileRow, toDiskRow } from '../fileList/kinds/fileRow';
 import { itemComparison, type SortSpec } from '../fileList/kinds/itemOrder';
 import { listTypeTabs, type TypeTab } from '../fileList/kinds/typeTabs';
-import { useMarqueeSelection } from '../fileList/rows/useMarqueeSelection';
+import { useFileList } from '../fileList/rows/useFileList';
+import { useRowSelection } from '../fileList/rows/useRowSelection';
 import { translate } from '../foundation/i18n/i18n';
 import { Button, Menu, NameField, ProgressBar, TabStrip } from '../kit';
 import { fileMenu } from './Overlays';
@@ -56,48 +56,26 @@ export function ListScreen() {
     () => items.toSorted(itemComparison(sort)).map(item => toDiskRow(item)),
     [items, sort],
   );
-  const [selected, setSelected] = useState<ReadonlySet<string>>(
-    () => new Set([2, 3, 5].map(index => items[index]!.key)),
-  );
+  const rowIds = useMemo(() => ({ count: rows.length, idAt: (index: number) => rows[index]!.id }), [rows]);
+  const selection = useRowSelection(rowIds);
+  const { selected, setAll: selectAll } = selection;
   const [menu, setMenu] = useState<{ x: number; y: number }>();
   const [view, setView] = useState<ViewMode>('list');
   const [tab, setTab] = useState<TypeTab>('all');
   const [renaming, setRenaming] = useState(() => items[7]?.key);
-  const body = useRef<HTMLDivElement>(null);
-
-  const toggle = useCallback(
-    (id: string, on: boolean) =>
-      setSelected(old => new Set(on ? [...old, id] : [...old].filter(other => other !== id))),
-    [],
-  );
-  const events = useRowEvents({
-    onClick: id => setSelected(new Set([id])),
+  useEffect(() => selection.set(new Set([2, 3, 5].map(index => items[index]!.key))), []);
+  const { listProps } = useFileList({
+    rows: rowIds,
+    selection,
+    isGrid: view === 'grid',
     onOpen: setRenaming,
-    onBlankClick: () => setSelected(new Set()),
+    onMenu: setMenu,
   });
-  const selectAll = (all: boolean) => setSelected(new Set(all ? items.map(({ key }) => key) : []));
-  const { onMouseDown } = useMarqueeSelection({
-    container: body,
-    selected,
-    onSelect: setSelected,
-    layoutKey: rows,
-  });
-  const list = {
-    bodyRef: body,
-    bodyEvents: {
-      ...events,
-      onMouseDown,
-      onContextMenu: (event: MouseEvent) => {
-        event.preventDefault();
-        if (rowIdOf(event.target)) setMenu({ x: event.clientX, y: event.clientY });
-      },
-    },
-  };
   const entryOf = (row: FileRow<DiskItem>) => ({
     ...row,
     selected: selected.has(row.id),
     dimmed: row.ext === 'zip',
-    onToggle: toggle,
+    onToggle: selection.toggle,
     nameField: row.id === renaming && (
       <NameField
         value={row.name}
@@ -139,7 +117,7 @@ export function ListScreen() {
       />
       {view === 'list' ? (
         <FileTable
-          {...list}
+          {...listProps}
           sort={sort}
           onSortChange={setSort}
           selectAllSlot={
@@ -162,7 +140,7 @@ export function ListScreen() {
           ))}
         </FileTable>
       ) : (
-        <FileGrid {...list}>
+        <FileGrid {...listProps}>
           {rows.map(row => (
             <FileGridCard key={row.id} {...entryOf(row)} />
           ))}
@@ -172,7 +150,7 @@ export function ListScreen() {
         selectedCount={selected.size}
         selectAll={selected.size === rows.length}
         onSelectAllChange={selectAll}
-        onCancel={() => setSelected(new Set())}
+        onCancel={selection.clear}
         actions={[
           { key: 'download', icon: 'download', label: translate('下载'), onClick: () => {} },
           { key: 'share', icon: 'share', label: translate('分享'), onClick: () => {} },

@@ -22,7 +22,7 @@ interface PopoverProps {
 export function Popover(props: PopoverProps) {
   const { open, anchor, keepFocus = false } = props;
   const panel = useRef<HTMLDivElement>(null);
-  const returnFocus = useReturnFocus(open);
+  const returnFocus = useReturnFocus(open, panel);
   return (
     <Base.Root
       open={open}

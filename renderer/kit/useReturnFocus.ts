@@ -1,20 +1,35 @@
-import { useRef } from 'react';
+import { type RefObject, useEffect, useRef } from 'react';
 
 /**
- * What gets the focus back when a dialog, menu or panel closes: what had it before, or nothing when that is gone. Left
- * to itself, the library would then choose a control that was used long ago, and keys would go there.
+ * What had the focus gets it back as soon as a dialog, menu or panel closes, so that no key is lost while that fades
+ * away. Give the answer to the library: left to itself, it would choose a control that was used long ago when the right
+ * one is gone.
  */
-export function useReturnFocus(open: boolean): () => HTMLElement | false {
-  const last = useRef<{ open: boolean; focused: Element | null }>({ open: false, focused: null });
-  if (open !== last.current.open) {
-    last.current = { open, focused: open ? document.activeElement : last.current.focused };
-  }
-  return () => {
-    const { focused: before } = last.current;
+export function useReturnFocus(
+  open: boolean,
+  popup: RefObject<HTMLElement | null>,
+): () => HTMLElement | false {
+  const wasOpen = useRef(false);
+  const before = useRef<Element>(null);
+  if (open && !wasOpen.current) before.current = document.activeElement;
+  wasOpen.current = open;
+
+  const findTarget = () => {
     const now = document.activeElement;
     // Something else may have opened meanwhile.
-    const isFree = now === document.body || now?.closest('[data-closed]');
-    const isThere = before instanceof HTMLElement && before.isConnected && before !== document.body;
-    return isFree && isThere ? before : false;
+    const isFree = now === document.body || popup.current?.contains(now) || now?.closest('[data-closed]');
+    const target = before.current;
+    const isThere = target instanceof HTMLElement && target.isConnected && target !== document.body;
+    return isFree && isThere ? target : false;
   };
+  useEffect(() => {
+    if (!open) return;
+    // A menu that led here has given the focus back by now.
+    if (!popup.current?.contains(document.activeElement)) before.current = document.activeElement;
+    return () => {
+      const target = findTarget();
+      if (target) target.focus({ preventScroll: true });
+    };
+  }, [open]);
+  return findTarget;
 }

@@ -1,5 +1,5 @@
 import { edgeScrollStep } from './edgeScroll';
-import { type Box, boxOf, hasSameIds, idsUnder, type Point } from './marqueeGeometry';
+import { type Box, boxOf, type Point } from './marqueeGeometry';
 import './Marquee.css';
 
 /** The pointer may tremble so far, in pixels, and it is still a click. */
@@ -15,18 +15,19 @@ export class Marquee {
   private readonly band = document.createElement('div');
   private readonly from: Point;
   private pointer: Point;
-  /** Also of cards that a long list has taken away since: the band still lies over their place. */
-  private readonly cards = new Map<string, Box>();
-  private areCardsKnown = false;
+  /** As long as nobody has asked what lies under it. */
+  private newBox: Box | undefined;
   private hasMoved = false;
-  private covered: ReadonlySet<string> = new Set();
-  private reported: ReadonlySet<string> = this.covered;
+  private reported: ReadonlySet<string> = new Set();
   private lastReport = 0;
 
   constructor(
     private readonly list: HTMLElement,
     press: MouseEvent,
-    private readonly onChange: (ids: ReadonlySet<string>) => void,
+    private readonly needs: {
+      idsUnder: (band: Box) => ReadonlySet<string>;
+      onChange: (ids: ReadonlySet<string>) => void;
+    },
   ) {
     this.pointer = { x: press.clientX, y: press.clientY };
     this.from = this.inContent(this.pointer);
@@ -41,11 +42,10 @@ export class Marquee {
     return this.band.isConnected;
   }
 
-  /** The rows stand elsewhere now. */
-  forgetCards(): void {
-    this.cards.clear();
-    this.areCardsKnown = false;
-  }
+  /** Other rows may lie under the band now. */
+  readonly lookAgain = (): void => {
+    this.hasMoved = true;
+  };
 
   stop(): void {
     this.ending.abort();
@@ -67,43 +67,32 @@ export class Marquee {
 
   private start(): void {
     this.list.append(this.band);
-    const changes = new MutationObserver(() => {
-      this.areCardsKnown = false;
-    });
-    changes.observe(this.list, { childList: true, subtree: true });
-    const sizes = new ResizeObserver(() => this.forgetCards());
-    sizes.observe(this.list);
     const { signal } = this.ending;
-    const scrolled = () => {
-      this.hasMoved = true;
-    };
-    this.list.addEventListener('scroll', scrolled, { signal, passive: true });
-    signal.addEventListener('abort', () => {
-      changes.disconnect();
-      sizes.disconnect();
-    });
+    this.list.addEventListener('scroll', this.lookAgain, { signal, passive: true });
     this.step();
   }
 
   private readonly step = (): void => {
     if (this.ending.signal.aborted) return;
     this.list.scrollTop += edgeScrollStep(this.pointer.y, this.list.getBoundingClientRect());
-    this.look();
+    this.draw();
     if (performance.now() - this.lastReport >= reportSpacing) this.report();
     requestAnimationFrame(this.step);
   };
 
   private readonly release = (): void => {
     if (this.isDrawn) {
-      this.look();
+      // The list may have scrolled since the last frame.
+      this.lookAgain();
+      this.draw();
       this.report();
       this.swallowClick();
     }
     this.stop();
   };
 
-  private look(): void {
-    if (!this.hasMoved && this.areCardsKnown) return;
+  private draw(): void {
+    if (!this.hasMoved) return;
     const { scrollWidth, scrollHeight } = this.list;
     const { x, y } = this.inContent(this.pointer);
     const to = {
@@ -111,32 +100,24 @@ export class Marquee {
       y: Math.min(Math.max(y, 0), scrollHeight),
     };
     const box = boxOf(this.from, to);
+    this.newBox = box;
     Object.assign(this.band.style, {
       left: `${box.left}px`,
       top: `${box.top}px`,
       width: `${box.right - box.left}px`,
       height: `${box.bottom - box.top}px`,
     });
-    if (!this.areCardsKnown) this.measureCards();
-    this.covered = idsUnder(box, this.cards);
     this.hasMoved = false;
   }
 
-  private measureCards(): void {
-    for (const card of this.list.querySelectorAll<HTMLElement>('[data-row-id]')) {
-      const { left, top, right, bottom } = card.getBoundingClientRect();
-      const start = this.inContent({ x: left, y: top });
-      const end = this.inContent({ x: right, y: bottom });
-      this.cards.set(card.dataset.rowId!, boxOf(start, end));
-    }
-    this.areCardsKnown = true;
-  }
-
   private report(): void {
-    if (hasSameIds(this.covered, this.reported)) return;
-    this.reported = this.covered;
+    if (!this.newBox) return;
+    const ids = this.needs.idsUnder(this.newBox);
+    this.newBox = undefined;
+    if (ids.size === this.reported.size && [...ids].every(id => this.reported.has(id))) return;
+    this.reported = ids;
     this.lastReport = performance.now();
-    this.onChange(this.covered);
+    this.needs.onChange(ids);
   }
 
   /** The release makes a click, which would select or open what lies there. */

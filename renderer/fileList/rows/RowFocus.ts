@@ -57,10 +57,11 @@ export class RowFocus {
       this.tabStop = next;
     }
     const focused = document.activeElement;
-    const isFree =
-      focused === document.body || (list?.contains(focused) && focused?.matches('[data-row-id]'));
-    const isCovered = isPageCovered() && !list?.closest('[role="dialog"]');
-    if (row && row !== focused && isFree && !isCovered) row.focus({ preventScroll: true });
+    if (!list || !row || !focused || row === focused) return;
+    // The page or dialog around the list has it when nobody else does.
+    const isFree = focused.contains(list) || (list.contains(focused) && focused.matches('[data-row-id]'));
+    const isCovered = isPageCovered() && !list.closest('[role="dialog"]');
+    if (isFree && !isCovered) row.focus({ preventScroll: true });
   };
 
   readonly events = {

@@ -17,15 +17,30 @@ export const boxOf = (a: Point, b: Point): Box => ({
   bottom: Math.max(a.y, b.y),
 });
 
-/** Boxes that only touch don't overlap. */
-const overlap = (a: Box, b: Box) =>
-  a.left < b.right && a.right > b.left && a.top < b.bottom && a.bottom > b.top;
-
-export function idsUnder(band: Box, cards: ReadonlyMap<string, Box>): Set<string> {
-  const ids = new Set<string>();
-  for (const [id, card] of cards) if (overlap(card, band)) ids.add(id);
-  return ids;
+/** Rows or cards of one size, in pixels from the top of the list's content. A list with sections has one for each. */
+export interface CardBlock {
+  count: number;
+  columns: number;
+  left: number;
+  top: number;
+  width: number;
+  height: number;
+  /** From one card to the next beside and below it. */
+  columnPitch: number;
+  rowPitch: number;
 }
 
-export const hasSameIds = (a: ReadonlySet<string>, b: ReadonlySet<string>): boolean =>
-  a.size === b.size && [...a].every(id => b.has(id));
+/** Which cards of the block a band covers, whether they are drawn or not. Those that it only touches don't count. */
+export function placesUnder(band: Box, block: CardBlock): number[] {
+  const { count, columns, left, top, width, height, columnPitch, rowPitch } = block;
+  const firstRow = Math.max(Math.floor((band.top - top - height) / rowPitch) + 1, 0);
+  const endRow = Math.min(Math.ceil((band.bottom - top) / rowPitch), Math.ceil(count / columns));
+  const firstColumn = Math.max(Math.floor((band.left - left - width) / columnPitch) + 1, 0);
+  const endColumn = Math.min(Math.ceil((band.right - left) / columnPitch), columns);
+  const places: number[] = [];
+  for (let row = firstRow; row < endRow; row += 1) {
+    const end = Math.min(row * columns + endColumn, count);
+    for (let place = row * columns + firstColumn; place < end; place += 1) places.push(place);
+  }
+  return places;
+}

@@ -2,6 +2,8 @@ import { type MouseEvent, useEffect, useEffectEvent, useRef } from 'react';
 import { nextFrame } from '../../kit';
 import { isControl, rowIdOf, useRowEvents } from '../controls/rowEvents';
 import { useVirtualWindow } from '../useVirtualWindow';
+import { placesUnder } from './marqueeGeometry';
+import { measureCards } from './measureCards';
 import { useGridMetrics } from './useGridMetrics';
 import { useMarqueeSelection } from './useMarqueeSelection';
 import { useRowFocus } from './useRowFocus';
@@ -50,6 +52,15 @@ export function useFileList(options: FileListOptions) {
   const marquee = useMarqueeSelection({
     container: body,
     selected: selection.selected,
+    idsUnder(band) {
+      const block = measureCards(body.current!, {
+        count: rows.count,
+        columns,
+        rowPitch: rowHeight,
+        startIndex,
+      });
+      return new Set(block && placesUnder(band, block).map(rows.idAt));
+    },
     onSelect: selection.set,
     layoutKey: rows,
   });

@@ -1,11 +1,14 @@
 import { type MouseEvent, type RefObject, useEffect, useMemo, useRef } from 'react';
 import { isControl } from '../controls/rowEvents';
 import { Marquee } from './Marquee';
+import type { Box } from './marqueeGeometry';
 
 interface MarqueeOptions {
   /** What scrolls, and holds the rows or cards. It has to be positioned. */
   container: RefObject<HTMLElement | null>;
   selected: ReadonlySet<string>;
+  /** The rows that the list has there, drawn or not. The box is counted from the top of the list's content. */
+  idsUnder: (band: Box) => ReadonlySet<string>;
   onSelect: (ids: ReadonlySet<string>) => void;
   /** A press there does something else, such as dragging the row. */
   isCardTarget?: (target: Element) => boolean;
@@ -23,7 +26,7 @@ export function useMarqueeSelection(options: MarqueeOptions) {
   useEffect(() => () => marquee.current?.stop(), []);
 
   const { layoutKey } = options;
-  useEffect(() => marquee.current?.forgetCards(), [layoutKey]);
+  useEffect(() => marquee.current?.lookAgain(), [layoutKey]);
 
   return useMemo(
     () => ({
@@ -34,9 +37,10 @@ export function useMarqueeSelection(options: MarqueeOptions) {
         if (isCardTarget?.(target as Element)) return;
         const before = ctrlKey || metaKey ? selected : new Set<string>();
         marquee.current?.stop();
-        marquee.current = new Marquee(container.current, nativeEvent, ids =>
-          newest.current.onSelect(new Set([...before, ...ids])),
-        );
+        marquee.current = new Marquee(container.current, nativeEvent, {
+          idsUnder: band => newest.current.idsUnder(band),
+          onChange: ids => newest.current.onSelect(new Set([...before, ...ids])),
+        });
       },
       isActive: () => marquee.current?.isDrawn ?? false,
     }),

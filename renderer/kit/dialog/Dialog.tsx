@@ -36,7 +36,7 @@ export function Dialog(props: DialogProps) {
   const { closeOnEscKeydown = config.closeOnEscKeydown, closeOnOverlayClick = config.closeOnOverlayClick } =
     props;
   const popup = useRef<HTMLDivElement>(null);
-  const returnFocus = useReturnFocus(visible);
+  const returnFocus = useReturnFocus(visible, popup);
   useBlockingOverlay(visible);
   const fullscreen = props.mode === 'full-screen';
 

@@ -4,7 +4,6 @@ import { type Anchor, comesFromAnchor } from '../anchor';
 import type { IconId } from '../icons/icons';
 import { KitIcon } from '../icons/KitIcon';
 import { joinClasses } from '../joinClasses';
-import { nextFrame } from '../nextFrame';
 import { Tooltip } from '../Tooltip';
 import { useReturnFocus } from '../useReturnFocus';
 import { menuMargin, type Position, placeMenu } from './placeMenu';
@@ -41,7 +40,7 @@ interface MenuProps {
 
 export function Menu({ open, items, onClose, position, anchor, label }: MenuProps) {
   const popup = useRef<HTMLDivElement>(null);
-  const returnFocus = useReturnFocus(open);
+  const returnFocus = useReturnFocus(open, popup);
   const pointAnchor = position && {
     getBoundingClientRect: () => {
       const { offsetWidth: width = 0, offsetHeight: height = 0 } = popup.current ?? {};
@@ -94,9 +93,7 @@ const classOf = ({ danger }: MenuItem) => joinClasses('lu-menu__item', danger &&
 
 function Entry({ item }: { item: MenuItem }) {
   const { checked, disabled, title, onClick } = item;
-  // The menu gives the focus back while it closes. What comes next may want it, or remember who had it.
-  const run = onClick && (checked === undefined ? () => nextFrame(onClick) : onClick);
-  const look = { className: classOf(item), disabled, onClick: run, children: <Content item={item} /> };
+  const look = { className: classOf(item), disabled, onClick, children: <Content item={item} /> };
   return (
     <Tooltip text={title} placement="right">
       {checked === undefined ? (
