@@ -127,6 +127,9 @@ function sandboxSwitch(): string[] {
   return process.getuid?.() === 0 ? ['--no-sandbox'] : [];
 }
 
+/** Nobody listens there, and no request leaves the machine. */
+const nowhere = 'http://127.0.0.1:1/';
+
 function startSwitches({ profile, headless, debuggingPort, switches }: BrowserOptions): string[] {
   const all = new Map<string, string[]>([
     ['no-startup-window', []],
@@ -143,7 +146,14 @@ function startSwitches({ profile, headless, debuggingPort, switches }: BrowserOp
     ['disable-sync', []],
     ['test-type', []],
     ['enable-unsafe-extension-debugging', []],
-    ['disable-features', ['Translate']],
+    [
+      'disable-features',
+      ['Translate', 'NetworkTimeServiceQuerying', 'OptimizationGuideModelDownloading', 'OptimizationHints'],
+    ],
+    // What can't be switched off asks here instead of at the browser's maker.
+    ['component-updater', [`url-source=${nowhere}`]],
+    ['apps-gallery-update-url', [nowhere]],
+    ['gaia-url', [nowhere]],
   ]);
   if (headless) {
     all.set('headless', ['new']);
