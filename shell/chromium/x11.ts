@@ -192,7 +192,8 @@ export class X11 {
         this.created.emit(wid);
         break;
       case 'MapNotify':
-        this.mapped.emit(wid);
+        // Tooltips and menus pass the window manager by.
+        if (!overrideRedirect) this.mapped.emit(wid);
         break;
       case 'ConfigureNotify':
         this.changed.emit(wid1 ?? wid);
