@@ -8,7 +8,7 @@ const browserKeys = new Set([
   ...['F1', 'F3', 'F5', 'F6', 'F7', 'F10', 'F11', 'F12', 'C+F4', 'C+F5', 'S+F3', 'S+F5', 'S+Escape'],
   ...['A+ArrowLeft', 'A+ArrowRight', 'A+Home', 'A+d', 'A+e', 'A+f', 'A+Enter', 'AS+t', 'AS+a', 'AS+i'],
   ...['C+Tab', 'CS+Tab', 'C+PageUp', 'C+PageDown', 'CS+PageUp', 'CS+PageDown'],
-  ...['C+n', 'C+t', 'C+w', 'C+r', 'C+o', 'C+p', 'C+s', 'C+f', 'C+g', 'C+l', 'C+j', 'C+e', 'C+m', 'C+q'],
+  ...['C+n', 'C+t', 'C+r', 'C+o', 'C+p', 'C+s', 'C+f', 'C+g', 'C+l', 'C+j', 'C+e', 'C+m', 'C+q'],
   ...['CS+n', 'CS+t', 'CS+w', 'CS+r', 'CS+o', 'CS+p', 'CS+g', 'CS+i', 'CS+j', 'CS+c', 'CS+m', 'CS+a', 'CS+b'],
   ...['CS+d', 'CS+e', 'CS+l', 'CS+y', 'CS+q', 'CS+u', 'CS+Delete', 'C+F6', 'CS+F6'],
   ...['C++', 'CS++', 'C+-', 'CS+_', 'C+=', ...Array.from({ length: 10 }, (_, digit) => `C+${digit}`)],

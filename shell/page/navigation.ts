@@ -43,16 +43,23 @@ export function guardNavigation(connection: Connection, leaving: Leaving): void 
     );
 }
 
-/** Where no page takes a dropped file, the browser would show it in place of the whole window. */
+/**
+ * Where no page takes a dropped file or link, the browser would show it in place of the whole window. Text may fall into
+ * a field.
+ */
 export function refuseDrops(): void {
   const refuse = (event: DragEvent) => {
-    if (event.defaultPrevented) return;
+    const isOfFiles = event.dataTransfer?.types.includes('Files');
+    if (event.defaultPrevented || (!isOfFiles && isField(event.composedPath()[0]))) return;
     event.preventDefault();
     if (event.dataTransfer) event.dataTransfer.dropEffect = 'none';
   };
   for (const type of ['dragover', 'drop'] as const)
     window.addEventListener(type, () => window.addEventListener(type, refuse, { once: true }), true);
 }
+
+const isField = (target?: EventTarget): boolean =>
+  target instanceof HTMLElement && (target.isContentEditable || target.matches('input, textarea'));
 
 function followLink(connection: Connection, event: MouseEvent): void {
   const link = event.composedPath().find(node => node instanceof HTMLAnchorElement && node.href);
