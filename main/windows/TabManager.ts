@@ -50,6 +50,10 @@ export class TabManager {
     const view = this.window.addView({ content, place: 'bottom' });
     guardNavigation(this.needs.desktop, view.page);
     sendNewWindowsToBrowser(this.needs.desktop, view.page);
+    // The dialog that hid the bar is gone with its page.
+    view.page.navigated.on(() => {
+      if (this.activeTabId === tabId && this.tabBarView?.visible === false) this.setBarVisible(true);
+    });
     this.layOutTab(view);
     view.setVisible(false);
     view.page.load(url);
