@@ -18,6 +18,9 @@ afterAll(() => machine?.stop());
 const xdotool = (...args: string[]) =>
   execFileSync('xdotool', args, { env: machine.env, encoding: 'utf8', stdio: 'pipe' }).trim();
 const activeWindow = () => xdotool('getactivewindow', 'getwindowname');
+/** In the window that has the focus. */
+const moveTo = (x: number, y: number) =>
+  xdotool('mousemove', '--window', xdotool('getactivewindow'), `${x}`, `${y}`);
 const isVisible = () => {
   try {
     return xdotool('search', '--onlyvisible', '--name', 'Harbel') !== '';
@@ -48,7 +51,7 @@ test('the main window takes the place of the sign-in window', async () => {
 
 test("only the client's own keys do something", async () => {
   const refreshes = await heard(index, channels.tab.refresh);
-  for (const key of ['ctrl+n', 'ctrl+t', 'ctrl+w', 'F5', 'ctrl+r']) xdotool('key', key);
+  for (const key of ['ctrl+n', 'ctrl+t', 'F5', 'ctrl+r']) xdotool('key', key);
   await until(async () => (await refreshes()).length);
   xdotool('mousemove', '600', '400', 'keydown', 'ctrl', 'click', '4', 'keyup', 'ctrl');
 
@@ -91,9 +94,44 @@ test('a half-typed name stays in its field while another window is in front', as
   await index.locator('.lu-name-field').waitFor({ state: 'detached' });
 });
 
-async function closeAndStartAgain(): Promise<void> {
+test('the page keeps the keys when the tab strip is clicked', async () => {
   await until(() => activeWindow().includes('Harbel'));
-  xdotool('key', 'alt+F4');
+  const keys = await index.evaluateHandle(() => {
+    const pressed: string[] = [];
+    addEventListener('keydown', ({ key }) => void pressed.push(key), true);
+    return pressed;
+  });
+  moveTo(700, 20);
+  xdotool('click', '1', 'key', 'F2');
+  await until(async () => (await keys.jsonValue()).includes('F2'));
+});
+
+test('selected text can be dragged into a field', async () => {
+  const fields = await index.evaluateHandle(() =>
+    [300, 400].map(top => {
+      const style = `position: fixed; left: 300px; top: ${top}px; z-index: 9999`;
+      return document.body.appendChild(Object.assign(document.createElement('input'), { style }));
+    }),
+  );
+  await fields.evaluate(([from, to]) => {
+    from!.value = 'dragged';
+    from!.select();
+    to!.ondragover = () => void to!.setAttribute('data-over', '');
+  });
+  moveTo(315, 310);
+  xdotool('mousedown', '1');
+  await until(() => {
+    for (const y of [350, 405, 410]) moveTo(315, y);
+    return fields.evaluate(([, to]) => to!.hasAttribute('data-over'));
+  });
+  xdotool('mouseup', '1');
+  await until(() => fields.evaluate(([, to]) => to!.value === 'dragged'));
+  await fields.evaluate(both => both.forEach(field => void field.remove()));
+});
+
+async function closeAndStartAgain(key: string): Promise<void> {
+  await until(() => activeWindow().includes('Harbel'));
+  xdotool('key', key);
   await until(() => !isVisible());
   await startAgain();
   await until(() => isVisible() && activeWindow().includes('Harbel'));
@@ -103,7 +141,7 @@ test('a closed main window is hidden, and a second start brings it back as it wa
   const isMaximized = () => index.evaluate(() => vdBridge.window.isMaximized());
   await index.evaluate(() => vdBridge.window.maximize());
   await until(isMaximized);
-  await closeAndStartAgain();
+  await closeAndStartAgain('alt+F4');
   await until(isMaximized);
   await index.evaluate(() => vdBridge.window.unmaximize());
   await until(async () => !(await isMaximized()));
@@ -111,7 +149,7 @@ test('a closed main window is hidden, and a second start brings it back as it wa
 
 test('a main window that was half outside comes back whole', async () => {
   xdotool('getactivewindow', 'windowmove', '--sync', '1200', '700');
-  await closeAndStartAgain();
+  await closeAndStartAgain('ctrl+w');
   const sides = () => index.evaluate(() => [screenX + outerWidth, screenY + outerHeight]);
   await until(async () => (await sides()).every((side, at) => side <= [1920, 1080][at]!));
   expect(await index.evaluate(() => innerWidth)).toBe(1280);

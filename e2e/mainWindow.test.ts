@@ -70,6 +70,15 @@ test('files and folders dropped on the page show their local paths', async () =>
   expect(await dropped.jsonValue()).toEqual([file, folder]);
 });
 
+test('the tab strip that a dialog has hidden comes back with a new page', async () => {
+  const strip = await (await client.page('tab-bar')).frameElement();
+  await index.evaluate(channel => vdBridge.ipc.send(channel, false), channels.tab.setBarVisible);
+  await until(async () => !(await strip.isVisible()));
+  await index.evaluate(() => location.reload());
+  await until(() => strip.isVisible());
+  await index.waitForLoadState();
+});
+
 test('the settings window opens once and follows the section', async () => {
   await invoke(index, channels.settings.openSettings, { section: 'about' });
   const settings = await client.page('settings');

@@ -9,6 +9,8 @@ import { TabBar } from './TabBar';
 const platform = detectDesktopPlatform(navigator.platform);
 if (platform === 'mac') document.documentElement.setAttribute('data-platform', 'mac');
 followTheme();
+// Keys are for the page below, also after a click here.
+document.addEventListener('mousedown', event => event.preventDefault());
 
 const root = document.getElementById('tab-bar-root');
 // The host tells which tab is shown as soon as the page has loaded: by then it must listen.

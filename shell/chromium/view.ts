@@ -11,7 +11,8 @@ interface ViewNeeds {
   frames: Promise<Frames>;
   pagesFolder: string;
   highestLevel(): number;
-  focusWindow(): void;
+  /** The view shall have the focus. */
+  focused(): void;
   removed(): void;
 }
 
@@ -35,8 +36,8 @@ export class FrameView implements ShellView {
         window: needs.target,
         beforeLoad: url => this.call('setSandbox', sandboxFor(url, needs.pagesFolder)),
         focus: () => {
-          needs.focusWindow();
-          this.do('focus');
+          needs.focused();
+          this.takeFocus();
         },
         setZoom: factor => this.do('setZoom', factor),
         remove: () => this.remove(),
@@ -67,6 +68,11 @@ export class FrameView implements ShellView {
   setVisible(visible: boolean): void {
     this.visible = visible;
     this.do('setVisible', visible);
+  }
+
+  /** Of its window, which needn't have the system's. */
+  takeFocus(): void {
+    this.do('focus');
   }
 
   raise(): void {

@@ -44,6 +44,8 @@ export class BrowserWindow extends TrackedWindow implements ShellWindow {
   /** Of the window's own document; views have others. */
   mainFrame?: string;
   private allViews: FrameView[] = [];
+  /** It gets the focus back with the window, whatever a person has clicked meanwhile. */
+  private focusedView?: FrameView;
   private readonly opened: Promise<OpenedWindow>;
   private lastWork: Promise<unknown> = Promise.resolve();
   private isReady = false;
@@ -64,6 +66,7 @@ export class BrowserWindow extends TrackedWindow implements ShellWindow {
       this.destroy();
     });
     this.page = content === 'frame' ? null : this.makePage(content);
+    this.focusChanged.on(focused => focused && this.focusedView?.takeFocus());
   }
 
   get views(): readonly FrameView[] {
@@ -80,7 +83,10 @@ export class BrowserWindow extends TrackedWindow implements ShellWindow {
       frames: this.needs.engine.frames.promise,
       pagesFolder: this.needs.pagesFolder,
       highestLevel: () => Math.max(0, ...this.allViews.map(other => other.level)),
-      focusWindow: () => this.focus(),
+      focused: () => {
+        this.focusedView = view;
+        this.focus();
+      },
       removed: () => {
         this.allViews = this.allViews.filter(other => other !== view);
       },

@@ -31,6 +31,8 @@ const views = {
     view.style.zoom = String(factor);
   },
   focus(view: HTMLIFrameElement): void {
+    // Its element can count as focused while another view has the keys; only a change then brings them back.
+    if (!view.contentDocument?.hasFocus()) view.blur();
     view.focus();
   },
   remove(view: HTMLIFrameElement): void {

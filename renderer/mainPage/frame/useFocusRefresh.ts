@@ -2,6 +2,7 @@ import { useEffect, useRef } from 'react';
 import { useUser } from '../../foundation/account/useUser';
 import { beaconPaySuccess } from '../../telemetry/usageBeacon';
 import { hasPaid, type MembershipSnapshot, membershipSnapshotOf } from './membershipSnapshot';
+import { SpacedAction } from './SpacedAction';
 
 const spacing = 30_000;
 
@@ -9,21 +10,19 @@ const spacing = 30_000;
 export function useFocusRefresh(): void {
   const { userInfo, fetchUserInfo } = useUser();
   const { run } = fetchUserInfo;
-  const last = useRef(0);
   const snapshot = useRef<MembershipSnapshot>(undefined);
 
   useEffect(() => {
+    const spaced = new SpacedAction(spacing, () => void run().catch(() => {}));
     const refresh = () => {
-      const now = Date.now();
-      if (document.visibilityState !== 'visible' || now - last.current < spacing) return;
-      last.current = now;
-      run().catch(() => {});
+      if (document.visibilityState === 'visible') spaced.run();
     };
     window.addEventListener('focus', refresh);
     document.addEventListener('visibilitychange', refresh);
     return () => {
       window.removeEventListener('focus', refresh);
       document.removeEventListener('visibilitychange', refresh);
+      spaced.cancel();
     };
   }, [run]);
 
