@@ -1,6 +1,9 @@
+const controls = 'button, [type="checkbox"]';
+
 /**
  * As in other programs of the desktop, a press of the pointer on a button or a lone tick box leaves the focus where it
- * is, such as in a list, and the keys go on there. Rings show where that is, but only to whoever uses keys.
+ * is, such as in a list or field, and the keys go on there. Only keys lead to buttons, and a press takes the focus from
+ * them. Rings show where it is, but only to whoever uses keys.
  */
 export function keepFocusOnPress(): () => void {
   const stop = new AbortController();
@@ -8,8 +11,11 @@ export function keepFocusOnPress(): () => void {
   const root = document.documentElement;
   const press = (event: MouseEvent) => {
     root.toggleAttribute('data-pointer', true);
-    const control = event.target instanceof Element && event.target.closest('button, [type="checkbox"]');
-    if (control && !control.closest('label')) event.preventDefault();
+    const control = event.target instanceof Element && event.target.closest(controls);
+    if (!control || control.closest('label')) return;
+    event.preventDefault();
+    const focused = document.activeElement;
+    if (focused instanceof HTMLElement && focused.matches(controls)) focused.blur();
   };
   document.addEventListener('mousedown', press, options);
   document.addEventListener('keydown', () => root.removeAttribute('data-pointer'), options);
