@@ -106,4 +106,6 @@ test('a file is moved by its menu and the folder tree, and the next one takes it
   await press('ArrowDown', 'Tab', 'Tab', 'Tab', 'Enter');
   await page.getByText('已移动 1 项').waitFor();
   await hasFocus('文件 2.txt');
+  await press('Alt+ArrowLeft');
+  await hasFocus('按键');
 });

@@ -70,13 +70,14 @@ export function useVirtualWindow(
 
   const scrollToIndex = useCallback(
     (index: number, align: Alignment = 'start') => {
+      const element = container.current;
       if (!element || columns <= 0) return;
       const top = Math.floor(index / columns) * rowHeight;
       element.scrollTo({ top: placeOf(top, rowHeight, element, align) });
       // Not only with the next frame: another key may come before it, and needs the row.
       element.dispatchEvent(new Event('scroll'));
     },
-    [element, columns, rowHeight],
+    [container, columns, rowHeight],
   );
 
   const scrollTop = scrolledRows * rowHeight;

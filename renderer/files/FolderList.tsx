@@ -30,6 +30,8 @@ export interface FolderListProps {
   /** The keys of what is being deleted. */
   leaving: ReadonlySet<string>;
   resetKey: string;
+  /** The folder in it that the user has just come out of. */
+  leftFolder?: string;
   onOpen: (item: DiskItem) => void;
   onMenu: (position: { x: number; y: number }) => void;
 }
@@ -43,6 +45,7 @@ export function FolderList(props: FolderListProps) {
     selection,
     isGrid,
     resetKey: `${props.resetKey}|${viewMode}`,
+    startId: props.leftFolder,
     onOpen(id) {
       const index = indexOfRow(rows, id);
       if (index >= 0) onOpen(rows.itemAt(index));

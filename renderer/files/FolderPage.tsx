@@ -28,6 +28,7 @@ import { isStandIn } from './givenNames';
 import { useFileActions } from './useFileActions';
 import { useOnlineDocument } from './useOnlineDocument';
 import { useOpenFolder } from './useOpenFolder';
+import { useLeftFolder } from './walk/useLeftFolder';
 import './FolderPage.css';
 
 const sortFields: SortField[] = ['name', 'size', 'type', 'modifyTime'];
@@ -165,6 +166,7 @@ export function FolderPage({ tab, onTabChange }: FolderPageProps) {
         viewMode={viewMode}
         sort={sort}
         onSortChange={setSort}
+        leftFolder={useLeftFolder(path)}
         resetKey={[path.at(-1)?.key, typeTab, docSubTab].join('|')}
         onOpen={openItem}
         onMenu={setMenuPosition}

@@ -1,5 +1,5 @@
 import { Popover as Base } from '@base-ui/react/popover';
-import { type ReactNode, useRef } from 'react';
+import { type KeyboardEvent, type ReactNode, useRef } from 'react';
 import { type Anchor, comesFromAnchor } from './anchor';
 import { useReturnFocus } from './useReturnFocus';
 import './Popover.css';
@@ -16,6 +16,16 @@ interface PopoverProps {
   label?: string;
   onClose: () => void;
   children: ReactNode;
+}
+
+/** Arrows lead from one entry to the next, as in a menu. */
+function walkEntries(event: KeyboardEvent<HTMLElement>): void {
+  const step = { ArrowUp: -1, ArrowDown: 1 }[event.key];
+  if (!step || event.target instanceof HTMLInputElement) return;
+  const entries = [...event.currentTarget.querySelectorAll<HTMLElement>('button, a[href]')];
+  const place = entries.indexOf(event.target as HTMLElement);
+  event.preventDefault();
+  entries.at(place < 0 && step < 0 ? -1 : (place + step) % entries.length)?.focus();
 }
 
 /** A panel that hangs on a control. Unless it is modal, the page around it stays in use. */
@@ -43,6 +53,7 @@ export function Popover(props: PopoverProps) {
           <Base.Popup
             ref={panel}
             className="lu-popover"
+            onKeyDown={walkEntries}
             aria-label={props.label}
             // Not its first entry, which a second Enter would press.
             initialFocus={keepFocus ? false : panel}

@@ -8,7 +8,7 @@ import { useGridMetrics } from './useGridMetrics';
 import { useMarqueeSelection } from './useMarqueeSelection';
 import { useRowFocus } from './useRowFocus';
 import { useRowKeys } from './useRowKeys';
-import type { RowIds, RowSelection } from './useRowSelection';
+import { indexOfRow, type RowIds, type RowSelection } from './useRowSelection';
 
 const listRowHeight = 56;
 
@@ -18,6 +18,8 @@ interface FileListOptions {
   isGrid?: boolean;
   /** Another list, which begins at its top. */
   resetKey?: unknown;
+  /** Where keys begin; by default in the first row. */
+  startId?: string;
   onOpen: (id: string) => void;
   /** Enter on the current row opens it, unless it does this. */
   onEnter?: (id: string) => void;
@@ -30,7 +32,7 @@ interface FileListOptions {
  * `FileGrid`, and draw the rows from `start` to `end`.
  */
 export function useFileList(options: FileListOptions) {
-  const { rows, selection, isGrid = false, resetKey, onOpen, onEnter, onMenu } = options;
+  const { rows, selection, isGrid = false, resetKey, startId, onOpen, onEnter, onMenu } = options;
   const body = useRef<HTMLDivElement>(null);
   const grid = useGridMetrics(body, { active: isGrid && rows.count > 0, resetKey });
   const columns = isGrid ? grid.columns : 1;
@@ -66,6 +68,15 @@ export function useFileList(options: FileListOptions) {
   });
   const focus = useRowFocus(body, rows);
   useRowKeys({ container: body, rows, columns, rowHeight, focus, selection, scrollToIndex });
+
+  const start = useEffectEvent(() => {
+    const index = indexOfRow(rows, startId);
+    if (index < 0) return;
+    focus.choose(rows.idAt(index));
+    scrollToIndex(index, 'nearest');
+    focus.settle();
+  });
+  useEffect(() => start(), [startId]);
 
   const { selected } = selection;
   const selectedBefore = useRef(selected);
