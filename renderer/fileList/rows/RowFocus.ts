@@ -38,7 +38,7 @@ export class RowFocus {
 
   /** After each drawing. */
   follow(rows: RowIds): void {
-    if (rows !== this.rows && !this.find(this.id) && indexOfRow(rows, this.id) < 0) {
+    if (rows !== this.rows && !this.isIn(rows)) {
       this.id = rows.count > 0 ? rows.idAt(placeLeft(this.id, this.rows, rows)) : undefined;
       this.isChosen = false;
     }
@@ -76,6 +76,10 @@ export class RowFocus {
       else this.choose(id);
     },
   };
+
+  private isIn(rows: RowIds): boolean {
+    return this.id !== undefined && (this.find(this.id) !== undefined || indexOfRow(rows, this.id) >= 0);
+  }
 
   private find(id: string | undefined): HTMLElement | undefined {
     if (id === undefined) return undefined;

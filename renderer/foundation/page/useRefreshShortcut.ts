@@ -2,6 +2,7 @@ import { useEffect, useEffectEvent } from 'react';
 import { channels } from '../../../bridge/channels';
 import { usePlatform } from '../platform/usePlatform';
 import { useIsActivePage } from './activePage';
+import { isPageCovered } from './blockingOverlay';
 import { flashList } from './flashList';
 import { allowRefreshNow, isRefreshKey } from './refreshGate';
 import { usePageKeys } from './usePageKeys';
@@ -23,7 +24,7 @@ export function useRefreshShortcut(
   const { ipc } = usePlatform();
   const acts = useIsActivePage() && enabled;
   const refresh = useEffectEvent(() => {
-    if (!allowRefreshNow()) return;
+    if (isPageCovered() || !allowRefreshNow()) return;
     flashList(flashSelector);
     onRefresh();
   });
