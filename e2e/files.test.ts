@@ -257,6 +257,8 @@ test('a folder that can not be listed says so, and one that is gone leads to its
   await row('文件 1.txt').waitFor();
 
   await cloud.control('PUT', 'faults', [{ match: { path: '/webapp/' }, status: 502 }]);
+  // A refresh that follows another at once is held back.
+  await page.waitForTimeout(300);
   await press('F5');
   await page.getByText('显示的是上次的内容。服务器繁忙，请稍后重试').waitFor();
   expect(await shownNames()).toEqual(['文件 1.txt']);

@@ -19,7 +19,7 @@ import { useUser } from '../foundation/account/useUser';
 import { translate } from '../foundation/i18n/i18n';
 import { useRefreshShortcut } from '../foundation/page/useRefreshShortcut';
 import { usePlatform } from '../foundation/platform/usePlatform';
-import { Menu, nextFrame } from '../kit';
+import { Menu } from '../kit';
 import { attempt } from '../kit/message/attempt';
 import { showToast } from '../kit/message/feedbackToast';
 import { FolderContent } from './FolderContent';
@@ -57,9 +57,9 @@ export function FolderPage({ tab, onTabChange }: FolderPageProps) {
       if (triggerCreate) void createDocument(triggerCreate);
     },
   });
-  const { disk, walk, typeTab, rows, selection, selectedItems, naming, isIncomplete } = folder;
+  const { disk, walk, typeTab, rows, selection, selectedItems, files, naming, isIncomplete } = folder;
   const { path } = walk;
-  const createDocument = useOnlineDocument(disk, path);
+  const createDocument = useOnlineDocument(path, files.refresh);
 
   const showTab = (tab: TypeTab) => {
     folder.letGo();
@@ -68,7 +68,7 @@ export function FolderPage({ tab, onTabChange }: FolderPageProps) {
   /** Under another tab the new item might not be seen. */
   const createFolder = () => {
     if (typeTab !== 'all') showTab('all');
-    nextFrame(naming.startFolder);
+    naming.startFolder();
   };
 
   const refresh = async () => {
@@ -85,12 +85,6 @@ export function FolderPage({ tab, onTabChange }: FolderPageProps) {
     else showToast(translate('此文件类型无法预览，推荐下载后打开'));
   };
 
-  const files = {
-    path,
-    selected: selectedItems,
-    refresh: () => disk.refresh.run().catch(() => {}),
-    clearSelection: folder.clearSelection,
-  };
   const startRename = (item: DiskItem) => naming.startRename(naming.idOf(item));
   const own = useFileActions({
     ...files,

@@ -1,5 +1,4 @@
 import type { DirPathEntry } from '../drive/records';
-import type { DiskController } from '../drive/useDiskController';
 import type { OnlineDocumentKind } from '../foundation/page/navigationBus';
 import { useOpenAddress } from '../foundation/page/useOpenAddress';
 import { usePlatform } from '../foundation/platform/usePlatform';
@@ -10,7 +9,7 @@ import { beaconCreateSuccess } from '../telemetry/usageBeacon';
 const timeToAppear = 4000;
 
 /** Makes an online document in the open folder, and opens it in the system's browser. */
-export function useOnlineDocument(disk: DiskController, path: readonly DirPathEntry[]) {
+export function useOnlineDocument(path: readonly DirPathEntry[], refresh: () => Promise<unknown>) {
   const { env } = usePlatform();
   const { signedIn } = useOpenAddress();
   return async (kind: OnlineDocumentKind) => {
@@ -23,6 +22,6 @@ export function useOnlineDocument(disk: DiskController, path: readonly DirPathEn
     });
     beaconCreateSuccess(kind === 'tdoc' ? 'document' : 'sheet');
     await attempt(() => signedIn(`${env.get().apiBaseUrl}/create?${query}`));
-    setTimeout(() => attempt(() => disk.refresh.run()), timeToAppear);
+    setTimeout(refresh, timeToAppear);
   };
 }

@@ -69,7 +69,13 @@ export function useOpenFolder({ tab, docSubTab, sort, onArrive }: OpenFolderOpti
     rows,
     selection,
     selectedItems,
-    clearSelection,
+    /** For whatever is done with them. */
+    files: {
+      path: walk.path,
+      selected: selectedItems,
+      refresh: () => disk.refresh.run().catch(() => {}),
+      clearSelection,
+    },
     naming,
     openFolder,
     letGo,
