@@ -1,21 +1,11 @@
 import { type ChildProcess, spawn } from 'node:child_process';
-import {
-  accessSync,
-  constants,
-  mkdirSync,
-  readFileSync,
-  readlinkSync,
-  renameSync,
-  rmSync,
-  statSync,
-  writeFileSync,
-} from 'node:fs';
+import { accessSync, constants, readFileSync, readlinkSync } from 'node:fs';
 import { connect } from 'node:net';
 import path from 'node:path';
 import type { Readable, Writable } from 'node:stream';
 import { setTimeout as sleep } from 'node:timers/promises';
-import { isDeepStrictEqual } from 'node:util';
 import { Signal } from '../signal';
+import { openProfile } from './profile';
 import { Protocol } from './protocol';
 
 export interface BrowserOptions {
@@ -60,9 +50,9 @@ export class Browser {
     child.on('exit', (code, signal) => this.ended.emit(signal ?? code));
   }
 
-  static async start(program: string, options: BrowserOptions): Promise<Browser> {
-    await endOfLastBrowser(options.profile);
-    prepareProfile(options.profile);
+  static async start(program: string, wanted: BrowserOptions): Promise<Browser> {
+    await endOfLastBrowser(wanted.profile);
+    const options = { ...wanted, profile: openProfile(wanted.profile) };
     // In a process group of its own: Ctrl+C is for the host, which lets the pages save first.
     const child = spawn(program, startSwitches(options), {
       detached: true,
@@ -190,53 +180,4 @@ function lastBrowser(profile: string): number | undefined {
   } catch {
     return undefined;
   }
-}
-
-const preferences = {
-  // Neither "Save password?" nor a translation is ours to offer.
-  credentials_enable_service: false,
-  translate: { enabled: false },
-  // Signing in happens in frames of other sites, and needs their cookies.
-  profile: { cookie_controls_mode: 0 },
-  // Addresses of the sign-in hold the session key.
-  history: { saving_disabled: true },
-};
-
-/** Writes only what isn't so already: a full disk stops no browser that has run before. */
-function prepareProfile(profile: string): void {
-  const folder = path.join(profile, 'Default');
-  mkdirSync(folder, { recursive: true });
-  const file = path.join(folder, 'Preferences');
-  const old = readPreferences(file);
-  const wanted = merged(old, preferences);
-  if (!isDeepStrictEqual(old, wanted)) replace(file, JSON.stringify(wanted));
-  // The browser notes down what is typed and where frames lead; with a file in the folder's place it can't.
-  // Without a keyring in the system its encryption has a key that everybody knows.
-  for (const name of ['Sessions', 'Sessions_Encrypted']) {
-    const place = statSync(path.join(folder, name), { throwIfNoEntry: false });
-    if (!place?.isFile() || place.size) replace(path.join(folder, name), '');
-  }
-}
-
-/** Also a folder, or a file that another user left behind. */
-function replace(place: string, text: string): void {
-  const draft = `${place}.new`;
-  writeFileSync(draft, text);
-  if (statSync(place, { throwIfNoEntry: false })?.isDirectory()) rmSync(place, { recursive: true });
-  renameSync(draft, place);
-}
-
-function readPreferences(file: string): object {
-  try {
-    return Object(JSON.parse(readFileSync(file, 'utf8')));
-  } catch {
-    return {}; // a new profile, or a file that the browser couldn't read either
-  }
-}
-
-function merged(old: object, changes: object): object {
-  const result: Record<string, unknown> = { ...old };
-  for (const [name, value] of Object.entries(changes))
-    result[name] = typeof value === 'object' ? merged(Object(result[name]), value) : value;
-  return result;
 }
