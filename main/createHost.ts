@@ -26,6 +26,7 @@ import { WebRequestProxy } from './network/WebRequestProxy';
 import { SettingsStore } from './settings/SettingsStore';
 import { AccountSignals } from './signIn/AccountSignals';
 import { AccountSwitch } from './signIn/AccountSwitch';
+import { CredentialKeeper } from './signIn/CredentialKeeper';
 import { SignIn } from './signIn/SignIn';
 import { SignInCapture } from './signIn/SignInCapture';
 import { YelkSignInWindow } from './signIn/YelkSignInWindow';
@@ -178,7 +179,12 @@ export function createHost({ application, userData, logFolder, headless, debuggi
     isSwitchingAccount: () => accountSwitch.isSwitching(),
     startAccountSwitch: () => accountSwitch.startAccountSwitch(),
   });
-  const yelkSignInWindow = new YelkSignInWindow({ shell, credentials, config, icon });
+  const keeper = new CredentialKeeper({
+    credentials,
+    dialogs: shell.dialogs,
+    language: () => settings.getLanguage(),
+  });
+  const yelkSignInWindow = new YelkSignInWindow({ shell, keeper, config, icon });
   const signIn = new SignIn({
     shell,
     registry,
@@ -186,7 +192,7 @@ export function createHost({ application, userData, logFolder, headless, debuggi
     icon,
     frameColour,
     credentials,
-    capture: new SignInCapture({ registry, session: shell.session, credentials, config }),
+    capture: new SignInCapture({ registry, session: shell.session, keeper, config }),
     yelkSignInWindow,
     account,
     isSwitchingAccount: () => accountSwitch.isSwitching(),

@@ -1,11 +1,11 @@
 import { channels } from '../../bridge/channels';
 import type { Config } from '../../common/config';
 import { Signal } from '../../shell/signal';
-import type { ShellPage, ShellSession } from '../../shell/types';
-import type { CredentialStore } from '../account/CredentialStore';
+import type { ShellPage, ShellSession, ShellWindow } from '../../shell/types';
 import type { BridgeRegistry } from '../bridge/registry';
 import { createMainLogger } from '../log/logger';
 import type { PageWindow } from '../windows/createPageWindow';
+import type { CredentialKeeper } from './CredentialKeeper';
 import { type CapturedCredential, parseCredentialCookies, parseCredentialFromUrl } from './credentialParsers';
 import { isYelkConnectAddress } from './signInAddresses';
 import { awaitCredentialCookies, injectSignInCookies } from './signInCookies';
@@ -23,7 +23,7 @@ export class SignInCapture {
     private readonly needs: {
       registry: BridgeRegistry;
       session: ShellSession;
-      credentials: CredentialStore;
+      keeper: CredentialKeeper;
       config: Config;
     },
   ) {
@@ -38,27 +38,28 @@ export class SignInCapture {
     const { session, config } = this.needs;
     let isOver = false;
 
-    const complete = (credential?: CapturedCredential) => {
+    const complete = async (credential?: CapturedCredential) => {
       if (isOver) return;
       isOver = true;
       stopWatching();
       stopListening();
-      window.hide();
-      if (this.keep(credential)) completed();
-      else this.startAnew(signIn, completed);
+      if (await this.keep(credential, window)) {
+        window.hide();
+        completed();
+      } else if (!window.destroyed) this.startAnew(signIn, completed);
     };
 
     const stopWatching = window.watchNavigations({
       onRequest(url) {
         const credential = parseCredentialFromUrl(url, config);
-        if (credential) complete(credential);
+        if (credential) void complete(credential);
       },
       onResponse(url, setCookies) {
         if (isOver || !isYelkConnectAddress(url, config)) return;
         const credential = parseCredentialCookies(setCookies);
         if (!credential) return;
         log.info('Yelk credential captured from yelk_connect Set-Cookie headers');
-        complete(credential);
+        void complete(credential);
       },
     });
 
@@ -70,44 +71,38 @@ export class SignInCapture {
       if (isOver || window.destroyed) return;
       if (!credential)
         log.error('Yelk 登录凭证提取失败（cookie 未就绪），降级为无凭证完成，主窗口将引导重新登录');
-      complete(credential);
+      await complete(credential);
     };
 
     const stopListening = this.toldComplete.on((sender, result) => {
       if (sender !== page) return;
       stopListening();
       const { uid, uidKey, method } = Object(result);
-      if (isText(uid) && isText(uidKey)) complete({ uid, uidKey });
+      if (isText(uid) && isText(uidKey)) void complete({ uid, uidKey });
       else if (method === 'yelk') void awaitCookies();
-      else complete();
+      else void complete();
     });
     window.closed.once(stopListening);
   }
 
   /** Answers false when there is a credential that can't be saved. */
-  private keep(credential: CapturedCredential | undefined): boolean {
+  private async keep(credential: CapturedCredential | undefined, window: ShellWindow): Promise<boolean> {
     if (!credential) {
       log.info('login complete without a credential');
       return true;
     }
-    const { session, credentials, config } = this.needs;
+    const { session, keeper, config } = this.needs;
     log.info('login complete, uid:', credential.uid);
-    try {
-      credentials.saveCredential(credential);
-    } catch (error) {
-      log.error('the credential cannot be saved:', error);
-      return false;
-    }
+    if (!(await keeper.keep(credential, window))) return false;
     injectSignInCookies(session, config.siteAddress, credential).catch(() => {}); // pages do without
     return true;
   }
 
   /** The page has put its sign-in card away, and its last messages are still on their way. */
   private startAnew(signIn: PageWindow, completed: () => void): void {
-    const { window, page } = signIn;
+    const { page } = signIn;
     page.navigated.once(() => this.installAuthInterceptor(signIn, completed));
     page.reload();
-    window.show();
   }
 }
 

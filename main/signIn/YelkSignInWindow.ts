@@ -1,9 +1,9 @@
 import type { Config } from '../../common/config';
 import type { Shell, ShellWindow } from '../../shell/types';
-import type { CredentialStore } from '../account/CredentialStore';
 import { createMainLogger } from '../log/logger';
 import { createPageWindow } from '../windows/createPageWindow';
 import { guardNavigationByHost, isOnHosts } from '../windows/guardNavigation';
+import type { CredentialKeeper } from './CredentialKeeper';
 import { isSiteAddress, isYelkConnectAddress } from './signInAddresses';
 import { awaitCredentialCookies } from './signInCookies';
 
@@ -18,12 +18,12 @@ export class YelkSignInWindow {
   private window?: ShellWindow;
 
   constructor(
-    private readonly needs: { shell: Shell; credentials: CredentialStore; config: Config; icon: string },
+    private readonly needs: { shell: Shell; keeper: CredentialKeeper; config: Config; icon: string },
   ) {}
 
   /** After the sign-in it calls the hand-over that is current by then. */
   openYelkLogin(address: string, currentHandOver: () => (() => void) | null): void {
-    const { shell, credentials, config, icon } = this.needs;
+    const { shell, keeper, config, icon } = this.needs;
     const hosts = [config.yelkDomain, config.webDomain];
     if (!isOnHosts(address, hosts)) throw new Error('This is no address of the Yelk sign-in');
     log.info('[openYelkLogin] 打开 Yelk 登录窗口');
@@ -61,9 +61,9 @@ export class YelkSignInWindow {
       }
       isDone = true;
       log.info('[extractAndComplete] 凭证提取成功，关闭窗口');
-      credentials.saveCredential(credential);
+      const isKept = await keeper.keep(credential, window);
       window.close();
-      currentHandOver()?.();
+      if (isKept) currentHandOver()?.();
     };
     const extract = (trigger: string) =>
       void extractAndComplete(trigger).catch(error => log.error('[extractAndComplete] failed:', error));
