@@ -36,6 +36,7 @@ export function useNaming({ disk, path, listed, onNewFolder }: NamingOptions) {
   const draft = useRef<string>(undefined);
   const [newFolders, setNewFolders] = useState<readonly NewFolder[]>([]);
   const [newNames, setNewNames] = useState<ReadonlyMap<string, string>>(new Map());
+  /** By the keys of their stand-ins. */
   const made = useRef(new Map<string, DiskItem>());
   /** A name may be free only after the change before. */
   const lastChange = useRef(Promise.resolve());
@@ -78,7 +79,7 @@ export function useNaming({ disk, path, listed, onNewFolder }: NamingOptions) {
         async () => {
           const folder = (await disk.createFolder.runOrThrow(standIn.parentKey, name, path.at(-2)?.key))!;
           made.current.set(standIn.key, folder);
-          changeFolder(standIn, others => [{ ...others, key: folder.key }]);
+          changeFolder(standIn, named => [{ ...named, key: folder.key }]);
         },
         reason => translate('{{what}}：{{reason}}', { what: translate('新建文件夹失败'), reason }),
       );
