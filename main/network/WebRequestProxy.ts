@@ -92,10 +92,12 @@ export class WebRequestProxy {
     const address = await this.complete(url);
     const masked = withToken(address, '***');
     const limit = this.needs.isDevelopment ? 100_000 : 512;
-    log.info(`${tag} → ${method} ${masked}`);
+    afterwards(() => {
+      log.info(`${tag} → ${method} ${masked}`);
+      log.info(`${tag} body:`, summariseBodyForLog(body ?? undefined, limit));
+    });
     try {
       const text = body === undefined || body === null ? undefined : JSON.stringify(body);
-      log.info(`${tag} body:`, summariseBodyForLog(body ?? undefined, limit));
       const own = Object.entries(headers).filter(([name]) => name.toLowerCase() !== 'cookie');
       const ownCookie = Object.entries(headers).find(([name]) => name.toLowerCase() === 'cookie')?.[1] ?? '';
       const cookie = this.cookieHeader(address, ownCookie);
@@ -184,7 +186,7 @@ export class WebRequestProxy {
       const message = error instanceof Error ? error.message : String(error);
       return { status, headers, body: { error: `JSON 解析失败: ${message}`, rawText: text.slice(0, 1000) } };
     }
-    this.logReply(response, body, about);
+    afterwards(() => this.logReply(response, body, about));
     return { status, headers, body };
   }
 
@@ -216,6 +218,9 @@ export class WebRequestProxy {
     );
   }
 }
+
+/** Writing the log takes as long as all the rest: the request and its answer go first. */
+const afterwards = (tell: () => void) => void setImmediate(tell);
 
 const nameOfPair = (pair: string) => pair.split('=', 1)[0] ?? '';
 
