@@ -16,6 +16,8 @@ const log = createLogger('disk');
 export type OnProgress = (done: number, total: number) => void;
 
 const targetBatchSize = 10;
+/** The listings here take as long to change for ten items as for so many. */
+const notedTogether = 100;
 const removeBatchSize = 100;
 const removalsInFlight = 6;
 /** The service takes fewer items in one request. */
@@ -82,15 +84,23 @@ export class DiskMutator {
     onProgress?: OnProgress,
   ): Promise<void> {
     let done = 0;
-    for (const { source, batch } of bySource(items, srcParentKey)) {
-      log.info('[DiskMutator.move]', { done, count: batch.length });
-      await this.needs.api.move({ items: batch, srcParentKey: source, dstParentKey });
-      for (const dirKey of new Set([source, srcParentKey])) this.leave(dirKey, batch);
-      // Its parent's parent isn't known here.
-      const moved = batch.map(item => ({ ...item, parentKey: dstParentKey, grandParentKey: undefined }));
-      this.enter(dstParentKey, moved);
-      done += batch.length;
-      onProgress?.(done, items.length);
+    for (const { source, batch: part } of bySource(items, srcParentKey, notedTogether)) {
+      const moved: DiskItem[] = [];
+      try {
+        for (const batch of batchesOf(part, targetBatchSize)) {
+          log.info('[DiskMutator.move]', { done, count: batch.length });
+          await this.needs.api.move({ items: batch, srcParentKey: source, dstParentKey });
+          // Its parent's parent isn't known here.
+          moved.push(...batch.map(item => ({ ...item, parentKey: dstParentKey, grandParentKey: undefined })));
+          done += batch.length;
+          onProgress?.(done, items.length);
+        }
+      } finally {
+        if (moved.length) {
+          for (const dirKey of new Set([source, srcParentKey])) this.leave(dirKey, moved);
+          this.enter(dstParentKey, moved);
+        }
+      }
     }
   }
 
@@ -194,7 +204,7 @@ export const reasonOf = ({ retmsg, retcode }: FailedCopy) =>
   retmsg || translate('复制失败({{retcode}})', { retcode });
 
 /** One request names one source folder; a view over many folders moves from all of them. */
-const bySource = (items: DiskItem[], srcParentKey: string) =>
+const bySource = (items: DiskItem[], srcParentKey: string, size = targetBatchSize) =>
   [...groupBy(items, item => item.parentKey || srcParentKey)].flatMap(([source, group]) =>
-    batchesOf(group, targetBatchSize).map(batch => ({ source, batch })),
+    batchesOf(group, size).map(batch => ({ source, batch })),
   );
