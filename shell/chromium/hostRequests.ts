@@ -1,6 +1,5 @@
 import { Agent as HttpAgent, request as httpRequest, type IncomingMessage } from 'node:http';
 import { Agent as HttpsAgent, request as httpsRequest } from 'node:https';
-import { buffer } from 'node:stream/consumers';
 import { promisify } from 'node:util';
 import { brotliDecompress, gunzip, inflate } from 'node:zlib';
 import { lookupAsBrowsers } from '../loopback';
@@ -130,7 +129,7 @@ export class HostRequests {
 }
 
 async function bodyOf(response: IncomingMessage): Promise<Uint8Array> {
-  const bytes = await buffer(response);
+  const bytes = Buffer.concat(await response.toArray());
   const unpack = bytes.length ? unpackers[response.headers['content-encoding'] ?? ''] : undefined;
   return unpack ? unpack(bytes) : bytes;
 }
