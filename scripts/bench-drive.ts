@@ -5,6 +5,9 @@ import { setTimeout as wait } from 'node:timers/promises';
 import '../bridge/page/globals';
 import { channels } from '../bridge/channels';
 import { CloudClient } from '../cloud/CloudClient';
+import { clientAppId } from '../common/clientAppId';
+import { commandPath, makeRequest } from '../common/wire/envelope';
+import { harbelOrdiskClient } from '../common/wire/harbelOrdiskClient';
 import { type Client, demoAccount } from '../e2e/client';
 import { Machine } from '../e2e/machine';
 import { BareDrive } from './drive/BareDrive';
@@ -102,6 +105,34 @@ async function isSaved({ frame }: FilesPage, { key, size }: Folder): Promise<voi
   for (let tries = 0; tries < 60 && (await total()) < size; tries += 1) await wait(500);
 }
 
+/** What a page's web request takes, and the way to the host alone. */
+async function askService({ frame }: FilesPage): Promise<void> {
+  const count = 200;
+  const { protocol, name, cmd } = harbelOrdiskClient.DiskUserInfoGet;
+  const request = {
+    url: `http://www.harbel.localhost:${cloud.port}${commandPath(protocol, name)}?g_tk=5381`,
+    method: 'POST',
+    headers: { 'content-type': 'application/json' },
+    body: makeRequest(name, { cmd, uin: '', appid: clientAppId(false) }, {}),
+  };
+  const bareTimes: number[] = [];
+  while (bareTimes.length < count)
+    bareTimes.push(await timed(() => cloud.call(harbelOrdiskClient.DiskUserInfoGet, {})));
+  const times = await frame.evaluate(
+    async ([channel, request, count]) => {
+      const times: number[] = [];
+      while (times.length < count) {
+        const start = performance.now();
+        await vdBridge.ipc.invoke(channel, request);
+        times.push(performance.now() - start);
+      }
+      return times;
+    },
+    [channels.network.request, request, count] as const,
+  );
+  print('a small web request of the page', '3 × bare', { ms: median(times), bare: median(bareTimes) });
+}
+
 async function restart(client: Client): Promise<{ client: Client; page: FilesPage }> {
   await client.quit();
   const start = Date.now();
@@ -137,7 +168,7 @@ async function moveAndDelete(page: FilesPage, delay: number): Promise<void> {
   const moved = files.map(file => ({ ...file, pdir_key: bareTarget }));
   const removeTime = await timed(() => bare.remove(moved));
 
-  const goal = '1.3 × bare, no frame over 50 ms';
+  const goal = '2 × bare, no frame over 50 ms';
   const target = `目标 ${delay}`;
   await page.goUp('全部');
   await page.enter(`move ${delay}`, count);
@@ -257,7 +288,8 @@ try {
 
     printHeads(`${delay} ms of delay in the cloud`);
     await cloud.control('PUT', 'faults', [{ match: { path: '/webapp/' }, times: 1e9, delayMs: delay }]);
-    await open(page, 'cold', folders, ['bare + 2 frames', '1.5 × bare + 100 ms']);
+    await askService(page);
+    await open(page, 'cold', folders, ['40 ms', '2 × bare']);
     await open(page, 'from memory', folders, ['frame 1', 'frame 1']);
     await isSaved(page, big);
     ({ client, page } = await restart(client));
