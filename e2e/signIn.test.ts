@@ -60,6 +60,16 @@ test('without the agreement the provider cannot be reached by keyboard either', 
   await agreement.check();
 });
 
+test('a link that no browser opens says so', async () => {
+  const program = path.join(machine.folder, 'bin/xdg-open');
+  const working = readFileSync(program);
+  writeFileSync(program, '#!/bin/sh\nexit 3\n');
+  const login = await client.page('login');
+  await login.getByRole('link', { name: '服务协议' }).click();
+  await login.getByText('无法打开链接').waitFor();
+  writeFileSync(program, working);
+});
+
 async function signOut(index: Frame): Promise<void> {
   await index.getByRole('button', { name: '用户头像' }).click();
   await index.getByRole('button', { name: '退出登录' }).click();

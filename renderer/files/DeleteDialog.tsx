@@ -2,9 +2,9 @@ import type { DiskItem } from '../../common/diskItem';
 import { transferVipStateOf } from '../foundation/account/membership';
 import { useUser } from '../foundation/account/useUser';
 import { translate } from '../foundation/i18n/i18n';
-import { useOpenAddress } from '../foundation/page/useOpenAddress';
 import { usePlatform } from '../foundation/platform/usePlatform';
 import { ConfirmDialog } from '../kit';
+import { useOpenAddress } from '../kit/message/useOpenAddress';
 import { beaconVipPayPage } from '../telemetry/usageBeacon';
 
 interface DeleteDialogProps {

@@ -1,8 +1,8 @@
 import type { DirPathEntry } from '../drive/records';
 import type { OnlineDocumentKind } from '../foundation/page/navigationBus';
-import { useOpenAddress } from '../foundation/page/useOpenAddress';
 import { usePlatform } from '../foundation/platform/usePlatform';
 import { attempt } from '../kit/message/attempt';
+import { useOpenAddress } from '../kit/message/useOpenAddress';
 import { beaconCreateSuccess } from '../telemetry/usageBeacon';
 
 /** In milliseconds; the browser needs a moment to make the document. */

@@ -3,9 +3,9 @@ import { channels } from '../../../bridge/channels';
 import { useAuth } from '../../foundation/account/useAuth';
 import { useUser } from '../../foundation/account/useUser';
 import { translate } from '../../foundation/i18n/i18n';
-import { useOpenAddress } from '../../foundation/page/useOpenAddress';
 import { usePlatform } from '../../foundation/platform/usePlatform';
 import { Avatar, Button } from '../../kit';
+import { useOpenAddress } from '../../kit/message/useOpenAddress';
 import {
   AccountResetNotice,
   AdPopupDispatcher,
@@ -62,7 +62,8 @@ export function AppShell({ children }: { children: ReactNode }) {
   const openMembershipCentre = () => void signedIn(`${site}/vip?isShowWebpayBox=1&aid=desktop`);
   const showStorage = ({ usedSpace, totalSpace }: { usedSpace: number; totalSpace: number }) => {
     beaconSaveProgress();
-    if (usedSpace >= nearlyFull * totalSpace) setStorageNotices(count => count + 1);
+    if (SpaceNoticeDispatcher.ready && usedSpace >= nearlyFull * totalSpace)
+      setStorageNotices(count => count + 1);
     else void signedIn(`${site}/vip/capacity`);
   };
 

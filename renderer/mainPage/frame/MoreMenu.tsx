@@ -2,9 +2,9 @@ import { useState } from 'react';
 import { useNavigate } from 'react-router';
 import { channels } from '../../../bridge/channels';
 import { translate } from '../../foundation/i18n/i18n';
-import { useOpenAddress } from '../../foundation/page/useOpenAddress';
 import { usePlatform } from '../../foundation/platform/usePlatform';
 import { type Anchor, AppIcon, Popover } from '../../kit';
+import { useOpenAddress } from '../../kit/message/useOpenAddress';
 import { MenuRow } from './MenuRow';
 import './MoreMenu.css';
 

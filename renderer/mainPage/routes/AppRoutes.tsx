@@ -14,7 +14,7 @@ import { AppShell } from '../frame/AppShell';
 import { AuthGuard } from './AuthGuard';
 import { ComingSoonPlaceholder } from './ComingSoonPlaceholder';
 import { KeepAliveOutlet } from './KeepAliveOutlet';
-import { framedPages } from './pages';
+import { framedPages, startPath } from './pages';
 import { SecondaryPasswordGuard } from './SecondaryPasswordGuard';
 import { SecondaryPasswordPage } from './SecondaryPasswordPage';
 
@@ -64,7 +64,7 @@ export function AppRoutes() {
         ))}
       </Route>
       <Route path="/home" element={<ComingSoonPlaceholder name="首页" />} />
-      <Route path="*" element={<Navigate replace to="/" />} />
+      <Route path="*" element={<Navigate replace to={startPath} />} />
     </Routes>
   );
 }

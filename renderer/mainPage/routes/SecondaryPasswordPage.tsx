@@ -5,6 +5,7 @@ import { useUser } from '../../foundation/account/useUser';
 import { translate } from '../../foundation/i18n/i18n';
 import { usePlatform } from '../../foundation/platform/usePlatform';
 import { Button, Input, KitIcon, ModalDialog } from '../../kit';
+import { startPath } from './pages';
 import { passwordFailureText } from './passwordFailureText';
 import { sanitizeReturnTo } from './sanitizeReturnTo';
 import './AccountCard.css';
@@ -33,7 +34,7 @@ export function SecondaryPasswordPage() {
     try {
       await verifyPwd.runOrThrow(password);
       setPassword('');
-      void navigate(isWeb ? sanitizeReturnTo(query.get('returnTo')) : '/', { replace: true });
+      void navigate(isWeb ? sanitizeReturnTo(query.get('returnTo')) : startPath, { replace: true });
     } catch (failure) {
       setError(passwordFailureText(failure));
       field.current?.select();

@@ -7,6 +7,9 @@ const FilesRecyclePage = lazy(async () => ({
   default: (await import('../../recycle/FilesRecyclePage')).FilesRecyclePage,
 }));
 
+/** Where the main page begins: with the files, until home is built. */
+export const startPath = '/files/all';
+
 /**
  * The pages inside the frame, by path. Those that load on demand are made with `lazy`; while one loads, its place is
  * empty.

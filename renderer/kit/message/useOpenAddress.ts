@@ -1,10 +1,8 @@
 import { useMemo } from 'react';
 import { channels } from '../../../bridge/channels';
-import { useAuth } from '../account/useAuth';
-import { createLogger } from '../log';
-import { usePlatform } from '../platform/usePlatform';
-
-const log = createLogger('AppShell');
+import { useAuth } from '../../foundation/account/useAuth';
+import { usePlatform } from '../../foundation/platform/usePlatform';
+import { openInBrowser } from './openInBrowser';
 
 /** Shows web pages outside the client's own. */
 export function useOpenAddress() {
@@ -12,11 +10,8 @@ export function useOpenAddress() {
   const { buildAuthJumpUrl } = useAuth();
   return useMemo(() => {
     const inBrowser = async (address: string) => {
-      if (!shell) {
-        window.open(address, '_blank', 'noopener,noreferrer');
-        return;
-      }
-      await shell.openExternal(address).catch(error => log.error('openExternal failed:', error));
+      if (shell) await openInBrowser(() => shell.openExternal(address));
+      else window.open(address, '_blank', 'noopener,noreferrer');
     };
     return {
       inBrowser,
