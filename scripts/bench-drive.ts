@@ -105,7 +105,6 @@ async function isSaved({ frame }: FilesPage, { key, size }: Folder): Promise<voi
   for (let tries = 0; tries < 60 && (await total()) < size; tries += 1) await wait(500);
 }
 
-/** What a page's web request takes, and the way to the host alone. */
 async function askService({ frame }: FilesPage): Promise<void> {
   const count = 200;
   const { protocol, name, cmd } = harbelOrdiskClient.DiskUserInfoGet;

@@ -16,8 +16,9 @@ const stored = [
 
 function proxy(answer: { type?: string; text: string } = { text: '{}' }) {
   const sent: SessionRequest[] = [];
+  const cookies = [...stored];
   const session = {
-    cookiesFor: async (url: string) => (url.includes('harbel.test') ? stored : []),
+    cookiesFor: async (url: string) => (url.includes('harbel.test') ? cookies : []),
     async request(request: SessionRequest) {
       sent.push(request);
       const headers = { 'content-type': answer.type ?? 'application/json' };
@@ -25,7 +26,11 @@ function proxy(answer: { type?: string; text: string } = { text: '{}' }) {
     },
   } as unknown as ShellSession;
   const loadCredential = () => ({ uid: '7', uidKey: 'key', savedAt: 1 });
-  return { sent, requests: new WebRequestProxy({ session, config, loadCredential, isDevelopment: false }) };
+  return {
+    sent,
+    cookies,
+    requests: new WebRequestProxy({ session, config, loadCredential, isDevelopment: false }),
+  };
 }
 
 test.each([
@@ -66,6 +71,15 @@ test('a host outside the list fails the call, and a redirect there is refused', 
   await requests.request({ url: 'http://www.harbel.test/' });
   expect(await sent[0]?.redirect?.('http://evil.test/')).toBe('refuse');
   expect(await sent[0]?.redirect?.('https://ads.test/')).toEqual({ cookie: '' });
+});
+
+test('the token of an account that has ended is not kept for the next one', async () => {
+  const { requests, cookies } = proxy();
+  const late = requests.readSessionToken();
+  requests.forgetSessionToken();
+  await late;
+  cookies[0] = { ...stored[0]!, value: '4712' };
+  expect(await requests.readSessionToken()).toBe('4712');
 });
 
 test.each([

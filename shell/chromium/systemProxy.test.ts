@@ -1,6 +1,15 @@
-import { afterEach, expect, test, vi } from 'vitest';
+import { mkdtempSync, rmSync, writeFileSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import path from 'node:path';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { systemProxy } from './systemProxy';
 
+beforeEach(() => {
+  for (const name of ['XDG_CURRENT_DESKTOP', 'http_proxy', 'https_proxy', 'all_proxy', 'no_proxy']) {
+    vi.stubEnv(name, undefined);
+    vi.stubEnv(name.toUpperCase(), undefined);
+  }
+});
 afterEach(() => vi.unstubAllEnvs());
 
 for (const { environment, url, proxy } of [
@@ -24,11 +33,20 @@ for (const { environment, url, proxy } of [
   },
 ]) {
   test(`${url} takes ${proxy} with ${JSON.stringify(environment)}`, async () => {
-    for (const name of ['XDG_CURRENT_DESKTOP', 'http_proxy', 'https_proxy', 'all_proxy', 'no_proxy']) {
-      vi.stubEnv(name, undefined);
-      vi.stubEnv(name.toUpperCase(), undefined);
-    }
     for (const [name, value] of Object.entries(environment)) vi.stubEnv(name, value);
     expect(await systemProxy(url)).toBe(proxy);
   });
 }
+
+test('a proxy in the settings of KDE is left to the browser', async ({ onTestFinished }) => {
+  const folder = mkdtempSync(path.join(tmpdir(), 'harbel-kde-'));
+  onTestFinished(() => rmSync(folder, { recursive: true }));
+  vi.stubEnv('XDG_CURRENT_DESKTOP', 'KDE');
+  vi.stubEnv('XDG_CONFIG_HOME', folder);
+  const ask = (type: number) => {
+    writeFileSync(path.join(folder, 'kioslaverc'), `[Proxy Settings]\nProxyType=${type}\n`);
+    return systemProxy('https://a.example/');
+  };
+  expect(await ask(0)).toBe('DIRECT');
+  await expect(ask(1)).rejects.toThrow('settings');
+});
