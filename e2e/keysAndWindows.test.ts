@@ -124,6 +124,9 @@ test('selected text can be dragged into a field', async () => {
     for (const y of [350, 405, 410]) moveTo(315, y);
     return fields.evaluate(([, to]) => to!.hasAttribute('data-over'));
   });
+  // The last of the moves has to arrive, too; the browser repeats it.
+  await fields.evaluate(([, to]) => to!.removeAttribute('data-over'));
+  await until(() => fields.evaluate(([, to]) => to!.hasAttribute('data-over')));
   xdotool('mouseup', '1');
   await until(() => fields.evaluate(([, to]) => to!.value === 'dragged'));
   await fields.evaluate(both => both.forEach(field => void field.remove()));

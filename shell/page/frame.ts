@@ -31,9 +31,9 @@ const views = {
     view.style.zoom = String(factor);
   },
   focus(view: HTMLIFrameElement): void {
-    // Its element can count as focused while another view has the keys; only a change then brings them back.
-    if (!view.contentDocument?.hasFocus()) view.blur();
-    view.focus();
+    // Not the element's own: that one does nothing while the element counts as focused though another view has the
+    // keys, and leaving it first would take the focus from a field in which somebody types.
+    view.contentWindow?.focus();
   },
   remove(view: HTMLIFrameElement): void {
     view.remove();
