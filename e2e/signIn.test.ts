@@ -22,18 +22,17 @@ afterAll(() => machine?.stop());
 
 const inUserData = (name: string) => path.join(machine.userData, name);
 
-test('a sign-in that cannot be saved can be tried again', async () => {
+test('a sign-in that cannot be saved is saved at the next try', async () => {
   const [folder, aside] = [inUserData('auth'), inUserData('auth-aside')];
   renameSync(folder, aside);
   writeFileSync(folder, '');
-  const login = await client.page('login');
-  const chooseAccount = () => login.frameLocator('iframe').getByRole('button', { name: '普通账号' }).click();
-  await chooseAccount();
-  await client.program.prints(/the credential cannot be saved/);
+  const signedIn = client.signIn();
+  const retry = (await client.frame('/dialog.html')).getByRole('button', { name: '重试' });
+  await retry.waitFor();
   rmSync(folder);
   renameSync(aside, folder);
-  await chooseAccount();
-  await signOut(await client.page('index'));
+  await retry.click();
+  await signOut(await signedIn);
 });
 
 test('a sign-in whose next step cannot be reached says so, and can be tried again', async () => {

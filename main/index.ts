@@ -37,13 +37,10 @@ const failedStart = new FailedStart({
   language: () => host?.settings.getLanguage() ?? 'zh-CN',
 });
 
-/** A failure that nobody caught ends the start. Later it costs what it broke off, and the client stays. */
-let isStarted = false;
-process.on('uncaughtException', error => {
-  log.error('nobody caught:', error);
-  if (!isStarted) void failedStart.tell(error);
-});
-process.on('unhandledRejection', reason => log.error('nobody caught:', reason));
+// Such a failure costs what it broke off, and not the whole client.
+for (const lost of ['uncaughtException', 'unhandledRejection'] as const) {
+  process.on(lost, (error: unknown) => log.error('nobody caught:', error));
+}
 // A closed terminal takes no more lines.
 for (const stream of [process.stdout, process.stderr]) stream.on('error', () => {});
 
@@ -53,7 +50,6 @@ try {
   host = createHost(options);
   host.shell.app.startFailed.once(error => void failedStart.tell(error));
   await bootstrap(host);
-  isStarted = true;
 } catch (error) {
   await failedStart.tell(error);
 }

@@ -10,6 +10,8 @@ import { MachineIdentity } from '../account/MachineIdentity';
 import { MachineSeal } from '../account/MachineSeal';
 import { SettingsStore } from '../settings/SettingsStore';
 import { AppStorageDatabase } from './AppStorageDatabase';
+import { removeOldDrafts } from './prepareUserData';
+import { draftOf } from './writeFileWhole';
 
 const newFolder = () => mkdtempSync(path.join(tmpdir(), 'host-stores-'));
 
@@ -70,6 +72,19 @@ test('a credential is deleted when it is known to be worthless, and only then', 
   writeFileSync(file, 'HBCR but much too short');
   expect(credentials(userData).loadCredential()).toBeNull();
   expect(credentials(userData).hasCredential()).toBe(false);
+});
+
+test('drafts of killed writes go at the next start, and nothing else does', () => {
+  const userData = newFolder();
+  new DeviceIdStore(userData).loadOrCreateDeviceId();
+  const mine = path.join(userData, 'version/notes.tmp');
+  writeFileSync(mine, '');
+  for (const target of ['app-storage.db', 'version/deviceId.json']) {
+    writeFileSync(draftOf(path.join(userData, target)), '{"dev');
+  }
+  removeOldDrafts(userData);
+  expect(readdirSync(userData)).toEqual(['version']);
+  expect(readdirSync(path.dirname(mine)).sort()).toEqual(['deviceId.json', 'notes.tmp']);
 });
 
 test('a device id is made once, also in place of a damaged one', () => {

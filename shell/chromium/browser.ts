@@ -64,7 +64,9 @@ export class Browser {
     const { processInfo } = await Promise.race([
       protocol.browser.send<{ processInfo: { type: string; id: number }[] }>('SystemInfo.getProcessInfo'),
       failed,
-    ]);
+    ]).catch(cause => {
+      throw new Error(`${program} doesn't run; call it in a terminal to see why.`, { cause });
+    });
     const processId = processInfo.find(({ type }) => type === 'browser')!.id;
     return new Browser(program, options, child, protocol, processId);
   }

@@ -1,0 +1,52 @@
+import { mkdirSync, statSync, writeFileSync } from 'node:fs';
+import path from 'node:path';
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import { channels } from '../bridge/channels';
+import { noProxy } from '../common/settings';
+import { invoke } from './bridge';
+import type { Client } from './client';
+import { Machine } from './machine';
+
+const { settings } = channels;
+
+let machine: Machine;
+let client: Client;
+beforeAll(async () => {
+  machine = await Machine.start();
+  mkdirSync(machine.userData, { mode: 0o755 });
+  const strayFailure = `process.on('SIGUSR2', () => { throw new Error('a stray failure') })`;
+  const env = { NODE_OPTIONS: `--import=data:text/javascript,${encodeURIComponent(strayFailure)}` };
+  client = await machine.startClient({ env });
+  await client.signIn();
+});
+afterAll(() => machine?.stop());
+
+test('only the owner may look into the folder of the client', () => {
+  expect(statSync(machine.userData).mode & 0o777).toBe(0o700);
+});
+
+test('a failure that nobody caught is logged, and the client stays', async () => {
+  client.program.signal('SIGUSR2');
+  await client.program.prints(/nobody caught: a stray failure/);
+  expect(await invoke(await client.page('index'), settings.getTheme)).toBe('light');
+});
+
+test('a proxy that the browser refuses is not kept, and in the settings file it stops no start', async () => {
+  const proxy = { ...noProxy, type: 'http', host: '127。0。0。1', port: 3128 } as const;
+  const page = await client.page('index');
+  await expect(invoke(page, settings.setProxy, proxy)).rejects.toThrow();
+  expect(await invoke(page, settings.getProxy)).toEqual(noProxy);
+  await client.quit();
+  mkdirSync(path.join(machine.userData, 'settings'), { recursive: true });
+  writeFileSync(path.join(machine.userData, 'settings/settings.json'), JSON.stringify({ proxy }));
+  client = await machine.startClient();
+  await client.page('index');
+});
+
+test('a start that cannot succeed says why', async () => {
+  const file = path.join(machine.folder, 'a file');
+  writeFileSync(file, '');
+  const start = machine.runClient([`--user-data-dir=${file}`]);
+  expect(await start.ended).toBe(1);
+  expect(start.output).toMatch(/^Harbel can't start: .*a file/m);
+});
