@@ -1,9 +1,10 @@
-import { mkdirSync, writeFileSync } from 'node:fs';
+import { mkdirSync, readFileSync, writeFileSync } from 'node:fs';
 import path from 'node:path';
 import { pathToFileURL } from 'node:url';
 import type { Frame } from 'playwright-core';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { channels } from '../bridge/channels';
+import { answerDialog } from './answerDialog';
 import { heard, invoke, invokeSync } from './bridge';
 import { type Client, until } from './client';
 import { Machine } from './machine';
@@ -114,6 +115,18 @@ test('links lead to the system browser and never out of a page', async () => {
   await until(() => machine.opened().length >= expected.length);
   expect(machine.opened().sort()).toEqual(expected);
   expect(addresses()).toEqual(before);
+});
+
+test('a link that no browser opens says so', async () => {
+  const program = path.join(machine.folder, 'bin/xdg-open');
+  const working = readFileSync(program);
+  writeFileSync(program, '#!/bin/sh\nexit 3\n');
+  await index.evaluate(() => void window.open('http://127.0.0.1:9/'));
+  await answerDialog(client, async dialog => {
+    await dialog.getByText('无法打开链接').waitFor();
+    await dialog.getByRole('button', { name: '确定' }).click();
+  });
+  writeFileSync(program, working);
 });
 
 test('web windows show web pages only, one for each key', async () => {

@@ -40,6 +40,7 @@ import { NotificationPopup } from './windows/NotificationPopup';
 import { PageAddresses } from './windows/PageAddresses';
 import { pageColours } from './windows/pageColours';
 import { SettingsWindow } from './windows/SettingsWindow';
+import { SystemBrowser } from './windows/SystemBrowser';
 import { Tray } from './windows/Tray';
 import { WebWindows } from './windows/WebWindows';
 
@@ -150,7 +151,12 @@ export function createHost({ application, userData, logFolder, headless, debuggi
   });
 
   const logFiles = new LogFiles(logFolder);
-  const settingsWindow = new SettingsWindow({ shell, registry, pages, icon, frameColour });
+  const browser = new SystemBrowser({
+    desktop: shell.desktop,
+    dialogs: shell.dialogs,
+    language: () => settings.getLanguage(),
+  });
+  const settingsWindow = new SettingsWindow({ shell, browser, registry, pages, icon, frameColour });
   const tray = new Tray({
     shell,
     resources,
@@ -163,6 +169,7 @@ export function createHost({ application, userData, logFolder, headless, debuggi
   // The account switch needs both windows, and both need to know of it.
   const mainWindow = new MainWindow({
     shell,
+    browser,
     config,
     registry,
     pages,
@@ -184,9 +191,10 @@ export function createHost({ application, userData, logFolder, headless, debuggi
     dialogs: shell.dialogs,
     language: () => settings.getLanguage(),
   });
-  const yelkSignInWindow = new YelkSignInWindow({ shell, keeper, config, icon });
+  const yelkSignInWindow = new YelkSignInWindow({ shell, browser, keeper, config, icon });
   const signIn = new SignIn({
     shell,
+    browser,
     registry,
     pages,
     icon,
@@ -234,8 +242,8 @@ export function createHost({ application, userData, logFolder, headless, debuggi
     logFiles,
     pictureCaching: new PictureCaching({ store: new PictureStore(path.join(userData, 'pictures')), config }),
     settingsWindow,
-    webWindows: new WebWindows({ shell, icon }),
-    notificationPopup: new NotificationPopup({ shell, registry, pages, icon, deepLinks }),
+    webWindows: new WebWindows({ shell, browser, icon }),
+    notificationPopup: new NotificationPopup({ shell, browser, registry, pages, icon, deepLinks }),
     tray,
     mainWindow,
     signIn,

@@ -3,6 +3,7 @@ import type { Shell, ShellWindow } from '../../shell/types';
 import { createMainLogger } from '../log/logger';
 import { createPageWindow } from '../windows/createPageWindow';
 import { guardNavigationByHost, isOnHosts } from '../windows/guardNavigation';
+import type { SystemBrowser } from '../windows/SystemBrowser';
 import type { CredentialKeeper } from './CredentialKeeper';
 import { isSiteAddress, isYelkConnectAddress } from './signInAddresses';
 import { awaitCredentialCookies } from './signInCookies';
@@ -18,12 +19,18 @@ export class YelkSignInWindow {
   private window?: ShellWindow;
 
   constructor(
-    private readonly needs: { shell: Shell; keeper: CredentialKeeper; config: Config; icon: string },
+    private readonly needs: {
+      shell: Shell;
+      browser: SystemBrowser;
+      keeper: CredentialKeeper;
+      config: Config;
+      icon: string;
+    },
   ) {}
 
   /** After the sign-in it calls the hand-over that is current by then. */
   openYelkLogin(address: string, currentHandOver: () => (() => void) | null): void {
-    const { shell, keeper, config, icon } = this.needs;
+    const { shell, browser, keeper, config, icon } = this.needs;
     const hosts = [config.yelkDomain, config.webDomain];
     if (!isOnHosts(address, hosts)) throw new Error('This is no address of the Yelk sign-in');
     log.info('[openYelkLogin] 打开 Yelk 登录窗口');
@@ -43,7 +50,7 @@ export class YelkSignInWindow {
     window.closed.once(() => {
       if (this.window === window) this.window = undefined;
     });
-    guardNavigationByHost(shell.desktop, page, hosts);
+    guardNavigationByHost(browser, page, hosts);
     page.documentReady.on(() => page.addStyle(style));
 
     let isDone = false;

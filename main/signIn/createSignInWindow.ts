@@ -4,11 +4,12 @@ import type { BridgeRegistry } from '../bridge/registry';
 import { isDevelopment } from '../log/development';
 import { createPageWindow, type PageWindow } from '../windows/createPageWindow';
 import { onDevToolsKey, toggleDevTools } from '../windows/devToolsKey';
-import { sendNewWindowsToBrowser } from '../windows/openInBrowser';
 import type { PageAddresses } from '../windows/PageAddresses';
+import type { SystemBrowser } from '../windows/SystemBrowser';
 
 export interface SignInWindowNeeds {
   shell: Shell;
+  browser: SystemBrowser;
   registry: BridgeRegistry;
   pages: PageAddresses;
   icon: string;
@@ -18,6 +19,7 @@ export interface SignInWindowNeeds {
 /** It has no navigation guard: signing in leads through pages of other providers. */
 export function createSignInWindow({
   shell,
+  browser,
   registry,
   pages,
   icon,
@@ -37,7 +39,7 @@ export function createSignInWindow({
     registry.push(page, channels.window.eventBroadcast, maximized ? 'maximize' : 'unmaximize'),
   );
   page.frameFailed.on(() => registry.push(page, channels.window.eventBroadcast, 'frame-failed'));
-  sendNewWindowsToBrowser(shell.desktop, page);
+  browser.takeNewWindowsOf(page);
   if (isDevelopment) onDevToolsKey(page, () => toggleDevTools(page));
   page.load(pages.of('login'));
   if (isDevelopment && pages.fromServer) page.openDevTools();

@@ -21,6 +21,7 @@ import { createTabBarView } from './createTabBarView';
 import { followWindow } from './followWindow';
 import type { PageAddresses } from './PageAddresses';
 import type { SettingsWindow } from './SettingsWindow';
+import type { SystemBrowser } from './SystemBrowser';
 import { TabManager } from './TabManager';
 import type { Tray } from './Tray';
 import { registerTabHandlers } from './tabHandlers';
@@ -30,6 +31,7 @@ const listeningDelayMs = 500;
 
 interface MainWindowNeeds {
   shell: Shell;
+  browser: SystemBrowser;
   config: Config;
   registry: BridgeRegistry;
   pages: PageAddresses;
@@ -55,12 +57,12 @@ export class MainWindow {
 
   /** Answers the page of the first tab. */
   openMainWindow(position?: Point, startup?: StartupWindow): ShellPage {
-    const { shell, registry, pages, trace, quit, recovery, tray } = this.needs;
+    const { browser, registry, pages, trace, quit, recovery, tray } = this.needs;
     trace.markStartup('main-window-create-start');
     startup?.adopt();
     const { window, tabBarView } = createTabBarView(this.needs, { position, existing: startup?.window });
     const tabBar = tabBarView.page;
-    const tabs = new TabManager(window, { desktop: shell.desktop, pages });
+    const tabs = new TabManager(window, { browser, pages });
     tabs.setTabBarView(tabBarView);
     this.serve(window, tabs, tabBar);
 

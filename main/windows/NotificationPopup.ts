@@ -8,6 +8,7 @@ import { tellPages } from '../bridge/tellPages';
 import type { DeepLinks } from '../lifecycle/DeepLinks';
 import { guardNavigation } from './guardNavigation';
 import type { PageAddresses } from './PageAddresses';
+import type { SystemBrowser } from './SystemBrowser';
 
 const width = 372;
 const margin = 12;
@@ -42,6 +43,7 @@ export class NotificationPopup {
   constructor(
     private readonly needs: {
       shell: Shell;
+      browser: SystemBrowser;
       registry: BridgeRegistry;
       pages: PageAddresses;
       icon: string;
@@ -83,7 +85,7 @@ export class NotificationPopup {
 
   /** Answers when the window's page listens. */
   private async ensureWindow() {
-    const { shell, pages, icon } = this.needs;
+    const { shell, browser, pages, icon } = this.needs;
     const present = this.window?.page;
     if (present && !present.destroyed) return { page: present };
     const place = await this.placeFor(firstHeight);
@@ -115,7 +117,7 @@ export class NotificationPopup {
       });
     });
     page.closed.once(() => this.disposeWindow(window));
-    guardNavigation(shell.desktop, page);
+    guardNavigation(browser, page);
     page.load(pages.of('notification'));
     await loaded;
     return { page };

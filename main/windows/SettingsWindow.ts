@@ -3,11 +3,12 @@ import type { Shell } from '../../shell/types';
 import type { BridgeRegistry } from '../bridge/registry';
 import { createPageWindow, focusOpenWindow, type PageWindow } from './createPageWindow';
 import { guardNavigation } from './guardNavigation';
-import { sendNewWindowsToBrowser } from './openInBrowser';
 import type { PageAddresses } from './PageAddresses';
+import type { SystemBrowser } from './SystemBrowser';
 
 interface SettingsWindowNeeds {
   shell: Shell;
+  browser: SystemBrowser;
   registry: BridgeRegistry;
   pages: PageAddresses;
   icon: string;
@@ -30,7 +31,7 @@ export class SettingsWindow {
   }
 
   private create(section?: string): PageWindow {
-    const { shell, pages, icon, frameColour } = this.needs;
+    const { shell, browser, pages, icon, frameColour } = this.needs;
     const created = createPageWindow(shell.windows, {
       content: 'own',
       width: 840,
@@ -46,8 +47,8 @@ export class SettingsWindow {
     created.window.closed.once(() => {
       if (this.open === created) this.open = null;
     });
-    guardNavigation(shell.desktop, created.page);
-    sendNewWindowsToBrowser(shell.desktop, created.page);
+    guardNavigation(browser, created.page);
+    browser.takeNewWindowsOf(created.page);
     created.page.load(pages.of('settings', section ? { section } : {}));
     return created;
   }

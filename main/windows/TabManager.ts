@@ -1,10 +1,10 @@
 import type { TabInfo } from '../../common/bridgeRecords';
 import { HostFailure } from '../../common/hostFailure';
-import type { ShellDesktop, ShellPage, ShellView, ShellWindow } from '../../shell/types';
+import type { ShellPage, ShellView, ShellWindow } from '../../shell/types';
 import { onDevToolsKey, toggleDevTools } from './devToolsKey';
 import { guardNavigation } from './guardNavigation';
-import { sendNewWindowsToBrowser } from './openInBrowser';
 import type { PageAddresses } from './PageAddresses';
+import type { SystemBrowser } from './SystemBrowser';
 
 const maxTabs = 12;
 const hiddenFrameRate = 1;
@@ -25,7 +25,7 @@ export class TabManager {
 
   constructor(
     private readonly window: ShellWindow,
-    private readonly needs: { desktop: ShellDesktop; pages: PageAddresses },
+    private readonly needs: { browser: SystemBrowser; pages: PageAddresses },
   ) {}
 
   setTabBarView(view: ShellView): void {
@@ -48,8 +48,8 @@ export class TabManager {
     // Another local file could command the host if it got the bridge.
     const content = this.needs.pages.isOwn(url) ? 'own' : 'outside';
     const view = this.window.addView({ content, place: 'bottom' });
-    guardNavigation(this.needs.desktop, view.page);
-    sendNewWindowsToBrowser(this.needs.desktop, view.page);
+    guardNavigation(this.needs.browser, view.page);
+    this.needs.browser.takeNewWindowsOf(view.page);
     // The dialog that hid the bar is gone with its page.
     view.page.navigated.on(() => {
       if (this.activeTabId === tabId && this.tabBarView?.visible === false) this.setBarVisible(true);

@@ -2,7 +2,7 @@ import type { WebWindowRequest } from '../../common/bridgeRecords';
 import type { Shell, ShellWindow } from '../../shell/types';
 import { createMainLogger } from '../log/logger';
 import { createPageWindow, focusOpenWindow } from './createPageWindow';
-import { sendNewWindowsToBrowser } from './openInBrowser';
+import type { SystemBrowser } from './SystemBrowser';
 import { withoutQuery } from './withoutQuery';
 
 const log = createMainLogger('window:web');
@@ -11,7 +11,7 @@ const log = createMainLogger('window:web');
 export class WebWindows {
   private readonly open = new Map<string, ShellWindow>();
 
-  constructor(private readonly needs: { shell: Shell; icon: string }) {}
+  constructor(private readonly needs: { shell: Shell; browser: SystemBrowser; icon: string }) {}
 
   openWebWindow({ url, title = 'Harbel', width = 800, height = 680, key = url }: WebWindowRequest): void {
     if (!URL.canParse(url)) {
@@ -28,7 +28,7 @@ export class WebWindows {
       focusOpenWindow(existing);
       return;
     }
-    const { shell, icon } = this.needs;
+    const { shell, browser, icon } = this.needs;
     const { window, page } = createPageWindow(shell.windows, {
       content: 'outside',
       width,
@@ -41,7 +41,7 @@ export class WebWindows {
     window.closed.once(() => {
       if (this.open.get(key) === window) this.open.delete(key);
     });
-    sendNewWindowsToBrowser(shell.desktop, page);
+    browser.takeNewWindowsOf(page);
     page.loadFailed.on(failure => {
       const address = withoutQuery(failure.url);
       log.error(`[openWebWindow] 加载失败 code=${failure.code} desc=${failure.description} url=${address}`);

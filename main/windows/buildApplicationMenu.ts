@@ -1,7 +1,7 @@
 import type { Config } from '../../common/config';
 import type { MenuItem, Shell, ShellPage } from '../../shell/types';
 import { isDevelopment } from '../log/development';
-import { openInBrowser } from './openInBrowser';
+import type { SystemBrowser } from './SystemBrowser';
 
 interface MenuActions {
   openSettings(): void;
@@ -14,7 +14,7 @@ interface MenuActions {
 const separator: MenuItem = { kind: 'separator' };
 
 export function buildApplicationMenu(
-  { shell, config }: { shell: Shell; config: Config },
+  { shell, browser, config }: { shell: Shell; browser: SystemBrowser; config: Config },
   actions: MenuActions,
 ): void {
   const isMac = process.platform === 'darwin';
@@ -89,8 +89,8 @@ export function buildApplicationMenu(
   ]);
 
   const help = menu('帮助', [
-    action('Valdren Harbel官网', () => openInBrowser(shell.desktop, config.siteAddress)),
-    action('反馈问题', () => openInBrowser(shell.desktop, config.supportAddress)),
+    action('Valdren Harbel官网', () => browser.open(config.siteAddress)),
+    action('反馈问题', () => browser.open(config.supportAddress)),
     separator,
     action('检查更新...', actions.checkForUpdates),
   ]);

@@ -1,7 +1,7 @@
 import { isWithinDomain } from '../../common/hosts';
-import type { ShellDesktop, ShellPage } from '../../shell/types';
+import type { ShellPage } from '../../shell/types';
 import { createMainLogger } from '../log/logger';
-import { openInBrowser } from './openInBrowser';
+import type { SystemBrowser } from './SystemBrowser';
 import { withoutQuery } from './withoutQuery';
 
 const log = createMainLogger('security');
@@ -10,20 +10,20 @@ const log = createMainLogger('security');
  * Keeps a page in the folder (or on the server) of its first document. Only what the page itself starts is judged.
  * Install it before the first load.
  */
-export function guardNavigation(desktop: ShellDesktop, page: ShellPage): void {
+export function guardNavigation(browser: SystemBrowser, page: ShellPage): void {
   let trusted: string | undefined;
   page.navigated.once(url => {
     trusted = trustedPrefix(url);
   });
-  guard(desktop, page, {
+  guard(browser, page, {
     allows: url => trusted !== undefined && url.startsWith(trusted),
     name: () => trusted ?? '(none)',
   });
 }
 
 /** Keeps a page of an outside sign-in provider on that provider's hosts. */
-export function guardNavigationByHost(desktop: ShellDesktop, page: ShellPage, suffixes: string[]): void {
-  guard(desktop, page, {
+export function guardNavigationByHost(browser: SystemBrowser, page: ShellPage, suffixes: string[]): void {
+  guard(browser, page, {
     allows: url => isOnHosts(url, suffixes),
     name: () => `host-suffixes:[${suffixes.join(',')}]`,
   });
@@ -40,14 +40,14 @@ interface Trust {
   name(): string;
 }
 
-function guard(desktop: ShellDesktop, page: ShellPage, trust: Trust): void {
+function guard(browser: SystemBrowser, page: ShellPage, trust: Trust): void {
   page.navigationWanted.on((navigation, url, isClicked) => {
     if (url === 'about:blank' || /^(chrome-error|devtools):\/\//.test(url) || trust.allows(url)) return;
     navigation.hold();
     log.warn(
       `[security] navigation blocked: ${withoutQuery(url)} (trusted: ${trust.name()}, page ${page.id})`,
     );
-    if (isClicked) openInBrowser(desktop, url);
+    if (isClicked) browser.open(url);
   });
 }
 
