@@ -1,4 +1,4 @@
-import { useEffect, useMemo } from 'react';
+import { useEffect, useLayoutEffect, useMemo } from 'react';
 import type { DiskItem } from '../../common/diskItem';
 import { FileGrid } from '../fileList/controls/FileGrid';
 import { FileGridCard } from '../fileList/controls/FileGridCard';
@@ -54,7 +54,7 @@ export function FolderList(props: FolderListProps) {
   });
 
   const { editedId, namedId, idOf } = naming;
-  useEffect(() => (editedId === undefined ? undefined : () => chooseRow(editedId)), [editedId]);
+  useLayoutEffect(() => (editedId === undefined ? undefined : () => chooseRow(editedId)), [editedId]);
   // With its name a row may take another place. In between the user may scroll away.
   const namedPlace = namedId === undefined ? -1 : indexOfRow(rows, namedId);
   useEffect(() => {

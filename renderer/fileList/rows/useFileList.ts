@@ -115,7 +115,9 @@ export function useFileList(options: FileListOptions) {
     start: startIndex,
     end: endIndex,
     scrollToRow: scrollToIndex,
-    /** Where the keys go on. */
-    chooseRow: (id: string) => focus.choose(id),
+    /** Where the keys go on, unless the user has gone elsewhere. */
+    chooseRow(id: string): void {
+      if (document.activeElement === document.body) focus.choose(id);
+    },
   };
 }

@@ -1,4 +1,4 @@
-import { type RefObject, useEffect, useState } from 'react';
+import { type RefObject, useEffect, useLayoutEffect, useState } from 'react';
 import { useIsActivePage } from '../../foundation/page/activePage';
 import { RowFocus } from './RowFocus';
 import type { RowIds } from './useRowSelection';
@@ -7,7 +7,8 @@ import type { RowIds } from './useRowSelection';
 export function useRowFocus(container: RefObject<HTMLElement | null>, rows: RowIds): RowFocus {
   const isActive = useIsActivePage();
   const [focus] = useState(() => new RowFocus(container));
-  useEffect(() => {
+  // Before anybody else looks for a place for a focus that was lost with a row.
+  useLayoutEffect(() => {
     if (isActive) focus.follow(rows);
   });
   useEffect(() => {
