@@ -52,10 +52,7 @@ export class FailedStart {
 const buttons: Record<Language, string> = { 'zh-CN': '确定', 'en-US': 'OK' };
 
 function explain(error: unknown, userData: string): Record<Language, string> {
-  const { path: file = userData, message = String(error) } = Object(error) as {
-    path?: string;
-    message?: string;
-  };
+  const { message = String(error) } = Object(error) as { message?: string };
   switch (storageFailureOf(error)) {
     case 'full':
       return {
@@ -64,8 +61,8 @@ function explain(error: unknown, userData: string): Record<Language, string> {
       };
     case 'denied':
       return {
-        'zh-CN': `Harbel 无法启动：当前用户无权使用 ${file}，请取回它的所有权（sudo chown -R "$USER" '${userData}'）后再试。`,
-        'en-US': `Harbel can't start because your user may not use ${file}: take it back with sudo chown -R "$USER" '${userData}', or name another folder with --user-data-dir=DIR.`,
+        'zh-CN': `Harbel 无法启动：当前用户无权使用它的数据文件夹，请取回所有权（sudo chown -R "$USER" '${userData}'）后再试。`,
+        'en-US': `Harbel can't start because your user may not use all of its data folder: take it back with sudo chown -R "$USER" '${userData}', or name another one with --user-data-dir=DIR.`,
       };
     case 'other':
       return {
