@@ -1,11 +1,11 @@
 import { translate } from '../foundation/i18n/i18n';
-import { Button, EmptyState, LoadErrorState, NoticeBar, Skeleton } from '../kit';
+import { EmptyState, LoadErrorState, NoticeBar, RetryButton, Skeleton } from '../kit';
 import { FolderList, type FolderListProps } from './FolderList';
 import type { FolderFailure } from './walk/useFolderWalk';
 
 interface FolderContentProps extends FolderListProps {
   failure: FolderFailure | undefined;
-  onRetry: () => void;
+  onRetry: () => unknown;
 }
 
 /** The rows of the open folder, or why there are none. */
@@ -38,11 +38,7 @@ const OutdatedNotice = ({
   <div className="files-page__outdated">
     <NoticeBar
       text={translate('显示的是上次的内容。{{reason}}', { reason: failure.reason || failure.message })}
-      action={
-        <Button variant="text" size="small" onClick={onRetry}>
-          {translate('重试')}
-        </Button>
-      }
+      action={<RetryButton variant="text" size="small" onRetry={onRetry} />}
     />
   </div>
 );

@@ -164,7 +164,7 @@ export function FolderPage({ tab, onTabChange }: FolderPageProps) {
         resetKey={[path.at(-1)?.key, typeTab, docSubTab].join('|')}
         onOpen={openItem}
         onMenu={setMenuPosition}
-        onRetry={() => void refresh()}
+        onRetry={refresh}
       />
       <BatchActionBar
         selectedCount={selectedItems.length}

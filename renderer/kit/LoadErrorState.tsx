@@ -1,13 +1,12 @@
-import { translate } from '../foundation/i18n/i18n';
-import { Button } from './Button';
 import { LoadErrorIcon } from './drawings/harbour';
 import { EmptyState } from './EmptyState';
+import { RetryButton } from './RetryButton';
 
 interface LoadErrorStateProps {
   message: string;
   /** Why, or what to do. */
   hint?: string;
-  onRetry: () => void;
+  onRetry: () => unknown;
   testId?: string;
 }
 
@@ -17,7 +16,7 @@ export const LoadErrorState = ({ message, hint, onRetry, testId }: LoadErrorStat
       picture={<LoadErrorIcon />}
       title={message}
       hint={hint}
-      action={<Button onClick={onRetry}>{translate('重试')}</Button>}
+      action={<RetryButton onRetry={onRetry} />}
     />
   </div>
 );

@@ -36,6 +36,7 @@ export { Popover } from './Popover';
 export { ProgressBar } from './ProgressBar';
 export { ProgressRing } from './ProgressRing';
 export { RadioGroup } from './RadioGroup';
+export { RetryButton } from './RetryButton';
 export { SegmentedSwitch } from './SegmentedSwitch';
 export { Select } from './Select';
 export { Skeleton } from './Skeleton';
