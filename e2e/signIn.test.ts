@@ -35,9 +35,12 @@ test('a sign-in that cannot be saved is saved at the next try', async () => {
   await signOut(await signedIn);
 });
 
-test('a sign-in whose next step cannot be reached says so, and can be tried again', async () => {
+test.each([
+  { when: 'cannot be reached', fault: { drop: true } },
+  { when: 'is in trouble', fault: { status: 502 } },
+])('a sign-in whose next step $when says so, and can be tried again', async ({ fault }) => {
   const cloud = new CloudClient(Number(machine.env.VD_CLOUD_PORT));
-  await cloud.control('PUT', 'faults', [{ match: { path: '/login/verify_code' }, drop: true }]);
+  await cloud.control('PUT', 'faults', [{ match: { path: '/login/verify_code' }, ...fault }]);
   const login = await client.page('login');
   await login.frameLocator('iframe').getByRole('button', { name: '普通账号' }).click();
   await login.getByText('登录页面加载失败，请刷新后重试').waitFor();

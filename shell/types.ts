@@ -219,8 +219,8 @@ export interface ShellWindow {
 export interface NavigationWatcher {
   /** Each step of a redirect is a request. */
   onRequest(url: string): void;
-  /** With the values of its Set-Cookie headers. */
-  onResponse(url: string, setCookies: string[]): void;
+  /** With the values of its Set-Cookie headers and its status. */
+  onResponse(url: string, setCookies: string[], status: number): void;
 }
 
 export interface ViewOptions {

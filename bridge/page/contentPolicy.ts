@@ -23,7 +23,7 @@ const sources = (domains: string[]): string => domains.flatMap(sourcesOf).join('
 const sourcesOf = (domain: string): string[] =>
   isLocalHost(domain)
     ? [`http://${domain}:*`, `http://*.${domain}:*`]
-    : [`https://${domain}`, `https://*.${domain}`];
+    : [`https://${domain}:*`, `https://*.${domain}:*`];
 
 /** Holds for all that the page's scripts do. The policy can't stand in the page's file: it names configured hosts. */
 export function enforceContentPolicy(policy: string): void {

@@ -38,7 +38,13 @@ export function createSignInWindow({
   window.maximizedChanged.on(maximized =>
     registry.push(page, channels.window.eventBroadcast, maximized ? 'maximize' : 'unmaximize'),
   );
-  page.frameFailed.on(() => registry.push(page, channels.window.eventBroadcast, 'frame-failed'));
+  const tellFailure = () => registry.push(page, channels.window.eventBroadcast, 'frame-failed');
+  page.frameFailed.on(tellFailure);
+  window.watchNavigations({
+    onRequest() {},
+    // A service in trouble may send words of its own, and they lead nowhere.
+    onResponse: (_url, _setCookies, status) => status >= 500 && tellFailure(),
+  });
   browser.takeNewWindowsOf(page);
   if (isDevelopment) onDevToolsKey(page, () => toggleDevTools(page));
   page.load(pages.of('login'));

@@ -40,7 +40,8 @@ export function ProviderFrame({ provider, inert }: ProviderFrameProps) {
           aria-label="OAuth Login"
           src={addresses[provider]}
           data-hidden={state === 'loading'}
-          onLoad={() => setState('shown')}
+          // The browser's page about a failure loads, too, and may say so after the host.
+          onLoad={() => setState(now => (now === 'failed' ? now : 'shown'))}
         />
       )}
     </div>

@@ -10,6 +10,12 @@ interface RequestSent {
   redirectHasExtraInfo?: boolean;
 }
 
+interface ResponseHead {
+  requestId: string;
+  headers: Record<string, string>;
+  statusCode: number;
+}
+
 /**
  * Tells of the navigations of one window, without holding up any as the Fetch domain would. Each frame of another site
  * is a session of its own, and a request can begin in one and end in another.
@@ -25,10 +31,7 @@ export class WindowNetwork {
     session.detached.on(() => this.sessions.delete(session));
     session.on<RequestSent>('Network.requestWillBeSent', event => this.takeRequest(event));
     // The headers of the ordinary response event come without the cookies.
-    session.on<{ requestId: string; headers: Record<string, string> }>(
-      'Network.responseReceivedExtraInfo',
-      ({ requestId, headers }) => this.takeResponse(requestId, headers),
-    );
+    session.on<ResponseHead>('Network.responseReceivedExtraInfo', head => this.takeResponse(head));
     session.on<{ requestId: string; hasExtraInfo: boolean }>('Network.responseReceived', event => {
       if (!event.hasExtraInfo) this.awaited.delete(event.requestId);
     });
@@ -57,13 +60,13 @@ export class WindowNetwork {
     for (const watcher of this.watchers) watcher.onRequest(request.url);
   }
 
-  private takeResponse(requestId: string, headers: Record<string, string>): void {
+  private takeResponse({ requestId, headers, statusCode }: ResponseHead): void {
     const [url, ...others] = this.awaited.get(requestId) ?? [];
     if (others.length) this.awaited.set(requestId, others);
     else this.awaited.delete(requestId);
     const cookies = Object.entries(headers).find(([name]) => name.toLowerCase() === 'set-cookie')?.[1];
     if (url === undefined) return;
-    for (const watcher of this.watchers) watcher.onResponse(url, cookies?.split('\n') ?? []);
+    for (const watcher of this.watchers) watcher.onResponse(url, cookies?.split('\n') ?? [], statusCode);
   }
 }
 
