@@ -1,4 +1,6 @@
 const controls = 'button, [type="checkbox"]';
+/** Held while the pointer is used. */
+const modifiers = ['Control', 'Shift', 'Alt', 'Meta'];
 
 /**
  * As in other programs of the desktop, a press of the pointer on a button or a lone tick box leaves the focus where it
@@ -18,6 +20,9 @@ export function keepFocusOnPress(): () => void {
     if (focused instanceof HTMLElement && focused.matches(controls)) focused.blur();
   };
   document.addEventListener('mousedown', press, options);
-  document.addEventListener('keydown', () => root.removeAttribute('data-pointer'), options);
+  const useKeys = ({ key }: KeyboardEvent) => {
+    if (!modifiers.includes(key)) root.removeAttribute('data-pointer');
+  };
+  document.addEventListener('keydown', useKeys, options);
   return () => stop.abort();
 }
