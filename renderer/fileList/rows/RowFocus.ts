@@ -58,6 +58,8 @@ export class RowFocus {
     }
     const focused = document.activeElement;
     if (!list || !row || !focused || row === focused) return;
+    // Another tab or window may be in use.
+    if (!document.hasFocus()) return;
     // The page or dialog around the list has it when nobody else does.
     const isFree = focused.contains(list) || (list.contains(focused) && focused.matches('[data-row-id]'));
     const isCovered = isPageCovered() && !list.closest('[role="dialog"]');

@@ -16,7 +16,11 @@ export function useRowFocus(container: RefObject<HTMLElement | null>, rows: RowI
     // What had the focus may just be on its way to something else.
     const hear = ({ relatedTarget }: FocusEvent) => relatedTarget ?? setTimeout(focus.settle);
     document.addEventListener('focusout', hear);
-    return () => document.removeEventListener('focusout', hear);
+    window.addEventListener('focus', focus.settle);
+    return () => {
+      document.removeEventListener('focusout', hear);
+      window.removeEventListener('focus', focus.settle);
+    };
   }, [focus, isActive]);
   return focus;
 }
