@@ -139,8 +139,8 @@ async function restart(client: Client): Promise<{ client: Client; page: FilesPag
   const page = new FilesPage(await next.page('index'));
   await page.frame.locator('.storage-button').waitFor();
   print('start: the main window can be used', '', { ms: Date.now() - start });
-  const { seen } = await page.watch(page.open, await page.otherRows());
-  print('start: the folder used last, first rows', 'frame 1', seen[0]!);
+  await page.row(home).waitFor();
+  print('start: the main folder, first rows', '', { ms: Date.now() - start });
   await page.row(home).click();
   await page.row(landmark).waitFor();
   return { client: next, page };
