@@ -1,4 +1,6 @@
 import {
+  accessSync,
+  constants,
   mkdirSync,
   mkdtempSync,
   readFileSync,
@@ -48,6 +50,8 @@ const preferences = {
 function prepareProfile(profile: string): void {
   const folder = path.join(profile, 'Default');
   mkdirSync(folder, { recursive: true });
+  // The browser itself would end without a word.
+  for (const place of [profile, folder]) accessSync(place, constants.R_OK | constants.W_OK | constants.X_OK);
   const file = path.join(folder, 'Preferences');
   const old = readPreferences(file);
   const wanted = merged(old, preferences);
