@@ -1,6 +1,7 @@
 import { Dialog } from '@base-ui/react/dialog';
 import { type ReactNode, useRef } from 'react';
 import { useBlockingOverlay } from '../foundation/page/blockingOverlay';
+import { useReturnFocus } from './useReturnFocus';
 import './dialog/Dialog.css';
 import './Drawer.css';
 
@@ -14,12 +15,19 @@ interface DrawerProps {
 /** A dialog that comes in from the right edge and takes the whole height. */
 export function Drawer({ open, label, onClose, children }: DrawerProps) {
   const popup = useRef<HTMLDivElement>(null);
+  const returnFocus = useReturnFocus(open, popup);
   useBlockingOverlay(open);
   return (
     <Dialog.Root open={open} onOpenChange={stays => stays || onClose()}>
       <Dialog.Portal>
         <Dialog.Backdrop className="lu-dialog__mask" />
-        <Dialog.Popup ref={popup} className="lu-drawer" aria-label={label} initialFocus={popup}>
+        <Dialog.Popup
+          ref={popup}
+          className="lu-drawer"
+          aria-label={label}
+          initialFocus={popup}
+          finalFocus={returnFocus}
+        >
           {children}
         </Dialog.Popup>
       </Dialog.Portal>

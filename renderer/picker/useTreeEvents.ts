@@ -1,4 +1,4 @@
-import { type KeyboardEvent, type MouseEvent, type RefObject, useEffect, useMemo } from 'react';
+import { type KeyboardEvent, type MouseEvent, type RefObject, useEffect } from 'react';
 import { isControl, rowIdOf } from '../fileList/controls/rowEvents';
 import { stepOfKey } from '../fileList/rows/stepOfKey';
 import { useRowFocus } from '../fileList/rows/useRowFocus';
@@ -20,12 +20,8 @@ interface TreeEventsOptions {
  */
 export function useTreeEvents(options: TreeEventsOptions) {
   const { container, rows, rowHeight, selectedKey, scrollToIndex, onToggle, onSelect } = options;
-  const folders = useMemo(() => rows.filter(row => row.type === 'folder'), [rows]);
-  const rowIds = useMemo(
-    () => ({ count: folders.length, idAt: (index: number) => folders[index]!.key }),
-    [folders],
-  );
-  const focus = useRowFocus(container, rowIds);
+  const folders = rows.filter(row => row.type === 'folder');
+  const focus = useRowFocus(container, { count: folders.length, idAt: index => folders[index]!.key });
   useEffect(() => focus.take(selectedKey), []);
 
   const folderOf = ({ target }: KeyboardEvent | MouseEvent) =>
