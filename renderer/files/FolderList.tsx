@@ -27,7 +27,7 @@ export interface FolderListProps {
   /** Of the rows that are there: others may have been deleted elsewhere. */
   selectedItems: readonly DiskItem[];
   naming: Naming;
-  /** The keys of what is being deleted. */
+  /** The keys of what is being deleted or moved away. */
   leaving: ReadonlySet<string>;
   resetKey: string;
   /** The folder in it that the user has just come out of. */

@@ -33,18 +33,22 @@ export function useFileActions(options: FileActionsOptions) {
     setOpenDialog(kind);
   };
   const close = () => setOpenDialog(undefined);
-  /** What is being deleted, one list for each time. */
-  const [deletions, setDeletions] = useState<readonly DiskItem[][]>([]);
-  const leaving = useMemo(() => new Set(deletions.flat().map(({ key }) => key)), [deletions]);
+  /** What is being deleted or moved away, one list for each time. */
+  const [departures, setDepartures] = useState<readonly DiskItem[][]>([]);
+  const leaving = useMemo(() => new Set(departures.flat().map(({ key }) => key)), [departures]);
+  const sendAway: typeof attempt = async (action, describe) => {
+    setDepartures(others => [...others, items]);
+    const isDone = await attempt(action, describe);
+    setDepartures(others => others.filter(other => other !== items));
+    return isDone;
+  };
 
   const remove = async () => {
     close();
-    setDeletions(others => [...others, items]);
-    const isDone = await attempt(
+    const isDone = await sendAway(
       () => disk.remove.runOrThrow(items),
       reason => reason || translate('删除失败'),
     );
-    setDeletions(others => others.filter(other => other !== items));
     if (!isDone) return;
     beaconFileManage('delete');
     showToast(translate('已删除 {{itemsCount}} 项', { itemsCount: items.length }));
@@ -58,7 +62,7 @@ export function useFileActions(options: FileActionsOptions) {
       showToast(translate('目标目录与当前目录相同'));
       return;
     }
-    const isDone = await attempt(
+    const isDone = await sendAway(
       () => disk.move.runOrThrow(items, items[0]!.parentKey, pdirKey),
       reason => (reason ? translate('移动失败：{{message}}', { message: reason }) : translate('移动失败')),
     );
