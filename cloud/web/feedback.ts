@@ -3,7 +3,7 @@ import { type Route, refuse } from '../route';
 import { signedIn } from '../signedIn';
 import { page } from './page';
 
-const style = 'main { margin: 0 auto; }';
+const style = 'main { min-height: 100vh; margin: 0 auto; }';
 
 /** Stands in a frame of the client, which closes it when it hears that the text was sent. */
 export const feedbackRoutes = (cloud: Cloud, host: string): Route[] => [
