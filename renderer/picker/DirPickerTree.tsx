@@ -40,7 +40,7 @@ export function DirPickerTree(props: DirPickerTreeProps) {
   });
 
   return (
-    <div ref={list} className="dir-picker__tree" role="tree" {...events}>
+    <div ref={list} className="dir-picker__tree" role="tree" tabIndex={-1} {...events}>
       <div style={{ height: shown.topSpacer }} />
       {rows.slice(shown.startIndex, shown.endIndex).map(row =>
         row.type === 'folder' ? (

@@ -24,16 +24,14 @@ export function useTreeEvents(options: TreeEventsOptions) {
   const focus = useRowFocus(container, { count: folders.length, idAt: index => folders[index]!.key });
   useEffect(() => focus.take(selectedKey), []);
 
-  const folderOf = ({ target }: KeyboardEvent | MouseEvent) =>
-    isControl(target) ? undefined : folders.find(({ key }) => key === rowIdOf(target));
-  const onClick = (event: MouseEvent) => {
-    const folder = folderOf(event);
-    if (folder) onSelect(folder);
+  const onClick = ({ target }: MouseEvent) => {
+    const folder = folders.find(({ key }) => key === rowIdOf(target));
+    if (folder && !isControl(target)) onSelect(folder);
   };
   const onKeyDown = (event: KeyboardEvent) => {
-    const { key, ctrlKey, metaKey, shiftKey, altKey } = event;
-    const folder = folderOf(event);
-    if (!folder || ctrlKey || metaKey || shiftKey || altKey) return;
+    const { key, target, ctrlKey, metaKey, shiftKey, altKey } = event;
+    const folder = folders[focus.indexAfter(0)];
+    if (!folder || isControl(target) || ctrlKey || metaKey || shiftKey || altKey) return;
     const moveTo = (next: FolderRow | undefined) => {
       if (!next) return;
       scrollToIndex(rows.indexOf(next), 'nearest');

@@ -21,6 +21,7 @@ export function ListBody(props: ListBodyProps & { attributes: HTMLAttributes<HTM
       {...props.bodyEvents}
       {...props.attributes}
       ref={props.bodyRef}
+      tabIndex={-1}
       className="list-body"
       style={{ paddingLeft: margin, paddingRight: margin - scrollBar }}
     >

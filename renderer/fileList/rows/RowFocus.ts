@@ -3,6 +3,9 @@ import { isPageCovered } from '../../foundation/page/blockingOverlay';
 import { isControl, rowIdOf } from '../controls/rowEvents';
 import { indexOfRow, type RowIds } from './useRowSelection';
 
+/** The page's style hides the ring from whoever uses the pointer. */
+const focusOptions = { preventScroll: true, focusVisible: true };
+
 /**
  * One row of a list is the current one: Tab leads to it alone, and keys go on from there. It stays the current one while
  * it isn't drawn, and when it is gone, the next row takes its place. A focus that nobody else has belongs to it.
@@ -26,7 +29,7 @@ export class RowFocus {
   /** Gives it the focus, as soon as it is drawn. */
   take(id: string): void {
     this.choose(id);
-    this.find(id)?.focus({ preventScroll: true });
+    this.find(id)?.focus(focusOptions);
   }
 
   /** The row that a key leads to. */
@@ -57,13 +60,15 @@ export class RowFocus {
       this.tabStop = next;
     }
     const focused = document.activeElement;
-    if (!list || !row || !focused || row === focused) return;
+    // While the row isn't drawn, the list itself has the focus.
+    const target = row ?? list;
+    if (!list || !target || !focused || target === focused) return;
     // Another tab or window may be in use.
     if (!document.hasFocus()) return;
     // The page or dialog around the list has it when nobody else does.
     const isFree = focused.contains(list) || (list.contains(focused) && focused.matches('[data-row-id]'));
     const isCovered = isPageCovered() && !list.closest('[role="dialog"]');
-    if (isFree && !isCovered) row.focus({ preventScroll: true });
+    if (isFree && !isCovered) target.focus(focusOptions);
   };
 
   readonly events = {

@@ -23,7 +23,7 @@ export function useRowKeys(options: RowKeysOptions): void {
   const { container, rows, columns, rowHeight, focus, selection, scrollToIndex } = options;
   usePageKeys(event => {
     const { key, target, shiftKey, ctrlKey, metaKey, altKey, defaultPrevented } = event;
-    // A current row that is scrolled out of view leaves the focus to the page.
+    // Where nobody has the focus, the keys are for the list.
     const isHere = target === document.body || container.current?.contains(target as Node);
     if (!isHere || isControl(target!) || defaultPrevented || altKey) return;
     if (key === 'Escape') selection.clear();
