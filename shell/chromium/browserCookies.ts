@@ -16,6 +16,7 @@ export class BrowserCookies {
 
   constructor(private readonly extension: Extension) {
     extension.told.on(name => name === 'cookies' && this.known.clear());
+    extension.lost.on(() => this.known.clear());
   }
 
   async of(url: string): Promise<Cookie[]> {

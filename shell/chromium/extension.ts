@@ -13,6 +13,8 @@ const startLimitMs = 10_000;
 export class Extension {
   /** The worker tells something by itself. */
   readonly told = new Signal<[name: string, value: unknown]>();
+  /** The worker has died, and another one comes. What happened meanwhile is never told. */
+  readonly lost = new Signal();
   private current: Promise<Session>;
   private begin!: (worker: Promise<Session>) => void;
 
@@ -57,8 +59,9 @@ export class Extension {
     worker.on('Inspector.targetCrashed', () => {
       this.current = this.load(protocol);
       this.current.catch(() => {});
+      this.lost.emit();
       // Only so do the calls end that wait for the dead one.
-      void protocol.browser.send('Target.detachFromTarget', { sessionId: worker.id });
+      protocol.browser.send('Target.detachFromTarget', { sessionId: worker.id }).catch(() => {}); // it is gone
     });
     await worker.send('Runtime.addBinding', { name: 'tellHost' });
     // The worker is there a moment before its script has run.
