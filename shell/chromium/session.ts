@@ -125,6 +125,7 @@ export class BrowserSession implements ShellSession {
         return await this.byHost.exchange(exchange);
       } catch (error) {
         if (!(error instanceof NotSentError)) throw error;
+        exchange.signal?.throwIfAborted();
         // A server that is only down will be back.
         if (error.cause.code !== 'ECONNREFUSED') this.routes.close(url);
       }
