@@ -53,7 +53,9 @@ test('a page that writes an entry and reads it at once never gets an old one; th
     [storage.set, storage.get] as const,
   );
   expect(old).toBe(0);
-  await until(async () => (await changes()).length === 300);
+  // The page keeps entries of its own, too.
+  const rounds = async () => (await changes()).filter(({ key }) => key === 'round');
+  await until(async () => (await rounds()).length === 300);
 });
 
 test('settings, account and entries survive the death of the host, and no secret lies in clear', async () => {
