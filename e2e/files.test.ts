@@ -252,8 +252,9 @@ test('a folder that can not be listed says so, and one that is gone leads to its
   await openFolder('远方');
   await page.getByRole('alert').waitFor();
   expect(await page.getByText('暂无文件').count()).toBe(0);
-  await cloud.control('PUT', 'faults', []);
+  await cloud.control('PUT', 'faults', [{ match: { path: '/webapp/' }, delayMs: 500 }]);
   await page.getByRole('button', { name: '重试' }).click();
+  await page.locator('[aria-busy=true]').getByText('重试').waitFor();
   await row('文件 1.txt').waitFor();
 
   await cloud.control('PUT', 'faults', [{ match: { path: '/webapp/' }, status: 502 }]);
