@@ -10,7 +10,7 @@ export default defineConfig({
       {
         test: {
           name: 'unit',
-          include: ['{bridge,cloud,common,main,renderer,shell}/**/*.test.{ts,tsx}'],
+          include: ['{bridge,cloud,common,engine,main,renderer,shell}/**/*.test.{ts,tsx}'],
           exclude: never,
           testTimeout: 20_000,
           hookTimeout: 20_000,

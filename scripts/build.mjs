@@ -26,7 +26,7 @@ const define = { __APP_VERSION__: JSON.stringify(version) };
 
 /** Each target lands in `dist/<name>`; a change below one of its sources builds it anew. */
 const targets = [
-  { name: 'main', sources: ['main', 'shell', 'bridge', 'common'], make: out => node('main/index.ts', out) },
+  { name: 'main', sources: ['main', 'engine', 'shell', 'bridge', 'common'], make: host },
   { name: 'cloud', sources: ['cloud', 'common'], make: cloud },
   { name: 'bridge', sources: ['bridge', 'common'], make: out => pageScript('bridge/pageScript.ts', out) },
   { name: 'shell', sources: ['shell', 'resources/look'], make: shellPages },
@@ -95,18 +95,35 @@ async function vite(config) {
   await run({ configFile: false, logLevel: 'warn', define, ...config });
 }
 
+/** The host, and each script that runs in a thread of it: any file that ends with "Worker.ts". */
+function host(out) {
+  const workers = ['engine', 'main'].flatMap(folder =>
+    readdirSync(path.join(root, folder), { recursive: true })
+      .filter(name => name.endsWith('Worker.ts'))
+      .map(name => path.join(folder, name)),
+  );
+  return node('main/index.ts', out, workers);
+}
+
 /** A program for Node; packages stay where they are installed. */
-function node(entry, outDir) {
+function node(entry, outDir, workers = []) {
   return vite({
     root,
     ssr: { external: true },
     build: {
-      ssr: path.join(root, entry),
+      ssr: true,
       outDir,
       target: 'node20',
       minify: false,
       sourcemap: true,
-      rolldownOptions: { output: { entryFileNames: 'index.js' } },
+      rolldownOptions: {
+        input: Object.fromEntries(
+          [['index', entry], ...workers.map(file => [path.basename(file, '.ts'), file])].map(
+            ([name, file]) => [name, path.join(root, file)],
+          ),
+        ),
+        output: { entryFileNames: '[name].js', chunkFileNames: '[name]-[hash].js' },
+      },
     },
   });
 }

@@ -1,10 +1,6 @@
+import type { TransferVipState } from '../../../common/transferVip';
 import type { AppStore } from '../store/appState';
 import type { UserInfo } from './records';
-
-export interface TransferVipState {
-  isVip: boolean;
-  isSuperVip: boolean;
-}
 
 export function transferVipStateOf(info: UserInfo | null): TransferVipState {
   if (!info) return { isVip: false, isSuperVip: false };

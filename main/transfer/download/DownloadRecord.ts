@@ -1,0 +1,105 @@
+import type { DownloadInfo } from '../../../common/transferInputs';
+import type { EngineEventCallback } from '../TransferEngineEvent';
+import type { FileVersion } from './fileVersion';
+import type { DownloadTargetJournal, DownloadTargetRecord } from './targetRecords';
+
+/** With every field that a start may leave out. */
+export type FullDownloadInfo = Required<DownloadInfo>;
+
+export interface CheckpointFile {
+  filePath: string;
+  version: FileVersion;
+}
+
+/** The data file, the block table and the header, looked at. */
+export interface CheckpointInspection {
+  files: [data: CheckpointFile, table: CheckpointFile, header: CheckpointFile];
+  state: 'resume' | 'complete' | 'empty';
+}
+
+/** The place that a download was given before: it may only go on there. */
+export interface RecordedDestination {
+  target: DownloadTargetRecord;
+  journal: DownloadTargetJournal;
+  allowRestart: boolean;
+}
+
+/** A download from its creation to its one terminal event. */
+export interface DownloadRecord {
+  // who wants what
+  callback: EngineEventCallback;
+  fileId: string;
+  uin: number;
+  createParams: { savePath: string; downloadInfo: FullDownloadInfo };
+  targetPath: string;
+  allowOverwrite: boolean;
+  /** Of the file that may be replaced. */
+  downloadOverwriteIdentity?: string;
+
+  // the engine's task
+  nativeKey: string;
+  nativeTaskId?: number;
+  /** Running, until it is settled. */
+  pendingCreate?: Promise<boolean>;
+  creatingNative: boolean;
+  /** Until the stop is confirmed. */
+  nativeStopping?: Promise<boolean>;
+  startRequested: boolean;
+  paused: boolean;
+  autoRecreateCount: number;
+
+  // target and checkpoint
+  reuseTarget: boolean;
+  keepCheckpoint: boolean;
+  requireExistingCheckpoint: boolean;
+  recordedDestination?: RecordedDestination;
+  checkpointToDiscard?: CheckpointFile[];
+  saveTargetAfterCleanup?: () => void;
+  resumeCheckpoint?: CheckpointInspection;
+  completeCheckpoint?: CheckpointInspection;
+  reconcileExisting: boolean;
+  guardedOverwrite: boolean;
+  /** Where the engine has kept the file that was replaced. */
+  recoveryPath?: string;
+  /** A checkpoint is becoming the target: its end counts as the confirmation of a stop. */
+  localPublication?: Promise<boolean>;
+  verifyingFile?: AbortController;
+
+  // network
+  httpDiagnostics?: DownloadHttpDiagnostics;
+  responseEtag?: string;
+  lastDownloadIp?: string;
+  /** In milliseconds since the epoch. */
+  firstByteFrom?: number;
+  firstByteMs?: number;
+  smallFirstByteAt?: number;
+  smallBodyFinishedAt?: number;
+
+  // stalls
+  watchdog?: { dispose(): void; advance(bytes: number): void; markStarted(): void };
+  stallRecovery?: AbortController;
+  stallRecoveryBurstCount: number;
+  stallRecoveryTotalCount: number;
+  stallRecoveryBaseBytes?: number;
+  lastDownloadedBytes: number;
+}
+
+/** How the requests of one start went. */
+export interface DownloadHttpDiagnostics {
+  attempt: number;
+  settledGets: number;
+  anomalousGets: number;
+  /** The first few that were not as they should be. */
+  samples: GetRecord[];
+  lastGet?: GetRecord;
+}
+
+export interface GetRecord {
+  requestId: number;
+  route?: string;
+  fellBackToPageHost: boolean;
+  statusCode: number;
+  received: number;
+  issues: string[];
+  [detail: string]: unknown;
+}

@@ -1,0 +1,34 @@
+import type { BigIntStats } from 'node:fs';
+
+/** A file as it was at one moment; times in nanoseconds. */
+export type FileVersion = BigIntStats;
+
+/** A handle on Windows may know neither device nor inode. */
+export function sameFileVersion(a: FileVersion, b: FileVersion, mode: 'path' | 'handle' = 'path'): boolean {
+  const isLax = mode === 'handle' && process.platform === 'win32';
+  return (
+    (a.dev === b.dev || (isLax && b.dev === 0n)) &&
+    (a.ino === b.ino || (isLax && b.ino === 0n)) &&
+    a.size === b.size &&
+    a.mtimeNs === b.mtimeNs &&
+    a.ctimeNs === b.ctimeNs
+  );
+}
+
+/** Says that it is the same file, whatever is in it. None for what can't be told apart. */
+export const fileStamp = (version: FileVersion): string | undefined =>
+  version.isFile() ? stampOf(version) : undefined;
+
+/** Says that it is the same file with the same content. */
+export function fullFileStamp(version: FileVersion): string | undefined {
+  const stamp = fileStamp(version);
+  return stamp && `${stamp}:${version.size}:${version.mtimeNs}`;
+}
+
+export const folderStamp = (version: FileVersion): string | undefined =>
+  version.isDirectory() ? stampOf(version) : undefined;
+
+function stampOf({ dev, ino, birthtimeNs }: FileVersion): string | undefined {
+  if (ino === 0n || birthtimeNs <= 0n) return undefined;
+  return `${process.platform === 'win32' ? dev : 0}:${ino}:${birthtimeNs}`;
+}
