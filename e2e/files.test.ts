@@ -244,6 +244,18 @@ test('new names show before the service answers, and only what was deleted leave
   ]);
 });
 
+test('a double-click opens the row, also where its first click brings up the selection bar', async () => {
+  await showFiles();
+  await openFolder('三千个小文件');
+  await page.locator('[data-row-id]').first().press('Space');
+  const remove = await page.getByRole('toolbar').getByRole('button', { name: '删除' }).boundingBox();
+  await press('Escape');
+  await page.getByRole('toolbar').waitFor({ state: 'detached' });
+  await page.page().mouse.dblclick(remove!.x + 10, remove!.y + 10, { delay: 50 });
+  await page.getByText('此文件类型无法预览，推荐下载后打开').waitFor();
+  expect(await page.getByRole('dialog').count()).toBe(0);
+});
+
 test('a folder that can not be listed says so, and one that is gone leads to its parent', async () => {
   const far = await fill('/远方', 1);
   await showFiles();

@@ -1,6 +1,6 @@
-import { useRef, useState } from 'react';
+import { useEffect, useRef, useState } from 'react';
 import { translate } from '../../foundation/i18n/i18n';
-import { Button, Checkbox, type IconId, Menu, Tooltip } from '../../kit';
+import { Button, Checkbox, type IconId, joinClasses, Menu, Tooltip } from '../../kit';
 import './BatchActionBar.css';
 
 export interface BatchAction {
@@ -24,12 +24,24 @@ interface BatchActionBarProps {
   onCancel: () => void;
 }
 
+/** In milliseconds. */
+const longestDoubleClick = 500;
+
 /** Floats over the lower edge of the page, which has to be positioned, while something is selected. */
-export function BatchActionBar(props: BatchActionBarProps) {
+export const BatchActionBar = (props: BatchActionBarProps) =>
+  props.selectedCount > 0 &&
+  props.actions.length + (props.moreActions?.length ?? 0) > 0 && <Bar {...props} />;
+
+function Bar(props: BatchActionBarProps) {
   const { selectedCount, actions, moreActions = [], selectAll = false } = props;
-  if (selectedCount <= 0 || actions.length + moreActions.length === 0) return null;
+  // The first click of a double-click brings the bar up, and the second is still meant for the row below.
+  const [isArriving, setArriving] = useState(true);
+  useEffect(() => {
+    const timer = setTimeout(() => setArriving(false), longestDoubleClick);
+    return () => clearTimeout(timer);
+  }, []);
   return (
-    <div className="batch-bar">
+    <div className={joinClasses('batch-bar', isArriving && 'batch-bar--arriving')}>
       {/* The bar is dark in both themes, and so are the controls on it. */}
       <div className="batch-bar__tools" role="toolbar" data-theme="dark">
         <Checkbox
