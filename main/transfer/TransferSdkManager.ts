@@ -1,7 +1,7 @@
 import { HostFailure } from '../../common/hostFailure';
 import type { ProxySettings, TransferSettings } from '../../common/settings';
 import { createMainLogger } from '../log/logger';
-import type { DownloadService } from './DownloadService';
+import type { DownloadService } from './download/DownloadService';
 
 const log = createMainLogger('transfer-sdk');
 const tag = '[TransferSdkManager]';
