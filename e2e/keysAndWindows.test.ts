@@ -29,7 +29,12 @@ const isVisible = () => {
   }
 };
 
-const startAgain = async () => expect(await machine.runClient().ended).toBe(0);
+/** The start hands over to the running client and ends; without one it would go on for ever. */
+async function startAgain(): Promise<void> {
+  const { program } = client;
+  const lost = program.ended.then(code => `The client had ended with ${code}:\n${program.output}`);
+  expect(await Promise.race([machine.runClient().ended, lost])).toBe(0);
+}
 
 test('a second start brings back the sign-in window', async () => {
   await client.page('login');
