@@ -42,7 +42,18 @@ import type {
   TransferSettings,
 } from '../common/settings';
 import type { LegacyStorage, StorageChange, StorageEntry } from '../common/storageRecords';
+import type {
+  DownloadCancelInput,
+  DownloadQueueInput,
+  DownloadStartInput,
+  ShaStartAnswer,
+  ShaStartInput,
+  UploadStartInput,
+  WithdrawInput,
+} from '../common/transferInputs';
+import type { TransferPerfReport } from '../common/transferPerf';
 import type { TransferTaskSnapshot } from '../common/transferTask';
+import type { TransferVipState } from '../common/transferVip';
 import type { UpdateCheck, UpdateEvent, UpdateInfo, UpdateState } from '../common/updateRecords';
 import {
   type Channel,
@@ -131,23 +142,24 @@ export const channels = {
   /** The host's upload engine. */
   upload: {
     addTasks: request<[a: unknown, b: unknown]>(),
-    start: request<[input: unknown]>(),
+    start: request<[input: UploadStartInput], TransferTaskSnapshot>(),
     startAll: request(),
-    pause: request<[id: unknown]>(),
+    pause: request<[taskId: string], void>(),
     pauseAll: request(),
-    cancel: request<[id: unknown]>(),
+    cancel: request<[taskId: string], void>(),
     cancelAll: request(),
     retry: request<[id: unknown]>(),
     remove: request<[id: unknown]>(),
     getTask: request<[id: unknown]>(),
     getTasks: request<[filter?: unknown]>(),
     eventBroadcast: silent<[event: unknown]>(),
-    shaStart: request<[input: unknown]>(),
-    shaStop: request<[input: unknown]>(),
-    getVideoInfo: request<[input: unknown]>(),
-    supportsVideoInfo: request(),
-    getPoolSize: request(),
-    supportsByteRateLimit: request(),
+    shaStart: request<[input: ShaStartInput], ShaStartAnswer>(),
+    shaStop: request<[run: { fileId: string; taskId: string }], void>(),
+    getVideoInfo: request<[input: unknown], Record<string, unknown>>(),
+    supportsVideoInfo: request<[], boolean>(),
+    /** 0 while there is no engine. */
+    getPoolSize: request<[], number>(),
+    supportsByteRateLimit: request<[], boolean>(),
   },
   /** The client's own updates. */
   autoUpdate: {
@@ -166,18 +178,20 @@ export const channels = {
   /** The host's download engine. */
   download: {
     addTask: request<[a: unknown, b: unknown]>(),
-    start: request<[input: unknown]>(),
-    queue: request<[input: unknown]>(),
-    setQueueLimit: request<[limit: unknown]>(),
-    withdrawQueued: request<[input: unknown]>(),
-    pause: request<[id: unknown]>(),
-    cancel: request<[id: unknown]>(),
+    start: request<[input: DownloadStartInput], TransferTaskSnapshot>(),
+    /** Null when the link died before its turn came. */
+    queue: request<[input: DownloadQueueInput], TransferTaskSnapshot | null>(),
+    setQueueLimit: request<[limit: number], void>(),
+    withdrawQueued: request<[input: WithdrawInput], void>(),
+    pause: request<[taskId: string], void>(),
+    cancel: request<[task: DownloadCancelInput], void>(),
     retry: request<[id: unknown]>(),
     remove: request<[id: unknown]>(),
     getTask: request<[id: unknown]>(),
     getTasks: request<[filter?: unknown]>(),
     eventBroadcast: silent<[event: unknown]>(),
-    getPoolSize: request(),
+    /** 0 while there is no engine. */
+    getPoolSize: request<[], number>(),
   },
   /** Drag and drop works on the page's own document events and uses no channel. */
   dragdrop: {
@@ -374,8 +388,8 @@ export const channels = {
     /** The page's progress bus listens to this name and to the same name with "Batch" behind it. */
     progress: silent<[task: TransferTaskSnapshot]>(),
     progressBatch: push<[tasks: TransferTaskSnapshot[]]>(),
-    setVipState: request<[state: unknown]>(),
-    perf: send<[sample: unknown]>(),
+    setVipState: request<[state: TransferVipState], void>(),
+    perf: send<[reports: TransferPerfReport | TransferPerfReport[]]>(),
   },
   /** The pages' key/value store. */
   storage: {
