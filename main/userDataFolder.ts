@@ -6,7 +6,8 @@ export function userDataFolder(): string {
   return path.join(applicationData(), 'HarbelDesktop');
 }
 
-function applicationData(): string {
+/** Where the system keeps what applications know of this user. */
+export function applicationData(): string {
   if (process.platform === 'win32' && process.env.APPDATA) return process.env.APPDATA;
   if (process.platform === 'darwin') return path.join(homedir(), 'Library/Application Support');
   return process.env.XDG_CONFIG_HOME || path.join(homedir(), '.config');
