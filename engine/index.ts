@@ -1,9 +1,17 @@
 import { Downloads } from './download/Downloads';
-import type { DownloadEngine } from './types';
+import type { HashThreads } from './hash/HashThreads';
+import type { DownloadEngine, UploadEngine } from './types';
+import { Uploads } from './upload/Uploads';
 
 export * from './download/checkpointFormat';
+export { type FileHash, type HashOptions, HashThreads } from './hash/HashThreads';
 export * from './types';
 
 export function download(): DownloadEngine {
   return new Downloads();
+}
+
+/** The threads may serve others, too. */
+export function upload(threads: HashThreads): UploadEngine {
+  return new Uploads(threads);
 }

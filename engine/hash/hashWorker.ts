@@ -1,0 +1,104 @@
+import { createHash, type Hash } from 'node:crypto';
+import { closeSync, fstatSync, openSync, readSync, statSync } from 'node:fs';
+import { parentPort } from 'node:worker_threads';
+import type { HashOrder, HashReport } from './messages';
+
+interface Run {
+  id: number;
+  fd: number;
+  /** The caller's own descriptor stays open. */
+  borrowed: boolean;
+  blockSize: number;
+  size: number;
+  hash: Hash;
+  hashed: number;
+  shas: string[];
+  toldAt: number;
+}
+
+const progressEveryMs = 100;
+
+/** Files take turns: of each, so much is read at once. */
+const piece = Buffer.allocUnsafeSlow(512 * 1024);
+const host = parentPort!;
+const runs: Run[] = [];
+let working = false;
+
+const tell = (report: HashReport) => host.postMessage(report);
+
+host.on('message', (order: HashOrder) => {
+  if ('stop' in order) {
+    const at = runs.findIndex(run => run.id === order.stop);
+    if (at >= 0) end(runs.splice(at, 1)[0]!);
+    tell({ id: order.stop, state: 'stopped' });
+    return;
+  }
+  try {
+    runs.push(begin(order));
+    if (!working) setImmediate(takeTurn);
+    working = true;
+  } catch (error) {
+    fail(order.id, error);
+  }
+});
+
+function begin({ id, file, blockSize }: Exclude<HashOrder, { stop: number }>): Run {
+  const borrowed = typeof file === 'number';
+  // Opening a pipe would wait for its other end, and every file of this thread with it.
+  if (!(borrowed ? fstatSync(file) : statSync(file)).isFile()) throw new Error('Not a regular file');
+  const fd = borrowed ? file : openSync(file, 'r');
+  const { size } = fstatSync(fd);
+  return {
+    id,
+    fd,
+    borrowed,
+    blockSize,
+    size,
+    hash: createHash('sha1'),
+    hashed: 0,
+    shas: [],
+    toldAt: Date.now(),
+  };
+}
+
+function takeTurn(): void {
+  const run = runs.shift();
+  working = run !== undefined;
+  if (!run) return;
+  try {
+    if (hashPiece(run)) runs.push(run);
+    else {
+      end(run);
+      tell({ id: run.id, state: 'done', shas: run.shas, size: run.hashed });
+    }
+  } catch (error) {
+    end(run);
+    fail(run.id, error);
+  }
+  // Orders are heard between two turns.
+  setImmediate(takeTurn);
+}
+
+/** Whether there may be more. */
+function hashPiece(run: Run): boolean {
+  const toBlockEnd = run.blockSize - (run.hashed % run.blockSize);
+  const length = readSync(run.fd, piece, 0, Math.min(piece.length, toBlockEnd), run.hashed);
+  run.hashed += length;
+  run.hash.update(piece.subarray(0, length));
+  const rest = run.hashed % run.blockSize;
+  if (length > 0 ? rest === 0 : rest > 0 || run.hashed === 0) run.shas.push(run.hash.copy().digest('hex'));
+  if (length > 0 && Date.now() - run.toldAt >= progressEveryMs) {
+    run.toldAt = Date.now();
+    tell({ id: run.id, state: 'running', hashed: run.hashed, size: run.size });
+  }
+  return length > 0;
+}
+
+function end(run: Run): void {
+  if (!run.borrowed) closeSync(run.fd);
+}
+
+function fail(id: number, error: unknown): void {
+  const { code, message } = error as NodeJS.ErrnoException;
+  tell({ id, state: 'failed', code, message });
+}
