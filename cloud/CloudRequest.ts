@@ -11,13 +11,16 @@ export class CloudRequest {
   readonly cookies: Map<string, string>;
   readonly method: string;
   readonly headers: IncomingMessage['headers'];
+  /** As it comes in. */
+  body: AsyncIterable<Buffer>;
 
-  constructor(private readonly message: IncomingMessage) {
+  constructor(message: IncomingMessage) {
     const { method = 'GET', headers, url = '/' } = message;
     const [path = '/', query = ''] = url.split(/\?(.*)/s);
     const host = (headers.host ?? '').replace(/:\d+$/, '').toLowerCase();
     this.method = method;
     this.headers = headers;
+    this.body = message;
     this.host = host === '127.0.0.1' ? 'www.harbel.localhost' : host;
     this.path = path;
     this.query = new URLSearchParams(query);
@@ -50,7 +53,7 @@ export class CloudRequest {
   private async text(): Promise<string> {
     const parts: Buffer[] = [];
     let length = 0;
-    for await (const part of this.message) {
+    for await (const part of this.body) {
       length += part.length;
       if (length > longestBody) throw new Error('The body is too long.');
       parts.push(part);

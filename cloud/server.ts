@@ -10,6 +10,8 @@ import type { Cloud } from './Cloud';
 import { CloudRequest } from './CloudRequest';
 import { answerControl } from './control/answerControl';
 import type { Fault } from './control/Faults';
+import { closed, flow } from './control/flow';
+import { spoilBody, spoilHead } from './control/spoilContent';
 import { refusalMessage } from './refusal';
 import { type Answer, json, type Route, refuse } from './route';
 
@@ -46,22 +48,36 @@ export async function cloudAt(port: number): Promise<number | undefined> {
 
 /** Answers with the routes what the control doesn't spoil, and tells each request to the log. */
 export function serve(server: Server, routes: Route[], cloud: Cloud, log: (line: string) => void): void {
+  const { faults, underway, log: entries } = cloud.control;
   server.on('request', async (message, response) => {
     const started = Date.now();
     const request = new CloudRequest(message);
     if (request.path.startsWith('/control/')) {
-      await send(response, await guarded(request, () => answerControl(request, cloud)), false);
+      await send(response, await guarded(request, () => answerControl(request, cloud)), request);
       return;
     }
-    const fault = cloud.control.faults.take(request);
+    const found = faults.take(request);
+    const fault: Fault | undefined = underway.isFull(found) ? { status: 503 } : found;
+    const entry = entries.add(request, fault);
+    response.once('close', underway.add({ request, fault, socket: message.socket }));
+    request.body = flow(message, fault, message.socket, bytes => {
+      entry.received += bytes;
+    });
+    if (fault?.range === 'ignored') delete request.headers.range;
+
     const done = fault?.after && (await answerOf(routes, request));
     if (fault?.delayMs) await wait(fault.delayMs);
     const answer = spoiled(fault) ?? done ?? (await answerOf(routes, request));
-    cloud.control.log.add(request, started, answer, fault);
-    log(`${request.method} ${request.host}${request.path} ${answer.status ?? 200}`);
+    const { status = 200, code, unknown } = answer;
+    Object.assign(entry, { status, code, unknown, ms: Date.now() - started });
+    log(`${request.method} ${request.host}${request.path} ${status}`);
     if (fault?.hang) return;
     if (fault?.drop) response.destroy();
-    else await send(response, answer, request.method === 'HEAD');
+    else {
+      await send(response, answer, request, fault, bytes => {
+        entry.sent += bytes;
+      });
+    }
   });
 }
 
@@ -102,17 +118,30 @@ async function guarded(request: CloudRequest, run: () => Answer | Promise<Answer
 
 async function send(
   response: ServerResponse,
-  { status = 200, headers, body = '' }: Answer,
-  headOnly: boolean,
+  answer: Answer,
+  { method }: CloudRequest,
+  fault?: Fault,
+  count: (bytes: number) => void = () => {},
 ): Promise<void> {
-  response.writeHead(status, { [mark]: String(process.pid), ...headers });
-  if (!(body instanceof Readable)) {
-    response.end(headOnly ? undefined : body);
-  } else if (headOnly) {
-    body.destroy();
+  const { status = 200, headers, body = '' } = fault ? spoilHead(answer, fault) : answer;
+  const isWhole = !(body instanceof Readable);
+  const length = isWhole && { 'content-length': String(Buffer.byteLength(body)) };
+  response.writeHead(status, { [mark]: String(process.pid), ...length, ...headers });
+  if (method === 'HEAD') {
+    if (!isWhole) body.destroy();
     response.end();
+  } else if (isWhole && !fault) {
+    count(Buffer.byteLength(body));
+    response.end(body);
   } else {
+    const { socket } = response.req;
+    // A fault may let nothing else through.
+    if (fault) response.flushHeaders();
+    if (fault?.stall) await closed(socket);
+    const source = isWhole ? Readable.from([Buffer.from(body)]) : body;
+    const spoil = (bytes: AsyncIterable<Buffer>) =>
+      flow(fault?.content ? spoilBody(bytes, fault, status === 206) : bytes, fault, socket, count);
     // A reader that goes away in the middle is no failure of ours.
-    await pipeline(body, response).catch(() => response.destroy());
+    await pipeline(source, spoil, response).catch(() => response.destroy());
   }
 }

@@ -1,6 +1,7 @@
 import { CallLimits } from './CallLimits';
 import { Faults } from './Faults';
 import { RequestLog } from './RequestLog';
+import { Underway } from './Underway';
 
 /** Switches of the remote client configuration, as its document names them. */
 const firstClientConfig = {
@@ -17,6 +18,7 @@ export class Control {
   readonly faults = new Faults();
   readonly limits = new CallLimits();
   readonly log = new RequestLog();
+  readonly underway = new Underway();
   clientConfig: object = firstClientConfig;
 
   reset(): void {

@@ -1,6 +1,6 @@
 import type { CloudRequest } from '../CloudRequest';
 
-/** What goes wrong on purpose, for requests that match. At most one of the last five is set. */
+/** What goes wrong on purpose, for requests that match. */
 export interface Fault {
   match?: { protocol?: string; name?: string; path?: string; uid?: string };
   /** After so many requests the fault is over. */
@@ -8,15 +8,53 @@ export interface Fault {
   /** What was asked is done first. Unless the fault says more, the answer is then dropped. */
   after?: true;
   delayMs?: number;
+
+  // At most one of these four.
   retcode?: number;
-  /** Where the code stands in the answer. */
-  form?: 'header' | 'top' | 'data';
   status?: number;
   hang?: true;
   drop?: true;
+
+  /** Where the code stands in the answer. */
+  form?: 'header' | 'top' | 'data';
+  /** The connection breaks after so many bytes of a body, the request's or the answer's. */
+  cutAfter?: number;
+  /** Each connection is held to it, in both directions. */
+  bytesPerSecond?: number;
+  /** The head of the answer comes, and then nothing. */
+  stall?: true;
+  /** The part is said to begin one byte later than it does; or the whole comes in its place. */
+  range?: 'shifted' | 'ignored';
+  /** Other bytes; or a size that is one byte more. */
+  content?: 'other' | 'longer';
+  /** Any more at a time are refused with 503. */
+  connections?: number;
 }
 
-const fields = ['match', 'times', 'after', 'delayMs', 'retcode', 'form', 'status', 'hang', 'drop'];
+const isCount = (value: unknown) => Number.isSafeInteger(value) && Number(value) >= 0;
+const isTrue = (value: unknown) => value === true;
+const oneOf =
+  (...values: string[]) =>
+  (value: unknown) =>
+    values.includes(value as string);
+
+const fields: Record<keyof Fault, (value: unknown) => boolean> = {
+  match: value => typeof value === 'object',
+  times: isCount,
+  after: isTrue,
+  delayMs: isCount,
+  retcode: Number.isSafeInteger,
+  status: isCount,
+  hang: isTrue,
+  drop: isTrue,
+  form: oneOf('header', 'top', 'data'),
+  cutAfter: isCount,
+  bytesPerSecond: value => isCount(value) && value !== 0,
+  stall: isTrue,
+  range: oneOf('shifted', 'ignored'),
+  content: oneOf('other', 'longer'),
+  connections: isCount,
+};
 const effects = ['retcode', 'status', 'hang', 'drop'] as const;
 
 export class Faults {
@@ -26,14 +64,17 @@ export class Faults {
   set(list: unknown): string | undefined {
     if (!Array.isArray(list)) return 'Send a list of faults.';
     for (const fault of list as Fault[]) {
-      const unknown = Object.keys(fault).find(field => !fields.includes(field));
-      if (unknown) return `A fault has no field "${unknown}".`;
+      for (const [field, value] of Object.entries(fault)) {
+        const isGood = fields[field as keyof Fault];
+        if (!isGood) return `A fault has no field "${field}".`;
+        if (!isGood(value)) return `A fault can't have the "${field}" ${JSON.stringify(value)}.`;
+      }
       if (effects.filter(effect => fault[effect] !== undefined).length > 1) {
         return `A fault has at most one of ${effects.join(', ')}.`;
       }
     }
     this.list = (list as Fault[]).map(fault => {
-      const saysMore = fault.delayMs !== undefined || effects.some(effect => fault[effect] !== undefined);
+      const saysMore = Object.keys(fault).some(field => !['match', 'times', 'after'].includes(field));
       return fault.after && !saysMore ? { ...fault, drop: true } : { ...fault };
     });
     return undefined;
@@ -41,9 +82,21 @@ export class Faults {
 
   /** The first that matches; it counts as used. */
   take(request: CloudRequest): Fault | undefined {
+    const fault = this.find(request);
+    if (fault?.times !== undefined) fault.times--;
+    return fault;
+  }
+
+  /** Whether the connection of a request that is being answered breaks now. */
+  cuts(request: CloudRequest): boolean {
+    const fault = this.find(request);
+    return Boolean(fault?.drop && !fault.after && this.take(request));
+  }
+
+  private find(request: CloudRequest): Fault | undefined {
     const [, protocol, name] = /^\/webapp\/json\/([^/]*)\/([^/]*)$/.exec(request.path) ?? [];
     const uid = request.cookies.get('uid');
-    const fault = this.list.find(({ match = {}, times = 1 }) => {
+    return this.list.find(({ match = {}, times = 1 }) => {
       if (times <= 0) return false;
       if (match.path !== undefined && !request.path.startsWith(match.path)) return false;
       return (
@@ -52,7 +105,5 @@ export class Faults {
         String(match.uid ?? uid) === String(uid)
       );
     });
-    if (fault?.times !== undefined) fault.times--;
-    return fault;
   }
 }

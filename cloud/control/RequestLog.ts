@@ -1,5 +1,4 @@
 import type { CloudRequest } from '../CloudRequest';
-import type { Answer } from '../route';
 import type { Fault } from './Faults';
 
 /** Never cookies, bodies or a whole query: sign-in addresses carry secrets there. */
@@ -12,39 +11,48 @@ export interface LoggedRequest {
   command?: string;
   account?: string;
   g_tk?: string;
+  /** Of a download: which part was asked for. */
+  range?: string;
+  /** Bytes of the two bodies. They grow while the request is under way. */
+  received: number;
+  sent: number;
+  /** Nothing until there is an answer. */
   status?: number;
   code?: number;
-  ms: number;
+  /** How long it took until the answer began. */
+  ms?: number;
   fault?: Fault;
   /** The cloud has no such command. */
   unknown?: true;
 }
 
-const kept = 1000;
+const kept = 20_000;
 
 export class RequestLog {
   private entries: LoggedRequest[] = [];
   private calls: Record<string, number> = {};
 
-  add(request: CloudRequest, started: number, { status = 200, code, unknown }: Answer, fault?: Fault): void {
+  /** Answers the entry, which tells more as the request goes on. */
+  add(request: CloudRequest, fault?: Fault): LoggedRequest {
     const { method, host, path } = request;
     const command = /^\/webapp\/json\/(.+)$/.exec(path)?.[1];
-    this.entries.push({
-      time: started,
+    const entry: LoggedRequest = {
+      time: Date.now(),
       method,
       host,
       path,
       command,
       account: request.cookies.get('uid'),
       g_tk: request.query.get('g_tk') ?? undefined,
-      status,
-      code,
-      ms: Date.now() - started,
+      range: request.headers.range,
+      received: 0,
+      sent: 0,
       fault,
-      ...(unknown && { unknown }),
-    });
+    };
+    this.entries.push(entry);
     if (this.entries.length > kept) this.entries.shift();
     if (command) this.calls[command] = (this.calls[command] ?? 0) + 1;
+    return entry;
   }
 
   list(): LoggedRequest[] {

@@ -12,13 +12,19 @@ type Operation = (cloud: Cloud, body: unknown, rest: string) => Answer;
 const operations: Record<string, Operation> = {
   'PUT faults': ({ control }, body) => {
     const mistake = control.faults.set(body);
-    return mistake ? refuse(400, mistake) : json({});
+    if (mistake) return refuse(400, mistake);
+    control.underway.cut(control.faults);
+    return json({});
   },
   'GET log': ({ control }) => json(control.log.list()),
   'GET calls': ({ control }) => json(control.log.counts()),
   'PATCH accounts': patchAccount,
   'POST expire': ({ store }, body) => {
     store.sessions.endAll(Number(fieldsOf(body).uid));
+    return json({});
+  },
+  'POST expire-links': ({ store }) => {
+    store.links.expireAll();
     return json({});
   },
   'PUT limits': ({ control }, body) => {

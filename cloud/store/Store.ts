@@ -7,6 +7,7 @@ import { BlobFolder } from './BlobFolder';
 import { ConfigTable } from './ConfigTable';
 import { Drive } from './Drive';
 import { openDatabase } from './database';
+import { LinkTable } from './LinkTable';
 import { NodeTable } from './NodeTable';
 import { SessionTable } from './SessionTable';
 import { newKey } from './secrets';
@@ -16,6 +17,7 @@ export class Store {
   readonly accounts: AccountTable;
   readonly sessions: SessionTable;
   readonly config: ConfigTable;
+  readonly links: LinkTable;
   readonly nodes: NodeTable;
   readonly bin: BinTable;
   readonly drive: Drive;
@@ -27,6 +29,7 @@ export class Store {
     this.accounts = new AccountTable(this.db);
     this.sessions = new SessionTable(this.db);
     this.config = new ConfigTable(this.db);
+    this.links = new LinkTable(this.db);
     this.nodes = new NodeTable(this.db);
     this.bin = new BinTable(this.db);
     this.drive = new Drive(this.db, this.accounts, this.nodes, this.bin);
@@ -65,6 +68,7 @@ export class Store {
   /** What nobody can reach any more goes. */
   tidy(): void {
     this.sessions.dropExpired();
+    this.links.dropExpired();
     this.blobs.keepOnly(this.nodes.contents());
   }
 

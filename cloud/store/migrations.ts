@@ -76,4 +76,8 @@ export const migrations = [
   );
   CREATE INDEX bin_by_account ON bin (uid, id);
   `,
+  `
+  -- Until when the address of a content is good.
+  CREATE TABLE download_links (id TEXT PRIMARY KEY, until INTEGER NOT NULL) WITHOUT ROWID;
+  `,
 ];

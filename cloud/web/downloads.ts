@@ -1,4 +1,4 @@
-import { createReadStream } from 'node:fs';
+import { open } from 'node:fs/promises';
 import { PassThrough, type Readable } from 'node:stream';
 import { ZipFile } from 'yazl';
 import type { Cloud } from '../Cloud';
@@ -8,20 +8,21 @@ import { type Answer, type Route, refuse } from '../route';
 import { freeName } from '../store/freeName';
 import type { DriveNode } from '../store/NodeTable';
 
-const goodFor = 10 * 60 * 1000;
 const cookieName = 'harbel_download';
+/** Two to three times as fast as the usual 64 KiB. */
+const readAtOnce = 256 * 1024;
 
 interface FileLink {
+  id: string;
   sha: string;
   size: number;
   name: string;
-  until: number;
 }
 
 interface PackLink {
+  id: string;
   uid: number;
   keys: string[];
-  until: number;
 }
 
 /** The content that a file has now, at an address of its own. */
@@ -29,23 +30,27 @@ export function downloadLink(uid: number, key: string, cloud: Cloud) {
   const node = cloud.store.drive.find(uid, key);
   if (!node?.sha || node.doc_type) throw new Refusal(1020);
   const { sha, size, name } = node;
-  const content: FileLink = { sha, size, name, until: Date.now() + goodFor };
   return {
     filename: name,
     file_size: size,
     file_sha: sha,
     org_speed: 0,
-    ...linkFields('download', { ...content, key }, cloud),
+    outside_download_ip: '127.0.0.1',
+    ...linkFields('download', { sha, size, name }, cloud),
   };
 }
 
 export function packLink(uid: number, keys: string[], cloud: Cloud) {
   for (const key of keys) if (!cloud.store.drive.find(uid, key)) throw new Refusal(1020);
-  return linkFields('pack', { uid, keys, until: Date.now() + goodFor } satisfies PackLink, cloud);
+  return linkFields('pack', { uid, keys }, cloud);
 }
 
-function linkFields(use: 'download' | 'pack', content: object, { links, config }: Cloud) {
-  const link = links.make(use, content);
+function linkFields(
+  use: 'download' | 'pack',
+  content: Omit<FileLink, 'id'> | Omit<PackLink, 'id'>,
+  { links, config, store }: Cloud,
+) {
+  const link = links.make(use, { id: store.links.add(), ...content });
   return {
     download_url: `${config.siteAddress}/${use}/${link}`,
     cookie_name: cookieName,
@@ -70,19 +75,32 @@ export const downloadRoutes = (cloud: Cloud, host: string): Route[] => [
     run(request) {
       const link = readLink<PackLink>(request, 'pack', cloud);
       if (!link) return refuse(403, 'This address is no longer good.');
-      return { headers: { 'content-type': 'application/zip' }, body: zipOf(link, cloud) };
+      const headers = { 'content-type': 'application/zip' };
+      return { headers, body: keepingGood(link, zipOf(link, cloud), cloud) };
     },
   },
 ];
 
-function readLink<Link extends { until: number }>(request: CloudRequest, use: string, { links }: Cloud) {
+function readLink<Link extends { id: string }>(request: CloudRequest, use: string, { links, store }: Cloud) {
   const text = request.after(`/${use}/`);
   const link = links.read<Link>(use, text);
-  const isGood = link && link.until > Date.now() && links.isCookieOf(text, request.cookies.get(cookieName));
+  const isGood =
+    link && store.links.isGood(link.id) && links.isCookieOf(text, request.cookies.get(cookieName));
   return isGood ? link : undefined;
 }
 
-function fileAnswer({ sha, size, name }: FileLink, { headers }: CloudRequest, { store }: Cloud): Answer {
+/** While an address is in use it stays good, and the next part can still be asked for. */
+function keepingGood({ id }: { id: string }, body: Readable, { store }: Cloud): Readable {
+  const use = () => store.links.use(id);
+  const timer = setInterval(use, 60_000);
+  return body.once('close', () => {
+    clearInterval(timer);
+    use();
+  });
+}
+
+async function fileAnswer(link: FileLink, { headers }: CloudRequest, cloud: Cloud): Promise<Answer> {
+  const { sha, size, name } = link;
   const etag = `"${sha}"`;
   const common = {
     etag,
@@ -96,7 +114,9 @@ function fileAnswer({ sha, size, name }: FileLink, { headers }: CloudRequest, { 
     return { status: 416, headers: { ...common, 'content-range': `bytes */${size}` } };
   }
   const { from, to } = range ?? { from: 0, to: size - 1 };
-  const path = store.blobs.pathOf(sha);
+  const file = size ? await open(cloud.store.blobs.pathOf(sha)).catch(missing) : undefined;
+  if (size && !file) return refuse(404, 'This content is gone.');
+  const stream = file?.createReadStream({ start: from, end: to, highWaterMark: readAtOnce });
   return {
     status: range ? 206 : 200,
     headers: {
@@ -104,8 +124,12 @@ function fileAnswer({ sha, size, name }: FileLink, { headers }: CloudRequest, { 
       'content-length': String(to - from + 1),
       ...(range && { 'content-range': `bytes ${from}-${to}/${size}` }),
     },
-    body: size ? createReadStream(path, { start: from, end: to }) : '',
+    body: stream && keepingGood(link, stream, cloud),
   };
+}
+
+function missing(error: NodeJS.ErrnoException): undefined {
+  if (error.code !== 'ENOENT') throw error;
 }
 
 /** One range; whoever asks for several gets the whole. */

@@ -1,0 +1,108 @@
+import { once } from 'node:events';
+import { rmSync } from 'node:fs';
+import { type IncomingMessage, request } from 'node:http';
+import path from 'node:path';
+import { finished } from 'node:stream/promises';
+import { setTimeout as wait } from 'node:timers/promises';
+import { afterAll, afterEach, beforeAll, expect, test } from 'vitest';
+import { harbelOrdiskClient as drive } from '../common/wire/harbelOrdiskClient';
+import type { CloudClient } from './CloudClient';
+import type { Fault } from './control/Faults';
+import type { LoggedRequest } from './control/RequestLog';
+import { demo, startTestCloud, type TestCloud } from './testCloud';
+
+let cloud: TestCloud;
+let user: CloudClient & { main: string };
+beforeAll(async () => {
+  cloud = await startTestCloud();
+  user = await cloud.user(demo);
+});
+afterAll(() => cloud.stop());
+afterEach(() => user.control('POST', 'reset'));
+
+/** The link of a file of some size in the demo account. */
+async function makeLink() {
+  const list = async (dir_key: string) => user.call(drive.DiskDirFileInfoList, { dir_key, load_type: 1 });
+  const folders = (await list(user.main)).DirItem_items;
+  const pages = await Promise.all(folders.map(({ dir_key }) => list(dir_key)));
+  const file = pages
+    .flatMap(page => page.FileItem_items)
+    .reduce((big, each) => (each.file_size > big.file_size ? each : big));
+  const { file_list } = await user.call(drive.DiskFileBatchDownload, { file_list: [file], download_type: 0 });
+  const { download_url = '', cookie_name, cookie_value } = file_list[0]!;
+  const { host, pathname } = new URL(download_url);
+  const cookie = `${cookie_name}=${cookie_value}`;
+  /** What arrives, also when the connection breaks. */
+  const get = async (range?: string) => {
+    const headers = { host, cookie, ...(range && { range }) };
+    const sent = request({ host: '127.0.0.1', port: cloud.port, path: pathname, headers }).end();
+    const [response] = (await once(sent, 'response')) as [IncomingMessage];
+    const parts: Buffer[] = [];
+    response.on('data', part => parts.push(part));
+    await finished(response).catch(() => {});
+    const { statusCode: status, headers: answered, complete } = response;
+    return { status, headers: answered, complete, bytes: Buffer.concat(parts) };
+  };
+  return { sha: file.file_sha, size: file.file_size, get };
+}
+
+const fault = (fault: Fault) => user.control('PUT', 'faults', [{ match: { path: '/download/' }, ...fault }]);
+
+test('a transfer is spoiled in the ways in which real ones are', async () => {
+  const { get, size } = await makeLink();
+  const whole = (await get()).bytes;
+  expect(whole.length).toBe(size);
+  const range = 'bytes=100-5099';
+  const part = whole.subarray(100, 5100);
+
+  await fault({ cutAfter: 1234 });
+  expect(await get(range)).toMatchObject({ complete: false, bytes: part.subarray(0, 1234) });
+  const log = (await user.control('GET', 'log')) as LoggedRequest[];
+  expect(log.at(-1)).toMatchObject({ range, status: 206, sent: 1234 });
+
+  await fault({ range: 'shifted' });
+  expect((await get(range)).headers['content-range']).toBe(`bytes 101-5100/${size}`);
+  await fault({ range: 'ignored' });
+  expect(await get(range)).toMatchObject({ status: 200, complete: true, bytes: whole });
+
+  const { etag } = (await makeLink().then(({ get }) => get(range))).headers;
+  await fault({ content: 'other' });
+  const other = await get(range);
+  expect(other.bytes).toEqual(part.map(byte => ~byte));
+  expect(other.headers.etag).not.toBe(etag);
+  await fault({ content: 'longer' });
+  expect((await get(range)).headers['content-range']).toBe(`bytes 100-5099/${size + 1}`);
+  expect(await get()).toMatchObject({ complete: true, bytes: { length: size + 1 } });
+
+  await fault({ bytesPerSecond: 10_000 });
+  const started = Date.now();
+  await get(range);
+  expect(Date.now() - started).toBeGreaterThan(450);
+});
+
+test('connections are counted, stalled and dropped while they are under way', async () => {
+  const { get } = await makeLink();
+  await fault({ connections: 2, stall: true });
+  const stalled = [get(), get()];
+  await wait(200);
+  expect((await get()).status).toBe(503);
+  await fault({ drop: true });
+  for (const answer of await Promise.all(stalled)) {
+    expect(answer).toMatchObject({ status: 200, complete: false, bytes: { length: 0 } });
+  }
+});
+
+test('a link dies at once or with its content; what is being sent comes to its end', async () => {
+  const { get, size, sha } = await makeLink();
+  await fault({ bytesPerSecond: size * 2 });
+  const slow = get();
+  await wait(100);
+  await user.control('POST', 'expire-links');
+  expect((await get()).status).toBe(403);
+  expect(await slow).toMatchObject({ complete: true, bytes: { length: size } });
+  expect((await get()).status, 'the end of an answer brings none back').toBe(403);
+
+  const again = await makeLink();
+  rmSync(path.join(cloud.folder, 'blobs', sha.slice(0, 2), sha));
+  expect((await again.get()).status).toBe(404);
+});

@@ -1,0 +1,41 @@
+import type { Database, Statement } from 'better-sqlite3';
+import { newKey } from './secrets';
+
+const goodFor = 10 * 60 * 1000;
+
+/** Until when each download address is good: ten minutes from when it was made or last used. */
+export class LinkTable {
+  private readonly insert: Statement<[string, number]>;
+  private readonly prolong: Statement<[number, string]>;
+  private readonly good: Statement<[string, number]>;
+
+  constructor(private readonly db: Database) {
+    this.insert = db.prepare('INSERT INTO download_links (id, until) VALUES (?, ?)');
+    this.prolong = db.prepare('UPDATE download_links SET until = ? WHERE id = ?');
+    this.good = db.prepare('SELECT 1 FROM download_links WHERE id = ? AND until > ?');
+  }
+
+  add(): string {
+    const id = newKey();
+    this.insert.run(id, Date.now() + goodFor);
+    return id;
+  }
+
+  isGood(id: string): boolean {
+    return this.good.get(id, Date.now()) !== undefined;
+  }
+
+  /** An expired address stays so. */
+  use(id: string): void {
+    // The last answers end after the store has been closed.
+    if (this.db.open) this.prolong.run(Date.now() + goodFor, id);
+  }
+
+  expireAll(): void {
+    this.db.prepare('DELETE FROM download_links').run();
+  }
+
+  dropExpired(): void {
+    this.db.prepare('DELETE FROM download_links WHERE until <= ?').run(Date.now());
+  }
+}
