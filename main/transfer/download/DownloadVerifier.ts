@@ -1,0 +1,193 @@
+import { mapOsErrorToTransferCode, TransferErrorCode } from '../../../common/transferErrorCode';
+import { createMainLogger } from '../../log/logger';
+import { DownloadTargetError } from '../failures';
+import { StallWatchdog } from '../StallWatchdog';
+import type { TransferEngineEvent } from '../TransferEngineEvent';
+import { archiveCheckpoint, finishCheckpointArchive } from './archiveCheckpoint';
+import {
+  checkpointInTheWay,
+  checkpointPathsOf,
+  filesUnchanged,
+  lookAt,
+  targetChangedInCheck,
+} from './checkpointFiles';
+import type { DownloadRecord } from './DownloadRecord';
+import { removeCheckpointFiles } from './discardCheckpoint';
+import { type FileVersion, fullFileStamp } from './fileVersion';
+import { publishCheckpoint } from './publishCheckpoint';
+import type { ReplacedOriginals } from './ReplacedOriginals';
+import { assertRecordedDestination } from './recordedDestination';
+import { type RemovalOutcome, removeMismatchedOutput } from './removeMismatchedOutput';
+import { DownloadVerifyMismatchError, isSha1, type SavedFileCheck } from './SavedFileCheck';
+
+const log = createMainLogger('download-service');
+
+type FailEvent = Extract<TransferEngineEvent, { type: 'fail' }>;
+
+interface Needs {
+  fileCheck: SavedFileCheck;
+  /** Delivers the one event that ends a download. */
+  finish(record: DownloadRecord, event: TransferEngineEvent): void;
+  /** Stops whatever still works on the download's files. */
+  stopNativeTask(record: DownloadRecord): void;
+  originals: ReplacedOriginals;
+}
+
+/** Says whether a download is done: only once its file has been read back and is what the cloud has. */
+export class DownloadVerifier {
+  constructor(private readonly needs: Needs) {}
+
+  /** Ends with the download's event, or with none when it was stopped meanwhile. */
+  async verify(record: DownloadRecord): Promise<void> {
+    const run = new AbortController();
+    record.verifyingFile = run;
+    record.watchdog?.dispose();
+    const watchdog = new StallWatchdog({ onTimeout: () => this.giveUp(record, run) });
+    const onProgress = (bytes: number) => watchdog.advance(bytes);
+    let event: TransferEngineEvent;
+    try {
+      await this.confirm(record, run.signal, onProgress);
+      event = { type: 'done', data: {}, ttfbMs: record.firstByteMs };
+    } catch (error) {
+      if (run.signal.aborted) return;
+      event = await this.failureOf(record, error, run.signal);
+    } finally {
+      watchdog.dispose();
+    }
+    if (run.signal.aborted || record.verifyingFile !== run) return;
+    if (event.type === 'done') await this.needs.originals.drop(record);
+    else await this.putOriginalBack(record, event);
+    this.needs.finish(record, event);
+  }
+
+  private async confirm(
+    record: DownloadRecord,
+    signal: AbortSignal,
+    onProgress: (bytes: number) => void,
+  ): Promise<void> {
+    const { fileSize, fileSha1 } = record.createParams.downloadInfo;
+    const { completeCheckpoint: checkpoint, reconcileExisting, targetPath } = record;
+    if ((reconcileExisting || checkpoint) && !isSha1(fileSha1)) {
+      throw new DownloadTargetError(
+        '原下载目标已存在，无法确认文件内容',
+        TransferErrorCode.VERIFY_TARGET_CHANGED,
+      );
+    }
+    assertRecordedDestination(record);
+    const expected = { size: fileSize || undefined, sha1: fileSha1, record, signal };
+    const { fileCheck } = this.needs;
+    const written = checkpoint?.files[0].filePath ?? targetPath;
+    const verified = await fileCheck.check(written, { ...expected, onProgress });
+    signal.throwIfAborted();
+    assertRecordedDestination(record);
+    if (checkpoint) {
+      const publication = publishCheckpoint(record, checkpoint, verified, {
+        signal,
+        onProgress: copied => onProgress(fileSize + copied),
+        checkCopy: () =>
+          fileCheck.check(targetPath, {
+            ...expected,
+            onProgress: checked => onProgress(2 * fileSize + checked),
+          }),
+      });
+      const ended = () => true;
+      record.localPublication = publication.then(ended, ended);
+      await publication;
+    } else if (reconcileExisting) {
+      await this.tidyCheckpoint(record, verified);
+    }
+  }
+
+  /** The target was there already, as an earlier run has left it between two steps. */
+  private async tidyCheckpoint(record: DownloadRecord, verified: FileVersion): Promise<void> {
+    const work = record.recordedDestination?.target.checkpointWork;
+    const publishedStamp = fullFileStamp(verified);
+    if (work && !publishedStamp) throw checkpointInTheWay();
+    if (work?.kind === 'publish') {
+      archiveCheckpoint(record, work.files, { publishedStamp });
+    } else if (work?.publishedStamp !== undefined) {
+      if (work.publishedStamp !== publishedStamp) throw targetChangedInCheck();
+      finishCheckpointArchive(record, work);
+    } else if (!work) {
+      // The engine was ended before it could remove its other name for the same file.
+      const data = lookAt(checkpointPathsOf(record)[0]);
+      if (data && data.ino !== 0n && data.dev === verified.dev && data.ino === verified.ino) {
+        await removeCheckpointFiles(record);
+      }
+    }
+  }
+
+  private async failureOf(record: DownloadRecord, error: unknown, signal: AbortSignal): Promise<FailEvent> {
+    const refusal = error instanceof DownloadTargetError ? error : undefined;
+    const code = refusal?.osErrno ?? (error as NodeJS.ErrnoException).code;
+    log.error(`[download] saved file verification failed: ${code ?? 'invalid_saved_file'}`);
+    const ret =
+      refusal?.errorCode ??
+      (code === 'ENOENT' ? TransferErrorCode.VERIFY_NO_FILE : mapOsErrorToTransferCode(code)) ??
+      TransferErrorCode.VERIFY_TARGET_CHANGED;
+    const msg = `下载文件校验失败。${refusal?.message ?? '请检查保存目录和磁盘空间后重试'}`;
+    const failure = { ret, msg, osErrno: code || undefined };
+    const isMismatch = error instanceof DownloadVerifyMismatchError;
+    const removal = isMismatch ? await this.removeMismatch(record, error, signal) : undefined;
+    return { type: 'fail', error: { ...failure, ...(removal && afterRemoval(removal, failure.msg)) } };
+  }
+
+  /** Nothing for a file that this download has not written. */
+  private async removeMismatch(
+    record: DownloadRecord,
+    { verifiedVersion }: DownloadVerifyMismatchError,
+    signal: AbortSignal,
+  ): Promise<RemovalOutcome | undefined> {
+    if (record.reconcileExisting) return undefined;
+    const checkpoint = record.completeCheckpoint;
+    if (checkpoint) {
+      // Kept, it would fail every later attempt in the same way.
+      const isOurs = !record.recordedDestination?.target.checkpointWork && filesUnchanged(checkpoint.files);
+      if (isOurs) await removeCheckpointFiles(record);
+      return undefined;
+    }
+    const removal = await removeMismatchedOutput(record.targetPath, verifiedVersion, signal);
+    if (removal.state === 'removed' || removal.state === 'quarantined') await removeCheckpointFiles(record);
+    return removal;
+  }
+
+  private async putOriginalBack(record: DownloadRecord, { error }: FailEvent): Promise<void> {
+    const keptAt = await this.needs.originals.putBack(record);
+    if (keptAt !== undefined) error.msg += `。原文件已保留在 ${keptAt}`;
+  }
+
+  /** A disk that answers nothing any more would hold the download for ever. */
+  private giveUp(record: DownloadRecord, run: AbortController): void {
+    if (record.verifyingFile !== run) return;
+    run.abort();
+    if (record.localPublication) this.needs.stopNativeTask(record);
+    log.error('[download] saved file verification stalled');
+    const keptAt = record.recoveryPath ? `。原文件已保留在 ${record.recoveryPath}` : '';
+    this.needs.finish(record, {
+      type: 'fail',
+      error: {
+        ret: TransferErrorCode.WATCHDOG_IDLE,
+        msg: `下载文件校验失败。校验长时间没有进展，请检查保存位置后重试${keptAt}`,
+      },
+    });
+  }
+}
+
+/** What becomes of the failure when the wrong file could not simply be removed. */
+function afterRemoval(removal: RemovalOutcome, msg: string): Partial<FailEvent['error']> {
+  switch (removal.state) {
+    case 'quarantined':
+      return { retainedInvalidOutputPath: removal.path };
+    case 'changed': {
+      const place = removal.preservedPath ? `。文件已保留在 ${removal.preservedPath}` : '';
+      return {
+        ret: TransferErrorCode.VERIFY_TARGET_CHANGED,
+        msg: `下载文件校验失败。校验期间目标文件已变更${place}`,
+      };
+    }
+    case 'retained':
+      return { msg: `${msg}，请删除该文件后重试` };
+    default:
+      return {};
+  }
+}

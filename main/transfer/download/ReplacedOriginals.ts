@@ -1,0 +1,48 @@
+import { constants, linkSync } from 'node:fs';
+import { copyFile } from 'node:fs/promises';
+import { createMainLogger } from '../../log/logger';
+import type { DownloadRecord } from './DownloadRecord';
+
+const log = createMainLogger('download-service');
+
+/** The files that downloads have replaced, until the new ones have passed their check. */
+export class ReplacedOriginals {
+  /** `remove` takes one away from where the engine keeps it. */
+  constructor(private readonly remove: (recoveryPath: string) => Promise<void>) {}
+
+  async drop(record: DownloadRecord): Promise<void> {
+    const { recoveryPath } = record;
+    record.recoveryPath = undefined;
+    if (recoveryPath === undefined) return;
+    try {
+      await this.remove(recoveryPath);
+    } catch (error) {
+      const { code } = error as NodeJS.ErrnoException;
+      log.warn(`[download] could not remove overwritten original: ${code ?? 'remove_recovery_failed'}`);
+    }
+  }
+
+  /** Never over a file that is there now. Answers where the original still lies when it can't be put back. */
+  async putBack(record: DownloadRecord): Promise<string | undefined> {
+    const { recoveryPath, targetPath } = record;
+    if (recoveryPath === undefined) return undefined;
+    try {
+      await placeBeside(recoveryPath, targetPath);
+    } catch (error) {
+      log.warn('[download] overwrite verification failed, original kept in recovery folder', error);
+      record.recoveryPath = undefined;
+      return recoveryPath;
+    }
+    await this.drop(record);
+    return undefined;
+  }
+}
+
+async function placeBeside(file: string, target: string): Promise<void> {
+  try {
+    linkSync(file, target);
+  } catch (error) {
+    if ((error as NodeJS.ErrnoException).code === 'EEXIST') throw error;
+    await copyFile(file, target, constants.COPYFILE_EXCL);
+  }
+}

@@ -1,0 +1,112 @@
+import { createHash } from 'node:crypto';
+import { constants } from 'node:fs';
+import { type FileHandle, open } from 'node:fs/promises';
+import path from 'node:path';
+import { TransferErrorCode } from '../../../common/transferErrorCode';
+import { DownloadTargetError } from '../failures';
+import { lookAt, targetChangedInCheck } from './checkpointFiles';
+import type { DownloadRecord } from './DownloadRecord';
+import { type FileVersion, sameFileVersion } from './fileVersion';
+import { matchesOriginal } from './overwriteIdentity';
+import { assertDestinationMounted } from './recordedDestination';
+
+/** The file is not what the cloud has. */
+export class DownloadVerifyMismatchError extends DownloadTargetError {
+  constructor(
+    message: string,
+    errorCode: TransferErrorCode,
+    readonly verifiedVersion: FileVersion,
+  ) {
+    super(message, errorCode);
+  }
+}
+
+/** The SHA-1 of a whole file in lower-case hex. Tells how many bytes it has read. */
+export type HashFile = (
+  file: string,
+  options: { signal?: AbortSignal; onProgress?(bytes: number): void },
+) => Promise<string>;
+
+/** Files up to this size are read at once. */
+export const smallFileBytes = 64 * 1024;
+
+export const isSha1 = (text: string | undefined): text is string =>
+  /^[0-9a-f]{40}$/i.test(text?.trim() ?? '');
+
+interface Expected {
+  /** Not compared when absent. */
+  size?: number;
+  sha1?: string;
+  /** Whose original may still lie there. */
+  record?: DownloadRecord;
+  signal?: AbortSignal;
+  onProgress?(bytes: number): void;
+}
+
+/** Reads back what was written. */
+export class SavedFileCheck {
+  constructor(private readonly hashFile: HashFile) {}
+
+  /** Answers the file as it was checked, or throws what is wrong with it. */
+  async check(file: string, { size, sha1, record, signal, onProgress }: Expected): Promise<FileVersion> {
+    signal?.throwIfAborted();
+    assertDestinationMounted(path.dirname(file));
+    const found = lookAt(file);
+    if (!found) throw Object.assign(new Error(`ENOENT: no such file, '${file}'`), { code: 'ENOENT' });
+    if (!found.isFile()) {
+      throw new DownloadTargetError('目标路径下没有普通文件', TransferErrorCode.VERIFY_NO_FILE);
+    }
+    if (record && matchesOriginal(record, found)) {
+      throw new DownloadTargetError('目标仍是下载前的文件', TransferErrorCode.VERIFY_TARGET_CHANGED);
+    }
+    const handle = await open(file, constants.O_RDONLY | (constants.O_NONBLOCK ?? 0));
+    try {
+      const opened = await handle.stat({ bigint: true });
+      if (!opened.isFile() || !sameFileVersion(found, opened, 'handle')) throw targetChangedInCheck();
+      const isWrongSize = size !== undefined && opened.size !== BigInt(size);
+      const isWrongContent =
+        !isWrongSize &&
+        isSha1(sha1) &&
+        (await this.hash(file, handle, Number(opened.size), { signal, onProgress })) !==
+          sha1.trim().toLowerCase();
+      signal?.throwIfAborted();
+      const now = lookAt(file);
+      // Whoever writes there meanwhile makes any mismatch.
+      if (!now?.isFile() || !sameFileVersion(found, now)) throw targetChangedInCheck();
+      if (isWrongSize) {
+        throw new DownloadVerifyMismatchError(
+          '目标文件大小与云端记录不符',
+          TransferErrorCode.VERIFY_SIZE_MISMATCH,
+          now,
+        );
+      }
+      if (isWrongContent) {
+        throw new DownloadVerifyMismatchError(
+          '目标文件 SHA-1 与云端记录不符',
+          TransferErrorCode.VERIFY_SHA_MISMATCH,
+          now,
+        );
+      }
+      return now;
+    } finally {
+      await handle.close();
+    }
+  }
+
+  private async hash(
+    file: string,
+    handle: FileHandle,
+    size: number,
+    options: Parameters<HashFile>[1],
+  ): Promise<string> {
+    if (size <= smallFileBytes) {
+      // One byte more shows whether it grows.
+      const { buffer, bytesRead } = await handle.read(Buffer.allocUnsafe(size + 1), 0, size + 1, 0);
+      if (bytesRead >= size) {
+        options.onProgress?.(bytesRead);
+        return createHash('sha1').update(buffer.subarray(0, bytesRead)).digest('hex');
+      }
+    }
+    return this.hashFile(file, options);
+  }
+}

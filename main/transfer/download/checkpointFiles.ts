@@ -1,0 +1,73 @@
+import { lstatSync } from 'node:fs';
+import path from 'node:path';
+import { TransferErrorCode } from '../../../common/transferErrorCode';
+import { DownloadTargetError } from '../failures';
+import type { CheckpointFile } from './DownloadRecord';
+import { type FileVersion, sameFileVersion } from './fileVersion';
+
+export const checkpointEndings = ['.hbdl', 'v1.hbcfg', 'v1.hbmeta'] as const;
+
+/** The engine's data file, block table and header beside a target. */
+export const checkpointPaths = (directory: string, name: string): [string, string, string] => [
+  path.join(directory, name + checkpointEndings[0]),
+  path.join(directory, name + checkpointEndings[1]),
+  path.join(directory, name + checkpointEndings[2]),
+];
+
+export const checkpointPathsOf = ({ targetPath }: { targetPath: string }) =>
+  checkpointPaths(path.dirname(targetPath), path.basename(targetPath));
+
+/** None when nothing is there. A link is seen itself. */
+export const lookAt = (file: string): FileVersion | undefined =>
+  lstatSync(file, { bigint: true, throwIfNoEntry: false });
+
+/** One of them is enough. */
+export function hasCheckpointFiles(directory: string, name: string, tolerateLongName = false): boolean {
+  return checkpointPaths(directory, name).some(file => {
+    try {
+      return lookAt(file) !== undefined;
+    } catch (error) {
+      const isTooLong = (error as NodeJS.ErrnoException).code === 'ENAMETOOLONG';
+      if (tolerateLongName && process.platform === 'darwin' && isTooLong) return false;
+      throw error;
+    }
+  });
+}
+
+/** Those that are there. Throws when one is anything but an ordinary file. */
+export function listCheckpointFiles(directory: string, name: string): CheckpointFile[] {
+  return checkpointPaths(directory, name).flatMap(filePath => {
+    const version = lookAt(filePath);
+    if (!version) return [];
+    if (!version.isFile() || version.ino === 0n) throw checkpointInTheWay();
+    return { filePath, version };
+  });
+}
+
+/** Nobody has touched any of them since they were looked at. */
+export function filesUnchanged(files: CheckpointFile[] | undefined): boolean {
+  try {
+    return files?.every(({ filePath, version }) => isStill(filePath, version)) ?? false;
+  } catch {
+    return false;
+  }
+}
+
+export function isStill(file: string, version: FileVersion): boolean {
+  const now = lookAt(file);
+  return now !== undefined && now.isFile() && sameFileVersion(version, now);
+}
+
+/** The user has to begin again by hand. */
+export const checkpointLost = () =>
+  new DownloadTargetError('无法确认原下载断点，请手动重试', TransferErrorCode.TARGET_UNAVAILABLE);
+
+/** The user has to move files away first. */
+export const checkpointInTheWay = () =>
+  new DownloadTargetError('无法确认原下载断点，请移开断点文件后重试', TransferErrorCode.TARGET_UNAVAILABLE);
+
+export const targetChanged = () =>
+  new DownloadTargetError('下载目标已变更，请重试', TransferErrorCode.VERIFY_TARGET_CHANGED);
+
+export const targetChangedInCheck = () =>
+  new DownloadTargetError('校验期间目标文件已变更', TransferErrorCode.VERIFY_TARGET_CHANGED);

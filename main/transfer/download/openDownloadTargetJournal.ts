@@ -1,0 +1,56 @@
+import { createHash } from 'node:crypto';
+import { TransferErrorCode } from '../../../common/transferErrorCode';
+import type { AppStorageDatabase } from '../../storage/AppStorageDatabase';
+import type { StorageChanges } from '../../storage/StorageBackend';
+import { pathComparisonKey } from './pathComparisonKey';
+import { readTargetRecord } from './readTargetRecord';
+import type { DownloadTargetJournal, DownloadTargetRecord } from './targetRecords';
+
+/** Its message is for the log; people read a general one. */
+export class DownloadTargetJournalError extends Error {
+  override name = 'DownloadTargetJournalError';
+  readonly errorCode = TransferErrorCode.TARGET_UNAVAILABLE;
+}
+
+/** Pages can't reach entries that begin so. */
+const keyOf = (kind: 'task' | 'path', ...values: string[]) =>
+  `native-download-target:${kind}:${createHash('sha256').update(JSON.stringify(values)).digest('hex')}`;
+
+const pathKeyOf = (path: string) => keyOf('path', pathComparisonKey(path));
+
+/** None when nothing would outlive this run: the download goes without. */
+export function openDownloadTargetJournal(
+  { uid, storage }: { uid: string | undefined; storage: AppStorageDatabase | null },
+  taskId: string,
+  sourceFileId?: string,
+): DownloadTargetJournal | undefined {
+  if (!uid || !storage || storage.inMemory) return undefined;
+  const taskKey = keyOf('task', uid, taskId);
+  const saved = storage.get(taskKey);
+  const record = saved === undefined ? undefined : readTargetRecord(saved);
+  if (saved !== undefined && !record) throw new DownloadTargetJournalError('Invalid saved download target');
+  if (record?.sourceFileId && sourceFileId && record.sourceFileId !== sourceFileId) {
+    throw new DownloadTargetJournalError('Download task source changed');
+  }
+  const openedPathKey = record && pathKeyOf(record.targetPath);
+  return {
+    record,
+    isOwnedByAnother(path) {
+      const pathKey = pathKeyOf(path);
+      const owner = storage.get(pathKey);
+      // A claim of ours that is gone was lost to somebody.
+      return owner === undefined ? pathKey === openedPathKey : owner !== taskKey;
+    },
+    save(target: DownloadTargetRecord) {
+      const pathKey = pathKeyOf(target.targetPath);
+      const changes: StorageChanges = [
+        [taskKey, JSON.stringify({ ...target, sourceFileId })],
+        [pathKey, taskKey],
+      ];
+      if (openedPathKey && openedPathKey !== pathKey && storage.get(openedPathKey) === taskKey) {
+        changes.push([openedPathKey, null]);
+      }
+      storage.writeBatch(changes);
+    },
+  };
+}

@@ -1,0 +1,24 @@
+import { createHash } from 'node:crypto';
+import type { DownloadRecord } from './DownloadRecord';
+import type { FileVersion } from './fileVersion';
+import { pathComparisonKey } from './pathComparisonKey';
+
+/** Names the file, as it is now, that the user has agreed to replace. */
+export function overwriteIdentityOf(
+  fileId: string,
+  uin: number,
+  targetPath: string,
+  { dev, ino, size, mtimeNs, ctimeNs }: FileVersion,
+): string {
+  const file = [dev, ino, size, mtimeNs, ctimeNs].map(String);
+  return createHash('sha256')
+    .update(JSON.stringify([fileId, uin, pathComparisonKey(targetPath), ...file]))
+    .digest('hex');
+}
+
+/** It is the very file that the download may replace, and nobody has touched it since. */
+export const matchesOriginal = (record: DownloadRecord, version: FileVersion): boolean =>
+  version.isFile() &&
+  record.downloadOverwriteIdentity !== undefined &&
+  overwriteIdentityOf(record.fileId, record.uin, record.targetPath, version) ===
+    record.downloadOverwriteIdentity;

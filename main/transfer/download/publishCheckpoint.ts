@@ -1,0 +1,158 @@
+import { constants, linkSync } from 'node:fs';
+import { type FileHandle, open } from 'node:fs/promises';
+import { archiveCheckpoint, checkpointStamps } from './archiveCheckpoint';
+import { checkpointInTheWay, lookAt, targetChanged, targetChangedInCheck } from './checkpointFiles';
+import type { CheckpointFile, CheckpointInspection, DownloadRecord } from './DownloadRecord';
+import { type FileVersion, fileStamp, fullFileStamp, sameFileVersion } from './fileVersion';
+import { saveCheckpointWork } from './recordedDestination';
+import type { CheckpointWork } from './targetRecords';
+
+type PublishWork = Extract<CheckpointWork, { kind: 'publish' }>;
+
+interface Options {
+  signal: AbortSignal;
+  /** Checks the target once it is a copy, and answers what it has checked. */
+  checkCopy(): Promise<FileVersion>;
+  /** Bytes copied so far. */
+  onProgress(bytes: number): void;
+}
+
+/** Makes the target of a checkpoint that has every block. Its data file has passed the check as `verified`. */
+export async function publishCheckpoint(
+  record: DownloadRecord,
+  checkpoint: CheckpointInspection,
+  verified: FileVersion,
+  options: Options,
+): Promise<void> {
+  const [data] = checkpoint.files;
+  if (!sameFileVersion(data.version, verified)) throw checkpointInTheWay();
+  const files = checkpointStamps(record, checkpoint.files);
+  const begun = record.recordedDestination?.target.checkpointWork;
+  const work: PublishWork = begun?.kind === 'publish' ? begun : { kind: 'publish', files };
+  if (work.files.some((stamp, at) => stamp !== files[at])) throw checkpointInTheWay();
+  if (work !== begun) saveCheckpointWork(record, work);
+  const published =
+    work.copyIdentity === undefined && linkTo(record.targetPath, data)
+      ? lookAt(data.filePath)
+      : await publishCopy(record, data, work, options);
+  const publishedStamp = published && fullFileStamp(published);
+  if (!publishedStamp) throw checkpointInTheWay();
+  archiveCheckpoint(record, files, { publishedStamp });
+}
+
+const hasNoLinks = /^(EPERM|ENOTSUP|EOPNOTSUPP|ENOSYS)$/;
+
+/** False on a volume without links. */
+function linkTo(target: string, data: CheckpointFile): boolean {
+  try {
+    linkSync(data.filePath, target);
+    return true;
+  } catch (error) {
+    if (hasNoLinks.test((error as NodeJS.ErrnoException).code ?? '')) return false;
+    throw error;
+  }
+}
+
+async function publishCopy(
+  record: DownloadRecord,
+  data: CheckpointFile,
+  work: PublishWork,
+  options: Options,
+): Promise<FileVersion> {
+  const copyIdentity = await copyCheckpoint(record, data, work, options);
+  const checked = await options.checkCopy();
+  if (fileStamp(checked) !== copyIdentity) throw targetChangedInCheck();
+  return checked;
+}
+
+const pieceBytes = 1024 * 1024;
+const careful = (constants.O_NOFOLLOW ?? 0) | (constants.O_NONBLOCK ?? 0);
+
+/** Goes on behind what an earlier run has copied, after it has compared it. Answers the copy's stamp. */
+async function copyCheckpoint(
+  record: DownloadRecord,
+  data: CheckpointFile,
+  work: PublishWork,
+  { signal, onProgress }: Options,
+): Promise<string> {
+  const source = await open(data.filePath, constants.O_RDONLY | careful);
+  try {
+    const opened = await source.stat({ bigint: true });
+    if (!opened.isFile() || !sameFileVersion(data.version, opened, 'handle')) throw checkpointInTheWay();
+    const before = lookAt(record.targetPath);
+    if (before && (work.copyIdentity === undefined || fileStamp(before) !== work.copyIdentity)) {
+      throw targetChanged();
+    }
+    const access = before ? constants.O_APPEND : constants.O_CREAT | constants.O_EXCL;
+    const target = await open(record.targetPath, constants.O_RDWR | careful | access);
+    try {
+      const { version, stamp } = await identify(target, record.targetPath, before);
+      if (version.size > data.version.size) throw targetChanged();
+      if (!before) saveCheckpointWork(record, { ...work, copyIdentity: stamp });
+      await copyBehind(source, target, Number(version.size), Number(data.version.size), signal, onProgress);
+      await target.sync();
+      return stamp;
+    } finally {
+      await target.close();
+    }
+  } finally {
+    await source.close();
+  }
+}
+
+async function identify(target: FileHandle, file: string, before: FileVersion | undefined) {
+  const version = await target.stat({ bigint: true });
+  const atPath = lookAt(file);
+  const stamp = atPath && fileStamp(atPath);
+  const isSame = atPath !== undefined && sameFileVersion(atPath, version, 'handle');
+  const isUntouched = before ? sameFileVersion(before, version, 'handle') : version.size === 0n;
+  if (!stamp || !isSame || !isUntouched) throw targetChanged();
+  return { version, stamp };
+}
+
+async function copyBehind(
+  source: FileHandle,
+  target: FileHandle,
+  copied: number,
+  size: number,
+  signal: AbortSignal,
+  onProgress: (bytes: number) => void,
+): Promise<void> {
+  const wanted = Buffer.allocUnsafe(Math.min(pieceBytes, size));
+  const present = Buffer.allocUnsafe(Math.min(pieceBytes, copied));
+  for (let at = 0; at < size; ) {
+    signal.throwIfAborted();
+    const length = Math.min(pieceBytes, size - at);
+    if (!(await readFully(source, wanted, length, at))) throw checkpointInTheWay();
+    const known = Math.max(0, Math.min(length, copied - at));
+    if (known > 0) {
+      const isThere = await readFully(target, present, known, at);
+      if (!isThere || wanted.compare(present, 0, known, 0, known) !== 0) throw targetChanged();
+    }
+    if (known < length) await writeFully(target, wanted.subarray(known, length), at + known);
+    at += length;
+    onProgress(at);
+  }
+}
+
+/** False when the file ends before. */
+async function readFully(
+  handle: FileHandle,
+  buffer: Buffer,
+  length: number,
+  position: number,
+): Promise<boolean> {
+  for (let filled = 0; filled < length; ) {
+    const { bytesRead } = await handle.read(buffer, filled, length - filled, position + filled);
+    if (bytesRead === 0) return false;
+    filled += bytesRead;
+  }
+  return true;
+}
+
+async function writeFully(handle: FileHandle, bytes: Buffer, position: number): Promise<void> {
+  for (let written = 0; written < bytes.length; ) {
+    const { bytesWritten } = await handle.write(bytes, written, bytes.length - written, position + written);
+    written += bytesWritten;
+  }
+}

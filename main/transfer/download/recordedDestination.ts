@@ -1,0 +1,51 @@
+import path from 'node:path';
+import { TransferErrorCode } from '../../../common/transferErrorCode';
+import { assertVolumeMounted } from '../../localFiles/assertVolumeMounted';
+import { DownloadTargetError } from '../failures';
+import { checkpointInTheWay, lookAt } from './checkpointFiles';
+import type { DownloadRecord } from './DownloadRecord';
+import { folderStamp } from './fileVersion';
+import type { CheckpointWork } from './targetRecords';
+
+export function assertDestinationMounted(target: string): void {
+  try {
+    assertVolumeMounted(target);
+  } catch (error) {
+    throw new DownloadTargetError((error as Error).message, TransferErrorCode.TARGET_UNMOUNTED);
+  }
+}
+
+/** Says that it is the same folder, whatever is in it. None when there is none. */
+export function directoryStamp(directory: string): string | undefined {
+  const version = lookAt(directory);
+  return version && folderStamp(version);
+}
+
+export function assertDirectoryStamp(directory: string, expected: string | undefined): void {
+  if (expected === undefined || directoryStamp(directory) !== expected) {
+    throw new DownloadTargetError(
+      '无法确认原下载目录，请检查磁盘后重试',
+      TransferErrorCode.TARGET_UNAVAILABLE,
+    );
+  }
+}
+
+/** The folder is still the one that the download was given, and the target is still this task's. */
+export function assertRecordedDestination({ recordedDestination: recorded }: DownloadRecord): void {
+  if (!recorded) return;
+  const { target, journal } = recorded;
+  assertDirectoryStamp(path.dirname(target.targetPath), target.directoryIdentity);
+  if (journal.isOwnedByAnother(target.targetPath)) {
+    throw new DownloadTargetError('原下载目标已被占用，无法续传', TransferErrorCode.TARGET_OCCUPIED);
+  }
+}
+
+/** Notes down what is about to be done with the checkpoint's files, or that it is done. */
+export function saveCheckpointWork(record: DownloadRecord, checkpointWork?: CheckpointWork): void {
+  const recorded = record.recordedDestination;
+  if (!recorded) throw checkpointInTheWay();
+  assertRecordedDestination(record);
+  const target = { ...recorded.target, checkpointWork };
+  recorded.journal.save(target);
+  recorded.target = target;
+}
