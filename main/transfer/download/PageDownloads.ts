@@ -1,0 +1,254 @@
+import path from 'node:path';
+import type { DownloadInfo, DownloadStartInput } from '../../../common/transferInputs';
+import type { TransferTaskSnapshot } from '../../../common/transferTask';
+import type { ShellPage } from '../../../shell/types';
+import { createMainLogger } from '../../log/logger';
+import type { SettingsStore } from '../../settings/SettingsStore';
+import { buildDownloadFailureDiag } from '../failures';
+import type { TransferBroadcast } from '../TransferBroadcast';
+import type { EngineEventCallback } from '../TransferEngineEvent';
+import type { TransferMembership } from '../TransferMembership';
+import type { TransferPowerSave } from '../TransferPowerSave';
+import type { FullDownloadInfo } from './DownloadRecord';
+import type { DownloadService } from './DownloadService';
+import { startFailure } from './startFailure';
+import type { DownloadTargetJournal } from './targetRecords';
+
+const log = createMainLogger('download-handler');
+const tag = '[download-handler]';
+
+const smallestBlock = 2 * 1024 * 1024;
+const usualSpeedLimit = 200 * 1024;
+
+interface PageDownloadsNeeds {
+  engines: { getDownloadService(): DownloadService };
+  openJournal(taskId: string, sourceFileId?: string): DownloadTargetJournal | undefined;
+  settings: Pick<SettingsStore, 'getTransfer' | 'getDownloadPath'>;
+  membership: TransferMembership;
+  broadcast: TransferBroadcast;
+  powerSave: TransferPowerSave;
+}
+
+/** One start of a task. */
+interface Run {
+  fileId: string;
+  name: string;
+  /** The page knows that it ends. */
+  isPaused: boolean;
+}
+
+/** The downloads that pages have asked for, by the pages' own task ids. */
+export class PageDownloads {
+  private readonly runs = new Map<string, Run>();
+
+  constructor(private readonly needs: PageDownloadsNeeds) {}
+
+  /** Answers at once how the start went. `ended` is called when the download has come to its end by itself. */
+  start(page: ShellPage, input: DownloadStartInput, ended?: () => void): TransferTaskSnapshot {
+    const { taskId, downloadInfo } = input;
+    const snapshot = makeDownloadStartSnapshot(input);
+    try {
+      return this.run(page, input, snapshot, ended);
+    } catch (error) {
+      const run = this.runs.get(taskId);
+      if (run) run.isPaused = false;
+      log.error(`${tag} start failed:`, error);
+      const { errorCode, errorMessage, osErrno } = startFailure(error);
+      return {
+        ...snapshot,
+        status: 'failed',
+        errorCode,
+        errorMessage,
+        failureDiag: buildDownloadFailureDiag(
+          { osErrno },
+          downloadInfo.downloadUrl,
+          downloadInfo.downloadIp,
+        ),
+      };
+    }
+  }
+
+  /** Its page hears of nothing but the next start. Answers when the engine has let go, if there was a run. */
+  pause(taskId: string): Promise<boolean> | undefined {
+    const run = this.runs.get(taskId);
+    if (!run) return undefined;
+    run.isPaused = true;
+    this.needs.powerSave.untrack(taskId);
+    return this.needs.engines.getDownloadService().pauseDownload(run.fileId);
+  }
+
+  /** Removes what has been loaded as well. */
+  cancel(taskId: string, requester?: ShellPage): Promise<boolean> | undefined {
+    const run = this.runs.get(taskId);
+    if (!run) return undefined;
+    const confirmation = this.needs.engines.getDownloadService().stopDownload(run.fileId, true);
+    this.needs.broadcast.broadcast(makeCanceledSnapshot(taskId, run.name), requester);
+    this.forget(taskId);
+    return confirmation;
+  }
+
+  /** What has been loaded stays. */
+  stop(taskId: string): Promise<boolean> | undefined {
+    const run = this.runs.get(taskId);
+    try {
+      return run && this.needs.engines.getDownloadService().stopDownload(run.fileId);
+    } catch (error) {
+      log.warn(`${tag} stop queued task owner:`, error);
+      return Promise.resolve(false);
+    } finally {
+      this.forget(taskId);
+    }
+  }
+
+  /** When the account ends. */
+  stopAll(): void {
+    for (const taskId of this.runs.keys()) this.stop(taskId);
+  }
+
+  private run(
+    page: ShellPage,
+    input: DownloadStartInput,
+    snapshot: TransferTaskSnapshot,
+    ended?: () => void,
+  ): TransferTaskSnapshot {
+    const { engines, openJournal, broadcast, powerSave } = this.needs;
+    const { taskId, sourceFileId, resumeLocalFilePath } = input;
+    const service = engines.getDownloadService();
+    const journal = openJournal(taskId, sourceFileId);
+    const savePath = path.resolve(
+      input.savePath || folderOf(resumeLocalFilePath ?? journal?.record?.targetPath) || this.usualFolder(),
+    );
+    const downloadInfo = this.complete(input.downloadInfo);
+    const report: { event?: EngineEventCallback } = {};
+    const created = service.createDownload({
+      taskId,
+      savePath,
+      downloadInfo,
+      allowOverwrite: input.overwrite ?? false,
+      callback: event => report.event?.(event),
+      resumePath: resumeLocalFilePath,
+      overwriteIdentity: input.downloadOverwriteIdentity,
+      checkpointVersion: input.downloadCheckpointVersion,
+      requireExistingCheckpoint: input.requireExistingCheckpoint,
+      journal,
+    });
+    const run: Run = { fileId: created.fileId, name: created.filename, isPaused: false };
+    const started: TransferTaskSnapshot = {
+      ...snapshot,
+      name: created.filename,
+      localFilePath: created.targetPath,
+      downloadTargetAssigned: true,
+      downloadOverwriteIdentity: created.downloadOverwriteIdentity,
+      downloadCheckpointVersion: created.downloadCheckpointVersion,
+    };
+    report.event = this.reporter(run, started, input.downloadInfo, ended);
+    this.runs.set(taskId, run);
+    broadcast.register(taskId, page);
+    powerSave.track(taskId, page);
+    try {
+      service.startDownload(run.fileId);
+    } catch (error) {
+      this.forget(taskId);
+      throw error;
+    }
+    log.info(`${tag} started task: ${taskId}, filename: ${run.name}, savePath: ${savePath}`);
+    return started;
+  }
+
+  /** Turns what becomes of a run into what its page is told. A run that another one has replaced is not heard. */
+  private reporter(
+    run: Run,
+    started: TransferTaskSnapshot,
+    { downloadUrl, downloadIp }: DownloadInfo,
+    ended?: () => void,
+  ): EngineEventCallback {
+    const { broadcast, powerSave } = this.needs;
+    const taskId = started.id;
+    let loadedBytes = 0;
+    let isOver = false;
+    return event => {
+      if (isOver || this.runs.get(taskId) !== run) return;
+      if (event.type === 'process') {
+        loadedBytes = event.data.processed ?? 0;
+        broadcast.broadcast({ ...started, loadedBytes, bytesPerSec: event.data.speed ?? 0 });
+        return;
+      }
+      isOver = true;
+      ended?.();
+      if (run.isPaused && event.type === 'fail') {
+        powerSave.untrack(taskId);
+        return;
+      }
+      const { ttfbMs } = event;
+      if (event.type === 'done') {
+        broadcast.broadcast({ ...started, status: 'completed', loadedBytes: started.totalBytes, ttfbMs });
+      } else {
+        const { ret, msg, retainedInvalidOutputPath } = event.error;
+        broadcast.broadcast({
+          ...started,
+          status: 'failed',
+          loadedBytes,
+          errorCode: ret,
+          errorMessage: msg || '下载失败',
+          retainedInvalidOutputPath,
+          ttfbMs,
+          failureDiag: buildDownloadFailureDiag(event.error, downloadUrl, downloadIp),
+        });
+      }
+      this.forget(taskId);
+    };
+  }
+
+  private forget(taskId: string): void {
+    this.runs.delete(taskId);
+    this.needs.broadcast.unregister(taskId);
+    this.needs.powerSave.untrack(taskId);
+  }
+
+  private usualFolder(): string {
+    const { settings } = this.needs;
+    return settings.getTransfer().downloadPath || settings.getDownloadPath();
+  }
+
+  private complete(info: DownloadInfo): FullDownloadInfo {
+    return {
+      ...info,
+      downloadIp: info.downloadIp ?? '',
+      fileSha1: info.fileSha1 ?? '',
+      cookie: info.cookie ?? '',
+      speedLimit: info.speedLimit ?? usualSpeedLimit,
+      channelCount: this.needs.membership.resolveDownloadChannelCount(info.channelCount),
+      blockSize: Math.max(info.blockSize ?? 0, smallestBlock),
+      highPrority: info.highPrority ?? 2,
+    };
+  }
+}
+
+const folderOf = (file: string | undefined) => file && path.dirname(file);
+
+export const makeDownloadStartSnapshot = ({
+  taskId,
+  downloadInfo,
+}: DownloadStartInput): TransferTaskSnapshot => ({
+  id: taskId,
+  kind: 'normal',
+  direction: 'download',
+  name: downloadInfo.filename,
+  totalBytes: downloadInfo.fileSize,
+  loadedBytes: 0,
+  status: 'running',
+  errorMessage: null,
+  createdAt: Date.now(),
+});
+
+const makeCanceledSnapshot = (taskId: string, name: string): TransferTaskSnapshot => ({
+  id: taskId,
+  kind: 'normal',
+  direction: 'download',
+  name,
+  totalBytes: 0,
+  loadedBytes: 0,
+  status: 'canceled',
+  errorMessage: null,
+  createdAt: Date.now(),
+});
