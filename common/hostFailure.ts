@@ -4,6 +4,7 @@ export const hostFailureTexts = {
   'tabs/exists': 'Tab "{{tab}}" 已存在',
   'download/bad-target': '下载目标路径无效',
   'download/closing': '下载服务正在关闭',
+  'upload/closing': '上传服务正在关闭',
   'download/volume-missing': '原下载磁盘未挂载，请连接后重试',
   'torrent/wrong-type': '仅支持 .torrent 种子文件',
   'torrent/no-file': '路径不是文件',
