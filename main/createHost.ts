@@ -1,4 +1,5 @@
 import path from 'node:path';
+import { download, HashThreads, upload } from '../engine';
 import { createShell } from '../shell/createShell';
 import { CredentialStore } from './account/CredentialStore';
 import { DeviceIdStore } from './account/DeviceIdStore';
@@ -32,8 +33,15 @@ import { SignInCapture } from './signIn/SignInCapture';
 import { YelkSignInWindow } from './signIn/YelkSignInWindow';
 import { AppStorage } from './storage/AppStorage';
 import { DownloadStartQueue } from './transfer/DownloadStartQueue';
+import { DownloadService } from './transfer/download/DownloadService';
+import { PageDownloads } from './transfer/download/PageDownloads';
+import { TransferBroadcast } from './transfer/TransferBroadcast';
+import { TransferMembership } from './transfer/TransferMembership';
+import { TransferPowerSave } from './transfer/TransferPowerSave';
 import { TransferRecoveryCoordinator } from './transfer/TransferRecoveryCoordinator';
 import { TransferSdkManager } from './transfer/TransferSdkManager';
+import { PageUploads } from './transfer/upload/PageUploads';
+import { UploadService } from './transfer/upload/UploadService';
 import { UpgradeService } from './update/UpgradeService';
 import { MainWindow } from './windows/MainWindow';
 import { NotificationPopup } from './windows/NotificationPopup';
@@ -110,8 +118,35 @@ export function createHost({ application, userData, logFolder, headless, debuggi
     isDevelopment,
   });
 
-  const downloadStartQueue = new DownloadStartQueue();
-  const engines = new TransferSdkManager();
+  const appStorage = new AppStorage(userData);
+  const transferMembership = new TransferMembership();
+  const powerSave = new TransferPowerSave(shell.system);
+  const version = shell.app.version;
+  const hashThreads = new HashThreads();
+  const engines = new TransferSdkManager({
+    settings,
+    powerSave,
+    createUploadService: pool => new UploadService({ engine: upload(hashThreads), version, ...pool }),
+    createDownloadService: pool => new DownloadService({ engine: download(), version, ...pool }),
+  });
+  const downloads = new PageDownloads({
+    engines,
+    openJournal: () => undefined,
+    settings,
+    membership: transferMembership,
+    broadcast: new TransferBroadcast(registry),
+    powerSave,
+  });
+  const downloadStartQueue = new DownloadStartQueue({
+    app: shell.app,
+    stop: taskId => downloads.stop(taskId),
+  });
+  const uploads = new PageUploads({
+    getUploadService: () => engines.getUploadService(),
+    resolveUploadChannelCount: wanted => transferMembership.resolveUploadChannelCount(wanted),
+    broadcast: new TransferBroadcast(registry),
+    powerSave,
+  });
   const recovery = new TransferRecoveryCoordinator();
   const lifecycleLock = new TransferLifecycleLock();
   const nativeEdit = new NativeEdit();
@@ -125,6 +160,8 @@ export function createHost({ application, userData, logFolder, headless, debuggi
   });
   account.ended.on(() => {
     downloadStartQueue.reset();
+    downloads.stopAll();
+    uploads.stopAll();
     nativeEdit.disposeNativeEdit();
     engines.clearTransferSdkContext();
     directoryCache.reset();
@@ -224,13 +261,16 @@ export function createHost({ application, userData, logFolder, headless, debuggi
     deviceId,
     credentials,
     settings,
-    appStorage: new AppStorage(userData),
+    appStorage,
     directoryCache,
     deepLinks,
     webRequests,
     isOnline: () => isServiceOnline(shell.system, config.siteAddress),
     sessionProxy: new SessionProxy(shell.session),
+    transferMembership,
     downloadStartQueue,
+    downloads,
+    uploads,
     engines,
     recovery,
     lifecycleLock,

@@ -59,11 +59,7 @@ export class PageDownloads {
         status: 'failed',
         errorCode,
         errorMessage,
-        failureDiag: buildDownloadFailureDiag(
-          { osErrno },
-          downloadInfo.downloadUrl,
-          downloadInfo.downloadIp,
-        ),
+        failureDiag: buildDownloadFailureDiag({ osErrno }, downloadInfo.downloadUrl, downloadInfo.downloadIp),
       };
     }
   }

@@ -56,6 +56,7 @@ export const transferTexts = {
   '种子文件过大（{{size}} bytes），最大支持 {{limit}} bytes':
     'The torrent file is too large ({{size}} bytes). At most {{limit}} bytes are supported.',
   下载服务正在关闭: 'The download service is closing',
+  上传服务正在关闭: 'The upload service is closing',
   '正在解析种子...': 'Parsing Torrent...',
   选择本地BT文件: 'Select Torrent File',
   '支持 http/ftp/ed2k/磁力链，每行一个链接': 'Supports HTTP, FTP, ed2k and magnet links, one per line',
