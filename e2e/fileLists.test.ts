@@ -40,18 +40,18 @@ test('a band selects what it covers, and its release clicks nothing', async () =
   const [x, y] = await besideRow(1);
   await drag(1, [x + 3, y]);
   await page.mouse.up();
-  expect(await selectedRows()).toEqual([1]);
+  await expect.poll(selectedRows).toEqual([1]);
 
   await drag(3, await besideRow(5));
   await page.mouse.up();
-  expect(await selectedRows()).toEqual([3, 4, 5]);
+  await expect.poll(selectedRows).toEqual([3, 4, 5]);
   expect(await page.locator('.marquee').count()).toBe(0);
 
   await page.keyboard.down('Control');
   await drag(0, [x, y]);
   await page.mouse.up();
   await page.keyboard.up('Control');
-  expect(await selectedRows()).toEqual([0, 1, 3, 4, 5]);
+  await expect.poll(selectedRows).toEqual([0, 1, 3, 4, 5]);
 });
 
 test('a band at the lower edge scrolls the list and grows', async () => {
