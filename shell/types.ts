@@ -533,4 +533,6 @@ export interface ShellSystem {
   pointer(): Promise<Point>;
   /** What the network stack believes. */
   readonly online: boolean;
+  /** The proxy that is set for an address, as "DIRECT" or "PROXY host:port". Fails where only the browser knows. */
+  proxyFor(url: string): Promise<string>;
 }

@@ -3,11 +3,13 @@ import { Signal, type Stop } from '../signal';
 import type { Point, Rectangle, ShellLog, ShellSystem } from '../types';
 import type { Bus } from './bus';
 import type { Extension } from './extension';
+import { systemProxy } from './systemProxy';
 
 export class DesktopSystem implements ShellSystem {
   readonly suspending = new Signal();
   readonly resumed = new Signal();
   online = true;
+  readonly proxyFor = systemProxy;
 
   constructor(
     private readonly needs: {
