@@ -34,6 +34,7 @@ import { YelkSignInWindow } from './signIn/YelkSignInWindow';
 import { AppStorage } from './storage/AppStorage';
 import { DownloadStartQueue } from './transfer/DownloadStartQueue';
 import { DownloadService } from './transfer/download/DownloadService';
+import { openDownloadTargetJournal } from './transfer/download/openDownloadTargetJournal';
 import { PageDownloads } from './transfer/download/PageDownloads';
 import { TransferBroadcast } from './transfer/TransferBroadcast';
 import { TransferMembership } from './transfer/TransferMembership';
@@ -131,7 +132,12 @@ export function createHost({ application, userData, logFolder, headless, debuggi
   });
   const downloads = new PageDownloads({
     engines,
-    openJournal: () => undefined,
+    openJournal: (taskId, sourceFileId) =>
+      openDownloadTargetJournal(
+        { uid: credentials.loadCredential()?.uid, storage: appStorage.database },
+        taskId,
+        sourceFileId,
+      ),
     settings,
     membership: transferMembership,
     broadcast: new TransferBroadcast(registry),
