@@ -6,13 +6,6 @@ type Served =
 
 /** Operations that still want a handler. Whoever serves one strikes it out here. */
 export const notYetServed: readonly Served[] = [
-  channels.upload.start,
-  channels.upload.shaStart,
-  channels.upload.shaStop,
-  channels.upload.getVideoInfo,
-  channels.upload.supportsVideoInfo,
-  channels.upload.getPoolSize,
-  channels.upload.supportsByteRateLimit,
   channels.nativeOpen.open,
   channels.nativeOpen.cancel,
   channels.nativeOpen.cleanupBackup,
@@ -25,7 +18,6 @@ export const notYetServed: readonly Served[] = [
   channels.player.play,
   channels.player.prelaunch,
   channels.player.close,
-  channels.transfer.perf,
   channels.transferRecovery.flush,
   channels.transferRecovery.claim,
   channels.netdiag.open,

@@ -120,6 +120,8 @@ export function createHost({ application, userData, logFolder, headless, debuggi
   });
 
   const appStorage = new AppStorage(userData);
+  const monitor = new Monitor();
+  const nativeEdit = new NativeEdit();
   const transferMembership = new TransferMembership();
   const powerSave = new TransferPowerSave(shell.system);
   const version = shell.app.version;
@@ -127,7 +129,8 @@ export function createHost({ application, userData, logFolder, headless, debuggi
   const engines = new TransferSdkManager({
     settings,
     powerSave,
-    createUploadService: pool => new UploadService({ engine: upload(hashThreads), version, ...pool }),
+    createUploadService: pool =>
+      new UploadService({ engine: upload(hashThreads), monitor, version, ...pool }),
     createDownloadService: pool => new DownloadService({ engine: download(), version, ...pool }),
   });
   const downloads = new PageDownloads({
@@ -148,16 +151,15 @@ export function createHost({ application, userData, logFolder, headless, debuggi
     stop: taskId => downloads.stop(taskId),
   });
   const uploads = new PageUploads({
-    getUploadService: () => engines.getUploadService(),
-    resolveUploadChannelCount: wanted => transferMembership.resolveUploadChannelCount(wanted),
+    engines,
+    membership: transferMembership,
     broadcast: new TransferBroadcast(registry),
     powerSave,
+    rememberEditPath: file => nativeEdit.rememberEditPath(file),
   });
   const recovery = new TransferRecoveryCoordinator();
   const lifecycleLock = new TransferLifecycleLock();
-  const nativeEdit = new NativeEdit();
   const upgradeService = new UpgradeService();
-  const monitor = new Monitor();
 
   const account = new AccountSignals();
   account.began.on(uid => {

@@ -23,3 +23,11 @@ export function list(value: unknown): unknown[] {
 export const texts = (value: unknown): string[] => list(value).map(text);
 
 export const textOrNothing = (value: unknown) => (typeof value === 'string' ? value : undefined);
+
+export const numberOrNothing = (value: unknown) => (typeof value === 'number' ? value : undefined);
+
+/** Of a file, in bytes. */
+export function size(value: unknown): number {
+  if (Number.isSafeInteger(value) && (value as number) >= 0) return value as number;
+  throw new TypeError('A size was expected');
+}

@@ -2,6 +2,9 @@
 export class NativeEdit {
   disposeNativeEdit(): void {}
 
+  /** A page uploads this file: when it is the copy of an open one, it has to stay. */
+  rememberEditPath(_file: string): void {}
+
   /** Hears of each entry that a page reads or sets: transfer lists name copies that must stay. */
   observeTransferListValue(_key: string, _value: string | undefined): void {}
 }

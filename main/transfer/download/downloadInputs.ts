@@ -1,5 +1,5 @@
 import type { DownloadInfo, DownloadStartInput } from '../../../common/transferInputs';
-import { type Fields, record, text, textOrNothing } from '../../bridge/checked';
+import { type Fields, numberOrNothing, record, size, text, textOrNothing } from '../../bridge/checked';
 
 /** What a page has sent, if it is one download. */
 export function toDownloadStartInput(value: unknown): DownloadStartInput {
@@ -31,9 +31,3 @@ const toDownloadInfo = (info: Fields): DownloadInfo => ({
 });
 
 const given = (value: unknown) => textOrNothing(value) || undefined;
-const numberOrNothing = (value: unknown) => (typeof value === 'number' ? value : undefined);
-
-function size(value: unknown): number {
-  if (Number.isSafeInteger(value) && (value as number) >= 0) return value as number;
-  throw new TypeError('A size was expected');
-}

@@ -1,43 +1,166 @@
+import path from 'node:path';
+import { TransferErrorCode } from '../../../common/transferErrorCode';
 import type { ShaStartAnswer, ShaStartInput, UploadStartInput } from '../../../common/transferInputs';
 import type { TransferTaskSnapshot } from '../../../common/transferTask';
 import type { ShellPage } from '../../../shell/types';
-import type { UploadService } from './UploadService';
+import { createMainLogger } from '../../log/logger';
+import type { TransferBroadcast } from '../TransferBroadcast';
+import type { TransferEngineEvent } from '../TransferEngineEvent';
+import type { TransferMembership } from '../TransferMembership';
+import type { TransferPowerSave } from '../TransferPowerSave';
+import type { UploadOrder, UploadRegistration, UploadService } from './UploadService';
+import { UploadStatistics } from './UploadStatistics';
+import {
+  afterShaEvent,
+  afterUploadEvent,
+  makeUploadStartSnapshot,
+  messageOf,
+  startFailure,
+} from './uploadSnapshots';
+
+const log = createMainLogger('upload-handler');
 
 interface PageUploadsNeeds {
   /** Throws while there is none, or none any more. */
-  getUploadService(): UploadService;
-  /** How many connections a file gets: what the page wants, or what the membership gives. */
-  resolveUploadChannelCount(wanted: number | undefined): number;
-  broadcast: {
-    register(taskId: string, page: ShellPage): void;
-    unregister(taskId: string): void;
-    broadcast(snapshot: TransferTaskSnapshot): void;
-  };
-  powerSave: {
-    track(taskId: string, page: ShellPage): void;
-    untrack(taskId: string): void;
-  };
+  engines: { getUploadService(): UploadService };
+  membership: TransferMembership;
+  broadcast: TransferBroadcast;
+  powerSave: TransferPowerSave;
+  /** A local copy of a cloud file that is being edited must stay while its upload needs it. */
+  rememberEditPath(file: string): void;
+}
+
+interface Run {
+  service: UploadService;
+  name: string;
+  fileId: string;
 }
 
 /** The uploads that pages have asked for, by the pages' own task ids. */
 export class PageUploads {
-  constructor(readonly needs: PageUploadsNeeds) {}
+  private readonly runs = new Map<string, Run>();
+  private readonly statistics = new UploadStatistics();
 
-  async start(_page: ShellPage, _input: UploadStartInput): Promise<TransferTaskSnapshot> {
-    throw new Error('Not served yet');
+  constructor(private readonly needs: PageUploadsNeeds) {}
+
+  async start(page: ShellPage, input: UploadStartInput): Promise<TransferTaskSnapshot> {
+    const { taskId, filePath, uploadInfo } = input;
+    const started = makeUploadStartSnapshot(taskId, input.fileName, input.fileSize);
+    this.statistics.countSent();
+    try {
+      const channelCount = this.needs.membership.resolveUploadChannelCount(uploadInfo.channelCount);
+      const { service, fileId } = await this.begin(
+        page,
+        started,
+        filePath,
+        (service, order) => service.createUpload({ ...order, uploadInfo: { ...uploadInfo, channelCount } }),
+        event => afterUploadEvent(event, started, uploadInfo),
+      );
+      service.startUpload(fileId);
+      log.info('[upload-handler] started task:', taskId);
+      return started;
+    } catch (error) {
+      log.error('[upload-handler] start failed:', error);
+      return { ...started, ...(await startFailure(error, input)) };
+    }
   }
 
-  async startSha(_page: ShellPage, _input: ShaStartInput): Promise<ShaStartAnswer> {
-    throw new Error('Not served yet');
+  /** The hashes come as text in the `errorMessage` of the completed task. */
+  async startSha(page: ShellPage, input: ShaStartInput): Promise<ShaStartAnswer> {
+    const { taskId, filePath, fileSize, blockSize } = input;
+    const started = makeUploadStartSnapshot(taskId, path.basename(filePath), fileSize);
+    this.statistics.countHashed();
+    try {
+      const { service, fileId } = await this.begin(
+        page,
+        started,
+        filePath,
+        (service, order) => service.createEncrypt(order),
+        event => afterShaEvent(event, started),
+      );
+      service.startEncrypt(fileId, blockSize);
+      log.info('[upload-handler] sha started task:', taskId);
+      return { fileId, snapshot: started };
+    } catch (error) {
+      log.error('[upload-handler] sha start failed:', error);
+      const errorMessage = messageOf(error);
+      const errorCode = TransferErrorCode.ENGINE_START_FAILED;
+      return { fileId: '', snapshot: { ...started, status: 'failed', errorCode, errorMessage } };
+    }
   }
 
-  stopSha(_taskId: string, _fileId: string): void {}
+  stopSha(taskId: string, fileId: string): void {
+    if (this.runs.get(taskId)?.fileId === fileId) this.stop(taskId);
+  }
 
   /** The host keeps nothing of it: the page goes on with a new start. */
-  pause(_taskId: string): void {}
+  pause(taskId: string): void {
+    this.stop(taskId);
+  }
 
-  cancel(_taskId: string): void {}
+  cancel(taskId: string): void {
+    const run = this.runs.get(taskId);
+    if (!run) return;
+    this.needs.broadcast.broadcast({ ...makeUploadStartSnapshot(taskId, run.name, 0), status: 'canceled' });
+    this.stop(taskId);
+  }
 
   /** When the account ends. */
-  stopAll(): void {}
+  stopAll(): void {
+    for (const taskId of this.runs.keys()) this.stop(taskId);
+  }
+
+  /** Answers when the engine has the task. Its page hears what `after` makes of each event. */
+  private async begin(
+    page: ShellPage,
+    started: TransferTaskSnapshot,
+    filePath: string,
+    create: (service: UploadService, order: UploadOrder) => UploadRegistration,
+    after: (event: TransferEngineEvent) => Partial<TransferTaskSnapshot>,
+  ): Promise<Run> {
+    const { engines, broadcast, powerSave } = this.needs;
+    const taskId = started.id;
+    this.needs.rememberEditPath(filePath);
+    this.stop(taskId);
+    const service = engines.getUploadService();
+    const isCurrent = () => this.runs.get(taskId) === run;
+    const { fileId, ready } = create(service, {
+      taskId,
+      filePath,
+      assertOwner() {
+        if (!isCurrent() || page.destroyed || engines.getUploadService() !== service)
+          throw new Error('上传任务已停止');
+      },
+      callback: event => {
+        if (!isCurrent()) return;
+        broadcast.broadcast({ ...started, ...after(event) });
+        if (event.type !== 'process') this.release(taskId);
+      },
+    });
+    const run: Run = { service, name: started.name, fileId };
+    this.runs.set(taskId, run);
+    broadcast.register(taskId, page);
+    powerSave.track(taskId, page);
+    try {
+      await ready;
+      return run;
+    } catch (error) {
+      if (isCurrent()) this.release(taskId);
+      throw error;
+    }
+  }
+
+  private stop(taskId: string): void {
+    const run = this.runs.get(taskId);
+    if (!run) return;
+    run.service.stopUpload(run.fileId);
+    run.service.stopEncrypt(run.fileId);
+    this.release(taskId);
+  }
+
+  private release(taskId: string): void {
+    this.runs.delete(taskId);
+    this.needs.broadcast.unregister(taskId);
+    this.needs.powerSave.untrack(taskId);
+  }
 }

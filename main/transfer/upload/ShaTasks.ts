@@ -1,0 +1,90 @@
+import { setImmediate as nextTurn } from 'node:timers/promises';
+import { TransferErrorCode } from '../../../common/transferErrorCode';
+import type { ShaFinish, ShaProgress, UploadEngine } from '../../../engine';
+import { createMainLogger } from '../../log/logger';
+import type { Monitor } from '../../monitor/Monitor';
+import { mapEngineErrorCode } from '../failures';
+import { StallWatchdog } from '../StallWatchdog';
+import { type LiveTask, LiveTasks } from './LiveTasks';
+import { sourceFailure } from './sourceFailure';
+import type { UploadOrder } from './UploadService';
+
+const log = createMainLogger('upload-service');
+
+/** Files whose hashes are wanted. */
+export class ShaTasks {
+  readonly live = new LiveTasks<LiveTask>();
+
+  constructor(private readonly needs: { engine: UploadEngine; monitor: Monitor }) {}
+
+  create(fileId: string, { filePath, callback }: UploadOrder): void {
+    this.live.add({ fileId, filePath, callback, createdAt: performance.now() });
+  }
+
+  async start(fileId: string, blockSize: number): Promise<void> {
+    const task = this.live.get(fileId);
+    if (!task || task.watchdog) return;
+    task.watchdog = new StallWatchdog({
+      onTimeout: reason =>
+        this.fail(
+          fileId,
+          reason === 'idle' ? TransferErrorCode.WATCHDOG_SHA_IDLE : TransferErrorCode.WATCHDOG_START_TIMEOUT,
+          '文件校验长时间没有进展，请检查文件后重试',
+        ),
+    });
+    await nextTurn();
+    if (this.live.get(fileId) !== task) return;
+    try {
+      this.needs.engine.startCalcSha(fileId, blockSize, task.filePath);
+    } catch (error) {
+      log.error('[encrypt] startCalcSha failed:', error);
+      this.fail(fileId, TransferErrorCode.ENGINE_START_FAILED, '无法开始文件校验，请检查文件后重试');
+    }
+  }
+
+  stop(fileId: string): void {
+    if (this.live.release(fileId)) this.cancel(fileId);
+  }
+
+  advance({ fileId, calcedSize }: ShaProgress): void {
+    const task = this.live.get(fileId);
+    if (task) this.live.advance(task, calcedSize, { type: 'process', data: { processed: calcedSize } });
+  }
+
+  async finish({ fileId, retCode, shas, fileSize }: ShaFinish): Promise<void> {
+    const task = this.live.get(fileId);
+    if (!task) return;
+    const { monitor } = this.needs;
+    if (retCode === 0) {
+      monitor.recordTransferPerf('upload', 'nativeSha', performance.now() - task.createdAt);
+      this.live.end(fileId, {
+        type: 'done',
+        data: { file_sha: shas.at(-1) ?? '', file_sha_list: shas, file_size: fileSize },
+      });
+      return;
+    }
+    log.error(`[encrypt] fail file:${fileId} ret:${retCode}`);
+    monitor.countTransferPerf('upload', 'nativeShaFail');
+    task.watchdog?.dispose();
+    const msg = '文件读取失败';
+    const source = await sourceFailure(task.filePath, retCode);
+    this.live.end(fileId, {
+      type: 'fail',
+      error: { ret: mapEngineErrorCode(retCode, msg), msg, engineCode: retCode, ...source },
+    });
+  }
+
+  private fail(fileId: string, ret: TransferErrorCode, msg: string): void {
+    this.needs.monitor.countTransferPerf('upload', 'nativeShaFail');
+    this.cancel(fileId);
+    this.live.end(fileId, { type: 'fail', error: { ret, msg } });
+  }
+
+  private cancel(fileId: string): void {
+    try {
+      this.needs.engine.stopCalcSha(fileId);
+    } catch (error) {
+      log.error('[encrypt] stopCalcSha failed:', error);
+    }
+  }
+}

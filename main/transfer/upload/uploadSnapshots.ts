@@ -1,0 +1,80 @@
+import { mapOsErrorToTransferCode, TransferErrorCode } from '../../../common/transferErrorCode';
+import type { ShaResult, UploadInfo, UploadStartInput } from '../../../common/transferInputs';
+import type { TransferTaskSnapshot } from '../../../common/transferTask';
+import { buildUploadFailureDiag, UploadEngineError } from '../failures';
+import type { TransferEngineEvent } from '../TransferEngineEvent';
+import { sourceFailure } from './sourceFailure';
+
+export const makeUploadStartSnapshot = (
+  id: string,
+  name: string,
+  totalBytes: number,
+): TransferTaskSnapshot => ({
+  id,
+  kind: 'normal',
+  direction: 'upload',
+  name,
+  totalBytes,
+  loadedBytes: 0,
+  status: 'running',
+  errorMessage: null,
+  createdAt: Date.now(),
+});
+
+export function afterUploadEvent(
+  event: TransferEngineEvent,
+  { totalBytes }: TransferTaskSnapshot,
+  { serverName }: UploadInfo,
+): Partial<TransferTaskSnapshot> {
+  if (event.type === 'done') return { status: 'completed', loadedBytes: totalBytes };
+  if (event.type === 'fail') return failureOf(event, '上传失败', serverName);
+  return { loadedBytes: event.data.processed ?? 0, bytesPerSec: event.data.speed ?? 0 };
+}
+
+export function afterShaEvent(
+  event: TransferEngineEvent,
+  { totalBytes }: TransferTaskSnapshot,
+): Partial<TransferTaskSnapshot> {
+  if (event.type === 'fail') return failureOf(event, 'SHA 计算失败');
+  if (event.type === 'process') return { loadedBytes: event.data.processed ?? 0 };
+  const { file_sha = '', file_sha_list = [], file_size = 0 } = event.data;
+  const result: ShaResult = { fileSha: file_sha, fileShaList: file_sha_list, fileSize: file_size };
+  return { status: 'completed', loadedBytes: totalBytes, errorMessage: JSON.stringify(result) };
+}
+
+function failureOf(
+  { error }: TransferEngineEvent & { type: 'fail' },
+  fallback: string,
+  serverName?: string,
+): Partial<TransferTaskSnapshot> {
+  return {
+    status: 'failed',
+    errorMessage: error.msg || fallback,
+    errorCode: error.ret,
+    errorReason: error.reason,
+    failureDiag: buildUploadFailureDiag(error, serverName),
+  };
+}
+
+export async function startFailure(
+  error: unknown,
+  { filePath, uploadInfo }: UploadStartInput,
+): Promise<Partial<TransferTaskSnapshot>> {
+  const engineCode = error instanceof UploadEngineError ? error.errorCode : undefined;
+  const { code } = Object(error);
+  const osErrno = typeof code === 'string' ? code : undefined;
+  const source = await sourceFailure(filePath, engineCode ?? osErrno);
+  return {
+    status: 'failed',
+    errorMessage: messageOf(error),
+    errorCode:
+      source.ret ??
+      engineCode ??
+      mapOsErrorToTransferCode(osErrno, 'upload') ??
+      TransferErrorCode.ENGINE_CREATE_FAILED,
+    errorReason: source.reason,
+    failureDiag: buildUploadFailureDiag({ engineCode, osErrno }, uploadInfo?.serverName),
+  };
+}
+
+export const messageOf = (error: unknown) => (error instanceof Error ? error.message : String(error));
