@@ -110,7 +110,7 @@ export class DownloadVerifier {
       finishCheckpointArchive(record, work);
     } else if (!work) {
       // The engine was ended before it could remove its other name for the same file.
-      const data = lookAt(checkpointPathsOf(record)[0]);
+      const data = lookAt(checkpointPathsOf(record)[0]!);
       if (data && data.ino !== 0n && data.dev === verified.dev && data.ino === verified.ino) {
         await removeCheckpointFiles(record);
       }

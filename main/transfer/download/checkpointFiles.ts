@@ -1,18 +1,16 @@
 import { lstatSync } from 'node:fs';
 import path from 'node:path';
 import { TransferErrorCode } from '../../../common/transferErrorCode';
+import { checkpointNames } from '../../../engine';
 import { DownloadTargetError } from '../failures';
 import type { CheckpointFile } from './DownloadRecord';
 import { type FileVersion, sameFileVersion } from './fileVersion';
 
-export const checkpointEndings = ['.hbdl', 'v1.hbcfg', 'v1.hbmeta'] as const;
+/** What the engine adds to a target's name for its data file, block table and header. */
+export const checkpointEndings = Object.values(checkpointNames(''));
 
-/** The engine's data file, block table and header beside a target. */
-export const checkpointPaths = (directory: string, name: string): [string, string, string] => [
-  path.join(directory, name + checkpointEndings[0]),
-  path.join(directory, name + checkpointEndings[1]),
-  path.join(directory, name + checkpointEndings[2]),
-];
+export const checkpointPaths = (directory: string, name: string): string[] =>
+  checkpointEndings.map(ending => path.join(directory, name + ending));
 
 export const checkpointPathsOf = ({ targetPath }: { targetPath: string }) =>
   checkpointPaths(path.dirname(targetPath), path.basename(targetPath));
@@ -55,7 +53,7 @@ export function filesUnchanged(files: CheckpointFile[] | undefined): boolean {
 
 export function isStill(file: string, version: FileVersion): boolean {
   const now = lookAt(file);
-  return now !== undefined && now.isFile() && sameFileVersion(version, now);
+  return now?.isFile() === true && sameFileVersion(version, now);
 }
 
 /** The user has to begin again by hand. */

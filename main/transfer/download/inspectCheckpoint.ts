@@ -1,16 +1,10 @@
-import { constants } from 'node:fs';
-import { type FileHandle, open } from 'node:fs/promises';
+import { blockDone, blockState, checkpointHeader, headerBytes, recordBytes } from '../../../engine';
 import { checkpointPaths, lookAt } from './checkpointFiles';
 import type { CheckpointFile, CheckpointInspection } from './DownloadRecord';
-import { sameFileVersion } from './fileVersion';
+import { readFully, readSeenFile } from './readSeenFile';
 
-const magic = 0x464d4b5a;
-const headerBytes = 20;
-const entryBytes = 12;
-const entriesAtOnce = 4096;
+const recordsAtOnce = 4096;
 const largestBlock = 2 ** 31 - 1;
-const pending = 0;
-const done = 2;
 
 interface Wanted {
   filename: string;
@@ -50,67 +44,44 @@ async function inspect(
   if (!files.every(file => file.version?.isFile())) return undefined;
   const [data, table, header] = files as CheckpointInspection['files'];
   const dataBytes = Number(data.version.size);
-  const entries = Number(table.version.size) / entryBytes;
+  const records = Number(table.version.size) / recordBytes;
   if ((dataBytes === 0 && !allowEmpty) || dataBytes > fileSize) return undefined;
-  if (!Number.isInteger(entries) || entries < (allowEmpty ? 1 : 2) || entries > blocks) return undefined;
+  if (!Number.isInteger(records) || records < (allowEmpty ? 1 : 2) || records > blocks) return undefined;
   if (Number(header.version.size) !== headerBytes || !isCurrent()) return undefined;
 
-  const isOurs = await read(header, async handle => {
-    const bytes = await readNext(handle, headerBytes);
-    return (
-      bytes.readUInt32LE(0) === magic &&
-      bytes.readUInt32LE(4) === 1 &&
-      bytes.readBigUInt64LE(8) === BigInt(fileSize) &&
-      bytes.readUInt32LE(16) === blockSize
-    );
+  const isOurs = await readSeenFile(header, async handle => {
+    const bytes = Buffer.alloc(headerBytes);
+    return (await readFully(handle, bytes, 0)) && bytes.equals(checkpointHeader(fileSize, blockSize));
   });
   if (!isOurs || !isCurrent()) return undefined;
-
-  const doneBlocks = await read(table, async handle => {
-    let count = 0;
-    for (let first = 0; first < entries; first += entriesAtOnce) {
-      if (!isCurrent()) return undefined;
-      const bytes = await readNext(handle, Math.min(entriesAtOnce, entries - first) * entryBytes);
-      for (let at = 0; at < bytes.length; at += entryBytes) {
-        const offset = (first + at / entryBytes) * blockSize;
-        const state = bytes.readUInt32LE(at + 8);
-        if (bytes.readBigUInt64LE(at) !== BigInt(offset) || (state !== pending && state !== done))
-          return undefined;
-        if (state === pending) continue;
-        if (Math.min(offset + blockSize, fileSize) > dataBytes) return undefined;
-        count++;
-      }
-    }
-    return count;
-  });
-  if (doneBlocks === undefined) return undefined;
-  const state = doneBlocks === 0 ? 'empty' : doneBlocks === blocks ? 'complete' : 'resume';
-  const isUsable = state === 'resume' ? entries >= 2 : allowEmpty;
+  const isThere = (block: number) => Math.min((block + 1) * blockSize, fileSize) <= dataBytes;
+  const done = await countDone(table, records, blockSize, isThere, isCurrent);
+  if (done === undefined) return undefined;
+  const state = done === 0 ? 'empty' : done === blocks ? 'complete' : 'resume';
+  const isUsable = state === 'resume' ? records >= 2 : allowEmpty;
   return isUsable ? { files: [data, table, header], state } : undefined;
 }
 
-const careful = (constants.O_NOFOLLOW ?? 0) | (constants.O_NONBLOCK ?? 0);
-
-/** Nothing when it is no longer the file that was looked at. */
-async function read<Answer>(
-  { filePath, version }: CheckpointFile,
-  work: (handle: FileHandle) => Promise<Answer>,
-): Promise<Answer | undefined> {
-  const handle = await open(filePath, constants.O_RDONLY | careful);
-  try {
-    const opened = await handle.stat({ bigint: true });
-    return opened.isFile() && sameFileVersion(version, opened, 'handle') ? await work(handle) : undefined;
-  } finally {
-    await handle.close();
-  }
-}
-
-async function readNext(handle: FileHandle, length: number): Promise<Buffer> {
-  const buffer = Buffer.alloc(length);
-  for (let filled = 0; filled < length; ) {
-    const { bytesRead } = await handle.read(buffer, filled, length - filled, null);
-    if (bytesRead === 0) throw new Error('the file ends too early');
-    filled += bytesRead;
-  }
-  return buffer;
+/** Nothing for a table that can't be right. */
+function countDone(
+  table: CheckpointFile,
+  records: number,
+  blockSize: number,
+  isThere: (block: number) => boolean,
+  isCurrent: () => boolean,
+): Promise<number | undefined> {
+  return readSeenFile(table, async handle => {
+    let done = 0;
+    for (let first = 0; first < records; first += recordsAtOnce) {
+      const bytes = Buffer.alloc(Math.min(recordsAtOnce, records - first) * recordBytes);
+      if (!isCurrent() || !(await readFully(handle, bytes, first * recordBytes))) return undefined;
+      for (let at = 0; at < bytes.length; at += recordBytes) {
+        const block = first + at / recordBytes;
+        const state = blockState(bytes.subarray(at), block * blockSize);
+        if (state === undefined || (state === blockDone && !isThere(block))) return undefined;
+        if (state === blockDone) done++;
+      }
+    }
+    return done;
+  });
 }

@@ -4,6 +4,7 @@ import { archiveCheckpoint, checkpointStamps } from './archiveCheckpoint';
 import { checkpointInTheWay, lookAt, targetChanged, targetChangedInCheck } from './checkpointFiles';
 import type { CheckpointFile, CheckpointInspection, DownloadRecord } from './DownloadRecord';
 import { type FileVersion, fileStamp, fullFileStamp, sameFileVersion } from './fileVersion';
+import { onlyOrdinaryFile, readFully, readSeenFile } from './readSeenFile';
 import { saveCheckpointWork } from './recordedDestination';
 import type { CheckpointWork } from './targetRecords';
 
@@ -66,38 +67,34 @@ async function publishCopy(
 }
 
 const pieceBytes = 1024 * 1024;
-const careful = (constants.O_NOFOLLOW ?? 0) | (constants.O_NONBLOCK ?? 0);
 
 /** Goes on behind what an earlier run has copied, after it has compared it. Answers the copy's stamp. */
 async function copyCheckpoint(
   record: DownloadRecord,
   data: CheckpointFile,
   work: PublishWork,
-  { signal, onProgress }: Options,
+  options: Options,
 ): Promise<string> {
-  const source = await open(data.filePath, constants.O_RDONLY | careful);
-  try {
-    const opened = await source.stat({ bigint: true });
-    if (!opened.isFile() || !sameFileVersion(data.version, opened, 'handle')) throw checkpointInTheWay();
+  const copied = await readSeenFile(data, async source => {
     const before = lookAt(record.targetPath);
     if (before && (work.copyIdentity === undefined || fileStamp(before) !== work.copyIdentity)) {
       throw targetChanged();
     }
     const access = before ? constants.O_APPEND : constants.O_CREAT | constants.O_EXCL;
-    const target = await open(record.targetPath, constants.O_RDWR | careful | access);
+    const target = await open(record.targetPath, constants.O_RDWR | onlyOrdinaryFile | access);
     try {
       const { version, stamp } = await identify(target, record.targetPath, before);
       if (version.size > data.version.size) throw targetChanged();
       if (!before) saveCheckpointWork(record, { ...work, copyIdentity: stamp });
-      await copyBehind(source, target, Number(version.size), Number(data.version.size), signal, onProgress);
+      await copyBehind(source, target, Number(version.size), Number(data.version.size), options);
       await target.sync();
       return stamp;
     } finally {
       await target.close();
     }
-  } finally {
-    await source.close();
-  }
+  });
+  if (copied === undefined) throw checkpointInTheWay();
+  return copied;
 }
 
 async function identify(target: FileHandle, file: string, before: FileVersion | undefined) {
@@ -115,44 +112,25 @@ async function copyBehind(
   target: FileHandle,
   copied: number,
   size: number,
-  signal: AbortSignal,
-  onProgress: (bytes: number) => void,
+  { signal, onProgress }: Options,
 ): Promise<void> {
-  const wanted = Buffer.allocUnsafe(Math.min(pieceBytes, size));
-  const present = Buffer.allocUnsafe(Math.min(pieceBytes, copied));
   for (let at = 0; at < size; ) {
     signal.throwIfAborted();
-    const length = Math.min(pieceBytes, size - at);
-    if (!(await readFully(source, wanted, length, at))) throw checkpointInTheWay();
-    const known = Math.max(0, Math.min(length, copied - at));
-    if (known > 0) {
-      const isThere = await readFully(target, present, known, at);
-      if (!isThere || wanted.compare(present, 0, known, 0, known) !== 0) throw targetChanged();
-    }
-    if (known < length) await writeFully(target, wanted.subarray(known, length), at + known);
-    at += length;
+    const wanted = Buffer.allocUnsafe(Math.min(pieceBytes, size - at));
+    if (!(await readFully(source, wanted, at))) throw checkpointInTheWay();
+    const present = Buffer.allocUnsafe(Math.max(0, Math.min(wanted.length, copied - at)));
+    const isSame =
+      (await readFully(target, present, at)) && present.equals(wanted.subarray(0, present.length));
+    if (!isSame) throw targetChanged();
+    await writeFully(target, wanted.subarray(present.length), at + present.length);
+    at += wanted.length;
     onProgress(at);
   }
 }
 
-/** False when the file ends before. */
-async function readFully(
-  handle: FileHandle,
-  buffer: Buffer,
-  length: number,
-  position: number,
-): Promise<boolean> {
-  for (let filled = 0; filled < length; ) {
-    const { bytesRead } = await handle.read(buffer, filled, length - filled, position + filled);
-    if (bytesRead === 0) return false;
-    filled += bytesRead;
-  }
-  return true;
-}
-
-async function writeFully(handle: FileHandle, bytes: Buffer, position: number): Promise<void> {
+async function writeFully(target: FileHandle, bytes: Buffer, position: number): Promise<void> {
   for (let written = 0; written < bytes.length; ) {
-    const { bytesWritten } = await handle.write(bytes, written, bytes.length - written, position + written);
+    const { bytesWritten } = await target.write(bytes, written, bytes.length - written, position + written);
     written += bytesWritten;
   }
 }
