@@ -1,0 +1,197 @@
+import { realpathSync } from 'node:fs';
+import path from 'node:path';
+import { TransferErrorCode } from '../../../common/transferErrorCode';
+import { DownloadTargetError } from '../failures';
+import { hasCheckpointFiles, lookAt } from './checkpointFiles';
+import { sha1Of } from './checkpointVersion';
+import { type DestinationCleanups, type DownloadOwner, sameOwner } from './DestinationCleanups';
+import type { DownloadRecord } from './DownloadRecord';
+import type { FileVersion } from './fileVersion';
+import { numberedName, sanitizeFileName } from './localFileName';
+import { matchesOriginal } from './overwriteIdentity';
+import { pathComparisonKey } from './pathComparisonKey';
+
+export interface DownloadTarget {
+  filename: string;
+  targetPath: string;
+  /** What is there under this name. */
+  previousFile?: FileVersion;
+  /** The task had this target before. */
+  reuseTarget?: boolean;
+  /** The checkpoint beside it is the task's own. */
+  keepCheckpoint?: boolean;
+  /** The checkpoint belongs to content that is no longer wanted. */
+  resetCheckpoint?: boolean;
+  /** The engine may not take it for the earlier task. */
+  isolateKey?: boolean;
+}
+
+export interface TargetWish {
+  directory: string;
+  name: string;
+  allowOverwrite: boolean;
+  /** Whose own targets are not in the way. */
+  owner?: DownloadOwner;
+  /** The target that the task had before. */
+  resumePath?: string;
+  /** The owner's task in this folder. */
+  previous?: DownloadRecord;
+  /** It loads the same content. */
+  sameSource?: boolean;
+  checkpointVersionChanged?: boolean;
+  emptyFile?: boolean;
+  /** What the journal says of the checkpoint beside the resumed target. */
+  recordedCheckpoint?: 'compatible' | 'incompatible';
+}
+
+/** Finds names that are free, so that no download ever writes over what isn't its own. */
+export class DownloadTargets {
+  /** Of empty files that are being written. */
+  private readonly emptyTargets = new Set<string>();
+
+  constructor(
+    private readonly needs: { records: () => Iterable<DownloadRecord>; cleanups: DestinationCleanups },
+  ) {}
+
+  resolveTarget(wish: TargetWish): DownloadTarget {
+    const names = new TargetNames(wish, this.occupied(wish.owner), this.needs.cleanups);
+    return wish.resumePath === undefined
+      ? (previousTarget(wish, names) ?? names.firstFree())
+      : this.resumedTarget(wish, wish.resumePath, names);
+  }
+
+  /** Nobody else gets the target of an empty file while `write` is at work on it. */
+  async withEmptyTarget<Answer>(
+    wish: TargetWish,
+    write: (target: DownloadTarget & { cleanup?: Promise<boolean> }) => Promise<Answer>,
+  ): Promise<Answer> {
+    const target = this.resolveTarget({ ...wish, emptyFile: true });
+    const key = pathComparisonKey(target.targetPath);
+    this.emptyTargets.add(key);
+    try {
+      return await write({ ...target, cleanup: this.needs.cleanups.at(target.targetPath)?.ready });
+    } finally {
+      this.emptyTargets.delete(key);
+    }
+  }
+
+  private occupied(owner?: DownloadOwner): Set<string> {
+    const keys = new Set(this.emptyTargets);
+    for (const record of this.needs.records())
+      if (!owner || !sameOwner(record, owner)) keys.add(pathComparisonKey(record.targetPath));
+    return keys;
+  }
+
+  private resumedTarget(wish: TargetWish, resumePath: string, names: TargetNames): DownloadTarget {
+    const { directory, owner, previous, sameSource, recordedCheckpoint } = wish;
+    const filename = resumedName(directory, resumePath);
+    const targetPath = path.join(directory, filename);
+    const cleanup = this.needs.cleanups.at(targetPath);
+    if (cleanup && !(owner && sameOwner(cleanup.owner, owner))) throw targetOccupied();
+    if (names.isOccupied(targetPath)) throw targetOccupied();
+
+    const isolated = () => names.isolatedFrom([targetPath, previous?.targetPath ?? targetPath]);
+    if (!recordedCheckpoint && (cleanup?.blocked || wish.checkpointVersionChanged)) return isolated();
+    const target = names.attempt(filename, { acceptFile: true, ignoreCheckpoint: true });
+    if (!target) throw targetOccupied();
+    if (recordedCheckpoint)
+      return { ...target, reuseTarget: true, keepCheckpoint: recordedCheckpoint === 'compatible' };
+
+    const isSameTarget =
+      previous?.keepCheckpoint && pathComparisonKey(previous.targetPath) === pathComparisonKey(targetPath);
+    if (isSameTarget && previous.paused && !sameSource)
+      return cleanup ? isolated() : { ...target, reuseTarget: true, resetCheckpoint: true };
+    const keepCheckpoint = !previous || Boolean(isSameTarget && sameSource);
+    const isClean = cleanup ? cleanup.discard !== undefined : !hasCheckpointFiles(directory, filename);
+    return keepCheckpoint || isClean ? { ...target, reuseTarget: true, keepCheckpoint } : isolated();
+  }
+}
+
+interface Leniency {
+  acceptFile?: boolean;
+  ignoreCheckpoint?: boolean;
+  /** Not even a name that is about to be free. */
+  strict?: boolean;
+}
+
+/** The names of one folder, as one task may use them. */
+class TargetNames {
+  constructor(
+    private readonly wish: TargetWish,
+    private readonly occupied: Set<string>,
+    private readonly cleanups: DestinationCleanups,
+  ) {}
+
+  isOccupied(targetPath: string): boolean {
+    return this.occupied.has(pathComparisonKey(targetPath));
+  }
+
+  /** Nothing when the name can't be had. */
+  attempt(filename: string, { acceptFile, ignoreCheckpoint, strict }: Leniency): DownloadTarget | undefined {
+    const { directory, emptyFile } = this.wish;
+    const targetPath = path.join(directory, filename);
+    const cleanup = this.cleanups.at(targetPath);
+    if (this.isOccupied(targetPath) || (cleanup && (strict || cleanup.blocked))) return undefined;
+    const hasCheckpoint = () =>
+      cleanup ? !cleanup.discard : hasCheckpointFiles(directory, filename, emptyFile);
+    if (!ignoreCheckpoint && hasCheckpoint()) return undefined;
+    const previousFile = lookAt(targetPath);
+    if (previousFile && !(acceptFile && previousFile.isFile())) return undefined;
+    return { filename, targetPath, previousFile };
+  }
+
+  firstFree(): DownloadTarget {
+    const acceptFile = this.wish.allowOverwrite && !this.wish.previous;
+    return this.attempt(sanitizeFileName(this.wish.name), { acceptFile }) ?? this.firstNumbered({});
+  }
+
+  /** A name of its own for a task that can't go on where it was. */
+  isolatedFrom(targetPaths: string[]): DownloadTarget {
+    for (const targetPath of targetPaths) this.occupied.add(pathComparisonKey(targetPath));
+    return { ...this.firstNumbered({ strict: true }), isolateKey: true };
+  }
+
+  private firstNumbered(leniency: Leniency): DownloadTarget {
+    const name = sanitizeFileName(this.wish.name);
+    for (let number = 1; ; number++) {
+      const target = this.attempt(numberedName(name, number), leniency);
+      if (target) return target;
+    }
+  }
+}
+
+/** Where the same content was being loaded to, as long as nothing else has come there. */
+function previousTarget(
+  { previous, sameSource, allowOverwrite }: TargetWish,
+  names: TargetNames,
+): DownloadTarget | undefined {
+  if (!previous || !sameSource || !sha1Of(previous.createParams.downloadInfo)) return undefined;
+  const { keepCheckpoint } = previous;
+  const filename = path.basename(previous.targetPath);
+  const target = names.attempt(filename, { acceptFile: true, ignoreCheckpoint: keepCheckpoint });
+  if (!target) return undefined;
+  const isFree = !target.previousFile || (allowOverwrite && matchesOriginal(previous, target.previousFile));
+  return isFree ? { ...target, keepCheckpoint } : undefined;
+}
+
+function resumedName(directory: string, resumePath: string): string {
+  const name = path.basename(resumePath);
+  if (
+    !path.isAbsolute(resumePath) ||
+    !isSameFolder(path.dirname(resumePath), directory) ||
+    sanitizeFileName(name) !== name
+  )
+    throw new DownloadTargetError('原下载目标路径无效', TransferErrorCode.TARGET_INVALID);
+  return name;
+}
+
+function isSameFolder(folder: string, directory: string): boolean {
+  try {
+    return pathComparisonKey(realpathSync(folder)) === pathComparisonKey(directory);
+  } catch {
+    return false;
+  }
+}
+
+export const targetOccupied = () =>
+  new DownloadTargetError('原下载目标已被占用，无法续传', TransferErrorCode.TARGET_OCCUPIED);

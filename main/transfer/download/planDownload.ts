@@ -1,0 +1,135 @@
+import { realpathSync } from 'node:fs';
+import path from 'node:path';
+import type { EngineEventCallback } from '../TransferEngineEvent';
+import { checkpointLost } from './checkpointFiles';
+import { checkpointVersionOf, sha1Of } from './checkpointVersion';
+import { type DestinationCleanups, sameOwner } from './DestinationCleanups';
+import type { DownloadRecord, FullDownloadInfo } from './DownloadRecord';
+import type { DownloadTargets } from './DownloadTargets';
+import { overwriteIdentityOf } from './overwriteIdentity';
+import { pathComparisonKey } from './pathComparisonKey';
+import { prepareDirectory } from './prepareDirectory';
+import { assertDestinationMounted } from './recordedDestination';
+import { decideResume, settleResume } from './resumeDecision';
+import type { DownloadTargetJournal } from './targetRecords';
+
+export interface DownloadOrder {
+  taskId: string;
+  savePath: string;
+  downloadInfo: FullDownloadInfo;
+  allowOverwrite: boolean;
+  callback: EngineEventCallback;
+  /** What an earlier start of the task has answered. */
+  resumePath?: string;
+  overwriteIdentity?: string;
+  checkpointVersion?: string;
+  requireExistingCheckpoint?: boolean;
+  journal?: DownloadTargetJournal;
+}
+
+interface Plan {
+  record: DownloadRecord;
+  /** The partial files of the task's earlier run are of no use. */
+  resetCheckpoint: boolean;
+  /** The engine may not take the task for its earlier run. */
+  isolateKey: boolean;
+  checkpointVersion: string;
+}
+
+interface Surroundings {
+  uin: number;
+  /** The task's earlier run. */
+  existing: DownloadRecord | undefined;
+  targets: DownloadTargets;
+  cleanups: DestinationCleanups;
+}
+
+/** Fixes which local file a download writes, and what it goes on from. Throws what refuses it. */
+export function planDownload(
+  order: DownloadOrder,
+  fileId: string,
+  { uin, existing, targets, cleanups }: Surroundings,
+): Plan {
+  const { downloadInfo: info, allowOverwrite, requireExistingCheckpoint = false } = order;
+  const owner = { fileId, uin };
+  const sha = sha1Of(info);
+  if (requireExistingCheckpoint) {
+    const isSized = Number.isSafeInteger(info.fileSize) && info.fileSize > 0;
+    if (allowOverwrite || existing || !sha || !isSized) throw checkpointLost();
+  }
+  const wanted = path.resolve(order.savePath);
+  const directory = requireExistingCheckpoint ? existingDirectory(wanted) : prepareDirectory(wanted);
+
+  const isPrevious =
+    existing && sameOwner(existing, owner) && samePath(existing.createParams.savePath, directory);
+  const previous = isPrevious ? existing : undefined;
+  const before = previous?.createParams.downloadInfo;
+  const sameSource = before?.fileSha1 === info.fileSha1 && before.fileSize === info.fileSize;
+
+  const decision = decideResume({
+    ...order,
+    owner,
+    directory,
+    info,
+    requireExistingCheckpoint,
+    previous,
+    sameSource,
+  });
+  const target = targets.resolveTarget({
+    directory,
+    name: info.filename,
+    allowOverwrite,
+    owner,
+    previous,
+    sameSource,
+    resumePath: decision.resumePath,
+    checkpointVersionChanged: decision.checkpointVersionChanged,
+    recordedCheckpoint: decision.recordedCheckpoint,
+  });
+  const { filename, targetPath } = target;
+  const record: DownloadRecord = {
+    callback: order.callback,
+    ...owner,
+    nativeKey: fileId,
+    createParams: { savePath: directory, downloadInfo: { ...info, filename } },
+    targetPath,
+    allowOverwrite,
+    downloadOverwriteIdentity: overwriteIdentity(),
+    creatingNative: false,
+    startRequested: false,
+    paused: false,
+    autoRecreateCount: 0,
+    reuseTarget: target.reuseTarget ?? false,
+    reconcileExisting: false,
+    guardedOverwrite: false,
+    stallRecoveryBurstCount: 0,
+    stallRecoveryTotalCount: 0,
+    lastDownloadedBytes: 0,
+    ...settleResume(decision, target, cleanups),
+  };
+  return {
+    record,
+    resetCheckpoint: target.resetCheckpoint ?? false,
+    isolateKey: target.isolateKey ?? false,
+    checkpointVersion: checkpointVersionOf(owner, targetPath, info.fileSize, sha ?? ''),
+  };
+
+  /** Of the file that may be replaced: what the user has agreed to, not what has come there since. */
+  function overwriteIdentity(): string | undefined {
+    if (previous && samePath(previous.targetPath, targetPath)) return previous.downloadOverwriteIdentity;
+    if (target.reuseTarget)
+      return /^[\da-f]{64}$/.test(order.overwriteIdentity ?? '') ? order.overwriteIdentity : undefined;
+    return target.previousFile && overwriteIdentityOf(fileId, uin, targetPath, target.previousFile);
+  }
+}
+
+const samePath = (a: string, b: string) => pathComparisonKey(a) === pathComparisonKey(b);
+
+function existingDirectory(directory: string): string {
+  assertDestinationMounted(directory);
+  try {
+    return realpathSync(directory);
+  } catch {
+    throw checkpointLost();
+  }
+}

@@ -1,0 +1,166 @@
+import path from 'node:path';
+import {
+  checkpointInTheWay,
+  checkpointLost,
+  hasCheckpointFiles,
+  listCheckpointFiles,
+} from './checkpointFiles';
+import { checkpointVersionOf, sha1Of } from './checkpointVersion';
+import type { DestinationCleanups, DownloadOwner } from './DestinationCleanups';
+import type { DownloadRecord, FullDownloadInfo } from './DownloadRecord';
+import { type DownloadTarget, targetOccupied } from './DownloadTargets';
+import { pathComparisonKey } from './pathComparisonKey';
+import { assertDirectoryStamp, directoryStamp } from './recordedDestination';
+import type { DownloadTargetJournal, DownloadTargetRecord } from './targetRecords';
+
+interface ResumeRequest {
+  owner: DownloadOwner;
+  /** Its real path. */
+  directory: string;
+  info: FullDownloadInfo;
+  allowOverwrite: boolean;
+  resumePath?: string;
+  checkpointVersion?: string;
+  requireExistingCheckpoint: boolean;
+  journal?: DownloadTargetJournal;
+  /** The owner's task in this folder. */
+  previous?: DownloadRecord;
+  sameSource: boolean;
+}
+
+/** How a new start stands to what an earlier one has left. */
+export interface ResumeDecision {
+  request: ResumeRequest;
+  resumePath?: string;
+  checkpointVersionChanged: boolean;
+  recordedCheckpoint?: 'compatible' | 'incompatible';
+  /** The journal's record that the start goes on with. */
+  adopted?: DownloadTargetRecord;
+  /** A paused task that still had to find its checkpoint goes on. */
+  isContinued: boolean;
+  directoryIdentity?: string;
+}
+
+const samePath = (a: string, b: string) => pathComparisonKey(a) === pathComparisonKey(b);
+
+/** Decides before the target is known. Throws where nobody can be sure that the files are the task's own. */
+export function decideResume(request: ResumeRequest): ResumeDecision {
+  const { owner, directory, info, allowOverwrite, journal, previous, sameSource } = request;
+  const sha = sha1Of(info);
+  const recorded =
+    journal?.record && samePath(path.dirname(journal.record.targetPath), directory)
+      ? journal.record
+      : undefined;
+  const isContinued = Boolean(previous?.paused && sameSource && previous.requireExistingCheckpoint);
+  const mayAdopt =
+    !allowOverwrite &&
+    (!previous || (isContinued && recorded && samePath(previous.targetPath, recorded.targetPath)));
+  const adopted = mayAdopt ? recorded : undefined;
+  const resumePath =
+    adopted?.targetPath ?? (request.resumePath || (isContinued ? previous?.targetPath : undefined));
+  const version = adopted?.checkpointVersion ?? request.checkpointVersion;
+
+  if (resumePath && journal?.isOwnedByAnother(resumePath)) throw targetOccupied();
+  if (adopted && (adopted.size !== info.fileSize || (adopted.sha && sha && adopted.sha !== sha)))
+    throw checkpointLost();
+
+  const versionOf = (content: string) =>
+    resumePath && checkpointVersionOf(owner, resumePath, info.fileSize, content);
+  const checkpointVersionChanged = Boolean(
+    !previous && resumePath && version && version !== versionOf(sha ?? ''),
+  );
+  const hasNoSha = !sha || (version !== undefined && version === versionOf(''));
+  if (request.requireExistingCheckpoint && (!resumePath || !version || checkpointVersionChanged))
+    throw checkpointLost();
+
+  if (!allowOverwrite && recorded?.directoryIdentity)
+    assertDirectoryStamp(directory, recorded.directoryIdentity);
+  return {
+    request,
+    resumePath,
+    checkpointVersionChanged,
+    recordedCheckpoint: recordedCheckpoint(),
+    adopted,
+    isContinued,
+    directoryIdentity: journal && directoryStamp(directory),
+  };
+
+  function recordedCheckpoint(): ResumeDecision['recordedCheckpoint'] {
+    if (adopted) {
+      const isSame = adopted.directoryIdentity && sha && adopted.sha === sha;
+      return isSame && adopted.blockSize === info.blockSize ? 'compatible' : 'incompatible';
+    }
+    if (isContinued) return 'compatible';
+    return journal && !allowOverwrite && !previous && resumePath && hasNoSha ? 'incompatible' : undefined;
+  }
+}
+
+type Resumed = Pick<
+  DownloadRecord,
+  | 'recordedDestination'
+  | 'keepCheckpoint'
+  | 'requireExistingCheckpoint'
+  | 'checkpointToDiscard'
+  | 'saveTargetAfterCleanup'
+>;
+
+/** What the decision means for the task, now that its target is known. Notes the target down in the journal. */
+export function settleResume(
+  decision: ResumeDecision,
+  target: DownloadTarget,
+  cleanups: DestinationCleanups,
+): Resumed {
+  const { request, adopted, recordedCheckpoint, isContinued, directoryIdentity } = decision;
+  const { owner, directory, info, journal, previous, sameSource } = request;
+  const isRequired = request.requireExistingCheckpoint;
+  if (isRequired && !(target.reuseTarget && target.keepCheckpoint)) throw checkpointLost();
+
+  const work = adopted?.checkpointWork;
+  const isOrphaned =
+    recordedCheckpoint !== undefined &&
+    !target.previousFile &&
+    hasCheckpointFiles(directory, target.filename);
+  const checkpointToDiscard =
+    isOrphaned && !work && !isRequired && adopted?.sha === ''
+      ? listCheckpointFiles(directory, target.filename)
+      : undefined;
+  if (isOrphaned && !target.keepCheckpoint && !checkpointToDiscard && work?.kind !== 'archive')
+    throw checkpointInTheWay();
+
+  const recordedDestination =
+    adopted?.directoryIdentity && journal
+      ? { target: adopted, journal, allowRestart: !isRequired }
+      : undefined;
+  const requireExistingCheckpoint = isRequired || isContinued || isOrphaned || work?.kind === 'publish';
+
+  const isNews =
+    !adopted || (!target.previousFile && !isOrphaned) || checkpointToDiscard || work?.kind === 'archive';
+  const save = () => {
+    const sha = sha1Of(info) ?? '';
+    const record: DownloadTargetRecord = {
+      targetPath: target.targetPath,
+      size: info.fileSize,
+      sha,
+      blockSize: info.blockSize,
+      checkpointVersion: checkpointVersionOf(owner, target.targetPath, info.fileSize, sha),
+      directoryIdentity,
+    };
+    journal?.save(record);
+    if (recordedDestination) recordedDestination.target = record;
+  };
+  const mustWait =
+    checkpointToDiscard ||
+    work ||
+    target.resetCheckpoint ||
+    cleanups.at(target.targetPath) ||
+    (previous && !sameSource && samePath(previous.targetPath, target.targetPath));
+  if (isNews && !mustWait) save();
+
+  return {
+    recordedDestination,
+    keepCheckpoint: Boolean(target.keepCheckpoint) && !recordedCheckpoint && !requireExistingCheckpoint,
+    requireExistingCheckpoint,
+    checkpointToDiscard,
+    saveTargetAfterCleanup: isNews && mustWait ? save : undefined,
+  };
+}
