@@ -36,6 +36,7 @@ import { DownloadStartQueue } from './transfer/DownloadStartQueue';
 import { DownloadService } from './transfer/download/DownloadService';
 import { openDownloadTargetJournal } from './transfer/download/openDownloadTargetJournal';
 import { PageDownloads } from './transfer/download/PageDownloads';
+import { TransferSession } from './transfer/http/TransferSession';
 import { TransferBroadcast } from './transfer/TransferBroadcast';
 import { TransferMembership } from './transfer/TransferMembership';
 import { TransferPowerSave } from './transfer/TransferPowerSave';
@@ -126,12 +127,22 @@ export function createHost({ application, userData, logFolder, headless, debuggi
   const powerSave = new TransferPowerSave(shell.system);
   const version = shell.app.version;
   const hashThreads = new HashThreads();
+  const isOnline = () => isServiceOnline(shell.system, config.siteAddress);
   const engines = new TransferSdkManager({
     settings,
     powerSave,
     createUploadService: pool =>
       new UploadService({ engine: upload(hashThreads), monitor, version, ...pool }),
-    createDownloadService: pool => new DownloadService({ engine: download(), version, ...pool }),
+    createDownloadService: pool =>
+      new DownloadService({
+        engine: download(),
+        hashThreads,
+        session: new TransferSession({ version, systemProxy: url => shell.system.proxyFor(url) }),
+        monitor,
+        isOnline,
+        version,
+        ...pool,
+      }),
   });
   const downloads = new PageDownloads({
     engines,
@@ -273,7 +284,7 @@ export function createHost({ application, userData, logFolder, headless, debuggi
     directoryCache,
     deepLinks,
     webRequests,
-    isOnline: () => isServiceOnline(shell.system, config.siteAddress),
+    isOnline,
     sessionProxy: new SessionProxy(shell.session),
     transferMembership,
     downloadStartQueue,
