@@ -16,7 +16,7 @@ export interface Reply {
 interface Ask {
   method?: string;
   headers?: Record<string, string>;
-  /** A text is a form, anything else JSON. */
+  /** A text is a form, bytes are sent as they are, anything else is JSON. */
   body?: unknown;
 }
 
@@ -39,7 +39,7 @@ export class CloudClient {
   /** An address, or a path on the product's web site. Redirects are answered, not followed. */
   async ask(address: string, { method = 'GET', headers = {}, body }: Ask = {}): Promise<Reply> {
     const { host, pathname, search } = new URL(address, `http://www.harbel.localhost:${this.port}`);
-    const isForm = typeof body === 'string';
+    const isReady = typeof body === 'string' || body instanceof Uint8Array;
     const cookie = [...this.cookies].map(([name, value]) => `${name}=${value}`).join('; ');
     const sent = httpRequest({
       agent: this.agent,
@@ -51,12 +51,12 @@ export class CloudClient {
         host,
         ...(cookie && { cookie }),
         ...(body !== undefined && {
-          'content-type': isForm ? 'application/x-www-form-urlencoded' : 'application/json',
+          'content-type': typeof body === 'string' ? 'application/x-www-form-urlencoded' : 'application/json',
         }),
         ...headers,
       },
     });
-    sent.end(body === undefined || isForm ? body : JSON.stringify(body));
+    sent.end(body === undefined || isReady ? body : JSON.stringify(body));
     const [response] = (await once(sent, 'response')) as [IncomingMessage];
     for (const line of response.headers['set-cookie'] ?? []) {
       const [, name = '', value = ''] = /^([^=]+)=([^;]*)/.exec(line) ?? [];

@@ -15,7 +15,7 @@ export interface Route {
   /** Without the port. */
   host: string;
   /** GET stands for HEAD, too. */
-  method: 'GET' | 'POST';
+  method: 'GET' | 'POST' | 'PUT';
   path: string;
   run(request: CloudRequest): Answer | Promise<Answer>;
 }

@@ -12,12 +12,14 @@ import { plainPageRoutes } from './web/plainPages';
 import { providerRoutes } from './web/providerPages';
 import { signInRoutes } from './web/signIn';
 import { thumbRoute } from './web/thumbs';
+import { uploadRoutes } from './web/transfer';
 
 export function routesOf(cloud: Cloud): Route[] {
   const site = new URL(cloud.config.siteAddress).hostname;
   return [
     commandRoute(cloud, site),
     ...downloadRoutes(cloud, site),
+    ...uploadRoutes(cloud),
     thumbRoute(cloud),
     ...pictureRoutes(cloud, site),
     ...providerRoutes(cloud),

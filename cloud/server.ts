@@ -26,7 +26,8 @@ export class PortTakenError extends CannotStart {
 
 /** On this machine only; port 0 takes a free one. */
 export async function listen(port: number): Promise<{ server: Server; port: number }> {
-  const server = createServer();
+  // A large block may take its time.
+  const server = createServer({ requestTimeout: 0 });
   try {
     await once(server.listen(port, '127.0.0.1'), 'listening');
   } catch (error) {
@@ -101,7 +102,7 @@ async function answerOf(routes: Route[], request: CloudRequest): Promise<Answer>
   if (!route) return refuse(404, 'Not found');
   // Our cookies travel with whatever a site in the person's browser sends. The client says "none" or nothing.
   const site = headers['sec-fetch-site'] ?? 'none';
-  if (method === 'POST' && !['none', 'same-origin'].includes(site)) {
+  if (method !== 'GET' && !['none', 'same-origin'].includes(site)) {
     return refuse(403, 'Only our own pages may ask.');
   }
   return guarded(request, () => route.run(request));

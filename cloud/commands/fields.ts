@@ -6,6 +6,11 @@ export function text(value: string | undefined): string {
   return value;
 }
 
+export function sha(value: string | undefined): string {
+  if (!/^[0-9a-f]{40}$/.test(text(value))) throw new Refusal(199004);
+  return text(value);
+}
+
 export function list<Item>(value: Item[] | undefined): Item[] {
   if (value === undefined) return [];
   if (!Array.isArray(value) || !value.every(item => typeof item === 'object' && item))

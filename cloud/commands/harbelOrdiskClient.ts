@@ -3,9 +3,10 @@ import { Refusal } from '../refusal';
 import { userInfoOf } from '../userInfo';
 import { downloadLink } from '../web/downloads';
 import { thumbAddress } from '../web/thumbs';
+import { uploadAnswer } from '../web/transfer';
 import { batch } from './batch';
 import { dirEntry, fileEntry, grandParentOf } from './entries';
-import { text, whole } from './fields';
+import { sha, text, whole } from './fields';
 import { changesSince, firstPage, nextPage } from './listing';
 import type { Rows } from './row';
 
@@ -163,6 +164,17 @@ export const ordiskClientRows: Rows<typeof harbelOrdiskClient> = {
     const all = store.bin.list(uid, 0, -1).map(entry => entry.key);
     store.drive.clear(uid, all);
     return {};
+  },
+
+  DiskFileUpload({ uid }, data, cloud) {
+    const file = {
+      parent: text(data.pdir_key),
+      name: text(data.filename),
+      sha: sha(data.file_sha),
+      size: whole(data.file_size, { from: 0, to: Number.MAX_SAFE_INTEGER, or: 0 }),
+      replaces: data.file_exist_option === 1 ? 1 : 0,
+    } as const;
+    return uploadAnswer(cloud.store.uploads.ask(uid, file), cloud);
   },
 
   DiskFileBatchDownload({ uid }, data, cloud) {

@@ -27,6 +27,10 @@ const operations: Record<string, Operation> = {
     store.links.expireAll();
     return json({});
   },
+  'POST expire-grants': ({ store }) => {
+    store.grants.expireAll();
+    return json({});
+  },
   'PUT limits': ({ control }, body) => {
     const { name, calls, seconds } = fieldsOf(body);
     if (typeof name !== 'string' || !isCount(calls) || !isCount(seconds)) {

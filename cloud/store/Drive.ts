@@ -3,6 +3,7 @@ import { Refusal, type RefusalCode } from '../refusal';
 import type { AccountTable } from './AccountTable';
 import type { BinEntry, BinTable } from './BinTable';
 import { freeName } from './freeName';
+import type { UploadedFile } from './GrantTable';
 import { type DriveNode, type NewNode, type NodeTable, totalsOf } from './NodeTable';
 
 const day = 24 * 60 * 60 * 1000;
@@ -47,9 +48,9 @@ export class Drive {
     return this.add({ uid, parent, name, is_dir: 1, created: now, modified: now });
   }
 
-  add(node: NewNode): DriveNode {
+  add(node: NewNode, key?: string): DriveNode {
     return this.change(node.uid, change => {
-      const added = this.nodes.get(this.nodes.add(node, change))!;
+      const added = this.nodes.get(this.nodes.add(node, change, key))!;
       this.nodes.addTotals(node.parent, totalsOf(added), change);
       return added;
     });
@@ -81,10 +82,44 @@ export class Drive {
     return { ...node, name };
   }
 
-  setContent(uid: number, key: string, content: { sha: string; size: number }): void {
+  /** Which name an uploaded file gets, and the file of this name that is its own content or makes way for it. */
+  spotFor(uid: number, file: UploadedFile): { name: string; there?: DriveNode } {
+    const { parent, size, replaces } = file;
+    this.folder(uid, parent);
+    checkName(file.name);
+    const named = (name: string) => this.nodes.childNamed(parent, name);
+    const isOther = (name: string) => {
+      const there = named(name);
+      return there !== undefined && !isContentOf(there, file);
+    };
+    const name = replaces ? file.name : freeName(file.name, false, isOther);
+    const there = named(name);
+    const grows = there && isContentOf(there, file) ? 0 : size - (there && !there.is_dir ? there.size : 0);
+    if (grows > this.freeSpace(uid)) throw new Refusal(1053);
+    if (there?.is_dir) throw new Refusal(1051);
+    return { name, there };
+  }
+
+  /** Lists an uploaded file. The one that it replaces keeps its key. */
+  place(uid: number, file: UploadedFile & { created: number; file_id?: string }): DriveNode {
+    const { parent, sha, size, created, file_id: key } = file;
+    const { name, there } = this.spotFor(uid, file);
+    if (there && isContentOf(there, file)) return there;
+    if (there) {
+      this.setContent(uid, there.key, { sha, size }, created);
+      return this.nodes.get(there.key)!;
+    }
+    const isFree = key !== undefined && !this.nodes.get(key);
+    return this.add(
+      { uid, parent, name, is_dir: 0, sha, size, created, modified: created },
+      isFree ? key : undefined,
+    );
+  }
+
+  setContent(uid: number, key: string, content: { sha: string; size: number }, modified = Date.now()): void {
     const node = this.item(uid, key);
     this.change(uid, change => {
-      this.nodes.setContent(key, { ...content, modified: Date.now() }, change);
+      this.nodes.setContent(key, { ...content, modified }, change);
       const size = content.size - node.size;
       this.nodes.addTotals(node.parent, { size, files: 0, dirs: 0, subDirs: 0 }, change);
     });
@@ -221,6 +256,8 @@ export class Drive {
     return this.accounts.get(uid)!.info.harbel_flag > 0 ? 90 : 7;
   }
 }
+
+const isContentOf = ({ sha, doc_type }: DriveNode, file: UploadedFile) => sha === file.sha && !doc_type;
 
 function checkName(name: string): void {
   if (!name || name === '.' || name === '..' || forbidden.test(name)) throw new Refusal(1088);

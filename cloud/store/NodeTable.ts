@@ -23,6 +23,8 @@ export interface DriveNode {
   left_change: number;
   binned_with: string | null;
   place: number;
+  /** Goes up with each new content. */
+  version: number;
 }
 
 export interface NewNode {
@@ -57,6 +59,7 @@ export class NodeTable {
   private readonly page: Statement<[string, number, string, number], DriveNode>;
   private readonly skipping: Statement<[string, number, number], DriveNode>;
   private readonly changed: Statement<[string, number, number], DriveNode>;
+  private readonly content: Statement<[string, number, number]>;
   private readonly insert: Statement<[object]>;
   private readonly grow: Statement<[object], { parent: string }>;
 
@@ -67,6 +70,7 @@ export class NodeTable {
     this.page = db.prepare(`SELECT * ${children} AND (place, key) > (?, ?) ORDER BY place, key LIMIT ?`);
     this.skipping = db.prepare(`SELECT * ${children} ORDER BY place, key LIMIT ? OFFSET ?`);
     this.changed = db.prepare(`SELECT * ${children} AND change > ? ORDER BY change LIMIT ?`);
+    this.content = db.prepare('SELECT 1 FROM nodes WHERE sha = ? AND uid = ? AND size = ?');
     this.insert = db.prepare(
       `INSERT INTO nodes (key, uid, parent, name, is_dir, sha, doc_type, size, created, modified, change)
        VALUES (@key, @uid, @parent, @name, @is_dir, @sha, @doc_type, @size, @created, @modified, @change)`,
@@ -132,7 +136,8 @@ export class NodeTable {
   setContent(key: string, content: { sha: string; size: number; modified: number }, change: number): void {
     this.db
       .prepare(
-        'UPDATE nodes SET sha = @sha, size = @size, modified = @modified, change = @change WHERE key = @key',
+        `UPDATE nodes SET sha = @sha, size = @size, modified = @modified, change = @change, version = version + 1
+         WHERE key = @key`,
       )
       .run({ key, change, ...content });
   }
@@ -170,6 +175,11 @@ export class NodeTable {
   contents(): Set<string> {
     const rows = this.db.prepare('SELECT DISTINCT sha FROM nodes WHERE sha IS NOT NULL').pluck().all();
     return new Set(rows as string[]);
+  }
+
+  /** Whether the account has a file of this content, in its folders or its bin. */
+  hasContent(uid: number, { sha, size }: { sha: string; size: number }): boolean {
+    return this.content.get(sha, uid, size) !== undefined;
   }
 
   /** Takes the node and all below it out of the listings. */

@@ -4,13 +4,16 @@ import type { Database } from 'better-sqlite3';
 import { type Account, type AccountInfo, AccountTable, type Provider } from './AccountTable';
 import { BinTable } from './BinTable';
 import { BlobFolder } from './BlobFolder';
+import { BlockFolder } from './BlockFolder';
 import { ConfigTable } from './ConfigTable';
 import { Drive } from './Drive';
 import { openDatabase } from './database';
+import { GrantTable } from './GrantTable';
 import { LinkTable } from './LinkTable';
 import { NodeTable } from './NodeTable';
 import { SessionTable } from './SessionTable';
 import { newKey } from './secrets';
+import { Uploads } from './Uploads';
 
 /** Everything that the cloud keeps, in one folder. */
 export class Store {
@@ -22,6 +25,9 @@ export class Store {
   readonly bin: BinTable;
   readonly drive: Drive;
   readonly blobs: BlobFolder;
+  readonly grants: GrantTable;
+  readonly uploads: Uploads;
+  private readonly blocks: BlockFolder;
   private readonly db: Database;
 
   constructor(folder: string) {
@@ -34,6 +40,10 @@ export class Store {
     this.bin = new BinTable(this.db);
     this.drive = new Drive(this.db, this.accounts, this.nodes, this.bin);
     this.blobs = new BlobFolder(path.join(folder, 'blobs'));
+    this.grants = new GrantTable(this.db);
+    this.blocks = new BlockFolder(path.join(folder, 'blocks'));
+    const { drive, nodes, blobs, grants, blocks } = this;
+    this.uploads = new Uploads({ drive, nodes, blobs, grants, blocks, whole: work => this.whole(work) });
   }
 
   /** With its two top folders and nothing in them. */
@@ -69,6 +79,8 @@ export class Store {
   tidy(): void {
     this.sessions.dropExpired();
     this.links.dropExpired();
+    this.grants.dropExpired();
+    this.blocks.dropOld();
     this.blobs.keepOnly(this.nodes.contents());
   }
 

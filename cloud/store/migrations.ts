@@ -80,4 +80,24 @@ export const migrations = [
   -- Until when the address of a content is good.
   CREATE TABLE download_links (id TEXT PRIMARY KEY, until INTEGER NOT NULL) WITHOUT ROWID;
   `,
+  `
+  ALTER TABLE nodes ADD COLUMN version INTEGER NOT NULL DEFAULT 1;
+  CREATE INDEX nodes_by_content ON nodes (sha, uid) WHERE sha IS NOT NULL;
+
+  CREATE TABLE upload_grants (
+    check_key TEXT PRIMARY KEY,
+    uid INTEGER NOT NULL REFERENCES accounts (uid),
+    parent TEXT NOT NULL,
+    name TEXT NOT NULL,
+    sha TEXT NOT NULL,
+    size INTEGER NOT NULL,
+    replaces INTEGER NOT NULL,
+    file_id TEXT NOT NULL,
+    created INTEGER NOT NULL,
+    until INTEGER NOT NULL,
+    slice INTEGER,
+    listed TEXT
+  ) WITHOUT ROWID;
+  CREATE INDEX upload_grants_by_file ON upload_grants (sha, uid);
+  `,
 ];

@@ -15,6 +15,7 @@ export const harbelOrdiskClient = commandsOf('harbelOrdiskClient', {
   DiskRecycleDirFileClear: command<RecycleClearRequest, Empty>(2710),
   DiskRecycleClear: command<Empty, Empty>(2703),
   DiskFileBatchDownload: command<BatchDownloadRequest, BatchDownloadAnswer>(2402),
+  DiskFileUpload: command<FileUploadRequest, FileUploadAnswer>(2301),
   /** Files of a share group. */
   ShareDirFileBatchDownload: command<ShareDirDownloadRequest, ShareDownloadAnswer>(245227),
   DiskFileDocDownloadAbs: command<DocPreviewRequest, DocPreviewAnswer>(2414),
@@ -293,6 +294,44 @@ export interface ShareDownloadEntry {
   high_prority?: number;
   channel_count?: number;
   block_size?: number;
+}
+
+/** Asks whether a file's content is there already, and else for the permission to upload it. */
+export interface FileUploadRequest {
+  ppdir_key?: string;
+  pdir_key: string;
+  filename: string;
+  /** SHA-1, lower-case hex. */
+  file_sha: string;
+  file_md5: string;
+  file_size: number;
+  /** 1 replaces another file of the name; 2, the default, gives the new one a free name. */
+  file_exist_option?: number;
+  ext_info?: { batch_id: string; batch_index: number; batch_total: number };
+}
+
+export interface FileUploadAnswer {
+  /** The file is in the folder now, and nothing is left to do. */
+  file_exist: boolean;
+  /** Of the file that is there, or that will be. */
+  file_id: string;
+  filename: string;
+  file_ctime: number;
+  file_mtime: number;
+  /** Goes up with each new content. */
+  file_version: number;
+
+  // The rest only when the file is to be uploaded.
+  /** Opens the upload server. */
+  check_key?: string;
+  server_name?: string;
+  server_port?: number;
+  https_server_name?: string;
+  https_server_port?: number;
+  inside_upload_ip?: string;
+  outside_upload_ip?: string;
+  channel_count?: number;
+  upload_ext_info?: string;
 }
 
 export interface DocPreviewRequest {

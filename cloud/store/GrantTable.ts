@@ -1,0 +1,81 @@
+import type { Database, Statement } from 'better-sqlite3';
+import { newKey } from './secrets';
+
+const minute = 60_000;
+const day = 24 * 60 * minute;
+
+/** What a user has announced to upload. */
+export interface UploadedFile {
+  parent: string;
+  name: string;
+  sha: string;
+  size: number;
+  /** Takes the place of another file of the name. */
+  replaces: 0 | 1;
+}
+
+export interface Grant extends UploadedFile {
+  check_key: string;
+  uid: number;
+  /** The key that the file will have. */
+  file_id: string;
+  /** The file's time. */
+  created: number;
+  /** The size of a block, once the upload has begun. */
+  slice: number | null;
+  /** The key that the file has got. */
+  listed: string | null;
+}
+
+/** Permissions to upload. One that isn't used within ten minutes is void; from then on it holds. */
+export class GrantTable {
+  private readonly valid: Statement<[string, number], Grant>;
+  private readonly insert: Statement<[object]>;
+
+  constructor(private readonly db: Database) {
+    this.valid = db.prepare('SELECT * FROM upload_grants WHERE check_key = ? AND until > ?');
+    this.insert = db.prepare(
+      `INSERT INTO upload_grants (check_key, uid, parent, name, sha, size, replaces, file_id, created, until)
+       VALUES (@check_key, @uid, @parent, @name, @sha, @size, @replaces, @file_id, @created, @until)`,
+    );
+  }
+
+  find(key: string): Grant | undefined {
+    return this.valid.get(key, Date.now());
+  }
+
+  /** Whoever asks again for the same file shares the grant. */
+  give(uid: number, file: UploadedFile, fileId: string): Grant {
+    const now = Date.now();
+    const until = now + 10 * minute;
+    const open = this.db
+      .prepare<[object], { check_key: string }>(
+        `UPDATE upload_grants SET until = max(until, @until)
+         WHERE uid = @uid AND parent = @parent AND name = @name AND sha = @sha AND size = @size
+           AND replaces = @replaces AND until > @now AND listed IS NULL RETURNING check_key`,
+      )
+      .get({ ...file, uid, until, now });
+    if (open) return this.find(open.check_key)!;
+    const check_key = newKey();
+    this.insert.run({ ...file, check_key, uid, file_id: fileId, created: now, until });
+    return this.find(check_key)!;
+  }
+
+  begin(key: string, slice: number): void {
+    this.db
+      .prepare('UPDATE upload_grants SET slice = ?, until = ? WHERE check_key = ?')
+      .run(slice, Date.now() + 30 * day, key);
+  }
+
+  end(key: string, listed: string): void {
+    this.db.prepare('UPDATE upload_grants SET listed = ? WHERE check_key = ?').run(listed, key);
+  }
+
+  expireAll(): void {
+    this.db.prepare('DELETE FROM upload_grants').run();
+  }
+
+  dropExpired(): void {
+    this.db.prepare('DELETE FROM upload_grants WHERE until <= ?').run(Date.now());
+  }
+}

@@ -1,0 +1,112 @@
+import { Refusal } from '../refusal';
+import type { BlobFolder } from './BlobFolder';
+import type { BlockFolder, BlocksOf } from './BlockFolder';
+import type { Drive } from './Drive';
+import type { Grant, GrantTable, UploadedFile } from './GrantTable';
+import type { DriveNode, NodeTable } from './NodeTable';
+import { newKey } from './secrets';
+
+const channelCount = 10;
+
+/** How the file will look, and the key for its upload. */
+export interface GrantedFile extends Pick<DriveNode, 'key' | 'name' | 'created' | 'modified' | 'version'> {
+  check_key: string;
+}
+
+/** The way of a file from the question whether it is there to its place in the listing. */
+export class Uploads {
+  private readonly commits = new Map<string, Promise<string>>();
+
+  constructor(
+    private readonly needs: {
+      drive: Drive;
+      nodes: NodeTable;
+      blobs: BlobFolder;
+      grants: GrantTable;
+      blocks: BlockFolder;
+      /** All that the work writes, or nothing. */
+      whole<T>(work: () => T): T;
+    },
+  ) {}
+
+  /** Lists the file at once when the account has its content; else permits to upload it. */
+  ask(uid: number, file: UploadedFile): DriveNode | GrantedFile {
+    const { drive, blobs, grants, nodes } = this.needs;
+    const spot = drive.spotFor(uid, file);
+    // A hash alone must not open another account's file.
+    if (nodes.hasContent(uid, file) || file.size === 0) {
+      const sha = file.size ? file.sha : blobs.add('');
+      return drive.place(uid, { ...file, sha, created: Date.now() });
+    }
+    const grant = grants.give(uid, file, spot.there?.key ?? newKey());
+    const { created = grant.created, version = 0 } = spot.there ?? {};
+    const { check_key, file_id: key, created: modified } = grant;
+    return { check_key, key, name: spot.name, created, modified, version: version + 1 };
+  }
+
+  /** The blocks that are there from before. */
+  open(
+    key: string,
+    { size, sha, slice }: { size: number; sha: string; slice: number },
+  ): {
+    channels: string[];
+    blocks: number[];
+  } {
+    const { grants, blocks } = this.needs;
+    const grant = this.grant(key);
+    if (size !== grant.size || sha !== grant.sha) throw new Refusal(-89004);
+    grants.begin(key, slice);
+    return { channels: channelsOf(grant), blocks: blocks.open({ ...grant, slice }) };
+  }
+
+  async add(key: string, channel: string, block: number, bytes: AsyncIterable<Buffer>): Promise<void> {
+    const grant = this.grant(key);
+    if (!channelsOf(grant).includes(channel)) throw new Refusal(10008);
+    if (!(await this.needs.blocks.add(begun(grant), block, bytes))) throw new Refusal(-89004);
+  }
+
+  /** Answers the file's key when it is in the listing. Another commit of the upload gets the same answer. */
+  commit(key: string): Promise<string> {
+    const running = this.commits.get(key) ?? this.finish(key).finally(() => this.commits.delete(key));
+    this.commits.set(key, running);
+    return running;
+  }
+
+  private async finish(key: string): Promise<string> {
+    const { drive, nodes, blobs, blocks, grants, whole } = this.needs;
+    const grant = this.grant(key);
+    if (grant.listed) return grant.listed;
+    const { uid } = grant;
+    const file = begun(grant);
+    // A full drive needn't wait for the check.
+    drive.spotFor(uid, grant);
+    // Another upload of the same content may take the blocks away, but not before it has listed them.
+    const isThere = () => nodes.hasContent(uid, grant);
+    if (!isThere() && !(await blobs.join(blocks.pathsOf(file), grant.sha)) && !isThere()) {
+      blocks.drop(file);
+      throw new Refusal(-89004);
+    }
+    const listed = whole(() => {
+      const node = drive.place(uid, grant);
+      grants.end(key, node.key);
+      return node.key;
+    });
+    blocks.drop(file);
+    return listed;
+  }
+
+  private grant(key: string): Grant {
+    const grant = this.needs.grants.find(key);
+    if (!grant) throw new Refusal(108388);
+    return grant;
+  }
+}
+
+function begun(grant: Grant): BlocksOf {
+  const { slice } = grant;
+  if (!slice) throw new Refusal(10008);
+  return { ...grant, slice };
+}
+
+const channelsOf = ({ file_id }: Grant) =>
+  Array.from({ length: channelCount }, (_, at) => `${file_id.slice(0, 8)}-${at + 1}`);

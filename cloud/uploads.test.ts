@@ -1,0 +1,129 @@
+import { createHash, randomBytes } from 'node:crypto';
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import { harbelOrdiskClient as drive } from '../common/wire/harbelOrdiskClient';
+import { startTestCloud, type TestCloud } from './testCloud';
+import { UploadClient, uploadFile } from './uploadFile';
+
+let cloud: TestCloud;
+beforeAll(async () => {
+  cloud = await startTestCloud();
+});
+afterAll(() => cloud.stop());
+
+const slice = 1000;
+const shaOf = (content: Uint8Array) => createHash('sha1').update(content).digest('hex');
+
+async function makeUser() {
+  const user = await cloud.user();
+  const ask = (filename: string, content: Uint8Array, more: object = {}) =>
+    user.call(drive.DiskFileUpload, {
+      pdir_key: user.main,
+      filename,
+      file_sha: shaOf(content),
+      file_md5: '',
+      file_size: content.length,
+      ...more,
+    });
+  const files = async () => {
+    const page = await user.call(drive.DiskDirFileInfoList, { dir_key: user.main, load_type: 1 });
+    return page.FileItem_items;
+  };
+  const put = (name: string, content: Uint8Array, replaces?: true) =>
+    uploadFile(user, { folder: user.main, name, content, replaces });
+  return { user, ask, files, put };
+}
+
+test('the name decides where an uploaded file goes', async () => {
+  const { user, ask, files, put } = await makeUser();
+  const [first, second, third] = [1, 2, 3].map(() => randomBytes(10));
+  const a = await put('a.txt', first!);
+  expect((await put('a.txt', second!)).filename).toBe('a(1).txt');
+  for (const [name, content] of [
+    ['a.txt', first!],
+    ['a.txt', second!],
+  ] as const) {
+    // As after a crash that took the answer away.
+    expect((await ask(name, content)).file_exist).toBe(true);
+  }
+  expect((await files()).map(file => file.filename).sort()).toEqual(['a(1).txt', 'a.txt']);
+
+  const replaced = await put('a.txt', third!, true);
+  expect(replaced).toMatchObject({ filename: 'a.txt', file_id: a.file_id, file_version: 2 });
+  expect((await files()).find(file => file.file_id === a.file_id)).toMatchObject({
+    file_sha: shaOf(third!),
+    file_mtime: replaced.file_mtime,
+  });
+
+  await user.call(drive.DiskDirCreate, {
+    pdir_key: user.main,
+    dir_name: 'b',
+    file_exist_option: 2,
+    create_type: 1,
+  });
+  const other = randomBytes(10);
+  expect((await ask('b', other)).filename).toBe('b(1)');
+  for (const [name, more, code] of [
+    ['b', { file_exist_option: 1 }, 1051],
+    ['a/b', { pdir_key: 'gone' }, 1019],
+    ['a/b', {}, 1088],
+    ['x'.repeat(256), {}, 1080],
+    ['c', { file_size: 1e15 }, 1053],
+  ] as const) {
+    await expect(ask(name, other, more), name).rejects.toMatchObject({ code });
+  }
+});
+
+test('a content that the account has is listed at once, that of another account is not', async () => {
+  const { user, ask, put, files } = await makeUser();
+  const content = randomBytes(10);
+  const [{ file_id }] = [await put('a.txt', content)];
+  await user.call(drive.DiskDirFileBatchDeleteEx, {
+    dir_list: [],
+    file_list: [{ file_id, pdir_key: user.main }],
+  });
+  expect(await ask('b.txt', content)).toMatchObject({ file_exist: true, filename: 'b.txt' });
+  expect((await ask('c.txt', new Uint8Array())).file_exist).toBe(true);
+  expect((await files()).map(file => file.filename).sort()).toEqual(['b.txt', 'c.txt']);
+  expect((await (await makeUser()).ask('b.txt', content)).file_exist).toBe(false);
+});
+
+test('blocks of a broken upload are kept, those of another content are not', async () => {
+  const { user, ask, files } = await makeUser();
+  const content = randomBytes(3500);
+  const grant = await ask('a.bin', content);
+  expect((await ask('a.bin', content)).check_key, 'asked twice').toBe(grant.check_key);
+  const server = new UploadClient(user, grant.check_key!);
+  const { channels } = await server.open(content, slice);
+  const send = (
+    to: UploadClient,
+    block: number,
+    bytes = content.subarray(block * slice, (block + 1) * slice),
+  ) => to.send(block, channels![0]!, bytes);
+  expect((await server.send(0, 'other', content)).ret).toBe(10008);
+  for (const block of [0, 1, 3]) expect((await send(server, block)).ret).toBe(0);
+  await user.control('PUT', 'faults', [{ match: { path: '/upload/' }, cutAfter: 500 }]);
+  await expect(send(server, 2)).rejects.toThrow();
+  await user.control('PUT', 'faults', []);
+
+  await user.control('POST', 'expire-grants');
+  expect((await server.open(content, slice)).ret).toBe(108388);
+  const next = new UploadClient(user, (await ask('b.bin', content)).check_key!);
+  const opened = await next.open(content, slice);
+  expect(opened.have).toEqual([
+    [0, 2],
+    [3, 4],
+  ]);
+  expect((await next.send(2, opened.channels![0]!, content.subarray(2000, 3000))).ret).toBe(0);
+  const [once, twice] = await Promise.all([next.commit(), next.commit()]);
+  expect(twice).toEqual(once);
+  expect(await next.commit()).toEqual(once);
+  expect(await files()).toMatchObject([{ file_id: once.file_id, filename: 'b.bin', file_size: 3500 }]);
+
+  const other = randomBytes(900);
+  const bad = new UploadClient(user, (await ask('c.bin', other)).check_key!);
+  const { channels: [channel] = [] } = await bad.open(other, slice);
+  await bad.send(0, channel!, randomBytes(900));
+  expect((await bad.commit()).ret).toBe(-89004);
+  expect((await bad.open(other, slice)).have).toEqual([]);
+  expect(await files()).toHaveLength(1);
+});

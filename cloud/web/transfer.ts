@@ -1,0 +1,91 @@
+import type { FileUploadAnswer } from '../../common/wire/harbelOrdiskClient';
+import {
+  type UploadAnswer,
+  type UploadCommitted,
+  type UploadOpened,
+  type UploadOpening,
+  uploadHeaders,
+  uploadPaths,
+} from '../../common/wire/uploadServer';
+import type { Cloud } from '../Cloud';
+import type { CloudRequest } from '../CloudRequest';
+import { Refusal } from '../refusal';
+import { json, type Route } from '../route';
+import type { DriveNode } from '../store/NodeTable';
+import type { GrantedFile } from '../store/Uploads';
+import { rangesOf } from './rangesOf';
+
+export function uploadAnswer(file: DriveNode | GrantedFile, { config }: Cloud): FileUploadAnswer {
+  const isGranted = 'check_key' in file;
+  return {
+    file_exist: !isGranted,
+    file_id: file.key,
+    filename: file.name,
+    file_ctime: file.created,
+    file_mtime: file.modified,
+    file_version: file.version,
+    ...(isGranted && {
+      check_key: file.check_key,
+      server_name: `up.${config.webDomain}`,
+      server_port: Number(new URL(config.siteAddress).port),
+      inside_upload_ip: '127.0.0.1',
+    }),
+  };
+}
+
+/** The upload server. It knows nobody: whoever has the key of a grant may use it. */
+export function uploadRoutes(cloud: Cloud): Route[] {
+  const host = `up.${cloud.config.webDomain}`;
+  const { uploads } = cloud.store;
+  return [
+    {
+      host,
+      method: 'POST',
+      path: uploadPaths.open,
+      run: answering(async (key, request) => {
+        const { size, slice, shas } = readOpening(await request.json());
+        const { channels, blocks } = uploads.open(key, { size, slice, sha: shas.at(-1)! });
+        return { channels, have: rangesOf(blocks) } satisfies Omit<UploadOpened, keyof UploadAnswer>;
+      }),
+    },
+    {
+      host,
+      method: 'PUT',
+      path: `${uploadPaths.slice}*`,
+      run: answering(async (key, request) => {
+        const block = Number(request.after(uploadPaths.slice));
+        if (!isCount(block)) throw new Refusal(199004);
+        await uploads.add(key, String(request.headers[uploadHeaders.channel]), block, request.body);
+        return {};
+      }),
+    },
+    {
+      host,
+      method: 'POST',
+      path: uploadPaths.commit,
+      run: answering(async key => {
+        return { file_id: await uploads.commit(key) } satisfies Omit<UploadCommitted, keyof UploadAnswer>;
+      }),
+    },
+  ];
+}
+
+function answering(work: (key: string, request: CloudRequest) => Promise<object>): Route['run'] {
+  return async request => {
+    try {
+      const answer = await work(String(request.headers[uploadHeaders.key]), request);
+      return { ...json({ ret: 0, msg: '', ...answer }), code: 0 };
+    } catch (error) {
+      if (!(error instanceof Refusal)) throw error;
+      return { ...json({ ret: error.code, msg: error.message }), code: error.code };
+    }
+  };
+}
+
+function readOpening(body: unknown): Pick<UploadOpening, 'size' | 'slice' | 'shas'> {
+  const { size, slice, shas } = (body ?? {}) as Partial<UploadOpening>;
+  if (!isCount(size) || !isCount(slice) || !slice || !Array.isArray(shas)) throw new Refusal(199004);
+  return { size, slice, shas };
+}
+
+const isCount = (value: unknown): value is number => Number.isSafeInteger(value) && Number(value) >= 0;
