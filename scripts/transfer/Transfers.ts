@@ -1,0 +1,179 @@
+import { randomUUID } from 'node:crypto';
+import path from 'node:path';
+import { channels } from '../../bridge/channels';
+import type { DownloadLink } from '../../common/downloadLink';
+import type { ShaResult } from '../../common/transferInputs';
+import { isTerminalTransferStatus, type TransferTaskSnapshot } from '../../common/transferTask';
+import { harbelOrdiskClient } from '../../common/wire/harbelOrdiskClient';
+import { DiskApi } from '../../renderer/drive/api/DiskApi';
+import { DiskDownloadService } from '../../renderer/drive/services/DiskDownloadService';
+import { type KeptTask, keptTasks, type Order } from './KeptTasks';
+import type { RunningClient } from './RunningClient';
+
+const blockSize = 4 * 1024 * 1024;
+/** A link is good for ten minutes. */
+const linkLifeMs = 9 * 60_000;
+
+type DownloadOrder = Extract<Order, { direction: 'download' }>;
+type UploadOrder = Extract<Order, { direction: 'upload' }>;
+
+/** Runs transfers as the main page does: the host moves the bytes, and the page asks the service. */
+export class Transfers {
+  private readonly links: DiskDownloadService;
+  private readonly ends = new Map<string, (snapshot: TransferTaskSnapshot) => void>();
+
+  private constructor(
+    private readonly client: RunningClient,
+    /** How many at once, and whether a download may only go on from what is there. */
+    private readonly options: { limit: number; requireExistingCheckpoint: boolean },
+  ) {
+    const diskApi = new DiskApi(client.service);
+    this.links = new DiskDownloadService({ diskApi, getVipState: () => undefined });
+  }
+
+  static async over(client: RunningClient, options: Transfers['options']): Promise<Transfers> {
+    const transfers = new Transfers(client, options);
+    await client.follow(snapshot => transfers.hear(snapshot));
+    setInterval(() => transfers.lookForPauses(), 200).unref();
+    return transfers;
+  }
+
+  /** Those of new orders begin, those of old ones go on. True when all were completed. */
+  async run(tasks: Map<string, KeptTask>): Promise<boolean> {
+    for (const [id, { order, snapshot }] of tasks) {
+      keptTasks.write(id, { order, snapshot: snapshot && { ...snapshot, status: 'queued' } });
+    }
+    const links = await this.fetchLinks([...tasks.values()].map(task => task.order));
+    const waiting = [...tasks];
+    const results: TransferTaskSnapshot[] = [];
+    const work = async () => {
+      for (let next = waiting.shift(); next; next = waiting.shift()) {
+        const [id, { order, snapshot }] = next;
+        results.push(
+          order.direction === 'upload'
+            ? await this.upload(id, order)
+            : await this.download(id, order, snapshot, links.get(order.fileId)),
+        );
+      }
+    };
+    await Promise.all(Array.from({ length: 2 * this.options.limit }, work));
+    return results.every(result => result.status === 'completed');
+  }
+
+  private async download(
+    taskId: string,
+    order: DownloadOrder,
+    before: TransferTaskSnapshot | undefined,
+    link: DownloadLink | undefined,
+  ): Promise<TransferTaskSnapshot> {
+    if (!link) throw new Error(`There is no link to ${order.name}.`);
+    const ended = this.end(taskId);
+    const answer = await this.client.ask(channels.download.queue, {
+      input: {
+        taskId,
+        sourceFileId: order.fileId,
+        savePath: order.folder,
+        downloadInfo: { ...link, filename: link.fileName },
+        resumeLocalFilePath: before?.downloadTargetAssigned ? before.localFilePath : undefined,
+        downloadOverwriteIdentity: before?.downloadOverwriteIdentity,
+        downloadCheckpointVersion: before?.downloadCheckpointVersion,
+        requireExistingCheckpoint: this.options.requireExistingCheckpoint,
+      },
+      expiresAt: Date.now() + linkLifeMs,
+      limit: this.options.limit,
+    });
+    if (!answer) {
+      const links = await this.fetchLinks([order]);
+      return this.download(taskId, order, before, links.get(order.fileId));
+    }
+    this.hear(answer);
+    return ended;
+  }
+
+  private async upload(taskId: string, { file, dirKey }: UploadOrder): Promise<TransferTaskSnapshot> {
+    const hashed = this.end(taskId);
+    const { snapshot } = await this.client.ask(channels.upload.shaStart, {
+      taskId,
+      filePath: file,
+      fileSize: 0,
+      blockSize,
+    });
+    this.hear(snapshot);
+    const hash = await hashed;
+    if (hash.status !== 'completed') return hash;
+    const { fileSha, fileShaList, fileSize }: ShaResult = JSON.parse(hash.errorMessage!);
+    keptTasks.write(taskId, { ...keptTasks.read(taskId), snapshot: { ...hash, status: 'running' } });
+
+    const fileName = path.basename(file);
+    const grant = await this.client.service.webapp({
+      ...harbelOrdiskClient.DiskFileUpload,
+      data: { pdir_key: dirKey, filename: fileName, file_sha: fileSha, file_md5: '', file_size: fileSize },
+    });
+    if (grant.file_exist) {
+      console.log(`${taskId} was there already`);
+      keptTasks.write(taskId, { ...keptTasks.read(taskId), snapshot: hash });
+      return hash;
+    }
+    const ended = this.end(taskId);
+    const started = await this.client.ask(channels.upload.start, {
+      taskId,
+      filePath: file,
+      fileName,
+      fileSize,
+      uploadInfo: {
+        checkKey: grant.check_key ?? '',
+        fileSha1: fileShaList,
+        serverName: grant.server_name ?? '',
+        serverIp: grant.inside_upload_ip ?? '',
+        serverPort: grant.server_port ?? 80,
+        channelCount: grant.channel_count,
+        extChannelCount: 0,
+        blockSize,
+        uploadEx: grant.upload_ext_info ?? '',
+      },
+    });
+    this.hear(started);
+    return ended;
+  }
+
+  /** Resolves with the next snapshot that nothing follows. */
+  private end(taskId: string): Promise<TransferTaskSnapshot> {
+    return new Promise(resolve => this.ends.set(taskId, resolve));
+  }
+
+  private hear(snapshot: TransferTaskSnapshot): void {
+    const end = this.ends.get(snapshot.id);
+    if (!end) return;
+    print(snapshot);
+    keptTasks.write(snapshot.id, { ...keptTasks.read(snapshot.id), snapshot });
+    if (!isTerminalTransferStatus(snapshot.status)) return;
+    this.ends.delete(snapshot.id);
+    end(snapshot);
+  }
+
+  /** Another call of the program has paused them; the host says nothing of it. */
+  private lookForPauses(): void {
+    for (const [id, end] of this.ends) {
+      const { snapshot } = keptTasks.read(id);
+      if (snapshot?.status !== 'paused') continue;
+      this.ends.delete(id);
+      end(snapshot);
+    }
+  }
+
+  private async fetchLinks(orders: Order[]): Promise<Map<string, DownloadLink>> {
+    const files = orders.filter(order => order.direction === 'download');
+    const { fileList } = await this.links.fetchDownloadInfo(
+      files.map(({ fileId, parentKey, name }) => ({ key: fileId, parentKey, name, isDir: false })),
+    );
+    return new Map(fileList.map(link => [link.fileId, link]));
+  }
+}
+
+export const newTaskId = () => `task-${Date.now()}-${randomUUID().slice(0, 6)}`;
+
+function print({ id, name, status, loadedBytes, totalBytes, bytesPerSec, ...rest }: TransferTaskSnapshot) {
+  const speed = bytesPerSec === undefined ? '' : `${(bytesPerSec / 1024 / 1024).toFixed(1)} MiB/s`;
+  const failure = status === 'failed' ? `${rest.errorCode} ${rest.errorMessage}` : '';
+  console.log([id, status, `${loadedBytes}/${totalBytes}`, speed, name, failure].filter(Boolean).join('  '));
+}
