@@ -65,7 +65,9 @@ async function run(): Promise<boolean> {
       }
       return true;
     default:
-      throw new Error('Say get, put, pause, cancel or again. The first lines of scripts/transfer.ts tell more.');
+      throw new Error(
+        'Say get, put, pause, cancel or again. The first lines of scripts/transfer.ts tell more.',
+      );
   }
 }
 
