@@ -3,6 +3,7 @@ import { constants } from 'node:fs';
 import { type FileHandle, open } from 'node:fs/promises';
 import path from 'node:path';
 import { TransferErrorCode } from '../../../common/transferErrorCode';
+import type { HashThreads } from '../../../engine';
 import { DownloadTargetError } from '../failures';
 import { lookAt, targetChangedInCheck } from './checkpointFiles';
 import type { DownloadRecord } from './DownloadRecord';
@@ -20,12 +21,6 @@ export class DownloadVerifyMismatchError extends DownloadTargetError {
     super(message, errorCode);
   }
 }
-
-/** The SHA-1 of a whole file in lower-case hex. Tells how many bytes it has read. */
-export type HashFile = (
-  file: string,
-  options: { signal?: AbortSignal; onProgress?(bytes: number): void },
-) => Promise<string>;
 
 /** Files up to this size are read at once. */
 export const smallFileBytes = 64 * 1024;
@@ -45,7 +40,7 @@ interface Expected {
 
 /** Reads back what was written. */
 export class SavedFileCheck {
-  constructor(private readonly hashFile: HashFile) {}
+  constructor(private readonly threads: Pick<HashThreads, 'hashFile'>) {}
 
   /** Answers the file as it was checked, or throws what is wrong with it. */
   async check(file: string, { size, sha1, record, signal, onProgress }: Expected): Promise<FileVersion> {
@@ -67,8 +62,7 @@ export class SavedFileCheck {
       const isWrongContent =
         !isWrongSize &&
         isSha1(sha1) &&
-        (await this.hash(file, handle, Number(opened.size), { signal, onProgress })) !==
-          sha1.trim().toLowerCase();
+        (await this.hash(handle, Number(opened.size), { signal, onProgress })) !== sha1.trim().toLowerCase();
       signal?.throwIfAborted();
       const now = lookAt(file);
       // Whoever writes there meanwhile makes any mismatch.
@@ -94,10 +88,9 @@ export class SavedFileCheck {
   }
 
   private async hash(
-    file: string,
     handle: FileHandle,
     size: number,
-    options: Parameters<HashFile>[1],
+    options: Pick<Expected, 'signal' | 'onProgress'>,
   ): Promise<string> {
     if (size <= smallFileBytes) {
       // One byte more shows whether it grows.
@@ -107,6 +100,6 @@ export class SavedFileCheck {
         return createHash('sha1').update(buffer.subarray(0, bytesRead)).digest('hex');
       }
     }
-    return this.hashFile(file, options);
+    return (await this.threads.hashFile(handle.fd, options)).sha1;
   }
 }
