@@ -85,9 +85,7 @@ export class DownloadService {
       downloadsAt: url => tasks.speeds.filesAt(url).flatMap(fileId => tasks.get(fileId) ?? []),
       feedSpeed: (fileId, bytes) => tasks.speeds.feed(fileId, bytes),
     });
-    this.fileCheck = new SavedFileCheck(
-      async (file, options) => (await hashThreads.hashFile(file, options)).sha1,
-    );
+    this.fileCheck = new SavedFileCheck(hashThreads);
     this.verifier = new DownloadVerifier({
       fileCheck: this.fileCheck,
       originals: new ReplacedOriginals(recoveryPath => engine.removeDownloadRecovery(recoveryPath)),

@@ -11,6 +11,7 @@ import {
   lookAt,
   targetChangedInCheck,
 } from './checkpointFiles';
+import { sha1Of } from './checkpointVersion';
 import type { DownloadRecord } from './DownloadRecord';
 import { removeCheckpointFiles } from './discardCheckpoint';
 import { type FileVersion, fullFileStamp } from './fileVersion';
@@ -18,7 +19,7 @@ import { publishCheckpoint } from './publishCheckpoint';
 import type { ReplacedOriginals } from './ReplacedOriginals';
 import { assertRecordedDestination } from './recordedDestination';
 import { type RemovalOutcome, removeMismatchedOutput } from './removeMismatchedOutput';
-import { DownloadVerifyMismatchError, isSha1, type SavedFileCheck } from './SavedFileCheck';
+import { DownloadVerifyMismatchError, type SavedFileCheck } from './SavedFileCheck';
 
 const log = createMainLogger('download-service');
 
@@ -65,16 +66,18 @@ export class DownloadVerifier {
     signal: AbortSignal,
     onProgress: (bytes: number) => void,
   ): Promise<void> {
-    const { fileSize, fileSha1 } = record.createParams.downloadInfo;
+    const { downloadInfo } = record.createParams;
+    const { fileSize } = downloadInfo;
+    const sha1 = sha1Of(downloadInfo);
     const { completeCheckpoint: checkpoint, reconcileExisting, targetPath } = record;
-    if ((reconcileExisting || checkpoint) && !isSha1(fileSha1)) {
+    if ((reconcileExisting || checkpoint) && !sha1) {
       throw new DownloadTargetError(
         '原下载目标已存在，无法确认文件内容',
         TransferErrorCode.VERIFY_TARGET_CHANGED,
       );
     }
     assertRecordedDestination(record);
-    const expected = { size: fileSize || undefined, sha1: fileSha1, record, signal };
+    const expected = { size: fileSize || undefined, sha1, record, signal };
     const { fileCheck } = this.needs;
     const written = checkpoint?.files[0].filePath ?? targetPath;
     const verified = await fileCheck.check(written, { ...expected, onProgress });

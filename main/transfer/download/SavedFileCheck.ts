@@ -25,12 +25,10 @@ export class DownloadVerifyMismatchError extends DownloadTargetError {
 /** Files up to this size are read at once. */
 export const smallFileBytes = 64 * 1024;
 
-export const isSha1 = (text: string | undefined): text is string =>
-  /^[0-9a-f]{40}$/i.test(text?.trim() ?? '');
-
 interface Expected {
   /** Not compared when absent. */
   size?: number;
+  /** In lower-case hex; not compared when absent. */
   sha1?: string;
   /** Whose original may still lie there. */
   record?: DownloadRecord;
@@ -61,8 +59,8 @@ export class SavedFileCheck {
       const isWrongSize = size !== undefined && opened.size !== BigInt(size);
       const isWrongContent =
         !isWrongSize &&
-        isSha1(sha1) &&
-        (await this.hash(handle, Number(opened.size), { signal, onProgress })) !== sha1.trim().toLowerCase();
+        sha1 !== undefined &&
+        (await this.hash(handle, Number(opened.size), { signal, onProgress })) !== sha1;
       signal?.throwIfAborted();
       const now = lookAt(file);
       // Whoever writes there meanwhile makes any mismatch.

@@ -3,8 +3,8 @@ import type { FailureDiag } from '../../../common/transferTask';
 import { createMainLogger } from '../../log/logger';
 import type { StallReason } from '../StallWatchdog';
 import type { TransferEngineEvent } from '../TransferEngineEvent';
+import { sha1Of } from './checkpointVersion';
 import type { DownloadRecord } from './DownloadRecord';
-import { isSha1 } from './SavedFileCheck';
 
 const log = createMainLogger('download-service');
 const mostRecoveries = 8;
@@ -79,14 +79,15 @@ export class StallRecovery {
   }
 
   private mayRecover(record: DownloadRecord): boolean {
-    const { fileSize, fileSha1 } = record.createParams.downloadInfo;
+    const { downloadInfo } = record.createParams;
+    const { fileSize } = downloadInfo;
     return (
       record.nativeTaskId !== undefined &&
       record.stallRecoveryBurstCount === 0 &&
       record.stallRecoveryTotalCount < mostRecoveries &&
       Number.isSafeInteger(fileSize) &&
       fileSize > 0 &&
-      isSha1(fileSha1) &&
+      sha1Of(downloadInfo) !== undefined &&
       this.needs.isOnline()
     );
   }

@@ -1,20 +1,9 @@
 import { archiveCheckpoint, finishCheckpointArchive } from './archiveCheckpoint';
 import { checkpointPathsOf, filesUnchanged, lookAt } from './checkpointFiles';
 import type { CheckpointFile, DownloadRecord } from './DownloadRecord';
-import { type FileVersion, fileStamp } from './fileVersion';
-import { assertRecordedDestination } from './recordedDestination';
+import { fileStamp } from './fileVersion';
+import { assertRecordedDestination, isOwnCopy } from './recordedDestination';
 import { unlinkWithRetry } from './unlinkWithRetry';
-
-/** The file at the target is what this task has copied so far. */
-export function isOwnCopy(record: DownloadRecord, version: FileVersion | undefined): boolean {
-  const work = record.recordedDestination?.target.checkpointWork;
-  return (
-    work?.kind === 'publish' &&
-    work.copyIdentity !== undefined &&
-    version !== undefined &&
-    fileStamp(version) === work.copyIdentity
-  );
-}
 
 /**
  * Removes what a cancelled task leaves, once its engine has stopped; what was begun with the files is brought to its
@@ -31,12 +20,9 @@ export async function discardCheckpoint(
     return true;
   }
   if (work?.kind === 'publish') {
-    const { copyIdentity } = work;
-    archiveCheckpoint(
-      record,
-      work.files,
-      isOwnCopy(record, lookAt(record.targetPath)) ? { copyIdentity } : {},
-    );
+    const present = lookAt(record.targetPath);
+    const copyIdentity = present && isOwnCopy(record, present) ? fileStamp(present) : undefined;
+    archiveCheckpoint(record, work.files, { copyIdentity });
     return true;
   }
   if (adopted && !filesUnchanged(adopted)) return false;

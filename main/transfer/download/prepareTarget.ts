@@ -10,13 +10,13 @@ import {
   targetChanged,
 } from './checkpointFiles';
 import type { CheckpointFile, CheckpointInspection, DownloadRecord } from './DownloadRecord';
-import { isOwnCopy } from './discardCheckpoint';
 import type { FileVersion } from './fileVersion';
 import { inspectCheckpoint } from './inspectCheckpoint';
 import { matchesOriginal } from './overwriteIdentity';
 import {
   assertDestinationMounted,
   assertRecordedDestination,
+  isOwnCopy,
   saveCheckpointWork,
 } from './recordedDestination';
 

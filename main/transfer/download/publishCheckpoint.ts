@@ -5,8 +5,8 @@ import { checkpointInTheWay, lookAt, targetChanged, targetChangedInCheck } from 
 import type { CheckpointFile, CheckpointInspection, DownloadRecord } from './DownloadRecord';
 import { type FileVersion, fileStamp, fullFileStamp, sameFileVersion } from './fileVersion';
 import { onlyOrdinaryFile, readFully, readSeenFile } from './readSeenFile';
-import { saveCheckpointWork } from './recordedDestination';
-import type { CheckpointWork } from './targetRecords';
+import { isOwnCopy, saveCheckpointWork } from './recordedDestination';
+import type { CheckpointStamps, CheckpointWork } from './targetRecords';
 
 type PublishWork = Extract<CheckpointWork, { kind: 'publish' }>;
 
@@ -32,10 +32,13 @@ export async function publishCheckpoint(
   const work: PublishWork = begun?.kind === 'publish' ? begun : { kind: 'publish', files };
   if (work.files.some((stamp, at) => stamp !== files[at])) throw checkpointInTheWay();
   if (work !== begun) saveCheckpointWork(record, work);
-  const published =
-    work.copyIdentity === undefined && linkTo(record.targetPath, data)
-      ? lookAt(data.filePath)
-      : await publishCopy(record, data, work, options);
+  let published: FileVersion | undefined;
+  if (work.copyIdentity === undefined && linkTo(record.targetPath, data)) {
+    published = lookAt(data.filePath);
+  } else {
+    if (work.copyIdentity === undefined) saveCheckpointWork(record, { ...work, copyIdentity: '' });
+    published = await publishCopy(record, data, files, options);
+  }
   const publishedStamp = published && fullFileStamp(published);
   if (!publishedStamp) throw checkpointInTheWay();
   archiveCheckpoint(record, files, { publishedStamp });
@@ -57,10 +60,10 @@ function linkTo(target: string, data: CheckpointFile): boolean {
 async function publishCopy(
   record: DownloadRecord,
   data: CheckpointFile,
-  work: PublishWork,
+  files: CheckpointStamps,
   options: Options,
 ): Promise<FileVersion> {
-  const copyIdentity = await copyCheckpoint(record, data, work, options);
+  const copyIdentity = await copyCheckpoint(record, data, files, options);
   const checked = await options.checkCopy();
   if (fileStamp(checked) !== copyIdentity) throw targetChangedInCheck();
   return checked;
@@ -72,20 +75,18 @@ const pieceBytes = 1024 * 1024;
 async function copyCheckpoint(
   record: DownloadRecord,
   data: CheckpointFile,
-  work: PublishWork,
+  files: CheckpointStamps,
   options: Options,
 ): Promise<string> {
   const copied = await readSeenFile(data, async source => {
     const before = lookAt(record.targetPath);
-    if (before && (work.copyIdentity === undefined || fileStamp(before) !== work.copyIdentity)) {
-      throw targetChanged();
-    }
+    if (before && !isOwnCopy(record, before)) throw targetChanged();
     const access = before ? constants.O_APPEND : constants.O_CREAT | constants.O_EXCL;
     const target = await open(record.targetPath, constants.O_RDWR | onlyOrdinaryFile | access);
     try {
       const { version, stamp } = await identify(target, record.targetPath, before);
       if (version.size > data.version.size) throw targetChanged();
-      if (!before) saveCheckpointWork(record, { ...work, copyIdentity: stamp });
+      if (version.size === 0n) saveCheckpointWork(record, { kind: 'publish', files, copyIdentity: stamp });
       await copyBehind(source, target, Number(version.size), Number(data.version.size), options);
       await target.sync();
       return stamp;

@@ -4,7 +4,7 @@ import { assertVolumeMounted } from '../../localFiles/assertVolumeMounted';
 import { DownloadTargetError } from '../failures';
 import { checkpointInTheWay, lookAt } from './checkpointFiles';
 import type { DownloadRecord } from './DownloadRecord';
-import { folderStamp } from './fileVersion';
+import { type FileVersion, fileStamp, folderStamp } from './fileVersion';
 import type { CheckpointWork } from './targetRecords';
 
 export function assertDestinationMounted(target: string): void {
@@ -48,4 +48,11 @@ export function saveCheckpointWork(record: DownloadRecord, checkpointWork?: Chec
   const target = { ...recorded.target, checkpointWork };
   recorded.journal.save(target);
   recorded.target = target;
+}
+
+/** The file at the target is what this task has copied so far. An empty one may have been made just before the end. */
+export function isOwnCopy({ recordedDestination }: DownloadRecord, present: FileVersion): boolean {
+  const work = recordedDestination?.target.checkpointWork;
+  if (work?.kind !== 'publish' || work.copyIdentity === undefined || !present.isFile()) return false;
+  return work.copyIdentity === '' ? present.size === 0n : fileStamp(present) === work.copyIdentity;
 }

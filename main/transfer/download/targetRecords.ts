@@ -3,7 +3,7 @@ export type CheckpointWork =
   | {
       kind: 'publish';
       files: CheckpointStamps;
-      /** The target, once a copy into it has begun. */
+      /** The target, once a copy into it has begun. Empty until that file is there. */
       copyIdentity?: string;
     }
   | {
