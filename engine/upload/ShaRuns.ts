@@ -1,3 +1,4 @@
+import type { HostLine } from '../HostLine';
 import type { HashThreads } from '../hash/HashThreads';
 import type { UploadCallbacks } from '../types';
 
@@ -10,13 +11,14 @@ export class ShaRuns {
   constructor(
     private readonly threads: HashThreads,
     private readonly host: Pick<UploadCallbacks, 'onCalcShaProgress' | 'onCalcShaFinish'>,
+    private readonly line: HostLine,
   ) {}
 
   start(fileId: string, blockSize: number, path: string): void {
     this.stop(fileId);
     const run = new AbortController();
     this.running.set(fileId, run);
-    void this.hash(fileId, blockSize, path, run.signal);
+    void this.hash(fileId, blockSize, path, run);
   }
 
   stop(fileId: string): void {
@@ -28,19 +30,25 @@ export class ShaRuns {
     for (const fileId of [...this.running.keys()]) this.stop(fileId);
   }
 
-  private async hash(fileId: string, blockSize: number, path: string, signal: AbortSignal): Promise<void> {
+  private async hash(fileId: string, blockSize: number, path: string, run: AbortController): Promise<void> {
+    const tell = (message: () => void) =>
+      this.line.tell(() => {
+        if (this.running.get(fileId) === run) message();
+      });
     const finish = await this.threads
       .hashFile(path, {
         blockSize,
-        signal,
-        onProgress: (calcedSize, totalSize) => this.host.onCalcShaProgress({ fileId, totalSize, calcedSize }),
+        signal: run.signal,
+        onProgress: (calcedSize, totalSize) =>
+          tell(() => this.host.onCalcShaProgress({ fileId, totalSize, calcedSize })),
       })
       .then(
         ({ shas, size }) => ({ fileId, retCode: 0, shas, fileSize: size }),
         () => ({ fileId, retCode: unreadable, shas: [], fileSize: 0 }),
       );
-    if (signal.aborted) return;
-    this.running.delete(fileId);
-    this.host.onCalcShaFinish(finish);
+    tell(() => {
+      this.running.delete(fileId);
+      this.host.onCalcShaFinish(finish);
+    });
   }
 }

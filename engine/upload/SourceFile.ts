@@ -1,0 +1,37 @@
+import { type FileHandle, open } from 'node:fs/promises';
+import { UploadFailure } from './UploadFailure';
+
+/** The file that is uploaded. */
+export class SourceFile {
+  private constructor(
+    private readonly handle: FileHandle,
+    readonly size: number,
+  ) {}
+
+  static async open(path: string): Promise<SourceFile> {
+    const handle = await open(path).catch(() => {
+      throw new UploadFailure(10006, 'file not open');
+    });
+    return new SourceFile(handle, (await handle.stat()).size);
+  }
+
+  async read(offset: number, length: number): Promise<Buffer> {
+    const bytes = Buffer.allocUnsafeSlow(length);
+    let got = 0;
+    while (got < length) {
+      const more = await this.handle.read(bytes, got, length - got, offset + got).then(
+        ({ bytesRead }) => bytesRead,
+        () => -1,
+      );
+      if (more <= 0)
+        throw new UploadFailure(10006, `short read at offset ${offset}: got ${more < 0 ? more : got}`);
+      got += more;
+    }
+    return bytes;
+  }
+
+  /** Once what is being read has been read. */
+  async close(): Promise<void> {
+    await this.handle.close();
+  }
+}

@@ -1,0 +1,110 @@
+import http, { type ClientRequest, type IncomingMessage } from 'node:http';
+import https from 'node:https';
+import { ProxyAgent } from 'proxy-agent';
+import { isLocalHost } from '../../common/hosts';
+import type { SendRate } from './SendRate';
+
+export interface UploadRequest {
+  host: string;
+  port: number;
+  method: string;
+  path: string;
+  headers: Record<string, string>;
+  body: Buffer;
+  signal: AbortSignal;
+  rate?: SendRate;
+  /** So many bytes of the body have been given to the socket. */
+  onSent?: (bytes: number) => void;
+}
+
+/** Nobody has answered, or only that it doesn't work now: the same request may do later. */
+export class ConnectionLostError extends Error {
+  constructor(
+    message: string,
+    /** The server had closed an idle connection: nothing is wrong with a new one. */
+    readonly wasIdle = false,
+  ) {
+    super(message);
+  }
+}
+
+const longestSilenceMs = 60_000;
+const isPassing = (status: number) => status === 408 || status === 429 || status >= 500;
+const isLoopback = (host: string) => isLocalHost(host) || /^(127\.[\d.]+|::1)$/.test(host);
+
+/** Keeps connections to upload servers, and gives each request one of them. */
+export class UploadConnections {
+  private readonly plain = new http.Agent({ keepAlive: true });
+  private readonly secure: ProxyAgent;
+  private proxy = '';
+
+  constructor(tls: { rejectUnauthorized: boolean }) {
+    this.secure = new ProxyAgent({ keepAlive: true, getProxyForUrl: () => this.proxy, ...tls });
+  }
+
+  /** For new connections. Without a host there is no proxy. */
+  setProxy(host: string, port: number, user: string, password: string): void {
+    const login = user || password ? `${encodeURIComponent(user)}:${encodeURIComponent(password)}@` : '';
+    this.proxy = host && `http://${login}${host}:${port}`;
+  }
+
+  /** The text of the answer. */
+  send({ host, port, method, path, headers, body, signal, rate, onSent }: UploadRequest): Promise<string> {
+    return new Promise((resolve, reject) => {
+      const options = {
+        // Systems often don't know the names below "localhost".
+        host: isLocalHost(host) ? 'localhost' : host,
+        port,
+        method,
+        path,
+        headers: { ...headers, host: `${host}:${port}`, 'content-length': body.length },
+        timeout: longestSilenceMs,
+        signal,
+      };
+      const request = isLoopback(host)
+        ? http.request({ ...options, agent: this.plain })
+        : https.request({ ...options, protocol: 'https:', agent: this.secure });
+      request.on('timeout', () => request.destroy(new Error('silent')));
+      request.on('error', (error: NodeJS.ErrnoException) =>
+        reject(new ConnectionLostError(error.message, request.reusedSocket && error.code === 'ECONNRESET')),
+      );
+      request.on('response', response => {
+        textOf(response).then(
+          text => {
+            if (isPassing(response.statusCode!))
+              reject(new ConnectionLostError(`status ${response.statusCode}`));
+            else resolve(text);
+            // An early answer: the rest is not wanted.
+            if (!request.writableFinished) request.destroy();
+          },
+          error => reject(new ConnectionLostError(String(error))),
+        );
+      });
+      void pour(request, body, rate, onSent);
+    });
+  }
+
+  end(): void {
+    this.plain.destroy();
+    this.secure.destroy();
+  }
+}
+
+async function textOf(response: IncomingMessage): Promise<string> {
+  let text = '';
+  for await (const part of response.setEncoding('utf8')) text += part;
+  return text;
+}
+
+/** Piece by piece, so that the host sees slow ones move. A request that breaks tells it by itself. */
+async function pour(request: ClientRequest, body: Buffer, rate?: SendRate, onSent?: (bytes: number) => void) {
+  for (let at = 0; at < body.length && !request.destroyed; ) {
+    const piece = body.subarray(at, at + (rate?.piece ?? body.length));
+    await rate?.admit(piece.length);
+    const failed = await new Promise(written => request.write(piece, written));
+    if (failed) return;
+    at += piece.length;
+    onSent?.(at);
+  }
+  request.end();
+}

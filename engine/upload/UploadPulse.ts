@@ -1,0 +1,44 @@
+import type { UploadProgress } from '../types';
+import type { UploadTask } from './UploadTask';
+
+export const beatMs = 200;
+const beatsOfRecent = 5000 / beatMs;
+const beatsOfSpeed = 2000 / beatMs;
+const longestStandstill = 90_000 / beatMs;
+
+/** How a running upload fares. Counts beats, not time, for a computer that was asleep has missed nothing. */
+export class UploadPulse {
+  /** What had been moved at the last beats. */
+  private readonly marks = [0];
+  private quietBeats = 0;
+  private told = { uploadedSize: -1, speed: 0 };
+
+  constructor(
+    private readonly task: UploadTask,
+    private readonly onProgress: (progress: Omit<UploadProgress, 'taskId'>) => void,
+  ) {}
+
+  get isActive(): boolean {
+    return this.task.moved > this.marks[0]!;
+  }
+
+  beat(): void {
+    const { moved, isWaiting } = this.task;
+    this.quietBeats = isWaiting || moved > this.marks.at(-1)! ? 0 : this.quietBeats + 1;
+    this.marks.push(moved);
+    if (this.marks.length > beatsOfRecent) this.marks.shift();
+    this.tell();
+    if (this.quietBeats >= longestStandstill)
+      this.task.finish(10002, 'upload stalled: no channel made progress');
+  }
+
+  tell(): void {
+    const { uploadedSize } = this.task;
+    const lately = this.marks.slice(-beatsOfSpeed - 1);
+    const seconds = ((lately.length - 1) * beatMs) / 1000;
+    const speed = seconds ? Math.round((lately.at(-1)! - lately[0]!) / seconds) : 0;
+    if (uploadedSize === this.told.uploadedSize && speed === this.told.speed) return;
+    this.told = { uploadedSize, speed };
+    this.onProgress({ uploadedSize, speed, exSpeed: 0, adSpeed: 0, flowState: 0 });
+  }
+}

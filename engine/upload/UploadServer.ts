@@ -1,0 +1,79 @@
+import {
+  type UploadAnswer,
+  type UploadOpened,
+  type UploadOpening,
+  uploadHeaders,
+  uploadPaths,
+} from '../../common/wire/uploadServer';
+import type { SendRate } from './SendRate';
+import type { UploadConnections } from './UploadConnections';
+import { UploadFailure } from './UploadFailure';
+
+const noChannel = { ret: 10007, msg: 'server granted no channel' };
+const badChannel = { ret: 10008, msg: 'bad channel id' };
+
+/** The server that takes the blocks of one granted upload. */
+export class UploadServer {
+  constructor(
+    private readonly connections: UploadConnections,
+    private readonly grant: { host: string; port: number; checkKey: string },
+    private readonly signal: AbortSignal,
+  ) {}
+
+  async open(opening: UploadOpening): Promise<UploadOpened> {
+    const answer = (await this.ask('POST', uploadPaths.open, Buffer.from(JSON.stringify(opening)), {
+      headers: { 'content-type': 'application/json' },
+    })) as UploadOpened;
+    if (!answer.channels?.length) throw new UploadFailure(noChannel.ret, noChannel.msg);
+    return answer;
+  }
+
+  async sendBlock(
+    index: number,
+    channel: string,
+    bytes: Buffer,
+    way: { rate: SendRate; onSent: (bytes: number) => void },
+  ): Promise<void> {
+    const headers = { [uploadHeaders.channel]: channel, 'content-type': 'application/octet-stream' };
+    await this.ask('PUT', `${uploadPaths.slice}${index}`, bytes, { headers, ...way });
+  }
+
+  async commit(): Promise<void> {
+    await this.ask('POST', uploadPaths.commit, Buffer.alloc(0), { headers: {} });
+  }
+
+  private async ask(
+    method: string,
+    path: string,
+    body: Buffer,
+    { headers, ...way }: { headers: Record<string, string>; rate?: SendRate; onSent?: (n: number) => void },
+  ): Promise<UploadAnswer> {
+    const { host, port, checkKey } = this.grant;
+    const text = await this.connections.send({
+      host,
+      port,
+      method,
+      path,
+      headers: { ...headers, [uploadHeaders.key]: checkKey },
+      body,
+      signal: this.signal,
+      ...way,
+    });
+    const answer = parse(text);
+    if (answer.ret === noChannel.ret) throw new UploadFailure(noChannel.ret, noChannel.msg);
+    if (answer.ret === badChannel.ret) throw new UploadFailure(badChannel.ret, badChannel.msg);
+    if (answer.ret !== 0) throw new UploadFailure(answer.ret, String(answer.msg ?? ''));
+    return answer;
+  }
+}
+
+function parse(text: string): UploadAnswer {
+  let why = 'no return code';
+  try {
+    const answer = JSON.parse(text);
+    if (Number.isSafeInteger(answer?.ret)) return answer;
+  } catch (error) {
+    why = (error as Error).message;
+  }
+  throw new UploadFailure(10005, `bad json: ${why} (body = ${text.slice(0, 500)})`);
+}

@@ -1,0 +1,167 @@
+import { pauseAfter } from '../pauseAfter';
+import type { UploadTaskParams } from '../types';
+import type { SendRate } from './SendRate';
+import { SourceFile } from './SourceFile';
+import { ConnectionLostError, type UploadConnections } from './UploadConnections';
+import { UploadFailure } from './UploadFailure';
+import { UploadServer } from './UploadServer';
+
+interface Block {
+  index: number;
+  size: number;
+  /** The most that one attempt has given to the socket. */
+  sent: number;
+  /** Attempts that have broken off. */
+  breaks: number;
+}
+
+/** One file on its way to the server. Whoever runs it gives it turns: a turn is at most one block. */
+export class UploadTask {
+  /** Grows up to the size of the file, and never falls. */
+  uploadedSize = 0;
+  /** All bytes that have brought the upload forward. */
+  moved = 0;
+
+  /** Blocks go side by side, the rest alone. */
+  private stage: 'open' | 'send' | 'commit' = 'open';
+  private readonly over = new AbortController();
+  private readonly server: UploadServer;
+  private file?: SourceFile;
+  private freeChannels: string[] = [];
+  private missing: Block[] = [];
+  /** The missing blocks, and those on their way. */
+  private unconfirmed = 0;
+  private underway = 0;
+  private losses = 0;
+  private pause?: NodeJS.Timeout;
+
+  constructor(
+    private readonly params: UploadTaskParams,
+    private readonly needs: {
+      connections: UploadConnections;
+      rate: SendRate;
+      /** It wants more turns than before. */
+      onReady: () => void;
+      onFinish: (code: number, message: string) => void;
+    },
+  ) {
+    const { serverName, serverIp, serverPort: port, checkKey } = params;
+    const grant = { host: serverName || serverIp, port, checkKey };
+    this.server = new UploadServer(needs.connections, grant, this.over.signal);
+  }
+
+  get wantsTurn(): boolean {
+    if (this.pause || this.isOver) return false;
+    if (this.stage !== 'send') return this.underway === 0;
+    const most = Math.max(1, this.params.channelCount + this.params.extChannelCount);
+    return this.missing.length > 0 && this.freeChannels.length > 0 && this.underway < most;
+  }
+
+  /** Nothing is asked of the server: others have the turns. */
+  get isWaiting(): boolean {
+    return this.underway === 0 && !this.pause;
+  }
+
+  private get isOver(): boolean {
+    return this.over.signal.aborted;
+  }
+
+  async takeTurn(): Promise<void> {
+    this.underway++;
+    try {
+      if (this.stage === 'open') await this.open();
+      if (this.stage === 'send') await this.sendNext();
+      if (this.stage === 'commit') await this.commit();
+      this.losses = 0;
+    } catch (error) {
+      if (error instanceof ConnectionLostError) this.waitAfter(error);
+      else if (error instanceof UploadFailure) this.finish(error.code, error.message);
+      else this.finish(-1, String(error));
+    } finally {
+      this.underway--;
+      this.closeFile();
+    }
+  }
+
+  finish(code: number, message: string): void {
+    if (this.isOver) return;
+    this.stop();
+    this.needs.onFinish(code, message);
+  }
+
+  stop(): void {
+    clearTimeout(this.pause);
+    this.over.abort();
+    this.closeFile();
+  }
+
+  private async open(): Promise<void> {
+    const { filePath, sliceSize: slice, sha: shas, uploadExInfo: ex } = this.params;
+    this.file ??= await SourceFile.open(filePath);
+    const { size } = this.file;
+    const { channels, have } = await this.server.open({ size, slice, shas, ex });
+    this.freeChannels = channels;
+    for (let index = 0; index * slice < size; index++) {
+      const block = { index, size: Math.min(slice, size - index * slice), sent: 0, breaks: 0 };
+      if (have.some(([first, end]) => first <= index && index < end)) this.uploadedSize += block.size;
+      else this.missing.push(block);
+    }
+    this.unconfirmed = this.missing.length;
+    this.stage = this.unconfirmed ? 'send' : 'commit';
+  }
+
+  private async sendNext(): Promise<void> {
+    const block = this.missing.shift()!;
+    const channel = this.freeChannels.shift()!;
+    this.needs.onReady();
+    try {
+      await this.send(block, channel);
+    } catch (error) {
+      this.missing.unshift(block);
+      throw error;
+    } finally {
+      this.freeChannels.push(channel);
+    }
+    if (--this.unconfirmed === 0) this.stage = 'commit';
+  }
+
+  private async send(block: Block, channel: string): Promise<void> {
+    const bytes = await this.file!.read(block.index * this.params.sliceSize, block.size);
+    let before = 0;
+    const onSent = (sent: number) => {
+      const isNew = sent > block.sent;
+      // What a broken connection has lost is sent again: that is no standstill. One that breaks again and again is.
+      if (isNew || block.breaks < 2) this.moved += sent - before;
+      if (isNew) this.uploadedSize += sent - block.sent;
+      if (isNew) block.sent = sent;
+      before = sent;
+    };
+    try {
+      await this.server.sendBlock(block.index, channel, bytes, { rate: this.needs.rate, onSent });
+    } catch (error) {
+      if (before > 0) block.breaks++;
+      throw error;
+    }
+  }
+
+  private async commit(): Promise<void> {
+    await this.server.commit();
+    this.finish(0, '');
+  }
+
+  /** Later losses at the same time change nothing. */
+  private waitAfter({ wasIdle }: ConnectionLostError): void {
+    if (wasIdle || this.pause || this.isOver) return;
+    this.pause = setTimeout(
+      () => {
+        this.pause = undefined;
+        this.needs.onReady();
+      },
+      pauseAfter(this.losses++),
+    ).unref();
+  }
+
+  private closeFile(): void {
+    if (this.isOver && this.underway === 0) void this.file?.close();
+  }
+}

@@ -1,0 +1,143 @@
+import { randomBytes } from 'node:crypto';
+import { mkdtempSync, rmSync, writeFileSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import path from 'node:path';
+import { afterAll, expect, onTestFinished, test } from 'vitest';
+import { HashThreads, type TaskFinish, type UploadProgress, upload } from '..';
+import { startUploadServer } from './testServer';
+
+const folder = mkdtempSync(path.join(tmpdir(), 'uploads-'));
+afterAll(() => rmSync(folder, { recursive: true }));
+
+const slice = 64 * 1024;
+
+async function engineAndServer({
+  turns = 3,
+  spoil,
+}: {
+  turns?: number;
+  spoil?: Parameters<typeof startUploadServer>[0];
+} = {}) {
+  const server = await startUploadServer(spoil);
+  const engine = upload(new HashThreads());
+  const progress: UploadProgress[] = [];
+  const finished = new Map<number, (finish: TaskFinish) => void>();
+  engine.init(
+    {
+      localPath: '',
+      osType: '',
+      osVersion: '',
+      appVersion: '',
+      vez: '',
+      isRdm: false,
+      appid: 0,
+      maxThreadCount: turns,
+      allowInsecureTls: false,
+    },
+    {
+      onProgress: report => progress.push(report),
+      onFinish: finish => finished.get(finish.taskId)!(finish),
+      onCalcShaProgress: () => {},
+      onCalcShaFinish: () => {},
+      onCancelled: () => {},
+    },
+  );
+  onTestFinished(() => {
+    engine.fini();
+    server.stop();
+  });
+  const begin = (key: string, size: number, channelCount = 3) => {
+    const filePath = path.join(folder, key);
+    const bytes = randomBytes(size);
+    writeFileSync(filePath, bytes);
+    const taskId = engine.createUploadTask({
+      uin: 1,
+      fileId: key,
+      filePath,
+      checkKey: key,
+      sha: [],
+      serverName: 'up.harbel.localhost',
+      serverIp: '',
+      serverPort: server.port,
+      sliceSize: slice,
+      uploadExInfo: '',
+      channelCount,
+      extChannelCount: 0,
+      cmdTime: 0,
+      cpsTime: 0,
+      shaTime: 0,
+    });
+    const finish = new Promise<TaskFinish>(resolve => finished.set(taskId, resolve));
+    engine.startTask(taskId);
+    return { taskId, bytes, finish, filePath };
+  };
+  return { server, engine, progress, begin };
+}
+
+test.for([0, 1, slice, slice + 1, 9 * slice])('a file of %i bytes arrives equal', async size => {
+  const { server, progress, begin } = await engineAndServer();
+  const { taskId, bytes, finish } = begin('a', size);
+  expect(await finish).toEqual({ taskId, errCode: 0, errMsg: '' });
+  expect(server.content('a').equals(bytes)).toBe(true);
+  expect(progress.at(-1)).toMatchObject({ taskId, uploadedSize: size });
+});
+
+test('after a broken connection only what is missing is sent again', async () => {
+  let breaks = 3;
+  const { server, begin } = await engineAndServer({
+    spoil: request => {
+      const isBroken = request.url!.includes('/slice/4') && breaks-- > 0;
+      if (isBroken) request.once('data', () => request.destroy());
+      return isBroken;
+    },
+  });
+  const { bytes, finish } = begin('a', 9 * slice);
+  expect(await finish).toMatchObject({ errCode: 0 });
+  expect(server.content('a').equals(bytes)).toBe(true);
+  expect(server.sent).toHaveLength(9);
+});
+
+test('a small file is soon through, however many blocks of others wait', async () => {
+  const { server, begin } = await engineAndServer({ turns: 2 });
+  const big = [begin('a', 40 * slice), begin('b', 40 * slice)];
+  await begin('c', 10).finish;
+  expect(server.sent.length).toBeLessThan(20);
+  await Promise.all(big.map(({ finish }) => finish));
+});
+
+test.for([
+  { answer: '{"ret":108388,"msg":"old"}', code: 108388, message: /^old$/ },
+  { answer: '{"ret":0,"channels":[]}', code: 10007, message: /^server granted no channel$/ },
+  { answer: '{"ret":10008,"msg":"?"}', code: 10008, message: /^bad channel id$/ },
+  { answer: '<html>\n</html>', code: 10005, message: /^bad json: .+ \(body = <html>\n<\/html>\)$/s },
+])('the answer $answer ends an upload with $code', async ({ answer, code, message }) => {
+  const { begin } = await engineAndServer({
+    spoil: (_, response) => {
+      response.end(answer);
+      return true;
+    },
+  });
+  expect(await begin('a', 10).finish).toMatchObject({
+    errCode: code,
+    errMsg: expect.stringMatching(message),
+  });
+});
+
+test('a changed limit holds for all uploads together, and a stop ends the bytes', async () => {
+  const { server, engine, progress, begin } = await engineAndServer();
+  engine.setSpeedLimit(4 * slice);
+  const started = performance.now();
+  await Promise.all([begin('a', 2 * slice).finish, begin('b', 2 * slice).finish]);
+  expect(performance.now() - started).toBeGreaterThan(600);
+  engine.setSpeedLimit(0);
+  await begin('c', 40 * slice).finish;
+  engine.setSpeedLimit(1024);
+  const last = begin('d', 2 * slice);
+  last.finish.then(() => expect.unreachable());
+  await expect.poll(() => progress.at(-1)?.taskId).toBe(last.taskId);
+  engine.stopTask(last.taskId);
+  const told = progress.length;
+  await new Promise(resolve => setTimeout(resolve, 300));
+  expect(progress).toHaveLength(told);
+  expect(server.sent).toHaveLength(44);
+});
