@@ -86,9 +86,10 @@ export class DownloadService {
       feedSpeed: (fileId, bytes) => tasks.speeds.feed(fileId, bytes),
     });
     this.fileCheck = new SavedFileCheck(hashThreads);
+    const originals = new ReplacedOriginals(recoveryPath => engine.removeDownloadRecovery(recoveryPath));
     this.verifier = new DownloadVerifier({
       fileCheck: this.fileCheck,
-      originals: new ReplacedOriginals(recoveryPath => engine.removeDownloadRecovery(recoveryPath)),
+      originals,
       stopNativeTask: record => this.nativeTasks.stop(record),
       finish,
     });
@@ -118,6 +119,7 @@ export class DownloadService {
       engine,
       tasks,
       cleanups,
+      originals,
       ready: this.pace.ready,
       verify: record => void this.verifier.verify(record),
       noteCreation: duration => this.bridge.noteCreation(duration),

@@ -43,6 +43,7 @@ export class DownloadVerifier {
     const run = new AbortController();
     record.verifyingFile = run;
     record.watchdog?.dispose();
+    if (record.recoveryPath !== undefined) record.replacement ??= lookAt(record.targetPath);
     const watchdog = new StallWatchdog({ onTimeout: () => this.giveUp(record, run) });
     const onProgress = (bytes: number) => watchdog.advance(bytes);
     let event: TransferEngineEvent;

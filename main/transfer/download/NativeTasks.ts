@@ -9,6 +9,7 @@ import type { DownloadRecord } from './DownloadRecord';
 import type { DownloadTasks } from './DownloadTasks';
 import { discardCheckpoint } from './discardCheckpoint';
 import { prepareTarget, targetUnavailable } from './prepareTarget';
+import type { ReplacedOriginals } from './ReplacedOriginals';
 import { assertRecordedDestination } from './recordedDestination';
 
 const log = createMainLogger('download-service');
@@ -19,6 +20,7 @@ interface Needs {
   ready: Promise<void>;
   tasks: DownloadTasks;
   cleanups: DestinationCleanups;
+  originals: ReplacedOriginals;
   /** Reads back what is at the target, or what can become it. */
   verify(record: DownloadRecord): void;
   /** In milliseconds. */
@@ -45,7 +47,6 @@ export class NativeTasks {
     Object.assign(record, {
       reconcileExisting: false,
       guardedOverwrite: false,
-      recoveryPath: undefined,
       resumeCheckpoint: undefined,
       completeCheckpoint: undefined,
       firstByteFrom: Date.now(),
@@ -153,7 +154,7 @@ export class NativeTasks {
     record: DownloadRecord,
     discardPartial = false,
   ): { nativeStopped?: Promise<boolean>; destinationReady?: Promise<boolean> } {
-    const { tasks, cleanups } = this.needs;
+    const { tasks, cleanups, originals } = this.needs;
     record.watchdog?.dispose();
     record.stallRecovery?.abort();
     record.verifyingFile?.abort();
@@ -174,8 +175,14 @@ export class NativeTasks {
     const nativeStopped = record.nativeStopping ?? record.localPublication;
     const adopted = (record.resumeCheckpoint ?? record.completeCheckpoint)?.files;
     const isOwn = record.keepCheckpoint || adopted || record.recordedDestination;
-    const discard = discardPartial && isOwn ? () => discardCheckpoint(record, adopted) : undefined;
-    return { nativeStopped, destinationReady: cleanups.track(record, nativeStopped, discard) };
+    const discard = async () => {
+      await originals.undo(record);
+      return discardCheckpoint(record, adopted);
+    };
+    return {
+      nativeStopped,
+      destinationReady: cleanups.track(record, nativeStopped, discardPartial && isOwn ? discard : undefined),
+    };
   }
 
   private awaitStop(record: DownloadRecord, stopping: Promise<boolean>): void {

@@ -2,6 +2,7 @@ import { constants, linkSync } from 'node:fs';
 import { copyFile } from 'node:fs/promises';
 import { createMainLogger } from '../../log/logger';
 import type { DownloadRecord } from './DownloadRecord';
+import { removeMismatchedOutput } from './removeMismatchedOutput';
 
 const log = createMainLogger('download-service');
 
@@ -20,6 +21,14 @@ export class ReplacedOriginals {
       const { code } = error as NodeJS.ErrnoException;
       log.warn(`[download] could not remove overwritten original: ${code ?? 'remove_recovery_failed'}`);
     }
+  }
+
+  /** The download was cancelled before its file was checked: all is as it was before. */
+  async undo(record: DownloadRecord): Promise<void> {
+    const { replacement, targetPath } = record;
+    if (record.recoveryPath === undefined || !replacement) return;
+    const { state } = await removeMismatchedOutput(targetPath, replacement);
+    if (state === 'removed' || state === 'quarantined') await this.putBack(record);
   }
 
   /** Never over a file that is there now. Answers where the original still lies when it can't be put back. */

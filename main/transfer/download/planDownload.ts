@@ -87,6 +87,7 @@ export function planDownload(
     recordedCheckpoint: decision.recordedCheckpoint,
   });
   const { filename, targetPath } = target;
+  const isSameTarget = previous !== undefined && samePath(previous.targetPath, targetPath);
   const record: DownloadRecord = {
     callback: order.callback,
     ...owner,
@@ -105,6 +106,9 @@ export function planDownload(
     stallRecoveryBurstCount: 0,
     stallRecoveryTotalCount: 0,
     lastDownloadedBytes: 0,
+    // It was paused before its file was checked.
+    recoveryPath: isSameTarget ? previous?.recoveryPath : undefined,
+    replacement: isSameTarget ? previous?.replacement : undefined,
     ...settleResume(decision, target, cleanups),
   };
   return {
@@ -116,7 +120,7 @@ export function planDownload(
 
   /** Of the file that may be replaced: what the user has agreed to, not what has come there since. */
   function overwriteIdentity(): string | undefined {
-    if (previous && samePath(previous.targetPath, targetPath)) return previous.downloadOverwriteIdentity;
+    if (isSameTarget) return previous.downloadOverwriteIdentity;
     if (target.reuseTarget)
       return /^[\da-f]{64}$/.test(order.overwriteIdentity ?? '') ? order.overwriteIdentity : undefined;
     return target.previousFile && overwriteIdentityOf(fileId, uin, targetPath, target.previousFile);

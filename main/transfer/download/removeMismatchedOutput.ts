@@ -27,7 +27,7 @@ export type RemovalOutcome =
 export async function removeMismatchedOutput(
   file: string,
   verified: FileVersion,
-  signal: AbortSignal,
+  signal?: AbortSignal,
 ): Promise<RemovalOutcome> {
   const aside = quarantineName(file);
   if (verified.ino === 0n || lookAt(aside)) return { state: 'unconfirmed' };
@@ -35,9 +35,9 @@ export async function removeMismatchedOutput(
     if (!(await moveMismatchedOutput(file, aside, verified, signal))) return { state: 'changed' };
   } catch (error) {
     log.warn(`[download] remove mismatched download failed: ${codeOf(error)}`);
-    return signal.aborted ? { state: 'unconfirmed' } : stateOf(file, verified);
+    return signal?.aborted ? { state: 'unconfirmed' } : stateOf(file, verified);
   }
-  if (!signal.aborted && isSameContent(aside, verified)) {
+  if (!signal?.aborted && isSameContent(aside, verified)) {
     const isGone = await unlinkWithRetry(aside, 'mismatched download');
     return isGone ? { state: 'removed' } : { state: 'quarantined', path: aside };
   }
@@ -49,7 +49,7 @@ async function moveMismatchedOutput(
   from: string,
   to: string,
   version: FileVersion,
-  signal: AbortSignal,
+  signal: AbortSignal | undefined,
 ): Promise<boolean> {
   for (let attempt = 1; ; attempt++) {
     if (!isStill(from, version)) return false;
