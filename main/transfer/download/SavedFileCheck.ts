@@ -1,6 +1,5 @@
 import { createHash } from 'node:crypto';
-import { constants } from 'node:fs';
-import { type FileHandle, open } from 'node:fs/promises';
+import { closeSync, constants, fstatSync, openSync, readSync } from 'node:fs';
 import path from 'node:path';
 import { TransferErrorCode } from '../../../common/transferErrorCode';
 import type { HashThreads } from '../../../engine';
@@ -9,6 +8,7 @@ import { lookAt, targetChangedInCheck } from './checkpointFiles';
 import type { DownloadRecord } from './DownloadRecord';
 import { type FileVersion, sameFileVersion } from './fileVersion';
 import { matchesOriginal } from './overwriteIdentity';
+import { onlyOrdinaryFile } from './readSeenFile';
 import { assertDestinationMounted } from './recordedDestination';
 
 /** The file is not what the cloud has. */
@@ -23,7 +23,8 @@ export class DownloadVerifyMismatchError extends DownloadTargetError {
 }
 
 /** Files up to this size are read at once. */
-export const smallFileBytes = 64 * 1024;
+const smallFileBytes = 64 * 1024;
+const small = Buffer.allocUnsafeSlow(smallFileBytes + 1);
 
 interface Expected {
   /** Not compared when absent. */
@@ -52,15 +53,15 @@ export class SavedFileCheck {
     if (record && matchesOriginal(record, found)) {
       throw new DownloadTargetError('目标仍是下载前的文件', TransferErrorCode.VERIFY_TARGET_CHANGED);
     }
-    const handle = await open(file, constants.O_RDONLY | (constants.O_NONBLOCK ?? 0));
+    const descriptor = openSync(file, constants.O_RDONLY | onlyOrdinaryFile);
     try {
-      const opened = await handle.stat({ bigint: true });
+      const opened = fstatSync(descriptor, { bigint: true });
       if (!opened.isFile() || !sameFileVersion(found, opened, 'handle')) throw targetChangedInCheck();
       const isWrongSize = size !== undefined && opened.size !== BigInt(size);
       const isWrongContent =
         !isWrongSize &&
         sha1 !== undefined &&
-        (await this.hash(handle, Number(opened.size), { signal, onProgress })) !== sha1;
+        (await this.hash(descriptor, Number(opened.size), { signal, onProgress })) !== sha1;
       signal?.throwIfAborted();
       const now = lookAt(file);
       // Whoever writes there meanwhile makes any mismatch.
@@ -81,23 +82,23 @@ export class SavedFileCheck {
       }
       return now;
     } finally {
-      await handle.close();
+      closeSync(descriptor);
     }
   }
 
+  /** A small file is read faster than a thread could be asked. */
   private async hash(
-    handle: FileHandle,
+    descriptor: number,
     size: number,
     options: Pick<Expected, 'signal' | 'onProgress'>,
   ): Promise<string> {
     if (size <= smallFileBytes) {
-      // One byte more shows whether it grows.
-      const { buffer, bytesRead } = await handle.read(Buffer.allocUnsafe(size + 1), 0, size + 1, 0);
+      const bytesRead = readSync(descriptor, small, 0, size + 1, 0); // one byte more shows whether it grows
       if (bytesRead >= size) {
         options.onProgress?.(bytesRead);
-        return createHash('sha1').update(buffer.subarray(0, bytesRead)).digest('hex');
+        return createHash('sha1').update(small.subarray(0, bytesRead)).digest('hex');
       }
     }
-    return (await this.threads.hashFile(handle.fd, options)).sha1;
+    return (await this.threads.hashFile(descriptor, options)).sha1;
   }
 }
