@@ -1,36 +1,138 @@
+import { request as httpRequest, type IncomingHttpHeaders, type IncomingMessage } from 'node:http';
+import { request as httpsRequest } from 'node:https';
 import type { Readable } from 'node:stream';
+import { ProxyAgent } from 'proxy-agent';
+import { isLoopback, lookupAsBrowsers } from '../../../shell/loopback';
+import { canDecode, encodingOf, openDecodedBody } from './decodedBody';
+import { mergeRequestHeaders } from './httpHeaders';
+import { trustedCertificates } from './trustedCertificates';
+
+interface FixedProxy {
+  host: string;
+  port: number;
+  username: string;
+  password: string;
+}
 
 export interface SessionAnswer {
   status: number;
-  headers: Record<string, string>;
+  headers: IncomingHttpHeaders;
+  /** Has to be read or destroyed. */
   body: Readable;
 }
 
+interface SessionOrder {
+  method: string;
+  url: string;
+  headers: Record<string, string>;
+  body?: string;
+  signal: AbortSignal;
+}
+
+const mostRedirects = 20;
+const redirects = [301, 302, 303, 307, 308];
+/** The words of a proxy rule, as addresses begin. */
+const schemes: Record<string, string> = { PROXY: 'http', HTTPS: 'https', SOCKS: 'socks4', SOCKS5: 'socks5' };
+
 /** The way of transfers that knows every proxy and the system's certificates, and follows redirects. */
 export class TransferSession {
+  readonly userAgent: string;
+  private proxy: FixedProxy | undefined;
+  private agent: ProxyAgent | undefined;
+
   constructor(
-    readonly needs: {
+    private readonly needs: {
       version: string;
       /** "DIRECT" or "PROXY host:port", as the system has it set; fails where that can't be told. */
       systemProxy(url: string): Promise<string>;
     },
-  ) {}
+  ) {
+    this.userAgent = `HarbelDesktop/${needs.version}`;
+  }
 
   /** None for the system's. */
-  setProxy(_proxy: { host: string; port: number; username: string; password: string } | undefined): void {}
-
-  async resolveProxy(_url: string): Promise<string> {
-    return 'DIRECT';
+  setProxy(proxy: FixedProxy | undefined): void {
+    this.proxy = proxy;
+    // What is under way comes to its end.
+    this.agent = undefined;
   }
 
-  /** The body has to be read or destroyed. */
-  async request(_request: {
-    method: string;
-    url: string;
-    headers: Record<string, string>;
-    body?: string;
-    signal: AbortSignal;
-  }): Promise<SessionAnswer> {
-    throw new Error('Not served yet');
+  /** "DIRECT" or "PROXY host:port". */
+  async resolveProxy(url: string): Promise<string> {
+    if (isLoopback(new URL(url).hostname)) return 'DIRECT';
+    const { proxy } = this;
+    if (proxy) return `PROXY ${proxy.host}:${proxy.port}`;
+    // A proxy that only the browser could find is not found.
+    return this.needs.systemProxy(url).catch(() => 'DIRECT');
   }
+
+  async request({ signal, ...first }: SessionOrder): Promise<SessionAnswer> {
+    let order = first;
+    for (let steps = 0; steps <= mostRedirects; steps++) {
+      const response = await this.send(order, signal);
+      const { statusCode: status = 0, headers } = response;
+      if (!headers.location || !redirects.includes(status)) {
+        const encoding = encodingOf(response);
+        if (!canDecode(encoding)) throw new Error(`unsupported content-encoding ${encoding}`);
+        return { status, headers, body: openDecodedBody(response) };
+      }
+      response.resume();
+      order = redirected(order, status, headers.location);
+    }
+    throw new Error('too many redirects');
+  }
+
+  private send({ method, url, headers, body }: Omit<SessionOrder, 'signal'>, signal: AbortSignal) {
+    this.agent ??= this.newAgent();
+    const request = (url.startsWith('https:') ? httpsRequest : httpRequest)(url, {
+      method,
+      headers: mergeRequestHeaders(headers, { 'User-Agent': this.userAgent }),
+      agent: this.agent,
+      lookup: lookupAsBrowsers,
+      signal,
+    });
+    request.end(body);
+    return new Promise<IncomingMessage>((resolve, reject) => {
+      request.once('response', resolve);
+      request.on('error', reject);
+    });
+  }
+
+  private newAgent(): ProxyAgent {
+    return new ProxyAgent({
+      keepAlive: true,
+      secureContext: trustedCertificates(),
+      getProxyForUrl: async url => addressOf(await this.resolveProxy(url), this.proxy),
+    });
+  }
+}
+
+/** As `ProxyAgent` takes it; empty for none. */
+function addressOf(rule: string, login: FixedProxy | undefined): string {
+  const [word = '', place] = rule.split(' ');
+  if (!place) return '';
+  const user = login?.username || login?.password ? `${part(login.username)}:${part(login.password)}@` : '';
+  return `${schemes[word]}://${user}${place}`;
+}
+
+const part = encodeURIComponent;
+
+/** The request that a redirect asks for. What is meant for one server isn't told to another. */
+function redirected<Order extends Omit<SessionOrder, 'signal'>>(
+  order: Order,
+  status: number,
+  location: string,
+): Order {
+  const url = new URL(Buffer.from(location, 'latin1').toString(), order.url);
+  const isSameServer = url.host === new URL(order.url).host;
+  const headers = Object.entries(order.headers).filter(
+    ([name]) => isSameServer || !/^(cookie|authorization)$/i.test(name),
+  );
+  const becomesGet = order.method === 'POST' && status < 307;
+  return {
+    ...order,
+    url: url.href,
+    headers: Object.fromEntries(headers),
+    ...(becomesGet && { method: 'GET', body: undefined }),
+  };
 }

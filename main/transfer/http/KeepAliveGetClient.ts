@@ -1,0 +1,41 @@
+import { type GetHandlers, type GetRequest, HttpGets } from './HttpGets';
+import { mergeRequestHeaders } from './httpHeaders';
+import { ReceiveThread } from './ReceiveThread';
+import { hostSockets, threadSockets } from './socketLimits';
+
+/** From here on the turn that another thread costs is worth it. */
+const bigAnswer = 4 * 1024 * 1024;
+
+/** Sends plain GETs without a proxy, over connections that are kept. Big answers are received by threads. */
+export class KeepAliveGetClient {
+  private readonly own = new HttpGets(hostSockets);
+  private readonly threads = [new ReceiveThread(), new ReceiveThread()];
+
+  constructor(
+    private readonly needs: {
+      userAgent: string;
+      /** Bytes are let through in small parts: then a thread would only get in their way. */
+      isPaced(): boolean;
+    },
+  ) {}
+
+  /** `bytes` is how much is expected, 0 while unknown. Answers what ends the request without another word. */
+  get(request: GetRequest & { bytes: number }, handlers: GetHandlers): () => void {
+    const { url, pinnedIp, bytes } = request;
+    const headers = mergeRequestHeaders(request.headers, { 'User-Agent': this.needs.userAgent });
+    return this.receiverFor(bytes).get({ url, pinnedIp, headers }, handlers);
+  }
+
+  destroy(): void {
+    this.own.destroy();
+    for (const thread of this.threads) thread.destroy();
+  }
+
+  private receiverFor(bytes: number): HttpGets | ReceiveThread {
+    if (bytes < bigAnswer || this.needs.isPaced()) return this.own;
+    const [first, second] = this.threads as [ReceiveThread, ReceiveThread];
+    const thread = second.busy < first.busy ? second : first;
+    // In a full thread the request would wait for a connection.
+    return thread.busy < threadSockets.perHost ? thread : this.own;
+  }
+}

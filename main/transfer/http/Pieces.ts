@@ -1,0 +1,40 @@
+const pieceSize = 1024 * 1024;
+/** So long bytes may wait for more to come. */
+const patienceMs = 100;
+
+/** Gathers what comes in small parts, since each piece costs the other thread a turn. */
+export class Pieces {
+  private piece = new Uint8Array(pieceSize);
+  private filled = 0;
+  private timer: NodeJS.Timeout | undefined;
+
+  /** The buffer of a piece belongs to whoever gets it. */
+  constructor(private readonly handOn: (piece: Uint8Array) => void) {}
+
+  add(bytes: Uint8Array): void {
+    for (let from = 0; from < bytes.length; ) {
+      const part = bytes.subarray(from, from + pieceSize - this.filled);
+      this.piece.set(part, this.filled);
+      this.filled += part.length;
+      from += part.length;
+      if (this.filled === pieceSize) this.flush();
+    }
+    if (this.filled) this.timer ??= setTimeout(() => this.flush(), patienceMs);
+  }
+
+  flush(): void {
+    clearTimeout(this.timer);
+    this.timer = undefined;
+    if (!this.filled) return;
+    const isFull = this.filled === pieceSize;
+    const piece = isFull ? this.piece : this.piece.slice(0, this.filled);
+    if (isFull) this.piece = new Uint8Array(pieceSize);
+    this.filled = 0;
+    this.handOn(piece);
+  }
+
+  drop(): void {
+    clearTimeout(this.timer);
+    this.filled = 0;
+  }
+}

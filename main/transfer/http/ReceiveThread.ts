@@ -1,0 +1,52 @@
+import type { Worker } from 'node:worker_threads';
+import { startThread } from '../../../engine/startThread';
+import type { GetHandlers, GetRequest } from './HttpGets';
+import type { ReceiveOrder, ReceiveReport } from './receiveMessages';
+import { ThreadAnswer } from './ThreadAnswer';
+
+/** A thread that receives big answers, so that the host's own has time for everything else. */
+export class ReceiveThread {
+  private worker: Worker | undefined;
+  private readonly answers = new Map<number, ThreadAnswer>();
+  private lastId = 0;
+
+  get busy(): number {
+    return this.answers.size;
+  }
+
+  /** As `HttpGets` does it. */
+  get(request: GetRequest, handlers: GetHandlers): () => void {
+    const id = ++this.lastId;
+    const goOn = () => this.answers.has(id) && this.send({ do: 'goOn', id });
+    this.answers.set(id, new ThreadAnswer(handlers, goOn, () => this.answers.delete(id)));
+    this.send({ do: 'get', id, request });
+    return () => {
+      if (this.answers.delete(id)) this.send({ do: 'abort', id });
+    };
+  }
+
+  destroy(): void {
+    this.answers.clear();
+    void this.worker?.terminate();
+  }
+
+  private send(order: ReceiveOrder): void {
+    this.worker ??= this.start();
+    this.worker.postMessage(order);
+  }
+
+  private start(): Worker {
+    const worker = startThread(new URL('./receiveWorker.ts', import.meta.url));
+    worker.unref();
+    worker.on('message', (report: ReceiveReport) => this.answers.get(report.id)?.hear(report));
+    let failure = 'the receiving thread has ended';
+    worker.on('error', error => {
+      failure = String(error);
+    });
+    worker.on('exit', () => {
+      this.worker = undefined;
+      for (const [id, answer] of [...this.answers]) answer.hear({ id, is: 'error', text: failure });
+    });
+    return worker;
+  }
+}

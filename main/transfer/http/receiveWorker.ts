@@ -1,0 +1,58 @@
+import { parentPort } from 'node:worker_threads';
+import { type HeldStream, HttpGets } from './HttpGets';
+import { Pieces } from './Pieces';
+import type { ReceiveOrder, ReceiveReport } from './receiveMessages';
+import { threadSockets } from './socketLimits';
+
+/** Pieces of one answer that may be on their way to the host's thread. */
+const mostUnderway = 2;
+
+const gets = new HttpGets(threadSockets);
+const running = new Map<number, { abort(): void; goOn(): void }>();
+
+const tell = (report: ReceiveReport, handedOver: ArrayBuffer[] = []) =>
+  parentPort!.postMessage(report, handedOver);
+
+parentPort!.on('message', (order: ReceiveOrder) => {
+  if (order.do === 'get') start(order);
+  else if (order.do === 'goOn') running.get(order.id)?.goOn();
+  else {
+    running.get(order.id)?.abort();
+    running.delete(order.id);
+  }
+});
+
+function start({ id, request }: Extract<ReceiveOrder, { do: 'get' }>): void {
+  let underway = 0;
+  let body: HeldStream | undefined;
+  const pieces = new Pieces(bytes => {
+    underway++;
+    if (underway === mostUnderway) body?.pause();
+    tell({ id, is: 'data', bytes }, [bytes.buffer as ArrayBuffer]);
+  });
+  const end = (report: ReceiveReport) => {
+    pieces.flush();
+    running.delete(id);
+    tell(report);
+  };
+  const abort = gets.get(request, {
+    onResponse(status, length, headers, stream) {
+      body = stream;
+      tell({ id, is: 'response', status, length, headers });
+    },
+    onData: bytes => pieces.add(bytes),
+    onEnd: () => end({ id, is: 'end' }),
+    onError: text => end({ id, is: 'error', text }),
+    onFallback: (reason, sticky) => end({ id, is: 'fallback', reason, sticky }),
+  });
+  running.set(id, {
+    abort() {
+      pieces.drop();
+      abort();
+    },
+    goOn() {
+      underway--;
+      if (underway === mostUnderway - 1) body?.resume();
+    },
+  });
+}
