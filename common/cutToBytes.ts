@@ -2,6 +2,7 @@ const characters = new Intl.Segmenter();
 
 /** As many whole characters of a text, from its beginning, as fit into so many bytes of UTF-8. */
 export function cutToBytes(text: string, limit: number): string {
+  if (bytesOf(text) <= limit) return text;
   let rest = limit;
   let end = 0;
   for (const { segment } of characters.segment(text)) {
