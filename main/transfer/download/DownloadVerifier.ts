@@ -113,11 +113,10 @@ export class DownloadVerifier {
       if (work.publishedStamp !== publishedStamp) throw targetChangedInCheck();
       finishCheckpointArchive(record, work);
     } else if (!work) {
-      // The engine was ended before it could remove its other name for the same file.
+      // The engine was ended before it could remove its other name for the same file, or what belongs to it.
       const data = lookAt(checkpointPathsOf(record)[0]!);
-      if (data && data.ino !== 0n && data.dev === verified.dev && data.ino === verified.ino) {
-        await removeCheckpointFiles(record);
-      }
+      const isSame = data?.ino !== 0n && data?.dev === verified.dev && data.ino === verified.ino;
+      if (!data || isSame) await removeCheckpointFiles(record);
     }
   }
 

@@ -201,3 +201,17 @@ test.for(ways)('a file that comes to the place of one that $does stays as it is'
     expect(statSync(machine.target).ino).toBe(ino);
   });
 });
+
+test.for([
+  { has: 'made its data file', sizes: [0] },
+  { has: 'written the header, too', sizes: [0, undefined, 20] },
+  { has: 'made an empty table, too', sizes: [0, 0, 20] },
+])('a download begins anew when the engine had only $has', async ({ sizes }) => {
+  const machine = new Machine();
+  await machine.run();
+  for (const [at, file] of checkpointPaths(machine.folder, name).entries())
+    if (sizes[at] !== undefined) writeFileSync(file, Buffer.alloc(sizes[at]));
+  expect(await machine.run()).toBe('loads');
+  expect(machine.files()).toEqual([]);
+  machine.end();
+});

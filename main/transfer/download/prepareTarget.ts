@@ -4,12 +4,14 @@ import { archiveCheckpoint, checkpointStamps, finishCheckpointArchive } from './
 import {
   checkpointInTheWay,
   checkpointLost,
+  checkpointPathsOf,
   filesUnchanged,
   hasCheckpointFiles,
   lookAt,
   targetChanged,
 } from './checkpointFiles';
 import type { CheckpointFile, CheckpointInspection, DownloadRecord } from './DownloadRecord';
+import { removeCheckpointFiles } from './discardCheckpoint';
 import type { FileVersion } from './fileVersion';
 import { inspectCheckpoint } from './inspectCheckpoint';
 import { matchesOriginal } from './overwriteIdentity';
@@ -48,7 +50,8 @@ export async function prepareTarget(
     }
   } else if (!present) assertMayBeAbsent(record);
 
-  takeCheckpoint(record, inspection);
+  await takeCheckpoint(record, inspection);
+  if (!isCurrent()) return undefined;
   if (record.completeCheckpoint) return { next: 'verify' };
   record.requireExistingCheckpoint = record.resumeCheckpoint !== undefined;
   const isStray = !record.keepCheckpoint && !record.resumeCheckpoint;
@@ -94,7 +97,7 @@ function assertMayBeAbsent(record: DownloadRecord): void {
 }
 
 /** Goes on with the checkpoint beside the target, or sets it aside. */
-function takeCheckpoint(record: DownloadRecord, inspection: CheckpointInspection | undefined): void {
+async function takeCheckpoint(record: DownloadRecord, inspection?: CheckpointInspection): Promise<void> {
   const setAside = (files: CheckpointFile[]) => archiveCheckpoint(record, checkpointStamps(record, files));
   if (record.checkpointToDiscard) {
     setAside(record.checkpointToDiscard);
@@ -103,9 +106,9 @@ function takeCheckpoint(record: DownloadRecord, inspection: CheckpointInspection
   }
   if (!record.requireExistingCheckpoint) return;
   const isPublishing = workOf(record)?.kind === 'publish';
-  const { savePath, downloadInfo } = record.createParams;
-  if (!lookAt(record.targetPath) && !hasCheckpointFiles(savePath, downloadInfo.filename)) {
+  if (!inspection && !lookAt(record.targetPath) && !hasData(record)) {
     // It was ended before its first block was whole: nothing is lost by a new beginning.
+    await removeCheckpointFiles(record);
     if (isPublishing) saveCheckpointWork(record);
     return;
   }
@@ -115,4 +118,9 @@ function takeCheckpoint(record: DownloadRecord, inspection: CheckpointInspection
   if (inspection.state === 'resume') record.resumeCheckpoint = inspection;
   else if (inspection.state === 'complete') record.completeCheckpoint = inspection;
   else setAside(inspection.files);
+}
+
+function hasData(record: DownloadRecord): boolean {
+  const data = lookAt(checkpointPathsOf(record)[0]!);
+  return data !== undefined && !(data.isFile() && data.size === 0n);
 }
