@@ -17,6 +17,8 @@ const sensitiveWords = [
   'credential',
   'sig',
   'openid',
+  'check_key',
+  'checkkey',
   'answer',
   'verify_code',
 ];
