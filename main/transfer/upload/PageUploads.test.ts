@@ -1,0 +1,169 @@
+import { randomBytes } from 'node:crypto';
+import { mkdtempSync, rmSync, writeFileSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import path from 'node:path';
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import { CloudClient } from '../../../cloud/CloudClient';
+import type { LoggedRequest } from '../../../cloud/control/RequestLog';
+import { type RunningCloud, runCloud } from '../../../cloud/runCloud';
+import type { ShaResult } from '../../../common/transferInputs';
+import type { TransferTaskSnapshot } from '../../../common/transferTask';
+import { harbelOrdiskClient } from '../../../common/wire/harbelOrdiskClient';
+import { HashThreads, upload } from '../../../engine';
+import { Signal } from '../../../shell/signal';
+import type { ShellPage } from '../../../shell/types';
+import { Monitor } from '../../monitor/Monitor';
+import { TransferBroadcast } from '../TransferBroadcast';
+import { TransferMembership } from '../TransferMembership';
+import { TransferPowerSave } from '../TransferPowerSave';
+import { PageUploads } from './PageUploads';
+import { UploadService } from './UploadService';
+
+const blockSize = 256 * 1024;
+const folder = mkdtempSync(path.join(tmpdir(), 'page-uploads-'));
+const threads = new HashThreads();
+const page = { destroyed: false, closed: new Signal() } as unknown as ShellPage;
+const startCloud = () => runCloud({ folder: path.join(folder, 'cloud'), port: 0, log: () => {} });
+let cloud: RunningCloud;
+let user: CloudClient;
+let dirKey: string;
+let service: UploadService;
+let uploads: PageUploads;
+const heard: TransferTaskSnapshot[] = [];
+
+beforeAll(async () => {
+  cloud = await startCloud();
+  user = new CloudClient(cloud.port);
+  await user.signIn('new');
+  dirKey = (await user.call(harbelOrdiskClient.DiskUserInfoGet, {})).main_dir_key;
+  service = new UploadService({
+    engine: upload(threads),
+    monitor: new Monitor(),
+    version: '1.0.0',
+    poolSize: 4,
+  });
+  service.setContext({ uin: '7' });
+  uploads = new PageUploads({
+    engines: { getUploadService: () => service },
+    membership: new TransferMembership(),
+    broadcast: new TransferBroadcast({ push: (_page, _channel, batch) => heard.push(...(batch as never[])) }),
+    powerSave: new TransferPowerSave({ blockSuspension: () => () => {} }),
+    rememberEditPath() {},
+  });
+});
+afterAll(() => {
+  service.destroy();
+  cloud.stop();
+  rmSync(folder, { recursive: true });
+});
+
+const last = (taskId: string) => heard.findLast(({ id }) => id === taskId);
+const ended = (taskId: string) =>
+  expect
+    .poll(() => last(taskId)?.status, { timeout: 15_000 })
+    .toMatch(/completed|failed/)
+    .then(() => last(taskId)!);
+
+/** A file whose hashes are known, and what its upload takes. */
+async function granted(name: string, size: number) {
+  const filePath = path.join(folder, name);
+  writeFileSync(filePath, randomBytes(size));
+  await uploads.startSha(page, { taskId: `${name} sha`, filePath, fileSize: size, blockSize });
+  const { fileSha, fileShaList }: ShaResult = JSON.parse((await ended(`${name} sha`)).errorMessage!);
+  const grant = () =>
+    user.call(harbelOrdiskClient.DiskFileUpload, {
+      pdir_key: dirKey,
+      filename: name,
+      file_sha: fileSha,
+      file_md5: '',
+      file_size: size,
+    });
+  const { check_key, server_name, server_port } = await grant();
+  const input = {
+    taskId: name,
+    filePath,
+    fileName: name,
+    fileSize: size,
+    uploadInfo: {
+      checkKey: check_key!,
+      fileSha1: fileShaList,
+      serverName: server_name!,
+      serverIp: '',
+      serverPort: server_port!,
+      extChannelCount: 0,
+      blockSize,
+      uploadEx: '',
+    },
+  };
+  return { input, filePath, isInCloud: async () => (await grant()).file_exist };
+}
+
+const receivedBytes = async () => {
+  const log = (await user.control('GET', 'log')) as LoggedRequest[];
+  return log.reduce((sum, { path, received }) => sum + (path.startsWith('/upload/') ? received : 0), 0);
+};
+
+const isUnderway = (taskId: string) => expect.poll(() => last(taskId)?.loadedBytes).toBeGreaterThan(0);
+
+/** Slow enough that something can happen on the way. */
+async function slowly(work: () => Promise<void>) {
+  service.setSpeedLimit(4 * blockSize);
+  await work();
+  service.setSpeedLimit(0);
+}
+
+test('a file gets into the cloud, though that is gone for a while', async () => {
+  const size = 5 * blockSize + 1;
+  const { input, isInCloud } = await granted('a.bin', size);
+  expect(await isInCloud()).toBe(false);
+  await slowly(async () => {
+    expect(await uploads.start(page, input)).toMatchObject({
+      id: 'a.bin',
+      status: 'running',
+      totalBytes: size,
+    });
+    await isUnderway('a.bin');
+    cloud.stop();
+  });
+  cloud = await startCloud();
+  expect(await ended('a.bin')).toMatchObject({ status: 'completed', loadedBytes: size });
+  expect(await isInCloud()).toBe(true);
+});
+
+test.for([
+  { what: 'is gone', change: rmSync, failure: { errorReason: 'upload_source_missing' } },
+  {
+    what: 'has other bytes',
+    change: (file: string) => writeFileSync(file, randomBytes(blockSize)),
+    failure: { errorCode: -89004 },
+  },
+])('an upload whose file $what says so', async ({ what, change, failure }) => {
+  const { input, filePath } = await granted(what, blockSize);
+  change(filePath);
+  await uploads.start(page, input);
+  expect(await ended(what)).toMatchObject({ status: 'failed', ...failure });
+});
+
+test('nothing moves after a pause, a cancel and the end of the account', async () => {
+  const files = await Promise.all(
+    ['paused', 'canceled', 'signed out'].map(name => granted(name, 9 * blockSize)),
+  );
+  await slowly(async () => {
+    for (const { input } of files) await uploads.start(page, input);
+    for (const { input } of files) await isUnderway(input.taskId);
+    uploads.pause('paused');
+    uploads.cancel('canceled');
+    service.setContext({ uin: '' });
+    const received = await receivedBytes();
+    await new Promise(resolve => setTimeout(resolve, 500));
+    expect(await receivedBytes()).toBe(received);
+  });
+  expect(files.map(({ input }) => last(input.taskId)!.status)).toEqual(['running', 'canceled', 'running']);
+});
+
+test('a cancel in the same turn comes before the engine', async () => {
+  const { input } = await granted('late', 10);
+  const answer = uploads.start(page, input);
+  uploads.cancel('late');
+  expect(await answer).toMatchObject({ status: 'failed', errorMessage: '上传任务已停止' });
+});
