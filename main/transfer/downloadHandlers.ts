@@ -9,13 +9,12 @@ import { type DownloadStartQueue, queueUnavailable } from './DownloadStartQueue'
 import type { DownloadService } from './download/DownloadService';
 import { toDownloadStartInput } from './download/downloadInputs';
 import { makeDownloadStartSnapshot, type PageDownloads } from './download/PageDownloads';
+import { isSmallFile } from './download/smallFile';
 import { buildDownloadFailureDiag } from './failures';
 import type { TransferMembership } from './TransferMembership';
 
 const log = createMainLogger('download-handler');
 const tag = '[download-handler]';
-
-const smallFile = 64 * 1024;
 
 interface DownloadHandlerNeeds {
   registry: BridgeRegistry;
@@ -68,8 +67,7 @@ export function registerDownloadHandlers(needs: DownloadHandlerNeeds): void {
       snapshot,
       expiresAt: Number(expiresAt),
       start(release) {
-        const { fileSize } = input.downloadInfo;
-        if (fileSize >= 1 && fileSize <= smallFile) {
+        if (isSmallFile(input.downloadInfo)) {
           monitor.recordTransferPerf('download', 'smallMainQueue', performance.now() - queuedAt);
         }
         return downloads.start(page, input, release);

@@ -90,6 +90,7 @@ export class DownloadService {
     this.verifier = new DownloadVerifier({
       fileCheck: this.fileCheck,
       originals,
+      monitor,
       stopNativeTask: record => this.nativeTasks.stop(record),
       finish,
     });

@@ -15,6 +15,7 @@ import { tmpdir } from 'node:os';
 import path from 'node:path';
 import { afterAll, expect, onTestFinished, test } from 'vitest';
 import { HashThreads } from '../../../engine';
+import { Monitor } from '../../monitor/Monitor';
 import type { TransferEngineEvent } from '../TransferEngineEvent';
 import { checkpointPaths } from './checkpointFiles';
 import type { DownloadRecord } from './DownloadRecord';
@@ -162,6 +163,7 @@ test.for<Case>([
         },
       }),
       originals: new ReplacedOriginals(kept => rm(path.dirname(kept), { recursive: true })),
+      monitor: new Monitor(),
       stopNativeTask: () => {},
       finish: (_, event) => resolve(event),
     });

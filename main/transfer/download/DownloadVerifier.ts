@@ -1,5 +1,6 @@
 import { mapOsErrorToTransferCode, TransferErrorCode } from '../../../common/transferErrorCode';
 import { createMainLogger } from '../../log/logger';
+import type { Monitor } from '../../monitor/Monitor';
 import { DownloadTargetError } from '../failures';
 import { StallWatchdog } from '../StallWatchdog';
 import type { TransferEngineEvent } from '../TransferEngineEvent';
@@ -20,6 +21,7 @@ import type { ReplacedOriginals } from './ReplacedOriginals';
 import { assertRecordedDestination } from './recordedDestination';
 import { type RemovalOutcome, removeMismatchedOutput } from './removeMismatchedOutput';
 import { DownloadVerifyMismatchError, type SavedFileCheck } from './SavedFileCheck';
+import { isSmallFile } from './smallFile';
 
 const log = createMainLogger('download-service');
 
@@ -32,6 +34,7 @@ interface Needs {
   /** Stops whatever still works on the download's files. */
   stopNativeTask(record: DownloadRecord): void;
   originals: ReplacedOriginals;
+  monitor: Monitor;
 }
 
 /** Says whether a download is done: only once its file has been read back and is what the cloud has. */
@@ -41,9 +44,9 @@ export class DownloadVerifier {
   /** Ends with the download's event, or with none when it was stopped meanwhile. */
   async verify(record: DownloadRecord): Promise<void> {
     const run = new AbortController();
+    const since = performance.now();
     record.verifyingFile = run;
     record.watchdog?.dispose();
-    if (record.recoveryPath !== undefined) record.replacement ??= lookAt(record.targetPath);
     const watchdog = new StallWatchdog({ onTimeout: () => this.giveUp(record, run) });
     const onProgress = (bytes: number) => watchdog.advance(bytes);
     let event: TransferEngineEvent;
@@ -57,8 +60,10 @@ export class DownloadVerifier {
       watchdog.dispose();
     }
     if (run.signal.aborted || record.verifyingFile !== run) return;
-    if (event.type === 'done') await this.needs.originals.drop(record);
-    else await this.putOriginalBack(record, event);
+    if (event.type === 'done') {
+      this.noteDuration(record, performance.now() - since);
+      await this.needs.originals.drop(record);
+    } else await this.putOriginalBack(record, event);
     this.needs.finish(record, event);
   }
 
@@ -78,6 +83,7 @@ export class DownloadVerifier {
       );
     }
     assertRecordedDestination(record);
+    if (record.recoveryPath !== undefined) record.replacement ??= lookAt(targetPath);
     const expected = { size: fileSize || undefined, sha1, record, signal };
     const { fileCheck } = this.needs;
     const written = checkpoint?.files[0].filePath ?? targetPath;
@@ -152,6 +158,11 @@ export class DownloadVerifier {
     const removal = await removeMismatchedOutput(record.targetPath, verifiedVersion, signal);
     if (removal.state === 'removed' || removal.state === 'quarantined') await removeCheckpointFiles(record);
     return removal;
+  }
+
+  private noteDuration({ createParams }: DownloadRecord, milliseconds: number): void {
+    if (isSmallFile(createParams.downloadInfo))
+      this.needs.monitor.recordTransferPerf('download', 'smallVerify', milliseconds);
   }
 
   private async putOriginalBack(record: DownloadRecord, { error }: FailEvent): Promise<void> {

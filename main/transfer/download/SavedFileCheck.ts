@@ -10,6 +10,7 @@ import { type FileVersion, sameFileVersion } from './fileVersion';
 import { matchesOriginal } from './overwriteIdentity';
 import { onlyOrdinaryFile } from './readSeenFile';
 import { assertDestinationMounted } from './recordedDestination';
+import { smallFileBytes } from './smallFile';
 
 /** The file is not what the cloud has. */
 export class DownloadVerifyMismatchError extends DownloadTargetError {
@@ -22,8 +23,6 @@ export class DownloadVerifyMismatchError extends DownloadTargetError {
   }
 }
 
-/** Files up to this size are read at once. */
-const smallFileBytes = 64 * 1024;
 const small = Buffer.allocUnsafeSlow(smallFileBytes + 1);
 
 interface Expected {

@@ -4,6 +4,7 @@ import { tmpdir } from 'node:os';
 import path from 'node:path';
 import { afterAll, beforeEach, expect, test, vi } from 'vitest';
 import { blockDone, checkpointHeader, checkpointTable, HashThreads, recordBytes } from '../../../engine';
+import { Monitor } from '../../monitor/Monitor';
 import { AppStorageDatabase } from '../../storage/AppStorageDatabase';
 import type { TransferEngineEvent } from '../TransferEngineEvent';
 import { checkpointPaths } from './checkpointFiles';
@@ -127,6 +128,7 @@ class Machine {
       const verifier = new DownloadVerifier({
         fileCheck: new SavedFileCheck(threads),
         originals: new ReplacedOriginals(async () => {}),
+        monitor: new Monitor(),
         stopNativeTask: () => {},
         finish: (_, event) => resolve(event),
       });

@@ -30,8 +30,9 @@ export async function removeMismatchedOutput(
   signal?: AbortSignal,
 ): Promise<RemovalOutcome> {
   const aside = quarantineName(file);
-  if (verified.ino === 0n || lookAt(aside)) return { state: 'unconfirmed' };
+  if (verified.ino === 0n) return { state: 'unconfirmed' };
   try {
+    if (lookAt(aside)) return { state: 'unconfirmed' };
     if (!(await moveMismatchedOutput(file, aside, verified, signal))) return { state: 'changed' };
   } catch (error) {
     log.warn(`[download] remove mismatched download failed: ${codeOf(error)}`);

@@ -1,12 +1,10 @@
 import type { Monitor } from '../../monitor/Monitor';
 import type { DownloadRecord } from '../download/DownloadRecord';
+import { isSmallFile } from '../download/smallFile';
 import type { DownloadPerfWindow } from './DownloadPerfWindow';
 import type { SessionRequest } from './SessionRequest';
 
-const smallFile = 64 * 1024;
-
-const isSmall = ({ createParams: { downloadInfo } }: DownloadRecord): boolean =>
-  downloadInfo.fileSize > 0 && downloadInfo.fileSize <= smallFile;
+const isSmall = (task: DownloadRecord): boolean => isSmallFile(task.createParams.downloadInfo);
 
 /** Measures how long people wait for the beginning of a file, and where the time of small ones goes. */
 export class FirstBytes {
