@@ -27,16 +27,17 @@ export class AnswerFlow {
   onHead(request: SessionRequest, status: number, length: number, headers: IncomingHttpHeaders): void {
     request.statusCode = status;
     request.total = length;
-    if (request.method === 'POST') return;
+    const { method, range, fileSize, task, diagnostics } = request.order;
+    if (method === 'POST') return;
     request.facts = responseFactsOf(headers);
-    const verdict = checkRangeResponse(status, request.range, request.facts, request.fileSize);
+    const verdict = checkRangeResponse(status, range, request.facts, fileSize);
     if ('issue' in verdict) this.reject(request, verdict.issue);
     // What a server says about a failure is no part of a file.
     else if (status >= 400) this.onEnd(request);
     else {
-      Object.assign(request, verdict);
+      request.expectedBytes = verdict.expectedBytes;
+      request.maxBytes = verdict.maxBytes;
       request.total = verdict.expectedBytes ?? length;
-      const { task, diagnostics } = request;
       if (task && task.httpDiagnostics === diagnostics) task.responseEtag ??= strongEtagOf(headers.etag);
     }
   }
@@ -47,7 +48,7 @@ export class AnswerFlow {
       this.reject(request, 'long_body');
       return;
     }
-    const isPaced = this.needs.limiter.limited && request.method === 'GET';
+    const isPaced = this.needs.limiter.limited && request.order.method === 'GET';
     const handedOn = isPaced ? this.handOnPaced(request, bytes) : this.handOn(request, bytes);
     if (handedOn) void this.holdUntil(request, handedOn);
   }
@@ -72,7 +73,7 @@ export class AnswerFlow {
     try {
       await handedOn;
     } catch (error) {
-      log.error(`[download-session] dataCb failed requestId=${request.requestId}`, error);
+      log.error(`[download-session] dataCb failed requestId=${request.order.requestId}`, error);
       if (this.needs.isCurrent(request))
         this.needs.settle(request, -1, 'download body read failed', 'network_error');
     }
@@ -87,13 +88,15 @@ export class AnswerFlow {
 
   private async handOnPaced(request: SessionRequest, piece: Uint8Array): Promise<void> {
     const { engine, limiter } = this.needs;
-    const { requestId, over } = request;
+    const { requestId } = request.order;
+    const pacing = new AbortController();
+    request.pacing = pacing;
     const tellPause = () => engine.sessionSetReadPause(requestId, readPauseMs);
     tellPause();
     const renewal = setInterval(tellPause, readPauseRenewalMs).unref();
     try {
       for (let from = 0; from < piece.length; ) {
-        const granted = await limiter.take(piece.length - from, over.signal);
+        const granted = await limiter.take(piece.length - from, pacing.signal);
         if (!granted) return;
         await this.handOn(request, piece.subarray(from, from + granted));
         from += granted;
@@ -107,13 +110,13 @@ export class AnswerFlow {
   /** Answers a promise while the engine has more than it can write. */
   private handOn(request: SessionRequest, bytes: Uint8Array): Promise<void> | undefined {
     const { engine, noteBytes } = this.needs;
-    const { requestId, method, task, total } = request;
+    const { requestId, method, task } = request.order;
     request.received += bytes.length;
     noteBytes(bytes.length, task);
     try {
       if (method === 'POST') request.chunks.push(bytes);
       const written = method === 'GET' ? engine.sessionDataCb(requestId, bytes) : undefined;
-      engine.sessionProgressCb(requestId, request.received, total);
+      engine.sessionProgressCb(requestId, request.received, request.total);
       return written ?? undefined;
     } catch (error) {
       log.error(`[download-session] dataCb failed requestId=${requestId}`, error);

@@ -2,7 +2,7 @@ import type { Monitor } from '../../monitor/Monitor';
 import type { DownloadRecord } from '../download/DownloadRecord';
 import { isSmallFile } from '../download/smallFile';
 import type { DownloadPerfWindow } from './DownloadPerfWindow';
-import type { SessionRequest } from './SessionRequest';
+import type { RequestOrder } from './SessionRequest';
 
 const isSmall = (task: DownloadRecord): boolean => isSmallFile(task.createParams.downloadInfo);
 
@@ -20,7 +20,7 @@ export class FirstBytes {
     task.smallFirstByteAt = now;
   }
 
-  noteEnd({ task, diagnostics }: SessionRequest): void {
+  noteEnd({ task, diagnostics }: RequestOrder): void {
     if (task && isSmall(task) && task.httpDiagnostics === diagnostics) task.smallBodyFinishedAt = Date.now();
   }
 

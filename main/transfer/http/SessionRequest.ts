@@ -6,8 +6,8 @@ import type { TimeBudget } from './TimeBudget';
 
 export type RequestResult = 'response_end' | 'network_error' | 'timeout' | 'invalid_response';
 
-/** A request of the engine, from its order to its one result. */
-export interface SessionRequest {
+/** What the engine wants, and what the host knows about it. */
+export interface RequestOrder {
   requestId: number;
   method: 'GET' | 'POST';
   url: string;
@@ -15,34 +15,42 @@ export interface SessionRequest {
   pinnedIp?: string;
   headers: Record<string, string>;
   body?: string;
-  range: ReturnType<typeof parseRequestRange>;
-
+  range?: ReturnType<typeof parseRequestRange>;
   /** The download that it is for, as long as no other one shares its address. */
   task?: DownloadRecord;
   /** Of the task's start that has sent it. */
   diagnostics?: DownloadHttpDiagnostics;
   fileSize?: number;
+}
 
-  startedAt: number;
-  headersAt?: number;
-  budget: TimeBudget;
-  /** Fires when it is settled: nothing more is wanted of it. */
-  over: AbortController;
-  route?: Route;
-  fellBackToPageHost: boolean;
+/** A request of the engine, from its order to its one result. */
+export class SessionRequest {
+  readonly startedAt = Date.now();
+  headersAt: number | undefined;
+  route: Route | undefined;
+  fellBackToPageHost = false;
+  /** Ends what is under way for it. */
+  abort: (() => void) | undefined;
+  /** Ends the wait for the speed limit. */
+  pacing: AbortController | undefined;
 
   /** 0 before the answer begins. */
-  statusCode: number;
-  facts?: AnswerFacts;
-  expectedBytes?: number;
-  maxBytes?: number;
+  statusCode = 0;
+  facts: AnswerFacts | undefined;
+  expectedBytes: number | undefined;
+  maxBytes: number | undefined;
   /** 0 while unknown. */
-  total: number;
-  received: number;
+  total = 0;
+  received = 0;
   /** Of a POST, whose answer the engine gets whole. */
-  chunks: Uint8Array[];
-  stream?: HeldStream;
-  isHeld: boolean;
+  readonly chunks: Uint8Array[] = [];
+  stream: HeldStream | undefined;
+  isHeld = false;
   /** While it was held. */
-  hasEnded: boolean;
+  hasEnded = false;
+
+  constructor(
+    readonly order: RequestOrder,
+    readonly budget: TimeBudget,
+  ) {}
 }

@@ -5,7 +5,7 @@ const mostSamples = 4;
 
 /** Notes down how a GET of a start went. */
 export function recordGet(request: SessionRequest, result: RequestResult, message: string): void {
-  const { diagnostics } = request;
+  const { diagnostics } = request.order;
   if (!diagnostics) return;
   const record = summarizeGetRecord(request, result, message);
   diagnostics.settledGets++;
@@ -16,7 +16,8 @@ export function recordGet(request: SessionRequest, result: RequestResult, messag
 }
 
 function summarizeGetRecord(request: SessionRequest, result: RequestResult, message: string): GetRecord {
-  const { requestId, route, fellBackToPageHost, range, facts, expectedBytes, statusCode, received } = request;
+  const { requestId, range } = request.order;
+  const { route, fellBackToPageHost, facts, expectedBytes, statusCode, received } = request;
   const issues: string[] = [];
   if (result === 'network_error' || result === 'timeout') issues.push(result);
   if (statusCode >= 400) issues.push('http_error');
