@@ -14,7 +14,7 @@ import {
 } from './checkpointFiles';
 import { sha1Of } from './checkpointVersion';
 import type { DownloadRecord } from './DownloadRecord';
-import { removeCheckpointFiles } from './discardCheckpoint';
+import { removePartialFiles } from './discardCheckpoint';
 import { type FileVersion, fullFileStamp } from './fileVersion';
 import { publishCheckpoint } from './publishCheckpoint';
 import type { ReplacedOriginals } from './ReplacedOriginals';
@@ -122,7 +122,7 @@ export class DownloadVerifier {
       // The engine was ended before it could remove its other name for the same file, or what belongs to it.
       const data = lookAt(checkpointPathsOf(record)[0]!);
       const isSame = data?.ino !== 0n && data?.dev === verified.dev && data.ino === verified.ino;
-      if (!data || isSame) await removeCheckpointFiles(record);
+      if (!data || isSame) await removePartialFiles(record);
     }
   }
 
@@ -152,11 +152,11 @@ export class DownloadVerifier {
     if (checkpoint) {
       // Kept, it would fail every later attempt in the same way.
       const isOurs = !record.recordedDestination?.target.checkpointWork && filesUnchanged(checkpoint.files);
-      if (isOurs) await removeCheckpointFiles(record);
+      if (isOurs) await removePartialFiles(record);
       return undefined;
     }
     const removal = await removeMismatchedOutput(record.targetPath, verifiedVersion, signal);
-    if (removal.state === 'removed' || removal.state === 'quarantined') await removeCheckpointFiles(record);
+    if (removal.state === 'removed' || removal.state === 'quarantined') await removePartialFiles(record);
     return removal;
   }
 

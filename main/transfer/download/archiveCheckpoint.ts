@@ -72,7 +72,7 @@ export function finishCheckpointArchive(record: DownloadRecord, work: ArchiveWor
   const assertPlaces = () => {
     assertRecordedDestination(record);
     assertDirectoryStamp(folder, work.directoryIdentity);
-    if (work.publishedStamp !== undefined) assertPublished(record, work.publishedStamp);
+    if (work.publishedStamp !== undefined) assertPublishedCheckpoint(record, work.publishedStamp);
   };
   assertPlaces();
   const items = itemsOf(record, work, folder);
@@ -99,7 +99,7 @@ export function finishCheckpointArchive(record: DownloadRecord, work: ArchiveWor
   }
 }
 
-export function assertPublished(record: DownloadRecord, publishedStamp: string): void {
+export function assertPublishedCheckpoint(record: DownloadRecord, publishedStamp: string): void {
   const version = lookAt(record.targetPath);
   if (!version || fullFileStamp(version) !== publishedStamp) throw targetChangedInCheck();
 }

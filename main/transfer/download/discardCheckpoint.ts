@@ -26,10 +26,10 @@ export async function discardCheckpoint(
     return true;
   }
   if (adopted && !filesUnchanged(adopted)) return false;
-  return removeCheckpointFiles(record);
+  return removePartialFiles(record);
 }
 
-export async function removeCheckpointFiles(record: { targetPath: string }): Promise<boolean> {
+export async function removePartialFiles(record: { targetPath: string }): Promise<boolean> {
   const removed = await Promise.all(
     checkpointPathsOf(record).map(file => unlinkWithRetry(file, 'canceled partial file')),
   );

@@ -13,10 +13,10 @@ export class DownloadTargetJournalError extends Error {
 }
 
 /** Pages can't reach entries that begin so. */
-const keyOf = (kind: 'task' | 'path', ...values: string[]) =>
+const downloadTargetJournalKey = (kind: 'task' | 'path', values: string[]) =>
   `native-download-target:${kind}:${createHash('sha256').update(JSON.stringify(values)).digest('hex')}`;
 
-const pathKeyOf = (path: string) => keyOf('path', pathComparisonKey(path));
+const pathKeyOf = (path: string) => downloadTargetJournalKey('path', [pathComparisonKey(path)]);
 
 /** None when nothing would outlive this run: the download goes without. */
 export function openDownloadTargetJournal(
@@ -25,7 +25,7 @@ export function openDownloadTargetJournal(
   sourceFileId?: string,
 ): DownloadTargetJournal | undefined {
   if (!uid || !storage || storage.inMemory) return undefined;
-  const taskKey = keyOf('task', uid, taskId);
+  const taskKey = downloadTargetJournalKey('task', [uid, taskId]);
   const saved = storage.get(taskKey);
   const record = saved === undefined ? undefined : readTargetRecord(saved);
   if (saved !== undefined && !record) throw new DownloadTargetJournalError('Invalid saved download target');

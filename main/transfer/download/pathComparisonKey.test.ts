@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { flipFirstCase, isCaseSensitiveVolume, pathComparisonKey } from './pathComparisonKey';
+import { flipFirstLetterCase, isCaseSensitiveVolume, pathComparisonKey } from './pathComparisonKey';
 
 test.for([
   { platform: 'win32', a: 'C:\\Ä.TXT', b: 'c:\\A\u0308.txt', isSame: true },
@@ -51,5 +51,5 @@ test.for([
 );
 
 test('the first letter changes its case', () => {
-  expect(['abc', '1a', 'Éa', '123'].map(flipFirstCase)).toEqual(['Abc', '1A', 'éa', undefined]);
+  expect(['abc', '1a', 'Éa', '123'].map(flipFirstLetterCase)).toEqual(['Abc', '1A', 'éa', undefined]);
 });

@@ -41,7 +41,7 @@ export function isCaseSensitiveVolume(
       const probePath = isRoot ? '/System' : place;
       const probe = isRoot ? look(probePath) : found;
       if (probe?.dev !== device) return false;
-      const flipped = flipFirstCase(path.posix.basename(probePath));
+      const flipped = flipFirstLetterCase(path.posix.basename(probePath));
       if (flipped) {
         const twin = look(path.posix.join(path.posix.dirname(probePath), flipped));
         const isSensitive = !(twin?.dev === probe.dev && twin.ino === probe.ino);
@@ -55,7 +55,7 @@ export function isCaseSensitiveVolume(
 }
 
 /** None for a name without letters. */
-export function flipFirstCase(name: string): string | undefined {
+export function flipFirstLetterCase(name: string): string | undefined {
   for (let at = 0; at < name.length; at++) {
     const unit = name[at]!;
     const lower = unit.toLowerCase();

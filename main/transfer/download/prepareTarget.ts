@@ -11,7 +11,7 @@ import {
   targetChanged,
 } from './checkpointFiles';
 import type { CheckpointFile, CheckpointInspection, DownloadRecord } from './DownloadRecord';
-import { removeCheckpointFiles } from './discardCheckpoint';
+import { removePartialFiles } from './discardCheckpoint';
 import type { FileVersion } from './fileVersion';
 import { inspectCheckpoint } from './inspectCheckpoint';
 import { matchesOriginal } from './overwriteIdentity';
@@ -108,7 +108,7 @@ async function takeCheckpoint(record: DownloadRecord, inspection?: CheckpointIns
   const isPublishing = workOf(record)?.kind === 'publish';
   if (!inspection && !lookAt(record.targetPath) && !hasData(record)) {
     // It was ended before its first block was whole: nothing is lost by a new beginning.
-    await removeCheckpointFiles(record);
+    await removePartialFiles(record);
     if (isPublishing) saveCheckpointWork(record);
     return;
   }
