@@ -9,6 +9,7 @@ import { Agent as HttpsAgent, get as httpsGet } from 'node:https';
 import type { LookupFunction } from 'node:net';
 import { lookupAsBrowsers } from '../../../shell/loopback';
 import { canDecode, encodingOf, openDecodedBody } from './decodedBody';
+import { idleMs, type SocketLimits } from './socketLimits';
 
 export interface GetRequest {
   url: string;
@@ -33,16 +34,9 @@ export interface GetHandlers {
   onFallback(reason: string, sticky: boolean): void;
 }
 
-export interface SocketLimits {
-  perHost: number;
-  total: number;
-}
-
 const redirects = [301, 302, 303, 307, 308];
 const untrusted =
   /^(UNABLE_TO_(VERIFY_LEAF_SIGNATURE|GET_ISSUER_CERT(_LOCALLY)?)|SELF_SIGNED_CERT_IN_CHAIN|DEPTH_ZERO_SELF_SIGNED_CERT|CERT_(HAS_EXPIRED|NOT_YET_VALID|UNTRUSTED|REJECTED|SIGNATURE_FAILURE)|EPROTO|ERR_(TLS|SSL)_.*)$/;
-/** What lies idle for longer may be dead without a word. */
-const idleMs = 30_000;
 
 /** Sends plain GETs from this thread, over connections that it keeps. */
 export class HttpGets {

@@ -1,10 +1,12 @@
 import { request as httpRequest, type IncomingHttpHeaders, type IncomingMessage } from 'node:http';
 import { request as httpsRequest } from 'node:https';
 import type { Readable } from 'node:stream';
+import type { SecureContext } from 'node:tls';
 import { ProxyAgent } from 'proxy-agent';
 import { isLoopback, lookupAsBrowsers } from '../../../shell/loopback';
 import { canDecode, encodingOf, openDecodedBody } from './decodedBody';
 import { mergeRequestHeaders } from './httpHeaders';
+import { idleMs } from './socketLimits';
 import { trustedCertificates } from './trustedCertificates';
 
 interface FixedProxy {
@@ -39,6 +41,8 @@ export class TransferSession {
   readonly userAgent: string;
   private proxy: FixedProxy | undefined;
   private agent: ProxyAgent | undefined;
+  /** Reading them takes a moment, so it is done once, and only for those who need them. */
+  private trusted: SecureContext | undefined;
 
   constructor(
     private readonly needs: {
@@ -84,12 +88,15 @@ export class TransferSession {
 
   private send({ method, url, headers, body }: Omit<SessionOrder, 'signal'>, signal: AbortSignal) {
     this.agent ??= this.newAgent();
-    const request = (url.startsWith('https:') ? httpsRequest : httpRequest)(url, {
+    const isSecure = url.startsWith('https:');
+    if (isSecure) this.trusted ??= trustedCertificates();
+    const request = (isSecure ? httpsRequest : httpRequest)(url, {
       method,
       headers: mergeRequestHeaders(headers, { 'User-Agent': this.userAgent }),
       agent: this.agent,
       lookup: lookupAsBrowsers,
       signal,
+      ...(isSecure && { secureContext: this.trusted }),
     });
     request.end(body);
     return new Promise<IncomingMessage>((resolve, reject) => {
@@ -101,7 +108,7 @@ export class TransferSession {
   private newAgent(): ProxyAgent {
     return new ProxyAgent({
       keepAlive: true,
-      secureContext: trustedCertificates(),
+      timeout: idleMs,
       getProxyForUrl: async url => addressOf(await this.resolveProxy(url), this.proxy),
     });
   }
