@@ -78,7 +78,7 @@ export interface DownloadRecord {
   smallBodyFinishedAt?: number;
 
   // stalls
-  watchdog?: { dispose(): void; advance(bytes: number): void; markStarted(): void };
+  watchdog?: { dispose(): void };
   stallRecovery?: AbortController;
   stallRecoveryBurstCount: number;
   stallRecoveryTotalCount: number;

@@ -1,7 +1,6 @@
 import { mkdir } from 'node:fs/promises';
 import os from 'node:os';
 import path from 'node:path';
-import { HostFailure } from '../../../common/hostFailure';
 import type { DownloadEngine, HashThreads } from '../../../engine';
 import { createMainLogger } from '../../log/logger';
 import type { Monitor } from '../../monitor/Monitor';
@@ -10,7 +9,7 @@ import { checkResumeHead } from '../http/checkResumeHead';
 import { lastHttpErrorOf } from '../http/requestRecords';
 import { SessionBridge } from '../http/SessionBridge';
 import type { TransferSession } from '../http/TransferSession';
-import { type PoolProgress, type StallActivity, StallWatchdog } from '../StallWatchdog';
+import { type StallActivity, StallWatchdog } from '../StallWatchdog';
 import type { EngineFrame } from '../TransferEngineEvent';
 import { DestinationCleanups } from './DestinationCleanups';
 import type { DownloadRecord } from './DownloadRecord';
@@ -59,7 +58,6 @@ export class DownloadService {
     records: () => this.tasks.all(),
     cleanups: this.cleanups,
   });
-  private readonly poolProgress: PoolProgress = {};
   private readonly pace: EnginePace;
   private readonly bridge: SessionBridge;
   private readonly fileCheck: SavedFileCheck;
@@ -171,7 +169,7 @@ export class DownloadService {
       throw new Error(
         `[download] createDownload failed: filename is empty, taskId=${taskId}, savePath=${savePath}`,
       );
-    if (this.isDestroyed) throw new HostFailure('download/closing');
+    if (this.isDestroyed) throw new Error('下载服务已关闭');
     const fileId = JSON.stringify({ taskId });
     const existing = this.tasks.get(fileId);
     const { targets, cleanups } = this;
@@ -192,12 +190,11 @@ export class DownloadService {
   }
 
   startDownload(fileId: string): void {
-    const record = this.tasks.get(fileId);
+    const record = this.find(fileId);
     if (!record || record.paused || record.startRequested || record.stallRecovery) return;
     record.startRequested = true;
     record.watchdog = new StallWatchdog({
       onTimeout: reason => void this.stalls.recover(record, reason),
-      poolProgress: this.poolProgress,
       readActivity: () => this.activityOf(record),
     });
     this.nativeTasks.start(record);
@@ -205,13 +202,13 @@ export class DownloadService {
 
   /** No event follows. Answers when the engine has let go of the files; nothing when it holds none. */
   stopDownload(fileId: string, discardPartial = false): Promise<boolean> | undefined {
-    const record = this.tasks.get(fileId);
+    const record = this.find(fileId);
     return record && this.drop(record, discardPartial);
   }
 
   /** As a stop, but the download can go on. */
   pauseDownload(fileId: string): Promise<boolean> | undefined {
-    const record = this.tasks.get(fileId);
+    const record = this.find(fileId);
     if (!record) return undefined;
     record.paused = true;
     const { nativeStopped } = this.nativeTasks.stop(record);
@@ -221,7 +218,7 @@ export class DownloadService {
 
   /** False when there is no such download. */
   resumeDownload(fileId: string): boolean {
-    const record = this.tasks.get(fileId);
+    const record = this.find(fileId);
     if (!record) return false;
     if (!record.stallRecovery) this.restart(record);
     return true;
@@ -229,7 +226,7 @@ export class DownloadService {
 
   /** Answers the path that the file got. */
   async writeEmptyFile(file: string, overwrite: boolean, resumePath?: string): Promise<string> {
-    if (this.isDestroyed) throw new HostFailure('download/closing');
+    if (this.isDestroyed) throw new Error('下载服务已关闭');
     const directory = prepareDirectory(path.dirname(file));
     return this.targets.withEmptyTarget(
       { directory, name: path.basename(file), allowOverwrite: overwrite, resumePath },
@@ -275,6 +272,11 @@ export class DownloadService {
       log.error('[download] ensure tempPath failed:', error),
     );
     await started;
+  }
+
+  /** A service that ends takes no more orders. */
+  private find(fileId: string): DownloadRecord | undefined {
+    return this.isDestroyed ? undefined : this.tasks.get(fileId);
   }
 
   /** The same task on the same target, from what is there. */

@@ -187,7 +187,7 @@ function resumedName(directory: string, resumePath: string): string {
 
 function isSameFolder(folder: string, directory: string): boolean {
   try {
-    return pathComparisonKey(realpathSync(folder)) === pathComparisonKey(directory);
+    return pathComparisonKey(realpathSync.native(folder)) === pathComparisonKey(directory);
   } catch {
     return false;
   }

@@ -35,8 +35,6 @@ export class EngineReports implements DownloadCallbacks {
       record.stallRecoveryBurstCount = 0;
       record.stallRecoveryBaseBytes = undefined;
     }
-    record.watchdog?.advance(downloadedSize);
-    record.watchdog?.markStarted();
     this.logProgress(record, speed);
     this.needs.tasks.report(record, {
       processed: downloadedSize,

@@ -21,10 +21,11 @@ const httpTexts: Record<number, string> = {
 export const formatDownloadHttpError = (status: number | undefined): string | undefined =>
   status === undefined ? undefined : httpTexts[status];
 
-/** By what the engine's own text has meant. */
-const diskTexts: Record<number, string> = {
+/** By what the engine's own code and text have meant. */
+const localTexts: Record<number, string> = {
   [TransferErrorCode.LOCAL_DISK_FULL]: '磁盘空间不足，请清理空间后重试',
   [TransferErrorCode.LOCAL_IO_DENIED]: '无法写入保存目录，请检查权限或更换保存目录',
+  [TransferErrorCode.ENGINE_RECREATE_LIMIT]: '下载目标已变更，请重试',
   [TransferErrorCode.ENGINE_IO_FAILED]: '下载文件保存失败，请检查保存目录和磁盘空间后重试',
 };
 
@@ -34,10 +35,13 @@ export function engineFailure(
   { errCode, errMsg }: DownloadFinish,
   lastHttpError: number | undefined,
 ): FailEvent {
-  const httpStatus = statusOf(errCode) ?? lastHttpError;
+  const answered = statusOf(errCode);
+  const httpStatus = answered ?? lastHttpError;
   const ret =
     errCode === recreateCode ? TransferErrorCode.ENGINE_RECREATE_LIMIT : mapEngineErrorCode(errCode, errMsg);
-  const msg = diskTexts[ret] ?? formatDownloadHttpError(httpStatus) ?? errMsg;
+  // What the engine says of an answer is for whoever reads the log.
+  const text = answered ? '下载服务器响应异常，请稍后重试' : errMsg;
+  const msg = localTexts[ret] ?? formatDownloadHttpError(httpStatus) ?? text;
   return {
     type: 'fail',
     error: { ret, msg, engineCode: errCode, httpStatus, ...placeOf(record) },

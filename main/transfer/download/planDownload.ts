@@ -132,7 +132,7 @@ const samePath = (a: string, b: string) => pathComparisonKey(a) === pathComparis
 function existingDirectory(directory: string): string {
   assertDestinationMounted(directory);
   try {
-    return realpathSync(directory);
+    return realpathSync.native(directory);
   } catch {
     throw checkpointLost();
   }

@@ -5,7 +5,7 @@ import { assertDestinationMounted } from './recordedDestination';
 export function prepareDirectory(directory: string): string {
   assertDestinationMounted(directory);
   mkdirSync(directory, { recursive: true });
-  const real = realpathSync(directory);
+  const real = realpathSync.native(directory);
   assertDestinationMounted(real);
   return real;
 }

@@ -77,7 +77,6 @@ export class SessionBridge implements SessionHooks {
       diagnostics: task?.httpDiagnostics,
       fileSize: isOneFile ? latest?.fileSize || undefined : undefined,
     };
-    if (order.diagnostics) task?.watchdog?.markStarted();
     this.begin(order, timeoutSecs);
   }
 
