@@ -33,6 +33,8 @@ export class UploadTask {
   private unconfirmed = 0;
   private underway = 0;
   private losses = 0;
+  /** As many connections as the server has shown to bear; now and then one more is tried. */
+  private bearable = Number.POSITIVE_INFINITY;
   private pause?: NodeJS.Timeout;
 
   constructor(
@@ -53,7 +55,8 @@ export class UploadTask {
   get wantsTurn(): boolean {
     if (this.pause || this.isOver) return false;
     if (this.stage !== 'send') return this.underway === 0;
-    const most = Math.max(1, this.params.channelCount + this.params.extChannelCount);
+    const granted = Math.max(1, this.params.channelCount + this.params.extChannelCount);
+    const most = Math.min(granted, Math.floor(this.bearable));
     return this.missing.length > 0 && this.freeChannels.length > 0 && this.underway < most;
   }
 
@@ -122,6 +125,7 @@ export class UploadTask {
     } finally {
       this.freeChannels.push(channel);
     }
+    this.bearable += 0.2;
     if (--this.unconfirmed === 0) this.stage = 'commit';
   }
 
@@ -149,9 +153,14 @@ export class UploadTask {
     this.finish(0, '');
   }
 
-  /** Later losses at the same time change nothing. */
+  /** While others still send, it does with one connection fewer. */
   private waitAfter({ wasIdle }: ConnectionLostError): void {
-    if (wasIdle || this.pause || this.isOver) return;
+    if (wasIdle || this.isOver) return;
+    if (this.underway > 1) {
+      this.bearable = this.underway - 1;
+      return;
+    }
+    this.bearable = Number.POSITIVE_INFINITY;
     this.pause = setTimeout(
       () => {
         this.pause = undefined;
