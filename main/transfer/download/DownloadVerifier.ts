@@ -19,6 +19,7 @@ import { type FileVersion, fullFileStamp } from './fileVersion';
 import { publishCheckpoint } from './publishCheckpoint';
 import type { ReplacedOriginals } from './ReplacedOriginals';
 import { assertRecordedDestination } from './recordedDestination';
+import { removeArchives } from './removeArchives';
 import { type RemovalOutcome, removeMismatchedOutput } from './removeMismatchedOutput';
 import { DownloadVerifyMismatchError, type SavedFileCheck } from './SavedFileCheck';
 import { isSmallFile } from './smallFile';
@@ -63,6 +64,7 @@ export class DownloadVerifier {
     if (event.type === 'done') {
       this.noteDuration(record, performance.now() - since);
       await this.needs.originals.drop(record);
+      if (record.reuseTarget) await removeArchives(record);
     } else await this.putOriginalBack(record, event);
     this.needs.finish(record, event);
   }

@@ -17,6 +17,7 @@ import {
   directoryStamp,
   saveCheckpointWork,
 } from './recordedDestination';
+import { archivePrefix } from './removeArchives';
 import type { CheckpointStamps, CheckpointWork } from './targetRecords';
 
 const log = createMainLogger('download-service');
@@ -44,7 +45,7 @@ export function checkpointStamps(record: DownloadRecord, files: CheckpointFile[]
 
 /**
  * Moves a checkpoint out of the target's way, into a hidden folder beside it. One that has become the target is
- * deleted there; any other stays for the user.
+ * deleted there; any other stays until the download is done.
  */
 export function archiveCheckpoint(
   record: DownloadRecord,
@@ -52,7 +53,7 @@ export function archiveCheckpoint(
   target: Pick<ArchiveWork, 'publishedStamp' | 'copyIdentity'> = {},
 ): void {
   assertRecordedDestination(record);
-  const folder = mkdtempSync(path.join(path.dirname(record.targetPath), '.harbel-download-checkpoint-'));
+  const folder = mkdtempSync(path.join(path.dirname(record.targetPath), archivePrefix));
   let work: ArchiveWork;
   try {
     const directoryIdentity = directoryStamp(folder);

@@ -3,6 +3,7 @@ import { checkpointPathsOf, filesUnchanged, lookAt } from './checkpointFiles';
 import type { CheckpointFile, DownloadRecord } from './DownloadRecord';
 import { fileStamp } from './fileVersion';
 import { assertRecordedDestination, isOwnCopy } from './recordedDestination';
+import { removeArchives } from './removeArchives';
 import { unlinkWithRetry } from './unlinkWithRetry';
 
 /**
@@ -15,18 +16,17 @@ export async function discardCheckpoint(
 ): Promise<boolean> {
   assertRecordedDestination(record);
   const work = record.recordedDestination?.target.checkpointWork;
-  if (work?.kind === 'archive') {
-    finishCheckpointArchive(record, work);
-    return true;
-  }
-  if (work?.kind === 'publish') {
+  if (work?.kind === 'archive') finishCheckpointArchive(record, work);
+  else if (work?.kind === 'publish') {
     const present = lookAt(record.targetPath);
     const copyIdentity = present && isOwnCopy(record, present) ? fileStamp(present) : undefined;
     archiveCheckpoint(record, work.files, { copyIdentity });
-    return true;
+  } else {
+    if (adopted && !filesUnchanged(adopted)) return false;
+    if (!(await removePartialFiles(record))) return false;
   }
-  if (adopted && !filesUnchanged(adopted)) return false;
-  return removePartialFiles(record);
+  if (record.reuseTarget) await removeArchives(record);
+  return true;
 }
 
 export async function removePartialFiles(record: { targetPath: string }): Promise<boolean> {

@@ -15,6 +15,7 @@ import { openDownloadTargetJournal } from './openDownloadTargetJournal';
 import { planDownload } from './planDownload';
 import { prepareTarget } from './prepareTarget';
 import { ReplacedOriginals } from './ReplacedOriginals';
+import { removeArchives } from './removeArchives';
 import { SavedFileCheck } from './SavedFileCheck';
 
 /** The machine loses its power after so many steps that change something; from then on nothing is written. */
@@ -188,6 +189,8 @@ test.for(ways)('a machine that $does may lose its power after each step', async 
     } else {
       expect(outcome).toBe('loads');
       expect(machine.files()).toEqual([expect.stringMatching(/^\.harbel-download-checkpoint-/)]);
+      await removeArchives({ targetPath: machine.target });
+      expect(readdirSync(machine.folder)).toEqual([]);
     }
   });
   expect(count).toBeGreaterThanOrEqual(way.atLeast);
