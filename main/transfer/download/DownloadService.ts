@@ -10,7 +10,6 @@ import { lastHttpErrorOf } from '../http/requestRecords';
 import { SessionBridge } from '../http/SessionBridge';
 import type { TransferSession } from '../http/TransferSession';
 import { type StallActivity, StallWatchdog } from '../StallWatchdog';
-import type { EngineFrame } from '../TransferEngineEvent';
 import { DestinationCleanups } from './DestinationCleanups';
 import type { DownloadRecord } from './DownloadRecord';
 import { DownloadTargets } from './DownloadTargets';
@@ -146,11 +145,6 @@ export class DownloadService {
 
   setContext({ uin }: { uin: string }): void {
     this.uin = uin;
-  }
-
-  /** Takes the progress of all downloads; the latest sink gets everything. */
-  setTotalCallback(sink: (frames: EngineFrame[]) => void): void {
-    this.tasks.setSink(sink);
   }
 
   /** In bytes per second; 0 for none. */

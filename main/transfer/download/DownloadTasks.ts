@@ -1,6 +1,6 @@
 import { createMainLogger } from '../../log/logger';
 import { ProgressThrottle } from '../ProgressThrottle';
-import type { EngineFrame, TransferEngineEvent } from '../TransferEngineEvent';
+import type { TransferEngineEvent } from '../TransferEngineEvent';
 import type { DownloadRecord } from './DownloadRecord';
 import { DownloadSpeeds } from './DownloadSpeeds';
 
@@ -14,7 +14,6 @@ export class DownloadTasks {
   readonly speeds = new DownloadSpeeds();
   private readonly records = new Map<string, DownloadRecord>();
   private readonly byNativeId = new Map<number, DownloadRecord>();
-  private sink: ((frames: EngineFrame[]) => void) | undefined;
   private readonly progress = new ProgressThrottle<{ record: DownloadRecord; data: Progress }>(
     progressIntervalMs,
     frames => this.deliver(frames),
@@ -56,10 +55,6 @@ export class DownloadTasks {
     record.nativeTaskId = undefined;
   }
 
-  setSink(sink: (frames: EngineFrame[]) => void): void {
-    this.sink = sink;
-  }
-
   report(record: DownloadRecord, data: Progress): void {
     this.progress.push(record.fileId, { record, data });
   }
@@ -81,11 +76,7 @@ export class DownloadTasks {
     this.unbindNative(record);
     this.remove(record);
     if (event.type === 'fail') log.error(`[download] fail file:${record.fileId} ret:${event.error.ret}`);
-    try {
-      record.callback(event);
-    } catch (error) {
-      log.error(`[download] terminal callback failed file:${record.fileId}:`, error);
-    }
+    tell(record, event);
   }
 
   clear(): void {
@@ -95,17 +86,18 @@ export class DownloadTasks {
   }
 
   private deliver(frames: { record: DownloadRecord; data: Progress }[]): void {
-    const current = frames
-      .filter(({ record }) => this.isCurrent(record))
-      .map(({ record: { fileId, callback }, data }): EngineFrame => {
-        const speed = this.speeds.throughputOf(fileId) ?? data.speed;
-        return { callback, event: { type: 'process', data: { ...data, speed } } };
-      });
-    if (!current.length) return;
-    try {
-      this.sink?.(current);
-    } catch (error) {
-      log.error('[download] progress callback failed:', error);
+    for (const { record, data } of frames) {
+      if (!this.isCurrent(record)) continue;
+      const speed = this.speeds.throughputOf(record.fileId) ?? data.speed;
+      tell(record, { type: 'process', data: { ...data, speed } });
     }
+  }
+}
+
+function tell({ fileId, callback }: DownloadRecord, event: TransferEngineEvent): void {
+  try {
+    callback(event);
+  } catch (error) {
+    log.error(`[download] callback failed file:${fileId}, event:${event.type}:`, error);
   }
 }
