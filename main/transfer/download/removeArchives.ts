@@ -11,16 +11,21 @@ export const archivePrefix = '.harbel-download-checkpoint-';
 export async function removeArchives(record: { targetPath: string }): Promise<void> {
   const directory = path.dirname(record.targetPath);
   const own = [record.targetPath, ...checkpointPathsOf(record)].map(file => path.basename(file));
-  try {
-    for (const name of await readdir(directory)) {
-      if (!name.startsWith(archivePrefix)) continue;
-      const folder = path.join(directory, name);
-      const files = await readdir(folder);
-      if (!files.every(file => own.includes(file))) continue;
-      for (const file of files) await unlink(path.join(folder, file));
-      await rmdir(folder);
+  const names = await readdir(directory).catch(() => []);
+  for (const name of names.filter(name => name.startsWith(archivePrefix))) {
+    try {
+      await removeArchive(path.join(directory, name), own);
+    } catch (error) {
+      // Other downloads tidy up in the same folder.
+      const { code } = error as NodeJS.ErrnoException;
+      if (code !== 'ENOENT') log.warn(`[download] could not remove old checkpoint: ${code}`);
     }
-  } catch (error) {
-    log.warn('[download] could not remove old checkpoints:', error);
   }
+}
+
+async function removeArchive(folder: string, own: string[]): Promise<void> {
+  const files = await readdir(folder);
+  if (!files.every(file => own.includes(file))) return;
+  for (const file of files) await unlink(path.join(folder, file));
+  await rmdir(folder);
 }
