@@ -1,6 +1,6 @@
 import { setTimeout as wait } from 'node:timers/promises';
 
-const longestPiece = 64 * 1024;
+const longestPiece = 128 * 1024;
 /** A piece that comes late may be followed by others sooner. */
 const catchUpMs = 200;
 
