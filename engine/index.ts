@@ -5,6 +5,7 @@ import { Uploads } from './upload/Uploads';
 
 export * from './download/checkpointFormat';
 export { type FileHash, type HashOptions, HashThreads } from './hash/HashThreads';
+export { trustedCertificates } from './trustedCertificates';
 export * from './types';
 
 export function download(): DownloadEngine {

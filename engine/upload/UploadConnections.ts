@@ -1,7 +1,9 @@
 import http, { type ClientRequest, type IncomingMessage } from 'node:http';
 import https from 'node:https';
+import type { SecureContext } from 'node:tls';
 import { ProxyAgent } from 'proxy-agent';
 import { isLocalHost } from '../../common/hosts';
+import { trustedCertificates } from '../trustedCertificates';
 import type { SendRate } from './SendRate';
 
 export interface UploadRequest {
@@ -37,6 +39,7 @@ export class UploadConnections {
   private readonly plain = new http.Agent({ keepAlive: true });
   private readonly secure: ProxyAgent;
   private proxy = '';
+  private trusted?: SecureContext;
 
   constructor(tls: { rejectUnauthorized: boolean }) {
     this.secure = new ProxyAgent({ keepAlive: true, getProxyForUrl: () => this.proxy, ...tls });
@@ -63,7 +66,7 @@ export class UploadConnections {
       };
       const request = isLoopback(host)
         ? http.request({ ...options, agent: this.plain })
-        : https.request({ ...options, protocol: 'https:', agent: this.secure });
+        : https.request({ ...options, ...this.trust, protocol: 'https:', agent: this.secure });
       request.on('timeout', () => request.destroy(new Error('silent')));
       request.on('error', (error: NodeJS.ErrnoException) =>
         reject(new ConnectionLostError(error.message, request.reusedSocket && error.code === 'ECONNRESET')),
@@ -82,6 +85,12 @@ export class UploadConnections {
       });
       void pour(request, body, rate, onSent);
     });
+  }
+
+  /** Reading the certificates takes a while, and many never need them. */
+  private get trust(): { secureContext: SecureContext } {
+    this.trusted ??= trustedCertificates();
+    return { secureContext: this.trusted };
   }
 
   end(): void {

@@ -3,11 +3,11 @@ import { request as httpsRequest } from 'node:https';
 import type { Readable } from 'node:stream';
 import type { SecureContext } from 'node:tls';
 import { ProxyAgent } from 'proxy-agent';
+import { trustedCertificates } from '../../../engine';
 import { isLoopback, lookupAsBrowsers } from '../../../shell/loopback';
 import { canDecode, encodingOf, openDecodedBody } from './decodedBody';
 import { mergeRequestHeaders } from './httpHeaders';
 import { idleMs } from './socketLimits';
-import { trustedCertificates } from './trustedCertificates';
 
 interface FixedProxy {
   host: string;
