@@ -1,0 +1,243 @@
+import type { DiskItem } from '../../../common/diskItem';
+import type { DownloadStartInput } from '../../../common/transferInputs';
+import type { FailureDiag, TransferTaskSnapshot } from '../../../common/transferTask';
+import type { DownloadItem, DownloadSource } from '../../drive/services/DiskDownloadService';
+
+export type TransferDirection = 'upload' | 'download';
+
+// --- uploads
+
+/** What a page wants to have uploaded, and where to. */
+export interface UploadIntent {
+  /** Local files and folders; without any the person chooses. */
+  filePaths?: string[];
+  pdirKey: string;
+  ppdirKey: string;
+  /** The target folder as it is shown; for an edited file its name in the cloud. */
+  targetPath: string;
+  /** 1 replaces a file of the same name, 2 leaves it to the service. */
+  fileExistOption?: 1 | 2;
+  safeToken?: string;
+  imageOnly?: boolean;
+  origin?: string;
+  nativeEditFileId?: string;
+  nativeEditLocalCopyId?: string;
+  /** The stored intent has lost its token. */
+  wasSafeBox?: boolean;
+}
+
+/** A cloud folder, found or made for an upload. */
+export interface UploadTarget {
+  pdirKey: string;
+  ppdirKey: string;
+  /** Of its entry among the folders that this page has made. */
+  cacheKey?: string;
+}
+
+/** What stays with an upload task as long as it can be tried again. */
+export interface UploadContext {
+  input: UploadIntent;
+  /** Empty for an empty folder. */
+  filePath: string;
+  /** Folders below the target, with "/" between them. */
+  relDir?: string;
+  /** Tasks of one intake share the folders that they make. */
+  dirBatchId?: string;
+  scanFailed?: true;
+  emptyDirOnly?: true;
+  fileSize?: number;
+  fileSha?: string;
+  fileShaList?: string[];
+  nativeEditRetryBackup?: string;
+  nativeEditRetryCopyId?: string;
+}
+
+/** One file for the upload scheduler. */
+export interface UploadTaskInput {
+  taskId: string;
+  filePath: string;
+  displayName: string;
+  fileName: string;
+  pdirKey: string;
+  ppdirKey: string;
+  relDir?: string;
+  dirBatchId?: string;
+  fileSize?: number;
+  createdAt: number;
+  fileExistOption?: 1 | 2;
+  safeToken?: string;
+  targetPath: string;
+  /** A task that the last quit has cut off sends the same content or none. */
+  expectedSourceSha?: string;
+}
+
+export interface InstantUploadRequest {
+  ppdirKey: string;
+  pdirKey: string;
+  fileName: string;
+  fileSize: number;
+  fileSha: string;
+  fileMd5: string;
+  fileExistOption?: 1 | 2;
+  extInfo: { batchId: string; batchIndex: number; batchTotal: number };
+  safeToken?: string;
+}
+
+/** The content is in the cloud already, or the service grants an upload. */
+export interface InstantUploadResult {
+  instantSuccess: boolean;
+  fileKey?: string;
+  uploadToken?: string;
+  serverName?: string;
+  serverPort?: number;
+  httpsServerName?: string;
+  httpsServerPort?: number;
+  insideUploadIp?: string;
+  outsideUploadIp?: string;
+  channelCount?: number;
+  uploadSpeed?: number;
+  uploadExtInfo?: string;
+  uploadFlowFlag?: number;
+  flowFileSize?: number;
+  pdirMtime?: number;
+  fileId?: string;
+  fileCtime?: number;
+  fileMtime?: number;
+  fileVersion?: number;
+  filename?: string;
+  libId?: number;
+  remainSpace?: number;
+  remainFlowSize?: number;
+  couponCount?: number;
+}
+
+export interface UploadParams {
+  target: UploadTarget;
+  fileSha: string;
+  fileShaList: string[];
+  fileSize: number;
+  videoInfo: Record<string, unknown>;
+  instantResult: InstantUploadResult;
+}
+
+export interface UploadPrepareResult {
+  instantSuccess: boolean;
+  fileSize: number;
+  completedSnapshot?: TransferTaskSnapshot;
+  uploadParams?: UploadParams;
+}
+
+/** Before its first question to the service, a preparation gives its local slot to the next task. */
+export interface NetworkPhaseGate {
+  enterNetworkPhase(): Promise<void>;
+}
+
+/** The cloud file that an edited copy goes back to. */
+export interface EditTarget {
+  fileId: string;
+  fileName: string;
+  pdirKey: string;
+  ppdirKey: string;
+}
+
+export interface UploadConflict {
+  fileName: string;
+  isDir: boolean;
+}
+
+export interface ConflictCheckResult {
+  hasConflict: boolean;
+  conflicts: UploadConflict[];
+  nonConflicts: string[];
+}
+
+// --- downloads
+
+export type PackItem = DownloadItem;
+
+/** One file, folder or package for the download scheduler. Kept over restarts under these names. */
+export interface DownloadTaskInput {
+  taskId: string;
+  item: DiskItem;
+  source?: DownloadSource;
+  savePath?: string;
+  overwrite?: boolean;
+  parentTaskId?: string;
+  createdAt: number;
+  packItems?: PackItem[];
+  origin?: string;
+}
+
+export interface AddTaskOptions {
+  continueWhilePaused?: boolean;
+  replayChildren?: boolean;
+  /** True when the first link is there, false when it can't be had, nothing when nobody asks any more. */
+  onInitialLink?: (isReady: boolean | undefined) => void;
+  legacyZipInput?: DownloadStartInput;
+}
+
+/** Where a download of an earlier run has left off. */
+export interface RestoredDownload {
+  resumeLocalFilePath?: string;
+  downloadOverwriteIdentity?: string;
+  downloadCheckpointVersion?: string;
+  paused: boolean;
+}
+
+// --- what the service tells the page
+
+interface UploadOutcome {
+  taskId: string;
+  pdirKey: string;
+  ppdirKey: string;
+  fileName: string;
+  fileSize: number;
+}
+
+export interface UploadCompletedEvent extends UploadOutcome {
+  fileId?: string;
+  fileMtime?: number;
+  fileCtime?: number;
+  transferMode: 'normal' | 'instant';
+  isSafeBox?: boolean;
+}
+
+export interface UploadFailedEvent extends UploadOutcome {
+  stage?: string;
+  errorCode?: number;
+  errorReason?: string;
+  errorMessage?: string;
+  failureDiag?: FailureDiag;
+  transferMode?: string;
+}
+
+export interface DownloadCompletedEvent {
+  taskId: string;
+  fileName: string;
+  localFilePath?: string;
+  fileSize: number;
+  isDir?: boolean;
+  ttfbMs?: number;
+}
+
+export interface DownloadFailedEvent {
+  taskId: string;
+  fileName: string;
+  fileSize: number;
+  errorCode?: number;
+  errorReason?: string;
+  errorMessage?: string;
+  stage?: string;
+  isDir?: boolean;
+  failureDiag?: FailureDiag;
+  ttfbMs?: number;
+}
+
+/** One notice for all transfers that ended together. */
+export interface TransferBatchNotice {
+  count: number;
+  fileName: string;
+  localFilePath?: string;
+  failedCount?: number;
+  errorMessage?: string;
+}

@@ -1,0 +1,296 @@
+import type { DownloadStartInput } from '../../../common/transferInputs';
+import type { TransferTaskSnapshot, TransferTaskStatus } from '../../../common/transferTask';
+import type { PlatformAdapter } from '../../foundation/platform/PlatformAdapter';
+import type { AppState, AppStore } from '../../foundation/store/appState';
+import type { TransferPerfReporter } from '../../telemetry/perfReporter';
+import type { DownloadScheduler, SchedulerDeps } from '../download/DownloadScheduler';
+import type {
+  AddTaskOptions,
+  ConflictCheckResult,
+  DownloadCompletedEvent,
+  DownloadFailedEvent,
+  DownloadTaskInput,
+  EditTarget,
+  NetworkPhaseGate,
+  RestoredDownload,
+  TransferBatchNotice,
+  TransferDirection,
+  UploadCompletedEvent,
+  UploadContext,
+  UploadFailedEvent,
+  UploadIntent,
+  UploadPrepareResult,
+  UploadTarget,
+  UploadTaskInput,
+} from '../model/records';
+import type { AttemptListeners, RetryInheritance, TransferIntentFailure } from '../tracking/records';
+import type { TransferAttemptTracker } from '../tracking/TransferAttemptTracker';
+import type { TransferState } from '../transferSlice';
+import type { InstantUploadService } from '../upload/InstantUploadService';
+import type { TransferApi } from '../upload/TransferApi';
+import type { UploadScheduler } from '../upload/UploadScheduler';
+
+/** What is kept of tasks beside their rows, so that another run can go on with them. */
+export interface PersistenceCallbacks {
+  setUploadContext(taskId: string, context: UploadContext): void;
+  removeUploadContext(taskId: string): void;
+  persistUploadRetryBackup(): boolean;
+  setDownloadContext(taskId: string, input: DownloadStartInput): void;
+  removeDownloadContext(taskId: string): void;
+  setDownloadPending(taskId: string, input: DownloadTaskInput): void;
+  removeDownloadPending(taskId: string): void;
+}
+
+/** What the page gives the service, and wants to hear of it. */
+export interface TransferServiceDeps extends AttemptListeners {
+  platform: PlatformAdapter;
+  dispatch: AppStore['dispatch'];
+  getState?(): AppState;
+  uploadService?: InstantUploadService;
+  transferApi?: TransferApi;
+  persistenceCallbacks?: PersistenceCallbacks;
+  createCloudDir?(
+    parentKey: string,
+    name: string,
+    grandParentKey?: string,
+    options?: { safeToken?: string },
+  ): Promise<{ dirKey: string }>;
+  queryDirContent?(dirKey: string): Promise<{ name: string; isDir: boolean }[]>;
+  validateNativeEditTarget?(target: EditTarget, localCopyId?: string): Promise<boolean>;
+  uploadSchedulerOptions?: { maxPrepare?: number; maxInstant?: number; maxUpload?: number };
+  schedulerOptions?: {
+    maxPrefetch?: number;
+    maxDownload?: number;
+    maxExpand?: number;
+    prefetchBatchSize?: number;
+    nativeQueueBuffer?: number;
+  };
+  /** Without them nothing can be downloaded. */
+  schedulerDeps?: Pick<SchedulerDeps, 'diskDownloadService' | 'diskApi' | 'onCreateDir' | 'onWriteEmptyFile'>;
+
+  onUploadCompleted?(event: UploadCompletedEvent): void;
+  onUploadFailed?(event: UploadFailedEvent): void;
+  onDownloadCompleted?(event: DownloadCompletedEvent): void;
+  onDownloadFailed?(event: DownloadFailedEvent): void;
+  onUploadBatchCompleted?(notice: TransferBatchNotice): void;
+  onDownloadBatchCompleted?(notice: TransferBatchNotice): void;
+  onUploadBatchFailed?(notice: TransferBatchNotice): void;
+  onDownloadBatchFailed?(notice: TransferBatchNotice): void;
+  /** A failed task was removed by its user. */
+  onTaskDismissed?(taskId: string, journeyId?: string): void;
+  onIntentFailed?(failure: TransferIntentFailure): void;
+}
+
+/**
+ * The rooms of the transfer service. Each is a class of its own that owns its state and gets this record; it may call
+ * the others once all are made.
+ */
+export interface TransferParts {
+  deps: TransferServiceDeps;
+  core: TransferCore;
+  frames: CompletionFrames;
+  notices: BatchNotices;
+  parallelism: Parallelism;
+  controls: TaskControls;
+  bulk: BulkOperations;
+  intake: UploadIntake;
+  uploads: UploadSteps;
+  edits: EditUploads;
+  downloads: DownloadHandOff;
+  recovery: TransferRecovery;
+  /** None without `schedulerDeps`. */
+  scheduler?: DownloadScheduler;
+  uploadScheduler: UploadScheduler;
+  tracker: TransferAttemptTracker;
+  perf: TransferPerfReporter;
+}
+
+/** The one way into the store and out of the host's progress. */
+export interface TransferCore {
+  readonly isDisposed: boolean;
+  readonly useNativeDownloadQueue: boolean;
+  dispatch: AppStore['dispatch'];
+  rawDispatch: AppStore['dispatch'];
+  /** Each ends the waits of this page on the task. */
+  readonly handles: Map<string, { dispose(): void }>;
+  readonly progressHandlers: Map<string, (frame: TransferTaskSnapshot) => void>;
+  /** Paused from this page: the host's frames for them are dropped. */
+  readonly pausedTasks: Set<string>;
+  getTransferStateView(): TransferState | undefined;
+  usesWindowsPaths(): boolean | undefined;
+  /** Ends and forgets the task's handle, and its progress handler too. */
+  release(taskId: string): void;
+  withdrawQueuedDownloads(status: 'paused' | 'canceled', ids?: string[]): Promise<void>;
+  isSubmittedDownload(taskId: string): boolean;
+}
+
+/** A finished task shows as done for a moment, and many of them don't all change at once. */
+export interface CompletionFrames {
+  rewriteCompletedFrame<Action>(action: Action): Action;
+  deferCompletedFrame(snapshot: TransferTaskSnapshot): void;
+  replayPendingTerminalFrame(snapshot: TransferTaskSnapshot): void;
+  /** Nothing that was held back of these tasks is shown any more. */
+  forget(taskIds: Iterable<string>): void;
+  clearDoneTimers(): void;
+  rememberResumeProgress(taskIds?: string[]): void;
+  forgetResumeProgress(taskId: string): void;
+  holdResumeProgress(snapshot: TransferTaskSnapshot, tolerance?: number): TransferTaskSnapshot;
+}
+
+/** One notice for all that ended together. */
+export interface BatchNotices {
+  trackUpserted(snapshot: TransferTaskSnapshot): void;
+  trackRemoved(taskIds: readonly string[]): void;
+  trackRestarted(taskIds: readonly string[]): void;
+  maybeFire(direction: TransferDirection): void;
+  /** Rows are replaced meanwhile, and no batch ends by it. */
+  defer<Result>(work: () => Result): Result;
+  reset(): void;
+}
+
+export interface Parallelism {
+  applyDownloadParallelism(value: number): void;
+  applyUploadParallelism(value: number): void;
+  setDownloadPoolCapacity(size: number): void;
+  setUploadPoolCapacity(size: number): void;
+  applyUploadThrottle(isOn: boolean): void;
+  applySmartParallelism(direction: TransferDirection, skipWorkload?: boolean): void;
+}
+
+/** What a person does with one task. */
+export interface TaskControls {
+  /** A pause of a download on its way: whoever clears it says that the row is no longer its affair. */
+  readonly pendingDownloadPauses: Map<string, symbol>;
+  pause(taskId: string, direction: TransferDirection): Promise<void>;
+  resume(taskId: string, direction: TransferDirection): Promise<void>;
+  cancel(taskId: string): Promise<void>;
+  cancelUpload(taskId: string): Promise<void>;
+  removeTask(taskId: string, direction: TransferDirection): void;
+  dispatchStatusChange(taskId: string, direction: TransferDirection, status: TransferTaskStatus): void;
+  canRecoverUpload(intent: UploadIntent, row?: TransferTaskSnapshot): boolean;
+  deactivateTask(taskId: string, direction: TransferDirection, force?: boolean): void;
+  cleanupTaskResources(taskId: string, direction: TransferDirection): void;
+}
+
+export interface BulkOperations {
+  retryAllFailed(direction?: TransferDirection): Promise<void>;
+  startAll(direction?: TransferDirection): Promise<void>;
+  pauseAll(direction?: TransferDirection): Promise<void>;
+  cancelAll(direction?: TransferDirection): Promise<void>;
+  clearAllFailed(): void;
+  clearAllCompleted(): void;
+}
+
+export interface UploadIntake {
+  readonly uploadContexts: Map<string, UploadContext>;
+  /** For the next intake alone. */
+  pendingUploadInheritance?: RetryInheritance;
+  /** Loops over many uploads look whether it is still the same. */
+  readonly cancelGeneration: number;
+  cancelIntakes(): void;
+  pauseIntakes(): void;
+  /** Makes the empty folders, too, that a pause has held back. */
+  resumeIntakes(): void;
+  addUpload(intent: UploadIntent): Promise<TransferTaskSnapshot[]>;
+  enqueueUploads(intent: UploadIntent, relDir?: string, batchId?: string): Promise<TransferTaskSnapshot[]>;
+  checkUploadConflicts(dirKey: string, names: string[]): Promise<ConflictCheckResult>;
+  ensureUploadTarget(input: UploadTaskInput, check?: () => void): Promise<UploadTarget>;
+  ensureCloudDirPath(
+    input: UploadTaskInput,
+    relDir: string,
+    root: UploadTarget,
+    check?: () => void,
+    retryMissingParent?: boolean,
+  ): Promise<UploadTarget>;
+  invalidateUploadTarget(target: UploadTarget): void;
+  assertNativeEditTarget(
+    target: EditTarget,
+    localPath: string,
+    localCopyId: string | undefined,
+    check: () => void,
+  ): Promise<void>;
+  requeueUploads(
+    uploads: TransferTaskSnapshot[],
+    reason?: 'paused' | 'retry' | 'quit',
+  ): Promise<TransferTaskSnapshot[]>;
+  makeUploadSnapshot(
+    taskId: string,
+    name: string,
+    overrides?: Partial<TransferTaskSnapshot>,
+    localFilePath?: string,
+    targetPath?: string,
+    targetDirKey?: string,
+  ): TransferTaskSnapshot;
+  /** The stored copy holds no token. */
+  persistUploadContext(taskId: string, context: UploadContext): void;
+}
+
+/** What the upload scheduler has done with each file. */
+export interface UploadSteps {
+  prepareUploadTask(input: UploadTaskInput, gate?: NetworkPhaseGate): Promise<UploadPrepareResult>;
+  executeUploadTask(input: UploadTaskInput, prepared: UploadPrepareResult): Promise<TransferTaskSnapshot>;
+  retryUpload(taskId: string): Promise<TransferTaskSnapshot[]>;
+  notifyUploadCompletedOnce(event: UploadCompletedEvent): void;
+  notifyUploadFailedOnce(event: UploadFailedEvent): void;
+  /** True when the snapshot is that of an instant upload, which is then shown and reported. */
+  completeInstantUpload(snapshot: TransferTaskSnapshot): boolean;
+  /** No more files are found in the folder. */
+  sealDirBatch(folderTaskId: string): void;
+  /** The folders of a batch that are still looked through. */
+  readonly expandingDirsByBatch: Map<string, Set<string>>;
+  dispose(): void;
+}
+
+/** Uploads that send an edited copy back. */
+export interface EditUploads {
+  matchesNativeEditUploadTarget(taskId: string, target: EditTarget): boolean | undefined;
+  restoreNativeEditUploadContext(taskId: string, intent: UploadIntent): void;
+  getNativeEditTaskCopy(taskId: string): unknown;
+  setNativeEditRetryBackup(taskId: string, backupPath: string, copyId?: string): boolean;
+  getUploadRetryContext(taskId: string): UploadContext | undefined;
+}
+
+export interface DownloadHandOff {
+  readonly downloadContexts: Map<string, DownloadStartInput>;
+  readonly downloadPendingInputs: Map<string, DownloadTaskInput>;
+  readonly restoredDownloads: Map<string, RestoredDownload>;
+  readonly downloadLocalPaths: Map<string, string>;
+  /** Cut off by the last quit. */
+  readonly quitDownloadIds: Set<string>;
+  readonly pendingDownloadBatchByTaskId: Map<
+    string,
+    { batchId: string; scene: RetryInheritance['scene']; batchSize: number }
+  >;
+  readonly pendingDownloadInheritanceByTaskId: Map<string, RetryInheritance>;
+  /** Loops over many downloads look whether they are still the same. */
+  readonly cancelGeneration: number;
+  readonly pauseGeneration: number;
+  cancelLoops(): void;
+  pauseLoops(): void;
+  startDownload(input: DownloadStartInput, deadline?: number): Promise<TransferTaskSnapshot>;
+  scheduleDownload(inputs: DownloadTaskInput | DownloadTaskInput[]): void;
+  scheduleDownloadSelection(items: DownloadTaskInput['item'][]): Promise<boolean | undefined>;
+  enqueueDownloadChunks(inputs: DownloadTaskInput[], options?: AddTaskOptions, onDone?: () => void): void;
+  requeuePersistedDownload(taskId: string, reason: 'failed' | 'paused'): boolean;
+  retryDownload(taskId: string): Promise<void>;
+  hasEarlyTerminalFrame(taskId: string): boolean;
+  awaitDownloadTerminal(taskId: string, start: TransferTaskSnapshot): Promise<TransferTaskSnapshot>;
+  settleDownloadTerminal(taskId: string, status: 'paused' | 'canceled'): void;
+  hasPendingStart(taskId: string): boolean;
+  rewriteDownloadVerifyError(snapshot: TransferTaskSnapshot): TransferTaskSnapshot;
+  notifyDownloadCompletedOnce(event: DownloadCompletedEvent): void;
+  notifyDownloadFailedOnce(event: DownloadFailedEvent): void;
+  /** The task is tried anew: its end may be told again. */
+  forgetNotices(taskId: string): void;
+  dispose(): void;
+}
+
+/** Goes on with what an earlier run has left. */
+export interface TransferRecovery {
+  hydrateContexts(
+    uploads: Map<string, UploadContext>,
+    downloads: Map<string, DownloadStartInput>,
+    pending: Map<string, DownloadTaskInput>,
+  ): void;
+  resumeAfterQuit(uploadIds: string[], downloadIds: string[]): Promise<void>;
+}
