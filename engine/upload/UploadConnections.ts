@@ -69,7 +69,12 @@ export class UploadConnections {
         : https.request({ ...options, ...this.trust, protocol: 'https:', agent: this.secure });
       request.on('timeout', () => request.destroy(new Error('silent')));
       request.on('error', (error: NodeJS.ErrnoException) =>
-        reject(new ConnectionLostError(error.message, request.reusedSocket && error.code === 'ECONNRESET')),
+        reject(
+          new ConnectionLostError(
+            error.message,
+            request.reusedSocket && /^(ECONNRESET|EPIPE)$/.test(error.code!),
+          ),
+        ),
       );
       request.on('response', response => {
         textOf(response).then(

@@ -1,5 +1,5 @@
 import { randomBytes } from 'node:crypto';
-import { mkdtempSync, rmSync, writeFileSync } from 'node:fs';
+import { existsSync, mkdtempSync, rmSync, truncateSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import path from 'node:path';
 import { afterAll, expect, onTestFinished, test } from 'vitest';
@@ -49,7 +49,7 @@ async function engineAndServer({
   const begin = (key: string, size: number, channelCount = 3) => {
     const filePath = path.join(folder, key);
     const bytes = randomBytes(size);
-    writeFileSync(filePath, bytes);
+    if (existsSync(path.dirname(filePath))) writeFileSync(filePath, bytes);
     const taskId = engine.createUploadTask({
       uin: 1,
       fileId: key,
@@ -69,7 +69,7 @@ async function engineAndServer({
     });
     const finish = new Promise<TaskFinish>(resolve => finished.set(taskId, resolve));
     engine.startTask(taskId);
-    return { taskId, bytes, finish, filePath };
+    return { taskId, bytes, finish };
   };
   return { server, engine, progress, begin };
 }
@@ -120,6 +120,22 @@ test.for([
   expect(await begin('a', 10).finish).toMatchObject({
     errCode: code,
     errMsg: expect.stringMatching(message),
+  });
+});
+
+test('a file that vanishes or shrinks ends its upload', async () => {
+  const { begin } = await engineAndServer({
+    spoil: ({ headers, url }) => {
+      if (url!.endsWith('/open')) truncateSync(path.join(folder, String(headers['x-check-key'])), slice + 5);
+      return false;
+    },
+  });
+  const shrinking = begin('a', 3 * slice);
+  const vanished = begin('nowhere/b', 0);
+  expect(await vanished.finish).toMatchObject({ errCode: 10006, errMsg: 'file not open' });
+  expect(await shrinking.finish).toMatchObject({
+    errCode: 10006,
+    errMsg: expect.stringMatching(/^short read at offset \d+: got \d+$/),
   });
 });
 
