@@ -90,6 +90,8 @@ export interface DownloadTaskParams {
 /** What the engine knows of the file that a guarded download will replace. */
 export interface TargetCapture {
   readonly path: string;
+  /** Times in nanoseconds. */
+  readonly version: Record<'dev' | 'ino' | 'size' | 'mtimeNs' | 'ctimeNs', bigint>;
 }
 
 export interface DownloadTaskActivity {

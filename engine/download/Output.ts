@@ -1,0 +1,17 @@
+import type { Placed } from './placing';
+import type { Range } from './ranges';
+
+/** Where a download's bytes go until the file is whole. */
+export interface Output {
+  /** Infinite while the size isn't known. */
+  readonly blockSize: number;
+  readonly missing: Range[];
+  /** Until the answer settles, no more should come. Beginning at 0 again means beginning anew. */
+  write(position: number, bytes: Uint8Array): Promise<void> | undefined;
+  /** All bytes were handed over. */
+  place(): Promise<Placed>;
+  /** Fails when the file is no longer where it was. */
+  check?(): Promise<void>;
+  /** Ends without the target. Keeps only what can be continued, and writes nothing afterwards. */
+  close(): Promise<void>;
+}

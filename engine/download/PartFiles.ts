@@ -1,0 +1,53 @@
+import { createHash } from 'node:crypto';
+import { readFileSync } from 'node:fs';
+import { lstat, readdir, rm } from 'node:fs/promises';
+import { hostname } from 'node:os';
+import path from 'node:path';
+
+const prefix = '.harbel-part-';
+
+/** Names for files that can't be continued. Those that a process has left behind at its death go. */
+export class PartFiles {
+  private readonly machine = machineName();
+  private readonly folders = new Map<string, Promise<void> | undefined>();
+  private lastNumber = 0;
+
+  async create(folder: string): Promise<string> {
+    if (!this.folders.has(folder)) this.folders.set(folder, this.tidy(folder));
+    await this.folders.get(folder);
+    return path.join(folder, `${prefix}${this.machine}-${process.pid}-${++this.lastNumber}`);
+  }
+
+  private async tidy(folder: string): Promise<void> {
+    for (const name of await readdir(folder).catch(() => [])) {
+      if (!name.startsWith(prefix)) continue;
+      const [machine, owner] = name.slice(prefix.length).split('-');
+      if (machine !== this.machine) continue;
+      const file = path.join(folder, name);
+      if (!(await isInUse(file, Number(owner)))) await rm(file, { force: true }).catch(() => {});
+    }
+  }
+}
+
+/** The folder may be shared with other machines. */
+function machineName(): string {
+  let id = '';
+  try {
+    id = readFileSync('/etc/machine-id', 'utf8');
+  } catch {}
+  return createHash('sha256').update(`${id}${hostname()}`).digest('hex').slice(0, 8);
+}
+
+/** A process before this one may have had its number. */
+async function isInUse(file: string, owner: number): Promise<boolean> {
+  if (owner === process.pid) {
+    const about = await lstat(file).catch(() => undefined);
+    return !!about && about.mtimeMs >= Date.now() - process.uptime() * 1000;
+  }
+  try {
+    process.kill(owner, 0);
+    return true;
+  } catch (error) {
+    return (error as NodeJS.ErrnoException).code !== 'ESRCH';
+  }
+}

@@ -1,0 +1,198 @@
+import { pauseAfter, troubleOf } from './answers';
+import { halfWay, type Range, shareOut } from './ranges';
+import type { SessionRequests } from './SessionRequests';
+
+export interface Source {
+  url: string;
+  /** The same by the server's address, where that is known. */
+  directUrl?: string;
+  cookie?: string;
+}
+
+interface Connection {
+  /** The next byte that it takes; `end` comes closer when another connection takes over a part. */
+  next: number;
+  end: number;
+  requestedEnd: number;
+  request?: number;
+  isDirect: boolean;
+  /** Its present request has brought bytes. */
+  receives: boolean;
+  /** In a row, without a new byte. */
+  losses: number;
+  retry?: NodeJS.Timeout;
+}
+
+const mostRejections = 5;
+
+/** Fetches what is missing of one file, over several connections. Each asks for a whole run of blocks at once. */
+export class Transfer {
+  private readonly connections = new Set<Connection>();
+  private gaps: Range[];
+  /** As many connections as the server has shown to bear. */
+  private bearable = Number.POSITIVE_INFINITY;
+  private isDirect: boolean;
+  private refusal?: { code: number; message: string };
+  private rejections = 0;
+  private isBroken = false;
+
+  constructor(
+    private readonly needs: {
+      source: Source;
+      requests: SessionRequests;
+      blockSize: number;
+      missing: Range[];
+      connectionLimit: () => number;
+      /** Takes the bytes; until the answer settles, no more should come. */
+      onData: (position: number, bytes: Uint8Array) => Promise<void> | undefined;
+      /** For whoever looks into trouble; without addresses. */
+      onNote: (message: string) => void;
+      onDone: () => void;
+      onFailure: (code: number, message: string) => void;
+    },
+  ) {
+    this.isDirect = needs.source.directUrl !== undefined;
+    this.gaps = shareOut(needs.missing, needs.connectionLimit(), needs.blockSize);
+  }
+
+  start(): void {
+    this.fill();
+    if (!this.connections.size) this.needs.onDone();
+  }
+
+  stop(): void {
+    for (const connection of this.connections) this.disconnect(connection);
+  }
+
+  /** The limit has changed. */
+  adjust(): void {
+    for (const connection of [...this.connections].slice(this.needs.connectionLimit()))
+      this.giveBack(connection);
+    this.fill();
+  }
+
+  private fill(): void {
+    const most = Math.min(this.needs.connectionLimit(), this.bearable);
+    while (!this.refusal && this.connections.size < most) {
+      const range = this.gaps.shift() ?? this.takeOver();
+      if (!range) return;
+      const connection: Connection = {
+        next: range.start,
+        end: range.end,
+        requestedEnd: range.end,
+        isDirect: false,
+        receives: false,
+        losses: 0,
+      };
+      this.connections.add(connection);
+      this.request(connection);
+    }
+  }
+
+  /** The second half of the longest run. */
+  private takeOver(): Range | undefined {
+    let longest: Connection | undefined;
+    for (const connection of this.connections)
+      if (!longest || connection.end - connection.next > longest.end - longest.next) longest = connection;
+    const middle = longest && halfWay({ start: longest.next, end: longest.end }, this.needs.blockSize);
+    if (!longest || middle === undefined) return undefined;
+    const range = { start: middle, end: longest.end };
+    longest.end = middle;
+    return range;
+  }
+
+  private request(connection: Connection): void {
+    const { source, requests } = this.needs;
+    const header: Record<string, string> = { 'Accept-Encoding': 'identity' };
+    if (connection.end === Number.POSITIVE_INFINITY) connection.next = 0;
+    else header.Range = `bytes=${connection.next}-${connection.end - 1}`;
+    if (source.cookie) header.Cookie = source.cookie;
+    connection.requestedEnd = connection.end;
+    connection.isDirect = this.isDirect;
+    connection.receives = false;
+    connection.request = requests.get(this.isDirect ? source.directUrl! : source.url, header, {
+      onData: bytes => this.onData(connection, bytes),
+      onEnd: (code, message) => this.onEnd(connection, code, message),
+    });
+  }
+
+  private onData(connection: Connection, bytes: Uint8Array): Promise<void> | undefined {
+    const position = connection.next;
+    const wanted = bytes.subarray(0, Math.min(bytes.length, connection.end - position));
+    if (!wanted.length) return undefined;
+    connection.next += wanted.length;
+    connection.receives = true;
+    connection.losses = 0;
+    this.rejections = 0;
+    const room = this.needs.onData(position, wanted);
+    if (this.isBroken) {
+      this.isBroken = false;
+      this.bearable = Number.POSITIVE_INFINITY;
+      this.fill();
+    }
+    if (connection.next === connection.end && connection.end < connection.requestedEnd)
+      this.onRunDone(connection);
+    return room;
+  }
+
+  private onEnd(connection: Connection, code: number, message: string): void {
+    connection.request = undefined;
+    const isWhole =
+      connection.end === Number.POSITIVE_INFINITY ? code === 0 : connection.next === connection.end;
+    if (isWhole) this.onRunDone(connection);
+    else this.onTrouble(connection, code, message);
+  }
+
+  private onTrouble(connection: Connection, code: number, message: string): void {
+    const trouble = troubleOf(code, message);
+    const isOutOfReach = trouble === 'lost' && code === -1 && connection.isDirect && !connection.receives;
+    connection.receives = false;
+    if (trouble === 'refused') this.refusal ??= { code, message };
+    if (this.refusal) {
+      this.giveBack(connection);
+    } else if (trouble === 'rejected' && ++this.rejections === mostRejections) {
+      this.fail(502, message);
+    } else if (isOutOfReach) {
+      this.isDirect = false;
+      this.request(connection);
+    } else if ([...this.connections].some(other => other.receives)) {
+      this.bearable = this.connections.size - 1;
+      this.needs.onNote(`${trouble} with ${code}: reducing connections to ${this.bearable}`);
+      this.giveBack(connection);
+    } else {
+      const pause = pauseAfter(connection.losses++);
+      this.needs.onNote(`${trouble} with ${code}: next request in ${pause} ms`);
+      this.isBroken = true;
+      connection.retry = setTimeout(() => this.request(connection), pause).unref();
+    }
+  }
+
+  private onRunDone(connection: Connection): void {
+    this.disconnect(connection);
+    this.fill();
+    this.endIfIdle();
+  }
+
+  private giveBack(connection: Connection): void {
+    this.disconnect(connection);
+    if (connection.next < connection.end) this.gaps.push({ start: connection.next, end: connection.end });
+    this.endIfIdle();
+  }
+
+  private endIfIdle(): void {
+    if (this.connections.size) return;
+    if (this.gaps.length) this.fail(this.refusal!.code, this.refusal!.message);
+    else this.needs.onDone();
+  }
+
+  private fail(code: number, message: string): void {
+    this.stop();
+    this.needs.onFailure(code, message);
+  }
+
+  private disconnect(connection: Connection): void {
+    clearTimeout(connection.retry);
+    if (connection.request !== undefined) this.needs.requests.close(connection.request);
+    this.connections.delete(connection);
+  }
+}
