@@ -1,5 +1,6 @@
 // Moves files through a client that runs with --remote-debugging-port=N and has signed in:
 //   npm run transfer -- get /path FOLDER --port=N     a file of the drive, or all files of a folder
+//   npm run transfer -- zip /folder FOLDER            a folder of the drive as one file
 //   npm run transfer -- put FILE… /folder
 //   npm run transfer -- pause ID…, cancel ID…, again ID…
 // Without an ID it is all that have not come to their end. "again" also goes on after a restart of the client.
@@ -42,12 +43,19 @@ async function run(): Promise<boolean> {
         fileId: file_id,
         parentKey: pdir_key,
         name: filename,
+        isDir: false,
         folder,
       }));
       return begin(new Map(orders.map(order => [newTaskId(), { order }])));
     }
+    case 'zip': {
+      const { dir_key: fileId, pdir_key: parentKey, dir_name: name } = await folders.folder(names[0]!);
+      const folder = path.resolve(names[1] ?? '.');
+      const order = { direction: 'download' as const, fileId, parentKey, name, isDir: true, folder };
+      return begin(new Map([[newTaskId(), { order }]]));
+    }
     case 'put': {
-      const dirKey = await folders.folder(names.pop()!);
+      const { dir_key: dirKey } = await folders.folder(names.pop()!);
       const orders = names.map(file => ({ direction: 'upload' as const, file: path.resolve(file), dirKey }));
       return begin(new Map(orders.map(order => [newTaskId(), { order }])));
     }
@@ -66,7 +74,7 @@ async function run(): Promise<boolean> {
       return true;
     default:
       throw new Error(
-        'Say get, put, pause, cancel or again. The first lines of scripts/transfer.ts tell more.',
+        'Say get, zip, put, pause, cancel or again. The first lines of scripts/transfer.ts tell more.',
       );
   }
 }

@@ -1,4 +1,4 @@
-import { harbelOrdiskClient } from '../../common/wire/harbelOrdiskClient';
+import { type DirEntry, type FileEntry, harbelOrdiskClient } from '../../common/wire/harbelOrdiskClient';
 import type { RequestService } from '../../renderer/foundation/request/RequestService';
 
 const { DiskUserInfoGet, DiskDirFileInfoList } = harbelOrdiskClient;
@@ -7,27 +7,23 @@ const { DiskUserInfoGet, DiskDirFileInfoList } = harbelOrdiskClient;
 export class CloudFolders {
   constructor(private readonly service: RequestService) {}
 
-  /** The folder's key. */
-  async folder(path: string): Promise<string> {
-    let { main_dir_key: key } = await this.service.webapp({ ...DiskUserInfoGet, data: {} });
+  async folder(path: string): Promise<Pick<DirEntry, 'dir_key' | 'pdir_key' | 'dir_name'>> {
+    const { main_dir_key, root_dir_key } = await this.service.webapp({ ...DiskUserInfoGet, data: {} });
+    let folder = { dir_key: main_dir_key, pdir_key: root_dir_key, dir_name: '' };
     for (const name of path.split('/').filter(Boolean)) {
-      const found = (await this.list(key)).folders.find(folder => folder.dir_name === name);
+      const found = (await this.list(folder.dir_key)).folders.find(({ dir_name }) => dir_name === name);
       if (!found) throw new Error(`The drive has no folder ${path}.`);
-      key = found.dir_key;
+      folder = found;
     }
-    return key;
+    return folder;
   }
 
   /** The file of that path, or all files of the folder. */
-  async files(path: string) {
+  async files(path: string): Promise<FileEntry[]> {
     const at = path.lastIndexOf('/');
-    const { files, folders } = await this.list(await this.folder(path.slice(0, at)));
-    const name = path.slice(at + 1);
-    const file = files.find(each => each.filename === name);
-    if (file) return [file];
-    const folder = folders.find(each => each.dir_name === name);
-    if (name && !folder) throw new Error(`The drive has no ${path}.`);
-    return folder ? (await this.list(folder.dir_key)).files : files;
+    const around = await this.list((await this.folder(path.slice(0, at))).dir_key);
+    const file = around.files.find(({ filename }) => filename === path.slice(at + 1));
+    return file ? [file] : (await this.list((await this.folder(path)).dir_key)).files;
   }
 
   private async list(dirKey: string) {

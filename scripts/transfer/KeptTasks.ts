@@ -5,7 +5,16 @@ import type { TransferTaskSnapshot } from '../../common/transferTask';
 
 /** What starts a transfer, also a second time. */
 export type Order =
-  | { direction: 'download'; fileId: string; parentKey: string; name: string; folder: string }
+  | {
+      direction: 'download';
+      fileId: string;
+      parentKey: string;
+      name: string;
+      /** It is a folder of the drive, which comes as one zip. */
+      isDir: boolean;
+      /** The local one. */
+      folder: string;
+    }
   | { direction: 'upload'; file: string; dirKey: string };
 
 export interface KeptTask {

@@ -68,6 +68,12 @@ export class Transfers {
   ): Promise<TransferTaskSnapshot> {
     if (!link) throw new Error(`There is no link to ${order.name}.`);
     const ended = this.end(taskId);
+    if (!link.fileSize && !order.isDir) {
+      const file = await this.client.ask(channels.fs.writeEmptyFile, path.join(order.folder, order.name));
+      console.log(`${taskId} is empty: ${file}`);
+      this.hear({ ...emptyDownload(taskId, order.name), localFilePath: file });
+      return ended;
+    }
     const answer = await this.client.ask(channels.download.queue, {
       input: {
         taskId,
@@ -162,13 +168,46 @@ export class Transfers {
   }
 
   private async fetchLinks(orders: Order[]): Promise<Map<string, DownloadLink>> {
-    const files = orders.filter(order => order.direction === 'download');
-    const { fileList } = await this.links.fetchDownloadInfo(
-      files.map(({ fileId, parentKey, name }) => ({ key: fileId, parentKey, name, isDir: false })),
-    );
-    return new Map(fileList.map(link => [link.fileId, link]));
+    const items = orders
+      .filter(order => order.direction === 'download')
+      .map(({ fileId, parentKey, name, isDir }) => ({ key: fileId, parentKey, name, isDir }));
+    const { fileList } = await this.links.fetchDownloadInfo(items);
+    const links = new Map(fileList.map(link => [link.fileId, link]));
+    for (const folder of items.filter(item => item.isDir)) {
+      const { downloadUrl, cookie } = await this.links.fetchPackDownloadInfo([folder]);
+      const unknown = {
+        fileSize: 0,
+        fileSha1: '',
+        downloadIp: '',
+        speedLimit: 0,
+        blockSize: 0,
+        channelCount: 1,
+      };
+      const fileName = `${folder.name}.zip`;
+      links.set(folder.key, {
+        ...unknown,
+        fileId: folder.key,
+        fileName,
+        downloadUrl,
+        cookie,
+        highPrority: 2,
+      });
+    }
+    return links;
   }
 }
+
+const emptyDownload = (id: string, name: string): TransferTaskSnapshot => ({
+  id,
+  kind: 'normal',
+  direction: 'download',
+  name,
+  totalBytes: 0,
+  loadedBytes: 0,
+  status: 'completed',
+  errorMessage: null,
+  createdAt: Date.now(),
+});
 
 export const newTaskId = () => `task-${Date.now()}-${randomUUID().slice(0, 6)}`;
 
