@@ -10,6 +10,8 @@ import { DiskDownloadService } from '../../renderer/drive/services/DiskDownloadS
 import { type KeptTask, keptTasks, type Order } from './KeptTasks';
 import type { RunningClient } from './RunningClient';
 
+const { DiskFileUpload, DiskUserInfoGet } = harbelOrdiskClient;
+
 const blockSize = 4 * 1024 * 1024;
 /** A link is good for ten minutes. */
 const linkLifeMs = 9 * 60_000;
@@ -26,13 +28,15 @@ export class Transfers {
     private readonly client: RunningClient,
     /** How many at once, and whether a download may only go on from what is there. */
     private readonly options: { limit: number; requireExistingCheckpoint: boolean },
+    isSuperVip: boolean,
   ) {
     const diskApi = new DiskApi(client.service);
-    this.links = new DiskDownloadService({ diskApi, getVipState: () => undefined });
+    this.links = new DiskDownloadService({ diskApi, getVipState: () => ({ isVip: isSuperVip, isSuperVip }) });
   }
 
   static async over(client: RunningClient, options: Transfers['options']): Promise<Transfers> {
-    const transfers = new Transfers(client, options);
+    const { harbel_vip_info } = await client.service.webapp({ ...DiskUserInfoGet, data: {} });
+    const transfers = new Transfers(client, options, harbel_vip_info.super_vip);
     await client.follow(snapshot => transfers.hear(snapshot));
     setInterval(() => transfers.lookForPauses(), 200).unref();
     return transfers;
@@ -112,7 +116,7 @@ export class Transfers {
 
     const fileName = path.basename(file);
     const grant = await this.client.service.webapp({
-      ...harbelOrdiskClient.DiskFileUpload,
+      ...DiskFileUpload,
       data: { pdir_key: dirKey, filename: fileName, file_sha: fileSha, file_md5: '', file_size: fileSize },
     });
     if (grant.file_exist) {
