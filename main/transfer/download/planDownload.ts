@@ -50,13 +50,14 @@ export function planDownload(
   fileId: string,
   { uin, existing, targets, cleanups }: Surroundings,
 ): Plan {
-  const { downloadInfo: info, allowOverwrite, requireExistingCheckpoint = false } = order;
+  const { downloadInfo: info, allowOverwrite } = order;
   const owner = { fileId, uin };
   const sha = sha1Of(info);
-  if (requireExistingCheckpoint) {
-    const isSized = Number.isSafeInteger(info.fileSize) && info.fileSize > 0;
-    if (allowOverwrite || existing || !sha || !isSized) throw checkpointLost();
-  }
+  // A task that never had a target has nothing that it could go on from.
+  const requireExistingCheckpoint = Boolean(
+    order.requireExistingCheckpoint && (order.resumePath || order.checkpointVersion || order.journal?.record),
+  );
+  if (requireExistingCheckpoint && (allowOverwrite || existing)) throw checkpointLost();
   const wanted = path.resolve(order.savePath);
   const directory = requireExistingCheckpoint ? existingDirectory(wanted) : prepareDirectory(wanted);
 

@@ -112,14 +112,14 @@ export function settleResume(
 ): Resumed {
   const { request, adopted, recordedCheckpoint, isContinued, directoryIdentity } = decision;
   const { owner, directory, info, journal, previous, sameSource } = request;
-  const isRequired = request.requireExistingCheckpoint;
+  const hasCheckpoint = !target.previousFile && hasCheckpointFiles(directory, target.filename);
+  // Where nothing has come of the earlier run, nothing is lost by a new beginning.
+  const isRequired =
+    request.requireExistingCheckpoint && (hasCheckpoint || target.previousFile !== undefined);
   if (isRequired && !(target.reuseTarget && target.keepCheckpoint)) throw checkpointLost();
 
   const work = adopted?.checkpointWork;
-  const isOrphaned =
-    recordedCheckpoint !== undefined &&
-    !target.previousFile &&
-    hasCheckpointFiles(directory, target.filename);
+  const isOrphaned = recordedCheckpoint !== undefined && hasCheckpoint;
   const checkpointToDiscard =
     isOrphaned && !work && !isRequired && adopted?.sha === ''
       ? listCheckpointFiles(directory, target.filename)
