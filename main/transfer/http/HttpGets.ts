@@ -48,15 +48,16 @@ export class HttpGets {
   get(request: GetRequest, handlers: GetHandlers): () => void {
     const exchange = new Exchange(handlers);
     const { url, pinnedIp, headers } = request;
-    const protocol = URL.canParse(url) ? new URL(url).protocol : undefined;
-    if (protocol !== 'http:' && protocol !== 'https:') {
-      const reason = protocol ? `unsupported protocol ${protocol}` : 'invalid url';
+    const address = URL.canParse(url) ? new URL(url) : undefined;
+    const protocol = address?.protocol;
+    if (!address || (protocol !== 'http:' && protocol !== 'https:')) {
+      const reason = address ? `unsupported protocol ${protocol}` : 'invalid url';
       queueMicrotask(() => exchange.fallBack(reason));
       return () => exchange.abort();
     }
     const lookup = pinnedIp ? pinnedLookup(pinnedIp) : lookupAsBrowsers;
     const send = (agent: HttpAgent | false) =>
-      (protocol === 'https:' ? httpsGet : httpGet)(url, { agent, headers, lookup });
+      (protocol === 'https:' ? httpsGet : httpGet)(address, { agent, headers, lookup });
     try {
       exchange.follow(send(this.agentFor(protocol, pinnedIp)), () => send(false));
     } catch (error) {
