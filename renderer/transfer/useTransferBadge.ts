@@ -1,23 +1,11 @@
 import { createSelector } from '@reduxjs/toolkit';
-import type { TransferTaskStatus } from '../../common/transferTask';
-import { type AppState, useAppSelector } from '../foundation/store/appState';
-
-const active: readonly TransferTaskStatus[] = ['preparing', 'running', 'queued', 'paused'];
-const failed: readonly TransferTaskStatus[] = ['failed', 'canceled'];
+import { useAppSelector } from '../foundation/store/appState';
+import { selectHasFailedTransfers, selectTotalActiveTransferCount } from './model/selectors';
 
 const selectTransferBadge = createSelector(
-  ({ transfer }: AppState) => transfer.uploads,
-  ({ transfer }: AppState) => transfer.downloads,
-  ({ transfer }: AppState) => transfer.offline,
-  ({ transfer }: AppState) => transfer.pendingUploadCount,
-  (uploads, downloads, offline, pendingUploadCount) => {
-    const tasks = [...uploads, ...downloads, ...offline];
-    return {
-      hasFailedTasks: tasks.some(task => failed.includes(task.status)),
-      totalActiveCount:
-        pendingUploadCount + tasks.filter(task => !task.isDir && active.includes(task.status)).length,
-    };
-  },
+  selectHasFailedTransfers,
+  selectTotalActiveTransferCount,
+  (hasFailedTasks, totalActiveCount) => ({ hasFailedTasks, totalActiveCount }),
 );
 
 /** What moves now, and whether something went wrong. */

@@ -1,0 +1,77 @@
+import { DomainError, type DomainErrorFields } from '../../foundation/errors';
+import { translate } from '../../foundation/i18n/i18n';
+
+interface TransferErrorFields extends DomainErrorFields {
+  errorCode?: number;
+  errorReason?: string;
+  stage?: string;
+}
+
+export class TransferError extends DomainError {
+  override name = 'TransferError';
+  readonly errorCode?: number;
+  readonly errorReason?: string;
+  /** Where it failed. */
+  readonly stage?: string;
+
+  constructor({ errorCode, errorReason, stage, ...fields }: TransferErrorFields) {
+    super(fields);
+    this.errorCode = errorCode;
+    this.errorReason = errorReason;
+    this.stage = stage;
+  }
+}
+
+/** The link died while the host's queue was full: with a new one the download goes on. */
+export class DownloadLinkExpiredError extends TransferError {
+  override name = 'DownloadLinkExpiredError';
+
+  constructor() {
+    super({ code: 'transfer/download_link_expired', message: 'Queued download link expired' });
+  }
+}
+
+export class OfflineError extends TransferError {
+  override name = 'OfflineError';
+}
+
+/** The service could not say whether it has the content. */
+export class UploadError extends DomainError {
+  override name = 'UploadError';
+  readonly ret?: number;
+  readonly traceId?: string;
+  readonly httpStatus?: number;
+
+  constructor(fields: {
+    message: string;
+    ret?: number;
+    traceId?: string;
+    httpStatus?: number;
+    cause?: unknown;
+  }) {
+    const { message, ret, traceId, httpStatus, cause } = fields;
+    super({ code: 'upload/check_failed', message, cause, recoverable: true });
+    this.ret = ret;
+    this.traceId = traceId;
+    this.httpStatus = httpStatus;
+  }
+}
+
+const canceledCode = 'transfer/canceled';
+
+export const uploadCanceled = () =>
+  new TransferError({ code: canceledCode, message: translate('上传已取消') });
+export const downloadCanceled = () =>
+  new TransferError({ code: canceledCode, message: translate('下载已取消') });
+
+/** Nobody needs to be told: whoever canceled knows. */
+export const isCanceledError = (value: unknown): boolean => Object(value).code === canceledCode;
+
+export const errorMessageOf = (value: unknown): string =>
+  value instanceof Error ? value.message : String(value);
+
+const transferErrorOf = (value: unknown) => (value instanceof TransferError ? value : undefined);
+
+export const transferErrorCodeOf = (value: unknown) => transferErrorOf(value)?.errorCode;
+export const transferErrorReasonOf = (value: unknown) => transferErrorOf(value)?.errorReason;
+export const transferErrorStageOf = (value: unknown) => transferErrorOf(value)?.stage;

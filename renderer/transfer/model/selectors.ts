@@ -1,0 +1,37 @@
+import { createSelector } from '@reduxjs/toolkit';
+import type { TransferTaskSnapshot, TransferTaskStatus } from '../../../common/transferTask';
+import type { AppState } from '../../foundation/store/appState';
+
+const active: readonly TransferTaskStatus[] = ['preparing', 'running', 'queued', 'paused'];
+const failed: readonly TransferTaskStatus[] = ['failed', 'canceled'];
+
+export const isStoppedStatus = (status: TransferTaskStatus): boolean =>
+  status === 'completed' || status === 'failed' || status === 'canceled' || status === 'paused';
+
+export const selectUploads = ({ transfer }: AppState) => transfer.uploads;
+export const selectDownloads = ({ transfer }: AppState) => transfer.downloads;
+export const selectOfflineTasks = ({ transfer }: AppState) => transfer.offline;
+export const selectPendingUploadCount = ({ transfer }: AppState) => transfer.pendingUploadCount;
+
+export const selectCompletedUploads = createSelector(selectUploads, uploads =>
+  uploads.filter(({ status }) => status === 'done' || status === 'completed'),
+);
+
+const selectAllTasks = createSelector(
+  selectUploads,
+  selectDownloads,
+  selectOfflineTasks,
+  (...lists): TransferTaskSnapshot[] => lists.flat(),
+);
+
+export const selectActiveTransferCount = createSelector(
+  selectAllTasks,
+  tasks => tasks.filter(task => !task.isDir && active.includes(task.status)).length,
+);
+
+export const selectTotalActiveTransferCount = (state: AppState) =>
+  selectActiveTransferCount(state) + selectPendingUploadCount(state);
+
+export const selectHasFailedTransfers = createSelector(selectAllTasks, tasks =>
+  tasks.some(task => failed.includes(task.status)),
+);
