@@ -14,6 +14,7 @@ import { closed, flow } from './control/flow';
 import { spoilBody, spoilHead } from './control/spoilContent';
 import { refusalMessage } from './refusal';
 import { type Answer, json, type Route, refuse } from './route';
+import { tellProgress } from './tellProgress';
 
 /** Tells other local clouds that this is one of them, and which: its value is the process id. */
 const mark = 'x-harbel-cloud';
@@ -66,9 +67,13 @@ export function serve(server: Server, routes: Route[], cloud: Cloud, log: (line:
     });
     if (fault?.range === 'ignored') delete request.headers.range;
 
-    const done = fault?.after && (await answerOf(routes, request));
+    const work = () => {
+      const stopTelling = tellProgress(response, () => entry.received);
+      return answerOf(routes, request).finally(stopTelling);
+    };
+    const done = fault?.after && (await work());
     if (fault?.delayMs) await wait(fault.delayMs);
-    const answer = spoiled(fault) ?? done ?? (await answerOf(routes, request));
+    const answer = spoiled(fault) ?? done ?? (await work());
     const { status = 200, code, unknown } = answer;
     Object.assign(entry, { status, code, unknown, ms: Date.now() - started });
     log(`${request.method} ${request.host}${request.path} ${status}`);

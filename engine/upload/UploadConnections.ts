@@ -17,6 +17,8 @@ export interface UploadRequest {
   rate?: SendRate;
   /** So many bytes of the body have been given to the socket. */
   onSent?: (bytes: number) => void;
+  /** The server works on it: big blocks on slow lines and big files take their time. */
+  onSign?: () => void;
 }
 
 /** Nobody has answered, or only that it doesn't work now: the same request may do later. */
@@ -52,7 +54,18 @@ export class UploadConnections {
   }
 
   /** The text of the answer. */
-  send({ host, port, method, path, headers, body, signal, rate, onSent }: UploadRequest): Promise<string> {
+  send({
+    host,
+    port,
+    method,
+    path,
+    headers,
+    body,
+    signal,
+    rate,
+    onSent,
+    onSign,
+  }: UploadRequest): Promise<string> {
     return new Promise((resolve, reject) => {
       const options = {
         // Systems often don't know the names below "localhost".
@@ -67,6 +80,7 @@ export class UploadConnections {
       const request = isLoopback(host)
         ? http.request({ ...options, agent: this.plain })
         : https.request({ ...options, ...this.trust, protocol: 'https:', agent: this.secure });
+      request.on('information', () => onSign?.());
       request.on('timeout', () => request.destroy(new Error('silent')));
       request.on('error', (error: NodeJS.ErrnoException) =>
         reject(

@@ -11,6 +11,8 @@ export class UploadPulse {
   /** What had been moved at the last beats. */
   private readonly marks = [0];
   private quietBeats = 0;
+  private signs = 0;
+  private beatsSinceSign = Infinity;
   private told = { uploadedSize: -1, speed: 0 };
 
   constructor(
@@ -19,12 +21,15 @@ export class UploadPulse {
   ) {}
 
   get isActive(): boolean {
-    return this.task.moved > this.marks[0]!;
+    return this.task.moved > this.marks[0]! || this.beatsSinceSign < beatsOfRecent;
   }
 
   beat(): void {
-    const { moved, isWaiting } = this.task;
-    this.quietBeats = isWaiting || moved > this.marks.at(-1)! ? 0 : this.quietBeats + 1;
+    const { moved, signs, isWaiting } = this.task;
+    this.beatsSinceSign = signs > this.signs ? 0 : this.beatsSinceSign + 1;
+    this.signs = signs;
+    const isQuiet = moved === this.marks.at(-1) && this.beatsSinceSign > 0 && !isWaiting;
+    this.quietBeats = isQuiet ? this.quietBeats + 1 : 0;
     this.marks.push(moved);
     if (this.marks.length > beatsOfRecent) this.marks.shift();
     this.tell();

@@ -18,6 +18,7 @@ export class UploadServer {
     private readonly connections: UploadConnections,
     private readonly grant: { host: string; port: number; checkKey: string },
     private readonly signal: AbortSignal,
+    private readonly onSign: () => void,
   ) {}
 
   async open(opening: UploadOpening): Promise<UploadOpened> {
@@ -57,6 +58,7 @@ export class UploadServer {
       headers: { ...headers, [uploadHeaders.key]: checkKey },
       body,
       signal: this.signal,
+      onSign: this.onSign,
       ...way,
     });
     const answer = parse(text);

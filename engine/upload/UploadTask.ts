@@ -21,6 +21,8 @@ export class UploadTask {
   uploadedSize = 0;
   /** All bytes that have brought the upload forward. */
   moved = 0;
+  /** How often the server has told that it works on what it has got. */
+  signs = 0;
 
   /** Blocks go side by side, the rest alone. */
   private stage: 'open' | 'send' | 'commit' = 'open';
@@ -49,7 +51,9 @@ export class UploadTask {
   ) {
     const { serverName, serverIp, serverPort: port, checkKey } = params;
     const grant = { host: serverName || serverIp, port, checkKey };
-    this.server = new UploadServer(needs.connections, grant, this.over.signal);
+    this.server = new UploadServer(needs.connections, grant, this.over.signal, () => {
+      this.signs++;
+    });
   }
 
   get wantsTurn(): boolean {
