@@ -70,7 +70,7 @@ export class ShaTasks {
     const source = await sourceFailure(task.filePath, retCode);
     this.live.end(fileId, {
       type: 'fail',
-      error: { ret: mapEngineErrorCode(retCode, msg), msg, engineCode: retCode, ...source },
+      error: { ret: mapEngineErrorCode(retCode, msg), engineCode: retCode, ...source, msg },
     });
   }
 

@@ -3,6 +3,8 @@ import { isSourceFileFailure, probeSourceFile } from '../failures';
 
 interface SourceFailure {
   ret?: TransferErrorCode;
+  /** In place of the engine's words, which are for developers. */
+  msg?: string;
   reason?: string;
   osErrno?: string;
 }
@@ -12,7 +14,9 @@ export async function sourceFailure(file: string, code: number | string | undefi
   if (!isSourceFileFailure(code)) return {};
   const source = await probeSourceFile(file);
   if (source.status === 'missing') return { reason: source.reason };
-  if (source.status === 'denied') return { ret: TransferErrorCode.LOCAL_IO_DENIED, osErrno: source.osErrno };
+  const msg = '读取本地文件失败，请重试';
+  if (source.status === 'denied')
+    return { ret: TransferErrorCode.LOCAL_IO_DENIED, msg, osErrno: source.osErrno };
   const isUnreadable = source.status === 'exists' && typeof code === 'number';
-  return isUnreadable ? { ret: TransferErrorCode.SOURCE_READ_FAILED } : {};
+  return isUnreadable ? { ret: TransferErrorCode.SOURCE_READ_FAILED, msg } : {};
 }

@@ -66,7 +66,7 @@ export async function startFailure(
   const source = await sourceFailure(filePath, engineCode ?? osErrno);
   return {
     status: 'failed',
-    errorMessage: messageOf(error),
+    errorMessage: source.msg ?? messageOf(error),
     errorCode:
       source.ret ??
       engineCode ??
