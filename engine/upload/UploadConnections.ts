@@ -54,28 +54,15 @@ export class UploadConnections {
   }
 
   /** The text of the answer. */
-  send({
-    host,
-    port,
-    method,
-    path,
-    headers,
-    body,
-    signal,
-    rate,
-    onSent,
-    onSign,
-  }: UploadRequest): Promise<string> {
+  send({ host, port, headers, body, rate, onSent, onSign, ...rest }: UploadRequest): Promise<string> {
     return new Promise((resolve, reject) => {
       const options = {
         // Systems often don't know the names below "localhost".
         host: isLocalHost(host) ? 'localhost' : host,
         port,
-        method,
-        path,
         headers: { ...headers, host: `${host}:${port}`, 'content-length': body.length },
         timeout: longestSilenceMs,
-        signal,
+        ...rest,
       };
       const request = isLoopback(host)
         ? http.request({ ...options, agent: this.plain })
