@@ -75,10 +75,11 @@ test.for([
   const session = newSession();
   const place = { host: '127.0.0.1', port: proxyPort };
   session.setProxy({ ...place, username: 'me', password: 'se@cret' });
-  expect(await get(session, url)).toEqual({ status: 200, text: '/file a=1' });
+  for (const connection of ['new', 'kept'])
+    expect(await get(session, url), connection).toEqual({ status: 200, text: '/file a=1' });
   session.setProxy({ ...place, username: '', password: '' });
   expect(await get(session, url)).toMatchObject({ status: 407 });
-  expect(seen).toEqual([asked, asked]);
+  expect([...new Set(seen)]).toEqual([asked]);
 });
 
 test('this machine is reached without the proxy, and what was added to the system is trusted', async () => {

@@ -98,7 +98,8 @@ export class TransferSession {
       signal,
       ...(isSecure && { secureContext: this.trusted }),
     });
-    request.end(body);
+    // A proxy wants another first line than a server: until there is a connection, it must not be written.
+    request.once('socket', () => request.end(body));
     return new Promise<IncomingMessage>((resolve, reject) => {
       request.once('response', resolve);
       request.on('error', reject);
