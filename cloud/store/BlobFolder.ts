@@ -2,9 +2,9 @@ import { createHash, randomUUID } from 'node:crypto';
 import {
   closeSync,
   createReadStream,
-  createWriteStream,
   existsSync,
   ftruncateSync,
+  linkSync,
   mkdirSync,
   openSync,
   readdirSync,
@@ -14,9 +14,6 @@ import {
   writeFileSync,
 } from 'node:fs';
 import path from 'node:path';
-import { pipeline } from 'node:stream/promises';
-
-const atOnce = 1024 * 1024;
 
 /** The contents of all files, each once, under its SHA-1. */
 export class BlobFolder {
@@ -42,29 +39,18 @@ export class BlobFolder {
     return sha;
   }
 
-  /** Makes one content of several files, unless one is missing or they aren't what was expected. */
-  async join(files: string[], expected: string): Promise<boolean> {
-    const draft = this.draftOf(expected);
+  /** Keeps the file when it is what was expected. It stays where it is, too. */
+  async take(file: string, expected: string): Promise<boolean> {
     const hash = createHash('sha1');
-    async function* bytes() {
-      for (const file of files) {
-        for await (const part of createReadStream(file, { highWaterMark: atOnce })) {
-          hash.update(part);
-          yield part;
-        }
-      }
-    }
     try {
-      await pipeline(bytes, createWriteStream(draft, { highWaterMark: 4 * atOnce }));
-      if (hash.digest('hex') !== expected) return false;
-      renameSync(draft, this.pathOf(expected));
-      return true;
+      for await (const part of createReadStream(file, { highWaterMark: 1024 * 1024 })) hash.update(part);
     } catch (error) {
       if ((error as NodeJS.ErrnoException).code === 'ENOENT') return false;
       throw error;
-    } finally {
-      rmSync(draft, { force: true });
     }
+    const isExpected = hash.digest('hex') === expected;
+    if (isExpected) this.place(expected, draft => linkSync(file, draft));
+    return isExpected;
   }
 
   /** So many zero bytes, of which the disk keeps none. */
@@ -90,14 +76,10 @@ export class BlobFolder {
   /** A content is there whole or not at all. */
   private place(sha: string, write: (draft: string) => void): void {
     if (this.has(sha)) return;
-    const draft = this.draftOf(sha);
-    write(draft);
-    renameSync(draft, this.pathOf(sha));
-  }
-
-  private draftOf(sha: string): string {
     const target = this.pathOf(sha);
+    const draft = `${target}.${randomUUID()}.tmp`;
     mkdirSync(path.dirname(target), { recursive: true });
-    return `${target}.${randomUUID()}.tmp`;
+    write(draft);
+    renameSync(draft, target);
   }
 }

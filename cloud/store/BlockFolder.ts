@@ -1,7 +1,7 @@
-import { randomUUID } from 'node:crypto';
-import { createWriteStream, existsSync, mkdirSync, readdirSync, renameSync, rmSync, statSync } from 'node:fs';
+import { closeSync, existsSync, mkdirSync, openSync, readdirSync, rmSync, statSync } from 'node:fs';
+import { open } from 'node:fs/promises';
 import path from 'node:path';
-import { pipeline } from 'node:stream/promises';
+import type { Database, Statement } from 'better-sqlite3';
 
 const day = 24 * 60 * 60 * 1000;
 
@@ -14,56 +14,122 @@ export interface BlocksOf {
   slice: number;
 }
 
-/** The blocks of files that aren't whole yet, a file each. They stay for a day. */
+interface Writer {
+  /** What still comes is read and forgotten. */
+  isLate: boolean;
+  writing?: Promise<unknown>;
+}
+
+/** Files that aren't whole yet, and which blocks of them are there. They stay for a day. */
 export class BlockFolder {
-  constructor(private readonly folder: string) {
+  private readonly writers = new Map<string, Set<Writer>>();
+  private readonly looks = new Map<string, Promise<boolean>>();
+  private readonly mark: Statement<[string, number]>;
+  private readonly marked: Statement<[string], number>;
+  private readonly unmark: Statement<[string]>;
+
+  constructor(
+    db: Database,
+    private readonly folder: string,
+  ) {
     mkdirSync(folder, { recursive: true });
+    this.mark = db.prepare('INSERT OR IGNORE INTO kept_blocks (file, block) VALUES (?, ?)');
+    this.marked = db
+      .prepare<[string], number>('SELECT block FROM kept_blocks WHERE file = ? ORDER BY block')
+      .pluck();
+    this.unmark = db.prepare('DELETE FROM kept_blocks WHERE file = ?');
   }
 
   /** Answers the blocks that are there from before. */
-  open(file: BlocksOf): number[] {
-    const folder = this.folderOf(file);
-    mkdirSync(folder, { recursive: true });
-    return readdirSync(folder)
-      .map(Number)
-      .sort((a, b) => a - b);
+  open(blocks: BlocksOf): number[] {
+    const file = nameOf(blocks);
+    closeSync(openSync(this.pathOf(file), 'a'));
+    return this.marked.all(file);
   }
 
-  /** A block is there whole or not at all. Answers whether it was as long as it should be. */
-  async add(file: BlocksOf, block: number, bytes: AsyncIterable<Buffer>): Promise<boolean> {
-    const draft = path.join(this.folder, `${randomUUID()}.tmp`);
+  /** Answers whether the block was as long as it should be. */
+  async add(blocks: BlocksOf, block: number, bytes: AsyncIterable<Buffer>): Promise<boolean> {
+    const file = nameOf(blocks);
+    const start = block * blocks.slice;
+    const end = Math.min(start + blocks.slice, blocks.size);
+    // All blocks may be there already, or were given up.
+    const writer: Writer = { isLate: this.looks.has(file) || !existsSync(this.pathOf(file)) };
+    const writers = this.writers.get(file) ?? new Set();
+    this.writers.set(file, writers.add(writer));
+    const data = writer.isLate ? undefined : await open(this.pathOf(file), 'r+');
     try {
-      await pipeline(bytes, createWriteStream(draft, { highWaterMark: 1024 * 1024 }));
-      if (statSync(draft).size !== Math.min(file.slice, file.size - block * file.slice)) return false;
-      // Without its folder it comes too late: the file is whole, or was given up.
-      if (existsSync(this.folderOf(file))) renameSync(draft, this.pathOf(file, block));
+      let at = start;
+      for await (const { parts, length } of gathered(bytes)) {
+        if (at + length > end) return false;
+        if (!writer.isLate) {
+          writer.writing = data?.writev(parts, at);
+          await writer.writing;
+        }
+        at += length;
+      }
+      if (at !== end) return false;
+      if (!writer.isLate) this.mark.run(file, block);
       return true;
     } finally {
-      rmSync(draft, { force: true });
+      await data?.close();
+      writers.delete(writer);
+      if (!writers.size) this.writers.delete(file);
     }
   }
 
-  pathsOf(file: BlocksOf): string[] {
-    return Array.from({ length: Math.ceil(file.size / file.slice) }, (_, block) => this.pathOf(file, block));
+  /** Nobody writes to the file any more while it is looked at, not even a connection that was thought dead. */
+  look(blocks: BlocksOf, isGood: (path: string) => Promise<boolean>): Promise<boolean> {
+    const file = nameOf(blocks);
+    const look = async () => {
+      await Promise.allSettled(this.stopWriters(file));
+      return isGood(this.pathOf(file));
+    };
+    const running = this.looks.get(file) ?? look().finally(() => this.looks.delete(file));
+    this.looks.set(file, running);
+    return running;
   }
 
-  drop(file: BlocksOf): void {
-    rmSync(this.folderOf(file), { recursive: true, force: true });
+  drop(blocks: BlocksOf): void {
+    const file = nameOf(blocks);
+    this.stopWriters(file);
+    this.remove(file);
   }
 
   dropOld(): void {
-    for (const name of readdirSync(this.folder)) {
-      const entry = path.join(this.folder, name);
-      const isOld = statSync(entry).mtimeMs < Date.now() - day;
-      if (isOld || name.endsWith('.tmp')) rmSync(entry, { recursive: true });
+    for (const file of readdirSync(this.folder)) {
+      if (statSync(this.pathOf(file)).mtimeMs < Date.now() - day) this.remove(file);
     }
   }
 
-  private folderOf({ uid, sha, size, slice }: BlocksOf): string {
-    return path.join(this.folder, `${uid}-${sha}-${size}-${slice}`);
+  /** The marks first: a cloud that is killed in between must not trust them. */
+  private remove(file: string): void {
+    this.unmark.run(file);
+    rmSync(this.pathOf(file), { recursive: true, force: true });
   }
 
-  private pathOf(file: BlocksOf, block: number): string {
-    return path.join(this.folderOf(file), String(block));
+  /** Answers what is still being written. */
+  private stopWriters(file: string): (Promise<unknown> | undefined)[] {
+    const writers = [...(this.writers.get(file) ?? [])];
+    for (const writer of writers) writer.isLate = true;
+    return writers.map(({ writing }) => writing);
   }
+
+  private pathOf(file: string): string {
+    return path.join(this.folder, file);
+  }
+}
+
+const nameOf = ({ uid, sha, size, slice }: BlocksOf) => `${uid}-${sha}-${size}-${slice}`;
+
+/** Up to 1 MiB at a time: a write for each small piece would take three times as long. */
+async function* gathered(bytes: AsyncIterable<Buffer>): AsyncGenerator<{ parts: Buffer[]; length: number }> {
+  let [parts, length]: [Buffer[], number] = [[], 0];
+  for await (const part of bytes) {
+    parts.push(part);
+    length += part.length;
+    if (length < 1024 * 1024) continue;
+    yield { parts, length };
+    [parts, length] = [[], 0];
+  }
+  if (length) yield { parts, length };
 }

@@ -31,6 +31,9 @@ export interface Grant extends UploadedFile {
 export class GrantTable {
   private readonly valid: Statement<[string, number], Grant>;
   private readonly insert: Statement<[object]>;
+  private readonly share: Statement<[object], string>;
+  private readonly start: Statement<[number, number, string]>;
+  private readonly finish: Statement<[string, string]>;
 
   constructor(private readonly db: Database) {
     this.valid = db.prepare('SELECT * FROM upload_grants WHERE check_key = ? AND until > ?');
@@ -38,6 +41,15 @@ export class GrantTable {
       `INSERT INTO upload_grants (check_key, uid, parent, name, sha, size, replaces, file_id, created, until)
        VALUES (@check_key, @uid, @parent, @name, @sha, @size, @replaces, @file_id, @created, @until)`,
     );
+    this.share = db
+      .prepare<[object], string>(
+        `UPDATE upload_grants SET until = max(until, @until)
+         WHERE uid = @uid AND parent = @parent AND name = @name AND sha = @sha AND size = @size
+           AND replaces = @replaces AND until > @now AND listed IS NULL RETURNING check_key`,
+      )
+      .pluck();
+    this.start = db.prepare('UPDATE upload_grants SET slice = ?, until = ? WHERE check_key = ?');
+    this.finish = db.prepare('UPDATE upload_grants SET listed = ? WHERE check_key = ?');
   }
 
   find(key: string): Grant | undefined {
@@ -48,27 +60,19 @@ export class GrantTable {
   give(uid: number, file: UploadedFile, fileId: string): Grant {
     const now = Date.now();
     const until = now + 10 * minute;
-    const open = this.db
-      .prepare<[object], { check_key: string }>(
-        `UPDATE upload_grants SET until = max(until, @until)
-         WHERE uid = @uid AND parent = @parent AND name = @name AND sha = @sha AND size = @size
-           AND replaces = @replaces AND until > @now AND listed IS NULL RETURNING check_key`,
-      )
-      .get({ ...file, uid, until, now });
-    if (open) return this.find(open.check_key)!;
+    const shared = this.share.get({ ...file, uid, until, now });
+    if (shared) return this.find(shared)!;
     const check_key = newKey();
     this.insert.run({ ...file, check_key, uid, file_id: fileId, created: now, until });
     return this.find(check_key)!;
   }
 
   begin(key: string, slice: number): void {
-    this.db
-      .prepare('UPDATE upload_grants SET slice = ?, until = ? WHERE check_key = ?')
-      .run(slice, Date.now() + 30 * day, key);
+    this.start.run(slice, Date.now() + 30 * day, key);
   }
 
   end(key: string, listed: string): void {
-    this.db.prepare('UPDATE upload_grants SET listed = ? WHERE check_key = ?').run(listed, key);
+    this.finish.run(listed, key);
   }
 
   expireAll(): void {

@@ -41,7 +41,7 @@ export class Store {
     this.drive = new Drive(this.db, this.accounts, this.nodes, this.bin);
     this.blobs = new BlobFolder(path.join(folder, 'blobs'));
     this.grants = new GrantTable(this.db);
-    this.blocks = new BlockFolder(path.join(folder, 'blocks'));
+    this.blocks = new BlockFolder(this.db, path.join(folder, 'blocks'));
     const { drive, nodes, blobs, grants, blocks } = this;
     this.uploads = new Uploads({ drive, nodes, blobs, grants, blocks, whole: work => this.whole(work) });
   }

@@ -82,7 +82,7 @@ export class Uploads {
     drive.spotFor(uid, grant);
     // Another upload of the same content may take the blocks away, but not before it has listed them.
     const isThere = () => nodes.hasContent(uid, grant);
-    if (!isThere() && !(await blobs.join(blocks.pathsOf(file), grant.sha)) && !isThere()) {
+    if (!isThere() && !(await blocks.look(file, path => blobs.take(path, grant.sha))) && !isThere()) {
       blocks.drop(file);
       throw new Refusal(-89004);
     }

@@ -100,4 +100,8 @@ export const migrations = [
   ) WITHOUT ROWID;
   CREATE INDEX upload_grants_by_file ON upload_grants (sha, uid);
   `,
+  `
+  -- Which blocks of a file in the folder for blocks are there.
+  CREATE TABLE kept_blocks (file TEXT, block INTEGER, PRIMARY KEY (file, block)) WITHOUT ROWID;
+  `,
 ];
