@@ -14,7 +14,7 @@ export class CloudRequest {
   /** As it comes in. */
   body: AsyncIterable<Buffer>;
 
-  constructor(message: IncomingMessage) {
+  constructor(private readonly message: IncomingMessage) {
     const { method = 'GET', headers, url = '/' } = message;
     const [path = '/', query = ''] = url.split(/\?(.*)/s);
     const host = (headers.host ?? '').replace(/:\d+$/, '').toLowerCase();
@@ -30,6 +30,11 @@ export class CloudRequest {
         return [pair.slice(0, at), pair.slice(at + 1)];
       }),
     );
+  }
+
+  /** Whoever asked can't be answered any more. */
+  get isBroken(): boolean {
+    return this.message.socket.destroyed;
   }
 
   /** What follows the given beginning of the path. */

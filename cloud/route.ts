@@ -2,6 +2,7 @@ import type { Readable } from 'node:stream';
 import type { CloudRequest } from './CloudRequest';
 
 export interface Answer {
+  /** 0 for none: the connection breaks. */
   status?: number;
   headers?: Record<string, string | string[]>;
   body?: string | Uint8Array | Readable;

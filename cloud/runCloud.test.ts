@@ -1,4 +1,5 @@
 import { type ChildProcess, spawn } from 'node:child_process';
+import { createHash, randomBytes } from 'node:crypto';
 import { once } from 'node:events';
 import { mkdtempSync, readFileSync, rmSync } from 'node:fs';
 import { createServer } from 'node:http';
@@ -12,6 +13,7 @@ import { CloudClient } from './CloudClient';
 import { runCloud } from './runCloud';
 import { PortTakenError } from './server';
 import { demo } from './testCloud';
+import { UploadClient } from './uploadFile';
 
 const folder = mkdtempSync(path.join(tmpdir(), 'harbel-cloud-'));
 afterAll(() => rmSync(folder, { recursive: true }));
@@ -73,6 +75,48 @@ test('what was answered with success survives kill -9, and the port stays', asyn
   const stopped = once(again.program, 'exit');
   again.program.kill();
   expect(await stopped).toEqual([0, null]);
+}, 60_000);
+
+test('uploads and download links go on after kill -9', async () => {
+  const content = randomBytes(2500);
+  const grantOf = async (client: CloudClient) => {
+    const { DiskUserInfoGet, DiskFileUpload } = harbelOrdiskClient;
+    const { main_dir_key: pdir_key } = await client.call(DiskUserInfoGet, {});
+    const file_sha = createHash('sha1').update(content).digest('hex');
+    const request = { pdir_key, filename: 'a.bin', file_sha, file_md5: '', file_size: content.length };
+    return client.call(DiskFileUpload, request);
+  };
+  const blockOf = (number: number) => content.subarray(number * 1000, (number + 1) * 1000);
+  let { program, port } = await start();
+  const end = async (signal: 'SIGKILL' | 'SIGTERM') => {
+    const ended = once(program, 'exit');
+    program.kill(signal);
+    await ended;
+  };
+  const startAgain = async () => {
+    await end('SIGKILL');
+    ({ program, port } = await start());
+  };
+  const client = new CloudClient(port);
+  await client.signIn(demo);
+  const server = new UploadClient(client, (await grantOf(client)).check_key!);
+  const { channels: [channel = ''] = [] } = await server.open(content, 1000);
+  for (const number of [0, 2]) await server.send(number, channel, blockOf(number));
+
+  await startAgain();
+  expect((await server.send(1, channel, blockOf(1))).ret).toBe(0);
+  expect((await server.open(content, 1000)).have).toEqual([[0, 3]]);
+  const { file_id = '' } = await server.commit();
+  const file = { file_id, pdir_key: '' };
+  const asked = { file_list: [file], download_type: 0 };
+  const [link] = (await client.call(harbelOrdiskClient.DiskFileBatchDownload, asked)).file_list;
+
+  await startAgain();
+  expect((await server.commit()).file_id).toBe(file_id);
+  expect(await grantOf(client)).toMatchObject({ file_exist: true, file_id });
+  client.cookies.set(link!.cookie_name!, link!.cookie_value!);
+  expect((await client.ask(link!.download_url!)).bytes).toEqual(content);
+  await end('SIGTERM');
 }, 60_000);
 
 test('the port of another program is left to it, that of another local cloud is used', async () => {

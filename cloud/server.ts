@@ -78,7 +78,7 @@ export function serve(server: Server, routes: Route[], cloud: Cloud, log: (line:
     Object.assign(entry, { status, code, unknown, ms: Date.now() - started });
     log(`${request.method} ${request.host}${request.path} ${status}`);
     if (fault?.hang) return;
-    if (fault?.drop) response.destroy();
+    if (!status) response.destroy();
     else {
       await send(response, answer, request, fault, bytes => {
         entry.sent += bytes;
@@ -117,6 +117,7 @@ async function guarded(request: CloudRequest, run: () => Answer | Promise<Answer
   try {
     return await run();
   } catch (error) {
+    if (request.isBroken) return { status: 0 };
     console.error(`${request.method} ${request.host}${request.path} failed:`, error);
     return refuse(500, 'Failed');
   }
