@@ -32,7 +32,7 @@ export class ConnectionLostError extends Error {
   }
 }
 
-const longestSilenceMs = 60_000;
+const longestSilenceMs = 30_000;
 const isPassing = (status: number) => status === 408 || status === 429 || status >= 500;
 const isLoopback = (host: string) => isLocalHost(host) || /^(127\.[\d.]+|::1)$/.test(host);
 
