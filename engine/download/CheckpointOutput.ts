@@ -1,22 +1,18 @@
 import { lstat, rm } from 'node:fs/promises';
 import type { TargetCapture } from '../types';
-import type { Backlog } from './Backlog';
 import { CheckpointTable } from './CheckpointTable';
 import { type CheckpointNames, checkpointNames } from './checkpointFormat';
 import { type ClaimedFile, claimFile } from './claimFile';
 import { FileWriter } from './FileWriter';
-import type { Output } from './Output';
-import type { Placer } from './Placer';
+import type { Disk, Output } from './Output';
 import type { Placed } from './placing';
 import type { Range } from './ranges';
 
-interface Needs {
+interface Needs extends Disk {
   size: number;
   blockSize: number;
   target: string;
   original?: TargetCapture;
-  backlog: Backlog;
-  placer: Placer;
   onError: (error: unknown) => void;
 }
 

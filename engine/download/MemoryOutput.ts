@@ -1,30 +1,20 @@
-import type { TargetCapture } from '../types';
-import type { Backlog } from './Backlog';
-import type { Output } from './Output';
-import type { PartFiles } from './PartFiles';
-import type { Placer } from './Placer';
+import type { Disk, Output } from './Output';
 import type { Placed } from './placing';
+import type { Range } from './ranges';
 
 /** A small file waits in memory until it is whole. */
 export class MemoryOutput implements Output {
-  readonly blockSize: number;
-  readonly missing;
+  readonly missing: Range[];
   private readonly pieces: Uint8Array[] = [];
   private placing?: Promise<Placed>;
 
   constructor(
-    private readonly needs: {
-      size: number;
-      folder: string;
-      target: string;
-      original?: TargetCapture;
-      backlog: Backlog;
-      parts: PartFiles;
-      placer: Placer;
-    },
+    private readonly disk: Disk,
+    private readonly folder: string,
+    private readonly target: string,
+    readonly blockSize: number,
   ) {
-    this.blockSize = needs.size;
-    this.missing = [{ start: 0, end: needs.size }];
+    this.missing = [{ start: 0, end: blockSize }];
   }
 
   write(_position: number, bytes: Uint8Array): undefined {
@@ -32,22 +22,16 @@ export class MemoryOutput implements Output {
   }
 
   place(): Promise<Placed> {
-    return (this.placing = this.writeAndPlace());
+    const { backlog, parts, placer } = this.disk;
+    backlog.add(this.blockSize);
+    this.placing = placer.write(parts.name(this.folder), this.target, this.pieces);
+    const forget = () => backlog.remove(this.blockSize);
+    this.placing.then(forget, forget);
+    return this.placing;
   }
 
   async close(): Promise<void> {
     const placed = await this.placing?.catch(() => undefined);
-    if (placed) await this.needs.placer.takeBack(this.needs.target, placed);
-  }
-
-  private async writeAndPlace(): Promise<Placed> {
-    const { size, folder, target, original, backlog, parts, placer } = this.needs;
-    void backlog.add(size);
-    try {
-      const file = await parts.create(folder);
-      return await placer.write({ file, target, original, leftovers: [] }, this.pieces);
-    } finally {
-      backlog.remove(size);
-    }
+    if (placed) await this.disk.placer.takeBack(this.target, placed);
   }
 }

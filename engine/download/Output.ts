@@ -1,3 +1,6 @@
+import type { Backlog } from './Backlog';
+import type { PartFiles } from './PartFiles';
+import type { Placer } from './Placer';
 import type { Placed } from './placing';
 import type { Range } from './ranges';
 
@@ -14,4 +17,11 @@ export interface Output {
   check?(): Promise<void>;
   /** Ends without the target. Keeps only what can be continued, and writes nothing afterwards. */
   close(): Promise<void>;
+}
+
+/** What all outputs share. */
+export interface Disk {
+  backlog: Backlog;
+  parts: PartFiles;
+  placer: Placer;
 }

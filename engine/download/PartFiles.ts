@@ -9,16 +9,22 @@ const prefix = '.harbel-part-';
 /** Names for files that can't be continued. Those that a process has left behind at its death go. */
 export class PartFiles {
   private readonly machine = machineName();
-  private readonly folders = new Map<string, Promise<void> | undefined>();
+  private readonly own = `${prefix}${this.machine}-${process.pid}-`;
+  private readonly folders = new Map<string, Promise<void>>();
   private lastNumber = 0;
 
-  async create(folder: string): Promise<string> {
-    if (!this.folders.has(folder)) this.folders.set(folder, this.tidy(folder));
-    await this.folders.get(folder);
-    return path.join(folder, `${prefix}${this.machine}-${process.pid}-${++this.lastNumber}`);
+  /** Has to be awaited before the first name in a folder. */
+  tidy(folder: string): Promise<void> | undefined {
+    let tidying = this.folders.get(folder);
+    if (!tidying) this.folders.set(folder, (tidying = this.removeLeftovers(folder)));
+    return tidying;
   }
 
-  private async tidy(folder: string): Promise<void> {
+  name(folder: string): string {
+    return `${folder}${path.sep}${this.own}${++this.lastNumber}`;
+  }
+
+  private async removeLeftovers(folder: string): Promise<void> {
     for (const name of await readdir(folder).catch(() => [])) {
       if (!name.startsWith(prefix)) continue;
       const [machine, owner] = name.slice(prefix.length).split('-');

@@ -1,21 +1,15 @@
 import { type FileHandle, lstat, open, rm } from 'node:fs/promises';
 import type { TargetCapture } from '../types';
-import type { Backlog } from './Backlog';
 import { FileWriter } from './FileWriter';
-import type { Output } from './Output';
-import type { PartFiles } from './PartFiles';
-import type { Placer } from './Placer';
+import type { Disk, Output } from './Output';
 import type { Placed } from './placing';
 
-interface Needs {
+interface Needs extends Disk {
   /** 0 while unknown. */
   size: number;
   folder: string;
   target: string;
   original?: TargetCapture;
-  backlog: Backlog;
-  parts: PartFiles;
-  placer: Placer;
   onError: (error: unknown) => void;
 }
 
@@ -28,7 +22,7 @@ export class PartOutput implements Output {
   private placing?: Promise<Placed>;
 
   static async open(needs: Needs): Promise<PartOutput> {
-    const name = await needs.parts.create(needs.folder);
+    const name = needs.parts.name(needs.folder);
     const file = await open(name, 'wx');
     const { ino } = await file.stat({ bigint: true });
     return new PartOutput(needs, name, file, ino);

@@ -2,19 +2,22 @@ import type { Worker } from 'node:worker_threads';
 import { startThread } from '../startThread';
 import type { Placed, Placement } from './placing';
 
-type Job =
-  /** The file's content lies among those that come along. */
-  | { kind: 'write'; placement: Omit<Placement, 'inode'>; start: number; end: number }
+/** A new file to be written and placed: its number, its own name, its target, and where its content ends among all. */
+export type WriteJob = [id: number, file: string, target: string, end: number];
+
+export type PlacingJob = { id: number } & (
   | { kind: 'place'; placement: Placement }
-  | { kind: 'takeBack'; target: string; placed: Placed };
+  | { kind: 'takeBack'; target: string; placed: Placed }
+);
 
-export type PlacingJob = Job & { id: number };
-
-export interface PlacingAnswer {
-  id: number;
-  placed?: Placed;
-  error?: { code?: string; message: string };
+export interface PlacingOrder {
+  writes: WriteJob[];
+  jobs: PlacingJob[];
+  /** Of all files that are to be written, one after the other. */
+  contents: Uint8Array;
 }
+
+export type PlacingAnswer = [id: number, placed?: Placed, error?: { code?: string; message: string }];
 
 interface Waiting {
   resolve: (placed: Placed) => void;
@@ -28,27 +31,34 @@ interface Waiting {
 export class Placer {
   private thread?: Worker;
   private readonly waiting = new Map<number, Waiting>();
+  private writes: WriteJob[] = [];
   private jobs: PlacingJob[] = [];
   private pieces: Uint8Array[] = [];
   private bytes = 0;
   private lastId = 0;
+  private isSending = false;
 
-  place(placement: Placement): Promise<Placed> {
-    return this.add({ kind: 'place', placement });
-  }
-
-  /** Writes the file before. */
-  write(placement: Omit<Placement, 'inode'>, content: Uint8Array[]): Promise<Placed> {
-    const start = this.bytes;
+  /** Writes a file and places it. */
+  write(file: string, target: string, content: Uint8Array[]): Promise<Placed> {
     for (const piece of content) {
       this.pieces.push(piece);
       this.bytes += piece.length;
     }
-    return this.add({ kind: 'write', placement, start, end: this.bytes });
+    const id = ++this.lastId;
+    this.writes.push([id, file, target, this.bytes]);
+    return this.answerTo(id);
   }
 
-  takeBack(target: string, placed: Placed): Promise<unknown> {
-    return this.add({ kind: 'takeBack', target, placed });
+  place(placement: Placement): Promise<Placed> {
+    const id = ++this.lastId;
+    this.jobs.push({ id, kind: 'place', placement });
+    return this.answerTo(id);
+  }
+
+  takeBack(target: string, placed: Placed): Promise<Placed> {
+    const id = ++this.lastId;
+    this.jobs.push({ id, kind: 'takeBack', target, placed });
+    return this.answerTo(id);
   }
 
   /** What is under way fails. */
@@ -56,24 +66,27 @@ export class Placer {
     void this.thread?.terminate();
   }
 
-  private add(job: Job): Promise<Placed> {
-    const id = ++this.lastId;
-    if (this.jobs.push({ ...job, id }) === 1) setImmediate(() => this.send());
+  private answerTo(id: number): Promise<Placed> {
+    if (!this.isSending) setImmediate(() => this.send());
+    this.isSending = true;
     return new Promise((resolve, reject) => this.waiting.set(id, { resolve, reject }));
   }
 
   private send(): void {
-    const contents = new Uint8Array(this.bytes);
+    const contents = Buffer.allocUnsafeSlow(this.bytes);
     let end = 0;
     for (const piece of this.pieces) {
       contents.set(piece, end);
       end += piece.length;
     }
     this.thread ??= this.start();
-    this.thread.postMessage({ jobs: this.jobs, contents }, [contents.buffer]);
+    const order: PlacingOrder = { writes: this.writes, jobs: this.jobs, contents };
+    this.thread.postMessage(order, [contents.buffer]);
+    this.writes = [];
     this.jobs = [];
     this.pieces = [];
     this.bytes = 0;
+    this.isSending = false;
   }
 
   private start(): Worker {
@@ -83,12 +96,14 @@ export class Placer {
       for (const answer of answers) this.settle(answer);
     });
     let reason = new Error('The thread that places files has ended');
-    thread.on('error', error => (reason = error));
+    thread.on('error', error => {
+      reason = error;
+    });
     thread.on('exit', () => this.lose(reason));
     return thread;
   }
 
-  private settle({ id, placed, error }: PlacingAnswer): void {
+  private settle([id, placed, error]: PlacingAnswer): void {
     const { resolve, reject } = this.waiting.get(id)!;
     this.waiting.delete(id);
     if (placed) resolve(placed);

@@ -1,19 +1,9 @@
 import path from 'node:path';
 import type { DownloadTaskParams, TargetCapture } from '../types';
-import type { Backlog } from './Backlog';
 import { CheckpointOutput } from './CheckpointOutput';
 import { MemoryOutput } from './MemoryOutput';
-import type { Output } from './Output';
-import type { PartFiles } from './PartFiles';
+import type { Disk, Output } from './Output';
 import { PartOutput } from './PartOutput';
-import type { Placer } from './Placer';
-
-/** What all outputs share. */
-export interface Disk {
-  backlog: Backlog;
-  parts: PartFiles;
-  placer: Placer;
-}
 
 const largestInMemory = 2 ** 20;
 
@@ -23,15 +13,11 @@ export async function openOutput(
   original: TargetCapture | undefined,
   onError: (error: unknown) => void,
 ): Promise<Output> {
-  const needs = {
-    ...disk,
-    size: fileSize,
-    blockSize,
-    folder: filePath,
-    target: path.join(filePath, fileName),
-    original,
-    onError,
-  };
-  if (fileSize > blockSize) return CheckpointOutput.open(needs);
-  return fileSize && fileSize <= largestInMemory ? new MemoryOutput(needs) : PartOutput.open(needs);
+  const target = filePath + path.sep + fileName;
+  if (fileSize > blockSize)
+    return CheckpointOutput.open({ ...disk, size: fileSize, blockSize, target, original, onError });
+  await disk.parts.tidy(filePath);
+  if (fileSize && fileSize <= largestInMemory && !original)
+    return new MemoryOutput(disk, filePath, target, fileSize);
+  return PartOutput.open({ ...disk, size: fileSize, folder: filePath, target, original, onError });
 }

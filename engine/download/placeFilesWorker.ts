@@ -1,29 +1,30 @@
 import { parentPort } from 'node:worker_threads';
-import type { PlacingAnswer, PlacingJob } from './Placer';
-import { placeFile, takeBack, writeAndPlace } from './placing';
+import type { PlacingAnswer, PlacingOrder } from './Placer';
+import { type Placed, placeFile, takeBack, writeAndPlace } from './placing';
 
 /** Writes and places all files that were finished in one turn of the host's loop. */
-parentPort!.on('message', ({ jobs, contents }: { jobs: PlacingJob[]; contents: Uint8Array }) => {
-  parentPort!.postMessage(jobs.map(job => answer(job, contents)));
+parentPort!.on('message', ({ writes, jobs, contents }: PlacingOrder) => {
+  const answers: PlacingAnswer[] = [];
+  let start = 0;
+  for (const [id, file, target, end] of writes) {
+    const content = contents.subarray(start, end);
+    answers.push(answerOf(id, () => writeAndPlace(file, target, content)));
+    start = end;
+  }
+  for (const job of jobs)
+    answers.push(
+      answerOf(job.id, () =>
+        job.kind === 'place' ? placeFile(job.placement) : takeBack(job.target, job.placed),
+      ),
+    );
+  parentPort!.postMessage(answers);
 });
 
-function answer(job: PlacingJob, contents: Uint8Array): PlacingAnswer {
+function answerOf(id: number, run: () => Placed): PlacingAnswer {
   try {
-    return { id: job.id, placed: run(job, contents) };
+    return [id, run()];
   } catch (error) {
     const { code, message } = error as NodeJS.ErrnoException;
-    return { id: job.id, error: { code, message } };
-  }
-}
-
-function run(job: PlacingJob, contents: Uint8Array) {
-  switch (job.kind) {
-    case 'write':
-      return writeAndPlace(job.placement, contents.subarray(job.start, job.end));
-    case 'place':
-      return placeFile(job.placement);
-    case 'takeBack':
-      takeBack(job.target, job.placed);
-      return job.placed;
+    return [id, undefined, { code, message }];
   }
 }

@@ -48,36 +48,28 @@ export function placeFile({ file, inode, target, leftovers, original }: Placemen
 }
 
 /** Undoes it, unless somebody has put another file there since. */
-export function takeBack(target: string, { inode, recoveryPath }: Placed): void {
-  if (find(target)?.ino !== inode) return;
+export function takeBack(target: string, placed: Placed): Placed {
+  const { inode, recoveryPath } = placed;
+  if (find(target)?.ino !== inode) return placed;
   if (recoveryPath) {
     renameSync(recoveryPath, target);
     rmdirSync(path.dirname(recoveryPath));
   } else unlinkSync(target);
+  return placed;
 }
 
 /** Writes the file first. Nothing of it stays after a failure. */
-export function writeAndPlace(placement: Omit<Placement, 'inode'>, content: Uint8Array): Placed {
-  const inode = writeNewFile(placement.file, content);
-  try {
-    return placeFile({ ...placement, inode });
-  } catch (error) {
-    remove(placement.file);
-    throw error;
-  }
-}
-
-function writeNewFile(file: string, content: Uint8Array): bigint {
+export function writeAndPlace(file: string, target: string, content: Uint8Array): Placed {
   const fd = openSync(file, 'wx');
   try {
     for (let written = 0; written < content.length; )
       written += writeSync(fd, content, written, content.length - written);
-    return fstatSync(fd, { bigint: true }).ino;
-  } catch (error) {
-    remove(file);
-    throw error;
+    const inode = fstatSync(fd, { bigint: true }).ino;
+    placeNew(file, target);
+    return { inode };
   } finally {
     closeSync(fd);
+    remove(file);
   }
 }
 

@@ -6,14 +6,14 @@ export interface Range {
 
 /** Cuts ranges at the borders of blocks until there is one for each of `count` connections, all about as long. */
 export function shareOut(ranges: Range[], count: number, blockSize: number): Range[] {
+  if (ranges.every(({ start, end }) => end - start <= blockSize)) return ranges;
   const shares = ranges.map(range => {
     const first = Math.floor(range.start / blockSize);
     return { range, first, blocks: Math.ceil(range.end / blockSize) - first, parts: 1 };
   });
   for (let parts = shares.length; parts && parts < count; parts++) {
     const longest = shares.reduce((a, b) => (b.blocks / b.parts > a.blocks / a.parts ? b : a));
-    // A range without a known end can't be cut.
-    if (!(longest.blocks > longest.parts)) break;
+    if (longest.blocks <= longest.parts) break;
     longest.parts++;
   }
   return shares.flatMap(({ range, first, blocks, parts }) => {

@@ -74,6 +74,8 @@ export class TestServer {
 export class TestHost {
   readonly engine: DownloadEngine = download();
   readonly progress: DownloadProgress[] = [];
+  /** What the host finds wrong with every answer. */
+  rejection?: string;
   private readonly agent = new http.Agent({ keepAlive: true });
   private readonly requests = new Map<number, http.ClientRequest>();
   private readonly finishes = new Map<number, (finish: DownloadFinish) => void>();
@@ -139,6 +141,11 @@ export class TestHost {
     request.on('error', error => end(-1, error.message));
     request.on('response', response => {
       const status = response.statusCode!;
+      if (this.rejection) {
+        response.destroy();
+        end(-1, this.rejection);
+        return;
+      }
       if (status >= 400) {
         response.resume();
         end(status, `HTTP ${status}`);

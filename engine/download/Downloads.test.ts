@@ -1,0 +1,239 @@
+import { spawn } from 'node:child_process';
+import { randomBytes } from 'node:crypto';
+import { once } from 'node:events';
+import { mkdtempSync, readdirSync, readFileSync, rmSync, statSync, writeFileSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import path from 'node:path';
+import { setTimeout as wait } from 'node:timers/promises';
+import { fileURLToPath } from 'node:url';
+import { afterEach, beforeEach, expect, test } from 'vitest';
+import { TestHost, TestServer } from './testHost';
+
+const MiB = 2 ** 20;
+
+let folder: string;
+let host: TestHost;
+let server: TestServer;
+
+beforeEach(async () => {
+  folder = mkdtempSync(path.join(tmpdir(), 'harbel-download-'));
+  host = await new TestHost().init();
+});
+
+afterEach(async () => {
+  await host.engine.fini();
+  await server.stop();
+  rmSync(folder, { recursive: true, force: true });
+});
+
+const serve = async (size: number) => (server = await TestServer.start(randomBytes(size)));
+
+/** The file that all tests fetch. */
+const file = (fileSize = server.content.length) => ({
+  url: server.url,
+  fileSize,
+  fileName: 'film.mp4',
+  filePath: folder,
+});
+
+function spawnDownload(params: ReturnType<typeof file>) {
+  const script = fileURLToPath(new URL('testChild.ts', import.meta.url));
+  return spawn(process.execPath, ['--import', 'tsx', script, JSON.stringify(params)]);
+}
+
+async function until(isSo: () => boolean): Promise<void> {
+  while (!isSo()) await wait(10);
+}
+
+/** By the first request of each connection: what follows asks once more for a part of it. */
+function bytesAsked(): number {
+  return server.requests.slice(0, 4).reduce((bytes, { range }) => {
+    const [, from, to] = /(\d+)-(\d+)/.exec(range!)!;
+    return bytes + Number(to) + 1 - Number(from);
+  }, 0);
+}
+
+function expectWholeAndAlone(): void {
+  expect(readFileSync(path.join(folder, 'film.mp4')).equals(server.content)).toBe(true);
+  expect(readdirSync(folder)).toEqual(['film.mp4']);
+}
+
+for (const { size, requests } of [
+  { size: 1, requests: 1 },
+  { size: MiB, requests: 1 },
+  { size: MiB + 1, requests: 2 },
+  { size: 12 * MiB, requests: 4 },
+])
+  test(`a file of ${size} bytes arrives whole, and alone`, async () => {
+    await serve(size);
+    const { finish } = await host.start(file());
+    expect(await finish).toMatchObject({ errCode: 0 });
+    expectWholeAndAlone();
+    expect(server.requests.length).toBeGreaterThanOrEqual(requests);
+  });
+
+test('a package of unknown size begins anew after a break', async () => {
+  await serve(3 * MiB);
+  server.fault = (response, request) => {
+    if (server.requests.length > 1) return false;
+    expect(request.headers.range).toBeUndefined();
+    response.write(Buffer.alloc(2 * MiB), () => response.destroy());
+    return true;
+  };
+  const { finish } = await host.start(file(0));
+  expect(await finish).toMatchObject({ errCode: 0 });
+  expectWholeAndAlone();
+});
+
+test('a stopped download goes on with what is missing', async () => {
+  await serve(40 * MiB);
+  server.bytesPerSecond = 20 * MiB;
+  const { taskId } = await host.start(file());
+  await until(() => server.sent > 15 * MiB);
+  await host.engine.stopTask(taskId);
+  const files = readdirSync(folder);
+  const { mtimeMs } = statSync(path.join(folder, 'film.mp4.hbdl'));
+  expect(files).toEqual(['film.mp4.hbdl', 'film.mp4v1.hbcfg', 'film.mp4v1.hbmeta']);
+  await wait(200);
+  expect(statSync(path.join(folder, 'film.mp4.hbdl')).mtimeMs).toBe(mtimeMs);
+
+  server.requests.length = 0;
+  server.bytesPerSecond = Number.POSITIVE_INFINITY;
+  const { finish } = await host.start(file());
+  expect(await finish).toMatchObject({ errCode: 0 });
+  expectWholeAndAlone();
+  expect(bytesAsked()).toBeLessThan(32 * MiB);
+});
+
+test('a stop before the first whole block leaves nothing', async () => {
+  await serve(40 * MiB);
+  server.bytesPerSecond = MiB;
+  const { taskId } = await host.start(file());
+  await until(() => server.sent > MiB);
+  await host.engine.stopTask(taskId);
+  expect(readdirSync(folder)).toEqual([]);
+});
+
+test('a process that is killed loses no more than a block of each connection', async () => {
+  await serve(64 * MiB);
+  server.bytesPerSecond = 20 * MiB;
+  const child = spawnDownload(file());
+  await until(() => server.sent > 32 * MiB);
+  child.kill('SIGKILL');
+  await once(child, 'exit');
+  server.requests.length = 0;
+  server.bytesPerSecond = Number.POSITIVE_INFINITY;
+  const { finish } = await host.start(file());
+  expect(await finish).toMatchObject({ errCode: 0 });
+  expectWholeAndAlone();
+  expect(bytesAsked()).toBeLessThan(48 * MiB);
+});
+
+test('two engines never write the same file', async () => {
+  await serve(8 * MiB);
+  server.bytesPerSecond = 2 * MiB;
+  const other = await new TestHost().init();
+  const { finish } = await host.start(file());
+  await expect(other.start(file())).rejects.toMatchObject({ code: 'EBUSY' });
+  await other.engine.fini();
+  server.bytesPerSecond = Number.POSITIVE_INFINITY;
+  expect(await finish).toMatchObject({ errCode: 0 });
+  expectWholeAndAlone();
+});
+
+test('a server that comes back is asked for the next byte', async () => {
+  await serve(32 * MiB);
+  server.bytesPerSecond = 10 * MiB;
+  const { port } = server;
+  const { finish } = await host.start(file());
+  await until(() => server.sent > 8 * MiB);
+  await server.stop();
+  const before = server.sent;
+  await wait(700);
+  server = await TestServer.start(server.content, port);
+  expect(await finish).toMatchObject({ errCode: 0 });
+  expectWholeAndAlone();
+  expect(before + server.sent - 32 * MiB).toBeLessThan(8 * MiB);
+});
+
+test('a dead link lets what is under way come to its end', async () => {
+  await serve(16 * MiB);
+  server.bytesPerSecond = 8 * MiB;
+  const { finish } = await host.start(file());
+  await until(() => server.sent > MiB);
+  let refusals = 0;
+  server.fault = response => {
+    refusals++;
+    response.writeHead(403).end();
+    return true;
+  };
+  const result = await finish;
+  if (result.errCode === 0) return expectWholeAndAlone();
+  expect(result.errCode).toBe(403);
+  expect(refusals).toBeGreaterThan(0);
+});
+
+test('a server that answers something else is believed the fifth time', async () => {
+  await serve(4 * MiB);
+  host.rejection = 'range_mismatch';
+  const { finish } = await host.start(file());
+  expect(await finish).toMatchObject({ errCode: 502, errMsg: 'range_mismatch' });
+  expect(readdirSync(folder)).toEqual([]);
+});
+
+test('what lies at the target stays untouched', async () => {
+  await serve(8 * MiB);
+  server.bytesPerSecond = 4 * MiB;
+  const { finish } = await host.start(file());
+  await until(() => server.sent > MiB);
+  writeFileSync(path.join(folder, 'film.mp4'), 'mine');
+  expect(await finish).toMatchObject({ errCode: 30501 });
+  expect(readFileSync(path.join(folder, 'film.mp4'), 'utf8')).toBe('mine');
+});
+
+test('a folder that disappears ends its downloads', async () => {
+  await serve(64 * MiB);
+  server.bytesPerSecond = MiB;
+  const { finish } = await host.start(file());
+  await until(() => server.sent > MiB);
+  rmSync(folder, { recursive: true });
+  expect(await finish).toMatchObject({ errCode: -1, errMsg: expect.stringMatching(/^ENOENT/) });
+});
+
+for (const size of [1000, 4 * MiB]) {
+  test(`a guarded download of ${size} bytes keeps the replaced file until it is told to remove it`, async () => {
+    await serve(size);
+    const target = path.join(folder, 'film.mp4');
+    writeFileSync(target, 'old');
+    const capture = await host.engine.captureDownloadTarget(target);
+    const { finish } = await host.start(file(), all => host.engine.createGuardedDownloadTask(all, capture));
+    const { errCode, recoveryPath } = await finish;
+    expect(errCode).toBe(0);
+    expect(readFileSync(recoveryPath!, 'utf8')).toBe('old');
+    await host.engine.removeDownloadRecovery(recoveryPath!);
+    expectWholeAndAlone();
+  });
+
+  test(`a guarded download of ${size} bytes replaces no other file`, async () => {
+    await serve(size);
+    const target = path.join(folder, 'film.mp4');
+    writeFileSync(target, 'old');
+    const capture = await host.engine.captureDownloadTarget(target);
+    writeFileSync(target, 'new');
+    const { finish } = await host.start(file(), all => host.engine.createGuardedDownloadTask(all, capture));
+    expect(await finish).toMatchObject({ errCode: 30501 });
+    expect(readFileSync(target, 'utf8')).toBe('new');
+  });
+}
+
+test('files that a dead process has left behind go when their folder is first used', async () => {
+  await serve(2 * MiB);
+  server.bytesPerSecond = 4 * MiB;
+  const child = spawnDownload(file(0));
+  await until(() => readdirSync(folder).length > 0);
+  child.kill('SIGKILL');
+  await once(child, 'exit');
+  const { finish } = await host.start(file(0));
+  expect(await finish).toMatchObject({ errCode: 0 });
+  expectWholeAndAlone();
+});
