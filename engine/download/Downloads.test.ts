@@ -158,19 +158,32 @@ test('a server that comes back is asked for the next byte', async () => {
 
 test('a dead link lets what is under way come to its end', async () => {
   await serve(16 * MiB);
-  server.bytesPerSecond = 8 * MiB;
-  const { finish } = await host.start(file());
-  await until(() => server.sent > MiB);
-  let refusals = 0;
   server.fault = response => {
-    refusals++;
+    const count = server.requests.length;
+    server.bytesPerSecond = count === 1 ? 8 * MiB : Number.POSITIVE_INFINITY;
+    if (count > 4) response.writeHead(403).end();
+    return count > 4;
+  };
+  const { finish } = await host.start(file());
+  expect(await finish).toMatchObject({ errCode: 0 });
+  // Whoever was done first asked for a part of the slow run.
+  expect(server.requests.length).toBeGreaterThan(4);
+  expectWholeAndAlone();
+});
+
+test('a dead link and a broken connection end a download', async () => {
+  await serve(16 * MiB);
+  server.bytesPerSecond = 8 * MiB;
+  const { port } = server;
+  const { finish } = await host.start(file());
+  await until(() => server.sent > 6 * MiB);
+  await server.stop();
+  server = await TestServer.start(server.content, port);
+  server.fault = response => {
     response.writeHead(403).end();
     return true;
   };
-  const result = await finish;
-  if (result.errCode === 0) return expectWholeAndAlone();
-  expect(result.errCode).toBe(403);
-  expect(refusals).toBeGreaterThan(0);
+  expect(await finish).toMatchObject({ errCode: 403 });
 });
 
 test('a server that answers something else is believed the fifth time', async () => {

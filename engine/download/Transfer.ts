@@ -175,8 +175,19 @@ export class Transfer {
 
   private giveBack(connection: Connection): void {
     this.disconnect(connection);
-    if (connection.next < connection.end) this.gaps.push({ start: connection.next, end: connection.end });
+    const left = { start: connection.next, end: connection.end };
+    if (left.start < left.end && !this.handBack(left)) this.gaps.push(left);
     this.endIfIdle();
+  }
+
+  /** Whoever it was taken over from may still be receiving it. */
+  private handBack({ start, end }: Range): boolean {
+    for (const connection of this.connections) {
+      if (connection.end !== start || connection.requestedEnd < end) continue;
+      connection.end = end;
+      return true;
+    }
+    return false;
   }
 
   private endIfIdle(): void {
