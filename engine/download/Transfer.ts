@@ -118,6 +118,7 @@ export class Transfer {
 
   private onData(connection: Connection, bytes: Uint8Array): Promise<void> | undefined {
     const position = connection.next;
+    while (connection.end <= position + bytes.length && this.takeBack(connection));
     const wanted = bytes.subarray(0, Math.min(bytes.length, connection.end - position));
     if (!wanted.length) return undefined;
     connection.next += wanted.length;
@@ -175,19 +176,28 @@ export class Transfer {
 
   private giveBack(connection: Connection): void {
     this.disconnect(connection);
-    const left = { start: connection.next, end: connection.end };
-    if (left.start < left.end && !this.handBack(left)) this.gaps.push(left);
+    if (connection.next < connection.end) this.gaps.push({ start: connection.next, end: connection.end });
+    for (const receiving of this.connections) this.handBack(receiving);
     this.endIfIdle();
   }
 
-  /** Whoever it was taken over from may still be receiving it. */
-  private handBack({ start, end }: Range): boolean {
-    for (const connection of this.connections) {
-      if (connection.end !== start || connection.requestedEnd < end) continue;
-      connection.end = end;
+  /** Who has taken over the next part of its run, and got nothing of it yet, is too late. */
+  private takeBack(connection: Connection): boolean {
+    for (const other of this.connections) {
+      const isNext = other.next === connection.end && other.end <= connection.requestedEnd;
+      if (!isNext || other.receives || other === connection) continue;
+      connection.end = other.end;
+      this.disconnect(other);
       return true;
     }
     return false;
+  }
+
+  /** What was taken over from a connection, and is left, still comes to it: its request has asked for that. */
+  private handBack(connection: Connection): void {
+    const isNext = ({ start, end }: Range) => start === connection.end && end <= connection.requestedEnd;
+    for (let at = this.gaps.findIndex(isNext); at >= 0; at = this.gaps.findIndex(isNext))
+      connection.end = this.gaps.splice(at, 1)[0]!.end;
   }
 
   private endIfIdle(): void {

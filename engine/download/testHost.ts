@@ -58,9 +58,14 @@ export class TestServer {
     await pipeline(this.pieces(start, end, served), response).catch(() => {});
   }
 
-  private async *pieces(start: number, end: number, served: ServedRequest): AsyncGenerator<Buffer> {
-    const isSlow = this.bytesPerSecond !== Number.POSITIVE_INFINITY;
-    const length = isSlow ? Math.ceil(this.bytesPerSecond / 20) : 64 * 1024;
+  private async *pieces(
+    start: number,
+    end: number,
+    served: ServedRequest,
+    bytesPerSecond = this.bytesPerSecond,
+  ): AsyncGenerator<Buffer> {
+    const isSlow = bytesPerSecond !== Number.POSITIVE_INFINITY;
+    const length = isSlow ? Math.ceil(bytesPerSecond / 20) : 64 * 1024;
     for (let at = start; at < end; at += length) {
       const bytes = this.content.subarray(at, Math.min(at + length, end));
       served.sent += bytes.length;
