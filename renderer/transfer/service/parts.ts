@@ -23,7 +23,12 @@ import type {
   UploadTarget,
   UploadTaskInput,
 } from '../model/records';
-import type { AttemptListeners, RetryInheritance, TransferIntentFailure } from '../tracking/records';
+import type {
+  AttemptListeners,
+  RetryInheritance,
+  TransferIntentFailure,
+  TransferScene,
+} from '../tracking/records';
 import type { TransferAttemptTracker } from '../tracking/TransferAttemptTracker';
 import type { TransferState } from '../transferSlice';
 import type { InstantUploadService } from '../upload/InstantUploadService';
@@ -90,6 +95,7 @@ export interface TransferParts {
   core: TransferCore;
   frames: CompletionFrames;
   notices: BatchNotices;
+  progress: ResumeProgress;
   parallelism: Parallelism;
   controls: TaskControls;
   bulk: BulkOperations;
@@ -132,9 +138,16 @@ export interface CompletionFrames {
   /** Nothing that was held back of these tasks is shown any more. */
   forget(taskIds: Iterable<string>): void;
   clearDoneTimers(): void;
-  rememberResumeProgress(taskIds?: string[]): void;
-  forgetResumeProgress(taskId: string): void;
-  holdResumeProgress(snapshot: TransferTaskSnapshot, tolerance?: number): TransferTaskSnapshot;
+  sweepDoneTasks(isForced?: boolean): void;
+}
+
+/** A resumed download doesn't show less than before its pause. */
+export interface ResumeProgress {
+  /** Of all paused downloads, or of these. */
+  remember(taskIds?: readonly string[]): void;
+  forget(taskId: string): void;
+  clear(): void;
+  hold(snapshot: TransferTaskSnapshot, tolerance?: number): TransferTaskSnapshot;
 }
 
 /** One notice for all that ended together. */
@@ -144,7 +157,7 @@ export interface BatchNotices {
   trackRestarted(taskIds: readonly string[]): void;
   maybeFire(direction: TransferDirection): void;
   /** Rows are replaced meanwhile, and no batch ends by it. */
-  defer<Result>(work: () => Result): Result;
+  defer<Result>(work: () => Promise<Result>): Promise<Result>;
   reset(): void;
 }
 
@@ -259,7 +272,7 @@ export interface DownloadHandOff {
   readonly quitDownloadIds: Set<string>;
   readonly pendingDownloadBatchByTaskId: Map<
     string,
-    { batchId: string; scene: RetryInheritance['scene']; batchSize: number }
+    { batchId: string; scene: TransferScene; batchSize: number }
   >;
   readonly pendingDownloadInheritanceByTaskId: Map<string, RetryInheritance>;
   /** Loops over many downloads look whether they are still the same. */

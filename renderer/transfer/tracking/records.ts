@@ -15,7 +15,7 @@ export interface RetryInheritance {
   triggerType: TransferTriggerType;
   /** As long as that batch is open. */
   batchId?: string;
-  scene: TransferScene;
+  scene?: TransferScene;
   pausedTotalMs?: number;
 }
 

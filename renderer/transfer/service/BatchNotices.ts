@@ -1,0 +1,134 @@
+import { isTerminalTransferStatus, type TransferTaskSnapshot } from '../../../common/transferTask';
+import { createLogger } from '../../foundation/log';
+import type { TransferBatchNotice, TransferDirection } from '../model/records';
+import type { BatchNotices as Contract, TransferParts } from './parts';
+
+const log = createLogger('TransferService');
+
+interface Batch {
+  /** Seen and not yet ended. */
+  active: number;
+  completed: number;
+  failed: number;
+  firstCompleted?: TransferTaskSnapshot;
+  firstFailed?: TransferTaskSnapshot;
+}
+
+const emptyBatch = (): Batch => ({ active: 0, completed: 0, failed: 0 });
+
+/** Tells once of all transfers that ended together: as soon as none of their direction is left. */
+export class BatchNotices implements Contract {
+  private readonly tasks = new Map<string, { direction: TransferDirection; isTerminal: boolean }>();
+  private batches = { upload: emptyBatch(), download: emptyBatch() };
+  private isDeferred = false;
+
+  constructor(private readonly parts: TransferParts) {}
+
+  trackUpserted(snapshot: TransferTaskSnapshot): void {
+    const { id, kind, direction, status } = snapshot;
+    if (kind !== 'normal') return;
+    const isTerminal = isTerminalTransferStatus(status);
+    const task = this.tasks.get(id);
+    if (!task) {
+      this.tasks.set(id, { direction, isTerminal });
+      if (isTerminal) this.countEnd(snapshot);
+      else this.batches[direction].active++;
+    } else if (isTerminal && !task.isTerminal) {
+      task.isTerminal = true;
+      this.countActive(direction, -1);
+      this.countEnd(snapshot);
+    }
+    this.maybeFire(direction);
+  }
+
+  trackRemoved(taskIds: readonly string[]): void {
+    const changed = new Set<TransferDirection>();
+    for (const id of taskIds) {
+      const task = this.tasks.get(id);
+      this.tasks.delete(id);
+      if (!task || task.isTerminal) continue;
+      this.countActive(task.direction, -1);
+      changed.add(task.direction);
+    }
+    for (const direction of changed) this.maybeFire(direction);
+  }
+
+  trackRestarted(taskIds: readonly string[]): void {
+    for (const id of taskIds) {
+      const task = this.tasks.get(id);
+      if (!task?.isTerminal || task.direction !== 'download') continue;
+      task.isTerminal = false;
+      this.countActive('download', 1);
+    }
+  }
+
+  maybeFire(direction: TransferDirection): void {
+    const { active, completed, failed, firstCompleted, firstFailed } = this.batches[direction];
+    const isBusy = direction === 'download' && this.parts.scheduler?.hasActiveTasks();
+    if (this.isDeferred || active > 0 || isBusy || (!completed && !failed)) return;
+    this.batches[direction] = emptyBatch();
+    const { deps, frames } = this.parts;
+    const tell = direction === 'upload' ? 'Upload' : 'Download';
+    if (firstCompleted) {
+      frames.sweepDoneTasks(true);
+      const { name, localFilePath } = firstCompleted;
+      const notice = {
+        count: completed,
+        fileName: name,
+        localFilePath,
+        ...(failed && { failedCount: failed }),
+      };
+      this.call(`on${tell}BatchCompleted`, deps[`on${tell}BatchCompleted`], notice);
+    } else if (firstFailed) {
+      const { name, errorMessage } = firstFailed;
+      const notice = { count: failed, fileName: name, ...(errorMessage && { errorMessage }) };
+      this.call(`on${tell}BatchFailed`, deps[`on${tell}BatchFailed`], notice);
+    }
+  }
+
+  async defer<Result>(work: () => Promise<Result>): Promise<Result> {
+    this.isDeferred = true;
+    try {
+      return await work();
+    } finally {
+      this.isDeferred = false;
+    }
+  }
+
+  reset(): void {
+    this.isDeferred = false;
+    this.tasks.clear();
+    this.batches = { upload: emptyBatch(), download: emptyBatch() };
+  }
+
+  private countActive(direction: TransferDirection, more: number): void {
+    const batch = this.batches[direction];
+    batch.active = Math.max(0, batch.active + more);
+  }
+
+  /** A folder counts as one, and what is in it as nothing. */
+  private countEnd(snapshot: TransferTaskSnapshot): void {
+    const { id, direction, status, parentId } = snapshot;
+    if (status === 'canceled' || parentId || this.parts.scheduler?.getParentTaskId(id)) return;
+    const batch = this.batches[direction];
+    if (status === 'failed') {
+      batch.failed++;
+      batch.firstFailed ??= snapshot;
+    } else {
+      batch.completed++;
+      batch.firstCompleted ??= snapshot;
+    }
+  }
+
+  private call(
+    name: string,
+    listener: ((notice: TransferBatchNotice) => void) | undefined,
+    notice: TransferBatchNotice,
+  ): void {
+    try {
+      listener?.(notice);
+    } catch (error) {
+      log.error(`[TransferService] ${name} threw:`, error);
+    }
+  }
+}

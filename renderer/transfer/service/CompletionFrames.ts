@@ -1,0 +1,197 @@
+import { isTerminalTransferStatus, type TransferTaskSnapshot } from '../../../common/transferTask';
+import { transferActions } from '../transferSlice';
+import type { CompletionFrames as Contract, TransferParts } from './parts';
+
+/** So long a finished task shows as done at least. */
+const leastDoneMs = 16;
+const staggerMs = 80;
+const longestStaggerMs = 1200;
+const sweepMs = 1000;
+/** A task may be told finished before it is told at all. */
+const waitForTaskMs = 30_000;
+
+interface DoneTask {
+  timer: ReturnType<typeof setTimeout>;
+  finalizeAt: number;
+}
+
+const isCompletion = ({ status, kind }: TransferTaskSnapshot) => status === 'completed' && kind === 'normal';
+
+const asDone = (snapshot: TransferTaskSnapshot): TransferTaskSnapshot => ({
+  ...snapshot,
+  status: 'done',
+  completedAt: snapshot.completedAt ?? Date.now(),
+  loadedBytes: Math.max(snapshot.loadedBytes, snapshot.totalBytes),
+});
+
+/** Gathers what comes in one turn, so that it reaches the store at once. */
+class Gathered {
+  private snapshots: TransferTaskSnapshot[] = [];
+  private timer?: ReturnType<typeof setTimeout>;
+
+  constructor(private readonly flush: (snapshots: TransferTaskSnapshot[]) => void) {}
+
+  add(snapshot: TransferTaskSnapshot): void {
+    this.snapshots.push(snapshot);
+    this.timer ??= setTimeout(() => {
+      this.timer = undefined;
+      this.flush(this.snapshots.splice(0));
+    });
+  }
+
+  forget(taskIds: ReadonlySet<string>): void {
+    this.snapshots = this.snapshots.filter(({ id }) => !taskIds.has(id));
+  }
+
+  clear(): void {
+    clearTimeout(this.timer);
+    this.timer = undefined;
+    this.snapshots = [];
+  }
+}
+
+/**
+ * A finished transfer shows as done for a moment before it moves to the finished ones, and many of them go one after
+ * the other, so that people can follow.
+ */
+export class CompletionFrames implements Contract {
+  private readonly completed = new Gathered(snapshots => this.showDone(snapshots));
+  private readonly finalized = new Gathered(snapshots => this.showCompleted(snapshots));
+  private readonly waitingForTask = new Map<string, { snapshot: TransferTaskSnapshot; at: number }>();
+  private readonly doneTasks = new Map<string, DoneTask>();
+  private nextFinalizeAt = 0;
+  private sweeper?: ReturnType<typeof setInterval>;
+
+  constructor(private readonly parts: TransferParts) {}
+
+  deferCompletedFrame(snapshot: TransferTaskSnapshot): void {
+    this.completed.add(snapshot);
+  }
+
+  rewriteCompletedFrame<Action>(action: Action): Action {
+    if (transferActions.tasksUpserted.match(action)) {
+      if (!action.payload.some(isCompletion)) return action;
+      return transferActions.tasksUpserted(
+        action.payload.map(snapshot => {
+          if (!isCompletion(snapshot)) return snapshot;
+          this.scheduleFinalize(snapshot);
+          return asDone(snapshot);
+        }),
+      ) as Action;
+    }
+    if (transferActions.hydrate.match(action)) {
+      const finished = (tasks: TransferTaskSnapshot[]) =>
+        tasks.map(task => (task.status === 'done' ? { ...task, status: 'completed' as const } : task));
+      const { uploads, downloads, offline } = action.payload;
+      return transferActions.hydrate({
+        uploads: finished(uploads),
+        downloads: finished(downloads),
+        offline: finished(offline),
+      }) as Action;
+    }
+    return action;
+  }
+
+  replayPendingTerminalFrame({ id, status }: TransferTaskSnapshot): void {
+    const held = this.waitingForTask.get(id);
+    if (!held) return;
+    this.waitingForTask.delete(id);
+    if (Date.now() - held.at > waitForTaskMs || isTerminalTransferStatus(status)) return;
+    this.parts.core.dispatch(transferActions.taskUpserted(held.snapshot));
+  }
+
+  forget(taskIds: Iterable<string>): void {
+    const ids = new Set(taskIds);
+    for (const id of ids) {
+      clearTimeout(this.doneTasks.get(id)?.timer);
+      this.doneTasks.delete(id);
+      this.waitingForTask.delete(id);
+    }
+    this.completed.forget(ids);
+    this.finalized.forget(ids);
+  }
+
+  clearDoneTimers(): void {
+    for (const { timer } of this.doneTasks.values()) clearTimeout(timer);
+    this.doneTasks.clear();
+    this.waitingForTask.clear();
+    this.completed.clear();
+    this.finalized.clear();
+    this.nextFinalizeAt = 0;
+    this.stopSweeper();
+  }
+
+  /** Rows whose moment has passed, or all that show as done, are finished now. */
+  sweepDoneTasks(isForced = false): void {
+    const { uploads = [], downloads = [] } = this.parts.core.getTransferStateView() ?? {};
+    const done = [...uploads, ...downloads].filter(
+      ({ status, kind }) => status === 'done' && kind === 'normal',
+    );
+    if (!done.length) {
+      if (!this.doneTasks.size) this.stopSweeper();
+      return;
+    }
+    const now = Date.now();
+    const overdue = done.filter(({ id }) => {
+      const task = this.doneTasks.get(id);
+      return isForced || !task || now > task.finalizeAt + sweepMs;
+    });
+    for (const { id } of overdue) {
+      clearTimeout(this.doneTasks.get(id)?.timer);
+      this.doneTasks.delete(id);
+    }
+    this.showCompleted(overdue.map(task => ({ ...task, status: 'completed' })));
+  }
+
+  private showDone(snapshots: TransferTaskSnapshot[]): void {
+    const { core } = this.parts;
+    const state = core.getTransferStateView();
+    const known = state && new Set([...state.uploads, ...state.downloads].map(({ id }) => id));
+    const shown: TransferTaskSnapshot[] = [];
+    for (const snapshot of snapshots) {
+      if (!known || known.has(snapshot.id)) shown.push(snapshot);
+      else this.waitingForTask.set(snapshot.id, { snapshot, at: Date.now() });
+    }
+    this.dispatchTerminalBatch(shown.map(asDone));
+    for (const snapshot of shown) this.scheduleFinalize(snapshot);
+  }
+
+  private scheduleFinalize(snapshot: TransferTaskSnapshot): void {
+    const { id } = snapshot;
+    const now = Date.now();
+    const earlier = this.doneTasks.get(id);
+    clearTimeout(earlier?.timer);
+    let finalizeAt = now + leastDoneMs;
+    if (earlier) finalizeAt = Math.max(finalizeAt, earlier.finalizeAt);
+    else {
+      finalizeAt = Math.min(Math.max(finalizeAt, this.nextFinalizeAt), now + longestStaggerMs);
+      this.nextFinalizeAt = finalizeAt + staggerMs;
+    }
+    const timer = setTimeout(() => {
+      this.doneTasks.delete(id);
+      this.finalized.add(snapshot);
+    }, finalizeAt - now);
+    this.doneTasks.set(id, { timer, finalizeAt });
+    this.sweeper ??= setInterval(() => this.sweepDoneTasks(), sweepMs);
+  }
+
+  private showCompleted(snapshots: TransferTaskSnapshot[]): void {
+    this.dispatchTerminalBatch(snapshots);
+    for (const snapshot of snapshots) this.parts.notices.trackUpserted(snapshot);
+  }
+
+  /** Straight to the store: these are not to be held back once more. */
+  private dispatchTerminalBatch(snapshots: TransferTaskSnapshot[]): void {
+    const { core } = this.parts;
+    if (core.isDisposed || !snapshots.length) return;
+    const [only] = snapshots;
+    core.rawDispatch(
+      snapshots.length === 1 ? transferActions.taskUpserted(only!) : transferActions.tasksUpserted(snapshots),
+    );
+  }
+
+  private stopSweeper(): void {
+    clearInterval(this.sweeper);
+    this.sweeper = undefined;
+  }
+}
