@@ -320,6 +320,11 @@ export interface FileUploadAnswer {
   file_mtime: number;
   /** Goes up with each new content. */
   file_version: number;
+  file_key?: string;
+  lib_id?: number;
+  remain_space?: number;
+  remain_flow_size?: number;
+  coupon_count?: number;
 
   // The rest only when the file is to be uploaded.
   /** Opens the upload server. */
@@ -331,7 +336,11 @@ export interface FileUploadAnswer {
   inside_upload_ip?: string;
   outside_upload_ip?: string;
   channel_count?: number;
+  upload_speed?: number;
   upload_ext_info?: string;
+  upload_flow_flag?: number;
+  flow_file_size?: number;
+  pdir_mtime?: number;
 }
 
 export interface DocPreviewRequest {

@@ -1,8 +1,51 @@
+import type { Loose } from '../../../common/wire/command';
+import { type FileUploadAnswer, harbelOrdiskClient } from '../../../common/wire/harbelOrdiskClient';
+import { harbelSafeBox } from '../../../common/wire/harbelSafeBox';
+import { createLogger } from '../../foundation/log';
 import type { RequestService } from '../../foundation/request/RequestService';
 import type { InstantUploadRequest } from '../model/records';
 
+const log = createLogger('TransferApi');
+
 /** The service's commands for transfers. */
-export declare class TransferApi {
-  constructor(needs: { request: Pick<RequestService, 'webapp'> });
-  checkInstantUpload(request: InstantUploadRequest): Promise<unknown>;
+export class TransferApi {
+  constructor(private readonly needs: { request: Pick<RequestService, 'webapp'> }) {}
+
+  /** Has the service the content already? If not, its answer grants an upload. */
+  async checkInstantUpload({ safeToken, ...file }: InstantUploadRequest): Promise<Loose<FileUploadAnswer>> {
+    const { request } = this.needs;
+    const data = fileFields(file);
+    if (safeToken === undefined) {
+      const answer = await request.webapp({ ...harbelOrdiskClient.DiskFileUpload, data });
+      if (answer.file_exist || !answer.check_key) logWithoutKeys(answer);
+      return answer;
+    }
+    const answer = await request.webapp({
+      ...harbelSafeBox.SafeBoxFileUpload,
+      data: { safe_token: safeToken, safe_req: data },
+    });
+    const ofFile = answer.safe_rsp ?? answer;
+    logWithoutKeys(ofFile);
+    return ofFile;
+  }
+}
+
+const fileFields = (file: InstantUploadRequest) => ({
+  ppdir_key: file.ppdirKey,
+  pdir_key: file.pdirKey,
+  filename: file.fileName,
+  file_sha: file.fileSha,
+  file_md5: file.fileMd5,
+  file_size: file.fileSize,
+  file_exist_option: file.fileExistOption ?? 2,
+  ext_info: {
+    batch_id: file.extInfo.batchId,
+    batch_index: file.extInfo.batchIndex,
+    batch_total: file.extInfo.batchTotal,
+  },
+});
+
+function logWithoutKeys(answer: object): void {
+  const { check_key: _key, safe_token: _token, ...shown } = answer as Record<string, unknown>;
+  log.info('[safebox-upload-diag]', shown);
 }

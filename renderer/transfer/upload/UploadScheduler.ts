@@ -1,4 +1,16 @@
-import type { TransferTaskSnapshot } from '../../../common/transferTask';
+import { mapOsErrorToTransferCode, TransferErrorCode } from '../../../common/transferErrorCode';
+import type { TransferTaskSnapshot, TransferTaskStatus } from '../../../common/transferTask';
+import { RequestProtocolError } from '../../foundation/errors';
+import {
+  errorMessageOf,
+  isCanceledError,
+  TransferError,
+  transferErrorCodeOf,
+  transferErrorReasonOf,
+  transferErrorStageOf,
+} from '../model/errors';
+import { collectFailureDiag } from '../model/failureDiag';
+import { PrioritySemaphore } from '../model/PrioritySemaphore';
 import type {
   NetworkPhaseGate,
   UploadFailedEvent,
@@ -24,19 +36,262 @@ export interface UploadSchedulerDeps {
   isPaused?(taskId: string): boolean;
 }
 
-export declare class UploadScheduler {
-  constructor(options: UploadSchedulerOptions, deps: UploadSchedulerDeps);
-  readonly maxUpload: number;
-  readonly maxPrepare: number;
-  readonly maxInstant: number;
-  setMaxUpload(limit: number): void;
-  setMaxPrepare(limit: number): void;
-  /** `silent` when the task's row is there already. */
-  addTask(input: UploadTaskInput, silent?: boolean): void;
-  addTasks(inputs: UploadTaskInput[]): void;
-  pause(): void;
-  resume(): void;
-  cancel(taskId: string): void;
-  cancelAll(): void;
-  getTaskStatus(taskId: string): ScheduledUploadStatus | undefined;
+interface UploadTaskState {
+  input: UploadTaskInput;
+  status: ScheduledUploadStatus;
+  canceled: boolean;
+  totalBytes: number;
+  /** A pause holds only what was there before it. */
+  enqueuedWhilePaused: boolean;
+  prepareResult?: UploadPrepareResult;
+  error?: unknown;
+  /** What its row shows already. */
+  lastNotifiedKey?: string;
+}
+
+const shownAs: Record<ScheduledUploadStatus, TransferTaskStatus> = {
+  waiting: 'queued',
+  ready: 'queued',
+  preparing: 'preparing',
+  uploading: 'running',
+  paused: 'paused',
+  done: 'completed',
+  failed: 'failed',
+};
+
+/**
+ * Leads each file through its steps: local work, the question whether the cloud has it already, and the upload. So many
+ * files may be in each of them at a time.
+ */
+export class UploadScheduler {
+  private readonly tasks = new Map<string, UploadTaskState>();
+  private readonly prepareSlots: PrioritySemaphore;
+  private readonly instantSlots: PrioritySemaphore;
+  private readonly uploadSlots: PrioritySemaphore;
+  private paused = false;
+
+  constructor(
+    { maxPrepare = 4, maxInstant = 8, maxUpload = 2 }: UploadSchedulerOptions,
+    private readonly deps: UploadSchedulerDeps,
+  ) {
+    this.prepareSlots = new PrioritySemaphore(maxPrepare);
+    this.instantSlots = new PrioritySemaphore(maxInstant);
+    this.uploadSlots = new PrioritySemaphore(maxUpload);
+  }
+
+  get maxUpload(): number {
+    return this.uploadSlots.limit;
+  }
+
+  get maxPrepare(): number {
+    return this.prepareSlots.limit;
+  }
+
+  get maxInstant(): number {
+    return this.instantSlots.limit;
+  }
+
+  setMaxUpload(limit: number): void {
+    this.uploadSlots.resize(limit);
+  }
+
+  setMaxPrepare(limit: number): void {
+    this.prepareSlots.resize(limit);
+  }
+
+  /** `isShown` when the task's row is there already. */
+  addTask(input: UploadTaskInput, isShown = false): void {
+    const task: UploadTaskState = {
+      input,
+      status: 'waiting',
+      canceled: false,
+      totalBytes: input.fileSize ?? 0,
+      enqueuedWhilePaused: this.paused,
+    };
+    this.tasks.set(input.taskId, task);
+    if (isShown) task.lastNotifiedKey = keyOf(this.snapshotOf(task));
+    else this.show(task);
+    void this.run(task);
+  }
+
+  addTasks(inputs: UploadTaskInput[]): void {
+    for (const input of inputs) this.addTask(input, true);
+  }
+
+  pause(): void {
+    this.paused = true;
+  }
+
+  resume(): void {
+    this.paused = false;
+    for (const task of this.tasks.values()) {
+      if (task.status !== 'paused') continue;
+      task.status = 'waiting';
+      void this.run(task);
+    }
+  }
+
+  cancel(taskId: string): void {
+    const task = this.tasks.get(taskId);
+    if (!task) return;
+    task.canceled = true;
+    task.status = 'failed';
+    this.tasks.delete(taskId);
+  }
+
+  cancelAll(): void {
+    for (const taskId of [...this.tasks.keys()]) this.cancel(taskId);
+  }
+
+  getTaskStatus(taskId: string): ScheduledUploadStatus | undefined {
+    return this.tasks.get(taskId)?.status;
+  }
+
+  private async run(task: UploadTaskState): Promise<void> {
+    if (this.isOver(task) || this.holds(task)) return;
+    await this.prepare(task);
+    if (this.isOver(task) || this.deps.isPaused?.(task.input.taskId)) return;
+    await this.upload(task);
+  }
+
+  private async prepare(task: UploadTaskState): Promise<void> {
+    await this.prepareSlots.acquire();
+    let instantSlot: Promise<void> | undefined;
+    const gate: NetworkPhaseGate = {
+      enterNetworkPhase: () => {
+        if (!instantSlot) {
+          this.prepareSlots.release();
+          instantSlot = this.instantSlots.acquire();
+        }
+        return instantSlot;
+      },
+    };
+    try {
+      if (this.isOver(task) || this.holds(task)) return;
+      this.move(task, 'preparing');
+      const result = await this.deps.prepare(task.input, gate);
+      if (task.canceled || this.holds(task)) return;
+      task.prepareResult = result;
+      if (result.fileSize > 0) task.totalBytes = result.fileSize;
+      this.move(task, result.instantSuccess ? 'done' : 'ready');
+    } catch (error) {
+      this.fail(task, error, 'sha');
+    } finally {
+      if (instantSlot) void instantSlot.then(() => this.instantSlots.release());
+      else this.prepareSlots.release();
+    }
+  }
+
+  private async upload(task: UploadTaskState): Promise<void> {
+    const { input, prepareResult } = task;
+    if (task.status !== 'ready' || !prepareResult) return;
+    await this.uploadSlots.acquire();
+    try {
+      if (task.canceled) return;
+      if (this.isHeldByPause(task)) {
+        this.move(task, 'paused');
+        return;
+      }
+      this.move(task, 'uploading');
+      const snapshot = await this.deps.upload(input, prepareResult);
+      if (task.canceled || this.deps.isPaused?.(input.taskId)) return;
+      // Its row has got the end from the host already.
+      task.status = 'done';
+      this.deps.onUploadFinished?.(snapshot);
+    } catch (error) {
+      this.fail(task, error, 'transfer');
+    } finally {
+      this.uploadSlots.release();
+    }
+  }
+
+  private isOver({ canceled, status }: UploadTaskState): boolean {
+    return canceled || status === 'failed' || status === 'done';
+  }
+
+  private isHeldByPause({ enqueuedWhilePaused }: UploadTaskState): boolean {
+    return this.paused && !enqueuedWhilePaused;
+  }
+
+  private holds(task: UploadTaskState): boolean {
+    if (!this.isHeldByPause(task) && !this.deps.isPaused?.(task.input.taskId)) return false;
+    this.move(task, 'paused');
+    return true;
+  }
+
+  private move(task: UploadTaskState, status: ScheduledUploadStatus): void {
+    task.status = status;
+    this.show(task);
+  }
+
+  private fail(task: UploadTaskState, error: unknown, stage: string): void {
+    if (isCanceledError(error)) return;
+    task.error = error;
+    task.status = 'failed';
+    if (task.canceled) return;
+    this.show(task);
+    const { taskId, pdirKey, ppdirKey, fileName } = task.input;
+    const failedStage = transferErrorStageOf(error) ?? stage;
+    try {
+      this.deps.onTaskFailed?.({
+        taskId,
+        pdirKey,
+        ppdirKey,
+        fileName,
+        fileSize: task.totalBytes,
+        stage: failedStage,
+        errorCode: codeOf(error) ?? codeOf(Object(error).cause) ?? stageCodes[failedStage],
+        errorReason: transferErrorReasonOf(error),
+        errorMessage: errorMessageOf(error),
+        failureDiag: collectFailureDiag(error),
+      });
+    } catch {
+      // Whoever listens badly stops no other upload.
+    }
+  }
+
+  private show(task: UploadTaskState): void {
+    const completed = task.status === 'done' ? task.prepareResult?.completedSnapshot : undefined;
+    const snapshot = completed ?? this.snapshotOf(task);
+    const key = completed ? undefined : keyOf(snapshot);
+    if (key !== undefined && key === task.lastNotifiedKey) return;
+    task.lastNotifiedKey = key;
+    this.deps.onTaskStateChange(task.input.taskId, snapshot);
+  }
+
+  private snapshotOf({ input, status, totalBytes, error }: UploadTaskState): TransferTaskSnapshot {
+    return {
+      id: input.taskId,
+      kind: 'normal',
+      direction: 'upload',
+      name: input.displayName,
+      totalBytes,
+      loadedBytes: 0,
+      status: shownAs[status],
+      errorMessage: error === undefined ? null : errorMessageOf(error),
+      errorCode: transferErrorCodeOf(error),
+      errorReason: transferErrorReasonOf(error),
+      createdAt: Date.now(),
+      localFilePath: input.filePath,
+      targetPath: input.targetPath,
+      targetDirKey: input.pdirKey,
+    };
+  }
+}
+
+const keyOf = ({ status, totalBytes, errorMessage, errorCode, errorReason }: TransferTaskSnapshot) =>
+  [status, totalBytes, errorMessage, errorCode, errorReason].join('|');
+
+const stageCodes: Record<string, number | undefined> = {
+  dir_create: TransferErrorCode.DIR_CREATE_FAILED,
+  sha: TransferErrorCode.SOURCE_READ_FAILED,
+  start_ipc: TransferErrorCode.ENGINE_START_FAILED,
+  transfer: TransferErrorCode.ENGINE_IO_FAILED,
+};
+
+function codeOf(error: unknown): number | undefined {
+  if (error instanceof TransferError && error.errorCode !== undefined) return error.errorCode;
+  const { ret, code } = Object(error);
+  if (error instanceof RequestProtocolError || Number.isFinite(ret)) return ret;
+  return typeof code === 'string' ? mapOsErrorToTransferCode(code, 'upload') : undefined;
 }

@@ -1,0 +1,114 @@
+import { expect, test } from 'vitest';
+import type { TransferTaskSnapshot } from '../../../common/transferTask';
+import { uploadCanceled } from '../model/errors';
+import type { UploadFailedEvent, UploadPrepareResult } from '../model/records';
+import { UploadScheduler, type UploadSchedulerDeps } from './UploadScheduler';
+
+const input = (taskId: string) => ({
+  taskId,
+  filePath: `/${taskId}`,
+  displayName: taskId,
+  fileName: taskId,
+  pdirKey: 'p',
+  ppdirKey: 'pp',
+  createdAt: 1,
+  targetPath: 'Harbel',
+});
+const miss: UploadPrepareResult = { instantSuccess: false, fileSize: 0 };
+const turns = () => new Promise(resolve => setTimeout(resolve));
+
+function schedulerAndFrames(deps: Partial<UploadSchedulerDeps> = {}, options = {}) {
+  const frames: string[] = [];
+  const failures: UploadFailedEvent[] = [];
+  const paused = new Set<string>();
+  const scheduler = new UploadScheduler(options, {
+    prepare: async () => miss,
+    upload: async ({ taskId }) => ({ id: taskId }) as TransferTaskSnapshot,
+    onTaskStateChange: (id, { status }) => frames.push(`${id} ${status}`),
+    onTaskFailed: event => failures.push(event),
+    isPaused: id => paused.has(id),
+    ...deps,
+  });
+  return { scheduler, frames, failures, paused };
+}
+
+test('so many files are in each step, and the next begins its local work while one asks the service', async () => {
+  const count = { local: 0, network: 0, upload: 0 };
+  const most = { ...count };
+  const enter = (step: keyof typeof count, more: number) => {
+    count[step] += more;
+    most[step] = Math.max(most[step], count[step]);
+  };
+  const { scheduler, frames } = schedulerAndFrames(
+    {
+      async prepare(_input, gate) {
+        enter('local', 1);
+        await turns();
+        enter('local', -1);
+        await gate.enterNetworkPhase();
+        enter('network', 1);
+        await turns();
+        enter('network', -1);
+        return miss;
+      },
+      async upload({ taskId }) {
+        enter('upload', 1);
+        await turns();
+        enter('upload', -1);
+        return { id: taskId } as TransferTaskSnapshot;
+      },
+    },
+    { maxPrepare: 2, maxInstant: 3, maxUpload: 1 },
+  );
+  for (let i = 0; i < 9; i++) scheduler.addTask(input(`${i}`));
+  await expect.poll(() => scheduler.getTaskStatus('8')).toBe('done');
+  expect(most).toEqual({ local: 2, network: 3, upload: 1 });
+  expect(frames.filter(frame => frame.startsWith('0 '))).toEqual([
+    '0 queued',
+    '0 preparing',
+    '0 queued',
+    '0 running',
+  ]);
+});
+
+test('a pause holds what was there, and a resume goes on with it', async () => {
+  const { scheduler, frames, paused } = schedulerAndFrames({}, { maxPrepare: 1 });
+  scheduler.addTask(input('a'));
+  scheduler.addTask(input('b'));
+  scheduler.pause();
+  scheduler.addTask(input('c'));
+  await turns();
+  expect(['a', 'b', 'c'].map(id => scheduler.getTaskStatus(id))).toEqual(['paused', 'paused', 'done']);
+  paused.add('b');
+  scheduler.resume();
+  await turns();
+  expect(['a', 'b'].map(id => scheduler.getTaskStatus(id))).toEqual(['done', 'paused']);
+  expect(frames).toContain('b paused');
+});
+
+test.for([
+  { error: new Error('gone'), failures: [{ stage: 'sha', errorCode: -10502 }] },
+  { error: Object.assign(new Error('x'), { code: 'ENOENT' }), failures: [{ errorCode: -10501 }] },
+  { error: Object.assign(new Error('x'), { cause: { ret: 1019 } }), failures: [{ errorCode: 1019 }] },
+  { error: uploadCanceled(), failures: [] },
+])('$error.message is told with what is known of it', async ({ error, failures: expected }) => {
+  const { scheduler, failures } = schedulerAndFrames({ prepare: () => Promise.reject(error) });
+  scheduler.addTask(input('a'));
+  await turns();
+  expect(failures).toMatchObject(expected);
+});
+
+test('what was canceled meanwhile leaves no trace', async () => {
+  const { scheduler, frames, failures } = schedulerAndFrames({
+    async prepare() {
+      await turns();
+      throw new Error('late');
+    },
+  });
+  scheduler.addTask(input('a'));
+  await Promise.resolve();
+  scheduler.cancel('a');
+  await turns();
+  await turns();
+  expect([frames, failures]).toEqual([['a queued', 'a preparing'], []]);
+});
