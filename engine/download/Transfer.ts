@@ -20,6 +20,8 @@ interface Connection {
   receives: boolean;
   /** In a row, without a new byte. */
   losses: number;
+  /** Those of them that were wrong answers. */
+  rejections: number;
   retry?: NodeJS.Timeout;
 }
 
@@ -33,7 +35,6 @@ export class Transfer {
   private bearable = Number.POSITIVE_INFINITY;
   private isDirect: boolean;
   private refusal?: { code: number; message: string };
-  private rejections = 0;
   private isBroken = false;
 
   constructor(
@@ -83,6 +84,7 @@ export class Transfer {
         isDirect: false,
         receives: false,
         losses: 0,
+        rejections: 0,
       };
       this.connections.add(connection);
       this.request(connection);
@@ -123,8 +125,7 @@ export class Transfer {
     if (!wanted.length) return undefined;
     connection.next += wanted.length;
     connection.receives = true;
-    connection.losses = 0;
-    this.rejections = 0;
+    connection.losses = connection.rejections = 0;
     const room = this.needs.onData(position, wanted);
     if (this.isBroken) {
       this.isBroken = false;
@@ -151,7 +152,7 @@ export class Transfer {
     if (trouble === 'refused') this.refusal ??= { code, message };
     if (this.refusal) {
       this.giveBack(connection);
-    } else if (trouble === 'rejected' && ++this.rejections === mostRejections) {
+    } else if (trouble === 'rejected' && ++connection.rejections === mostRejections) {
       this.fail(502, message);
     } else if (isOutOfReach) {
       this.isDirect = false;
