@@ -4,6 +4,7 @@ import type { DownloadEngine, UploadEngine } from './types';
 import { Uploads } from './upload/Uploads';
 
 export * from './download/checkpointFormat';
+export { recoveryPrefix } from './download/placing';
 export { type FileHash, type HashOptions, HashThreads } from './hash/HashThreads';
 export { trustedCertificates } from './trustedCertificates';
 export * from './types';

@@ -37,7 +37,8 @@ export interface Placed {
   recoveryPath?: string;
 }
 
-const recoveryPrefix = '.harbel-download-recovery-';
+/** Folders beside a target that keep what was replaced there. */
+export const recoveryPrefix = '.harbel-download-recovery-';
 
 export function placeFile({ file, inode, target, leftovers, original }: Placement): Placed {
   if (find(file)?.ino !== inode) throw failure('ENOENT', 'the file that was being written is gone');

@@ -33,8 +33,9 @@ export interface DownloadRecord {
   createParams: { savePath: string; downloadInfo: FullDownloadInfo };
   targetPath: string;
   allowOverwrite: boolean;
-  /** Of the file that may be replaced. */
+  /** Both are of the file that may be replaced; the second one stays the same when the file gets another name. */
   downloadOverwriteIdentity?: string;
+  originalStamp?: string;
 
   // the engine's task
   nativeKey: string;

@@ -78,6 +78,7 @@ export class DownloadVerifier {
     const { fileSize } = downloadInfo;
     const sha1 = sha1Of(downloadInfo);
     const { completeCheckpoint: checkpoint, reconcileExisting, targetPath } = record;
+    if (reconcileExisting) await this.needs.originals.find(record);
     if ((reconcileExisting || checkpoint) && !sha1) {
       throw new DownloadTargetError(
         '原下载目标已存在，无法确认文件内容',
@@ -85,7 +86,7 @@ export class DownloadVerifier {
       );
     }
     assertRecordedDestination(record);
-    if (record.recoveryPath !== undefined) record.replacement ??= lookAt(targetPath);
+    if (!reconcileExisting && record.recoveryPath !== undefined) record.replacement = lookAt(targetPath);
     const expected = { size: fileSize || undefined, sha1, record, signal };
     const { fileCheck } = this.needs;
     const written = checkpoint?.files[0].filePath ?? targetPath;

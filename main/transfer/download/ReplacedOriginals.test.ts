@@ -1,9 +1,19 @@
-import { lstatSync, mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import {
+  existsSync,
+  lstatSync,
+  mkdirSync,
+  mkdtempSync,
+  readdirSync,
+  readFileSync,
+  rmSync,
+  writeFileSync,
+} from 'node:fs';
 import { rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import path from 'node:path';
 import { expect, onTestFinished, test } from 'vitest';
 import type { DownloadRecord } from './DownloadRecord';
+import { fullFileStamp } from './fileVersion';
 import { ReplacedOriginals } from './ReplacedOriginals';
 
 test.for([
@@ -24,4 +34,23 @@ test.for([
   await originals.undo({ targetPath, recoveryPath, replacement } as DownloadRecord);
   expect(readFileSync(targetPath, 'utf8')).toBe(text);
   expect(readdirSync(folder)).toEqual(keeps ? ['a.txt', 'kept'] : ['a.txt']);
+});
+
+test('an original that an earlier run has replaced is found again', async () => {
+  const folder = mkdtempSync(path.join(tmpdir(), 'harbel-originals-'));
+  onTestFinished(() => rmSync(folder, { recursive: true }));
+  const [other, original] = ['1', '2'].map(number => {
+    const file = path.join(folder, `.harbel-download-recovery-${number}`, 'a.txt');
+    mkdirSync(path.dirname(file));
+    writeFileSync(file, 'old');
+    return file;
+  });
+  const record = {
+    targetPath: path.join(folder, 'a.txt'),
+    originalStamp: fullFileStamp(lstatSync(original!, { bigint: true })),
+  } as DownloadRecord;
+  const originals = new ReplacedOriginals(kept => rm(path.dirname(kept), { recursive: true }));
+  await originals.find(record);
+  await originals.drop(record);
+  expect([other, original].map(file => existsSync(file!))).toEqual([true, false]);
 });

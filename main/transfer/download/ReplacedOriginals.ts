@@ -1,7 +1,11 @@
 import { constants, linkSync } from 'node:fs';
-import { copyFile } from 'node:fs/promises';
+import { copyFile, readdir } from 'node:fs/promises';
+import path from 'node:path';
+import { recoveryPrefix } from '../../../engine';
 import { createMainLogger } from '../../log/logger';
+import { lookAt } from './checkpointFiles';
 import type { DownloadRecord } from './DownloadRecord';
+import { fullFileStamp } from './fileVersion';
 import { removeMismatchedOutput } from './removeMismatchedOutput';
 
 const log = createMainLogger('download-service');
@@ -10,6 +14,20 @@ const log = createMainLogger('download-service');
 export class ReplacedOriginals {
   /** `remove` takes one away from where the engine keeps it. */
   constructor(private readonly remove: (recoveryPath: string) => Promise<void>) {}
+
+  /** An earlier run may have been ended before it could check what has replaced the original. */
+  async find(record: DownloadRecord): Promise<void> {
+    const { originalStamp, targetPath } = record;
+    if (record.recoveryPath !== undefined || originalStamp === undefined) return;
+    const directory = path.dirname(targetPath);
+    const folders = (await readdir(directory)).filter(name => name.startsWith(recoveryPrefix));
+    record.recoveryPath = folders
+      .map(folder => path.join(directory, folder, path.basename(targetPath)))
+      .find(file => {
+        const version = lookAt(file);
+        return version && fullFileStamp(version) === originalStamp;
+      });
+  }
 
   async drop(record: DownloadRecord): Promise<void> {
     const { recoveryPath } = record;

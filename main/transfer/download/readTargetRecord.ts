@@ -29,6 +29,7 @@ const isTargetRecord = (value: unknown): value is DownloadTargetRecord =>
   isText(value.sha) &&
   isText(value.checkpointVersion) &&
   isTextOrAbsent(value.directoryIdentity) &&
+  isTextOrAbsent(value.originalStamp) &&
   (value.checkpointWork === undefined || isCheckpointWork(value.checkpointWork));
 
 const archiveName = /^\.harbel-download-checkpoint-[A-Za-z0-9]{6}$/;

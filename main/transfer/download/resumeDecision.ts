@@ -9,6 +9,7 @@ import { checkpointVersionOf, sha1Of } from './checkpointVersion';
 import type { DestinationCleanups, DownloadOwner } from './DestinationCleanups';
 import type { DownloadRecord, FullDownloadInfo } from './DownloadRecord';
 import { type DownloadTarget, targetOccupied } from './DownloadTargets';
+import { fullFileStamp } from './fileVersion';
 import { pathComparisonKey } from './pathComparisonKey';
 import { assertDirectoryStamp, directoryStamp } from './recordedDestination';
 import type { DownloadTargetJournal, DownloadTargetRecord } from './targetRecords';
@@ -97,6 +98,7 @@ export function decideResume(request: ResumeRequest): ResumeDecision {
 
 type Resumed = Pick<
   DownloadRecord,
+  | 'originalStamp'
   | 'recordedDestination'
   | 'keepCheckpoint'
   | 'requireExistingCheckpoint'
@@ -135,6 +137,7 @@ export function settleResume(
 
   const isNews =
     !adopted || (!target.previousFile && !isOrphaned) || checkpointToDiscard || work?.kind === 'archive';
+  const originalStamp = request.allowOverwrite ? stampOfOriginal(target, journal) : undefined;
   const save = () => {
     const sha = sha1Of(info) ?? '';
     const record: DownloadTargetRecord = {
@@ -144,6 +147,7 @@ export function settleResume(
       blockSize: info.blockSize,
       checkpointVersion: checkpointVersionOf(owner, target.targetPath, info.fileSize, sha),
       directoryIdentity,
+      originalStamp,
     };
     journal?.save(record);
     if (recordedDestination) recordedDestination.target = record;
@@ -157,10 +161,22 @@ export function settleResume(
   if (isNews && !mustWait) save();
 
   return {
+    originalStamp,
     recordedDestination,
     keepCheckpoint: Boolean(target.keepCheckpoint) && !recordedCheckpoint && !requireExistingCheckpoint,
     requireExistingCheckpoint,
     checkpointToDiscard,
     saveTargetAfterCleanup: isNews && mustWait ? save : undefined,
   };
+}
+
+/** An earlier run may have replaced the file already. */
+function stampOfOriginal(
+  { reuseTarget, targetPath, previousFile }: DownloadTarget,
+  journal: DownloadTargetJournal | undefined,
+): string | undefined {
+  const before = journal?.record;
+  if (reuseTarget && before?.originalStamp && samePath(before.targetPath, targetPath))
+    return before.originalStamp;
+  return previousFile && fullFileStamp(previousFile);
 }

@@ -30,6 +30,8 @@ export interface DownloadTargetRecord {
   sha: string;
   checkpointVersion: string;
   directoryIdentity?: string;
+  /** Of the file that the download may replace. */
+  originalStamp?: string;
   checkpointWork?: CheckpointWork;
 }
 
