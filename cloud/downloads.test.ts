@@ -4,7 +4,7 @@ import { type IncomingMessage, request } from 'node:http';
 import path from 'node:path';
 import { finished } from 'node:stream/promises';
 import { setTimeout as wait } from 'node:timers/promises';
-import { afterAll, afterEach, beforeAll, expect, test } from 'vitest';
+import { afterAll, afterEach, beforeAll, expect, test, vi } from 'vitest';
 import { harbelOrdiskClient as drive } from '../common/wire/harbelOrdiskClient';
 import type { CloudClient } from './CloudClient';
 import type { Fault } from './control/Faults';
@@ -89,6 +89,23 @@ test('connections are counted, stalled and dropped while they are under way', as
   await fault({ drop: true });
   for (const answer of await Promise.all(stalled)) {
     expect(answer).toMatchObject({ status: 200, complete: false, bytes: { length: 0 } });
+  }
+});
+
+test('a link is good for ten minutes after its last use', async () => {
+  const { get } = await makeLink();
+  vi.useFakeTimers({ toFake: ['Date'] });
+  try {
+    for (const { minutes, status } of [
+      { minutes: 9, status: 200 },
+      { minutes: 9, status: 200 },
+      { minutes: 11, status: 403 },
+    ]) {
+      vi.setSystemTime(Date.now() + minutes * 60_000);
+      expect((await get()).status).toBe(status);
+    }
+  } finally {
+    vi.useRealTimers();
   }
 });
 

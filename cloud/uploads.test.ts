@@ -1,5 +1,5 @@
 import { createHash, randomBytes } from 'node:crypto';
-import { afterAll, beforeAll, expect, test } from 'vitest';
+import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import { harbelOrdiskClient as drive } from '../common/wire/harbelOrdiskClient';
 import { startTestCloud, type TestCloud } from './testCloud';
 import { UploadClient, uploadFile } from './uploadFile';
@@ -85,6 +85,23 @@ test('a content that the account has is listed at once, that of another account 
   expect((await ask('c.txt', new Uint8Array())).file_exist).toBe(true);
   expect((await files()).map(file => file.filename).sort()).toEqual(['b.txt', 'c.txt']);
   expect((await (await makeUser()).ask('b.txt', content)).file_exist).toBe(false);
+});
+
+test('a grant is void after ten minutes, unless the upload has begun', async () => {
+  const { user, ask } = await makeUser();
+  const [unused, used] = [randomBytes(10), randomBytes(10)];
+  const serverFor = async (content: Uint8Array) =>
+    new UploadClient(user, (await ask('a', content)).check_key!);
+  const [first, second] = [await serverFor(unused), await serverFor(used)];
+  await second.open(used, slice);
+  vi.useFakeTimers({ toFake: ['Date'] });
+  try {
+    vi.setSystemTime(Date.now() + 11 * 60_000);
+    expect((await first.open(unused, slice)).ret).toBe(108388);
+    expect((await second.open(used, slice)).ret).toBe(0);
+  } finally {
+    vi.useRealTimers();
+  }
 });
 
 test('blocks of a broken upload are kept, those of another content are not', async () => {
