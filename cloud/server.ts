@@ -147,7 +147,12 @@ async function send(
     if (fault?.stall) await closed(socket);
     const source = isWhole ? Readable.from([Buffer.from(body)]) : body;
     const spoil = (bytes: AsyncIterable<Buffer>) =>
-      flow(fault?.content ? spoilBody(bytes, fault, status === 206) : bytes, fault, socket, count);
+      flow(
+        fault?.content && headers?.etag ? spoilBody(bytes, fault, status === 206) : bytes,
+        fault,
+        socket,
+        count,
+      );
     // A reader that goes away in the middle is no failure of ours.
     await pipeline(source, spoil, response).catch(() => response.destroy());
   }
