@@ -19,6 +19,8 @@ const { values, positionals } = parseArgs({
     limit: { type: 'string', default: '5' },
     /** A download may only go on from what is there. */
     'keep-checkpoint': { type: 'boolean', default: false },
+    /** An upload takes the place of another file of its name. */
+    replace: { type: 'boolean', default: false },
   },
   allowPositionals: true,
 });
@@ -31,6 +33,7 @@ async function run(): Promise<boolean> {
     const options = {
       limit: Number(values.limit),
       requireExistingCheckpoint: values['keep-checkpoint'],
+      replace: values.replace,
     };
     return (await Transfers.over(client, options)).run(tasks);
   };

@@ -26,8 +26,13 @@ export class Transfers {
 
   private constructor(
     private readonly client: RunningClient,
-    /** How many at once, and whether a download may only go on from what is there. */
-    private readonly options: { limit: number; requireExistingCheckpoint: boolean },
+    private readonly options: {
+      /** How many at once. */
+      limit: number;
+      requireExistingCheckpoint: boolean;
+      /** Whether an upload takes the place of another file of its name. */
+      replace: boolean;
+    },
     isSuperVip: boolean,
   ) {
     const diskApi = new DiskApi(client.service);
@@ -117,7 +122,14 @@ export class Transfers {
     const fileName = path.basename(file);
     const grant = await this.client.service.webapp({
       ...DiskFileUpload,
-      data: { pdir_key: dirKey, filename: fileName, file_sha: fileSha, file_md5: '', file_size: fileSize },
+      data: {
+        pdir_key: dirKey,
+        filename: fileName,
+        file_sha: fileSha,
+        file_md5: '',
+        file_size: fileSize,
+        file_exist_option: this.options.replace ? 1 : 2,
+      },
     });
     if (grant.file_exist) {
       console.log(`${taskId} was there already`);
