@@ -1,4 +1,5 @@
 import type { DownloadProgress, DownloadTaskActivity, DownloadTaskParams } from '../types';
+import type { Backlog } from './Backlog';
 import type { Output } from './Output';
 import { Pace } from './Pace';
 import type { SessionRequests } from './SessionRequests';
@@ -17,6 +18,7 @@ interface Needs {
   requests: SessionRequests;
   slots: TaskSlots;
   pool: Pool;
+  backlog: Backlog;
   openOutput: (onError: (error: unknown) => void) => Promise<Output>;
   onNote: (message: string) => void;
   /** Once, and not after `stop`. */
@@ -74,12 +76,12 @@ export class DownloadTask {
     return { enqueued: true, poolIdleMs: lastByteAt && now - lastByteAt, constrained };
   }
 
-  /** Nothing when there is nothing new. */
-  takeProgress(): Omit<DownloadProgress, 'taskId'> | undefined {
-    if (this.loaded === this.toldLoaded) return undefined;
+  /** Nothing when there is no new byte, unless the speed is wanted all the same. */
+  takeProgress(withoutBytes: boolean): Omit<DownloadProgress, 'taskId'> | undefined {
+    if (!this.transfer || (this.loaded === this.toldLoaded && !withoutBytes)) return undefined;
     this.toldLoaded = this.loaded;
     const now = performance.now();
-    const seconds = (now - this.speedFrom.at) / 1000;
+    const seconds = Math.max(0.1, (now - this.speedFrom.at) / 1000);
     const speed = Math.round((this.loaded - this.speedFrom.loaded) / seconds);
     if (seconds > 1) this.speedFrom = { at: now, loaded: this.loaded };
     return { downloadedSize: this.loaded, speed, exSpeed: 0, adSpeed: 0 };
@@ -129,9 +131,11 @@ export class DownloadTask {
 
   private async place(output: Output): Promise<void> {
     this.isPlacing = true;
-    this.needs.slots.leave(this);
     try {
-      const { recoveryPath } = await output.place();
+      const placing = output.place();
+      // The next may come meanwhile, but not while too much waits for the disk.
+      void Promise.resolve(this.needs.backlog.room).then(() => this.needs.slots.leave(this));
+      const { recoveryPath } = await placing;
       if (!this.isStopped) this.needs.onFinish(0, '', recoveryPath);
     } catch (error) {
       const isTaken = (error as NodeJS.ErrnoException).code === 'EEXIST';

@@ -85,6 +85,14 @@ test('a package of unknown size begins anew after a break', async () => {
   expectWholeAndAlone();
 });
 
+test('a server that its address does not reach is found by its name', async () => {
+  await serve(2 * MiB);
+  const url = server.url.replace('127.0.0.1', 'localhost');
+  const { finish } = await host.start({ ...file(), url, ip: '127.0.0.2' });
+  expect(await finish).toMatchObject({ errCode: 0 });
+  expectWholeAndAlone();
+});
+
 test('a stopped download goes on with what is missing', async () => {
   await serve(40 * MiB);
   server.bytesPerSecond = 20 * MiB;

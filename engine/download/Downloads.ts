@@ -121,6 +121,7 @@ export class Downloads implements DownloadEngine {
       requests,
       slots: this.slots[params.highPriority ? 1 : 2],
       pool: this.pool,
+      backlog: this.disk.backlog,
       openOutput: onError => openOutput(this.disk, params, original, onError),
       onNote: message =>
         line.tell(() => callbacks.onTraceLog({ target: `download ${taskId}`, message, level: 3 })),
@@ -139,7 +140,7 @@ export class Downloads implements DownloadEngine {
   }
 
   private onBeat(): void {
-    const { callbacks, requests } = this.host!;
+    const { callbacks, line, requests } = this.host!;
     if (!this.tasks.size) {
       clearInterval(this.beat);
       this.beat = undefined;
@@ -148,8 +149,8 @@ export class Downloads implements DownloadEngine {
     if (isTimeToCheck) requests.endSilent();
     for (const [taskId, task] of this.tasks) {
       if (isTimeToCheck) void task.checkFile();
-      const progress = task.takeProgress();
-      if (progress) this.host!.line.tell(() => callbacks.onProgress({ taskId, ...progress }));
+      const progress = task.takeProgress(isTimeToCheck);
+      if (progress) line.tell(() => callbacks.onProgress({ taskId, ...progress }));
     }
   }
 }
