@@ -1,4 +1,5 @@
 import type { CloudRequest } from '../CloudRequest';
+import { isCount } from '../isCount';
 
 /** What goes wrong on purpose, for requests that match. */
 export interface Fault {
@@ -31,7 +32,6 @@ export interface Fault {
   connections?: number;
 }
 
-const isCount = (value: unknown) => Number.isSafeInteger(value) && Number(value) >= 0;
 const isTrue = (value: unknown) => value === true;
 const oneOf =
   (...values: string[]) =>

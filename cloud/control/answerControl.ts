@@ -1,5 +1,6 @@
 import type { Cloud } from '../Cloud';
 import type { CloudRequest } from '../CloudRequest';
+import { isCount } from '../isCount';
 import { type Answer, json, refuse } from '../route';
 import type { AccountInfo } from '../store/AccountTable';
 import { md5Of } from '../store/secrets';
@@ -91,8 +92,6 @@ function patchAccount(cloud: Cloud, body: unknown, uid: string): Answer {
   if (isCount(used_space)) nodes.setSize(account.root, used_space);
   return json(userInfoOf(accounts.get(account.uid)!, cloud));
 }
-
-const isCount = (value: unknown): value is number => Number.isSafeInteger(value) && Number(value) >= 0;
 
 const fieldsOf = (body: unknown): Fields => (typeof body === 'object' && body ? (body as Fields) : {});
 

@@ -1,7 +1,6 @@
 import { createHash, randomUUID } from 'node:crypto';
 import {
   closeSync,
-  createReadStream,
   existsSync,
   ftruncateSync,
   linkSync,
@@ -39,18 +38,9 @@ export class BlobFolder {
     return sha;
   }
 
-  /** Keeps the file when it is what was expected. It stays where it is, too. */
-  async take(file: string, expected: string): Promise<boolean> {
-    const hash = createHash('sha1');
-    try {
-      for await (const part of createReadStream(file, { highWaterMark: 1024 * 1024 })) hash.update(part);
-    } catch (error) {
-      if ((error as NodeJS.ErrnoException).code === 'ENOENT') return false;
-      throw error;
-    }
-    const isExpected = hash.digest('hex') === expected;
-    if (isExpected) this.place(expected, draft => linkSync(file, draft));
-    return isExpected;
+  /** The same file under the name of its content, if there is none yet. */
+  keep(file: string, sha: string): void {
+    this.place(sha, draft => linkSync(file, draft));
   }
 
   /** So many zero bytes, of which the disk keeps none. */

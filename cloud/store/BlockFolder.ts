@@ -1,4 +1,14 @@
-import { closeSync, existsSync, mkdirSync, openSync, readdirSync, rmSync, statSync } from 'node:fs';
+import { createHash } from 'node:crypto';
+import {
+  closeSync,
+  createReadStream,
+  existsSync,
+  mkdirSync,
+  openSync,
+  readdirSync,
+  rmSync,
+  statSync,
+} from 'node:fs';
 import { open } from 'node:fs/promises';
 import path from 'node:path';
 import type { Database, Statement } from 'better-sqlite3';
@@ -43,7 +53,7 @@ export class BlockFolder {
   /** Answers the blocks that are there from before. */
   open(blocks: BlocksOf): number[] {
     const file = nameOf(blocks);
-    closeSync(openSync(this.pathOf(file), 'a'));
+    closeSync(openSync(this.pathTo(file), 'a'));
     return this.marked.all(file);
   }
 
@@ -53,10 +63,10 @@ export class BlockFolder {
     const start = block * blocks.slice;
     const end = Math.min(start + blocks.slice, blocks.size);
     // All blocks may be there already, or were given up.
-    const writer: Writer = { isLate: this.looks.has(file) || !existsSync(this.pathOf(file)) };
+    const writer: Writer = { isLate: this.looks.has(file) || !existsSync(this.pathTo(file)) };
     const writers = this.writers.get(file) ?? new Set();
     this.writers.set(file, writers.add(writer));
-    const data = writer.isLate ? undefined : await open(this.pathOf(file), 'r+');
+    const data = writer.isLate ? undefined : await open(this.pathTo(file), 'r+');
     try {
       let at = start;
       for await (const { parts, length } of gathered(bytes)) {
@@ -77,16 +87,20 @@ export class BlockFolder {
     }
   }
 
-  /** Nobody writes to the file any more while it is looked at, not even a connection that was thought dead. */
-  look(blocks: BlocksOf, isGood: (path: string) => Promise<boolean>): Promise<boolean> {
+  /** From now on nobody writes to the file, not even a connection that was thought dead. */
+  isWhole(blocks: BlocksOf): Promise<boolean> {
     const file = nameOf(blocks);
     const look = async () => {
       await Promise.allSettled(this.stopWriters(file));
-      return isGood(this.pathOf(file));
+      return (await sha1Of(this.pathTo(file))) === blocks.sha;
     };
     const running = this.looks.get(file) ?? look().finally(() => this.looks.delete(file));
     this.looks.set(file, running);
     return running;
+  }
+
+  pathOf(blocks: BlocksOf): string {
+    return this.pathTo(nameOf(blocks));
   }
 
   drop(blocks: BlocksOf): void {
@@ -97,14 +111,16 @@ export class BlockFolder {
 
   dropOld(): void {
     for (const file of readdirSync(this.folder)) {
-      if (statSync(this.pathOf(file)).mtimeMs < Date.now() - day) this.remove(file);
+      const { mtimeMs, nlink } = statSync(this.pathTo(file));
+      // A cloud that was killed may have left one that is in use as a content. Nobody may write to it any more.
+      if (mtimeMs < Date.now() - day || nlink > 1) this.remove(file);
     }
   }
 
   /** The marks first: a cloud that is killed in between must not trust them. */
   private remove(file: string): void {
     this.unmark.run(file);
-    rmSync(this.pathOf(file), { recursive: true, force: true });
+    rmSync(this.pathTo(file), { recursive: true, force: true });
   }
 
   /** Answers what is still being written. */
@@ -114,12 +130,23 @@ export class BlockFolder {
     return writers.map(({ writing }) => writing);
   }
 
-  private pathOf(file: string): string {
+  private pathTo(file: string): string {
     return path.join(this.folder, file);
   }
 }
 
 const nameOf = ({ uid, sha, size, slice }: BlocksOf) => `${uid}-${sha}-${size}-${slice}`;
+
+/** Nothing when there is no such file. */
+async function sha1Of(file: string): Promise<string | undefined> {
+  const hash = createHash('sha1');
+  try {
+    for await (const part of createReadStream(file, { highWaterMark: 1024 * 1024 })) hash.update(part);
+    return hash.digest('hex');
+  } catch (error) {
+    if ((error as NodeJS.ErrnoException).code !== 'ENOENT') throw error;
+  }
+}
 
 /** Up to 1 MiB at a time: a write for each small piece would take three times as long. */
 async function* gathered(bytes: AsyncIterable<Buffer>): AsyncGenerator<{ parts: Buffer[]; length: number }> {

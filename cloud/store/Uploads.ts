@@ -45,13 +45,7 @@ export class Uploads {
   }
 
   /** The blocks that are there from before. */
-  open(
-    key: string,
-    { size, sha, slice }: { size: number; sha: string; slice: number },
-  ): {
-    channels: string[];
-    blocks: number[];
-  } {
+  open(key: string, { size, sha, slice }: Omit<BlocksOf, 'uid'>): { channels: string[]; blocks: number[] } {
     const { grants, blocks } = this.needs;
     const grant = this.grant(key);
     if (size !== grant.size || sha !== grant.sha) throw new Refusal(-89004);
@@ -82,13 +76,15 @@ export class Uploads {
     drive.spotFor(uid, grant);
     // Another upload of the same content may take the blocks away, but not before it has listed them.
     const isThere = () => nodes.hasContent(uid, grant);
-    if (!isThere() && !(await blocks.look(file, path => blobs.take(path, grant.sha))) && !isThere()) {
+    if (!isThere() && !(await blocks.isWhole(file)) && !isThere()) {
       blocks.drop(file);
       throw new Refusal(-89004);
     }
+    const isNew = !isThere();
     const listed = whole(() => {
       const node = drive.place(uid, grant);
       grants.end(key, node.key);
+      if (isNew) blobs.keep(blocks.pathOf(file), grant.sha);
       return node.key;
     });
     blocks.drop(file);

@@ -9,13 +9,16 @@ import {
 } from '../../common/wire/uploadServer';
 import type { Cloud } from '../Cloud';
 import type { CloudRequest } from '../CloudRequest';
+import { isCount } from '../isCount';
 import { Refusal } from '../refusal';
 import { json, type Route } from '../route';
 import type { DriveNode } from '../store/NodeTable';
 import type { GrantedFile } from '../store/Uploads';
 import { rangesOf } from './rangesOf';
 
-export function uploadAnswer(file: DriveNode | GrantedFile, { config }: Cloud): FileUploadAnswer {
+const hostOf = ({ config }: Cloud) => `up.${config.webDomain}`;
+
+export function uploadAnswer(file: DriveNode | GrantedFile, cloud: Cloud): FileUploadAnswer {
   const isGranted = 'check_key' in file;
   return {
     file_exist: !isGranted,
@@ -26,8 +29,8 @@ export function uploadAnswer(file: DriveNode | GrantedFile, { config }: Cloud): 
     file_version: file.version,
     ...(isGranted && {
       check_key: file.check_key,
-      server_name: `up.${config.webDomain}`,
-      server_port: Number(new URL(config.siteAddress).port),
+      server_name: hostOf(cloud),
+      server_port: Number(new URL(cloud.config.siteAddress).port),
       inside_upload_ip: '127.0.0.1',
     }),
   };
@@ -35,7 +38,7 @@ export function uploadAnswer(file: DriveNode | GrantedFile, { config }: Cloud): 
 
 /** The upload server. It knows nobody: whoever has the key of a grant may use it. */
 export function uploadRoutes(cloud: Cloud): Route[] {
-  const host = `up.${cloud.config.webDomain}`;
+  const host = hostOf(cloud);
   const { uploads } = cloud.store;
   return [
     {
@@ -87,5 +90,3 @@ function readOpening(body: unknown): Pick<UploadOpening, 'size' | 'slice' | 'sha
   if (!isCount(size) || !isCount(slice) || !slice || !Array.isArray(shas)) throw new Refusal(199004);
   return { size, slice, shas };
 }
-
-const isCount = (value: unknown): value is number => Number.isSafeInteger(value) && Number(value) >= 0;
