@@ -123,8 +123,10 @@ export interface TransferCore {
   /** Paused from this page: the host's frames for them are dropped. */
   readonly pausedTasks: Set<string>;
   getTransferStateView(): TransferState | undefined;
-  usesWindowsPaths(): boolean | undefined;
-  /** Ends and forgets the task's handle, and its progress handler too. */
+  usesWindowsPaths(): boolean;
+  /** Ends and forgets the task's handle. */
+  releaseHandle(taskId: string): void;
+  /** Its progress handler goes, too. */
   release(taskId: string): void;
   withdrawQueuedDownloads(status: 'paused' | 'canceled', ids?: string[]): Promise<void>;
   isSubmittedDownload(taskId: string): boolean;
@@ -204,6 +206,8 @@ export interface UploadIntake {
   pauseIntakes(): void;
   /** Makes the empty folders, too, that a pause has held back. */
   resumeIntakes(): void;
+  /** Another account's lists are here: nothing that was held back is made any more. */
+  forgetHeldFolders(): void;
   addUpload(intent: UploadIntent): Promise<TransferTaskSnapshot[]>;
   enqueueUploads(intent: UploadIntent, relDir?: string, batchId?: string): Promise<TransferTaskSnapshot[]>;
   checkUploadConflicts(dirKey: string, names: string[]): Promise<ConflictCheckResult>;
@@ -236,6 +240,7 @@ export interface UploadIntake {
   ): TransferTaskSnapshot;
   /** The stored copy holds no token. */
   persistUploadContext(taskId: string, context: UploadContext): void;
+  dispose(): void;
 }
 
 /** What the upload scheduler has done with each file. */
@@ -247,10 +252,10 @@ export interface UploadSteps {
   notifyUploadFailedOnce(event: UploadFailedEvent): void;
   /** True when the snapshot is that of an instant upload, which is then shown and reported. */
   completeInstantUpload(snapshot: TransferTaskSnapshot): boolean;
+  /** The folder is looked through for files: its batch can't be complete yet. */
+  noteExpandingDir(batchId: string, folderTaskId: string): void;
   /** No more files are found in the folder. */
   sealDirBatch(folderTaskId: string): void;
-  /** The folders of a batch that are still looked through. */
-  readonly expandingDirsByBatch: Map<string, Set<string>>;
   dispose(): void;
 }
 
@@ -286,6 +291,8 @@ export interface DownloadHandOff {
   enqueueDownloadChunks(inputs: DownloadTaskInput[], options?: AddTaskOptions, onDone?: () => void): void;
   requeuePersistedDownload(taskId: string, reason: 'failed' | 'paused'): boolean;
   retryDownload(taskId: string): Promise<void>;
+  /** The task has no use any more for what the scheduler was given. */
+  forgetPending(taskId: string): void;
   hasEarlyTerminalFrame(taskId: string): boolean;
   awaitDownloadTerminal(taskId: string, start: TransferTaskSnapshot): Promise<TransferTaskSnapshot>;
   settleDownloadTerminal(taskId: string, status: 'paused' | 'canceled'): void;

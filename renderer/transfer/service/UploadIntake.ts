@@ -1,0 +1,3 @@
+import type { UploadIntake as Contract, TransferParts } from './parts';
+
+export declare const UploadIntake: new (parts: TransferParts) => Contract;

@@ -1,0 +1,3 @@
+import type { UploadSteps as Contract, TransferParts } from './parts';
+
+export declare const UploadSteps: new (parts: TransferParts) => Contract;

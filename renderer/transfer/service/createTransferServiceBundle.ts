@@ -1,0 +1,34 @@
+import type { ApiClient } from '../../foundation/request/ApiClient';
+import { createRequestService } from '../../foundation/request/RequestService';
+import { InstantUploadService } from '../upload/InstantUploadService';
+import { TransferApi } from '../upload/TransferApi';
+import type { TransferServiceDeps } from './parts';
+import { TransferService } from './TransferService';
+
+interface BundleOptions extends Omit<TransferServiceDeps, 'uploadService' | 'transferApi'> {
+  apiClient: ApiClient;
+  defaultAppId: number;
+}
+
+export interface TransferServiceBundle {
+  transferService: TransferService;
+  uploadService: InstantUploadService;
+}
+
+/** The transfer service with what it asks the cloud. */
+export function createTransferServiceBundle({
+  apiClient,
+  defaultAppId,
+  ...deps
+}: BundleOptions): TransferServiceBundle {
+  const transferApi = new TransferApi({
+    request: createRequestService({
+      apiClient,
+      defaultAppId,
+      getUid: async () => (await deps.platform.auth.getCredential())?.uid,
+    }),
+  });
+  const uploadService = new InstantUploadService({ transferApi });
+  const transferService = new TransferService({ ...deps, uploadService, transferApi });
+  return { transferService, uploadService };
+}
