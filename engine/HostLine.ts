@@ -1,6 +1,6 @@
 /**
- * What the engine tells its host: in order, never in the middle of a call that the host makes, and whatever the
- * host throws ends here.
+ * What an engine tells its host: in order, never in the middle of a call that the host makes, and whatever the host
+ * throws ends here.
  */
 export class HostLine {
   private waiting: (() => void)[] = [];
@@ -18,7 +18,13 @@ export class HostLine {
       try {
         message();
       } catch (error) {
-        this.onFailure(error);
+        this.complain(error);
       }
+  }
+
+  private complain(error: unknown): void {
+    try {
+      this.onFailure(error);
+    } catch {}
   }
 }

@@ -1,4 +1,5 @@
 import { lstat, rm } from 'node:fs/promises';
+import { HostLine } from '../HostLine';
 import type {
   DownloadCallbacks,
   DownloadEngine,
@@ -10,7 +11,6 @@ import type {
 } from '../types';
 import { Backlog } from './Backlog';
 import { DownloadTask, type Pool } from './DownloadTask';
-import { HostLine } from './HostLine';
 import { openOutput } from './openOutput';
 import { PartFiles } from './PartFiles';
 import { Placer } from './Placer';
@@ -34,7 +34,9 @@ export class Downloads implements DownloadEngine {
   private beats = 0;
 
   async init(config: DownloadEngineConfig, callbacks: DownloadCallbacks, hooks: SessionHooks): Promise<void> {
-    const line = new HostLine(callbacks);
+    const line = new HostLine(error =>
+      callbacks.onTraceLog({ target: 'host', message: `has thrown ${(error as Error)?.name}`, level: 1 }),
+    );
     this.host = { callbacks, line, requests: new SessionRequests(hooks, line) };
     const counts = config.priority2ChannelCount;
     if (counts) for (const priority of [1, 2] as const) this.setChannelCount(priority, counts[priority]);

@@ -1,5 +1,5 @@
+import type { HostLine } from '../HostLine';
 import type { SessionHooks } from '../types';
-import type { HostLine } from './HostLine';
 
 export interface Receiver {
   /** Until the answer settles, no more is wanted. */

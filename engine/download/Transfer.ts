@@ -1,4 +1,5 @@
-import { pauseAfter, troubleOf } from './answers';
+import { pauseAfter } from '../pauseAfter';
+import { troubleOf } from './answers';
 import { halfWay, type Range, shareOut } from './ranges';
 import type { SessionRequests } from './SessionRequests';
 

@@ -20,8 +20,3 @@ export function troubleOf(code: number, message: string): Trouble {
   if (rejections.has(message)) return 'rejected';
   return code >= 400 && code < 500 && code !== 408 && code !== 429 ? 'refused' : 'lost';
 }
-
-/** How long to wait before a request is sent again, after so many in vain. */
-export function pauseAfter(losses: number): number {
-  return Math.min(500 * 2 ** losses, 10_000);
-}
