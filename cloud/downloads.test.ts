@@ -78,6 +78,10 @@ test('a transfer is spoiled in the ways in which real ones are', async () => {
   const started = Date.now();
   await get(range);
   expect(Date.now() - started).toBeGreaterThan(450);
+  const slow = get();
+  await wait(100);
+  await user.control('PUT', 'faults', []);
+  expect((await slow).complete, 'the line is free again').toBe(true);
 });
 
 test('connections are counted, stalled and dropped while they are under way', async () => {

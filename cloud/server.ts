@@ -12,6 +12,7 @@ import { answerControl } from './control/answerControl';
 import type { Fault } from './control/Faults';
 import { closed, flow } from './control/flow';
 import { spoilBody, spoilHead } from './control/spoilContent';
+import type { Visit } from './control/Underway';
 import { refusalMessage } from './refusal';
 import { type Answer, json, type Route, refuse } from './route';
 import { tellProgress } from './tellProgress';
@@ -55,14 +56,16 @@ export function serve(server: Server, routes: Route[], cloud: Cloud, log: (line:
     const started = Date.now();
     const request = new CloudRequest(message);
     if (request.path.startsWith('/control/')) {
-      await send(response, await guarded(request, () => answerControl(request, cloud)), request);
+      const answer = await guarded(request, () => answerControl(request, cloud));
+      await send(response, answer, { request, socket: message.socket });
       return;
     }
     const found = faults.take(request);
     const fault: Fault | undefined = underway.isFull(found) ? { status: 503 } : found;
     const entry = entries.add(request, fault);
-    response.once('close', underway.add({ request, fault, socket: message.socket }));
-    request.body = flow(message, fault, message.socket, bytes => {
+    const visit: Visit = { request, fault, socket: message.socket };
+    response.once('close', underway.add(visit));
+    request.body = flow(message, visit, bytes => {
       entry.received += bytes;
     });
     if (fault?.range === 'ignored') delete request.headers.range;
@@ -80,7 +83,7 @@ export function serve(server: Server, routes: Route[], cloud: Cloud, log: (line:
     if (fault?.hang) return;
     if (!status) response.destroy();
     else {
-      await send(response, answer, request, fault, bytes => {
+      await send(response, answer, visit, bytes => {
         entry.sent += bytes;
       });
     }
@@ -126,33 +129,27 @@ async function guarded(request: CloudRequest, run: () => Answer | Promise<Answer
 async function send(
   response: ServerResponse,
   answer: Answer,
-  { method }: CloudRequest,
-  fault?: Fault,
+  visit: Visit,
   count: (bytes: number) => void = () => {},
 ): Promise<void> {
+  const { request, fault, socket } = visit;
   const { status = 200, headers, body = '' } = fault ? spoilHead(answer, fault) : answer;
   const isWhole = !(body instanceof Readable);
   const length = isWhole && { 'content-length': String(Buffer.byteLength(body)) };
   response.writeHead(status, { [mark]: String(process.pid), ...length, ...headers });
-  if (method === 'HEAD') {
+  if (request.method === 'HEAD') {
     if (!isWhole) body.destroy();
     response.end();
   } else if (isWhole && !fault) {
     count(Buffer.byteLength(body));
     response.end(body);
   } else {
-    const { socket } = response.req;
     // A fault may let nothing else through.
     if (fault) response.flushHeaders();
     if (fault?.stall) await closed(socket);
     const source = isWhole ? Readable.from([Buffer.from(body)]) : body;
     const spoil = (bytes: AsyncIterable<Buffer>) =>
-      flow(
-        fault?.content && headers?.etag ? spoilBody(bytes, fault, status === 206) : bytes,
-        fault,
-        socket,
-        count,
-      );
+      flow(fault?.content && headers?.etag ? spoilBody(bytes, fault, status === 206) : bytes, visit, count);
     // A reader that goes away in the middle is no failure of ours.
     await pipeline(source, spoil, response).catch(() => response.destroy());
   }

@@ -87,13 +87,8 @@ export class Faults {
     return fault;
   }
 
-  /** Whether the connection of a request that is being answered breaks now. */
-  cuts(request: CloudRequest): boolean {
-    const fault = this.find(request);
-    return Boolean(fault?.drop && !fault.after && this.take(request));
-  }
-
-  private find(request: CloudRequest): Fault | undefined {
+  /** The same without counting. */
+  find(request: CloudRequest): Fault | undefined {
     const [, protocol, name] = /^\/webapp\/json\/([^/]*)\/([^/]*)$/.exec(request.path) ?? [];
     const uid = request.cookies.get('uid');
     return this.list.find(({ match = {}, times = 1 }) => {

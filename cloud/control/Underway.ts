@@ -2,10 +2,10 @@ import type { Socket } from 'node:net';
 import type { CloudRequest } from '../CloudRequest';
 import type { Fault, Faults } from './Faults';
 
-interface Visit {
+export interface Visit {
   request: CloudRequest;
-  fault: Fault | undefined;
   socket: Socket;
+  fault?: Fault;
 }
 
 /** The requests that the cloud reads or answers at the moment. */
@@ -24,8 +24,14 @@ export class Underway {
     return [...this.visits].filter(visit => visit.fault === fault).length >= fault.connections;
   }
 
-  /** A new fault that drops requests doesn't wait for the next one. */
-  cut(faults: Faults): void {
-    for (const { request, socket } of this.visits) if (faults.cuts(request)) socket.destroy();
+  /** New faults don't wait for the next request, and old ones end at once. */
+  meet(faults: Faults): void {
+    for (const visit of this.visits) {
+      visit.fault = faults.find(visit.request);
+      if (visit.fault?.drop && !visit.fault.after) {
+        faults.take(visit.request);
+        visit.socket.destroy();
+      }
+    }
   }
 }

@@ -14,7 +14,7 @@ const operations: Record<string, Operation> = {
   'PUT faults': ({ control }, body) => {
     const mistake = control.faults.set(body);
     if (mistake) return refuse(400, mistake);
-    control.underway.cut(control.faults);
+    control.underway.meet(control.faults);
     return json({});
   },
   'GET log': ({ control }) => json(control.log.list()),
