@@ -1,6 +1,7 @@
 import { once } from 'node:events';
-import { rmSync } from 'node:fs';
+import { mkdtempSync, rmSync } from 'node:fs';
 import { type IncomingMessage, request } from 'node:http';
+import { tmpdir } from 'node:os';
 import path from 'node:path';
 import { finished } from 'node:stream/promises';
 import { setTimeout as wait } from 'node:timers/promises';
@@ -9,6 +10,8 @@ import { harbelOrdiskClient as drive } from '../common/wire/harbelOrdiskClient';
 import type { CloudClient } from './CloudClient';
 import type { Fault } from './control/Faults';
 import type { LoggedRequest } from './control/RequestLog';
+import { openDatabase } from './store/database';
+import { LinkTable } from './store/LinkTable';
 import { demo, startTestCloud, type TestCloud } from './testCloud';
 
 let cloud: TestCloud;
@@ -96,20 +99,26 @@ test('connections are counted, stalled and dropped while they are under way', as
   }
 });
 
-test('a link is good for ten minutes after its last use', async () => {
-  const { get } = await makeLink();
+test('a link is good for ten minutes after its last use', () => {
+  const folder = mkdtempSync(path.join(tmpdir(), 'harbel-cloud-'));
+  const db = openDatabase(folder);
+  const links = new LinkTable(db);
   vi.useFakeTimers({ toFake: ['Date'] });
   try {
-    for (const { minutes, status } of [
-      { minutes: 9, status: 200 },
-      { minutes: 9, status: 200 },
-      { minutes: 11, status: 403 },
+    const id = links.add();
+    for (const { minutes, isGood } of [
+      { minutes: 9, isGood: true },
+      { minutes: 9, isGood: true },
+      { minutes: 11, isGood: false },
     ]) {
       vi.setSystemTime(Date.now() + minutes * 60_000);
-      expect((await get()).status).toBe(status);
+      expect(links.isGood(id)).toBe(isGood);
+      links.use(id);
     }
   } finally {
     vi.useRealTimers();
+    db.close();
+    rmSync(folder, { recursive: true });
   }
 });
 
