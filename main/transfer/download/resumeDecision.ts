@@ -114,7 +114,9 @@ export function settleResume(
 ): Resumed {
   const { request, adopted, recordedCheckpoint, isContinued, directoryIdentity } = decision;
   const { owner, directory, info, journal, previous, sameSource } = request;
-  const hasCheckpoint = !target.previousFile && hasCheckpointFiles(directory, target.filename);
+  const mayHaveCheckpoint = recordedCheckpoint !== undefined || request.requireExistingCheckpoint;
+  const hasCheckpoint =
+    mayHaveCheckpoint && !target.previousFile && hasCheckpointFiles(directory, target.filename);
   // Where nothing has come of the earlier run, nothing is lost by a new beginning.
   const isRequired =
     request.requireExistingCheckpoint && (hasCheckpoint || target.previousFile !== undefined);
