@@ -225,7 +225,7 @@ const emptyDownload = (id: string, name: string): TransferTaskSnapshot => ({
   createdAt: Date.now(),
 });
 
-export const newTaskId = () => `task-${Date.now()}-${randomUUID().slice(0, 6)}`;
+export const newTaskId = () => `task-${Date.now()}-${randomUUID()}`;
 
 function print({ id, name, status, loadedBytes, totalBytes, bytesPerSec, ...rest }: TransferTaskSnapshot) {
   const speed = bytesPerSec === undefined ? '' : `${(bytesPerSec / 1024 / 1024).toFixed(1)} MiB/s`;
