@@ -80,7 +80,7 @@ function formatTimes(samples: number[]): string {
 const percentileOf = (sorted: number[], share: number): number =>
   Math.round(sorted[Math.max(0, Math.ceil(share * sorted.length) - 1)]!);
 
-export function formatRate(bytesPerSecond: number): string {
+function formatRate(bytesPerSecond: number): string {
   if (bytesPerSecond >= 1024 ** 2) return `${(bytesPerSecond / 1024 ** 2).toFixed(2)}MB/s`;
   if (bytesPerSecond >= 1024) return `${(bytesPerSecond / 1024).toFixed(1)}KB/s`;
   return `${Math.round(bytesPerSecond)}B/s`;

@@ -4,7 +4,7 @@ const patienceMs = 100;
 
 /** Gathers what comes in small parts, since each piece costs the other thread a turn. */
 export class Pieces {
-  private piece = new Uint8Array(pieceSize);
+  private piece: Uint8Array | undefined;
   private filled = 0;
   private timer: NodeJS.Timeout | undefined;
 
@@ -13,6 +13,7 @@ export class Pieces {
 
   add(bytes: Uint8Array): void {
     for (let from = 0; from < bytes.length; ) {
+      this.piece ??= Buffer.allocUnsafeSlow(pieceSize);
       const part = bytes.subarray(from, from + pieceSize - this.filled);
       this.piece.set(part, this.filled);
       this.filled += part.length;
@@ -25,10 +26,10 @@ export class Pieces {
   flush(): void {
     clearTimeout(this.timer);
     this.timer = undefined;
-    if (!this.filled) return;
+    if (!this.piece || !this.filled) return;
     const isFull = this.filled === pieceSize;
-    const piece = isFull ? this.piece : this.piece.slice(0, this.filled);
-    if (isFull) this.piece = new Uint8Array(pieceSize);
+    const piece = isFull ? this.piece : new Uint8Array(this.piece.subarray(0, this.filled));
+    if (isFull) this.piece = undefined;
     this.filled = 0;
     this.handOn(piece);
   }

@@ -16,7 +16,7 @@ interface FixedProxy {
   password: string;
 }
 
-export interface SessionAnswer {
+interface SessionAnswer {
   status: number;
   headers: IncomingHttpHeaders;
   /** Has to be read or destroyed. */

@@ -1,6 +1,6 @@
 import type { IncomingHttpHeaders } from 'node:http';
 
-export interface ByteRange {
+interface ByteRange {
   start: number;
   end: number;
   /** Of the whole file; none while the server doesn't know it. */
@@ -43,7 +43,7 @@ export function parseRequestRange(
   return end === undefined || !isSpan(start, end) ? 'unparsed' : { start, end };
 }
 
-export function parseContentRange(header: Header): ByteRange | 'unparsed' | undefined {
+function parseContentRange(header: Header): ByteRange | 'unparsed' | undefined {
   const value = single(header);
   if (value === undefined) return undefined;
   const [, first = '', last = '', whole = ''] = /^bytes (\d+)-(\d+)\/(\d+|\*)$/i.exec(value.trim()) ?? [];
