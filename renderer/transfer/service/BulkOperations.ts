@@ -1,3 +1,305 @@
+import type { TransferTaskSnapshot, TransferTaskStatus } from '../../../common/transferTask';
+import { createLogger } from '../../foundation/log';
+import type { TransferDirection } from '../model/records';
+import { type TransferState, transferActions } from '../transferSlice';
 import type { BulkOperations as Contract, TransferParts } from './parts';
 
-export declare const BulkOperations: new (parts: TransferParts) => Contract;
+const log = createLogger('TransferService');
+
+/** The page draws in between. */
+const tasksAtOnce = 20;
+const pausesInFlight = 8;
+
+const hasStatus =
+  (...statuses: TransferTaskStatus[]) =>
+  ({ kind, status }: TransferTaskSnapshot) =>
+    kind === 'normal' && statuses.includes(status);
+
+const isFailed = hasStatus('failed', 'canceled');
+const isActive = hasStatus('running', 'preparing', 'queued', 'paused');
+const breath = () => new Promise(resolve => setTimeout(resolve));
+
+/** What a person does with all tasks at once. Each such wish waits until the one before it is done. */
+export class BulkOperations implements Contract {
+  private last: Promise<unknown> = Promise.resolve();
+
+  constructor(private readonly parts: TransferParts) {}
+
+  async retryAllFailed(direction?: TransferDirection): Promise<void> {
+    const state = this.state();
+    if (!state) return;
+    const { uploads, downloads } = this.parts;
+    if (direction !== 'download') {
+      await this.each(state.uploads.filter(isFailed), 'retryAllFailed: retryUpload', ({ id }) =>
+        uploads.retryUpload(id),
+      );
+    }
+    if (direction === 'upload') return;
+    const failed = state.downloads.filter(isFailed);
+    await this.each(
+      this.withoutDescendantsOfRetryingFolders(state.downloads, failed, failed),
+      'retryAllFailed: retryDownload',
+      ({ id }) => downloads.retryDownload(id),
+    );
+  }
+
+  startAll(direction?: TransferDirection): Promise<void> {
+    return this.inTurn(() => this.start(direction));
+  }
+
+  pauseAll(direction?: TransferDirection): Promise<void> {
+    return this.inTurn(() => this.pause(direction));
+  }
+
+  cancelAll(direction?: TransferDirection): Promise<void> {
+    return this.inTurn(() => this.cancel(direction));
+  }
+
+  clearAllFailed(): void {
+    const { deps, tracker, controls, core } = this.parts;
+    const state = this.state();
+    if (!state) return;
+    for (const [bucket, direction] of [['uploads', 'upload'] as const, ['downloads', 'download'] as const]) {
+      const failed = state[bucket].filter(isFailed);
+      for (const { id, status } of failed) {
+        if (status === 'failed') deps.onTaskDismissed?.(id, tracker.getJourneyId(id));
+        tracker.forgetTask(id);
+        controls.cleanupTaskResources(id, direction);
+      }
+      if (failed.length)
+        core.dispatch(transferActions.tasksRemoved({ ids: failed.map(({ id }) => id), bucket }));
+    }
+  }
+
+  clearAllCompleted(): void {
+    const { controls, tracker, core } = this.parts;
+    const state = this.state();
+    if (!state) return;
+    for (const [bucket, direction] of [['uploads', 'upload'] as const, ['downloads', 'download'] as const]) {
+      const ids = state[bucket].filter(hasStatus('completed')).map(({ id }) => id);
+      for (const id of ids) {
+        tracker.forgetTask(id);
+        controls.cleanupTaskResources(id, direction);
+      }
+      if (ids.length) core.dispatch(transferActions.tasksRemoved({ ids, bucket }));
+    }
+  }
+
+  private async start(direction?: TransferDirection): Promise<void> {
+    const { scheduler, uploadScheduler, intake, downloads, controls, progress } = this.parts;
+    if (!this.state()) return;
+    if (direction !== 'download') {
+      uploadScheduler.resume();
+      intake.resumeIntakes();
+    }
+    const pausing = new Set<string>();
+    if (direction !== 'upload') {
+      for (const id of controls.pendingDownloadPauses.keys()) pausing.add(id);
+      controls.pendingDownloadPauses.clear();
+      progress.remember();
+      scheduler?.resume();
+    }
+
+    const state = this.state()!;
+    const pausedUploads = direction === 'download' ? [] : state.uploads.filter(hasStatus('paused'));
+    const pausedDownloads =
+      direction === 'upload' ? [] : state.downloads.filter(task => this.isLeftPaused(task, pausing));
+    for (const { id } of pausedDownloads) {
+      const restored = downloads.restoredDownloads.get(id);
+      if (restored) restored.paused = false;
+    }
+    if (pausedUploads.length) await intake.requeueUploads(pausedUploads, 'paused');
+    const failed = state.downloads.filter(isFailed);
+    for (const { id } of this.withoutDescendantsOfRetryingFolders(state.downloads, pausedDownloads, failed)) {
+      await this.attempt(`startAll: resume(${id}, download)`, () => controls.resume(id, 'download'));
+    }
+    await this.retryAllFailed(direction);
+  }
+
+  /** The scheduler has not gone on with it by itself. */
+  private isLeftPaused(task: TransferTaskSnapshot, pausing: ReadonlySet<string>): boolean {
+    const isUnfinished = hasStatus('queued', 'preparing', 'running', 'paused')(task);
+    if (!isUnfinished || (task.status !== 'paused' && !pausing.has(task.id))) return false;
+    const held = this.parts.scheduler?.getTaskStatus(task.id);
+    return held === undefined || held === 'submitted' || held === 'downloading';
+  }
+
+  private async pause(direction?: TransferDirection): Promise<void> {
+    const { core, scheduler, uploadScheduler, intake, downloads } = this.parts;
+    const state = this.state();
+    if (!state) return;
+    const known = new Set(state.downloads.filter(isActive).map(({ id }) => id));
+    const inScope = ({ id }: TransferTaskSnapshot) => !core.useNativeDownloadQueue || known.has(id);
+
+    if (direction !== 'download') {
+      intake.pauseIntakes();
+      uploadScheduler.pause();
+    }
+    if (direction !== 'upload') {
+      downloads.pauseLoops();
+      scheduler?.pause();
+      const waiting = [...known].filter(id => core.isSubmittedDownload(id));
+      if (waiting.length) await core.withdrawQueuedDownloads('paused', waiting);
+    }
+    if (direction !== 'download') {
+      await this.pausePreparing();
+      await this.pauseRunning('upload', this.state()!.uploads.filter(hasStatus('running')));
+    }
+    if (direction === 'upload') return;
+    const running = this.state()!.downloads.filter(
+      task => inScope(task) && (hasStatus('running')(task) || core.isSubmittedDownload(task.id)),
+    );
+    await this.pauseRunning('download', running);
+    this.showPaused(
+      this.state()!.downloads.filter(task => inScope(task) && hasStatus('queued', 'preparing')(task)),
+    );
+  }
+
+  /** Uploads that have not begun to move: they leave their scheduler, and a start queues them anew. */
+  private async pausePreparing(): Promise<void> {
+    const { core, uploadScheduler, deps } = this.parts;
+    const waiting = this.state()!.uploads.filter(hasStatus('queued', 'preparing'));
+    const onHost = waiting.filter(({ id, status }) => status === 'preparing' && core.handles.has(id));
+    for (const { id } of onHost) {
+      core.pausedTasks.add(id);
+      core.release(id);
+    }
+    for (const { id } of waiting) uploadScheduler.cancel(id);
+    this.showPaused(waiting);
+    await inFlight(onHost, ({ id }) =>
+      this.attempt(`pauseAll: pause preparing(${id})`, () => deps.platform.upload.pause(id)),
+    );
+  }
+
+  private showPaused(tasks: TransferTaskSnapshot[]): void {
+    if (!tasks.length) return;
+    for (const { id } of tasks) this.parts.tracker.pause(id);
+    const paused = tasks.map(task => ({ ...task, status: 'paused' as const }));
+    this.parts.core.dispatch(transferActions.tasksUpserted(paused));
+  }
+
+  private async pauseRunning(direction: TransferDirection, tasks: TransferTaskSnapshot[]): Promise<void> {
+    const { core, controls, tracker } = this.parts;
+    for (const { id } of tasks) tracker.pause(id);
+    await inFlight(tasks, async ({ id }) => {
+      const rows = this.state()?.[direction === 'upload' ? 'uploads' : 'downloads'] ?? [];
+      const isRunning = rows.find(row => row.id === id)?.status === 'running';
+      if (!isRunning && !(direction === 'download' && core.isSubmittedDownload(id))) return;
+      await this.attempt(`pauseAll: pause(${id}, ${direction})`, () => controls.pause(id, direction));
+    });
+  }
+
+  private async cancel(direction?: TransferDirection): Promise<void> {
+    const { core, scheduler, uploadScheduler, intake, downloads, tracker } = this.parts;
+    const state = this.state();
+    if (!state) return;
+    const uploads = direction === 'download' ? [] : state.uploads.filter(isActive);
+    const canceled = (direction === 'upload' ? [] : state.downloads.filter(isActive)).map(
+      ({ id, isDir, parentId }) => ({
+        id,
+        isSameAttempt: isDir || parentId ? undefined : scheduler?.captureTaskAttempt(id),
+      }),
+    );
+    if (direction !== 'download') {
+      for (const { id } of uploads) tracker.settleCancelled(id, 'cancel_upload');
+      intake.cancelIntakes();
+      uploadScheduler.pause();
+      uploadScheduler.cancelAll();
+    }
+    if (direction !== 'upload') {
+      for (const { id } of canceled) {
+        for (const descendant of scheduler?.getDescendantTaskIds(id) ?? [])
+          tracker.settleCancelled(descendant, 'cascade_parent');
+        tracker.settleCancelled(id, 'cancel');
+      }
+      downloads.cancelLoops();
+      scheduler?.cancelAll();
+      await core.withdrawQueuedDownloads('canceled');
+    }
+    await this.remove('upload', uploads);
+    // A download that was started anew meanwhile stays.
+    await this.remove('download', canceled, ({ isSameAttempt }) => isSameAttempt?.() !== false);
+  }
+
+  private async remove<Task extends { id: string }>(
+    direction: TransferDirection,
+    tasks: readonly Task[],
+    isWanted: (task: Task) => boolean = () => true,
+  ): Promise<void> {
+    const removed: string[] = [];
+    for (const [at, task] of tasks.entries()) {
+      if (isWanted(task)) {
+        this.parts.controls.deactivateTask(task.id, direction, true);
+        removed.push(task.id);
+      }
+      if (at % tasksAtOnce === tasksAtOnce - 1) await breath();
+    }
+    const bucket = direction === 'upload' ? 'uploads' : 'downloads';
+    if (removed.length) this.parts.core.dispatch(transferActions.tasksRemoved({ ids: removed, bucket }));
+  }
+
+  /** A folder that is queued anew finds all that is in it by itself. */
+  private withoutDescendantsOfRetryingFolders(
+    all: readonly TransferTaskSnapshot[],
+    candidates: TransferTaskSnapshot[],
+    pool: readonly TransferTaskSnapshot[],
+  ): TransferTaskSnapshot[] {
+    const { scheduler, downloads } = this.parts;
+    const folders = new Set(
+      pool
+        .filter(
+          ({ id }) =>
+            scheduler?.getTaskStatus(id) === undefined && downloads.downloadPendingInputs.get(id)?.item.isDir,
+        )
+        .map(({ id }) => id),
+    );
+    if (!folders.size) return candidates;
+    const parents = new Map(all.map(({ id, parentId }) => [id, parentId]));
+    return candidates.filter(({ id }) => {
+      let parent = parents.get(id);
+      for (let child = id; parent && child.startsWith(`${parent}-`); parent = parents.get(child)) {
+        if (folders.has(parent)) return false;
+        child = parent;
+      }
+      return true;
+    });
+  }
+
+  private state(): TransferState | undefined {
+    return this.parts.core.getTransferStateView();
+  }
+
+  private inTurn(operation: () => Promise<void>): Promise<void> {
+    const done = this.last.then(operation);
+    this.last = done.catch(() => {}); // told to whoever asked for it
+    return done;
+  }
+
+  private async each(
+    tasks: readonly TransferTaskSnapshot[],
+    action: string,
+    work: (task: TransferTaskSnapshot) => Promise<unknown>,
+  ): Promise<void> {
+    for (const [at, task] of tasks.entries()) {
+      await this.attempt(`${action}(${task.id})`, () => work(task));
+      if (at % tasksAtOnce === tasksAtOnce - 1) await breath();
+    }
+  }
+
+  /** One task that refuses stops no other. */
+  private async attempt(action: string, work: () => Promise<unknown>): Promise<void> {
+    try {
+      await work();
+    } catch (error) {
+      log.error(`[TransferService] ${action} failed:`, error);
+    }
+  }
+}
+
+async function inFlight<Task>(tasks: readonly Task[], work: (task: Task) => Promise<void>): Promise<void> {
+  const left = tasks.values();
+  const worker = async () => {
+    for (const task of left) await work(task);
+  };
+  await Promise.all(Array.from({ length: Math.min(pausesInFlight, tasks.length) }, worker));
+}
