@@ -100,7 +100,7 @@ export function finishCheckpointArchive(record: DownloadRecord, work: ArchiveWor
   }
 }
 
-export function assertPublishedCheckpoint(record: DownloadRecord, publishedStamp: string): void {
+function assertPublishedCheckpoint(record: DownloadRecord, publishedStamp: string): void {
   const version = lookAt(record.targetPath);
   if (!version || fullFileStamp(version) !== publishedStamp) throw targetChangedInCheck();
 }

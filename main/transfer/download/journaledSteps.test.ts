@@ -190,7 +190,7 @@ test.for(ways)('a machine that $does may lose its power after each step', async 
       expect(outcome).toBe('loads');
       expect(machine.files()).toEqual([expect.stringMatching(/^\.harbel-download-checkpoint-/)]);
       await removeArchives({ targetPath: machine.target });
-      expect(readdirSync(machine.folder)).toEqual([]);
+      expect(machine.files()).toEqual([]);
     }
   });
   expect(count).toBeGreaterThanOrEqual(way.atLeast);

@@ -7,7 +7,7 @@ import { readTargetRecord } from './readTargetRecord';
 import type { DownloadTargetJournal, DownloadTargetRecord } from './targetRecords';
 
 /** Its message is for the log; people read a general one. */
-export class DownloadTargetJournalError extends Error {
+class DownloadTargetJournalError extends Error {
   override name = 'DownloadTargetJournalError';
   readonly errorCode = TransferErrorCode.TARGET_UNAVAILABLE;
 }

@@ -9,11 +9,6 @@ export function pathComparisonKey(file: string, platform = process.platform): st
   return isCaseSensitiveVolume(file) ? composed : composed.toLowerCase();
 }
 
-export function resolveLocalPath(file: string): string {
-  if (!file) return file;
-  return process.platform === 'win32' ? path.win32.resolve(file) : path.posix.resolve(file);
-}
-
 type Entry = Pick<BigIntStats, 'dev' | 'ino'>;
 
 /** Answers stay: a volume keeps its rules until it is formatted. */

@@ -25,7 +25,8 @@ export async function removeArchives(record: { targetPath: string }): Promise<vo
 
 async function removeArchive(folder: string, own: string[]): Promise<void> {
   const files = await readdir(folder);
-  if (!files.every(file => own.includes(file))) return;
+  // An empty one may be waiting for the files of another download.
+  if (!files.length || !files.every(file => own.includes(file))) return;
   for (const file of files) await unlink(path.join(folder, file));
   await rmdir(folder);
 }
