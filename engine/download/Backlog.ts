@@ -1,4 +1,4 @@
-const most = 16 * 2 ** 20;
+const most = 8 * 2 ** 20;
 
 /** Bytes that have arrived and aren't on the disk yet, of all files. What is on its way when it is full still fits in. */
 export class Backlog {
