@@ -28,7 +28,7 @@ export class BulkOperations implements Contract {
   async retryAllFailed(direction?: TransferDirection): Promise<void> {
     const state = this.state();
     if (!state) return;
-    const { uploads, downloads } = this.parts;
+    const { uploads, downloadRetries } = this.parts;
     if (direction !== 'download') {
       await this.each(state.uploads.filter(isFailed), 'retryAllFailed: retryUpload', ({ id }) =>
         uploads.retryUpload(id),
@@ -39,7 +39,7 @@ export class BulkOperations implements Contract {
     await this.each(
       this.withoutDescendantsOfRetryingFolders(state.downloads, failed, failed),
       'retryAllFailed: retryDownload',
-      ({ id }) => downloads.retryDownload(id),
+      ({ id }) => downloadRetries.retryDownload(id),
     );
   }
 
@@ -125,7 +125,7 @@ export class BulkOperations implements Contract {
   }
 
   private async pause(direction?: TransferDirection): Promise<void> {
-    const { core, scheduler, uploadScheduler, intake, downloads } = this.parts;
+    const { core, scheduler, uploadScheduler, intake, downloadIntake } = this.parts;
     const state = this.state();
     if (!state) return;
     const known = new Set(state.downloads.filter(isActive).map(({ id }) => id));
@@ -136,7 +136,7 @@ export class BulkOperations implements Contract {
       uploadScheduler.pause();
     }
     if (direction !== 'upload') {
-      downloads.pauseLoops();
+      downloadIntake.pauseIntakes();
       scheduler?.pause();
       const waiting = [...known].filter(id => core.isSubmittedDownload(id));
       if (waiting.length) await core.withdrawQueuedDownloads('paused', waiting);
@@ -190,7 +190,7 @@ export class BulkOperations implements Contract {
   }
 
   private async cancel(direction?: TransferDirection): Promise<void> {
-    const { core, scheduler, uploadScheduler, intake, downloads, tracker } = this.parts;
+    const { core, scheduler, uploadScheduler, intake, downloadIntake, tracker } = this.parts;
     const state = this.state();
     if (!state) return;
     const uploads = direction === 'download' ? [] : state.uploads.filter(isActive);
@@ -212,7 +212,7 @@ export class BulkOperations implements Contract {
           tracker.settleCancelled(descendant, 'cascade_parent');
         tracker.settleCancelled(id, 'cancel');
       }
-      downloads.cancelLoops();
+      downloadIntake.cancelIntakes();
       scheduler?.cancelAll();
       await core.withdrawQueuedDownloads('canceled');
     }

@@ -4,6 +4,7 @@ import type { SchedulerDeps } from '../download/DownloadScheduler';
 import { stageOfErrorCode } from '../model/errorCodes';
 import { downloadCanceled } from '../model/errors';
 import type { DownloadTaskInput } from '../model/records';
+import { rewriteDownloadVerifyError } from '../model/rewriteDownloadVerifyError';
 import { isStoppedStatus } from '../model/selectors';
 import { classifyDownloadScene } from '../tracking/downloadScene';
 import { transferActions } from '../transferSlice';
@@ -62,7 +63,7 @@ export class SchedulerEvents {
     onFrame: (snapshot: TransferTaskSnapshot) => void,
     deadline?: number,
   ): Promise<{ snapshot: TransferTaskSnapshot; dispose(): void }> {
-    const { core, downloads } = this.parts;
+    const { core, downloads, downloadWaits } = this.parts;
     if (core.isDisposed) throw downloadCanceled();
     const { taskId } = input;
     let snapshot = await downloads.startDownload(input, deadline);
@@ -70,18 +71,18 @@ export class SchedulerEvents {
       if (snapshot.status !== 'canceled') onFrame(snapshot);
     } else {
       // So the scheduler hears that the host has taken the task from its queue.
-      if (deadline !== undefined && !downloads.hasEarlyTerminalFrame(taskId)) onFrame(snapshot);
-      snapshot = await downloads.awaitDownloadTerminal(taskId, snapshot);
+      if (deadline !== undefined && !downloadWaits.hasEarlyTerminalFrame(taskId)) onFrame(snapshot);
+      snapshot = await downloadWaits.awaitDownloadTerminal(taskId, snapshot);
       onFrame(snapshot);
     }
     return { snapshot, dispose: () => {} };
   }
 
   private show(snapshots: TransferTaskSnapshot[]): void {
-    const { core, progress, downloads, scheduler } = this.parts;
+    const { core, progress, downloads, downloadReports, scheduler } = this.parts;
     this.flushRestarted();
     const shown = snapshots.map(snapshot =>
-      this.asCanceled(downloads.rewriteDownloadVerifyError(progress.hold(snapshot))),
+      this.asCanceled(rewriteDownloadVerifyError(progress.hold(snapshot))),
     );
     core.dispatch(
       shown.length === 1 ? transferActions.taskUpserted(shown[0]!) : transferActions.tasksUpserted(shown),
@@ -89,10 +90,17 @@ export class SchedulerEvents {
     for (const { id: taskId, name: fileName, totalBytes: fileSize, isDir, ttfbMs, ...about } of shown) {
       if (about.status === 'completed') {
         const localFilePath = about.localFilePath ?? downloads.downloadLocalPaths.get(taskId);
-        downloads.notifyDownloadCompletedOnce({ taskId, fileName, localFilePath, fileSize, isDir, ttfbMs });
+        downloadReports.notifyDownloadCompletedOnce({
+          taskId,
+          fileName,
+          localFilePath,
+          fileSize,
+          isDir,
+          ttfbMs,
+        });
       } else if (about.status === 'failed') {
         const { errorCode, errorReason, errorMessage, failureDiag } = about;
-        downloads.notifyDownloadFailedOnce({
+        downloadReports.notifyDownloadFailedOnce({
           taskId,
           fileName,
           fileSize,
@@ -125,7 +133,7 @@ export class SchedulerEvents {
   }
 
   private takeEnqueued(input: DownloadTaskInput, isLegacyZip: boolean): void {
-    const { tracker, downloads, deps, uploads } = this.parts;
+    const { tracker, downloads, downloadIntake, downloadRetries, deps, uploads } = this.parts;
     const { taskId, parentTaskId, item, source, origin } = input;
     const isShareEntry = parentTaskId !== undefined && source?.type === 'protocol';
     if (!isLegacyZip && !isShareEntry) {
@@ -135,8 +143,8 @@ export class SchedulerEvents {
     const wasRestored = downloads.restoredDownloads.has(taskId);
     if (wasRestored) this.restartedDownloadIds.add(taskId);
 
-    const batch = downloads.pendingDownloadBatchByTaskId.get(taskId);
-    downloads.pendingDownloadBatchByTaskId.delete(taskId);
+    const batch = downloadIntake.pendingDownloadBatchByTaskId.get(taskId);
+    downloadIntake.pendingDownloadBatchByTaskId.delete(taskId);
     const batchId = batch?.batchId ?? tracker.getBatchIdForParent(parentTaskId) ?? tracker.nextBatchId('dl');
     const scene = batch?.scene ?? classifyDownloadScene({ origin, source, isDir: item.isDir, parentTaskId });
     if (item.isDir) {
@@ -145,8 +153,8 @@ export class SchedulerEvents {
       uploads.noteExpandingDir(batchId, taskId);
       return;
     }
-    const inheritance = downloads.pendingDownloadInheritanceByTaskId.get(taskId);
-    downloads.pendingDownloadInheritanceByTaskId.delete(taskId);
+    const inheritance = downloadRetries.pendingDownloadInheritanceByTaskId.get(taskId);
+    downloadRetries.pendingDownloadInheritanceByTaskId.delete(taskId);
     const triggerType = inheritance?.triggerType ?? (wasRestored ? 'restart_rehydrate' : 'initial');
     if (tracker.hasTask(taskId)) tracker.restartSameTask(taskId, triggerType);
     else {
@@ -166,12 +174,12 @@ export class SchedulerEvents {
   }
 
   private takeRetry(taskId: string): void {
-    const { core, controls, downloads, progress, tracker, scheduler, uploads } = this.parts;
+    const { core, controls, downloads, downloadReports, progress, tracker, scheduler, uploads } = this.parts;
     downloads.quitDownloadIds.delete(taskId);
     progress.forget(taskId);
     core.pausedTasks.delete(taskId);
     controls.pendingDownloadPauses.delete(taskId);
-    downloads.forgetNotices(taskId);
+    downloadReports.forget(taskId);
     core.releaseHandle(taskId);
     tracker.restartSameTask(taskId, 'manual_retry');
     const batchId = tracker.getBatchIdForParent(taskId);

@@ -20,7 +20,7 @@ export class TaskControls implements Contract {
   constructor(private readonly parts: TransferParts) {}
 
   async pause(taskId: string, direction: TransferDirection): Promise<void> {
-    const { core, scheduler, tracker, intake, downloads, deps } = this.parts;
+    const { core, scheduler, tracker, intake, downloads, downloadWaits, deps } = this.parts;
     if (direction === 'download' && scheduler?.isDirTask(taskId)) return;
     core.pausedTasks.add(taskId);
     tracker.pause(taskId);
@@ -37,7 +37,7 @@ export class TaskControls implements Contract {
       this.dispatchStatusChange(taskId, direction, 'paused');
       return;
     }
-    downloads.settleDownloadTerminal(taskId, 'paused');
+    downloadWaits.settleDownloadTerminal(taskId, 'paused');
     const mine = Symbol(taskId);
     this.pendingDownloadPauses.set(taskId, mine);
     let isMine = false;
@@ -59,7 +59,7 @@ export class TaskControls implements Contract {
   }
 
   async cancel(taskId: string): Promise<void> {
-    const { core, scheduler, tracker, downloads, uploads, deps } = this.parts;
+    const { core, scheduler, tracker, downloads, downloadWaits, uploads, deps } = this.parts;
     this.pendingDownloadPauses.delete(taskId);
     downloads.quitDownloadIds.delete(taskId);
     core.pausedTasks.delete(taskId);
@@ -77,7 +77,7 @@ export class TaskControls implements Contract {
     const onHost = this.activeAmong(descendants);
 
     scheduler?.cancel(taskId);
-    downloads.settleDownloadTerminal(taskId, 'canceled');
+    downloadWaits.settleDownloadTerminal(taskId, 'canceled');
     if (descendants.length) {
       void core.withdrawQueuedDownloads('canceled', descendants);
       for (const { id, wasSubmitted: wasWaiting } of onHost) this.cancelDescendant(id, wasWaiting);
@@ -134,7 +134,7 @@ export class TaskControls implements Contract {
   }
 
   deactivateTask(taskId: string, direction: TransferDirection, isForced = false): void {
-    const { downloads, progress, tracker, deps, scheduler, uploadScheduler } = this.parts;
+    const { downloads, downloadWaits, progress, tracker, deps, scheduler, uploadScheduler } = this.parts;
     downloads.quitDownloadIds.delete(taskId);
     progress.forget(taskId);
     const status = this.rowOf(taskId, direction)?.status;
@@ -146,7 +146,7 @@ export class TaskControls implements Contract {
         void deps.platform.upload.cancel(taskId).catch(() => {}); // the row is gone either way
       } else {
         scheduler?.cancel(taskId);
-        downloads.settleDownloadTerminal(taskId, 'canceled');
+        downloadWaits.settleDownloadTerminal(taskId, 'canceled');
         void deps.platform.download.cancel(taskId).catch(() => {});
       }
     } else if (status === 'failed') deps.onTaskDismissed?.(taskId, tracker.getJourneyId(taskId));
@@ -216,13 +216,13 @@ export class TaskControls implements Contract {
   }
 
   private async resumeDownload(taskId: string): Promise<void> {
-    const { core, scheduler, downloads, progress } = this.parts;
+    const { core, scheduler, downloadRetries, progress } = this.parts;
     const descendants = scheduler?.getDescendantTaskIds(taskId) ?? [];
     progress.remember([taskId, ...descendants]);
     for (const id of descendants) this.resumeInScheduler(id);
     if (this.resumeInScheduler(taskId)) return;
     core.pausedTasks.delete(taskId);
-    if (downloads.requeuePersistedDownload(taskId, 'paused')) return;
+    if (downloadRetries.requeuePersistedDownload(taskId, 'paused')) return;
     await this.restartDownload(taskId);
   }
 
@@ -243,7 +243,7 @@ export class TaskControls implements Contract {
   }
 
   private async restartDownload(taskId: string): Promise<void> {
-    const { core, downloads, tracker, deps } = this.parts;
+    const { core, downloads, downloadRetries, tracker, deps } = this.parts;
     const context = downloads.downloadContexts.get(taskId);
     if (!context) {
       this.dispatchStatusChange(taskId, 'download', 'failed');
@@ -255,7 +255,7 @@ export class TaskControls implements Contract {
         journeyId: taskId,
         hadFailure: false,
       });
-      if (inheritance) downloads.pendingDownloadInheritanceByTaskId.set(taskId, inheritance);
+      if (inheritance) downloadRetries.pendingDownloadInheritanceByTaskId.set(taskId, inheritance);
     }
     core.release(taskId);
     downloads.downloadContexts.delete(taskId);
@@ -284,10 +284,10 @@ export class TaskControls implements Contract {
   }
 
   private cancelDescendant(taskId: string, wasSubmitted: boolean): void {
-    const { core, downloads, deps } = this.parts;
+    const { core, downloadWaits, deps } = this.parts;
     this.pendingDownloadPauses.delete(taskId);
     core.pausedTasks.delete(taskId);
-    downloads.settleDownloadTerminal(taskId, 'canceled');
+    downloadWaits.settleDownloadTerminal(taskId, 'canceled');
     void deps.platform.download.cancel(taskId).catch(() => {}); // the folder is canceled either way
     core.release(taskId);
     if (wasSubmitted) this.dispatchStatusChange(taskId, 'download', 'canceled');

@@ -2,6 +2,7 @@ import { channels } from '../../../bridge/channels';
 import type { TransferTaskSnapshot } from '../../../common/transferTask';
 import { createLogger } from '../../foundation/log';
 import type { AppStore } from '../../foundation/store/appState';
+import { rewriteDownloadVerifyError } from '../model/rewriteDownloadVerifyError';
 import { type TransferState, transferActions } from '../transferSlice';
 import type { TransferCore as Contract, TransferParts } from './parts';
 
@@ -145,11 +146,7 @@ export class TransferCore implements Contract {
     this.toldMissing.delete(id);
     const { downloads } = this.parts;
     const path = localFilePath ?? downloads.downloadLocalPaths.get(id);
-    handler(
-      downloads.rewriteDownloadVerifyError(
-        path === localFilePath ? frame : { ...frame, localFilePath: path },
-      ),
-    );
+    handler(rewriteDownloadVerifyError(path === localFilePath ? frame : { ...frame, localFilePath: path }));
   }
 
   /** What the store has taken concerns the notices, too. */

@@ -16,6 +16,10 @@ import { BatchNotices } from './BatchNotices';
 import { BulkOperations } from './BulkOperations';
 import { CompletionFrames } from './CompletionFrames';
 import { DownloadHandOff } from './DownloadHandOff';
+import { DownloadIntake } from './DownloadIntake';
+import { DownloadReports } from './DownloadReports';
+import { DownloadRetries } from './DownloadRetries';
+import { DownloadWaits } from './DownloadWaits';
 import { EditUploads } from './EditUploads';
 import { Parallelism } from './Parallelism';
 import type { TransferParts, TransferServiceDeps } from './parts';
@@ -48,6 +52,10 @@ export class TransferService {
     parts.notices = new BatchNotices(parts);
     parts.progress = new ResumeProgress(parts);
     parts.downloads = new DownloadHandOff(parts);
+    parts.downloadWaits = new DownloadWaits(parts);
+    parts.downloadReports = new DownloadReports(parts);
+    parts.downloadIntake = new DownloadIntake(parts);
+    parts.downloadRetries = new DownloadRetries(parts);
     parts.intake = new UploadIntake(parts);
     parts.uploads = new UploadSteps(parts);
     parts.edits = new EditUploads(parts);
@@ -86,11 +94,11 @@ export class TransferService {
   }
 
   scheduleDownload(inputs: DownloadTaskInput | DownloadTaskInput[]): void {
-    this.parts.downloads.scheduleDownload(inputs);
+    this.parts.downloadIntake.scheduleDownload(inputs);
   }
 
   scheduleDownloadSelection(items: DownloadTaskInput['item'][]): Promise<boolean | undefined> {
-    return this.parts.downloads.scheduleDownloadSelection(items);
+    return this.parts.downloadIntake.scheduleDownloadSelection(items);
   }
 
   pause(taskId: string, direction: TransferDirection): Promise<void> {
@@ -119,7 +127,7 @@ export class TransferService {
   }
 
   retryDownload(taskId: string): Promise<void> {
-    return this.parts.downloads.retryDownload(taskId);
+    return this.parts.downloadRetries.retryDownload(taskId);
   }
 
   startAll(direction?: TransferDirection): Promise<void> {
@@ -164,15 +172,18 @@ export class TransferService {
   /** Ends with the account. The lists stay as they were kept, and the host goes on with what runs. */
   dispose(): void {
     const { core } = this;
-    const { scheduler, frames, progress, downloads, uploads, intake, controls, notices, tracker, perf } =
-      this.parts;
+    const { scheduler, frames, progress, uploads, intake, controls, notices, tracker, perf } = this.parts;
+    const { downloads, downloadWaits, downloadReports, downloadIntake } = this.parts;
     core.close();
     scheduler?.dispose();
     void core.withdrawQueuedDownloads('canceled');
     frames.clearDoneTimers();
     core.releaseAll();
     controls.pendingDownloadPauses.clear();
+    downloadWaits.dispose();
+    downloadIntake.dispose();
     downloads.dispose();
+    downloadReports.dispose();
     uploads.dispose();
     intake.dispose();
     progress.clear();

@@ -5,7 +5,6 @@ import type { AppState, AppStore } from '../../foundation/store/appState';
 import type { TransferPerfReporter } from '../../telemetry/perfReporter';
 import type { DownloadScheduler, SchedulerDeps } from '../download/DownloadScheduler';
 import type {
-  AddTaskOptions,
   ConflictCheckResult,
   DownloadCompletedEvent,
   DownloadFailedEvent,
@@ -103,6 +102,10 @@ export interface TransferParts {
   uploads: UploadSteps;
   edits: EditUploads;
   downloads: DownloadHandOff;
+  downloadWaits: DownloadWaits;
+  downloadReports: DownloadReports;
+  downloadIntake: DownloadIntake;
+  downloadRetries: DownloadRetries;
   recovery: TransferRecovery;
   /** None without `schedulerDeps`. */
   scheduler?: DownloadScheduler;
@@ -268,6 +271,7 @@ export interface EditUploads {
   getUploadRetryContext(taskId: string): UploadContext | undefined;
 }
 
+/** Brings single files to the host, and keeps what the next start of each needs. */
 export interface DownloadHandOff {
   readonly downloadContexts: Map<string, DownloadStartInput>;
   readonly downloadPendingInputs: Map<string, DownloadTaskInput>;
@@ -275,34 +279,57 @@ export interface DownloadHandOff {
   readonly downloadLocalPaths: Map<string, string>;
   /** Cut off by the last quit. */
   readonly quitDownloadIds: Set<string>;
+  startDownload(input: DownloadStartInput, deadline?: number): Promise<TransferTaskSnapshot>;
+  /** The host hasn't answered yet. */
+  hasPendingStart(taskId: string): boolean;
+  /** The start answers canceled at once, whatever the host says. */
+  cancelPendingStart(taskId: string): void;
+  /** The task has no use any more for what the scheduler was given. */
+  forgetPending(taskId: string): void;
+  dispose(): void;
+}
+
+/** Tells when a file that the host has begun is at its end, or paused. */
+export interface DownloadWaits {
+  /** It may be there before anyone waits. */
+  keepEarlyTerminalFrame(frame: TransferTaskSnapshot): void;
+  hasEarlyTerminalFrame(taskId: string): boolean;
+  forgetEarlyTerminalFrame(taskId: string): void;
+  awaitDownloadTerminal(taskId: string, start: TransferTaskSnapshot): Promise<TransferTaskSnapshot>;
+  settleDownloadTerminal(taskId: string, status: 'paused' | 'canceled'): void;
+  dispose(): void;
+}
+
+/** Each start of a download tells of one end at most, whoever sees it first. */
+export interface DownloadReports {
+  notifyDownloadCompletedOnce(event: DownloadCompletedEvent): void;
+  notifyDownloadFailedOnce(event: DownloadFailedEvent): void;
+  /** The task is tried anew: its end may be told again. */
+  forget(taskId: string): void;
+  dispose(): void;
+}
+
+/** What pages want to have downloaded. */
+export interface DownloadIntake {
   readonly pendingDownloadBatchByTaskId: Map<
     string,
     { batchId: string; scene: TransferScene; batchSize: number }
   >;
-  readonly pendingDownloadInheritanceByTaskId: Map<string, RetryInheritance>;
-  /** Loops over many downloads look whether they are still the same. */
-  readonly cancelGeneration: number;
-  readonly pauseGeneration: number;
-  cancelLoops(): void;
-  pauseLoops(): void;
-  startDownload(input: DownloadStartInput, deadline?: number): Promise<TransferTaskSnapshot>;
   scheduleDownload(inputs: DownloadTaskInput | DownloadTaskInput[]): void;
   scheduleDownloadSelection(items: DownloadTaskInput['item'][]): Promise<boolean | undefined>;
-  enqueueDownloadChunks(inputs: DownloadTaskInput[], options?: AddTaskOptions, onDone?: () => void): void;
+  /** Nothing more comes of what is being scheduled. */
+  cancelIntakes(): void;
+  /** What is still being scheduled waits with the others. */
+  pauseIntakes(): void;
+  dispose(): void;
+}
+
+/** Brings downloads back that have ended or were left by an earlier run. */
+export interface DownloadRetries {
+  readonly pendingDownloadInheritanceByTaskId: Map<string, RetryInheritance>;
+  /** True when the scheduler has the task. */
   requeuePersistedDownload(taskId: string, reason: 'failed' | 'paused'): boolean;
   retryDownload(taskId: string): Promise<void>;
-  /** The task has no use any more for what the scheduler was given. */
-  forgetPending(taskId: string): void;
-  hasEarlyTerminalFrame(taskId: string): boolean;
-  awaitDownloadTerminal(taskId: string, start: TransferTaskSnapshot): Promise<TransferTaskSnapshot>;
-  settleDownloadTerminal(taskId: string, status: 'paused' | 'canceled'): void;
-  hasPendingStart(taskId: string): boolean;
-  rewriteDownloadVerifyError(snapshot: TransferTaskSnapshot): TransferTaskSnapshot;
-  notifyDownloadCompletedOnce(event: DownloadCompletedEvent): void;
-  notifyDownloadFailedOnce(event: DownloadFailedEvent): void;
-  /** The task is tried anew: its end may be told again. */
-  forgetNotices(taskId: string): void;
-  dispose(): void;
 }
 
 /** Goes on with what an earlier run has left. */

@@ -1,0 +1,3 @@
+import type { DownloadIntake as Contract, TransferParts } from './parts';
+
+export declare const DownloadIntake: new (parts: TransferParts) => Contract;

@@ -1,0 +1,3 @@
+import type { DownloadRetries as Contract, TransferParts } from './parts';
+
+export declare const DownloadRetries: new (parts: TransferParts) => Contract;
