@@ -32,7 +32,8 @@ export class ConnectionLostError extends Error {
   }
 }
 
-const longestSilenceMs = 30_000;
+/** Runs twice when the system has taken a part of the last piece: that tells slow lines from dead ones. */
+const longestSilenceMs = 25_000;
 const isPassing = (status: number) => status === 408 || status === 429 || status >= 500;
 const isLoopback = (host: string) => isLocalHost(host) || /^(127\.[\d.]+|::1)$/.test(host);
 
@@ -117,7 +118,7 @@ async function pour(request: ClientRequest, body: Buffer, rate?: SendRate, onSen
     const piece = body.subarray(at, at + (rate?.piece ?? body.length));
     await rate?.admit(piece.length);
     const failed = await new Promise(written => request.write(piece, written));
-    if (failed) return;
+    if (failed || request.destroyed) return;
     at += piece.length;
     onSent?.(at);
   }
