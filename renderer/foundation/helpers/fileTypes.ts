@@ -1,3 +1,5 @@
+import type { DiskItem } from '../../../common/diskItem';
+
 /** The ending of a file's name, in lower case. */
 export function extOfName(name: string): string | undefined {
   const dot = name.lastIndexOf('.');
@@ -26,3 +28,9 @@ const kindsByPath = [
 /** The file type of an online document, by its address. */
 export const onlineDocKindOf = (url: string) =>
   kindsByPath.find(([path]) => url.includes(path))?.[1] ?? 'valdren_doc';
+
+const onlineDocKinds = new Set<string | undefined>(['valdren_doc', ...kindsByPath.map(([, kind]) => kind)]);
+
+/** Such a file is a link to its document: there is nothing to download. */
+export const isOnlineDoc = ({ isDir, fileType }: Pick<DiskItem, 'isDir' | 'fileType'>): boolean =>
+  !isDir && onlineDocKinds.has(fileType?.toLowerCase());
