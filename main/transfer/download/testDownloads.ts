@@ -19,20 +19,21 @@ export const sha1Of = (content: Buffer | string) => createHash('sha1').update(co
 
 /** Serves files over HTTP, and no more bytes than a test lets through. */
 export class FileServer {
-  readonly contents = new Map<string, Buffer>();
+  private readonly files = new Map<string, { content: Buffer; sha1: string }>();
   /** Bytes of bodies that have been sent. */
   sent = 0;
   private limit = Number.POSITIVE_INFINITY;
   private readonly waiting = new Set<() => void>();
   private readonly server = createServer((request, response) => {
-    const content = this.contents.get(request.url!);
-    if (!content) return void response.writeHead(404).end();
+    const file = this.files.get(request.url!);
+    if (!file) return void response.writeHead(404).end();
+    const { content, sha1 } = file;
     const [, first, last] = /^bytes=(\d+)-(\d*)$/.exec(request.headers.range ?? '') ?? [];
     const start = Number(first ?? 0);
     const end = last ? Number(last) : content.length - 1;
     response.writeHead(first ? 206 : 200, {
       'Content-Length': end - start + 1,
-      ETag: `"${createHash('md5').update(content).digest('hex')}"`,
+      ETag: `"${sha1}"`,
       ...(first && { 'Content-Range': `bytes ${start}-${end}/${content.length}` }),
     });
     const body = request.method === 'HEAD' ? [] : this.pieces(content.subarray(start, end + 1));
@@ -47,13 +48,10 @@ export class FileServer {
   /** Answers the address of new random content. */
   add(name: string, size: number): { downloadUrl: string; fileSize: number; fileSha1: string } {
     const content = randomBytes(size);
-    this.contents.set(`/${name}`, content);
+    const sha1 = sha1Of(content);
+    this.files.set(`/${name}`, { content, sha1 });
     const { port } = this.server.address() as AddressInfo;
-    return {
-      downloadUrl: `http://127.0.0.1:${port}/${name}`,
-      fileSize: size,
-      fileSha1: sha1Of(content),
-    };
+    return { downloadUrl: `http://127.0.0.1:${port}/${name}`, fileSize: size, fileSha1: sha1 };
   }
 
   /** From now on so many bytes get through; whatever comes after them waits for the next call. */
