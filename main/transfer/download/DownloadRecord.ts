@@ -62,8 +62,8 @@ export interface DownloadRecord {
   guardedOverwrite: boolean;
   /** Where the engine has kept the file that was replaced. */
   recoveryPath?: string;
-  /** What has replaced it, until it is checked. */
-  replacement?: FileVersion;
+  /** What the engine has placed at the target, until it is checked. */
+  placedFile?: FileVersion;
   /** A checkpoint is becoming the target: its end counts as the confirmation of a stop. */
   localPublication?: Promise<boolean>;
   verifyingFile?: AbortController;

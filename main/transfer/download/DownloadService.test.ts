@@ -1,5 +1,13 @@
 import { spawn } from 'node:child_process';
-import { mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import {
+  existsSync,
+  mkdirSync,
+  mkdtempSync,
+  readdirSync,
+  readFileSync,
+  rmSync,
+  writeFileSync,
+} from 'node:fs';
 import { tmpdir } from 'node:os';
 import path from 'node:path';
 import { fileURLToPath } from 'node:url';
@@ -83,6 +91,15 @@ test('a paused download fetches what is missing, a cancelled one leaves nothing'
   await vi.waitUntil(() => readdirSync(folder).length > 1);
   client.service.stopDownload(other.fileId, true);
   await vi.waitFor(() => expect(readdirSync(folder)).toEqual(['file.bin']));
+});
+
+test('a download that is cancelled while its file is checked leaves nothing', async () => {
+  const { folder, server, open } = await prepare();
+  const client = open();
+  const { task } = await loadMost(server, client, folder);
+  await vi.waitUntil(() => existsSync(path.join(folder, 'file.bin')), { interval: 1, timeout: 5000 });
+  client.service.stopDownload(task.fileId, true);
+  await vi.waitFor(() => expect(readdirSync(folder)).toEqual([]));
 });
 
 test.for([false, true])(

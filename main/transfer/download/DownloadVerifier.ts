@@ -63,6 +63,7 @@ export class DownloadVerifier {
     if (run.signal.aborted || record.verifyingFile !== run) return;
     if (event.type === 'done') {
       this.noteDuration(record, performance.now() - since);
+      record.placedFile = undefined; // from now on it is the user's
       await this.needs.originals.drop(record);
       if (record.reuseTarget) await removeArchives(record);
     } else await this.putOriginalBack(record, event);
@@ -86,7 +87,7 @@ export class DownloadVerifier {
       );
     }
     assertRecordedDestination(record);
-    if (!reconcileExisting && record.recoveryPath !== undefined) record.replacement = lookAt(targetPath);
+    if (!reconcileExisting && !checkpoint) record.placedFile = lookAt(targetPath);
     const expected = { size: fileSize || undefined, sha1, record, signal };
     const { fileCheck } = this.needs;
     const written = checkpoint?.files[0].filePath ?? targetPath;

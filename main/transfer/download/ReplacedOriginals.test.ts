@@ -27,11 +27,11 @@ test.for([
   mkdirSync(path.dirname(recoveryPath));
   writeFileSync(recoveryPath, 'old');
   writeFileSync(targetPath, 'new');
-  const replacement = lstatSync(targetPath, { bigint: true });
+  const placedFile = lstatSync(targetPath, { bigint: true });
   if (touch) writeFileSync(targetPath, touch);
 
   const originals = new ReplacedOriginals(kept => rm(path.dirname(kept), { recursive: true }));
-  await originals.undo({ targetPath, recoveryPath, replacement } as DownloadRecord);
+  await originals.undo({ targetPath, recoveryPath, placedFile } as DownloadRecord);
   expect(readFileSync(targetPath, 'utf8')).toBe(text);
   expect(readdirSync(folder)).toEqual(keeps ? ['a.txt', 'kept'] : ['a.txt']);
 });

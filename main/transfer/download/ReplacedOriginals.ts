@@ -43,9 +43,9 @@ export class ReplacedOriginals {
 
   /** The download was cancelled before its file was checked: all is as it was before. */
   async undo(record: DownloadRecord): Promise<void> {
-    const { replacement, targetPath } = record;
-    if (record.recoveryPath === undefined || !replacement) return;
-    const { state } = await removeMismatchedOutput(targetPath, replacement);
+    const { placedFile, targetPath } = record;
+    if (!placedFile) return;
+    const { state } = await removeMismatchedOutput(targetPath, placedFile);
     if (state === 'removed' || state === 'quarantined') await this.putBack(record);
   }
 

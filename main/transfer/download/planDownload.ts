@@ -109,7 +109,7 @@ export function planDownload(
     lastDownloadedBytes: 0,
     // It was paused before its file was checked.
     recoveryPath: isSameTarget ? previous?.recoveryPath : undefined,
-    replacement: isSameTarget ? previous?.replacement : undefined,
+    placedFile: isSameTarget ? previous?.placedFile : undefined,
     ...settleResume(decision, target, cleanups),
   };
   return {
