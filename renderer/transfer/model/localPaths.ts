@@ -14,3 +14,10 @@ export function localBaseName(path: string, isWindows = isWindowsStylePath(path)
     (isWindows ? Math.max(path.lastIndexOf('/'), path.lastIndexOf('\\')) : path.lastIndexOf('/')) + 1,
   );
 }
+
+/** Without a separator at its end, unless it is a root; empty for a bare name. */
+export function localFolderOf(path: string, isWindows = isWindowsStylePath(path)): string {
+  const folder = path.slice(0, path.length - localBaseName(path, isWindows).length);
+  const isRoot = isWindows ? /^([a-z]:)?[/\\]$/i.test(folder) : folder === '/';
+  return isRoot ? folder : folder.replace(isWindows ? /[/\\]+$/ : /\/+$/, '');
+}

@@ -227,7 +227,7 @@ export interface DownloadFailedEvent {
   errorCode?: number;
   errorReason?: string;
   errorMessage?: string;
-  stage?: string;
+  stage: string;
   isDir?: boolean;
   failureDiag?: FailureDiag;
   ttfbMs?: number;

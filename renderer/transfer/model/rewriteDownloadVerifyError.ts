@@ -1,4 +1,28 @@
 import type { TransferTaskSnapshot } from '../../../common/transferTask';
+import { translate, translateRuntimeText } from '../../foundation/i18n/i18n';
+
+const unverified = '下载文件校验失败。';
+const changedMeanwhile = '校验期间目标文件已变更。文件已保留在 ';
 
 /** What the host says of a failed download, in the language of the page. */
-export declare function rewriteDownloadVerifyError(snapshot: TransferTaskSnapshot): TransferTaskSnapshot;
+export function rewriteDownloadVerifyError(snapshot: TransferTaskSnapshot): TransferTaskSnapshot {
+  const { direction, status, errorMessage } = snapshot;
+  if (direction !== 'download' || status !== 'failed') return snapshot;
+  const message = messageOf(snapshot);
+  return message === errorMessage ? snapshot : { ...snapshot, errorMessage: message };
+}
+
+function messageOf({ errorMessage, retainedInvalidOutputPath: path }: TransferTaskSnapshot): string | null {
+  if (path) {
+    const reason = translate('未能删除校验失败的文件。文件已保留在 {{path}}', { path });
+    return translate('下载文件校验失败。{{reason}}', { reason });
+  }
+  if (!errorMessage?.startsWith(unverified)) return errorMessage && translateRuntimeText(errorMessage);
+  const cause = errorMessage.slice(unverified.length);
+  const reason = cause.startsWith(changedMeanwhile)
+    ? translate('校验期间目标文件已变更。文件已保留在 {{path}}', {
+        path: cause.slice(changedMeanwhile.length),
+      })
+    : translateRuntimeText(cause);
+  return translate('下载文件校验失败。{{reason}}', { reason });
+}

@@ -1,3 +1,129 @@
+import { translate } from '../../foundation/i18n/i18n';
+import { createLogger } from '../../foundation/log';
+import type { DownloadScheduler } from '../download/DownloadScheduler';
+import { errorMessageOf, TransferError } from '../model/errors';
+import type { AddTaskOptions, DownloadTaskInput } from '../model/records';
+import { newTaskId } from '../model/taskIds';
+import { classifyDownloadScene } from '../tracking/downloadScene';
 import type { DownloadIntake as Contract, TransferParts } from './parts';
 
-export declare const DownloadIntake: new (parts: TransferParts) => Contract;
+const log = createLogger('TransferService');
+
+/** The page draws in between. */
+const inputsAtOnce = 200;
+
+type Item = DownloadTaskInput['item'];
+
+/** Brings what pages want to have downloaded to the scheduler. */
+export class DownloadIntake implements Contract {
+  readonly pendingDownloadBatchByTaskId: Contract['pendingDownloadBatchByTaskId'] = new Map();
+  /** Whoever is still at it sees by these that all were canceled or paused meanwhile. */
+  private cancelGeneration = 0;
+  private pauseGeneration = 0;
+
+  constructor(private readonly parts: TransferParts) {}
+
+  scheduleDownload(given: DownloadTaskInput | DownloadTaskInput[]): void {
+    const { tracker, parallelism } = this.parts;
+    const scheduler = this.requireDownloadScheduler();
+    const inputs = [given].flat();
+    if (!inputs.length) return;
+    // Who asks for something while all others are paused wants to have it.
+    const options = { continueWhilePaused: scheduler.isPaused };
+    const hasFolder = inputs.some(({ item }) => item.isDir);
+    const fileCount = inputs.filter(({ item }) => !item.isDir).length;
+    const batchId = tracker.nextBatchId('dl');
+    const sceneOf = (input: DownloadTaskInput) => classifyDownloadScene({ ...input, isDir: hasFolder });
+    tracker.ensureBatch(batchId, 'download', sceneOf(inputs[0]!), fileCount);
+    for (const input of inputs) {
+      const batch = { batchId, scene: sceneOf(input), batchSize: fileCount };
+      this.pendingDownloadBatchByTaskId.set(input.taskId, batch);
+    }
+    // The files of a folder are counted when it has been listed.
+    const seal = () => {
+      if (!hasFolder && fileCount) tracker.sealBatch(batchId, fileCount);
+    };
+    if (inputs.length > inputsAtOnce) {
+      void this.enqueueDownloadChunks(scheduler, inputs, options, seal);
+      parallelism.applySmartParallelism('download', true);
+      return;
+    }
+    scheduler.addTasks(inputs, options);
+    seal();
+    parallelism.applySmartParallelism('download', hasFolder);
+  }
+
+  async scheduleDownloadSelection(items: Item[]): Promise<boolean | undefined> {
+    const { core, controls, parallelism } = this.parts;
+    const [first] = items;
+    if (!first || core.isDisposed) return undefined;
+    const scheduler = this.requireDownloadScheduler();
+    const generation = this.cancelGeneration;
+    const taskId = newTaskId();
+    const isPack = items.length > 1 || first.isDir;
+    const input = { taskId, createdAt: Date.now(), ...(isPack ? packOf(taskId, items) : { item: first }) };
+    const isReady = await new Promise<boolean | undefined>(onInitialLink => {
+      const options = { continueWhilePaused: scheduler.isPaused, onInitialLink };
+      if (scheduler.addTask(input, options)) parallelism.applySmartParallelism('download');
+    });
+    if (core.isDisposed || generation !== this.cancelGeneration) return undefined;
+    if (isReady === false) controls.removeTask(taskId, 'download');
+    return isReady;
+  }
+
+  cancelIntakes(): void {
+    this.cancelGeneration++;
+    this.pendingDownloadBatchByTaskId.clear();
+  }
+
+  pauseIntakes(): void {
+    this.pauseGeneration++;
+  }
+
+  dispose(): void {
+    this.pendingDownloadBatchByTaskId.clear();
+  }
+
+  private async enqueueDownloadChunks(
+    scheduler: DownloadScheduler,
+    inputs: DownloadTaskInput[],
+    options: AddTaskOptions,
+    onDone: () => void,
+  ): Promise<void> {
+    const { cancelGeneration, pauseGeneration } = this;
+    for (let start = 0; start < inputs.length; start += inputsAtOnce) {
+      await new Promise(resolve => setTimeout(resolve));
+      if (this.parts.core.isDisposed || cancelGeneration !== this.cancelGeneration) return;
+      const isPaused = pauseGeneration !== this.pauseGeneration;
+      try {
+        scheduler.addTasks(
+          inputs.slice(start, start + inputsAtOnce),
+          isPaused ? { ...options, continueWhilePaused: false } : options,
+        );
+      } catch (error) {
+        log.error('[TransferService] scheduleDownload: 分片入队失败', error);
+      }
+    }
+    onDone();
+  }
+
+  private requireDownloadScheduler(): DownloadScheduler {
+    const { scheduler, deps } = this.parts;
+    if (scheduler) return scheduler;
+    const error = new TransferError({
+      code: 'transfer/scheduler_not_initialized',
+      message: translate('DownloadScheduler 未初始化，请在 TransferServiceDeps 中提供 schedulerDeps'),
+    });
+    const errorMessage = errorMessageOf(error);
+    deps.onIntentFailed?.({ direction: 'download', scene: 'disk', stage: 'scheduler_init', errorMessage });
+    throw error;
+  }
+}
+
+/** Several items, or a folder, come as one archive that the service makes. */
+function packOf(taskId: string, items: Item[]): Pick<DownloadTaskInput, 'item' | 'packItems'> {
+  const { parentKey } = items[0]!;
+  const packItems = items.map(({ key, parentKey, name, isDir }) => ({ key, parentKey, name, isDir }));
+  const name = translate('打包下载');
+  return { item: { key: taskId, parentKey, name, isDir: false, size: 0, modifyTime: 0 }, packItems };
+}

@@ -1,3 +1,74 @@
+import type { TransferTaskSnapshot } from '../../../common/transferTask';
+import { createLogger } from '../../foundation/log';
+import { stageOfErrorCode } from '../model/errorCodes';
+import type { DownloadCompletedEvent, DownloadFailedEvent } from '../model/records';
 import type { DownloadReports as Contract, TransferParts } from './parts';
 
-export declare const DownloadReports: new (parts: TransferParts) => Contract;
+const log = createLogger('TransferService');
+
+/** The host's reports, the answer to a start and the scheduler all see how a download ends. One of them tells it. */
+export class DownloadReports implements Contract {
+  private readonly completed = new Set<string>();
+  private readonly failed = new Set<string>();
+
+  constructor(private readonly parts: TransferParts) {}
+
+  tellEnd(snapshot: TransferTaskSnapshot, stage = stageOfErrorCode(snapshot.errorCode)): void {
+    const { id: taskId, name: fileName, totalBytes: fileSize, isDir, ttfbMs, ...about } = snapshot;
+    const event = { taskId, fileName, fileSize, isDir, ttfbMs };
+    if (about.status === 'completed') {
+      const localFilePath = about.localFilePath ?? this.parts.downloads.downloadLocalPaths.get(taskId);
+      this.notifyDownloadCompletedOnce({ ...event, localFilePath });
+    } else if (about.status === 'failed') {
+      const { errorCode, errorReason, errorMessage, failureDiag } = about;
+      this.notifyDownloadFailedOnce({
+        ...event,
+        errorCode,
+        errorReason,
+        errorMessage: errorMessage ?? undefined,
+        stage,
+        failureDiag,
+      });
+    }
+  }
+
+  notifyDownloadFailedOnce(event: DownloadFailedEvent): void {
+    const { taskId, isDir, ...failure } = event;
+    if (this.failed.has(taskId)) return;
+    this.failed.add(taskId);
+    const { tracker, deps } = this.parts;
+    if (!isDir) tracker.settleFailure(taskId, failure);
+    this.tell('onDownloadFailed', () => deps.onDownloadFailed?.(event));
+  }
+
+  forget(taskId: string): void {
+    this.completed.delete(taskId);
+    this.failed.delete(taskId);
+  }
+
+  dispose(): void {
+    this.completed.clear();
+    this.failed.clear();
+  }
+
+  private notifyDownloadCompletedOnce(event: DownloadCompletedEvent): void {
+    const { taskId, fileName, fileSize, isDir, ttfbMs } = event;
+    if (this.completed.has(taskId)) return;
+    this.completed.add(taskId);
+    const { tracker, deps } = this.parts;
+    if (!isDir) {
+      const transferMode = fileSize === 0 ? 'empty_file' : undefined;
+      tracker.settleSuccess(taskId, { fileName, fileSize, transferMode, ttfbMs });
+    }
+    // The store has the end by then.
+    setTimeout(() => this.tell('onDownloadCompleted', () => deps.onDownloadCompleted?.(event)));
+  }
+
+  private tell(name: string, call: () => void): void {
+    try {
+      call();
+    } catch (error) {
+      log.error(`[TransferService] ${name} threw:`, error);
+    }
+  }
+}

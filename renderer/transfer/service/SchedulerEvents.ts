@@ -1,7 +1,6 @@
 import type { DownloadStartInput } from '../../../common/transferInputs';
 import type { TransferTaskSnapshot } from '../../../common/transferTask';
 import type { SchedulerDeps } from '../download/DownloadScheduler';
-import { stageOfErrorCode } from '../model/errorCodes';
 import { downloadCanceled } from '../model/errors';
 import type { DownloadTaskInput } from '../model/records';
 import { rewriteDownloadVerifyError } from '../model/rewriteDownloadVerifyError';
@@ -79,7 +78,7 @@ export class SchedulerEvents {
   }
 
   private show(snapshots: TransferTaskSnapshot[]): void {
-    const { core, progress, downloads, downloadReports, scheduler } = this.parts;
+    const { core, progress, downloadReports, scheduler } = this.parts;
     this.flushRestarted();
     const shown = snapshots.map(snapshot =>
       this.asCanceled(rewriteDownloadVerifyError(progress.hold(snapshot))),
@@ -87,33 +86,7 @@ export class SchedulerEvents {
     core.dispatch(
       shown.length === 1 ? transferActions.taskUpserted(shown[0]!) : transferActions.tasksUpserted(shown),
     );
-    for (const { id: taskId, name: fileName, totalBytes: fileSize, isDir, ttfbMs, ...about } of shown) {
-      if (about.status === 'completed') {
-        const localFilePath = about.localFilePath ?? downloads.downloadLocalPaths.get(taskId);
-        downloadReports.notifyDownloadCompletedOnce({
-          taskId,
-          fileName,
-          localFilePath,
-          fileSize,
-          isDir,
-          ttfbMs,
-        });
-      } else if (about.status === 'failed') {
-        const { errorCode, errorReason, errorMessage, failureDiag } = about;
-        downloadReports.notifyDownloadFailedOnce({
-          taskId,
-          fileName,
-          fileSize,
-          errorCode,
-          errorReason,
-          errorMessage: errorMessage ?? undefined,
-          stage: scheduler?.getTaskFailStage(taskId) ?? stageOfErrorCode(errorCode),
-          isDir,
-          failureDiag,
-          ttfbMs,
-        });
-      }
-    }
+    for (const snapshot of shown) downloadReports.tellEnd(snapshot, scheduler?.getTaskFailStage(snapshot.id));
   }
 
   /** The scheduler knows canceled tasks as failed ones. Who cancels wants to read no failure. */

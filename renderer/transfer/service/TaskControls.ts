@@ -223,7 +223,7 @@ export class TaskControls implements Contract {
     if (this.resumeInScheduler(taskId)) return;
     core.pausedTasks.delete(taskId);
     if (downloadRetries.requeuePersistedDownload(taskId, 'paused')) return;
-    await this.restartDownload(taskId);
+    await downloadRetries.restartDownload(taskId, 'resume_pause');
   }
 
   /** One that still runs on the host keeps its mark: until its stop is through, the host's reports are old ones. */
@@ -240,36 +240,6 @@ export class TaskControls implements Contract {
       tracker.restartSameTask(taskId, 'resume_pause', { transferMode: 'resume' });
     if (!(isResumed && isActive)) core.pausedTasks.delete(taskId);
     return isResumed;
-  }
-
-  private async restartDownload(taskId: string): Promise<void> {
-    const { core, downloads, downloadRetries, tracker, deps } = this.parts;
-    const context = downloads.downloadContexts.get(taskId);
-    if (!context) {
-      this.dispatchStatusChange(taskId, 'download', 'failed');
-      return;
-    }
-    if (tracker.hasTask(taskId)) tracker.restartSameTask(taskId, 'resume_pause', { transferMode: 'resume' });
-    else {
-      const inheritance = tracker.captureRetryInheritance(taskId, 'resume_pause', {
-        journeyId: taskId,
-        hadFailure: false,
-      });
-      if (inheritance) downloadRetries.pendingDownloadInheritanceByTaskId.set(taskId, inheritance);
-    }
-    core.release(taskId);
-    downloads.downloadContexts.delete(taskId);
-    deps.persistenceCallbacks?.removeDownloadContext(taskId);
-    downloads.downloadLocalPaths.delete(taskId);
-    this.dispatchStatusChange(taskId, 'download', 'preparing');
-    try {
-      await downloads.startDownload(context);
-    } catch (error) {
-      downloads.downloadContexts.set(taskId, context);
-      deps.persistenceCallbacks?.setDownloadContext(taskId, context);
-      this.dispatchStatusChange(taskId, 'download', 'failed');
-      throw error;
-    }
   }
 
   private activeAmong(taskIds: readonly string[]): { id: string; wasSubmitted: boolean }[] {

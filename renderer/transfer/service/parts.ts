@@ -282,8 +282,8 @@ export interface DownloadHandOff {
   startDownload(input: DownloadStartInput, deadline?: number): Promise<TransferTaskSnapshot>;
   /** The host hasn't answered yet. */
   hasPendingStart(taskId: string): boolean;
-  /** The start answers canceled at once, whatever the host says. */
-  cancelPendingStart(taskId: string): void;
+  /** Its user wants it no more: a start that still waits answers at once. */
+  cancelStart(taskId: string): void;
   /** The task has no use any more for what the scheduler was given. */
   forgetPending(taskId: string): void;
   dispose(): void;
@@ -291,8 +291,8 @@ export interface DownloadHandOff {
 
 /** Tells when a file that the host has begun is at its end, or paused. */
 export interface DownloadWaits {
-  /** It may be there before anyone waits. */
-  keepEarlyTerminalFrame(frame: TransferTaskSnapshot): void;
+  /** It may come before anyone waits. */
+  takeTerminalFrame(frame: TransferTaskSnapshot): void;
   hasEarlyTerminalFrame(taskId: string): boolean;
   forgetEarlyTerminalFrame(taskId: string): void;
   awaitDownloadTerminal(taskId: string, start: TransferTaskSnapshot): Promise<TransferTaskSnapshot>;
@@ -302,7 +302,8 @@ export interface DownloadWaits {
 
 /** Each start of a download tells of one end at most, whoever sees it first. */
 export interface DownloadReports {
-  notifyDownloadCompletedOnce(event: DownloadCompletedEvent): void;
+  /** Nothing for a download that goes on. */
+  tellEnd(snapshot: TransferTaskSnapshot, stage?: string): void;
   notifyDownloadFailedOnce(event: DownloadFailedEvent): void;
   /** The task is tried anew: its end may be told again. */
   forget(taskId: string): void;
@@ -330,6 +331,8 @@ export interface DownloadRetries {
   /** True when the scheduler has the task. */
   requeuePersistedDownload(taskId: string, reason: 'failed' | 'paused'): boolean;
   retryDownload(taskId: string): Promise<void>;
+  /** From what its last start has left, and not in the order of the others. */
+  restartDownload(taskId: string, trigger: 'manual_retry' | 'resume_pause'): Promise<void>;
 }
 
 /** Goes on with what an earlier run has left. */
