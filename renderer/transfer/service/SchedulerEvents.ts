@@ -1,6 +1,6 @@
 import type { DownloadStartInput } from '../../../common/transferInputs';
 import type { TransferTaskSnapshot } from '../../../common/transferTask';
-import type { SchedulerDeps } from '../download/DownloadScheduler';
+import type { SchedulerDeps } from '../download/records';
 import { downloadCanceled } from '../model/errors';
 import type { DownloadTaskInput } from '../model/records';
 import { rewriteDownloadVerifyError } from '../model/rewriteDownloadVerifyError';
@@ -61,7 +61,7 @@ export class SchedulerEvents {
     input: DownloadStartInput,
     onFrame: (snapshot: TransferTaskSnapshot) => void,
     deadline?: number,
-  ): Promise<{ snapshot: TransferTaskSnapshot; dispose(): void }> {
+  ): Promise<TransferTaskSnapshot> {
     const { core, downloads, downloadWaits } = this.parts;
     if (core.isDisposed) throw downloadCanceled();
     const { taskId } = input;
@@ -74,7 +74,7 @@ export class SchedulerEvents {
       snapshot = await downloadWaits.awaitDownloadTerminal(taskId, snapshot);
       onFrame(snapshot);
     }
-    return { snapshot, dispose: () => {} };
+    return snapshot;
   }
 
   private show(snapshots: TransferTaskSnapshot[]): void {

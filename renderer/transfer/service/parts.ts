@@ -3,7 +3,8 @@ import type { TransferTaskSnapshot, TransferTaskStatus } from '../../../common/t
 import type { PlatformAdapter } from '../../foundation/platform/PlatformAdapter';
 import type { AppState, AppStore } from '../../foundation/store/appState';
 import type { TransferPerfReporter } from '../../telemetry/perfReporter';
-import type { DownloadScheduler, SchedulerDeps } from '../download/DownloadScheduler';
+import type { DownloadScheduler } from '../download/DownloadScheduler';
+import type { SchedulerDeps } from '../download/records';
 import type {
   ConflictCheckResult,
   DownloadCompletedEvent,

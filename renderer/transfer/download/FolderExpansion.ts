@@ -1,0 +1,129 @@
+import { TransferErrorCode } from '../../../common/transferErrorCode';
+import type { DirPage } from '../../drive/records';
+import { getTransferPerfReporter } from '../../telemetry/perfReporter';
+import { extractTransferErrorCode } from '../model/errorCodes';
+import { joinLocalPath } from '../model/localPaths';
+import type { PrioritySemaphore } from '../model/PrioritySemaphore';
+import type { AddTaskOptions, DownloadTaskInput } from '../model/records';
+import { checkLocalName } from './checkLocalName';
+import type { ScheduledDownload, SchedulerDeps } from './records';
+import type { IsCurrent, TaskStates } from './TaskStates';
+
+const pageSize = 500;
+const mostOverflows = 3;
+const mostPagesWithoutNews = 100;
+/** In one go; a retry brings the rest. */
+const mostChildren = 30_000;
+
+/** Makes a folder on the disk, and a task of everything that lies in it. */
+export class FolderExpansion {
+  constructor(
+    private readonly states: TaskStates,
+    private readonly slots: PrioritySemaphore,
+    private readonly deps: Pick<SchedulerDeps, 'diskApi' | 'onCreateDir' | 'onDirExpandSettled'>,
+    private readonly addTasks: (inputs: DownloadTaskInput[], options: AddTaskOptions) => void,
+  ) {}
+
+  async run(task: ScheduledDownload, isCurrent: IsCurrent): Promise<void> {
+    const { states, deps } = this;
+    const perf = getTransferPerfReporter();
+    const startedAt = performance.now();
+    states.change(task, 'expanding');
+    await this.slots.acquire();
+    try {
+      if (await this.list(task, isCurrent)) {
+        perf.record('download', 'dirExpand', performance.now() - startedAt);
+        states.change(task, 'done');
+      }
+    } catch (error) {
+      if (!isCurrent()) return;
+      perf.count('download', 'expandFail');
+      const errorCode = extractTransferErrorCode(error, TransferErrorCode.EXPAND_FAILED);
+      states.fail(task, { error, errorCode, failStage: 'dir_expand' });
+    } finally {
+      this.slots.release();
+      if (isCurrent() && (task.status === 'done' || task.status === 'failed')) {
+        deps.onDirExpandSettled(task.input.taskId);
+      }
+    }
+  }
+
+  /** True when the folder has come to its end. */
+  private async list(task: ScheduledDownload, isCurrent: IsCurrent): Promise<boolean> {
+    const { states } = this;
+    const { item, savePath } = task.input;
+    if (!isCurrent()) return false;
+    checkLocalName(item.name, savePath);
+    const folder = savePath && joinLocalPath(savePath, item.name);
+    if (folder) await this.deps.onCreateDir(folder);
+
+    const { listed } = task;
+    let overflows = 0;
+    let pagesWithoutNews = 0;
+    let found = 0;
+    while (states.goesOn(task, isCurrent)) {
+      const page = await this.readPage(task);
+      if (!isCurrent()) return false;
+      if (page.overflow) {
+        if (overflows === mostOverflows)
+          throw new Error(`目录版本链连续失效 ${overflows} 次（overflow），展开中止`);
+        overflows++;
+        pagesWithoutNews = 0;
+        listed.version = '';
+        continue;
+      }
+      const news = page.items.filter(({ key }) => !listed.keys.has(key) && listed.keys.add(key));
+      if (news.length) {
+        pagesWithoutNews = 0;
+        found += news.length;
+        this.addChildren(task, news, folder);
+      } else if (page.hasMore) {
+        if (page.nextVersion === listed.version)
+          throw new Error('目录分页无法推进（服务端重复返回同页且版本未变化），已中止以避免漏下载数据');
+        if (++pagesWithoutNews > mostPagesWithoutNews)
+          throw new Error(`目录分页连续 ${mostPagesWithoutNews} 页无新增（服务端异常），展开中止`);
+      }
+      listed.version = page.nextVersion;
+      if (!page.hasMore) return true;
+      if (found >= mostChildren) throw new Error(`目录尚未展开完毕。已入队 ${found} 项，重试可继续展开`);
+    }
+    return false;
+  }
+
+  private async readPage({ input, listed }: ScheduledDownload): Promise<DirPage> {
+    const startedAt = performance.now();
+    const { item, source } = input;
+    const page = await this.deps.diskApi.listDir({
+      dirKey: item.key,
+      localVersion: listed.version,
+      count: pageSize,
+      source,
+      dirName: item.name,
+    });
+    getTransferPerfReporter().record('download', 'expandPage', performance.now() - startedAt);
+    return page;
+  }
+
+  /** Folders first: while the files come down, their listings are read. */
+  private addChildren(
+    { input, continueWhilePaused }: ScheduledDownload,
+    items: DirPage['items'],
+    savePath?: string,
+  ): void {
+    const { taskId, source, overwrite } = input;
+    const createdAt = Date.now();
+    const ordered = [...items.filter(item => item.isDir), ...items.filter(item => !item.isDir)];
+    this.addTasks(
+      ordered.map(item => ({
+        taskId: `${taskId}-${item.key}`,
+        item,
+        source,
+        savePath,
+        overwrite,
+        parentTaskId: taskId,
+        createdAt,
+      })),
+      { continueWhilePaused, replayChildren: true },
+    );
+  }
+}

@@ -1,0 +1,130 @@
+import { TransferErrorCode } from '../../../common/transferErrorCode';
+import type { TransferTaskSnapshot } from '../../../common/transferTask';
+import { getTransferPerfReporter } from '../../telemetry/perfReporter';
+import { extractTransferErrorCode, stageOfErrorCode } from '../model/errorCodes';
+import { DownloadLinkExpiredError } from '../model/errors';
+import type { PrioritySemaphore } from '../model/PrioritySemaphore';
+import { dropLink, hasFixedLink, isFresh } from './links';
+import type { ScheduledDownload, SchedulerDeps } from './records';
+import type { IsCurrent, TaskStates } from './TaskStates';
+
+const mostExpiredLinks = 2;
+const expiredCodes = new Set<number | undefined>([400, 403, 200_400, 200_403]);
+
+/** A new link may help: the old one has died while it was used. */
+export function isExpiredLink(task: ScheduledDownload, snapshot: TransferTaskSnapshot): boolean {
+  const { status, errorCode, failureDiag } = snapshot;
+  if (status !== 'failed' || task.canceled || hasFixedLink(task)) return false;
+  const isExpired = expiredCodes.has(errorCode) || expiredCodes.has(failureDiag?.httpStatus);
+  return isExpired && task.expiredLinks < mostExpiredLinks;
+}
+
+/** Hands files that have a link to the host, and follows them to their end. */
+export class HostDownloads {
+  constructor(
+    private readonly states: TaskStates,
+    private readonly slots: PrioritySemaphore,
+    private readonly deps: Pick<SchedulerDeps, 'startDownload' | 'onPackCompleted'>,
+    /** Downloads wait on the host, which needs to know how long it may take. */
+    private readonly hasHostQueue: boolean,
+    private readonly resume: (task: ScheduledDownload) => void,
+  ) {}
+
+  /** True when the task needs a new link. */
+  async run(task: ScheduledDownload, isCurrent: IsCurrent): Promise<boolean> {
+    await this.slots.acquire();
+    try {
+      if (!this.states.goesOn(task, isCurrent)) return false;
+      // The wait may have been long.
+      if (task.status !== 'ready' || !isFresh(task)) return true;
+      return await this.download(task, isCurrent);
+    } finally {
+      this.slots.release();
+      if (isCurrent()) {
+        const isResumed = task.resumeAfterPause && task.status === 'paused';
+        task.resumeAfterPause = false;
+        if (isResumed) this.resume(task);
+      }
+    }
+  }
+
+  private async download(task: ScheduledDownload, isCurrent: IsCurrent): Promise<boolean> {
+    const { states, hasHostQueue } = this;
+    const { input, expiresAt } = task.link!;
+    const perf = getTransferPerfReporter();
+    const startedAt = performance.now();
+    states.move(task, hasHostQueue ? 'submitted' : 'downloading');
+    if (!hasHostQueue) states.showSoon(task);
+    let snapshot: TransferTaskSnapshot;
+    try {
+      const onFrame = (frame: TransferTaskSnapshot) => this.takeFrame(task, isCurrent, frame);
+      snapshot = await this.deps.startDownload(input, onFrame, hasHostQueue ? expiresAt : undefined);
+    } catch (error) {
+      if (!isCurrent()) return false;
+      if (error instanceof DownloadLinkExpiredError) {
+        this.awaitNewLink(task);
+        return true;
+      }
+      perf.count('download', 'fail');
+      const errorCode = extractTransferErrorCode(error, TransferErrorCode.ENGINE_START_FAILED);
+      states.fail(task, { error, errorCode, failStage: 'start_ipc' });
+      return false;
+    }
+    if (task.canceled) perf.count('download', 'cancel');
+    if (!isCurrent()) return false;
+    if (isExpiredLink(task, snapshot)) {
+      task.expiredLinks++;
+      this.awaitNewLink(task);
+      states.show(task);
+      return true;
+    }
+    this.end(task, snapshot);
+    if (task.status === 'done') {
+      perf.record('download', 'download', performance.now() - startedAt);
+      perf.addBytes('download', task.input.item.size);
+      perf.count('download', 'done');
+    } else if (task.status === 'failed') perf.count('download', 'fail');
+    return false;
+  }
+
+  private takeFrame(task: ScheduledDownload, isCurrent: IsCurrent, frame: TransferTaskSnapshot): void {
+    if (!isCurrent() || frame.status === 'canceled' || isExpiredLink(task, frame)) return;
+    if (frame.downloadTargetAssigned) task.localFilePath = frame.localFilePath;
+    if (task.status === 'submitted' && frame.status === 'running') {
+      // Its row has been told by the host.
+      this.states.move(task, 'downloading');
+      this.states.showFolders(task);
+    } else this.states.forward(task, frame);
+  }
+
+  private awaitNewLink(task: ScheduledDownload): void {
+    dropLink(task);
+    if (task.resumeAfterPause) {
+      task.pauseRequested = false;
+      task.continueWhilePaused = this.states.isPaused;
+    }
+    this.states.move(task, 'waiting');
+  }
+
+  /** Its row has got the host's last word already. */
+  private end(task: ScheduledDownload, { status, errorCode, errorMessage }: TransferTaskSnapshot): void {
+    const { states } = this;
+    if (status === 'canceled') {
+      // The host lets go of everything when the account or the client ends. Nobody here has given the task up: its row
+      // stays as it is, and a start of all goes on with it.
+      states.move(task, 'paused');
+      return;
+    }
+    if (status === 'completed') {
+      task.link = undefined;
+      states.move(task, 'done');
+      if (task.input.packItems) this.deps.onPackCompleted(task.input.taskId);
+    } else if (status === 'paused') states.move(task, 'paused');
+    else {
+      const error = errorMessage ?? new Error(`下载终态 ${status}`);
+      Object.assign(task, { error, errorCode, failStage: stageOfErrorCode(errorCode) });
+      states.move(task, 'failed');
+    }
+    states.showFolders(task);
+  }
+}

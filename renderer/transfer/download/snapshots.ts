@@ -1,0 +1,76 @@
+import type { TransferTaskSnapshot, TransferTaskStatus } from '../../../common/transferTask';
+import { errorMessageOf } from '../model/errors';
+import { collectFailureDiag } from '../model/failureDiag';
+import { joinLocalPath, localBaseName } from '../model/localPaths';
+import type { ChildClass, ScheduledDownload, ScheduledDownloadStatus } from './records';
+
+const shownAs: Record<ScheduledDownloadStatus, TransferTaskStatus> = {
+  waiting: 'queued',
+  expanding: 'preparing',
+  prefetching: 'preparing',
+  ready: 'queued',
+  submitted: 'queued',
+  downloading: 'running',
+  paused: 'paused',
+  done: 'completed',
+  failed: 'failed',
+};
+
+export function childClassOf({ status, input }: ScheduledDownload): ChildClass {
+  if (status === 'downloading') return 'running';
+  if (status === 'paused' || status === 'failed' || status === 'done') return status;
+  return input.item.isDir ? 'expanding' : 'pending';
+}
+
+/** In their order: the first that any descendant is in. */
+const folderStatuses: [ChildClass, TransferTaskStatus][] = [
+  ['paused', 'paused'],
+  ['pending', 'queued'],
+  ['expanding', 'preparing'],
+  ['failed', 'failed'],
+];
+
+export function folderStatusOf({ status, below }: ScheduledDownload): TransferTaskStatus {
+  if (status === 'paused' || status === 'failed') return status;
+  if (below.counts.running) return 'running';
+  if (status !== 'done') return 'preparing';
+  return folderStatuses.find(([each]) => below.counts[each])?.[1] ?? 'completed';
+}
+
+export function snapshotOf(task: ScheduledDownload): TransferTaskSnapshot {
+  const { input, error, errorCode, localFilePath } = task;
+  const { taskId, item, savePath, parentTaskId } = input;
+  const shared = {
+    id: taskId,
+    kind: 'normal',
+    direction: 'download',
+    errorMessage: error === undefined ? null : errorMessageOf(error),
+    errorCode,
+    parentId: parentTaskId,
+    localFilePath: localFilePath ?? (savePath ? joinLocalPath(savePath, item.name) : undefined),
+  } as const;
+  if (item.isDir) {
+    const { totalBytes, loadedBytes } = task.below;
+    const status = folderStatusOf(task);
+    return {
+      ...shared,
+      name: item.name,
+      totalBytes,
+      loadedBytes,
+      status,
+      createdAt: input.createdAt,
+      isDir: true,
+    };
+  }
+  const status = shownAs[task.status];
+  return {
+    ...shared,
+    name: localFilePath ? localBaseName(localFilePath) : item.name,
+    totalBytes: item.size,
+    loadedBytes: status === 'completed' ? item.size : task.loadedBytes,
+    status,
+    failureDiag: status === 'failed' && error !== undefined ? collectFailureDiag(error) : undefined,
+    createdAt: Date.now(),
+    ...(localFilePath && { downloadTargetAssigned: true }),
+  };
+}
