@@ -1,0 +1,273 @@
+import type { DownloadStartInput } from '../../../common/transferInputs';
+import type { TransferTaskSnapshot, TransferTaskStatus } from '../../../common/transferTask';
+import { translate } from '../../foundation/i18n/i18n';
+import type { PlatformStorage } from '../../foundation/platform/PlatformAdapter';
+import type { AppStore } from '../../foundation/store/appState';
+import type { DownloadTaskInput, UploadContext } from '../model/records';
+import { type TransferState, transferActions } from '../transferSlice';
+import { hasChanged } from './hasChanged';
+import { partitionLists } from './partition';
+import { listNames, type TaskLists, type TransferPersistenceMeta } from './records';
+import { restoreLists } from './restoreLists';
+
+const writeDelayMs = 5000;
+/** A write that takes long is done less often: saving may take this part of the time. */
+const mostOfTime = 0.02;
+
+/** Tasks that ran when the client was quit in order. */
+export interface QuitRecovery {
+  revision: string;
+  uploadIds: string[];
+  downloadIds: string[];
+}
+
+export interface TransferHydrateResult {
+  uploadContexts: Map<string, UploadContext>;
+  downloadContexts: Map<string, DownloadStartInput>;
+  downloadPendingInputs: Map<string, DownloadTaskInput>;
+  /** What the end of the last run has cut off. */
+  interrupted: TransferTaskSnapshot[];
+  quitRecovery?: QuitRecovery;
+}
+
+export interface TransferQuitCommit {
+  revision: string;
+  /** All of it or nothing. */
+  commit(writes: [key: string, value: string | null][]): boolean;
+}
+
+/** An account's transfer lists in the host's store, so that the next run has them. */
+export class TransferPersistence {
+  private uid = '';
+  private timer?: ReturnType<typeof setTimeout>;
+  private pending?: TransferState;
+  private waitMs = writeDelayMs;
+  private readonly uploadContexts = new Map<string, UploadContext>();
+  private readonly downloadContexts = new Map<string, DownloadStartInput>();
+  private readonly downloadPendingInputs = new Map<string, DownloadTaskInput>();
+  /** Records never change: each is turned into text once. */
+  private readonly texts = new WeakMap<object, string>();
+  private readonly chunkOf = new Map<string, number>();
+  private readonly writtenChunks = new Map<number, string>();
+  private lastMeta?: string;
+
+  constructor(private readonly storage: PlatformStorage) {}
+
+  setUid(uid: string): void {
+    if (uid === this.uid) return;
+    this.uid = uid;
+    this.forgetWritten();
+  }
+
+  setUploadContext = (taskId: string, context: UploadContext) =>
+    void this.uploadContexts.set(taskId, context);
+  removeUploadContext = (taskId: string) => void this.uploadContexts.delete(taskId);
+  setDownloadContext = (taskId: string, input: DownloadStartInput) =>
+    void this.downloadContexts.set(taskId, input);
+  removeDownloadContext = (taskId: string) => void this.downloadContexts.delete(taskId);
+  setDownloadPending = (taskId: string, input: DownloadTaskInput) =>
+    void this.downloadPendingInputs.set(taskId, input);
+  removeDownloadPending = (taskId: string) => void this.downloadPendingInputs.delete(taskId);
+
+  persistOnChange(previous: TransferState, current: TransferState): void {
+    if (!hasChanged(previous, current)) return;
+    this.pending = current;
+    this.timer ??= setTimeout(() => {
+      this.timer = undefined;
+      if (this.pending) this.flush(this.pending);
+    }, this.waitMs);
+  }
+
+  /** Writes now. With `quit` the writes are handed over together. */
+  flush(state: TransferState, quit?: TransferQuitCommit): boolean {
+    if (!this.uid) return false;
+    clearTimeout(this.timer);
+    this.timer = undefined;
+    this.pending = undefined;
+    const startedAt = performance.now();
+    try {
+      this.write(state, quit);
+      return true;
+    } catch {
+      if (quit) this.forgetWritten();
+      return false;
+    } finally {
+      this.waitMs = Math.max(writeDelayMs, (performance.now() - startedAt) / mostOfTime);
+    }
+  }
+
+  /** Brings the lists of the account into the store, as a new run finds them. */
+  hydrate(dispatch: AppStore['dispatch']): TransferHydrateResult {
+    this.forgetWritten();
+    const empty = {
+      uploadContexts: new Map(),
+      downloadContexts: new Map(),
+      downloadPendingInputs: new Map(),
+    };
+    try {
+      const text = this.storage.getString(this.metaKey);
+      if (!text) return { ...empty, interrupted: [] };
+      const meta = JSON.parse(text) as Partial<TransferPersistenceMeta>;
+      const lists = restoreLists(meta.v === 2 ? meta : { ...meta, order: undefined }, chunk =>
+        this.readChunk(chunk),
+      );
+      this.lastMeta = text;
+      const { quitRevision: revision } = meta;
+      const quitRecovery = typeof revision === 'string' ? { revision, ...runningAtQuit(lists) } : undefined;
+      const interrupted = [...lists.uploads, ...lists.downloads].filter(isCutOff).map(afterRestart);
+      const [uploads, downloads, offline] = listNames.map(name => lists[name].map(afterRestart));
+      dispatch(transferActions.hydrate({ uploads: uploads!, downloads: downloads!, offline: offline! }));
+      for (const name of sideNames) {
+        const own = this[name] as Map<string, unknown>;
+        own.clear();
+        for (const [id, record] of Object.entries(meta[name] ?? {})) own.set(id, record);
+      }
+      return {
+        uploadContexts: new Map(this.uploadContexts),
+        downloadContexts: new Map(this.downloadContexts),
+        downloadPendingInputs: new Map(this.downloadPendingInputs),
+        interrupted,
+        quitRecovery,
+      };
+    } catch {
+      return { ...empty, interrupted: [] };
+    }
+  }
+
+  private write(state: TransferState, quit?: TransferQuitCommit): void {
+    this.forgetFinished(state);
+    const { inline, order, chunks } = partitionLists(state, this.chunkOf, this.writtenChunks.keys());
+    const grown: [string, string | null][] = [];
+    const shrunk: [string, string | null][] = [];
+    for (const [number, lists] of chunks) {
+      const text = this.listsText(lists);
+      const before = this.writtenChunks.get(number);
+      if (text === before) continue;
+      this.writtenChunks.set(number, text);
+      // After a kill in between, what has left a chunk must still stand somewhere.
+      const hasLess = before !== undefined && text.length < before.length;
+      (hasLess ? shrunk : grown).push([this.chunkKey(number), text]);
+    }
+    for (const number of [...this.writtenChunks.keys()]) {
+      if (chunks.has(number)) continue;
+      this.writtenChunks.delete(number);
+      shrunk.push([this.chunkKey(number), null]);
+    }
+    const meta = this.metaText(
+      { inline, order, chunks: [...chunks.keys()].sort((a, b) => a - b) },
+      quit?.revision,
+    );
+    const metaWrite: [string, string][] = quit || meta !== this.lastMeta ? [[this.metaKey, meta]] : [];
+    if (quit) {
+      if (!quit.commit([...grown, ...shrunk, ...metaWrite])) throw new Error('传输快照提交失败');
+    } else {
+      for (const [key, value] of [...grown, ...metaWrite, ...shrunk]) {
+        if (value === null) this.storage.removeKey(key);
+        else this.storage.setString(key, value);
+      }
+    }
+    this.lastMeta = meta;
+  }
+
+  /** What belongs to a task that can't be tried again is of no use. */
+  private forgetFinished({ uploads, downloads }: TransferState): void {
+    const unfinished = (tasks: TransferTaskSnapshot[]) =>
+      new Set(tasks.filter(({ status }) => !isSettled(status)).map(({ id }) => id));
+    const [uploadIds, downloadIds] = [unfinished(uploads), unfinished(downloads)];
+    for (const name of sideNames) {
+      const wanted = name === 'uploadContexts' ? uploadIds : downloadIds;
+      for (const id of [...this[name].keys()]) if (!wanted.has(id)) this[name].delete(id);
+    }
+  }
+
+  private readChunk(number: number): Partial<TaskLists> | undefined {
+    const text = this.storage.getString(this.chunkKey(number));
+    if (!text) return undefined;
+    try {
+      const lists = JSON.parse(text) as Partial<TaskLists>;
+      this.writtenChunks.set(number, text);
+      for (const name of listNames) for (const { id } of lists[name] ?? []) this.chunkOf.set(id, number);
+      return lists;
+    } catch {
+      // So that the next write removes it.
+      this.writtenChunks.set(number, '');
+      return undefined;
+    }
+  }
+
+  private metaText(
+    { inline, order, chunks }: { inline: TaskLists; order: object; chunks: number[] },
+    quitRevision?: string,
+  ): string {
+    const sides = sideNames.map(name => {
+      const records = [...this[name]].map(([id, record]) => `${JSON.stringify(id)}:${this.textOf(record)}`);
+      return `"${name}":{${records.join()}}`;
+    });
+    return `{${[
+      '"v":2',
+      ...(quitRevision ? [`"quitRevision":${JSON.stringify(quitRevision)}`] : []),
+      this.listsText(inline).slice(1, -1),
+      ...sides,
+      `"order":${JSON.stringify(order)}`,
+      `"chunks":${JSON.stringify(chunks)}`,
+    ].join()}}`;
+  }
+
+  private listsText(lists: TaskLists): string {
+    const texts = listNames.map(name => `"${name}":[${lists[name].map(task => this.textOf(task)).join()}]`);
+    return `{${texts.join()}}`;
+  }
+
+  private textOf(record: object): string {
+    let text = this.texts.get(record);
+    if (text === undefined) {
+      text = JSON.stringify(record);
+      this.texts.set(record, text);
+    }
+    return text;
+  }
+
+  private get metaKey(): string {
+    return `transfer_tasks_${this.uid}`;
+  }
+
+  private chunkKey(number: number): string {
+    return `${this.metaKey}:a${number}`;
+  }
+
+  private forgetWritten(): void {
+    this.chunkOf.clear();
+    this.writtenChunks.clear();
+    this.lastMeta = undefined;
+  }
+}
+
+const sideNames = ['uploadContexts', 'downloadContexts', 'downloadPendingInputs'] as const;
+
+const isSettled = (status: TransferTaskStatus) => status === 'completed' || status === 'canceled';
+const isCutOff = ({ isDir, status }: TransferTaskSnapshot) =>
+  !isDir && (status === 'running' || status === 'queued' || status === 'preparing');
+
+function runningAtQuit({ uploads, downloads }: TaskLists): Omit<QuitRecovery, 'revision'> {
+  const isFolderAtWork = ({ isDir, parentId, status }: TransferTaskSnapshot) =>
+    isDir && !parentId && ['running', 'queued', 'preparing'].includes(status);
+  const isRunningFile = ({ isDir, status }: TransferTaskSnapshot) => !isDir && status === 'running';
+  return {
+    uploadIds: uploads.filter(isRunningFile).map(({ id }) => id),
+    downloadIds: downloads.filter(task => isRunningFile(task) || isFolderAtWork(task)).map(({ id }) => id),
+  };
+}
+
+function afterRestart(task: TransferTaskSnapshot): TransferTaskSnapshot {
+  switch (task.status) {
+    case 'done':
+      return { ...task, status: 'completed', completedAt: task.completedAt ?? task.createdAt };
+    case 'running':
+      return { ...task, status: 'failed', errorMessage: translate('应用重启，任务中断') };
+    case 'queued':
+    case 'preparing':
+      return { ...task, status: 'failed', errorMessage: translate('应用重启，任务未开始') };
+    default:
+      return task;
+  }
+}

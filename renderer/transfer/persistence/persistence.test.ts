@@ -1,0 +1,138 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import type { TransferTaskSnapshot, TransferTaskStatus } from '../../../common/transferTask';
+import { type TransferState, transferActions } from '../transferSlice';
+import { emptyLists } from './records';
+import { TransferPersistence } from './TransferPersistence';
+
+beforeEach(() => void vi.useFakeTimers());
+afterEach(() => void vi.useRealTimers());
+
+const task = (
+  id: string,
+  status: TransferTaskStatus,
+  more: Partial<TransferTaskSnapshot> = {},
+): TransferTaskSnapshot => ({
+  id,
+  kind: 'normal',
+  direction: 'upload',
+  name: id,
+  totalBytes: 9,
+  loadedBytes: 0,
+  status,
+  errorMessage: null,
+  createdAt: 1,
+  ...more,
+});
+const state = (lists: Partial<TransferState>): TransferState => ({
+  ...emptyLists(),
+  pendingUploadCount: 0,
+  ...lists,
+});
+
+function storeAndPersistence(entries = new Map<string, string>()) {
+  const writes: string[] = [];
+  const persistence = new TransferPersistence({
+    getString: key => entries.get(key),
+    setString(key, value) {
+      writes.push(key);
+      entries.set(key, value);
+    },
+    removeKey(key) {
+      writes.push(`-${key}`);
+      entries.delete(key);
+    },
+  });
+  persistence.setUid('7');
+  const restore = () => {
+    let lists = emptyLists();
+    const result = persistence.hydrate((action => {
+      if (transferActions.hydrate.match(action)) lists = action.payload;
+      return action;
+    }) as never);
+    return { ...result, lists, shown: lists.uploads.map(({ id, status }) => `${id} ${status}`) };
+  };
+  const meta = () => JSON.parse(entries.get('transfer_tasks_7')!);
+  return { entries, writes, persistence, restore, meta };
+}
+
+test('finished tasks lie in chunks that are written once, unfinished ones beside their order', () => {
+  const { persistence, meta, writes, restore } = storeAndPersistence();
+  const finished = Array.from({ length: 201 }, (_, at) => task(`${at}`, 'completed', { completedAt: at }));
+  const running = task('r', 'running');
+  persistence.flush(state({ uploads: [...finished.slice(0, 3), running, ...finished.slice(3)] }));
+  expect(meta()).toMatchObject({ v: 2, chunks: [0, 1], uploads: [{ id: 'r' }] });
+  expect(meta().order.uploads).toEqual([[0, 3], 'r', [0, 197], [1, 1]]);
+
+  writes.length = 0;
+  persistence.flush(state({ uploads: [...finished, { ...running, status: 'paused' }] }));
+  expect(writes).toEqual(['transfer_tasks_7']);
+  // A retry leaves its chunk, which is written after the lists: a kill in between loses nothing.
+  persistence.flush(state({ uploads: [...finished.slice(0, 200), task('200', 'queued')] }));
+  expect(writes.slice(1)).toEqual(['transfer_tasks_7', '-transfer_tasks_7:a1']);
+  expect(restore().lists.uploads).toHaveLength(201);
+});
+
+test('a new run finds each task, and why it stands still', () => {
+  const { persistence, restore } = storeAndPersistence();
+  const statuses: TransferTaskStatus[] = ['done', 'running', 'queued', 'paused', 'canceled', 'failed'];
+  persistence.setUploadContext('running', { input: {} as never, filePath: '/a' });
+  persistence.setUploadContext('done', { input: {} as never, filePath: '/b' });
+  persistence.flush(state({ uploads: statuses.map(status => task(status, status)) }));
+  const { shown, lists, interrupted, uploadContexts, quitRecovery } = restore();
+  expect(shown).toEqual([
+    'done completed',
+    'running failed',
+    'queued failed',
+    'paused paused',
+    'failed failed',
+  ]);
+  expect(lists.uploads.map(({ errorMessage }) => errorMessage)).toEqual([
+    null,
+    '应用重启，任务中断',
+    '应用重启，任务未开始',
+    null,
+    null,
+  ]);
+  expect(interrupted.map(({ id }) => id)).toEqual(['running', 'queued']);
+  expect([...uploadContexts.keys()]).toEqual(['running', 'done']);
+  expect(quitRecovery).toBeUndefined();
+});
+
+test('a kill between two writes neither doubles a task nor drops one', () => {
+  const { entries, persistence, restore } = storeAndPersistence();
+  persistence.flush(state({ uploads: [task('a', 'completed'), task('b', 'running')] }));
+  const old = entries.get('transfer_tasks_7')!;
+  persistence.flush(
+    state({ uploads: [task('a', 'completed'), task('b', 'completed'), task('c', 'completed')] }),
+  );
+  entries.set('transfer_tasks_7', old);
+  expect(restore().shown).toEqual(['a completed', 'b completed', 'c completed']);
+});
+
+test('a quit hands over everything at once, and is known by its revision', () => {
+  const { entries, persistence, restore, writes } = storeAndPersistence();
+  const lists = state({
+    uploads: [task('a', 'running'), task('b', 'queued'), task('c', 'failed')],
+    downloads: [task('d', 'preparing', { direction: 'download', isDir: true })],
+  });
+  expect(persistence.flush(lists, { revision: 'r', commit: () => false })).toBe(false);
+  const commit = (given: [string, string | null][]) => {
+    for (const [key, value] of given) entries.set(key, value!);
+    return given.at(-1)![0] === 'transfer_tasks_7';
+  };
+  expect(persistence.flush(lists, { revision: 'r', commit })).toBe(true);
+  expect(writes).toEqual([]);
+  expect(restore().quitRecovery).toEqual({ revision: 'r', uploadIds: ['a'], downloadIds: ['d'] });
+});
+
+test('progress alone is not written, and a burst of changes only once', () => {
+  const { persistence, writes } = storeAndPersistence();
+  const before = state({ uploads: [task('a', 'running')] });
+  persistence.persistOnChange(before, state({ uploads: [task('a', 'running', { loadedBytes: 5 })] }));
+  vi.advanceTimersByTime(6000);
+  expect(writes).toEqual([]);
+  persistence.persistOnChange(before, state({ uploads: [task('a', 'paused')] }));
+  persistence.persistOnChange(before, state({ uploads: [task('a', 'failed')] }));
+  vi.advanceTimersByTime(6000);
+  expect(writes).toEqual(['transfer_tasks_7:a0', 'transfer_tasks_7']);
+});
