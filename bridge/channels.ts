@@ -401,8 +401,9 @@ export const channels = {
     changed: push<[change: StorageChange]>(),
   },
   transferRecovery: {
-    flush: sync<[checkpoint: unknown]>(),
-    claim: sync<[request: unknown]>(),
+    /** Asks for the revision of the quit, or hands over the lists that carry it. */
+    flush: sync<[writes?: [key: string, value: string | null][]], string | boolean>(),
+    claim: sync<[revision: string], boolean>(),
   },
   cloudDirPicker: {
     open: push<[request: CloudDirRequest]>(),

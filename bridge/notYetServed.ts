@@ -18,8 +18,6 @@ export const notYetServed: readonly Served[] = [
   channels.player.play,
   channels.player.prelaunch,
   channels.player.close,
-  channels.transferRecovery.flush,
-  channels.transferRecovery.claim,
   channels.netdiag.open,
   channels.netdiag.plan,
   channels.netdiag.runConnectivity,

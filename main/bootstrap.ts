@@ -186,6 +186,7 @@ function pushPowerEvents({ shell: { app, system }, registry }: Host): void {
 function openAppStorage(host: Host): void {
   host.appStorage.open();
   registerStorageHandlers(host);
+  host.recovery.register(host.registry);
   host.shell.app.willQuit.on(() => host.appStorage.close());
 }
 

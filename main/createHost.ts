@@ -168,7 +168,11 @@ export function createHost({ application, userData, logFolder, headless, debuggi
     powerSave,
     rememberEditPath: file => nativeEdit.rememberEditPath(file),
   });
-  const recovery = new TransferRecoveryCoordinator();
+  const recovery = new TransferRecoveryCoordinator({
+    app: shell.app,
+    getAppStorage: () => appStorage.database,
+    getUid: () => credentials.loadCredential()?.uid,
+  });
   const lifecycleLock = new TransferLifecycleLock();
   const upgradeService = new UpgradeService();
 

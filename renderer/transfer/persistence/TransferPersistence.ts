@@ -1,3 +1,4 @@
+import { transferArchiveKey, transferTasksKey } from '../../../common/storedTransfers';
 import type { DownloadStartInput } from '../../../common/transferInputs';
 import type { TransferTaskSnapshot, TransferTaskStatus } from '../../../common/transferTask';
 import { translate } from '../../foundation/i18n/i18n';
@@ -228,11 +229,11 @@ export class TransferPersistence {
   }
 
   private get metaKey(): string {
-    return `transfer_tasks_${this.uid}`;
+    return transferTasksKey(this.uid);
   }
 
   private chunkKey(number: number): string {
-    return `${this.metaKey}:a${number}`;
+    return transferArchiveKey(this.metaKey, number);
   }
 
   private forgetWritten(): void {
