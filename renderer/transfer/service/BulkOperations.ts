@@ -28,10 +28,10 @@ export class BulkOperations implements Contract {
   async retryAllFailed(direction?: TransferDirection): Promise<void> {
     const state = this.state();
     if (!state) return;
-    const { uploads, downloadRetries } = this.parts;
+    const { uploadRetries, downloadRetries } = this.parts;
     if (direction !== 'download') {
       await this.each(state.uploads.filter(isFailed), 'retryAllFailed: retryUpload', ({ id }) =>
-        uploads.retryUpload(id),
+        uploadRetries.retryUpload(id),
       );
     }
     if (direction === 'upload') return;
@@ -108,7 +108,7 @@ export class BulkOperations implements Contract {
       const restored = downloads.restoredDownloads.get(id);
       if (restored) restored.paused = false;
     }
-    if (pausedUploads.length) await intake.requeueUploads(pausedUploads, 'paused');
+    if (pausedUploads.length) await this.parts.requeue.requeueUploads(pausedUploads, 'paused');
     const failed = state.downloads.filter(isFailed);
     for (const { id } of this.withoutDescendantsOfRetryingFolders(state.downloads, pausedDownloads, failed)) {
       await this.attempt(`startAll: resume(${id}, download)`, () => controls.resume(id, 'download'));

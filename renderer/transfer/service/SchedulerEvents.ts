@@ -34,7 +34,7 @@ export class SchedulerEvents {
         this.show([snapshot]);
       },
       onTasksStateChange: snapshots => this.show(snapshots),
-      onDirExpandSettled: taskId => parts.uploads.sealDirBatch(taskId),
+      onDirExpandSettled: taskId => parts.uploadReports.sealDirBatch(taskId),
       onTasksResumed: taskIds => {
         for (const taskId of taskIds) this.takeResumed(taskId);
       },
@@ -48,11 +48,11 @@ export class SchedulerEvents {
       prepare: (input, gate) => parts.uploads.prepareUploadTask(input, gate),
       upload: (input, prepared) => parts.uploads.executeUploadTask(input, prepared),
       onTaskStateChange(_taskId, snapshot) {
-        if (!parts.uploads.completeInstantUpload(snapshot))
+        if (!parts.uploadReports.completeInstantUpload(snapshot))
           parts.core.dispatch(transferActions.taskUpserted(snapshot));
       },
-      onUploadFinished: snapshot => void parts.uploads.completeInstantUpload(snapshot),
-      onTaskFailed: event => parts.uploads.notifyUploadFailedOnce(event),
+      onUploadFinished: snapshot => void parts.uploadReports.completeInstantUpload(snapshot),
+      onTaskFailed: event => parts.uploadReports.notifyUploadFailedOnce(event),
       isPaused: taskId => parts.core.pausedTasks.has(taskId),
     };
   }
@@ -106,7 +106,7 @@ export class SchedulerEvents {
   }
 
   private takeEnqueued(input: DownloadTaskInput, isLegacyZip: boolean): void {
-    const { tracker, downloads, downloadIntake, downloadRetries, deps, uploads } = this.parts;
+    const { tracker, downloads, downloadIntake, downloadRetries, deps, uploadReports } = this.parts;
     const { taskId, parentTaskId, item, source, origin } = input;
     const isShareEntry = parentTaskId !== undefined && source?.type === 'protocol';
     if (!isLegacyZip && !isShareEntry) {
@@ -123,7 +123,7 @@ export class SchedulerEvents {
     if (item.isDir) {
       tracker.ensureBatch(batchId, 'download', scene, batch?.batchSize ?? 0);
       tracker.bindDirBatch(taskId, batchId);
-      uploads.noteExpandingDir(batchId, taskId);
+      uploadReports.noteExpandingDir(batchId, taskId);
       return;
     }
     const inheritance = downloadRetries.pendingDownloadInheritanceByTaskId.get(taskId);
@@ -147,7 +147,8 @@ export class SchedulerEvents {
   }
 
   private takeRetry(taskId: string): void {
-    const { core, controls, downloads, downloadReports, progress, tracker, scheduler, uploads } = this.parts;
+    const { core, controls, downloads, downloadReports, progress, tracker, scheduler, uploadReports } =
+      this.parts;
     downloads.quitDownloadIds.delete(taskId);
     progress.forget(taskId);
     core.pausedTasks.delete(taskId);
@@ -157,7 +158,7 @@ export class SchedulerEvents {
     tracker.restartSameTask(taskId, 'manual_retry');
     const batchId = tracker.getBatchIdForParent(taskId);
     if (scheduler?.isDirTask(taskId) && batchId && tracker.hasBatch(batchId))
-      uploads.noteExpandingDir(batchId, taskId);
+      uploadReports.noteExpandingDir(batchId, taskId);
     this.restartedDownloadIds.add(taskId);
     let parent = scheduler?.getParentTaskId(taskId);
     for (; parent; parent = scheduler?.getParentTaskId(parent))

@@ -59,14 +59,14 @@ export class TaskControls implements Contract {
   }
 
   async cancel(taskId: string): Promise<void> {
-    const { core, scheduler, tracker, downloads, downloadWaits, uploads, deps } = this.parts;
+    const { core, scheduler, tracker, downloads, downloadWaits, uploadReports, deps } = this.parts;
     this.pendingDownloadPauses.delete(taskId);
     downloads.quitDownloadIds.delete(taskId);
     core.pausedTasks.delete(taskId);
     const descendants = scheduler?.getDescendantTaskIds(taskId) ?? [];
     for (const id of descendants) tracker.settleCancelled(id, 'cascade_parent');
     tracker.settleCancelled(taskId, 'cancel');
-    if (scheduler?.isDirTask(taskId)) uploads.sealDirBatch(taskId);
+    if (scheduler?.isDirTask(taskId)) uploadReports.sealDirBatch(taskId);
 
     const wasSubmitted = core.isSubmittedDownload(taskId);
     const status = scheduler?.getTaskStatus(taskId);
@@ -107,7 +107,7 @@ export class TaskControls implements Contract {
   }
 
   removeTask(taskId: string, direction: TransferDirection): void {
-    const { core, scheduler, uploads } = this.parts;
+    const { core, scheduler, uploadReports } = this.parts;
     const bucket = bucketOf(direction);
     const descendants = direction === 'download' ? (scheduler?.getDescendantTaskIds(taskId) ?? []) : [];
     if (descendants.length) {
@@ -115,7 +115,7 @@ export class TaskControls implements Contract {
       for (const id of descendants) this.deactivateTask(id, direction);
       core.dispatch(transferActions.tasksRemoved({ ids: descendants, bucket }));
     }
-    if (direction === 'download' && scheduler?.isDirTask(taskId)) uploads.sealDirBatch(taskId);
+    if (direction === 'download' && scheduler?.isDirTask(taskId)) uploadReports.sealDirBatch(taskId);
     this.deactivateTask(taskId, direction);
     core.dispatch(transferActions.taskRemoved({ id: taskId, bucket }));
   }
@@ -184,7 +184,7 @@ export class TaskControls implements Contract {
     if (!this.canRecoverUpload(context.input, row)) return;
     if (context.relDir || context.input.nativeEditFileId) {
       const known = row ?? intake.makeUploadSnapshot(taskId, '', { totalBytes: context.fileSize ?? 0 });
-      await intake.requeueUploads([known]);
+      await this.parts.requeue.requeueUploads([known]);
       return;
     }
     await this.restartUpload(taskId, context);

@@ -163,7 +163,7 @@ export class TransferCore implements Contract {
     else if (transferActions.downloadTasksRestarted.match(action)) notices.trackRestarted(action.payload);
     else if (transferActions.reset.match(action) || transferActions.hydrate.match(action)) {
       downloads.quitDownloadIds.clear();
-      this.parts.intake.forgetHeldFolders();
+      this.parts.emptyFolders.forget();
       notices.reset();
       frames.clearDoneTimers();
     }

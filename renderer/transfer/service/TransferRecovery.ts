@@ -38,13 +38,13 @@ export class TransferRecovery implements Contract {
 
   /** Only what surely continues where it was; the rest waits for its user. */
   async resumeAfterQuit(uploadIds: string[], downloadIds: string[]): Promise<void> {
-    const { core, intake, downloads, downloadRetries, deps } = this.parts;
+    const { core, downloads, downloadRetries, deps } = this.parts;
     if (!deps.platform.runtime.is('desktop')) return;
     const state = core.getTransferStateView();
     if (!state) return;
     const [wantedUploads, wantedDownloads] = [new Set(uploadIds), new Set(downloadIds)];
     const uploads = state.uploads.filter(task => wantedUploads.has(task.id) && this.canResumeUpload(task));
-    if (uploads.length) await intake.requeueUploads(uploads, 'quit');
+    if (uploads.length) await this.parts.requeue.requeueUploads(uploads, 'quit');
     for (const task of state.downloads) {
       if (!wantedDownloads.has(task.id) || !this.canResumeDownload(task)) continue;
       downloads.quitDownloadIds.add(task.id);

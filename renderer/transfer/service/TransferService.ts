@@ -14,6 +14,7 @@ import { TransferAttemptTracker } from '../tracking/TransferAttemptTracker';
 import { UploadScheduler } from '../upload/UploadScheduler';
 import { BatchNotices } from './BatchNotices';
 import { BulkOperations } from './BulkOperations';
+import { CloudFolders } from './CloudFolders';
 import { CompletionFrames } from './CompletionFrames';
 import { DownloadHandOff } from './DownloadHandOff';
 import { DownloadIntake } from './DownloadIntake';
@@ -21,6 +22,7 @@ import { DownloadReports } from './DownloadReports';
 import { DownloadRetries } from './DownloadRetries';
 import { DownloadWaits } from './DownloadWaits';
 import { EditUploads } from './EditUploads';
+import { EmptyFolders } from './EmptyFolders';
 import { Parallelism } from './Parallelism';
 import type { TransferParts, TransferServiceDeps } from './parts';
 import { ResumeProgress } from './ResumeProgress';
@@ -29,6 +31,9 @@ import { TaskControls } from './TaskControls';
 import { TransferCore } from './TransferCore';
 import { TransferRecovery } from './TransferRecovery';
 import { UploadIntake } from './UploadIntake';
+import { UploadReports } from './UploadReports';
+import { UploadRequeue } from './UploadRequeue';
+import { UploadRetries } from './UploadRetries';
 import { UploadSteps } from './UploadSteps';
 
 export const transferServiceToken = createServiceToken<TransferService>('TransferService');
@@ -57,7 +62,12 @@ export class TransferService {
     parts.downloadIntake = new DownloadIntake(parts);
     parts.downloadRetries = new DownloadRetries(parts);
     parts.intake = new UploadIntake(parts);
+    parts.emptyFolders = new EmptyFolders(parts);
+    parts.folders = new CloudFolders(parts);
+    parts.requeue = new UploadRequeue(parts);
     parts.uploads = new UploadSteps(parts);
+    parts.uploadRetries = new UploadRetries(parts);
+    parts.uploadReports = new UploadReports(parts);
     parts.edits = new EditUploads(parts);
     parts.controls = new TaskControls(parts);
     parts.bulk = new BulkOperations(parts);
@@ -123,7 +133,7 @@ export class TransferService {
   }
 
   retryUpload(taskId: string): Promise<TransferTaskSnapshot[]> {
-    return this.parts.uploads.retryUpload(taskId);
+    return this.parts.uploadRetries.retryUpload(taskId);
   }
 
   retryDownload(taskId: string): Promise<void> {
@@ -172,7 +182,19 @@ export class TransferService {
   /** Ends with the account. The lists stay as they were kept, and the host goes on with what runs. */
   dispose(): void {
     const { core } = this;
-    const { scheduler, frames, progress, uploads, intake, controls, notices, tracker, perf } = this.parts;
+    const {
+      scheduler,
+      frames,
+      progress,
+      uploadReports,
+      intake,
+      emptyFolders,
+      folders,
+      controls,
+      notices,
+      tracker,
+      perf,
+    } = this.parts;
     const { downloads, downloadWaits, downloadReports, downloadIntake } = this.parts;
     core.close();
     scheduler?.dispose();
@@ -184,8 +206,10 @@ export class TransferService {
     downloadIntake.dispose();
     downloads.dispose();
     downloadReports.dispose();
-    uploads.dispose();
+    uploadReports.dispose();
     intake.dispose();
+    emptyFolders.forget();
+    folders.clear();
     progress.clear();
     notices.reset();
     tracker.reset();

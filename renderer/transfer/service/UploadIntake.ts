@@ -1,3 +1,423 @@
+import { channels } from '../../../bridge/channels';
+import type { FolderExpansion } from '../../../common/folderExpansion';
+import type { TransferTaskSnapshot } from '../../../common/transferTask';
+import { translate, translateRuntimeText } from '../../foundation/i18n/i18n';
+import { createLogger } from '../../foundation/log';
+import { errorMessageOf, TransferError, transferErrorCodeOf } from '../model/errors';
+import type {
+  ConflictCheckResult,
+  UploadContext,
+  UploadFailedEvent,
+  UploadIntent,
+  UploadTaskInput,
+} from '../model/records';
+import { newTaskId } from '../model/taskIds';
+import type { RetryInheritance, TransferIntentFailure, TransferScene } from '../tracking/records';
+import { transferActions } from '../transferSlice';
+import {
+  classifyUploadScene,
+  displayNameOf,
+  folderOf,
+  isPicture,
+  joinRelative,
+  leafEmptyDirs,
+  uploadFileNameOf,
+} from '../upload/uploadNames';
 import type { UploadIntake as Contract, TransferParts } from './parts';
 
-export declare const UploadIntake: new (parts: TransferParts) => Contract;
+const log = createLogger('TransferService');
+
+/** As many paths go to the host at once, and as many tasks to the store. */
+const chunkSize = 100;
+const breath = () => new Promise(resolve => setTimeout(resolve));
+
+/** A file on its way to a task, or why it can't become one. */
+interface Item {
+  path: string;
+  relDir: string;
+  size?: number;
+  errorMessage?: string;
+}
+
+/** One intake, from the chosen paths to the last task. */
+interface Intake {
+  intent: UploadIntent;
+  batchId: string;
+  trackedBatchId: string;
+  scene?: TransferScene;
+  inheritance?: RetryInheritance;
+  /** How many tasks the page expects. */
+  expected: number;
+  created: TransferTaskSnapshot[];
+  hasFolders: boolean;
+  isCanceled(): boolean;
+  isPaused(): boolean;
+}
+
+/** Turns what a person has chosen or dropped into one task a file. */
+export class UploadIntake implements Contract {
+  readonly uploadContexts = new Map<string, UploadContext>();
+  pendingUploadInheritance?: RetryInheritance;
+  cancelGeneration = 0;
+  private pauseToken?: symbol;
+
+  constructor(private readonly parts: TransferParts) {}
+
+  cancelIntakes(): void {
+    this.cancelGeneration++;
+    this.parts.emptyFolders.forget();
+  }
+
+  pauseIntakes(): void {
+    this.pauseToken = Symbol('pause');
+  }
+
+  resumeIntakes(): void {
+    this.pauseToken = undefined;
+    this.parts.emptyFolders.resume(this.watch());
+  }
+
+  addUpload(intent: UploadIntent): Promise<TransferTaskSnapshot[]> {
+    return this.enqueueUploads(intent);
+  }
+
+  async enqueueUploads(
+    intent: UploadIntent,
+    baseRelDir = '',
+    batchId = newTaskId(),
+  ): Promise<TransferTaskSnapshot[]> {
+    const { core, tracker } = this.parts;
+    const inheritance = this.pendingUploadInheritance;
+    this.pendingUploadInheritance = undefined;
+    const scene = inheritance?.scene ?? classifyUploadScene(intent, baseRelDir !== '');
+    if (intent.wasSafeBox && !intent.safeToken)
+      throw this.refuse(translate('保险箱任务需重新验证密码'), { scene: 'safebox', stage: 'safebox_token' });
+
+    const paths = intent.filePaths?.length ? intent.filePaths : await this.pick(intent, scene);
+    if (!paths.length || core.isDisposed) return [];
+    const intake: Intake = {
+      intent,
+      batchId,
+      trackedBatchId: inheritance?.batchId ?? batchId,
+      scene: inheritance?.scene,
+      inheritance,
+      expected: paths.length,
+      created: [],
+      hasFolders: false,
+      ...this.watch(),
+    };
+    core.dispatch(transferActions.batchUploadExpected(paths.length));
+    tracker.ensureBatch(intake.trackedBatchId, 'upload', scene, paths.length);
+    try {
+      for (let at = 0; at < paths.length && !intake.isCanceled(); at += chunkSize) {
+        await this.takeChunk(intake, paths.slice(at, at + chunkSize), baseRelDir);
+        await breath();
+      }
+      if (intake.created.length || intake.hasFolders)
+        tracker.sealBatch(intake.trackedBatchId, intake.created.length);
+      else {
+        if (!inheritance?.batchId) tracker.abandonEmptyBatch(intake.trackedBatchId);
+        if (!intake.isCanceled()) {
+          const message = intent.imageOnly
+            ? translate('文件夹中未包含图片文件')
+            : translate('上传的文件夹为空');
+          throw this.refuse(message, { scene, stage: 'empty_folder' }, 'transfer/empty_folder');
+        }
+      }
+    } finally {
+      const missing = intake.expected - intake.created.length;
+      if (missing > 0) core.dispatch(transferActions.batchUploadExpected(-missing));
+    }
+    return intake.created;
+  }
+
+  async checkUploadConflicts(dirKey: string, names: string[]): Promise<ConflictCheckResult> {
+    const { queryDirContent } = this.parts.deps;
+    try {
+      if (!queryDirContent) throw new Error('queryDirContent is missing');
+      const there = new Map((await queryDirContent(dirKey)).map(({ name, isDir }) => [name, isDir]));
+      const conflicts = names.flatMap(fileName => {
+        const isDir = there.get(fileName);
+        return isDir === undefined ? [] : [{ fileName, isDir }];
+      });
+      const nonConflicts = names.filter(name => !there.has(name));
+      return { hasConflict: conflicts.length > 0, conflicts, nonConflicts };
+    } catch (error) {
+      // The service looks once more when the file comes.
+      log.warn('[TransferService] checkUploadConflicts: queryDirContent 失败，降级为无冲突检测', error);
+      return { hasConflict: false, conflicts: [], nonConflicts: [...names] };
+    }
+  }
+
+  makeUploadSnapshot(
+    id: string,
+    name: string,
+    overrides: Partial<TransferTaskSnapshot> = {},
+    localFilePath?: string,
+    targetPath?: string,
+    targetDirKey?: string,
+  ): TransferTaskSnapshot {
+    return {
+      id,
+      kind: 'normal',
+      direction: 'upload',
+      name,
+      totalBytes: 0,
+      loadedBytes: 0,
+      status: 'queued',
+      errorMessage: null,
+      createdAt: Date.now(),
+      localFilePath,
+      targetPath,
+      targetDirKey,
+      ...overrides,
+    };
+  }
+
+  persistUploadContext(taskId: string, context: UploadContext): void {
+    const { safeToken, wasSafeBox, ...input } = context.input;
+    const isOfSafeBox = wasSafeBox || safeToken !== undefined;
+    this.parts.deps.persistenceCallbacks?.setUploadContext(taskId, {
+      ...context,
+      input: { ...input, filePaths: [context.filePath], ...(isOfSafeBox && { wasSafeBox: true }) },
+    });
+  }
+
+  keepContext(taskId: string, context: UploadContext): void {
+    this.uploadContexts.set(taskId, context);
+    this.persistUploadContext(taskId, context);
+  }
+
+  forgetContext(taskId: string): void {
+    this.uploadContexts.delete(taskId);
+    this.parts.deps.persistenceCallbacks?.removeUploadContext(taskId);
+  }
+
+  dispose(): void {
+    this.uploadContexts.clear();
+  }
+
+  /** Whether everything was canceled or paused since now. */
+  private watch(): Pick<Intake, 'isCanceled' | 'isPaused'> {
+    const { cancelGeneration, pauseToken } = this;
+    return {
+      isCanceled: () => this.parts.core.isDisposed || this.cancelGeneration !== cancelGeneration,
+      isPaused: () => this.pauseToken !== undefined && this.pauseToken !== pauseToken,
+    };
+  }
+
+  private async pick(intent: UploadIntent, scene: TransferScene): Promise<string[]> {
+    try {
+      const { filePaths } = await this.parts.deps.platform.fs.pickFiles({
+        multiple: true,
+        imageOnly: intent.imageOnly,
+      });
+      return filePaths;
+    } catch (error) {
+      this.tellRefusal({
+        scene,
+        stage: 'pick_files',
+        errorCode: transferErrorCodeOf(error),
+        errorMessage: errorMessageOf(error),
+      });
+      throw error;
+    }
+  }
+
+  private async takeChunk(intake: Intake, paths: string[], baseRelDir: string): Promise<void> {
+    const { core, emptyFolders } = this.parts;
+    const expansions = await this.expand(paths);
+    if (intake.isCanceled()) return;
+    const items: Item[] = [];
+    const emptyDirs: string[] = [];
+    paths.forEach((path, at) => {
+      const found = itemsOf(path, expansions[at], baseRelDir, intake.intent.imageOnly === true);
+      items.push(...found.items);
+      emptyDirs.push(...found.emptyDirs);
+    });
+    if (emptyDirs.length) {
+      intake.hasFolders = true;
+      emptyFolders.create(intake.intent, intake.batchId, emptyDirs, intake);
+    }
+    const more = items.length - paths.length;
+    intake.expected += more;
+    if (more) core.dispatch(transferActions.batchUploadExpected(more));
+    for (let at = 0; at < items.length && !intake.isCanceled(); at += chunkSize) {
+      if (at) await breath();
+      if (!intake.isCanceled()) this.createTasks(intake, items.slice(at, at + chunkSize));
+    }
+  }
+
+  private async expand(paths: string[]): Promise<(FolderExpansion | undefined)[]> {
+    const { ipc } = this.parts.deps.platform;
+    try {
+      const expansions = await ipc.invoke(channels.fs.expandFolders, paths);
+      if (Array.isArray(expansions) && expansions.length === paths.length) return expansions;
+      throw new Error(`${expansions?.length} answers for ${paths.length} paths`);
+    } catch (error) {
+      log.warn('[TransferService] expandFolders batch unavailable, falling back to per-path:', error);
+      return Promise.all(
+        paths.map(path =>
+          ipc.invoke(channels.fs.expandFolder, path).catch(failure => ({
+            files: [],
+            dirs: [],
+            isDirectory: false,
+            errorMessage: errorMessageOf(failure),
+          })),
+        ),
+      );
+    }
+  }
+
+  private createTasks(intake: Intake, items: Item[]): void {
+    const { core, uploadReports, uploadScheduler, parallelism, perf, tracker } = this.parts;
+    const isPaused = intake.isPaused();
+    const snapshots: TransferTaskSnapshot[] = [];
+    const inputs: UploadTaskInput[] = [];
+    const failures: UploadFailedEvent[] = [];
+    for (const item of items) {
+      const { snapshot, input } = this.createTask(intake, item, isPaused);
+      snapshots.push(snapshot);
+      if (item.errorMessage === undefined) inputs.push(input);
+      else {
+        const { taskId, pdirKey, ppdirKey, fileName } = input;
+        const { errorMessage } = item;
+        failures.push({
+          taskId,
+          pdirKey,
+          ppdirKey,
+          fileName,
+          fileSize: 0,
+          stage: 'dir_create',
+          errorMessage,
+        });
+      }
+      if (isPaused && item.errorMessage === undefined) tracker.pause(snapshot.id);
+    }
+    intake.created.push(...snapshots);
+    core.dispatch(transferActions.tasksUpserted(snapshots));
+    for (const failure of failures) {
+      perf.count('upload', 'fail');
+      uploadReports.notifyUploadFailedOnce(failure);
+    }
+    if (!isPaused) uploadScheduler.addTasks(inputs);
+    parallelism.applySmartParallelism('upload');
+  }
+
+  private createTask(
+    intake: Intake,
+    { path, relDir, size, errorMessage }: Item,
+    isPaused: boolean,
+  ): { snapshot: TransferTaskSnapshot; input: UploadTaskInput } {
+    const { core, tracker } = this.parts;
+    const { intent, batchId, trackedBatchId, created, expected } = intake;
+    const { pdirKey, ppdirKey, targetPath, nativeEditFileId, nativeEditLocalCopyId } = intent;
+    const taskId = newTaskId();
+    const fileName = uploadFileNameOf(intent, path, core.usesWindowsPaths());
+    const displayName = displayNameOf(intent, fileName);
+    const inFolder = relDir ? { relDir, dirBatchId: batchId } : undefined;
+    const fileSize = size || undefined;
+    this.keepContext(taskId, {
+      input: intent,
+      filePath: path,
+      relDir,
+      ...inFolder,
+      ...(errorMessage !== undefined && { scanFailed: true }),
+      fileSize,
+    });
+    const state =
+      errorMessage === undefined
+        ? ({ status: isPaused ? 'paused' : 'queued', totalBytes: size ?? 0 } as const)
+        : ({ status: 'failed', errorMessage: translateRuntimeText(errorMessage) } as const);
+    const edited = { nativeEditFileId, nativeEditLocalCopyId };
+    const snapshot = this.makeUploadSnapshot(
+      taskId,
+      displayName,
+      { ...state, ...edited },
+      path,
+      targetPath,
+      pdirKey,
+    );
+    const { inheritance } = intake;
+    intake.inheritance = undefined;
+    tracker.startAttempt({
+      taskId,
+      direction: 'upload',
+      scene: intake.scene ?? classifyUploadScene(intent, relDir !== ''),
+      batchId: trackedBatchId,
+      batchSize: Math.max(expected, created.length + 1),
+      fileName,
+      fileSize,
+      inheritance,
+    });
+    return {
+      snapshot,
+      input: inputOf(
+        { taskId, displayName, fileName, fileSize, createdAt: snapshot.createdAt },
+        intent,
+        path,
+        ppdirKey,
+        inFolder,
+      ),
+    };
+  }
+
+  private refuse(
+    message: string,
+    failure: Omit<TransferIntentFailure, 'direction'>,
+    code = 'transfer/upload_failed',
+  ): TransferError {
+    this.tellRefusal({ ...failure, errorMessage: message });
+    return new TransferError({ code, message });
+  }
+
+  private tellRefusal(failure: Omit<TransferIntentFailure, 'direction'>): void {
+    this.parts.deps.onIntentFailed?.({ direction: 'upload', ...failure });
+  }
+}
+
+/** What the scheduler needs of a task. */
+export function inputOf(
+  task: Pick<UploadTaskInput, 'taskId' | 'displayName' | 'fileName' | 'fileSize' | 'createdAt'>,
+  { pdirKey, fileExistOption, safeToken, targetPath }: UploadIntent,
+  filePath: string,
+  ppdirKey: string,
+  inFolder?: { relDir: string; dirBatchId: string },
+): UploadTaskInput {
+  return { ...task, filePath, pdirKey, ppdirKey, ...inFolder, fileExistOption, safeToken, targetPath };
+}
+
+function itemsOf(
+  path: string,
+  expansion: FolderExpansion | undefined,
+  baseRelDir: string,
+  imageOnly: boolean,
+): { items: Item[]; emptyDirs: string[] } {
+  if (expansion?.errorMessage !== undefined)
+    return { items: [{ path, relDir: baseRelDir, errorMessage: expansion.errorMessage }], emptyDirs: [] };
+  if (!expansion?.isDirectory) {
+    const isWanted = !imageOnly || isPicture(path);
+    return {
+      items: isWanted ? [{ path, relDir: baseRelDir, size: expansion?.fileSize }] : [],
+      emptyDirs: [],
+    };
+  }
+  const at = (relativePath: string) => joinRelative(baseRelDir, folderOf(relativePath));
+  return {
+    items: [
+      ...expansion.files
+        .filter(file => !imageOnly || isPicture(file.absolutePath))
+        .map(({ absolutePath, relativePath, size }) => ({
+          path: absolutePath,
+          relDir: at(relativePath),
+          size,
+        })),
+      ...(expansion.entryErrors ?? []).map(({ absolutePath, relativePath, errorMessage }) => ({
+        path: absolutePath,
+        relDir: at(relativePath),
+        errorMessage,
+      })),
+    ],
+    emptyDirs: imageOnly ? [] : leafEmptyDirs(expansion).map(dir => joinRelative(baseRelDir, dir)),
+  };
+}

@@ -1,3 +1,269 @@
+import { mapOsErrorToTransferCode, TransferErrorCode } from '../../../common/transferErrorCode';
+import type { TransferTaskSnapshot } from '../../../common/transferTask';
+import { translate } from '../../foundation/i18n/i18n';
+import { createLogger } from '../../foundation/log';
+import { describeTransferError } from '../model/describeError';
+import {
+  errorMessageOf,
+  isCanceledError,
+  TransferError,
+  transferErrorCodeOf,
+  transferErrorReasonOf,
+  UploadError,
+  uploadCanceled,
+} from '../model/errors';
+import { collectFailureDiag } from '../model/failureDiag';
+import type {
+  NetworkPhaseGate,
+  UploadFailedEvent,
+  UploadParams,
+  UploadPrepareResult,
+  UploadTarget,
+  UploadTaskInput,
+} from '../model/records';
+import { readShaResult, runSha } from '../upload/HostSha';
+import { MediaProbe } from '../upload/MediaProbe';
+import type { ScheduledUploadStatus } from '../upload/UploadScheduler';
+import { InstantChecks, isTargetGone } from './InstantChecks';
 import type { UploadSteps as Contract, TransferParts } from './parts';
+import { GrantExpiredError, sendFile } from './sendFile';
 
-export declare const UploadSteps: new (parts: TransferParts) => Contract;
+const log = createLogger('TransferService');
+
+type Content = Pick<UploadParams, 'fileSha' | 'fileShaList' | 'fileSize'>;
+
+/** The two steps of each upload: getting ready, and sending. After each wait it may be canceled or paused. */
+export class UploadSteps implements Contract {
+  private readonly instant: InstantChecks;
+  private readonly media: MediaProbe;
+
+  constructor(private readonly parts: TransferParts) {
+    this.instant = new InstantChecks(parts);
+    this.media = new MediaProbe(parts);
+  }
+
+  async prepareUploadTask(input: UploadTaskInput, gate?: NetworkPhaseGate): Promise<UploadPrepareResult> {
+    const { tracker, folders, intake, perf } = this.parts;
+    const { taskId, filePath } = input;
+    const startedAt = performance.now();
+    const check = this.checkOf(taskId, gate && 'preparing');
+    tracker.markExecStarted(taskId);
+    const target = await folders.ensureUploadTarget(input, check);
+    check();
+    const media = this.media.look(filePath);
+    const content = await this.contentOf(input, target, check);
+    const videoInfo = await media;
+    check();
+    await gate?.enterNetworkPhase();
+    check();
+    const isEdit = Boolean(intake.uploadContexts.get(taskId)?.input.nativeEditFileId);
+    if (!content.fileSha || !this.parts.deps.uploadService) {
+      if (isEdit) throw failedUpload(translate('秒传检查失败'));
+      return {
+        instantSuccess: false,
+        fileSize: content.fileSize,
+        uploadParams: { ...content, target, videoInfo, instantResult: { instantSuccess: false } },
+      };
+    }
+    const found = await this.instant
+      .ask(input, target, content, check)
+      .catch(error => this.failInstantCheck(input, target, content.fileSize, error, check));
+    perf.record('upload', 'prepare', performance.now() - startedAt);
+    if (found.result.instantSuccess)
+      return this.instant.completed(input, found.target, content.fileSize, found.result);
+    return {
+      instantSuccess: false,
+      fileSize: content.fileSize,
+      uploadParams: { ...content, target: found.target, videoInfo, instantResult: found.result },
+    };
+  }
+
+  async executeUploadTask(
+    input: UploadTaskInput,
+    prepared: UploadPrepareResult,
+  ): Promise<TransferTaskSnapshot> {
+    const { taskId } = input;
+    const params = prepared.uploadParams!;
+    const { fileSize, instantResult } = params;
+    this.parts.tracker.markTransferStarted(taskId, {
+      transferMode: 'normal',
+      fileSize,
+      channelCount: instantResult.channelCount,
+    });
+    try {
+      return await sendFile(this.parts, input, params);
+    } catch (error) {
+      if (!(error instanceof GrantExpiredError)) throw error;
+      const check = this.checkOf(taskId, 'uploading');
+      check();
+      log.info(`[TransferService] upload token expired for task ${taskId}, refreshing token and retrying...`);
+      const renewed = await this.renewGrant(input, params, check);
+      if (renewed?.completedSnapshot) return renewed.completedSnapshot;
+      check();
+      if (!renewed?.uploadParams) throw error;
+      return sendFile(this.parts, input, renewed.uploadParams);
+    }
+  }
+
+  private checkOf(taskId: string, status?: ScheduledUploadStatus): () => void {
+    const { core, intake, uploadScheduler } = this.parts;
+    return () => {
+      const isCurrent =
+        !status || (uploadScheduler.getTaskStatus(taskId) === status && intake.uploadContexts.has(taskId));
+      if (core.isDisposed || core.pausedTasks.has(taskId) || !isCurrent) throw uploadCanceled();
+    };
+  }
+
+  /** The hash of a file is kept with its task, as long as its size says nothing else. */
+  private async contentOf(input: UploadTaskInput, target: UploadTarget, check: () => void): Promise<Content> {
+    const { intake, perf } = this.parts;
+    const { taskId, filePath, fileSize, expectedSourceSha } = input;
+    const context = intake.uploadContexts.get(taskId);
+    const { fileSha, fileShaList, fileSize: knownSize } = context ?? {};
+    if (fileSha && fileShaList?.length && (fileSize ?? knownSize) === (knownSize ?? fileSize)) {
+      perf.count('upload', 'shaCached');
+      return { fileSha, fileShaList, fileSize: knownSize ?? fileSize ?? 0 };
+    }
+    const startedAt = performance.now();
+    const frame = await runSha(this.parts, taskId, filePath, fileSize).catch(error => {
+      if (isCanceledError(error)) {
+        perf.count('upload', 'cancel');
+        throw error;
+      }
+      check();
+      const { code } = Object(error);
+      throw this.failSha(input, target, {
+        errorCode:
+          transferErrorCodeOf(error) ??
+          mapOsErrorToTransferCode(typeof code === 'string' ? code : undefined, 'upload') ??
+          TransferErrorCode.SOURCE_READ_FAILED,
+        errorMessage: errorMessageOf(error) || translate('SHA 计算失败'),
+        failureDiag: collectFailureDiag(error),
+      });
+    });
+    check();
+    if (frame.status === 'failed') {
+      const {
+        errorCode = TransferErrorCode.SOURCE_READ_FAILED,
+        errorReason,
+        errorMessage,
+        failureDiag,
+      } = frame;
+      throw this.failSha(input, target, {
+        errorCode,
+        errorReason,
+        errorMessage: describeTransferError(undefined, errorMessage, translate('SHA 计算失败'), errorReason),
+        failureDiag,
+      });
+    }
+    perf.record('upload', 'sha', performance.now() - startedAt);
+    const content = readShaResult(frame);
+    if (expectedSourceSha && expectedSourceSha.toLowerCase() !== content.fileSha.toLowerCase())
+      throw failedUpload(translate('源文件已变更，请手动重试'));
+    if (content.fileSha && content.fileShaList.length && context)
+      intake.keepContext(taskId, {
+        ...context,
+        fileSha: content.fileSha,
+        fileShaList: content.fileShaList,
+        ...(content.fileSize > 0 && { fileSize: content.fileSize }),
+      });
+    return content;
+  }
+
+  private failSha(
+    input: UploadTaskInput,
+    target: UploadTarget,
+    about: Pick<UploadFailedEvent, 'errorCode' | 'errorReason' | 'errorMessage' | 'failureDiag'>,
+  ): TransferError {
+    this.parts.perf.count('upload', 'shaFail');
+    this.report(input, target, input.fileSize ?? 0, { stage: 'sha', ...about });
+    const { errorMessage = '', errorCode, errorReason } = about;
+    return failedUpload(errorMessage, { errorCode, errorReason, stage: 'sha' });
+  }
+
+  private failInstantCheck(
+    input: UploadTaskInput,
+    target: UploadTarget,
+    fileSize: number,
+    error: unknown,
+    check: () => void,
+  ): never {
+    const { folders, perf } = this.parts;
+    if (isTargetGone(error)) folders.invalidateUploadTarget(target);
+    if (isCanceledError(error)) {
+      perf.count('upload', 'cancel');
+      throw error;
+    }
+    check();
+    perf.count('upload', 'instantFail');
+    throw this.failCheck(input, target, fileSize, error, 'instant_check');
+  }
+
+  private failCheck(
+    input: UploadTaskInput,
+    target: UploadTarget,
+    fileSize: number,
+    error: unknown,
+    stage: 'instant_check' | 'refresh_token',
+  ): TransferError {
+    const errorCode = error instanceof UploadError ? error.ret : transferErrorCodeOf(error);
+    const errorReason = transferErrorReasonOf(error);
+    const errorMessage = errorMessageOf(error);
+    const failureDiag = collectFailureDiag(error);
+    this.report(input, target, fileSize, { stage, errorCode, errorReason, errorMessage, failureDiag });
+    const message = describeTransferError(errorCode, errorMessage, translate('上传失败'));
+    return failedUpload(message, { errorCode, errorReason, stage, cause: error });
+  }
+
+  /** A grant lives for ten minutes until its first use. Answers nothing when there is no new one to be had. */
+  private async renewGrant(
+    input: UploadTaskInput,
+    params: UploadParams,
+    check: () => void,
+  ): Promise<UploadPrepareResult | undefined> {
+    const { deps, folders, perf } = this.parts;
+    if (!deps.uploadService || !params.fileSha) return undefined;
+    try {
+      const { target, result } = await this.instant.ask(input, params.target, params, check, params.target);
+      if (result.instantSuccess) return this.instant.completed(input, target, params.fileSize, result);
+      if (!result.uploadToken) throw failedUpload(translate('秒传检查失败'));
+      log.info('[TransferService] refreshUploadToken: got new token');
+      return {
+        instantSuccess: false,
+        fileSize: params.fileSize,
+        uploadParams: { ...params, target, instantResult: result },
+      };
+    } catch (error) {
+      if (isCanceledError(error) || transferErrorReasonOf(error) === 'native_edit_target_changed')
+        throw error;
+      if (isTargetGone(error)) folders.invalidateUploadTarget(params.target);
+      check();
+      perf.count('upload', 'instantFail');
+      if (isTargetGone(error))
+        throw this.failCheck(input, params.target, params.fileSize, error, 'refresh_token');
+      log.warn('[TransferService] refreshUploadToken failed, will not retry:', error);
+      return undefined;
+    }
+  }
+
+  private report(
+    { taskId, fileName }: UploadTaskInput,
+    { pdirKey, ppdirKey }: UploadTarget,
+    fileSize: number,
+    about: Partial<UploadFailedEvent>,
+  ): void {
+    this.parts.uploadReports.notifyUploadFailedOnce({
+      taskId,
+      pdirKey,
+      ppdirKey,
+      fileName,
+      fileSize,
+      ...about,
+    });
+  }
+}
+
+export const failedUpload = (
+  message: string,
+  about: { errorCode?: number; errorReason?: string; stage?: string; cause?: unknown } = {},
+) => new TransferError({ code: 'transfer/upload_failed', message, ...about });

@@ -100,7 +100,12 @@ export interface TransferParts {
   controls: TaskControls;
   bulk: BulkOperations;
   intake: UploadIntake;
+  emptyFolders: EmptyFolders;
+  folders: CloudFolders;
+  requeue: UploadRequeue;
   uploads: UploadSteps;
+  uploadRetries: UploadRetries;
+  uploadReports: UploadReports;
   edits: EditUploads;
   downloads: DownloadHandOff;
   downloadWaits: DownloadWaits;
@@ -200,40 +205,23 @@ export interface BulkOperations {
   clearAllCompleted(): void;
 }
 
+/** Whether all was canceled or paused since it began. */
+export interface IntakeWatch {
+  isCanceled(): boolean;
+  isPaused(): boolean;
+}
+
 export interface UploadIntake {
   readonly uploadContexts: Map<string, UploadContext>;
   /** For the next intake alone. */
   pendingUploadInheritance?: RetryInheritance;
-  /** Loops over many uploads look whether it is still the same. */
-  readonly cancelGeneration: number;
   cancelIntakes(): void;
   pauseIntakes(): void;
   /** Makes the empty folders, too, that a pause has held back. */
   resumeIntakes(): void;
-  /** Another account's lists are here: nothing that was held back is made any more. */
-  forgetHeldFolders(): void;
   addUpload(intent: UploadIntent): Promise<TransferTaskSnapshot[]>;
   enqueueUploads(intent: UploadIntent, relDir?: string, batchId?: string): Promise<TransferTaskSnapshot[]>;
   checkUploadConflicts(dirKey: string, names: string[]): Promise<ConflictCheckResult>;
-  ensureUploadTarget(input: UploadTaskInput, check?: () => void): Promise<UploadTarget>;
-  ensureCloudDirPath(
-    input: UploadTaskInput,
-    relDir: string,
-    root: UploadTarget,
-    check?: () => void,
-    retryMissingParent?: boolean,
-  ): Promise<UploadTarget>;
-  invalidateUploadTarget(target: UploadTarget): void;
-  assertNativeEditTarget(
-    target: EditTarget,
-    localPath: string,
-    localCopyId: string | undefined,
-    check: () => void,
-  ): Promise<void>;
-  requeueUploads(
-    uploads: TransferTaskSnapshot[],
-    reason?: 'paused' | 'retry' | 'quit',
-  ): Promise<TransferTaskSnapshot[]>;
   makeUploadSnapshot(
     taskId: string,
     name: string,
@@ -242,18 +230,58 @@ export interface UploadIntake {
     targetPath?: string,
     targetDirKey?: string,
   ): TransferTaskSnapshot;
+  /** Here and in the store. */
+  keepContext(taskId: string, context: UploadContext): void;
+  forgetContext(taskId: string): void;
   /** The stored copy holds no token. */
   persistUploadContext(taskId: string, context: UploadContext): void;
   dispose(): void;
+}
+
+export interface EmptyFolders {
+  create(intent: UploadIntent, batchId: string, relDirs: string[], watch: IntakeWatch): void;
+  resume(watch: IntakeWatch): void;
+  /** What a pause has held back is not made any more. */
+  forget(): void;
+  inputFor(taskId: string, intent: UploadIntent, relDir: string, batchId: string): UploadTaskInput;
+}
+
+export interface CloudFolders {
+  ensureUploadTarget(input: UploadTaskInput, check?: () => void): Promise<UploadTarget>;
+  ensureCloudDirPath(
+    input: UploadTaskInput,
+    relDir: string,
+    root: UploadTarget,
+    check?: () => void,
+  ): Promise<UploadTarget>;
+  invalidateUploadTarget(target: UploadTarget): void;
+  clear(): void;
+}
+
+export interface UploadRequeue {
+  /** Answers the tasks that take the place of these. */
+  requeueUploads(
+    uploads: TransferTaskSnapshot[],
+    reason?: 'paused' | 'retry' | 'quit',
+  ): Promise<TransferTaskSnapshot[]>;
 }
 
 /** What the upload scheduler has done with each file. */
 export interface UploadSteps {
   prepareUploadTask(input: UploadTaskInput, gate?: NetworkPhaseGate): Promise<UploadPrepareResult>;
   executeUploadTask(input: UploadTaskInput, prepared: UploadPrepareResult): Promise<TransferTaskSnapshot>;
+}
+
+export interface UploadRetries {
+  /** Answers the tasks that take the place of this one. */
   retryUpload(taskId: string): Promise<TransferTaskSnapshot[]>;
+}
+
+export interface UploadReports {
   notifyUploadCompletedOnce(event: UploadCompletedEvent): void;
   notifyUploadFailedOnce(event: UploadFailedEvent): void;
+  /** The snapshot will end an upload that sent nothing. */
+  noteInstantUpload(snapshot: TransferTaskSnapshot, event: UploadCompletedEvent): void;
   /** True when the snapshot is that of an instant upload, which is then shown and reported. */
   completeInstantUpload(snapshot: TransferTaskSnapshot): boolean;
   /** The folder is looked through for files: its batch can't be complete yet. */
@@ -265,10 +293,14 @@ export interface UploadSteps {
 
 /** Uploads that send an edited copy back. */
 export interface EditUploads {
-  matchesNativeEditUploadTarget(taskId: string, target: EditTarget): boolean | undefined;
-  restoreNativeEditUploadContext(taskId: string, intent: UploadIntent): void;
-  getNativeEditTaskCopy(taskId: string): unknown;
-  setNativeEditRetryBackup(taskId: string, backupPath: string, copyId?: string): boolean;
+  /** Fails when the cloud file is no longer where the copy came from. */
+  assertNativeEditTarget(
+    target: EditTarget,
+    localPath: string,
+    localCopyId: string | undefined,
+    check: () => void,
+  ): Promise<void>;
+  /** What another try of the upload begins with; nothing when that is lost. */
   getUploadRetryContext(taskId: string): UploadContext | undefined;
 }
 

@@ -1,0 +1,124 @@
+import { mapOsErrorToTransferCode, TransferErrorCode } from '../../../common/transferErrorCode';
+import { RequestProtocolError } from '../../foundation/errors';
+import { translate } from '../../foundation/i18n/i18n';
+import { TransferError } from '../model/errors';
+import type { UploadTarget, UploadTaskInput } from '../model/records';
+import { folderOf } from '../upload/uploadNames';
+import type { CloudFolders as Contract, TransferParts } from './parts';
+
+/** The service's codes for a target folder that is gone. */
+export const targetDirMissingRets: readonly unknown[] = [1019, 1119, 1120, 210104, -44462];
+
+type Outcome = UploadTarget | { missingParent: TransferError } | undefined;
+
+interface Entry {
+  creation: Promise<Outcome>;
+  target?: UploadTarget;
+}
+
+/**
+ * The cloud folders of folder uploads. The first file that needs one makes it, and the others of its intake wait for the
+ * same. When somebody deletes one meanwhile, it is made anew.
+ */
+export class CloudFolders implements Contract {
+  private readonly made = new Map<string, Entry>();
+
+  constructor(private readonly parts: TransferParts) {}
+
+  async ensureUploadTarget(input: UploadTaskInput, check: () => void = () => {}): Promise<UploadTarget> {
+    check();
+    const { relDir = '', pdirKey, ppdirKey } = input;
+    if (!relDir) return { pdirKey, ppdirKey };
+    const startedAt = performance.now();
+    const target = await this.ensureCloudDirPath(input, relDir, { pdirKey, ppdirKey }, check);
+    this.parts.perf.record('upload', 'ensureDir', performance.now() - startedAt);
+    return target;
+  }
+
+  async ensureCloudDirPath(
+    input: UploadTaskInput,
+    relDir: string,
+    root: UploadTarget,
+    check: () => void = () => {},
+  ): Promise<UploadTarget> {
+    if (!relDir) return root;
+    const key = keyOf(input, relDir);
+    for (let isSecondTry = false; ; ) {
+      let entry = this.made.get(key);
+      if (!entry) {
+        const parent = await this.ensureCloudDirPath(input, folderOf(relDir), root, check);
+        check();
+        if (parent.cacheKey && this.made.get(parent.cacheKey)?.target !== parent) continue;
+        const name = relDir.slice(relDir.lastIndexOf('/') + 1);
+        entry = this.made.get(key) ?? this.create(key, parent, name, input.safeToken);
+      }
+      const outcome = await entry.creation.finally(check);
+      if (outcome && 'missingParent' in outcome) {
+        if (isSecondTry) throw outcome.missingParent;
+        isSecondTry = true;
+      } else if (outcome && this.made.get(key) === entry) return outcome;
+    }
+  }
+
+  invalidateUploadTarget(target: UploadTarget): void {
+    const { cacheKey } = target;
+    if (!cacheKey || this.made.get(cacheKey)?.target !== target) return;
+    for (const key of [...this.made.keys()])
+      if (key === cacheKey || key.startsWith(`${cacheKey}/`)) this.made.delete(key);
+  }
+
+  clear(): void {
+    this.made.clear();
+  }
+
+  private create(key: string, parent: UploadTarget, name: string, safeToken?: string): Entry {
+    const entry = {} as Entry;
+    entry.creation = this.createDir(key, entry, parent, name, safeToken);
+    entry.creation.catch(() => {}); // told to each file that waits for it
+    this.made.set(key, entry);
+    return entry;
+  }
+
+  private async createDir(
+    key: string,
+    entry: Entry,
+    parent: UploadTarget,
+    name: string,
+    safeToken?: string,
+  ): Promise<Outcome> {
+    try {
+      const { createCloudDir } = this.parts.deps;
+      const options = safeToken ? { safeToken } : undefined;
+      const made = await createCloudDir?.(parent.pdirKey, name, parent.ppdirKey, options);
+      if (this.made.get(key) !== entry) return undefined;
+      if (!made?.dirKey) throw new Error('missing dirKey');
+      entry.target = { pdirKey: made.dirKey, ppdirKey: parent.pdirKey, cacheKey: key };
+      return entry.target;
+    } catch (cause) {
+      if (this.made.get(key) !== entry) return undefined;
+      const ret = cause instanceof RequestProtocolError ? cause.ret : undefined;
+      const failure = new TransferError({
+        code: 'transfer/upload_directory_failed',
+        message: translate('无法创建目标文件夹，请重试'),
+        errorCode:
+          ret ?? mapOsErrorToTransferCode(codeTextOf(cause), 'upload') ?? TransferErrorCode.DIR_CREATE_FAILED,
+        stage: 'dir_create',
+        cause,
+      });
+      if (parent.cacheKey && targetDirMissingRets.includes(ret)) {
+        this.invalidateUploadTarget(parent);
+        return { missingParent: failure };
+      }
+      this.made.delete(key);
+      throw failure;
+    }
+  }
+}
+
+const codeTextOf = (error: unknown) => {
+  const { code } = Object(error);
+  return typeof code === 'string' ? code : undefined;
+};
+
+const keyOf = ({ dirBatchId, pdirKey, ppdirKey, safeToken }: UploadTaskInput, relDir: string) =>
+  `${JSON.stringify([dirBatchId ?? null, pdirKey, ppdirKey, Boolean(safeToken)])}:${relDir}`;

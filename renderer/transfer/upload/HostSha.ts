@@ -1,0 +1,58 @@
+import { channels } from '../../../bridge/channels';
+import type { ShaResult } from '../../../common/transferInputs';
+import type { TransferTaskSnapshot } from '../../../common/transferTask';
+import { translate } from '../../foundation/i18n/i18n';
+import { TransferError } from '../model/errors';
+import type { TransferParts } from '../service/parts';
+
+/** What the server takes at a time, and what hashes are made of. */
+export const uploadBlockSize = 4 * 1024 * 1024;
+
+/** Has the host read a file through once. Its row shows nothing of that. */
+export function runSha(
+  { core, deps }: TransferParts,
+  taskId: string,
+  filePath: string,
+  fileSize = 0,
+): Promise<TransferTaskSnapshot> {
+  return new Promise((resolve, reject) => {
+    let isOver = false;
+    const settle = (end: () => void) => {
+      if (isOver) return;
+      isOver = true;
+      core.handles.delete(taskId);
+      core.progressHandlers.delete(taskId);
+      end();
+    };
+    const take = (frame: TransferTaskSnapshot) => {
+      if (frame.status === 'completed' || frame.status === 'failed') settle(() => resolve(frame));
+    };
+    core.progressHandlers.set(taskId, take);
+    core.handles.set(taskId, {
+      dispose: () =>
+        settle(() =>
+          reject(new TransferError({ code: 'transfer/canceled', message: translate('SHA 计算已取消') })),
+        ),
+    });
+    deps.platform.ipc
+      .invoke(channels.upload.shaStart, { taskId, filePath, fileSize, blockSize: uploadBlockSize })
+      .then(
+        ({ snapshot }) => take(snapshot),
+        error => settle(() => reject(error)),
+      );
+  });
+}
+
+/** Comes as text in the place of an error message. */
+export function readShaResult({ errorMessage }: TransferTaskSnapshot): ShaResult {
+  try {
+    const { fileSha, fileShaList, fileSize = 0 } = Object(JSON.parse(errorMessage ?? ''));
+    const list: string[] = Array.isArray(fileShaList)
+      ? fileShaList.filter(sha => typeof sha === 'string')
+      : [];
+    const sha: string = fileSha ?? list.at(-1) ?? '';
+    return { fileSha: sha, fileShaList: list.length || !sha ? list : [sha], fileSize };
+  } catch {
+    return { fileSha: '', fileShaList: [], fileSize: 0 };
+  }
+}

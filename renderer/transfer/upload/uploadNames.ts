@@ -1,0 +1,50 @@
+import type { FolderExpansion } from '../../../common/folderExpansion';
+import { localBaseName } from '../model/localPaths';
+import type { UploadIntent } from '../model/records';
+import type { TransferScene } from '../tracking/records';
+
+/** The name that a file gets in the cloud. An edited copy has one of its own on the disk. */
+export const uploadFileNameOf = (intent: UploadIntent, path: string, isWindows: boolean): string =>
+  (intent.nativeEditFileId && intent.targetPath) || localBaseName(path, isWindows);
+
+export const isForSafeBox = ({ safeToken, wasSafeBox }: UploadIntent): boolean =>
+  Boolean(safeToken || wasSafeBox);
+
+/** What the list shows: names of the safe box are nobody else's business. */
+export const displayNameOf = (intent: UploadIntent, fileName: string): string =>
+  isForSafeBox(intent) ? maskSafeBoxName(fileName) : fileName;
+
+export function maskSafeBoxName(name: string): string {
+  const dot = name.lastIndexOf('.');
+  const [base, extension] = dot > 0 ? [name.slice(0, dot), name.slice(dot)] : [name, ''];
+  if (base.length <= 2) return `*${extension}`;
+  const shown = base.length <= 4 ? 1 : 2;
+  return `${base.slice(0, shown)}***${base.slice(-shown)}${extension}`;
+}
+
+export function classifyUploadScene(intent: UploadIntent, isInFolder: boolean): TransferScene {
+  const { origin, nativeEditFileId, imageOnly } = intent;
+  if (isForSafeBox(intent) || origin === 'safebox') return 'safebox';
+  if (origin === 'native_edit' || nativeEditFileId) return 'native_edit';
+  if (isInFolder) return 'folder';
+  return imageOnly || origin === 'album_photo' ? 'album_photo' : 'normal';
+}
+
+export const isPicture = (path: string): boolean =>
+  /\.(jpe?g|png|gif|webp|bmp|svg|hei[cf]|ico|tiff?)$/i.test(path);
+
+/** With "/" between them; empty parts are left out. */
+export const joinRelative = (...parts: string[]): string => parts.filter(Boolean).join('/');
+export const folderOf = (relativePath: string): string =>
+  relativePath.slice(0, Math.max(0, relativePath.lastIndexOf('/')));
+
+/** The folders that no file will have made. */
+export function leafEmptyDirs({ dirs, files, entryErrors = [] }: FolderExpansion): string[] {
+  const needed = new Set<string>();
+  const need = (path: string) => {
+    for (let folder = path; folder && !needed.has(folder); folder = folderOf(folder)) needed.add(folder);
+  };
+  for (const { relativePath } of [...files, ...entryErrors]) need(relativePath);
+  for (const dir of dirs) need(folderOf(dir));
+  return dirs.filter(dir => !needed.has(dir));
+}
