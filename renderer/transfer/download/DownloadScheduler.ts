@@ -215,7 +215,7 @@ export class DownloadScheduler {
 
   dispose(): void {
     this.isDisposed = true;
-    this.feed.dispose();
+    this.states.dispose();
     for (const task of this.tree.all()) this.discard(task);
     this.tree.clear();
   }
@@ -286,6 +286,7 @@ export class DownloadScheduler {
   private async run(task: ScheduledDownload, isCurrent: IsCurrent): Promise<void> {
     await this.takeSteps(task, isCurrent);
     if (this.isDisposed || this.hasActiveTasks()) return;
+    this.states.showFolders();
     try {
       this.deps.onIdle();
     } catch (error) {
@@ -342,6 +343,8 @@ export class DownloadScheduler {
         this.states.change(task, 'failed');
         if (status === 'expanding') this.deps.onDirExpandSettled(task.input.taskId);
       }
+      // Their rows may be gone in a moment, and must not come back.
+      this.states.showFolders();
     });
   }
 

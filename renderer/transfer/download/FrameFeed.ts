@@ -11,22 +11,22 @@ export class FrameFeed {
 
   constructor(private readonly deps: Pick<SchedulerDeps, 'onTaskStateChange' | 'onTasksStateChange'>) {}
 
-  send(...snapshots: TransferTaskSnapshot[]): void {
+  send(snapshot: TransferTaskSnapshot): void {
     if (this.batch) {
-      this.batch.push(...snapshots);
+      this.batch.push(snapshot);
       return;
     }
     this.flush();
-    for (const snapshot of snapshots) this.deps.onTaskStateChange(snapshot.id, snapshot);
+    this.deps.onTaskStateChange(snapshot.id, snapshot);
   }
 
   /** For what many tasks come to in the same turn. */
-  sendSoon(...snapshots: TransferTaskSnapshot[]): void {
+  sendSoon(snapshot: TransferTaskSnapshot): void {
     if (this.batch) {
-      this.batch.push(...snapshots);
+      this.batch.push(snapshot);
       return;
     }
-    this.held.push(...snapshots);
+    this.held.push(snapshot);
     this.timer ??= setTimeout(() => this.flush());
   }
 

@@ -87,14 +87,14 @@ export class HostDownloads {
     return false;
   }
 
+  /** The row has been told by the host already. */
   private takeFrame(task: ScheduledDownload, isCurrent: IsCurrent, frame: TransferTaskSnapshot): void {
     if (!isCurrent() || frame.status === 'canceled' || isExpiredLink(task, frame)) return;
     if (frame.downloadTargetAssigned) task.localFilePath = frame.localFilePath;
-    if (task.status === 'submitted' && frame.status === 'running') {
-      // Its row has been told by the host.
-      this.states.move(task, 'downloading');
-      this.states.showFolders(task);
-    } else this.states.forward(task, frame);
+    this.states.setLoaded(task, frame.loadedBytes);
+    if (task.status !== 'submitted' || frame.status !== 'running') return;
+    this.states.move(task, 'downloading');
+    this.states.count(task);
   }
 
   private awaitNewLink(task: ScheduledDownload): void {
@@ -106,7 +106,6 @@ export class HostDownloads {
     this.states.move(task, 'waiting');
   }
 
-  /** Its row has got the host's last word already. */
   private end(task: ScheduledDownload, { status, errorCode, errorMessage }: TransferTaskSnapshot): void {
     const { states } = this;
     if (status === 'canceled') {
@@ -125,6 +124,6 @@ export class HostDownloads {
       Object.assign(task, { error, errorCode, failStage: stageOfErrorCode(errorCode) });
       states.move(task, 'failed');
     }
-    states.showFolders(task);
+    states.count(task);
   }
 }

@@ -1,4 +1,3 @@
-import type { TransferTaskSnapshot } from '../../../common/transferTask';
 import type { FrameFeed } from './FrameFeed';
 import type { PendingSelections } from './PendingSelections';
 import type { ScheduledDownload, ScheduledDownloadStatus } from './records';
@@ -14,14 +13,19 @@ interface Failure {
 /** Whether an attempt at a task still counts. Stages ask after every wait, and change nothing once it doesn't. */
 export type IsCurrent = () => boolean;
 
+/** In milliseconds. What is in a folder changes all the time. */
+const folderPause = 100;
+
 export const isActive = ({ status }: Pick<ScheduledDownload, 'status'>): boolean =>
   status !== 'done' && status !== 'failed' && status !== 'paused';
 
-/** Leads tasks from one status to the next, and tells of it: of the task and of the folders that it lies in. */
+/** Leads tasks from one status to the next, and tells of it, also for the folders that they lie in. */
 export class TaskStates {
   /** All tasks pause, but those that came later. */
   isPaused = false;
   activeCount = 0;
+  private readonly changedFolders = new Set<ScheduledDownload>();
+  private folderTimer?: ReturnType<typeof setTimeout>;
 
   constructor(
     private readonly tree: TaskTree,
@@ -39,19 +43,19 @@ export class TaskStates {
   }
 
   show(task: ScheduledDownload): void {
-    this.showFolders(task);
+    this.count(task);
     this.feed.send(snapshotOf(task));
   }
 
   /** For what many tasks come to in the same turn. */
   showSoon(task: ScheduledDownload): void {
-    if (this.tree.recount(task)) this.feed.sendSoon(...this.foldersOf(task));
+    this.count(task);
     this.feed.sendSoon(snapshotOf(task));
   }
 
-  /** Somebody else tells of the task itself. */
-  showFolders(task: ScheduledDownload): void {
-    if (this.tree.recount(task)) this.feed.send(...this.foldersOf(task));
+  /** For its folders. Somebody else tells of the task itself. */
+  count(task: ScheduledDownload): void {
+    if (this.tree.recount(task)) this.noteFolders(task);
   }
 
   change(task: ScheduledDownload, status: ScheduledDownloadStatus): void {
@@ -60,13 +64,21 @@ export class TaskStates {
   }
 
   setLoaded(task: ScheduledDownload, loadedBytes: number): void {
-    if (this.tree.setLoaded(task, loadedBytes)) this.feed.send(...this.foldersOf(task));
+    if (this.tree.setLoaded(task, loadedBytes)) this.noteFolders(task);
   }
 
-  /** The host tells of a task. */
-  forward(task: ScheduledDownload, frame: TransferTaskSnapshot): void {
-    this.feed.send({ ...frame, parentId: task.input.parentTaskId });
-    this.setLoaded(task, frame.loadedBytes);
+  /** All that have changed, at once. */
+  showFolders(): void {
+    clearTimeout(this.folderTimer);
+    this.folderTimer = undefined;
+    const folders = [...this.changedFolders];
+    this.changedFolders.clear();
+    for (const folder of folders) this.feed.send(snapshotOf(folder));
+  }
+
+  dispose(): void {
+    clearTimeout(this.folderTimer);
+    this.feed.dispose();
   }
 
   fail(task: ScheduledDownload, failure: Failure): void {
@@ -91,7 +103,8 @@ export class TaskStates {
     return pauseRequested || (this.isPaused && !continueWhilePaused);
   }
 
-  private foldersOf(task: ScheduledDownload): TransferTaskSnapshot[] {
-    return [...this.tree.above(task)].map(snapshotOf);
+  private noteFolders(task: ScheduledDownload): void {
+    for (const folder of this.tree.above(task)) this.changedFolders.add(folder);
+    if (this.changedFolders.size) this.folderTimer ??= setTimeout(() => this.showFolders(), folderPause);
   }
 }
