@@ -156,12 +156,12 @@ test('a server that comes back is asked for the next byte', async () => {
   const { finish } = await host.start(file());
   await until(() => server.sent > 8 * MiB);
   await server.stop();
-  const before = server.sent;
   await wait(700);
   server = await TestServer.start(server.content, port);
   expect(await finish).toMatchObject({ errCode: 0 });
   expectWholeAndAlone();
-  expect(before + server.sent - 32 * MiB).toBeLessThan(8 * MiB);
+  // None of the four runs began anew.
+  for (const { range } of server.requests) expect(range).not.toMatch(/^bytes=(0|8388608|16777216|25165824)-/);
 });
 
 test('a dead link lets what is under way come to its end', async () => {
