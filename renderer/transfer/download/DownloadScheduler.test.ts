@@ -155,6 +155,19 @@ test.for<[ends: (End | undefined)[], shown: string, loadedBytes: number]>([
   expect(row('top-sub-c')).toMatchObject({ parentId: 'top-sub', localFilePath: '/disk/top/sub/c' });
 });
 
+test('a folder that comes after one of its files counts it, too', async () => {
+  const { scheduler, row, statusOf, asked } = open({
+    folders: { top: [item('a'), item('b')] },
+    ends: { a: [completed], b: [completed] },
+  });
+  scheduler.addTask({ ...input(item('top-a')), item: item('a'), parentTaskId: 'top' });
+  await expect.poll(() => statusOf('top-a')).toBe('completed');
+  scheduler.addTask(input(folder('top')));
+  await expect.poll(() => statusOf('top')).toBe('completed');
+  expect(row('top')).toMatchObject({ totalBytes: 20, loadedBytes: 20 });
+  expect(asked).toEqual([['a'], ['b']]);
+});
+
 test('a retry of a folder begins what has failed in it, and nothing else', async () => {
   const { scheduler, statusOf, asked } = open({
     folders: { top: [item('a'), item('b')] },
@@ -229,7 +242,9 @@ test.for<[DiskItem, (DiskItem | Partial<DirPage>)[], string | null]>([
   const { scheduler, row, made } = open({ folders: { [top.key]: pages } });
   scheduler.addTask(input(top));
   await expect.poll(() => scheduler.hasActiveTasks()).toBe(false);
-  expect(row(top.key)).toMatchObject({ status: errorMessage ? 'failed' : 'completed', errorMessage });
+  expect(row(top.key)).toMatchObject(
+    errorMessage ? { status: 'failed', errorMessage, errorCode: -10402 } : { status: 'completed' },
+  );
   expect(made).toEqual(errorMessage === '下载文件名无效' ? [] : [`/disk/${top.name}`]);
 });
 
