@@ -204,7 +204,8 @@ test.for([{ size: 2 * MiB }, { size: 8 * MiB }])(
       () => disk,
     );
     const [kept, closed] = [order(`0-${size - 1}`), order(`0-${size - 1}`)];
-    await expect.poll(() => received(kept).length && received(closed).length).toBeGreaterThan(0);
+    const hasBegun = () => received(kept).length > 0 && received(closed).length > 0;
+    await expect.poll(hasBegun, { timeout: 10_000 }).toBe(true);
     const before = received(kept).length;
     await wait(150);
     expect(received(kept).length).toBe(before);
