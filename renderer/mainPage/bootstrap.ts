@@ -5,6 +5,7 @@ import { diskActions } from '../drive/diskSlice';
 import { DirRefreshDebouncer } from '../drive/services/DirRefreshDebouncer';
 import { diskServiceToken } from '../drive/services/DiskService';
 import { feedActions } from '../feed/feedSlice';
+import { authServiceToken } from '../foundation/account/AuthService';
 import { followMembership } from '../foundation/account/membership';
 import type { UserScopedStorage } from '../foundation/account/UserScopedStorage';
 import { userActions } from '../foundation/account/userSlice';
@@ -19,7 +20,9 @@ import { shareDirActions } from '../share/shareDirSlice';
 import { shareActions } from '../share/shareSlice';
 import { setPageMonitorUid } from '../telemetry/pageMonitor';
 import { replayTarrowQueue, setTarrowUid } from '../telemetry/tarrow';
+import { TransferSession } from '../transfer/TransferSession';
 import { transferActions } from '../transfer/transferSlice';
+import { createTransferFollowUps } from './afterTransfers';
 import { rememberIndependentPassword } from './passwordMemory';
 import { createRefreshers } from './refreshers';
 import { registerServices } from './services';
@@ -30,9 +33,6 @@ interface BootstrapNeeds {
   store: AppStore;
   userScopedStorage: UserScopedStorage;
 }
-
-/** What each account needs once it is known, in this order. */
-const loginSteps: ((uid: string) => void)[] = [setPageMonitorUid, setTarrowUid];
 
 const accountSlices = [
   diskActions,
@@ -48,6 +48,10 @@ const accountSlices = [
 
 /** Joins services, session and host. The order counts. */
 export function bootstrap({ platform, container, store, userScopedStorage }: BootstrapNeeds): void {
+  // First: when the page goes, its lists are the first to be saved.
+  const transfers = new TransferSession({ container, platform, store });
+  /** What each account needs once it is known, in this order. */
+  const loginSteps: ((uid: string) => void)[] = [setPageMonitorUid, setTarrowUid, transfers.begin];
   const dirRefreshes = new DirRefreshDebouncer(dirKey =>
     container.resolve(diskServiceToken).refreshCurrentDir(dirKey),
   );
@@ -68,9 +72,15 @@ export function bootstrap({ platform, container, store, userScopedStorage }: Boo
     store,
     userScopedStorage,
     network,
+    transferPersistence: transfers.persistence,
+    ...createTransferFollowUps({ container, refreshers, dirRefreshes }),
     onFilesChanged: refreshers.userInfo.schedule,
     onLoginSuccess(uid) {
       for (const step of loginSteps) step(uid);
+    },
+    onDesktopSessionVerified: transfers.resumeAfterQuit,
+    onUserInfoVerified(generation) {
+      if (transfers.awaitsConfirmation) container.resolve(authServiceToken).confirmDesktopSession(generation);
     },
     onLogout() {
       for (const refresher of Object.values(refreshers)) refresher.cancel();

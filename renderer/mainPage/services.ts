@@ -6,6 +6,7 @@ import { registerPendingServices } from '../foundation/container/pendingServices
 import { createServiceToken, type ServiceContainer } from '../foundation/container/ServiceContainer';
 import { buildVersionContract, type VersionIdentity } from '../foundation/helpers/versionContract';
 import { networkServiceToken } from '../foundation/network/NetworkService';
+import { registerTransferServices } from '../transfer/registerTransferServices';
 
 interface DeviceIdProvider {
   getDeviceId(): string;
@@ -15,7 +16,12 @@ interface DeviceIdProvider {
 const deviceIdProviderToken = createServiceToken<DeviceIdProvider>('DeviceIdProvider');
 const versionIdentityToken = createServiceToken<VersionIdentity>('VersionIdentity');
 
-const features = [registerAccountServices, registerDriveServices, registerClientServices];
+const features = [
+  registerAccountServices,
+  registerDriveServices,
+  registerTransferServices,
+  registerClientServices,
+];
 
 type NeedsOfAll<Feature> = (
   Feature extends (container: ServiceContainer, needs: infer Needs) => void

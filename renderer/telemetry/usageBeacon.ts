@@ -1,4 +1,5 @@
 import type { AppStore } from '../foundation/store/appState';
+import type { FileKind } from './classifyFileKind';
 
 interface BeaconFields {
   common_ext?: Record<string, unknown>;
@@ -26,6 +27,8 @@ const withFunction = (eventId: string) => (name: string) =>
 export const beaconFileManage = withFunction('file-manage-click');
 export const beaconMultiselect = withFunction('file-multiselect-click');
 export const beaconCreateSuccess = withFunction('create-success-click');
+export const beaconUploadResult = (isOk: boolean, kind: FileKind) =>
+  withFunction(isOk ? 'upload-success-click' : 'upload-fail-click')(kind);
 
 const typeTabs: Record<string, string> = {
   all: 'web-disk_tab',

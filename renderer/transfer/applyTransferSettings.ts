@@ -4,10 +4,15 @@ import type { PlatformAdapter } from '../foundation/platform/PlatformAdapter';
 import type { TransferService } from './service/TransferService';
 
 /** The settings, and what the host's engines can bear, rule how many transfers run at once. Answers its stop. */
-export function applyTransferSettings({ ipc }: PlatformAdapter, { parallelism }: TransferService): () => void {
+export function applyTransferSettings(
+  { ipc }: PlatformAdapter,
+  { parallelism }: TransferService,
+): () => void {
   const limitsBytes = ipc.invoke(channels.upload.supportsByteRateLimit).catch(() => false);
   const orNothing = () => undefined;
-  void ipc.invoke(channels.upload.getPoolSize).then(size => parallelism.setUploadPoolCapacity(size), orNothing);
+  void ipc
+    .invoke(channels.upload.getPoolSize)
+    .then(size => parallelism.setUploadPoolCapacity(size), orNothing);
   let reads = 0;
   const read = async (given?: TransferSettings) => {
     const mine = ++reads;

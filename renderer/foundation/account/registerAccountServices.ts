@@ -14,6 +14,9 @@ const userApiToken = createServiceToken<ConfirmedUserApi>('UserApi');
 interface AccountNeeds extends PageParts {
   onLoginSuccess(uid: string): void;
   onLogout(): void;
+  onDesktopSessionVerified(uid: string): void;
+  /** The service has answered in the name of the session of this number. */
+  onUserInfoVerified(generation: number): void;
 }
 
 /** The session with the service, and all that is asked in its name. */
@@ -51,6 +54,7 @@ export function registerAccountServices(container: ServiceContainer, needs: Acco
         userScopedStorage,
         onLoginSuccess,
         onLogout,
+        onDesktopSessionVerified: needs.onDesktopSessionVerified,
         fetchUserInfo: () => container.resolve(userServiceToken).fetchUserInfo({ trial: true }),
       }),
   );
@@ -61,6 +65,9 @@ export function registerAccountServices(container: ServiceContainer, needs: Acco
         api: container.resolve(userApiToken),
         dispatch,
         getSessionKey: () => container.resolve(authServiceToken).getSessionGeneration(),
+        onUserInfoVerified(generation) {
+          if (typeof generation === 'number') needs.onUserInfoVerified(generation);
+        },
       }),
   );
 }

@@ -25,8 +25,6 @@ const names = [
   'DiskPreviewService',
   'SafeBoxService',
   'NotificationService',
-  'TransferService',
-  'UploadService',
 ] as const;
 
 type PendingServiceName = (typeof names)[number];

@@ -1,0 +1,44 @@
+import type { DirRefreshDebouncer } from '../drive/services/DirRefreshDebouncer';
+import { diskServiceToken } from '../drive/services/DiskService';
+import type { ServiceContainer } from '../foundation/container/ServiceContainer';
+import { classifyFileKind } from '../telemetry/classifyFileKind';
+import { beaconUploadResult } from '../telemetry/usageBeacon';
+import type { UploadCompletedEvent, UploadFailedEvent } from '../transfer/model/records';
+import type { Refreshers } from './refreshers';
+
+interface Needs {
+  container: ServiceContainer;
+  refreshers: Refreshers;
+  dirRefreshes: DirRefreshDebouncer;
+}
+
+/** What the rest of the page has to learn of finished transfers. */
+export const createTransferFollowUps = ({ container, refreshers, dirRefreshes }: Needs) => ({
+  onUploadCompleted(event: UploadCompletedEvent): void {
+    const { fileId, fileName, fileSize, pdirKey, ppdirKey, isSafeBox } = event;
+    const kind = classifyFileKind(fileName);
+    beaconUploadResult(true, kind);
+    refreshers.userInfo.schedule();
+    if (isSafeBox) {
+      refreshers.safeBox.schedule();
+      return;
+    }
+    if (fileId)
+      container.resolve(diskServiceToken).addItemToCache(pdirKey, {
+        key: fileId,
+        parentKey: pdirKey,
+        grandParentKey: ppdirKey,
+        name: fileName,
+        isDir: false,
+        size: fileSize,
+        modifyTime: event.fileMtime ?? Date.now(),
+      });
+    dirRefreshes.schedule(pdirKey);
+    refreshers.feed.schedule();
+    if (kind === 'photo' || kind === 'video') refreshers.album.schedule();
+  },
+  onUploadFailed: ({ fileName }: UploadFailedEvent): void =>
+    beaconUploadResult(false, classifyFileKind(fileName)),
+  onDownloadCompleted: refreshers.feed.schedule,
+  onSafeBoxChanged: refreshers.safeBox.schedule,
+});

@@ -1,0 +1,123 @@
+import { diskDownloadServiceToken } from '../drive/services/DiskDownloadService';
+import { diskServiceToken } from '../drive/services/DiskService';
+import type { PageParts } from '../foundation/container/pageParts';
+import { pendingTokens } from '../foundation/container/pendingServices';
+import { createServiceToken, type ServiceContainer } from '../foundation/container/ServiceContainer';
+import { getClientAppId } from '../foundation/helpers/clientAppId';
+import { createLogger } from '../foundation/log';
+import { apiClientToken } from '../foundation/request/ApiClient';
+import { applyTransferSettings } from './applyTransferSettings';
+import { createDirPages } from './download/createDirPages';
+import type { TransferBatchNotice } from './model/records';
+import type { TransferPersistence } from './persistence/TransferPersistence';
+import {
+  createTransferServiceBundle,
+  type TransferServiceBundle,
+} from './service/createTransferServiceBundle';
+import type { TransferServiceDeps } from './service/parts';
+import { transferServiceToken } from './service/TransferService';
+import { transferHealth } from './tracking/transferHealth';
+import { uploadServiceToken } from './upload/InstantUploadService';
+
+const log = createLogger('transfer');
+
+/** Made together: both speak to the cloud through one session. */
+const transferServicesToken = createServiceToken<TransferServiceBundle>('TransferServices');
+
+interface TransferNeeds
+  extends PageParts,
+    Pick<TransferServiceDeps, 'onUploadCompleted' | 'onUploadFailed' | 'onDownloadCompleted'> {
+  transferPersistence: TransferPersistence;
+  /** The safe box holds one more folder. */
+  onSafeBoxChanged(): void;
+}
+
+export function registerTransferServices(container: ServiceContainer, needs: TransferNeeds): void {
+  const { platform, store, transferPersistence: persistence } = needs;
+
+  const createCloudDir: TransferServiceDeps['createCloudDir'] = async (parentKey, name, above, options) => {
+    if (!options?.safeToken) {
+      const folder = await container.resolve(diskServiceToken).createFolder(parentKey, name, above);
+      return { dirKey: folder.key };
+    }
+    const request = {
+      dirName: name,
+      pdirKey: parentKey,
+      ppdirKey: above ?? '',
+      safeToken: options.safeToken,
+    };
+    const made = await container.resolve(pendingTokens.SafeBoxService).createDir?.(request);
+    needs.onSafeBoxChanged();
+    return { dirKey: (made as { dirKey: string }).dirKey };
+  };
+
+  const notify =
+    (method: string, ...fields: (keyof TransferBatchNotice)[]) =>
+    (notice: TransferBatchNotice) => {
+      const shown = container
+        .resolve(pendingTokens.NotificationService)
+        [method]?.(...fields.map(field => notice[field]));
+      shown?.catch(error => log.info(`${method} was not shown`, notice, error));
+    };
+
+  container.register(transferServicesToken, () => {
+    const drive = container.resolve(diskServiceToken);
+    const downloads = container.resolve(diskDownloadServiceToken);
+    const bundle = createTransferServiceBundle({
+      platform,
+      apiClient: container.resolve(apiClientToken),
+      defaultAppId: getClientAppId(),
+      dispatch: store.dispatch,
+      getState: store.getState,
+      uploadSchedulerOptions: { maxPrepare: 20, maxInstant: 16, maxUpload: 10 },
+      schedulerOptions: {
+        maxPrefetch: 8,
+        maxDownload: 6,
+        maxExpand: 2,
+        prefetchBatchSize: 10,
+        nativeQueueBuffer: 40,
+      },
+      schedulerDeps: {
+        diskDownloadService: downloads,
+        diskApi: createDirPages(drive, downloads),
+        onCreateDir: platform.fs.ensureDir,
+        onWriteEmptyFile: platform.fs.writeEmptyFile,
+      },
+      persistenceCallbacks: {
+        setUploadContext: persistence.setUploadContext,
+        removeUploadContext: persistence.removeUploadContext,
+        setDownloadContext: persistence.setDownloadContext,
+        removeDownloadContext: persistence.removeDownloadContext,
+        setDownloadPending: persistence.setDownloadPending,
+        removeDownloadPending: persistence.removeDownloadPending,
+        persistUploadRetryBackup: () => persistence.flush(store.getState().transfer),
+      },
+      createCloudDir,
+      queryDirContent: dirKey => drive.queryDirContent(dirKey),
+      ...transferHealth,
+      onUploadCompleted: needs.onUploadCompleted,
+      onUploadFailed: needs.onUploadFailed,
+      onDownloadCompleted: needs.onDownloadCompleted,
+      onUploadBatchCompleted: notify(
+        'notifyUploadBatchCompleted',
+        'count',
+        'fileName',
+        'localFilePath',
+        'failedCount',
+      ),
+      onDownloadBatchCompleted: notify(
+        'notifyDownloadBatchCompleted',
+        'count',
+        'fileName',
+        'localFilePath',
+        'failedCount',
+      ),
+      onUploadBatchFailed: notify('notifyUploadBatchFailed', 'count', 'fileName', 'errorMessage'),
+      onDownloadBatchFailed: notify('notifyDownloadBatchFailed', 'count', 'fileName', 'errorMessage'),
+    });
+    applyTransferSettings(platform, bundle.transferService);
+    return bundle;
+  });
+  container.register(transferServiceToken, () => container.resolve(transferServicesToken).transferService);
+  container.register(uploadServiceToken, () => container.resolve(transferServicesToken).uploadService);
+}
