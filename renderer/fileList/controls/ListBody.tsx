@@ -18,10 +18,10 @@ export function ListBody(props: ListBodyProps & { attributes: HTMLAttributes<HTM
   const { margin, spacers, children } = props;
   return (
     <div
+      tabIndex={-1}
       {...props.bodyEvents}
       {...props.attributes}
       ref={props.bodyRef}
-      tabIndex={-1}
       className="list-body"
       style={{ paddingLeft: margin, paddingRight: margin - scrollBar }}
     >

@@ -6,6 +6,9 @@ import { ComingSoonPlaceholder } from './ComingSoonPlaceholder';
 const FilesRecyclePage = lazy(async () => ({
   default: (await import('../../recycle/FilesRecyclePage')).FilesRecyclePage,
 }));
+const TransferPage = lazy(async () => ({
+  default: (await import('../../transfer/list/TransferPage')).TransferPage,
+}));
 
 /** Where the main page begins: with the files, until home is built. */
 export const startPath = '/files/all';
@@ -23,7 +26,7 @@ export const framedPages: Record<string, ReactNode> = {
   '/files/share': <ComingSoonPlaceholder name="分享链接" />,
   '/files/share-dir': <ComingSoonPlaceholder name="共享组" />,
   '/files/recycle': <FilesRecyclePage />,
-  '/transfer': <ComingSoonPlaceholder name="传输" />,
+  '/transfer': <TransferPage />,
   '/team': <ComingSoonPlaceholder name="团队" />,
   '/files/note': <ComingSoonPlaceholder name="笔记" />,
   '/note': <Navigate replace to="/files/note" />,

@@ -266,6 +266,7 @@ export const generalTexts = {
   时间: 'Date',
   状态: 'Status',
   已完成: 'Completed',
+  失败: 'Failed',
   未分组: 'Ungrouped',
   删除分组: 'Delete Group',
   已加载全部: 'Everything is loaded',

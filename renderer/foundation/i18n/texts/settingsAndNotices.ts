@@ -186,7 +186,6 @@ export const settingsAndNoticesTexts = {
   '本次更新带来体验优化与已知问题修复，欢迎升级到最新版体验。':
     'This update improves the experience and fixes known issues. Upgrade to the latest version to try it.',
   重启完成更新: 'Restart to Update',
-  失败: 'Failed',
   外观主题: 'Theme',
   外观设置: 'Appearance',
   选择应用的显示主题: 'Choose the theme of the app',

@@ -156,6 +156,7 @@ export const transferTexts = {
   删除任务: 'Delete Task',
   暂停任务: 'Pause Task',
   已暂停: 'Paused',
+  已取消: 'Canceled',
   恢复任务: 'Resume Task',
   重试任务: 'Retry Task',
   打开所在位置: 'Open Location',
