@@ -1,0 +1,47 @@
+import { useRef, useState } from 'react';
+import { translate } from '../../foundation/i18n/i18n';
+import { Button, Checkbox, ModalDialog } from '../../kit';
+import './ConflictDialog.css';
+
+interface ConflictDialogProps {
+  conflictName: string;
+  isFolder: boolean;
+  onReplace: (applyAll: boolean) => void;
+  onSkip: (applyAll: boolean) => void;
+  onCancel: () => void;
+}
+
+/** A name that is to be uploaded is taken already. */
+export function ConflictDialog({ conflictName, isFolder, onReplace, onSkip, onCancel }: ConflictDialogProps) {
+  const [isForAll, setForAll] = useState(false);
+  const skip = useRef<HTMLButtonElement>(null);
+  return (
+    <ModalDialog
+      open
+      title={isFolder ? translate('同名文件夹') : translate('同名文件')}
+      width={440}
+      initialFocus={skip}
+      onClose={onCancel}
+      footer={
+        <>
+          <div className="conflict-dialog__all">
+            <Checkbox checked={isForAll} label={translate('应用到全部')} onChange={setForAll} />
+          </div>
+          <Button variant="outline" onClick={onCancel}>
+            {translate('取消')}
+          </Button>
+          <Button ref={skip} onClick={() => onSkip(isForAll)}>
+            {translate('跳过')}
+          </Button>
+          <Button theme="primary" onClick={() => onReplace(isForAll)}>
+            {isFolder ? translate('合并') : translate('替换')}
+          </Button>
+        </>
+      }
+    >
+      {isFolder
+        ? translate('文件夹 "{{conflictName}}" 已存在，您是否希望与已有文件夹合并？', { conflictName })
+        : translate('文件 "{{conflictName}}" 已存在，是否需要替换呢？', { conflictName })}
+    </ModalDialog>
+  );
+}

@@ -1,0 +1,52 @@
+import { baseNameOfPath } from '../baseNameOfPath';
+import type { ConflictCheckResult, UploadConflict, UploadIntent } from '../model/records';
+import type { ConflictResolution } from './askAboutConflicts';
+
+interface CheckedUpload extends Pick<UploadIntent, 'pdirKey' | 'ppdirKey' | 'targetPath' | 'safeToken'> {
+  filePaths: string[];
+  checkConflicts(dirKey: string, names: string[]): Promise<ConflictCheckResult | undefined>;
+  resolveConflicts(conflicts: UploadConflict[]): Promise<ConflictResolution>;
+  addUpload(intent: UploadIntent): Promise<unknown>;
+}
+
+/** Uploads, once a person has said what becomes of names that are taken. False when nothing shall be uploaded. */
+export async function uploadWithConflictCheck(request: CheckedUpload): Promise<boolean> {
+  const { filePaths, checkConflicts, resolveConflicts, addUpload, ...target } = request;
+  if (!filePaths.length) return false;
+  const names = [...new Set(filePaths.map(baseNameOfPath))];
+  // Where the folder can't be listed, the service finds another name for what is there.
+  const found = await checkConflicts(target.pdirKey, names).catch(() => undefined);
+  if (!found?.hasConflict) {
+    await addUpload({ ...target, filePaths, fileExistOption: 2 });
+    return true;
+  }
+
+  const { canceled, fileActions } = await resolveConflicts(found.conflicts);
+  if (canceled) return false;
+  const { replacing, beside } = sortPaths(filePaths, found, fileActions);
+  if (replacing.length) await addUpload({ ...target, filePaths: replacing, fileExistOption: 1 });
+  if (beside.length) await addUpload({ ...target, filePaths: beside, fileExistOption: 2 });
+  return true;
+}
+
+/** Of several paths with the same name the first replaces what is there, and the others come beside it. */
+function sortPaths(
+  filePaths: readonly string[],
+  { conflicts }: ConflictCheckResult,
+  fileActions: ConflictResolution['fileActions'],
+) {
+  const taken = new Set(conflicts.map(({ fileName }) => fileName));
+  const replaced = new Set<string>();
+  const replacing: string[] = [];
+  const beside: string[] = [];
+  for (const path of filePaths) {
+    const name = baseNameOfPath(path);
+    if (!taken.has(name)) {
+      beside.push(path);
+    } else if (fileActions.get(name) === 'replace') {
+      (replaced.has(name) ? beside : replacing).push(path);
+      replaced.add(name);
+    }
+  }
+  return { replacing, beside };
+}
