@@ -6,6 +6,8 @@ export interface SelectedFiles {
   selected: DiskItem[];
   /** From the main folder to the one that is listed, where the list is a folder. */
   path?: readonly DirPathEntry[];
+  /** The list leaves out some of the folder's files. */
+  isNarrowed?: boolean;
   /** Lists anew after a change. The list itself shows when that fails. */
   refresh: () => Promise<unknown>;
   clearSelection: () => void;

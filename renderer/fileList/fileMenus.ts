@@ -4,8 +4,8 @@ import type { BatchAction } from './controls/BatchActionBar';
 
 export interface FileAction extends Omit<BatchAction, 'key'> {
   danger?: boolean;
-  /** The key that does the same. */
-  extra?: string;
+  /** Stands after the label in a menu, such as the key that does the same. */
+  extra?: ReactNode;
 }
 
 /** What can be done now, with the selected files or with the page. A menu leaves out what isn't there. */
@@ -14,6 +14,8 @@ export type FileActions = Partial<Record<FileActionKey, FileAction>>;
 /** What a feature adds to the page: entries for the menus, and the dialogs behind them. */
 export interface FileFeature {
   actions: FileActions;
+  /** What becomes of local files and folders that are dropped on the page. */
+  takeDropped?: (paths: string[]) => void;
   dialogs?: ReactNode;
 }
 

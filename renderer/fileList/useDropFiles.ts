@@ -1,37 +1,39 @@
-import { useCallback, useEffect, useState } from 'react';
+import { useEffect, useEffectEvent, useState } from 'react';
 import type { DroppedFile } from '../../bridge/page/dragDrop';
 import { useIsActivePage } from '../foundation/page/activePage';
+import { isPageCovered } from '../foundation/page/blockingOverlay';
 import { usePlatform } from '../foundation/platform/usePlatform';
 
-const noFiles: DroppedFile[] = [];
-
-/** Local files that are dragged into the window while the page is the one on screen. */
-export function useDropFiles() {
+/**
+ * Takes local files and folders that are dropped anywhere in the window while the page is the one on screen and no
+ * dialog covers it. Answers whether some are being dragged over it.
+ */
+export function useDropFiles(onDrop: ((paths: string[]) => void) | undefined): boolean {
   const { dragdrop } = usePlatform();
-  const isActive = useIsActivePage();
+  const isActive = useIsActivePage() && onDrop !== undefined;
   const [isDragging, setDragging] = useState(false);
-  const [droppedFiles, setDroppedFiles] = useState(noFiles);
+  const take = useEffectEvent((files: DroppedFile[]) => {
+    const paths = files.map(({ path }) => path).filter(Boolean);
+    if (paths.length) onDrop?.(paths);
+  });
 
   useEffect(() => {
     if (!isActive) return;
     const stops = [
-      dragdrop.onDragEnter(() => setDragging(true)),
+      dragdrop.onDragEnter(() => setDragging(!isPageCovered())),
       // Without a listener here the window would refuse the drop.
       dragdrop.onDragOver(() => {}),
       dragdrop.onDragLeave(() => setDragging(false)),
       dragdrop.onDrop(files => {
         setDragging(false);
-        setDroppedFiles(files);
+        if (!isPageCovered()) take(files);
       }),
     ];
     return () => {
       for (const stop of stops) stop();
       setDragging(false);
-      setDroppedFiles(noFiles);
     };
   }, [isActive, dragdrop]);
 
-  /** For whoever has taken the files. */
-  const clearDropped = useCallback(() => setDroppedFiles(noFiles), []);
-  return { isDragging, droppedFiles, clearDropped };
+  return isDragging;
 }

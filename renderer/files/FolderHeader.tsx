@@ -3,6 +3,7 @@ import { Breadcrumb } from '../fileList/controls/Breadcrumb';
 import { PageHeader } from '../fileList/controls/PageHeader';
 import { SortMenu } from '../fileList/controls/SortMenu';
 import { type ViewMode, ViewSwitch } from '../fileList/controls/ViewSwitch';
+import type { FileActions } from '../fileList/fileMenus';
 import type { SortSpec } from '../fileList/kinds/itemOrder';
 import { type DocSubTab, docSubTabItems, type TypeTab } from '../fileList/kinds/typeTabs';
 import { translate } from '../foundation/i18n/i18n';
@@ -10,6 +11,7 @@ import type { OnlineDocumentKind } from '../foundation/page/navigationBus';
 import { TabStrip } from '../kit';
 import { NewMenu } from './NewMenu';
 import { TypeTabs } from './TypeTabs';
+import { UploadMenu } from './UploadMenu';
 
 interface FolderHeaderProps {
   path: readonly DirPathEntry[];
@@ -22,6 +24,8 @@ interface FolderHeaderProps {
   onViewModeChange: (mode: ViewMode) => void;
   sort: SortSpec;
   onSortChange: (sort: SortSpec) => void;
+  /** Of the page. */
+  actions: FileActions;
   onNewFolder: () => void;
   onNewDocument: (kind: OnlineDocumentKind) => void;
 }
@@ -30,7 +34,12 @@ export function FolderHeader({ path, typeTab, viewMode, ...props }: FolderHeader
   return (
     <>
       <PageHeader
-        metaSlot={<NewMenu onFolder={props.onNewFolder} onDocument={props.onNewDocument} />}
+        metaSlot={
+          <>
+            <UploadMenu {...props.actions} />
+            <NewMenu onFolder={props.onNewFolder} onDocument={props.onNewDocument} />
+          </>
+        }
         titleSlot={
           path.length > 1 ? (
             <Breadcrumb

@@ -3,6 +3,7 @@ import { channels } from '../../bridge/channels';
 import type { DiskItem } from '../../common/diskItem';
 import { useFileFeatures } from '../drive/fileFeatures';
 import { BatchActionBar } from '../fileList/controls/BatchActionBar';
+import { DragOverlay } from '../fileList/controls/DragOverlay';
 import { isControl } from '../fileList/controls/rowEvents';
 import {
   barActionsOf,
@@ -15,6 +16,7 @@ import type { SortField } from '../fileList/kinds/itemOrder';
 import type { TypeTab } from '../fileList/kinds/typeTabs';
 import { useDocSubTabPreference, useSortPreference, useViewModePreference } from '../fileList/preferences';
 import { useFileShortcuts } from '../fileList/rows/useFileShortcuts';
+import { useDropFiles } from '../fileList/useDropFiles';
 import { useUser } from '../foundation/account/useUser';
 import { translate } from '../foundation/i18n/i18n';
 import { useRefreshShortcut } from '../foundation/page/useRefreshShortcut';
@@ -93,6 +95,7 @@ export function FolderPage({ tab, onTabChange }: FolderPageProps) {
     onRename: startRename,
   });
   const features = useFileFeatures(files);
+  const isDropping = useDropFiles(features.takeDropped);
   const { open, rename } = own.actions;
   const actions: FileActions = selectedItems.some(isStandIn)
     ? { open, rename }
@@ -103,6 +106,7 @@ export function FolderPage({ tab, onTabChange }: FolderPageProps) {
       : undefined;
   const isGrid = viewMode === 'grid';
   const pageActions: FileActions = {
+    ...features.actions,
     refresh: { label: translate('刷新'), icon: 'refresh', extra: 'F5', onClick: () => void refresh() },
     switchView: {
       label: isGrid ? translate('列表视图') : translate('缩略图视图'),
@@ -122,6 +126,7 @@ export function FolderPage({ tab, onTabChange }: FolderPageProps) {
     onRename: () => selectedOne && startRename(selectedOne),
     onDelete: () => selectedItems.length > 0 && actions.delete?.onClick(),
     onSelectAll: () => selectAll(true),
+    onDownload: () => (actions.download ?? actions.turboDownload)?.onClick(),
     onPreview: () => selectedOne && openItem(selectedOne),
   });
 
@@ -150,22 +155,26 @@ export function FolderPage({ tab, onTabChange }: FolderPageProps) {
         onViewModeChange={setViewMode}
         sort={sort}
         onSortChange={setSort}
+        actions={pageActions}
         onNewFolder={createFolder}
         onNewDocument={kind => void createDocument(kind)}
       />
-      <FolderContent
-        {...folder}
-        leaving={own.leaving}
-        failure={folder.failure ?? userFailure}
-        viewMode={viewMode}
-        sort={sort}
-        onSortChange={setSort}
-        leftFolder={useLeftFolder(path)}
-        resetKey={[path.at(-1)?.key, typeTab, docSubTab].join('|')}
-        onOpen={openItem}
-        onMenu={setMenuPosition}
-        onRetry={refresh}
-      />
+      <div className="files-page__content">
+        <FolderContent
+          {...folder}
+          leaving={own.leaving}
+          failure={folder.failure ?? userFailure}
+          viewMode={viewMode}
+          sort={sort}
+          onSortChange={setSort}
+          leftFolder={useLeftFolder(path)}
+          resetKey={[path.at(-1)?.key, typeTab, docSubTab].join('|')}
+          onOpen={openItem}
+          onMenu={setMenuPosition}
+          onRetry={refresh}
+        />
+        <DragOverlay visible={isDropping} />
+      </div>
       <BatchActionBar
         selectedCount={selectedItems.length}
         selectAll={!isIncomplete && selectedItems.length === rows.count}

@@ -72,6 +72,7 @@ export function useOpenFolder({ tab, docSubTab, sort, onArrive }: OpenFolderOpti
     /** For whatever is done with them. */
     files: {
       path: walk.path,
+      isNarrowed: typeTab !== 'all',
       selected: selectedItems,
       refresh: () => disk.refresh.run().catch(() => {}),
       clearSelection,

@@ -6,10 +6,14 @@ import { useSafeBoxMove } from '../safebox/useSafeBoxMove';
 import { useCollecting } from '../share/useCollecting';
 import { useGroupSharing } from '../share/useGroupSharing';
 import { useSharing } from '../share/useSharing';
+import { useDownloading } from '../transfer/menus/useDownloading';
+import { useUploading } from '../transfer/menus/useUploading';
 
 /** What other features of the client do with the selected files. */
-export function useAllFileFeatures(files: SelectedFiles): Required<FileFeature> {
+export function useAllFileFeatures(files: SelectedFiles): FileFeature {
   const features = {
+    uploading: useUploading(files),
+    downloading: useDownloading(files),
     favorites: useFavorites(files),
     sharing: useSharing(files),
     groupSharing: useGroupSharing(files),
@@ -18,6 +22,7 @@ export function useAllFileFeatures(files: SelectedFiles): Required<FileFeature> 
   };
   return {
     actions: Object.assign({}, ...Object.values(features).map(({ actions }) => actions)),
+    takeDropped: features.uploading.takeDropped,
     dialogs: Object.entries(features).map(([name, { dialogs }]) => <Fragment key={name}>{dialogs}</Fragment>),
   };
 }

@@ -17,6 +17,9 @@ export const beaconLoginFail = () => sendUsageBeacon('login-fail-click');
 export const beaconVipPayPage = () => sendUsageBeacon('harbel-vip_paypage-click');
 export const beaconSaveProgress = () => sendUsageBeacon('save-progress-clk');
 export const beaconVipEntry = () => sendUsageBeacon('vip-entry-click');
+export const beaconUploadEntrance = () => sendUsageBeacon('upload-entrance-click');
+export const beaconUploadFolder = () => sendUsageBeacon('upload-folder-click');
+export const beaconUploadDrag = () => sendUsageBeacon('upload-drag-click');
 export const beaconHighSpeed = () => sendUsageBeacon('high-speed-clk');
 export const beaconSharePanelShow = () => sendUsageBeacon('web-share_panel-show');
 export const beaconPaySuccess = () => sendUsageBeacon('pay_success-event');
@@ -29,6 +32,8 @@ export const beaconMultiselect = withFunction('file-multiselect-click');
 export const beaconCreateSuccess = withFunction('create-success-click');
 export const beaconUploadResult = (isOk: boolean, kind: FileKind) =>
   withFunction(isOk ? 'upload-success-click' : 'upload-fail-click')(kind);
+export const beaconDownloadResult = (isOk: boolean, category: string) =>
+  withFunction(isOk ? 'down-success-click' : 'down-fail-click')(category);
 
 const typeTabs: Record<string, string> = {
   all: 'web-disk_tab',

@@ -9,6 +9,7 @@ import { usePlatform } from '../../foundation/platform/usePlatform';
 import { KitMessage, StartupPlaceholder } from '../../kit';
 import { showToast } from '../../kit/message/feedbackToast';
 import { beaconRouteTab } from '../../telemetry/usageBeacon';
+import { DownloadLocationPromptHost } from '../../transfer/downloadPath/DownloadLocationPromptHost';
 import { type DeepLinkToast, useDeepLinkDownload } from '../deepLinks';
 import { AppShell } from '../frame/AppShell';
 import { AuthGuard } from './AuthGuard';
@@ -39,33 +40,36 @@ export function AppRoutes() {
 
   if (!loaded) return <StartupPlaceholder />;
   return (
-    <Routes>
-      <Route
-        path="/verify-pwd"
-        element={
-          <AuthGuard>
-            <SecondaryPasswordPage />
-          </AuthGuard>
-        }
-      />
-      <Route
-        element={
-          <AuthGuard>
-            <SecondaryPasswordGuard>
-              <AppShell>
-                <KeepAliveOutlet />
-              </AppShell>
-            </SecondaryPasswordGuard>
-          </AuthGuard>
-        }
-      >
-        {Object.entries(framedPages).map(([path, element]) => (
-          <Route key={path} path={path} element={element} />
-        ))}
-      </Route>
-      <Route path="/home" element={<ComingSoonPlaceholder name="首页" />} />
-      <Route path="*" element={<Navigate replace to={startPath} />} />
-    </Routes>
+    <>
+      <DownloadLocationPromptHost />
+      <Routes>
+        <Route
+          path="/verify-pwd"
+          element={
+            <AuthGuard>
+              <SecondaryPasswordPage />
+            </AuthGuard>
+          }
+        />
+        <Route
+          element={
+            <AuthGuard>
+              <SecondaryPasswordGuard>
+                <AppShell>
+                  <KeepAliveOutlet />
+                </AppShell>
+              </SecondaryPasswordGuard>
+            </AuthGuard>
+          }
+        >
+          {Object.entries(framedPages).map(([path, element]) => (
+            <Route key={path} path={path} element={element} />
+          ))}
+        </Route>
+        <Route path="/home" element={<ComingSoonPlaceholder name="首页" />} />
+        <Route path="*" element={<Navigate replace to={startPath} />} />
+      </Routes>
+    </>
   );
 }
 

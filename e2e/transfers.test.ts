@@ -1,0 +1,53 @@
+import { mkdirSync, readdirSync, readFileSync, writeFileSync } from 'node:fs';
+import path from 'node:path';
+import type { Frame } from 'playwright-core';
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import { type Client, until } from './client';
+import { Machine } from './machine';
+
+let machine: Machine;
+let client: Client;
+let page: Frame;
+beforeAll(async () => {
+  machine = await Machine.start();
+  client = await machine.startClient();
+  page = await client.signIn('new');
+});
+afterAll(() => machine?.stop());
+
+const row = (name: string) =>
+  page.locator('[data-row-id]').filter({ has: page.getByText(name, { exact: true }) });
+
+async function drop(files: string[]): Promise<void> {
+  const session = await page.page().context().newCDPSession(page.page());
+  const data = { items: [], files, dragOperationsMask: 1 };
+  for (const type of ['dragEnter', 'dragOver', 'drop'] as const)
+    await session.send('Input.dispatchDragEvent', { type, x: 400, y: 400, data });
+}
+
+/** Relative paths and contents of all files below a folder. */
+const contentOf = (folder: string) =>
+  readdirSync(folder, { recursive: true, withFileTypes: true })
+    .map(entry => {
+      const file = path.join(entry.parentPath, entry.name);
+      return [path.relative(folder, file), entry.isFile() ? readFileSync(file, 'utf8') : ''];
+    })
+    .toSorted();
+
+test('a dropped folder goes up, and comes down again to the chosen place', async () => {
+  const source = path.join(machine.folder, '照片 100%');
+  mkdirSync(path.join(source, 'below/empty'), { recursive: true });
+  writeFileSync(path.join(source, 'a#1.txt'), 'one');
+  writeFileSync(path.join(source, 'below/🌊.txt'), 'two');
+  writeFileSync(path.join(source, 'below/nothing'), '');
+  await page.getByText('暂无文件').waitFor();
+  await drop([source]);
+  await row('照片 100%').click({ position: { x: 500, y: 20 } });
+  await until(async () => (await page.locator('.side-entry .lu-badge').count()) === 0);
+
+  await page.page().keyboard.press('Control+d');
+  await page.getByRole('dialog', { name: '下载到' }).waitFor();
+  await page.page().keyboard.press('Enter');
+  const target = path.join(machine.env.HOME!, 'Downloads/照片 100%');
+  await expect.poll(() => contentOf(target), { timeout: 15_000 }).toEqual(contentOf(source));
+});

@@ -1,0 +1,53 @@
+import { useEffect, useState } from 'react';
+import { channels } from '../../../bridge/channels';
+import { usePlatform } from '../../foundation/platform/usePlatform';
+import { DownloadPathDialog } from './DownloadPathDialog';
+import {
+  type DownloadPathChoice,
+  type DownloadPathPrompt,
+  registerDownloadPathPrompt,
+} from './downloadPathPrompt';
+
+interface OpenPrompt extends DownloadPathPrompt {
+  turn: number;
+  answer: (choice: DownloadPathChoice | null) => void;
+}
+
+/** Asks where downloads shall go, for whichever page starts them. */
+export function DownloadLocationPromptHost() {
+  const { fs, ipc } = usePlatform();
+  const [prompt, setPrompt] = useState<OpenPrompt>();
+
+  useEffect(
+    () =>
+      registerDownloadPathPrompt(
+        next =>
+          new Promise(answer => setPrompt(earlier => ({ ...next, answer, turn: (earlier?.turn ?? 0) + 1 }))),
+      ),
+    [],
+  );
+  // Whoever asked must not wait for a dialog that is gone. A given answer stays.
+  useEffect(() => () => prompt?.answer(null), [prompt]);
+  if (!prompt) return null;
+
+  const confirm = async (choice: DownloadPathChoice) => {
+    prompt.answer(choice);
+    setPrompt(undefined);
+    if (!choice.setAsDefault) return;
+    const settings = await ipc.invoke(channels.settings.getTransfer);
+    await ipc.invoke(channels.settings.setTransfer, {
+      ...settings,
+      downloadPath: choice.savePath,
+      useDefaultDownloadPath: true,
+    });
+  };
+  return (
+    <DownloadPathDialog
+      key={prompt.turn}
+      {...prompt}
+      onPickDirectory={async () => (await fs.pickFiles({ openDirectory: true })).filePaths[0]}
+      onConfirm={choice => void confirm(choice).catch(() => {})}
+      onCancel={() => setPrompt(undefined)}
+    />
+  );
+}

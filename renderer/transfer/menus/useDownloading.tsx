@@ -1,0 +1,84 @@
+import { startTransition } from 'react';
+import { channels } from '../../../bridge/channels';
+import type { DiskItem } from '../../../common/diskItem';
+import type { SelectedFiles } from '../../drive/SelectedFiles';
+import type { FileFeature } from '../../fileList/fileMenus';
+import { itemCategoryOf } from '../../fileList/kinds/itemCategory';
+import { useUser } from '../../foundation/account/useUser';
+import { extOfName, isOnlineDoc } from '../../foundation/helpers/fileTypes';
+import { translate } from '../../foundation/i18n/i18n';
+import { usePlatform } from '../../foundation/platform/usePlatform';
+import { Tag } from '../../kit';
+import { attempt } from '../../kit/message/attempt';
+import { useOpenAddress } from '../../kit/message/useOpenAddress';
+import { beaconDownloadResult, beaconMultiselect } from '../../telemetry/usageBeacon';
+import { requestDownloadSavePath } from '../downloadPath/downloadPathPrompt';
+import { useTransfer } from '../useTransfer';
+
+/** From this size on, in bytes, members are told that they download faster, and others that they could. */
+const turboFrom = 100 * 1024 * 1024;
+
+/** Brings the selected files and folders to this machine. */
+export function useDownloading({ selected, clearSelection }: SelectedFiles): FileFeature {
+  const { ipc, env } = usePlatform();
+  const { userInfo } = useUser();
+  const { signedIn } = useOpenAddress();
+  const { scheduleDownload } = useTransfer({ subscribeTasks: false });
+  if (selected.every(isOnlineDoc)) return { actions: {} };
+
+  const start = async (items: DiskItem[], savePath: string) => {
+    const createdAt = Date.now();
+    const inputs = items.map((item, index) => ({
+      taskId: `dl-${createdAt}-${index}-${item.key}`,
+      item,
+      savePath,
+      createdAt,
+    }));
+    const isStarted = await attempt(
+      () => scheduleDownload.runOrThrow(inputs),
+      reason => reason || translate('下载失败'),
+    );
+    beaconDownloadResult(isStarted, itemCategoryOf(items));
+    if (isStarted) startTransition(clearSelection);
+  };
+
+  const download = async () => {
+    beaconMultiselect('download');
+    const items = selected.filter(item => !isOnlineDoc(item));
+    const settings = await ipc.invoke(channels.settings.getTransfer).catch(() => undefined);
+    const defaultPath =
+      settings?.downloadPath || (await ipc.invoke(channels.settings.getDownloadPath).catch(() => ''));
+    if (settings?.useDefaultDownloadPath && defaultPath) return start(items, defaultPath);
+
+    const { name } = items[0]!;
+    const choice = await requestDownloadSavePath({
+      fileName: name,
+      fileExt: items[0]!.isDir ? undefined : extOfName(name),
+      isDir: items[0]!.isDir,
+      fileCount: items.length,
+      defaultPath,
+    });
+    if (choice) await start(items, choice.savePath);
+  };
+
+  const isLarge =
+    selected.some(({ isDir }) => isDir) || selected.reduce((sum, { size }) => sum + size, 0) >= turboFrom;
+  const isMember = (userInfo?.vipType ?? 0) > 0;
+  const membershipPage = `${env.get().apiBaseUrl}/vip/privilege?isShowWebpayBox=1&aid=desktop_turbo_download`;
+  return {
+    actions: {
+      turboDownload: isLarge
+        ? {
+            label: translate('极速下载'),
+            icon: 'turbo',
+            extra: !isMember && <Tag theme="lamp" text={translate('开通超级会员')} />,
+            onClick: () => void (isMember ? download() : signedIn(membershipPage)),
+          }
+        : undefined,
+      download:
+        isLarge && isMember
+          ? undefined
+          : { label: translate('下载'), icon: 'download', onClick: () => void download() },
+    },
+  };
+}
