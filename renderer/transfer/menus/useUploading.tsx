@@ -9,6 +9,9 @@ import { attempt } from '../../kit/message/attempt';
 import { showToast } from '../../kit/message/feedbackToast';
 import { DirPickerDialog } from '../../picker/DirPickerDialog';
 import { beaconUploadDrag, beaconUploadEntrance, beaconUploadFolder } from '../../telemetry/usageBeacon';
+import { ConflictDialogHost } from '../conflicts/ConflictDialogHost';
+import { uploadWithConflictCheck } from '../conflicts/uploadWithConflictCheck';
+import { useConflictResolver } from '../conflicts/useConflictResolver';
 import { useTransfer } from '../useTransfer';
 import { useUploadFolderSetting } from '../useUploadFolderSetting';
 import { placeOfChoice, placeOfPath, type UploadPlace } from './uploadPlace';
@@ -17,7 +20,8 @@ import { placeOfChoice, placeOfPath, type UploadPlace } from './uploadPlace';
 export function useUploading({ path, isNarrowed }: SelectedFiles): FileFeature {
   const { fs } = usePlatform();
   const { userInfo } = useUser();
-  const { uploadFiles } = useTransfer({ subscribeTasks: false });
+  const { uploadFiles, checkUploadConflicts } = useTransfer({ subscribeTasks: false });
+  const conflicts = useConflictResolver();
   const { uploadDirKey, uploadPath } = useUploadFolderSetting();
   /** They wait for a folder to be chosen. */
   const [homeless, setHomeless] = useState<string[]>([]);
@@ -25,7 +29,14 @@ export function useUploading({ path, isNarrowed }: SelectedFiles): FileFeature {
 
   const upload = (filePaths: string[], place: UploadPlace) =>
     attempt(
-      () => uploadFiles.runOrThrow({ ...place, filePaths, fileExistOption: 2 }),
+      () =>
+        uploadWithConflictCheck({
+          ...place,
+          filePaths,
+          checkConflicts: checkUploadConflicts.run,
+          resolveConflicts: conflicts.resolveConflicts,
+          addUpload: uploadFiles.runOrThrow,
+        }),
       reason => reason || translate('上传失败'),
     );
 
@@ -72,14 +83,24 @@ export function useUploading({ path, isNarrowed }: SelectedFiles): FileFeature {
       beaconUploadDrag();
       if (!refuseWhenFull(userInfo)) void send(filePaths);
     },
-    dialogs: homeless.length > 0 && (
-      <DirPickerDialog
-        onConfirm={choice => {
-          setHomeless([]);
-          void upload(homeless, placeOfChoice(choice));
-        }}
-        onCancel={() => setHomeless([])}
-      />
+    dialogs: (
+      <>
+        {homeless.length > 0 && (
+          <DirPickerDialog
+            onConfirm={choice => {
+              setHomeless([]);
+              void upload(homeless, placeOfChoice(choice));
+            }}
+            onCancel={() => setHomeless([])}
+          />
+        )}
+        <ConflictDialogHost
+          conflictState={conflicts.conflictState}
+          onReplace={conflicts.handleReplace}
+          onSkip={conflicts.handleSkip}
+          onCancel={conflicts.handleCancel}
+        />
+      </>
     ),
   };
 }
