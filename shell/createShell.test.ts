@@ -54,7 +54,10 @@ shell.app.serveCalls({
     if (channel === 'set') kept.set(key, value);
     if (channel === 'saved') saved.push(key);
   },
-  sync: (_page, channel, [key]) => (channel === 'deep' ? tooDeep : (kept.get(key) ?? null)),
+  sync(_page, channel, [key]) {
+    if (channel === 'deep') return tooDeep;
+    return channel === 'echo' ? key : (kept.get(key) ?? null);
+  },
 });
 const started = shell.app.takeSingleInstanceLock();
 
@@ -98,6 +101,22 @@ test('a page that sets a value and reads it at once never gets an old one', asyn
     20_000,
   );
   expect(old).toBe(0);
+});
+
+test('large messages arrive whole and in their order, and a question may be large, too', async () => {
+  const page = await openOwnPage();
+  const heard = `(async () => {
+    const large = Array.from({ length: 300_000 }, (_, index) => index + '票😀').join();
+    const isEqual = value => value === large;
+    host.send('set', ['key', large]);
+    host.send('set', ['key', 'later']);
+    const atOnce = host.sync('get', ['key']);
+    const answer = host.request('echo', [large]);
+    host.send('set', ['key', 'last']);
+    const [echoed] = (await answer).args;
+    return [atOnce, isEqual(echoed), host.sync('get', ['key']), isEqual(host.sync('echo', [large]))];
+  })()`;
+  expect(await page.evaluate(heard, 20_000)).toEqual(['later', true, 'last', true]);
 });
 
 test('requests are answered or fail, and pushes arrive', async () => {

@@ -10,7 +10,11 @@ export type PageMessage =
   | { kind: 'key'; key: KeyPress }
   | { kind: 'navigation'; url: string }
   | { kind: 'window'; url: string }
-  | { kind: 'resized'; size: Size };
+  | { kind: 'resized'; size: Size }
+  /** Of a large message, packed, as Base64. */
+  | { kind: 'piece'; data: string; isLast: boolean }
+  /** Goes ahead of a question that is too large for its own road. */
+  | { kind: 'ahead'; question: PageQuestion & { kind: 'sync' } };
 
 /** A message as it travels: numbered, so that a synchronous read can name those that it must not overtake. */
 export interface PageEnvelope {
@@ -23,7 +27,9 @@ export interface PageEnvelope {
 export type PageQuestion =
   | { kind: 'sync'; channel: string; args: unknown[] }
   /** May the page go there? */
-  | { kind: 'navigation'; url: string };
+  | { kind: 'navigation'; url: string }
+  /** The one that went ahead. */
+  | { kind: 'ahead' };
 
 export interface PageQuestionEnvelope {
   document: string;

@@ -136,6 +136,10 @@ function startSwitches({ profile, headless, debuggingPort, switches }: BrowserOp
     ['disable-background-networking', []],
     ['disable-component-update', []],
     ['disable-sync', []],
+    // Transfers go on at full speed while nobody sees their window.
+    ['disable-background-timer-throttling', []],
+    ['disable-renderer-backgrounding', []],
+    ['disable-backgrounding-occluded-windows', []],
     ['test-type', []],
     ['enable-unsafe-extension-debugging', []],
     [

@@ -6,6 +6,7 @@ import { CallOrder } from './callOrder';
 import { Deferred } from './deferred';
 import { DevTools } from './devTools';
 import { evaluate } from './evaluate';
+import { LargeMessages } from './largeMessages';
 import { within } from './limit';
 import { codeOfNetError } from './netError';
 import type { Session } from './protocol';
@@ -51,6 +52,7 @@ export class FramePage implements ShellPage {
   readonly console = new Signal<[line: ConsoleLine]>();
   readonly closed = new Signal();
   readonly callOrder = new CallOrder();
+  readonly largeMessages = new LargeMessages();
   url = '';
   destroyed = false;
   private frameId = new Deferred<string>();

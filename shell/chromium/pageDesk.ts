@@ -50,13 +50,13 @@ export class PageDesk {
     }
     const { document, number, message } = envelope;
     const own = page?.isOwn && page.shows(sender) ? page : undefined;
-    this.takeMessage(message, { frameId, sender, page, own });
+    this.takeMessage(message, { frameId, sender, document, page, own });
     page?.callOrder.take(document, number);
   }
 
   private takeMessage(
     message: PageMessage,
-    about: { frameId: string; sender: PageDocument; page?: FramePage; own?: FramePage },
+    about: { frameId: string; sender: PageDocument; document: string; page?: FramePage; own?: FramePage },
   ): void {
     const { frameId, sender, page, own } = about;
     const { frames, calls } = this.needs;
@@ -80,6 +80,12 @@ export class PageDesk {
     if (!own) this.refuse(page, message);
     else if (message.kind === 'send') this.run(() => calls()?.send(own, message.channel, message.args));
     else if (message.kind === 'request') void this.request(own, message);
+    else if (message.kind === 'ahead') own.largeMessages.keepQuestion(message.question);
+    else if (message.kind === 'piece')
+      this.run(() => {
+        const whole = own.largeMessages.join(about.document, message);
+        if (whole) this.takeMessage(whole, about);
+      });
     else void this.findPaths(own, message.id);
   }
 
@@ -113,14 +119,17 @@ export class PageDesk {
   ): Promise<PageAnswer> {
     const page = this.needs.frames.pageOf(frameId);
     // Judged before the wait: by its end the frame may show another document.
-    if (question.kind === 'sync' && !page?.isOwn) return this.refuseQuestion(page, question);
+    if (question.kind !== 'navigation' && !page?.isOwn) return this.refuseQuestion(page, question);
     // Frames inside a page are the page's own affair.
     if (!page) return { value: true };
     await within(page.callOrder.reached(document, after), overtakenLimitMs, 'Calls of a page').catch(error =>
       this.needs.log.warn('[shell]', error),
     );
     if (question.kind === 'navigation') return { value: this.mayNavigate(page, frameId, question.url) };
-    return this.answerOf(() => this.needs.calls()?.sync(page, question.channel, question.args));
+    return this.answerOf(() => {
+      const { channel, args } = question.kind === 'ahead' ? page.largeMessages.takeQuestion() : question;
+      return this.needs.calls()?.sync(page, channel, args);
+    });
   }
 
   /** The page holds the files; only the browser knows where they came from. */

@@ -13,14 +13,24 @@ const messages: Record<PageMessage['kind'], Shape> = {
   navigation: { url: 'string' },
   window: { url: 'string' },
   resized: { size: { width: 'number', height: 'number' } },
+  piece: { data: 'string', isLast: 'boolean' },
+  ahead: { question: call },
 };
 
-const questions: Record<PageQuestion['kind'], Shape> = { sync: call, navigation: { url: 'string' } };
+const questions: Record<PageQuestion['kind'], Shape> = {
+  sync: call,
+  navigation: { url: 'string' },
+  ahead: {},
+};
 
 // Every document can reach the host's binding, also one from the web: what has not the right shape is no message.
 
 export const readMessage = (text: string): PageEnvelope | null =>
   read(text, { document: 'string', number: 'number' }, 'message', messages);
+
+/** One that came in pieces. */
+export const readLargeMessage = (text: string): Pick<PageEnvelope, 'message'> | null =>
+  read(text, {}, 'message', messages);
 
 export const readQuestion = (text: string): PageQuestionEnvelope | null =>
   read(text, { document: 'string', after: 'number' }, 'question', questions);

@@ -1,15 +1,14 @@
 import {
   type HostMessage,
   type PageAnswer,
-  type PageEnvelope,
   type PageFailure,
   type PageMessage,
   type PageQuestion,
-  type PageQuestionEnvelope,
   packedMark,
   pageBinding,
   questionAddress,
 } from '../messages';
+import { Outbox } from './outbox';
 
 // A page may wrap its own XMLHttpRequest to watch its traffic, and must not see the host's answers go by there.
 const Request = XMLHttpRequest;
@@ -25,18 +24,25 @@ export class Connection {
   private lastNumber = 0;
   /** The end of the messages that are being unpacked. */
   private unpacking?: Promise<void>;
+  private readonly outbox = new Outbox(message =>
+    this.binding(`{"document":"${this.document}","number":${++this.lastNumber},"message":${message}}`),
+  );
 
   tell(message: PageMessage): void {
-    const envelope: PageEnvelope = { document: this.document, number: ++this.lastNumber, message };
-    this.binding(stringify(envelope));
+    this.outbox.add(message);
   }
 
   /** Stands still until the host has answered; throws when it refuses, or when the page's content policy does. */
   ask(question: PageQuestion): unknown {
-    const envelope: PageQuestionEnvelope = { document: this.document, after: this.lastNumber, question };
+    let text = stringify(question);
+    if (question.kind === 'sync' && this.outbox.isLarge(text)) {
+      this.tell({ kind: 'ahead', question });
+      text = stringify({ kind: 'ahead' } satisfies PageQuestion);
+    }
+    this.outbox.passAll();
     const request = new Request();
     open.call(request, 'POST', questionAddress, false);
-    send.call(request, stringify(envelope));
+    send.call(request, `{"document":"${this.document}","after":${this.lastNumber},"question":${text}}`);
     const answer = parse(responseText.call(request) as string) as PageAnswer;
     if ('error' in answer) throw failed(answer.error);
     return answer.value;
