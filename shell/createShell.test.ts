@@ -170,13 +170,16 @@ test('a closing page saves once, while the host still answers it', async () => {
   const page = await openOwnPage();
   kept.set('account', 'mine');
   await page.evaluate(
-    `addEventListener('beforeunload', () => host.send('saved', [host.sync('get', ['account'])])); 0`,
+    `addEventListener('beforeunload', () => {
+      host.send('saved', [host.sync('get', ['account'])]);
+      host.send('saved', ['x'.repeat(1e6)]);
+    }); 0`,
   );
   const window = shell.windows.of(page)!;
   const closed = next(window.closed);
   window.close();
   await closed;
-  expect(saved).toEqual(['mine']);
+  expect(saved).toEqual(['mine', 'x'.repeat(1e6)]);
   expect(page.destroyed).toBe(true);
 });
 

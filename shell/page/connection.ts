@@ -32,6 +32,11 @@ export class Connection {
     this.outbox.add(message);
   }
 
+  /** Nothing that was told may wait any longer. */
+  passAll(): void {
+    this.outbox.passAll();
+  }
+
   /** Stands still until the host has answered; throws when it refuses, or when the page's content policy does. */
   ask(question: PageQuestion): unknown {
     let text = stringify(question);
@@ -39,7 +44,7 @@ export class Connection {
       this.tell({ kind: 'ahead', question });
       text = stringify({ kind: 'ahead' } satisfies PageQuestion);
     }
-    this.outbox.passAll();
+    this.passAll();
     const request = new Request();
     open.call(request, 'POST', questionAddress, false);
     send.call(request, `{"document":"${this.document}","after":${this.lastNumber},"question":${text}}`);

@@ -1,3 +1,5 @@
+import type { Connection } from './connection';
+
 /**
  * The browser dismisses a page in a way that leaves it no synchronous read. So its `beforeunload` handlers run
  * earlier, in the living page, and never see the real event.
@@ -6,7 +8,7 @@ export class Leaving {
   private isLeaving = false;
   private isSent = false;
 
-  constructor() {
+  constructor(private readonly connection: Connection) {
     window.addEventListener(
       'beforeunload',
       event => {
@@ -22,6 +24,7 @@ export class Leaving {
 
   leave(): void {
     window.dispatchEvent(new Event('beforeunload', { cancelable: true }));
+    this.connection.passAll();
     this.isLeaving = true;
   }
 

@@ -14,7 +14,7 @@ declare const place: { pagesFolder: string; transport?: PageTransport };
 
 const connection = new Connection();
 connection.tell({ kind: 'started' });
-const leaving = new Leaving();
+const leaving = new Leaving(connection);
 watchKeys(connection);
 walkHistory();
 guardNavigation(connection, leaving);
