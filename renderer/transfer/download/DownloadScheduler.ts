@@ -139,13 +139,14 @@ export class DownloadScheduler {
     }
   }
 
-  /** Tasks that were paused one by one stay. */
+  /** Also what was paused by itself. */
   resume(): void {
-    const held = [...this.tree.all()].filter(task => task.status === 'paused' && !task.pauseRequested);
+    const held = [...this.tree.all()].filter(({ status }) => status === 'paused');
     const files = held.filter(({ input }) => !input.item.isDir);
     if (files.length) this.deps.onTasksResumed(files.map(({ input }) => input.taskId));
     this.feed.together(() => {
       this.states.isPaused = false;
+      for (const task of this.tree.all()) task.pauseRequested = false;
       for (const task of held) this.start(task);
     });
   }
