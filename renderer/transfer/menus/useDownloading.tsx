@@ -71,6 +71,7 @@ export function useDownloading({ selected, clearSelection }: SelectedFiles): Fil
         ? {
             label: translate('极速下载'),
             icon: 'turbo',
+            title: isMember ? undefined : translate('开通超级会员'),
             extra: !isMember && <Tag theme="lamp" text={translate('开通超级会员')} />,
             onClick: () => void (isMember ? download() : signedIn(membershipPage)),
           }
