@@ -72,6 +72,16 @@ export class Client {
   }
 }
 
+/** Drops files and folders of this machine on the page, as a file manager does. */
+export async function dropFiles(frame: Frame, files: string[]): Promise<void> {
+  const page = frame.page();
+  const session = await page.context().newCDPSession(page);
+  const data = { items: [], files, dragOperationsMask: 1 };
+  for (const type of ['dragEnter', 'dragOver', 'drop'] as const)
+    await session.send('Input.dispatchDragEvent', { type, x: 400, y: 400, data });
+  await session.detach();
+}
+
 /** Waits for the first value that is neither a failure nor nothing. */
 export async function until<Value>(
   look: () => Value | Promise<Value>,

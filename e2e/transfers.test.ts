@@ -2,7 +2,7 @@ import { mkdirSync, readdirSync, readFileSync, writeFileSync } from 'node:fs';
 import path from 'node:path';
 import type { Frame } from 'playwright-core';
 import { afterAll, beforeAll, expect, test } from 'vitest';
-import { type Client, until } from './client';
+import { type Client, dropFiles, until } from './client';
 import { Machine } from './machine';
 
 let machine: Machine;
@@ -17,13 +17,6 @@ afterAll(() => machine?.stop());
 
 const row = (name: string) =>
   page.locator('[data-row-id]').filter({ has: page.getByText(name, { exact: true }) });
-
-async function drop(files: string[]): Promise<void> {
-  const session = await page.page().context().newCDPSession(page.page());
-  const data = { items: [], files, dragOperationsMask: 1 };
-  for (const type of ['dragEnter', 'dragOver', 'drop'] as const)
-    await session.send('Input.dispatchDragEvent', { type, x: 400, y: 400, data });
-}
 
 /** Relative paths and contents of all files below a folder. */
 const contentOf = (folder: string) =>
@@ -41,7 +34,7 @@ test('a dropped folder goes up, and comes down again to the chosen place', async
   writeFileSync(path.join(source, 'below/🌊.txt'), 'two');
   writeFileSync(path.join(source, 'below/nothing'), '');
   await page.getByText('暂无文件').waitFor();
-  await drop([source]);
+  await dropFiles(page, [source]);
   await row('照片 100%').click({ position: { x: 500, y: 20 } });
   await until(async () => (await page.locator('.side-entry .lu-badge').count()) === 0);
 

@@ -1,42 +1,40 @@
 import { useState } from 'react';
 import type { TransferTaskStatus } from '../../../common/transferTask';
 import { PageHeader } from '../../fileList/controls/PageHeader';
-import { useService } from '../../foundation/container/useService';
 import { translate } from '../../foundation/i18n/i18n';
-import { useAppSelector } from '../../foundation/store/appState';
 import { Button, TabStrip } from '../../kit';
 import { attempt } from '../../kit/message/attempt';
 import type { TransferDirection } from '../model/records';
-import { selectDownloads, selectHasFailedTransfers, selectUploads } from '../model/selectors';
-import { transferServiceToken } from '../service/TransferService';
+import { useTransfer } from '../useTransfer';
+import { useTransferBadge } from '../useTransferBadge';
 import { TransferList } from './TransferList';
 import './TransferPage.css';
 
 /** The uploads and downloads of the account, and what can be done with all of them at once. */
 export function TransferPage() {
-  const service = useService(transferServiceToken);
+  const { uploads, downloads, startAll, pauseAll, cancelAll, retryAllFailed } = useTransfer();
   const [direction, setDirection] = useState<TransferDirection>('upload');
-  const tasks = useAppSelector(direction === 'upload' ? selectUploads : selectDownloads);
-  const hasFailed = useAppSelector(selectHasFailedTransfers);
+  const tasks = direction === 'upload' ? uploads : downloads;
+  const { hasFailedTasks } = useTransferBadge();
   const isAny = (...statuses: TransferTaskStatus[]) => tasks.some(({ status }) => statuses.includes(status));
 
   const actions = [
     {
       label: translate('全部开始'),
       isPossible: isAny('paused', 'failed', 'canceled'),
-      run: () => service.startAll(direction),
+      run: () => startAll.runOrThrow(direction),
     },
     {
       label: translate('全部暂停'),
       isPossible: isAny('preparing', 'queued', 'running'),
-      run: () => service.pauseAll(direction),
+      run: () => pauseAll.runOrThrow(direction),
     },
     {
       label: translate('全部取消'),
       isPossible: isAny('preparing', 'queued', 'running', 'paused'),
-      run: () => service.cancelAll(direction),
+      run: () => cancelAll.runOrThrow(direction),
     },
-    { label: translate('重试失败项'), isPossible: hasFailed, run: () => service.retryAllFailed() },
+    { label: translate('重试失败项'), isPossible: hasFailedTasks, run: () => retryAllFailed.runOrThrow() },
   ];
   return (
     <div className="transfer-page">

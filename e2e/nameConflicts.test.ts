@@ -1,0 +1,84 @@
+import { createHash } from 'node:crypto';
+import { mkdirSync, readFileSync, writeFileSync } from 'node:fs';
+import path from 'node:path';
+import type { Frame } from 'playwright-core';
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import { CloudClient } from '../cloud/CloudClient';
+import { harbelOrdiskClient } from '../common/wire/harbelOrdiskClient';
+import { demoAccount, dropFiles, until } from './client';
+import { Machine } from './machine';
+
+let machine: Machine;
+let cloud: CloudClient;
+let page: Frame;
+beforeAll(async () => {
+  machine = await Machine.start();
+  cloud = new CloudClient(Number(machine.env.VD_CLOUD_PORT));
+  await cloud.signIn(demoAccount);
+  const client = await machine.startClient();
+  page = await client.signIn();
+});
+afterAll(async () => {
+  cloud?.close();
+  await machine?.stop();
+});
+
+const fill = async (path: string, files: number) =>
+  (await cloud.control('POST', 'fill', { uid: demoAccount, path, files, folders: 0 })) as { dir_key: string };
+
+/** The key and the content's SHA-1 of each file. */
+async function filesIn(dirKey: string): Promise<Record<string, string[]>> {
+  const request = { dir_key: dirKey, load_type: 1, local_version: '', count: 500 } as const;
+  const { FileItem_items: files = [] } = await cloud.call(harbelOrdiskClient.DiskDirFileInfoList, request);
+  return Object.fromEntries(files.map(file => [file.filename, [file.file_id, file.file_sha]]));
+}
+
+const shaOf = (file: string) => createHash('sha1').update(readFileSync(file)).digest('hex');
+
+interface Case {
+  answers: string[];
+  /** Of the first two files, which are there, and the third, which isn't. */
+  sent: string[];
+  isMerged: boolean;
+}
+
+test.each<Case>([
+  { answers: ['替换', '跳过', '合并'], sent: ['文件 1.txt', '文件 3.txt'], isMerged: true },
+  {
+    answers: ['应用到全部', '替换', '合并'],
+    sent: ['文件 1.txt', '文件 2.txt', '文件 3.txt'],
+    isMerged: true,
+  },
+  { answers: ['应用到全部', '跳过', '跳过'], sent: ['文件 3.txt'], isMerged: false },
+  { answers: ['替换', '取消'], sent: [], isMerged: false },
+])('the cloud holds what was answered: $answers', async ({ answers, sent, isMerged }) => {
+  const name = answers.join(' ');
+  const { dir_key: folder } = await fill(`/${name}`, 2);
+  const { dir_key: album } = await fill(`/${name}/album`, 1);
+  const [wanted, wantedAlbum] = await Promise.all([filesIn(folder), filesIn(album)]);
+
+  const source = path.join(machine.folder, name);
+  mkdirSync(path.join(source, 'album'), { recursive: true });
+  for (const file of ['文件 1.txt', '文件 2.txt', '文件 3.txt', 'album/other.txt'])
+    writeFileSync(path.join(source, file), `${name} ${file}`);
+  for (const file of sent)
+    wanted[file] = [wanted[file]?.[0] ?? expect.any(String), shaOf(path.join(source, file))];
+  if (isMerged) wantedAlbum['other.txt'] = [expect.any(String), shaOf(path.join(source, 'album/other.txt'))];
+
+  await page.getByRole('button', { name: '文件', exact: true }).click();
+  const top = page.getByRole('navigation', { name: '面包屑导航' }).getByRole('button', { name: '全部' });
+  if (await top.isVisible()) await top.click();
+  await page.page().keyboard.press('F5');
+  await page.locator('[data-row-name]').getByText(name, { exact: true }).click();
+  await page.locator('[data-row-name]').getByText('album', { exact: true }).waitFor();
+  await dropFiles(
+    page,
+    ['文件 1.txt', '文件 2.txt', '文件 3.txt', 'album'].map(file => path.join(source, file)),
+  );
+  for (const answer of answers) await page.getByRole('dialog').getByText(answer, { exact: true }).click();
+
+  await expect.poll(() => filesIn(folder)).toEqual(wanted);
+  await expect.poll(() => filesIn(album)).toEqual(wantedAlbum);
+  await until(async () => (await page.locator('.side-entry .lu-badge').count()) === 0);
+  expect([await filesIn(folder), await filesIn(album)]).toEqual([wanted, wantedAlbum]);
+});
