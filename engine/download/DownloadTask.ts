@@ -64,7 +64,7 @@ export class DownloadTask {
   }
 
   adjustConnections(): void {
-    this.transfer?.adjust();
+    if (!this.closing) this.transfer?.adjust();
   }
 
   get activity(): DownloadTaskActivity {

@@ -2,29 +2,37 @@ import { parentPort } from 'node:worker_threads';
 import type { PlacingAnswer, PlacingOrder } from './Placer';
 import { type Placed, placeFile, takeBack, writeAndPlace } from './placing';
 
+/** With these the host can already begin the next downloads while this thread goes on. */
+const answersAtOnce = 3;
+
+let answers: PlacingAnswer[] = [];
+
 /** Writes and places all files that were finished in one turn of the host's loop. */
 parentPort!.on('message', ({ writes, jobs, contents }: PlacingOrder) => {
-  const answers: PlacingAnswer[] = [];
   let start = 0;
   for (const [id, file, target, end] of writes) {
     const content = contents.subarray(start, end);
-    answers.push(answerOf(id, () => writeAndPlace(file, target, content)));
+    answer(id, () => writeAndPlace(file, target, content));
     start = end;
   }
   for (const job of jobs)
-    answers.push(
-      answerOf(job.id, () =>
-        job.kind === 'place' ? placeFile(job.placement) : takeBack(job.target, job.placed),
-      ),
+    answer(job.id, () =>
+      job.kind === 'place' ? placeFile(job.placement) : takeBack(job.target, job.placed),
     );
-  parentPort!.postMessage(answers);
+  send();
 });
 
-function answerOf(id: number, run: () => Placed): PlacingAnswer {
+function answer(id: number, run: () => Placed): void {
   try {
-    return [id, run()];
+    answers.push([id, run()]);
   } catch (error) {
     const { code, message } = error as NodeJS.ErrnoException;
-    return [id, undefined, { code, message }];
+    answers.push([id, undefined, { code, message }]);
   }
+  if (answers.length === answersAtOnce) send();
+}
+
+function send(): void {
+  if (answers.length) parentPort!.postMessage(answers);
+  answers = [];
 }
