@@ -166,9 +166,13 @@ export class Transfers {
   private hear(snapshot: TransferTaskSnapshot): void {
     const end = this.ends.get(snapshot.id);
     if (!end) return;
+    const isOver = isTerminalTransferStatus(snapshot.status);
+    const kept = keptTasks.read(snapshot.id);
+    // It was told before the pause and comes after it.
+    if (!isOver && kept.snapshot?.status === 'paused') return;
     print(snapshot);
-    keptTasks.write(snapshot.id, { ...keptTasks.read(snapshot.id), snapshot });
-    if (!isTerminalTransferStatus(snapshot.status)) return;
+    keptTasks.write(snapshot.id, { ...kept, snapshot });
+    if (!isOver) return;
     this.ends.delete(snapshot.id);
     end(snapshot);
   }
