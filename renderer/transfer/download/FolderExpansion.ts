@@ -1,5 +1,6 @@
 import { TransferErrorCode } from '../../../common/transferErrorCode';
 import type { DirPage } from '../../drive/records';
+import { translate } from '../../foundation/i18n/i18n';
 import { getTransferPerfReporter } from '../../telemetry/perfReporter';
 import { extractTransferErrorCode } from '../model/errorCodes';
 import { joinLocalPath } from '../model/localPaths';
@@ -66,7 +67,9 @@ export class FolderExpansion {
       if (!isCurrent()) return false;
       if (page.overflow) {
         if (overflows === mostOverflows)
-          throw new Error(`目录版本链连续失效 ${overflows} 次（overflow），展开中止`);
+          throw new Error(
+            translate('目录版本链连续失效 {{overflows}} 次（overflow），展开中止', { overflows }),
+          );
         overflows++;
         pagesWithoutNews = 0;
         listed.version = '';
@@ -79,13 +82,20 @@ export class FolderExpansion {
         this.addChildren(task, news, folder);
       } else if (page.hasMore) {
         if (page.nextVersion === listed.version)
-          throw new Error('目录分页无法推进（服务端重复返回同页且版本未变化），已中止以避免漏下载数据');
+          throw new Error(
+            translate('目录分页无法推进（服务端重复返回同页且版本未变化），已中止以避免漏下载数据'),
+          );
         if (++pagesWithoutNews > mostPagesWithoutNews)
-          throw new Error(`目录分页连续 ${mostPagesWithoutNews} 页无新增（服务端异常），展开中止`);
+          throw new Error(
+            translate('目录分页连续 {{pages}} 页无新增（服务端异常），展开中止', {
+              pages: mostPagesWithoutNews,
+            }),
+          );
       }
       listed.version = page.nextVersion;
       if (!page.hasMore) return true;
-      if (found >= mostChildren) throw new Error(`目录尚未展开完毕。已入队 ${found} 项，重试可继续展开`);
+      if (found >= mostChildren)
+        throw new Error(translate('目录尚未展开完毕。已入队 {{found}} 项，重试可继续展开', { found }));
     }
     return false;
   }

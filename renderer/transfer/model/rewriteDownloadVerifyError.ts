@@ -3,6 +3,7 @@ import { translate, translateRuntimeText } from '../../foundation/i18n/i18n';
 
 const unverified = '下载文件校验失败。';
 const changedMeanwhile = '校验期间目标文件已变更。文件已保留在 ';
+const originalKept = '。原文件已保留在 ';
 
 /** What the host says of a failed download, in the language of the page. */
 export function rewriteDownloadVerifyError(snapshot: TransferTaskSnapshot): TransferTaskSnapshot {
@@ -18,11 +19,17 @@ function messageOf({ errorMessage, retainedInvalidOutputPath: path }: TransferTa
     return translate('下载文件校验失败。{{reason}}', { reason });
   }
   if (!errorMessage?.startsWith(unverified)) return errorMessage && translateRuntimeText(errorMessage);
-  const cause = errorMessage.slice(unverified.length);
-  const reason = cause.startsWith(changedMeanwhile)
+  const [cause = '', keptAt] = errorMessage.slice(unverified.length).split(originalKept);
+  const why = reasonOf(cause);
+  const reason = keptAt
+    ? translate('{{reason}}。原文件已保留在 {{path}}', { reason: why, path: keptAt })
+    : why;
+  return translate('下载文件校验失败。{{reason}}', { reason });
+}
+
+const reasonOf = (cause: string): string =>
+  cause.startsWith(changedMeanwhile)
     ? translate('校验期间目标文件已变更。文件已保留在 {{path}}', {
         path: cause.slice(changedMeanwhile.length),
       })
     : translateRuntimeText(cause);
-  return translate('下载文件校验失败。{{reason}}', { reason });
-}

@@ -186,4 +186,47 @@ export const transferTexts = {
   '文件 "{{conflictName}}" 已存在，是否需要替换呢？': 'File "{{conflictName}}" already exists. Replace it?',
   '文件夹 "{{conflictName}}" 已存在，您是否希望与已有文件夹合并？':
     'Folder "{{conflictName}}" already exists. Merge with the existing folder?',
+  '{{reason}}。原文件已保留在 {{path}}': '{{reason}} (the original file was kept at {{path}})',
+  请检查保存目录和磁盘空间后重试: 'Check the download folder and disk space, then retry.',
+  '无法确认待覆盖文件的版本，请更换保存位置':
+    'Could not confirm the version of the file to be replaced. Choose another folder.',
+  '无法确认待覆盖文件的版本，请检查文件或重试':
+    'Could not confirm the version of the file to be replaced. Check the file or retry.',
+  '无法确认原下载断点，请移开断点文件后重试':
+    'Could not confirm how far the previous download got. Move its partial file away and retry.',
+  '下载服务器响应异常，请稍后重试': 'Unexpected response from the download server. Please try again later.',
+  文件名无效: 'Invalid file name',
+  '已批准覆盖的原文件已移走，请重新选择保存位置':
+    'The file that was to be replaced has been moved. Choose the download folder again.',
+  '无法确认原下载目录，请检查磁盘后重试':
+    'Could not confirm the folder of the previous download. Check the disk and retry.',
+  'fetchDownloadInfo 响应缺少该文件的下载信息': 'The service gave no download information for this file',
+  '目录版本链连续失效 {{overflows}} 次（overflow），展开中止':
+    'The folder kept changing while it was listed ({{overflows}} times), so the listing stopped',
+  '目录分页无法推进（服务端重复返回同页且版本未变化），已中止以避免漏下载数据':
+    'The service kept sending the same part of the folder, so the listing stopped before files could be missed',
+  '目录分页连续 {{pages}} 页无新增（服务端异常），展开中止':
+    'The service sent {{pages}} parts of the folder with nothing new, so the listing stopped',
+  '目录尚未展开完毕。已入队 {{found}} 项，重试可继续展开':
+    'The folder is not listed completely. {{found}} item(s) are queued; retry to continue.',
+  上传任务已停止: 'The upload has stopped',
+  上传服务已关闭: 'The upload service has been closed',
+  '文件校验长时间没有进展，请检查文件后重试':
+    'Checking the file has made no progress for a long time. Check the file and retry.',
+  '无法开始文件校验，请检查文件后重试': 'Could not start checking the file. Check the file and retry.',
+  文件读取失败: 'Failed to read the file',
+  '上传长时间没有进展，请检查网络后重试':
+    'The upload has made no progress for a long time. Check your network and retry.',
+  '无法启动上传，请重试': 'Could not start the upload. Please retry.',
+  '文件不存在或快捷方式/软链接已失效': 'The file does not exist, or its shortcut or link is broken',
+  '没有读取权限，无法上传': 'No permission to read the file, so it cannot be uploaded',
+  '符号链接存在循环引用，无法上传': 'The symbolic link leads back to itself, so it cannot be uploaded',
+  '文件路径过长，无法读取': 'The file path is too long to be read',
+  所选路径不是普通文件或文件夹: 'The selected path is neither a regular file nor a folder',
+  '子文件夹中包含超过 30000 个条目，请分批操作':
+    'A subfolder contains more than 30,000 items. Upload it in parts.',
+  '文件夹链接未自动上传，可点击重试上传其内容':
+    'A link to a folder is not uploaded by itself. Retry to upload its content.',
+  '文件夹中包含超过 100000 个文件，请分批操作':
+    'The folder contains more than 100,000 files. Upload it in parts.',
 };
