@@ -86,6 +86,7 @@ export async function openTestDrive(cloud: TestCloud, files = 0, folders = 0) {
     });
     return {
       ...services,
+      apiClient,
       disk: services.diskService,
       /** As the pages open folders. */
       open: (dirKey: string) => services.diskService.openDir(dirKey, { getAbstractUrl: true }),

@@ -24,7 +24,6 @@ const blocksBehind = 10;
 /** One start of a task, as long as the host tells of it. */
 interface Start {
   input: DownloadStartInput;
-  isPending: boolean;
   hasEnded: boolean;
   cancellation: AbortController;
 }
@@ -51,7 +50,7 @@ export class DownloadHandOff implements Contract {
       this.restoredDownloads.get(taskId),
     );
     this.followAttempt(input);
-    const start: Start = { input, isPending: true, hasEnded: false, cancellation: new AbortController() };
+    const start: Start = { input, hasEnded: false, cancellation: new AbortController() };
     this.starts.set(taskId, start);
     const handler = (frame: TransferTaskSnapshot) => this.takeFrame(start, frame);
     core.progressHandlers.set(taskId, handler);
@@ -71,18 +70,13 @@ export class DownloadHandOff implements Contract {
       if (isOver()) return canceled();
       forget();
       throw this.reportFailure(input, error);
-    } finally {
-      start.isPending = false;
     }
+    // Nobody here may have wanted it: the account or the client ends, and the next run goes on with the row as it is.
     if (isOver() || answer?.status === 'canceled') return canceled();
     if (answer) return this.takeAnswer(input, answer);
     forget();
     if (wasCutOff) this.quitDownloadIds.add(taskId);
     throw new DownloadLinkExpiredError();
-  }
-
-  hasPendingStart(taskId: string): boolean {
-    return this.starts.get(taskId)?.isPending === true;
   }
 
   cancelStart(taskId: string): void {
@@ -154,19 +148,12 @@ export class DownloadHandOff implements Contract {
     );
     const { download } = channels;
     const { ipc } = deps.platform;
-    const answer = await Promise.race([
+    return Promise.race([
       canceled,
       deadline === undefined
         ? ipc.invoke(download.start, input)
         : ipc.invoke(download.queue, { input, expiresAt: deadline, limit: scheduler!.maxDownload }),
     ]);
-    // The client or the account is about to end. The row stays as it is: the next run goes on with it.
-    if (answer?.status === 'canceled' && !this.isUnwanted(start)) return canceled;
-    return answer;
-  }
-
-  private isUnwanted({ input, cancellation }: Start): boolean {
-    return cancellation.signal.aborted || this.parts.scheduler?.isTaskCanceled(input.taskId) === true;
   }
 
   private takeAnswer(input: DownloadStartInput, answer: TransferTaskSnapshot): TransferTaskSnapshot {
@@ -220,8 +207,8 @@ export class DownloadHandOff implements Contract {
   private takeFrame(start: Start, frame: TransferTaskSnapshot): void {
     const { core, progress, scheduler, downloadWaits, downloadReports } = this.parts;
     const { id: taskId, status } = frame;
-    const isCanceled = status === 'canceled';
-    if (isCanceled ? !this.isUnwanted(start) : start.cancellation.signal.aborted) return;
+    // Who cancels a task shows it as such.
+    if (status === 'canceled' || start.cancellation.signal.aborted) return;
     // Reports may overtake the end.
     if (start.hasEnded && !isTerminalTransferStatus(status)) return;
     start.hasEnded = isTerminalTransferStatus(status);

@@ -59,40 +59,30 @@ export class TaskControls implements Contract {
   }
 
   async cancel(taskId: string): Promise<void> {
-    const { core, scheduler, tracker, downloads, downloadWaits, uploadReports, deps } = this.parts;
-    this.pendingDownloadPauses.delete(taskId);
-    downloads.quitDownloadIds.delete(taskId);
-    core.pausedTasks.delete(taskId);
+    const { core, scheduler, tracker, downloads, uploadReports, deps } = this.parts;
     const descendants = scheduler?.getDescendantTaskIds(taskId) ?? [];
     for (const id of descendants) tracker.settleCancelled(id, 'cascade_parent');
     tracker.settleCancelled(taskId, 'cancel');
     if (scheduler?.isDirTask(taskId)) uploadReports.sealDirBatch(taskId);
 
-    const wasSubmitted = core.isSubmittedDownload(taskId);
-    const status = scheduler?.getTaskStatus(taskId);
+    const onHost = descendants.filter(id => this.isOnHost(id));
     const isSameAttempt = scheduler?.captureTaskAttempt(taskId);
     const handler = core.progressHandlers.get(taskId);
-    const isAlive =
-      Boolean(handler) || downloads.downloadContexts.has(taskId) || downloads.hasPendingStart(taskId);
-    const onHost = this.activeAmong(descendants);
-
+    downloads.quitDownloadIds.delete(taskId);
     scheduler?.cancel(taskId);
-    downloadWaits.settleDownloadTerminal(taskId, 'canceled');
-    if (descendants.length) {
-      void core.withdrawQueuedDownloads('canceled', descendants);
-      for (const { id, wasSubmitted: wasWaiting } of onHost) this.cancelDescendant(id, wasWaiting);
-      return;
+    if (descendants.length) void core.withdrawQueuedDownloads('canceled', descendants);
+    for (const id of onHost) {
+      this.letGo(id);
+      core.release(id);
+      void deps.platform.download.cancel(id).catch(() => {}); // the folder is canceled either way
     }
-
-    const isLocal =
-      status === 'waiting' || status === 'prefetching' || status === 'ready' || status === 'paused';
-    if (isLocal && !isAlive) this.dispatchStatusChange(taskId, 'download', 'canceled');
-    // For a task that it never had, the host's answer would come too late for the row.
-    await deps.platform.download.cancel(isLocal && isAlive ? { taskId, suppressOwnProgress: true } : taskId);
+    this.letGo(taskId);
+    if (scheduler?.isDirTask(taskId)) return;
+    await deps.platform.download.cancel(taskId);
     const isReplaced = isSameAttempt?.() === false || core.progressHandlers.get(taskId) !== handler;
     if (core.isDisposed || isReplaced) return;
     core.release(taskId);
-    if (wasSubmitted || (isLocal && isAlive)) this.dispatchStatusChange(taskId, 'download', 'canceled');
+    this.showCanceled(taskId, 'download');
   }
 
   async cancelUpload(taskId: string): Promise<void> {
@@ -102,8 +92,7 @@ export class TaskControls implements Contract {
     await deps.platform.upload.cancel(taskId);
     core.release(taskId);
     // The host tells only of what it had begun.
-    const row = this.rowOf(taskId, 'upload');
-    if (row && !isTerminalTransferStatus(row.status)) this.dispatchStatusChange(taskId, 'upload', 'canceled');
+    this.showCanceled(taskId, 'upload');
   }
 
   removeTask(taskId: string, direction: TransferDirection): void {
@@ -242,25 +231,23 @@ export class TaskControls implements Contract {
     return isResumed;
   }
 
-  private activeAmong(taskIds: readonly string[]): { id: string; wasSubmitted: boolean }[] {
-    if (!taskIds.length) return [];
-    const rows = new Map(this.parts.core.getTransferStateView()?.downloads.map(row => [row.id, row.status]));
-    return taskIds.flatMap(id => {
-      const status = rows.get(id);
-      const wasSubmitted = this.parts.core.isSubmittedDownload(id);
-      const isActive = status === 'running' || status === 'preparing' || status === 'paused';
-      return wasSubmitted || isActive ? [{ id, wasSubmitted }] : [];
-    });
+  /** Or what has come of it lies there. */
+  private isOnHost(taskId: string): boolean {
+    const status = this.parts.scheduler?.getTaskStatus(taskId);
+    return status === 'submitted' || status === 'downloading' || status === 'paused';
   }
 
-  private cancelDescendant(taskId: string, wasSubmitted: boolean): void {
-    const { core, downloadWaits, deps } = this.parts;
+  /** Nothing that is still under way for the download is waited for. */
+  private letGo(taskId: string): void {
     this.pendingDownloadPauses.delete(taskId);
-    core.pausedTasks.delete(taskId);
-    downloadWaits.settleDownloadTerminal(taskId, 'canceled');
-    void deps.platform.download.cancel(taskId).catch(() => {}); // the folder is canceled either way
-    core.release(taskId);
-    if (wasSubmitted) this.dispatchStatusChange(taskId, 'download', 'canceled');
+    this.parts.core.pausedTasks.delete(taskId);
+    this.parts.downloadWaits.settleDownloadTerminal(taskId, 'canceled');
+  }
+
+  private showCanceled(taskId: string, direction: TransferDirection): void {
+    const row = this.rowOf(taskId, direction);
+    if (row && !isTerminalTransferStatus(row.status))
+      this.dispatchStatusChange(taskId, direction, 'canceled');
   }
 
   private rowOf(taskId: string, direction: TransferDirection): TransferTaskSnapshot | undefined {

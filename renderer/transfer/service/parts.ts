@@ -313,8 +313,6 @@ export interface DownloadHandOff {
   /** Cut off by the last quit. */
   readonly quitDownloadIds: Set<string>;
   startDownload(input: DownloadStartInput, deadline?: number): Promise<TransferTaskSnapshot>;
-  /** The host hasn't answered yet. */
-  hasPendingStart(taskId: string): boolean;
   /** Its user wants it no more: a start that still waits answers at once. */
   cancelStart(taskId: string): void;
   /** The task has no use any more for what the scheduler was given. */

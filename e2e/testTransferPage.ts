@@ -1,0 +1,71 @@
+import { mkdtempSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import path from 'node:path';
+import type { TestCloud } from '../cloud/testCloud';
+import type { DiskItem } from '../common/diskItem';
+import { createDirPages } from '../renderer/transfer/download/createDirPages';
+import { createTransferServiceBundle } from '../renderer/transfer/service/createTransferServiceBundle';
+import { openTestDrive } from './testDrive';
+import { startTestTransferHost } from './testTransferHost';
+
+/** The transfers of a page without a browser, over a real cloud and the host's real engines. */
+export async function openTestTransferPage(cloud: TestCloud) {
+  const folder = mkdtempSync(path.join(tmpdir(), 'harbel-transfers-'));
+  const drive = await openTestDrive(cloud);
+  const host = startTestTransferHost(folder);
+  const { platform } = host;
+  /** What a person is told. */
+  const told: string[] = [];
+  const { diskService, downloadService, apiClient, store } = drive.start();
+  const { transferService } = createTransferServiceBundle({
+    platform,
+    apiClient,
+    defaultAppId: 0,
+    dispatch: store.dispatch,
+    getState: store.getState,
+    schedulerOptions: { maxPrefetch: 8, maxDownload: 3, prefetchBatchSize: 10, nativeQueueBuffer: 40 },
+    schedulerDeps: {
+      diskDownloadService: downloadService,
+      diskApi: createDirPages(diskService, downloadService),
+      onCreateDir: platform.fs.ensureDir,
+      onWriteEmptyFile: platform.fs.writeEmptyFile,
+    },
+    createCloudDir: async (parent, name, above) => ({
+      dirKey: (await diskService.createFolder(parent, name, above)).key,
+    }),
+    queryDirContent: dirKey => diskService.queryDirContent(dirKey),
+    onDownloadBatchCompleted: ({ count, failedCount = 0 }) =>
+      told.push(`${count} down, ${failedCount} failed`),
+    onDownloadBatchFailed: ({ count }) => told.push(`${count} not down`),
+    onUploadBatchCompleted: ({ count, failedCount = 0 }) => told.push(`${count} up, ${failedCount} failed`),
+    onUploadBatchFailed: ({ count }) => told.push(`${count} not up`),
+  });
+  const rows = () => {
+    const { uploads, downloads } = store.getState().transfer;
+    return [...uploads, ...downloads];
+  };
+  return {
+    folder,
+    drive,
+    host,
+    store,
+    told,
+    rows,
+    transfers: transferService,
+    /** By name, as the lists show them. */
+    row: (name: string) => rows().find(task => task.name === name),
+    statuses: () => Object.fromEntries(rows().map(({ name, status }) => [name, status])),
+    download: (items: DiskItem[]) =>
+      transferService.scheduleDownload(
+        items.map(item => ({ taskId: item.key, item, savePath: folder, createdAt: Date.now() })),
+      ),
+    items: () => diskService.queryDirContent(drive.user.main),
+    upload: (...filePaths: string[]) =>
+      transferService.addUpload({ filePaths, pdirKey: drive.user.main, ppdirKey: '', targetPath: 'Harbel' }),
+    async stop() {
+      transferService.dispose();
+      await host.stop();
+      rmSync(folder, { recursive: true });
+    },
+  };
+}

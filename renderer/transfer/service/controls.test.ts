@@ -1,0 +1,147 @@
+import { mkdirSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import path from 'node:path';
+import { afterAll, afterEach, beforeAll, beforeEach, expect, test } from 'vitest';
+import type { Fault } from '../../../cloud/control/Faults';
+import { startTestCloud, type TestCloud } from '../../../cloud/testCloud';
+import { openTestTransferPage } from '../../../e2e/testTransferPage';
+import { FileServer, sha1Of } from '../../../main/transfer/download/testDownloads';
+
+let cloud: TestCloud;
+let page: Awaited<ReturnType<typeof openTestTransferPage>>;
+beforeAll(async () => {
+  cloud = await startTestCloud();
+});
+beforeEach(async () => {
+  page = await openTestTransferPage(cloud);
+});
+afterEach(async () => {
+  await page.drive.user.control('POST', 'reset');
+  await page.stop();
+});
+afterAll(() => cloud.stop());
+
+const names = Array.from({ length: 8 }, (_, at) => `${at}.txt`);
+const contentOf = (name: string) => name.repeat(600_000);
+const all = (status: string, of = names) => Object.fromEntries(of.map(name => [name, status]));
+const fault = (kind: 'download' | 'upload', what: Fault) =>
+  page.drive.user.control('PUT', 'faults', [{ match: { path: `/${kind}/` }, ...what }]);
+const slow = { bytesPerSecond: 300_000 };
+/** Answers a task of which something has been moved. */
+async function oneMoves() {
+  const moving = () => page.rows().find(({ loadedBytes }) => loadedBytes > 0);
+  await expect.poll(moving, { timeout: 5000 }).toBeDefined();
+  return moving()!;
+}
+const heal = () => page.drive.user.control('PUT', 'faults', []);
+
+/** Files of this computer. */
+function files(folder = 'source', of = names): string[] {
+  mkdirSync(path.join(page.folder, folder));
+  return of.map(name => {
+    const file = path.join(page.folder, folder, name);
+    writeFileSync(file, contentOf(name));
+    return file;
+  });
+}
+
+/** Puts the files into the drive and forgets that. */
+async function filled() {
+  await page.upload(...files());
+  await expect.poll(() => page.statuses(), { timeout: 10_000 }).toEqual(all('completed'));
+  page.transfers.clearAllCompleted();
+  page.told.length = 0;
+  return page.items();
+}
+
+const expectFiles = () => {
+  const found = readdirSync(page.folder).filter(name => name.includes('.txt'));
+  expect(found.toSorted()).toEqual(names);
+  for (const name of names) expect(readFileSync(path.join(page.folder, name), 'utf8')).toBe(contentOf(name));
+};
+
+test('all downloads pause together, and a start brings down what is missing', async () => {
+  const items = await filled();
+  await fault('download', slow);
+  page.download(items);
+  await oneMoves();
+  await page.transfers.pauseAll('download');
+  expect(page.statuses()).toEqual(all('paused'));
+  await heal();
+  await new Promise(resolve => setTimeout(resolve, 300));
+  expect(page.statuses()).toEqual(all('paused'));
+  await page.transfers.startAll('download');
+  await expect.poll(() => page.statuses(), { timeout: 10_000 }).toEqual(all('completed'));
+  expectFiles();
+  expect(page.told).toEqual(['8 down, 0 failed']);
+});
+
+test('canceled downloads read canceled, wherever they were, and nobody is told of a failure', async () => {
+  const items = await filled();
+  await fault('download', slow);
+  page.download(items);
+  await oneMoves();
+  await page.transfers.pause(page.row('1.txt')!.id, 'download');
+  for (const name of names) await page.transfers.cancel(page.row(name)!.id);
+  await new Promise(resolve => setTimeout(resolve, 300));
+  expect(page.statuses()).toEqual(all('canceled'));
+  expect(page.told).toEqual([]);
+  await heal();
+  await page.transfers.startAll('download');
+  await expect.poll(() => page.statuses(), { timeout: 10_000 }).toEqual(all('completed'));
+  expectFiles();
+});
+
+test('canceled uploads read canceled, wherever they were', async () => {
+  await fault('upload', slow);
+  await page.upload(...files());
+  const { id } = await oneMoves();
+  await page.transfers.pause(id, 'upload');
+  for (const name of names) await page.transfers.cancelUpload(page.row(name)!.id);
+  expect(page.statuses()).toEqual(all('canceled'));
+  await heal();
+  await page.transfers.startAll('upload');
+  await expect.poll(() => page.statuses(), { timeout: 10_000 }).toEqual(all('completed'));
+  expect((await page.items()).map(({ name }) => name).toSorted()).toEqual(names);
+});
+
+test('the end of the account leaves the rows as they are', async () => {
+  const items = await filled();
+  await fault('download', slow);
+  page.download(items);
+  await expect.poll(() => Object.values(page.statuses()).includes('running')).toBe(true);
+  await expect.poll(() => Object.values(page.statuses()).includes('preparing')).toBe(false);
+  const before = page.statuses();
+  page.host.endAccount();
+  await new Promise(resolve => setTimeout(resolve, 300));
+  expect(page.statuses()).toEqual(before);
+  expect(page.told).toEqual([]);
+});
+
+test('a download outside of the order pauses, goes on from what is there, and is tried again', async () => {
+  const server = await new FileServer().start();
+  const size = 40 * 1024 * 1024;
+  const downloadInfo = { filename: 'big.bin', speedLimit: 0, ...server.add('big', size) };
+  const { transfers, folder } = page;
+  const row = () => page.row('big.bin')!;
+  writeFileSync(path.join(folder, 'blocked'), '');
+  const nowhere = path.join(folder, 'blocked/below');
+  await transfers.addDownload({ taskId: 'big', savePath: nowhere, downloadInfo });
+  expect(row()).toMatchObject({ status: 'failed', errorMessage: expect.any(String) });
+  rmSync(path.join(folder, 'blocked'));
+
+  server.letThrough(size / 2);
+  await transfers.retryDownload('big');
+  await expect.poll(() => row().loadedBytes, { timeout: 5000 }).toBeGreaterThan(size / 4);
+  await transfers.pause('big', 'download');
+  const { status, loadedBytes } = row();
+  expect(status).toBe('paused');
+  server.letThrough(Number.POSITIVE_INFINITY);
+  const before = server.sent;
+  await transfers.resume('big', 'download');
+  expect(row().loadedBytes).toBe(loadedBytes);
+  await expect.poll(() => row().status, { timeout: 5000 }).toBe('completed');
+  expect(server.sent - before).toBeLessThan(size * 0.9);
+  expect(sha1Of(readFileSync(row().localFilePath!))).toBe(downloadInfo.fileSha1);
+  expect(page.told).toEqual(['1 not down', '1 down, 0 failed']);
+  server.stop();
+});
