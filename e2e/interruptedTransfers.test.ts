@@ -1,0 +1,221 @@
+import { createHash, randomBytes } from 'node:crypto';
+import { copyFileSync, mkdirSync, readdirSync, readFileSync, writeFileSync } from 'node:fs';
+import path from 'node:path';
+import { setTimeout as wait } from 'node:timers/promises';
+import type { Frame } from 'playwright-core';
+import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest';
+import { CloudClient } from '../cloud/CloudClient';
+import { harbelOrdiskClient } from '../common/wire/harbelOrdiskClient';
+import { type Client, demoAccount, dropFiles } from './client';
+import { Machine } from './machine';
+
+let machine: Machine;
+let cloud: CloudClient;
+let client: Client;
+let page: Frame;
+beforeAll(async () => {
+  machine = await Machine.start();
+  cloud = new CloudClient(Number(machine.env.VD_CLOUD_PORT));
+  client = await machine.startClient();
+  page = await client.signIn();
+});
+afterAll(async () => {
+  cloud?.close();
+  await machine?.stop();
+});
+beforeEach(() => holdTransfersTo());
+
+const mebibyte = 1024 * 1024;
+
+/** Bytes a second for each connection; without a number there is no limit. */
+const holdTransfersTo = (bytesPerSecond?: number) =>
+  cloud.control(
+    'PUT',
+    'faults',
+    bytesPerSecond ? ['/upload/', '/download/'].map(path => ({ match: { path }, bytesPerSecond })) : [],
+  );
+
+const button = (name: string) => page.getByRole('button', { name, exact: true });
+const filesAndFolders = () => button('文件').click();
+const row = (name: string) =>
+  page.locator('[data-row-id]').filter({ has: page.getByText(name, { exact: true }) });
+
+async function showTransfers(direction: '上传' | '下载'): Promise<void> {
+  await page.locator('.side-entry', { hasText: '传输' }).click();
+  await page.getByRole('tab', { name: direction }).click();
+}
+
+const shows = (text: string) => page.locator('.transfer-row', { hasText: text }).first().waitFor();
+
+/** The states in the list, each once. */
+const states = async () => [...new Set(await page.locator('.transfer-row__state').allTextContents())];
+const allAre = (state: string) => expect.poll(states, { timeout: 30_000 }).toEqual([state]);
+
+/** Makes a folder with many small files and a large one. */
+function fill(name: string, files = 40): string {
+  const folder = path.join(machine.folder, name);
+  for (let index = 0; index < files; index++) {
+    const below = path.join(folder, `第${index % 4}天`);
+    mkdirSync(below, { recursive: true });
+    writeFileSync(path.join(below, `${name} #${index}%.txt`), randomBytes(index * 1000));
+  }
+  writeFileSync(path.join(folder, 'large.bin'), randomBytes(40 * mebibyte));
+  return folder;
+}
+
+const contentOf = (folder: string) =>
+  readdirSync(folder, { recursive: true, withFileTypes: true })
+    .map(entry => {
+      const file = path.join(entry.parentPath, entry.name);
+      const hash = entry.isFile() && createHash('sha256').update(readFileSync(file)).digest('hex');
+      return [path.relative(folder, file), hash];
+    })
+    .toSorted();
+
+async function startDownload(name: string): Promise<string> {
+  await filesAndFolders();
+  await page.page().keyboard.press('F5');
+  await row(name).click({ position: { x: 500, y: 20 } });
+  await page.page().keyboard.press('Control+d');
+  await page.getByRole('dialog', { name: '下载到' }).waitFor();
+  await page.page().keyboard.press('Enter');
+  return path.join(machine.env.HOME!, 'Downloads', name);
+}
+
+async function downloaded(name: string): Promise<string> {
+  const target = await startDownload(name);
+  await showTransfers('下载');
+  await allAre('已完成');
+  return target;
+}
+
+async function signOut(): Promise<void> {
+  await page.getByRole('button', { name: '用户头像' }).click();
+  await button('退出登录').click();
+  await button('确定').click();
+  await client.page('login');
+}
+
+const uploadRequests = async () => {
+  const log = (await cloud.control('GET', 'log')) as { path: string }[];
+  return log.filter(({ path }) => path.startsWith('/upload/')).length;
+};
+
+/** In the main folder of the demo account. */
+async function namesInCloud(): Promise<string[]> {
+  await cloud.signIn(demoAccount);
+  const { main_dir_key } = await cloud.call(harbelOrdiskClient.DiskUserInfoGet, {});
+  const { FileItem_items: files = [] } = await cloud.call(harbelOrdiskClient.DiskDirFileInfoList, {
+    dir_key: main_dir_key,
+    load_type: 1,
+    local_version: '',
+    count: 500,
+  });
+  return files.map(({ filename }) => filename);
+}
+
+async function restart(end: 'quit' | 'kill -9'): Promise<void> {
+  if (end === 'quit') expect(await client.quit()).toBe(0);
+  else {
+    client.program.signal('SIGKILL');
+    await client.program.ended;
+  }
+  client = await machine.startClient();
+  page = await client.page('index');
+}
+
+test.each(['quit', 'kill -9'] as const)('%s in the middle costs nothing but time', async end => {
+  const source = fill(end);
+  await holdTransfersTo(2 * mebibyte);
+  await filesAndFolders();
+  await dropFiles(page, [source]);
+  await showTransfers('上传');
+  await shows('传输中');
+  // What a kill finds is at most so old.
+  if (end !== 'quit') await wait(6000);
+  await restart(end);
+  await showTransfers('上传');
+  await shows('应用重启，任务中断');
+  await holdTransfersTo();
+  await button('全部开始').click();
+  await allAre('已完成');
+
+  await holdTransfersTo(2 * mebibyte);
+  const target = await startDownload(end);
+  await showTransfers('下载');
+  await shows('传输中');
+  if (end !== 'quit') await wait(6000);
+  await restart(end);
+  await holdTransfersTo();
+  await showTransfers('下载');
+  if (end !== 'quit') await button('全部开始').click();
+  await allAre('已完成');
+  expect(contentOf(target)).toEqual(contentOf(source));
+});
+
+test('signing out stops the transfers, and the same account finds them again', async () => {
+  const files = Array.from({ length: 30 }, (_, index) => path.join(machine.folder, `account-${index}.bin`));
+  for (const file of files) writeFileSync(file, randomBytes(mebibyte));
+  await holdTransfersTo(50_000);
+  await filesAndFolders();
+  await dropFiles(page, files);
+  await showTransfers('上传');
+  await shows('传输中');
+  await signOut();
+  const sent = await uploadRequests();
+
+  page = await client.signIn('new');
+  await showTransfers('上传');
+  await page.getByText('暂无任务').waitFor();
+  expect(await uploadRequests()).toBe(sent);
+  await signOut();
+
+  page = await client.signIn();
+  await holdTransfersTo();
+  await showTransfers('上传');
+  await shows('应用重启，任务中断');
+  await button('全部开始').click();
+  await allAre('已完成');
+  const names = await namesInCloud();
+  expect(files.map(file => path.basename(file)).filter(name => !names.includes(name))).toEqual([]);
+});
+
+test('a line that is cut for a while costs nothing but time', async () => {
+  const source = fill('line');
+  await filesAndFolders();
+  await dropFiles(page, [source]);
+  await showTransfers('上传');
+  await allAre('已完成');
+
+  const more = fill('more');
+  await holdTransfersTo(2 * mebibyte);
+  const target = await startDownload('line');
+  await dropFiles(page, [more]);
+  await showTransfers('下载');
+  await shows('传输中');
+  await cloud.control('PUT', 'faults', [{ match: {}, drop: true }]);
+  await wait(5000);
+  await holdTransfersTo();
+  await allAre('已完成');
+  await showTransfers('上传');
+  await allAre('已完成');
+  expect(contentOf(target)).toEqual(contentOf(source));
+  expect(contentOf(await downloaded('more'))).toEqual(contentOf(more));
+});
+
+test('what the cloud holds is not sent again, and what is dropped twice arrives once', async () => {
+  const [first, copy] = ['first.bin', 'copy.bin'].map(name => path.join(machine.folder, name));
+  writeFileSync(first!, randomBytes(20 * mebibyte));
+  copyFileSync(first!, copy!);
+  await filesAndFolders();
+  await dropFiles(page, [first!]);
+  await dropFiles(page, [first!]);
+  await showTransfers('上传');
+  await allAre('已完成');
+  const sent = await uploadRequests();
+  await filesAndFolders();
+  await dropFiles(page, [copy!]);
+  await expect.poll(namesInCloud).toContain('copy.bin');
+  expect(await uploadRequests()).toBe(sent);
+  expect((await namesInCloud()).filter(name => name.startsWith('first'))).toEqual(['first.bin']);
+});
