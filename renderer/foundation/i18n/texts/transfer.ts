@@ -186,7 +186,7 @@ export const transferTexts = {
   '文件 "{{conflictName}}" 已存在，是否需要替换呢？': 'File "{{conflictName}}" already exists. Replace it?',
   '文件夹 "{{conflictName}}" 已存在，您是否希望与已有文件夹合并？':
     'Folder "{{conflictName}}" already exists. Merge with the existing folder?',
-  '{{reason}}。原文件已保留在 {{path}}': '{{reason}} (the original file was kept at {{path}})',
+  '{{reason}}。原文件已保留在 {{path}}': '{{reason}} (Original file kept at {{path}})',
   请检查保存目录和磁盘空间后重试: 'Check the download folder and disk space, then retry.',
   '无法确认待覆盖文件的版本，请更换保存位置':
     'Could not confirm the version of the file to be replaced. Choose another folder.',
