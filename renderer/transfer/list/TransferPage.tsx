@@ -2,20 +2,23 @@ import { useState } from 'react';
 import type { TransferTaskStatus } from '../../../common/transferTask';
 import { PageHeader } from '../../fileList/controls/PageHeader';
 import { translate } from '../../foundation/i18n/i18n';
+import { useAppSelector } from '../../foundation/store/appState';
 import { Button, TabStrip } from '../../kit';
 import { attempt } from '../../kit/message/attempt';
 import type { TransferDirection } from '../model/records';
+import { selectHasFailedTransfers } from '../model/selectors';
 import { useTransfer } from '../useTransfer';
-import { useTransferBadge } from '../useTransferBadge';
 import { TransferList } from './TransferList';
+import { useTransferLists } from './useTransferLists';
 import './TransferPage.css';
 
 /** The uploads and downloads of the account, and what can be done with all of them at once. */
 export function TransferPage() {
-  const { uploads, downloads, startAll, pauseAll, cancelAll, retryAllFailed } = useTransfer();
+  const { startAll, pauseAll, cancelAll, retryAllFailed } = useTransfer({ subscribeTasks: false });
+  const { uploads, downloads } = useTransferLists();
   const [direction, setDirection] = useState<TransferDirection>('upload');
   const tasks = direction === 'upload' ? uploads : downloads;
-  const { hasFailedTasks } = useTransferBadge();
+  const hasFailed = useAppSelector(selectHasFailedTransfers);
   const isAny = (...statuses: TransferTaskStatus[]) => tasks.some(({ status }) => statuses.includes(status));
 
   const actions = [
@@ -34,7 +37,7 @@ export function TransferPage() {
       isPossible: isAny('preparing', 'queued', 'running', 'paused'),
       run: () => cancelAll.runOrThrow(direction),
     },
-    { label: translate('重试失败项'), isPossible: hasFailedTasks, run: () => retryAllFailed.runOrThrow() },
+    { label: translate('重试失败项'), isPossible: hasFailed, run: () => retryAllFailed.runOrThrow() },
   ];
   return (
     <div className="transfer-page">
