@@ -96,7 +96,7 @@ function open({
       },
       diskApi: {
         async listDir({ dirKey, localVersion }) {
-          await turns();
+          await new Promise(setImmediate);
           const pages = folders[dirKey] ?? [];
           const items = pages.filter(entry => 'key' in entry);
           if (items.length || !pages.length)
