@@ -11,6 +11,7 @@ import type { UploadFailedEvent, UploadParams, UploadTaskInput } from '../model/
 import { transferActions } from '../transferSlice';
 import { uploadBlockSize } from '../upload/HostSha';
 import { targetDirMissingRets } from './CloudFolders';
+import { followHostTask } from './followHostTask';
 import type { TransferParts } from './parts';
 
 const log = createLogger('TransferService');
@@ -29,131 +30,119 @@ export class GrantExpiredError extends TransferError {
 }
 
 /** Hands a file to the host's engine and follows it to its end. */
-export function sendFile(
+export const sendFile = (
   parts: TransferParts,
   input: UploadTaskInput,
   params: UploadParams,
-): Promise<TransferTaskSnapshot> {
-  const { core, perf, uploadReports, deps } = parts;
-  const { taskId, displayName, fileName, filePath, targetPath } = input;
-  const { fileSize, instantResult } = params;
-  const { pdirKey, ppdirKey } = params.target;
-  const place = { localFilePath: filePath, targetPath, targetDirKey: pdirKey };
-  const startedAt = performance.now();
-  const failed = (about: Partial<UploadFailedEvent>) =>
-    uploadReports.notifyUploadFailedOnce({ taskId, pdirKey, ppdirKey, fileName, fileSize, ...about });
+): Promise<TransferTaskSnapshot> => new FileOnItsWay(parts, input, params).send();
 
-  return new Promise((resolve, reject) => {
-    let isOver = false;
-    const settle = (end: () => void) => {
-      if (isOver) return;
-      isOver = true;
-      core.handles.delete(taskId);
-      core.progressHandlers.delete(taskId);
-      end();
-    };
+class FileOnItsWay {
+  private readonly startedAt = performance.now();
+  private readonly uploadHost: string | undefined;
 
-    const complete = (frame: TransferTaskSnapshot) => {
-      perf.record('upload', 'transfer', performance.now() - startedAt);
-      perf.addBytes('upload', fileSize);
-      perf.count('upload', 'done');
-      const { fileId, fileMtime, fileCtime } = instantResult;
-      uploadReports.notifyUploadCompletedOnce({
-        taskId,
-        pdirKey,
-        ppdirKey,
-        fileName: frame.name,
-        fileId,
-        fileSize,
-        fileMtime,
-        fileCtime,
-        transferMode: 'normal',
+  constructor(
+    private readonly parts: TransferParts,
+    private readonly input: UploadTaskInput,
+    private readonly params: UploadParams,
+  ) {
+    this.uploadHost = extractUploadHost(params.instantResult.serverName);
+  }
+
+  send(): Promise<TransferTaskSnapshot> {
+    const { parts, input, params } = this;
+    const { core, perf, deps } = parts;
+    const { taskId, fileName, filePath, targetPath } = input;
+    const { fileSize, target, videoInfo } = params;
+    const place = { localFilePath: filePath, targetPath, targetDirKey: target.pdirKey };
+
+    return new Promise((resolve, reject) => {
+      const take = (frame: TransferTaskSnapshot) => {
+        if (frame.status === 'failed' && frame.errorCode === grantExpired) {
+          // Its row goes on running while a new grant is fetched.
+          task.end(() => {
+            perf.count('upload', 'tokenExpired');
+            reject(new GrantExpiredError());
+          });
+          return;
+        }
+        const shown = frame.status === 'failed' ? { ...frame, errorMessage: describe(frame) } : frame;
+        core.dispatch(transferActions.taskUpserted(shown));
+        if (frame.status === 'completed')
+          task.end(() => {
+            this.tellCompleted(frame);
+            resolve(frame);
+          });
+        else if (frame.status === 'failed') task.end(() => reject(this.failed(shown)));
+      };
+      const task = followHostTask(parts, taskId, take, () => {
+        perf.count('upload', 'cancel');
+        reject(uploadCanceled());
       });
-      resolve(frame);
-    };
-
-    const fail = ({ errorCode, errorReason, errorMessage, failureDiag }: TransferTaskSnapshot) => {
-      perf.count('upload', 'fail');
-      if (targetDirMissingRets.includes(errorCode)) parts.folders.invalidateUploadTarget(params.target);
-      if (errorCode === contentChanged) forgetSha(parts, taskId);
-      const message = errorMessage ?? translate('上传失败');
-      failed({
-        stage: 'transfer',
-        errorCode,
-        errorReason,
-        errorMessage: message,
-        failureDiag: collectFailureDiag(
-          { failureDiag },
-          { uploadHost: extractUploadHost(instantResult.serverName) },
-        ),
-      });
-      log.warn('[upload-fail]', fileName, errorCode, message);
-      const about = { errorCode, errorReason, stage: 'transfer' };
-      reject(new TransferError({ code: 'transfer/upload_failed', message, ...about }));
-    };
-
-    const take = (frame: TransferTaskSnapshot) => {
-      if (frame.status === 'failed' && frame.errorCode === grantExpired) {
-        // Its row goes on running while a new grant is fetched.
-        settle(() => {
-          perf.count('upload', 'tokenExpired');
-          reject(new GrantExpiredError());
-        });
-        return;
-      }
-      const shown = frame.status === 'failed' ? { ...frame, errorMessage: describe(frame) } : frame;
-      core.dispatch(transferActions.taskUpserted(shown));
-      if (frame.status === 'completed') settle(() => complete(frame));
-      else if (frame.status === 'failed') settle(() => fail(shown));
-    };
-
-    const refuse = (error: unknown) => {
-      perf.count('upload', 'startFail');
-      const { code } = Object(error);
-      const errorCode =
-        transferErrorCodeOf(error) ??
-        mapOsErrorToTransferCode(typeof code === 'string' ? code : undefined, 'upload') ??
-        TransferErrorCode.ENGINE_START_FAILED;
-      const message = translate('上传发起失败');
-      const state = { status: 'failed', errorMessage: message, errorCode, ...place } as const;
-      core.dispatch(
-        transferActions.taskUpserted(parts.intake.makeUploadSnapshot(taskId, displayName, state)),
-      );
-      failed({
-        stage: 'start_ipc',
-        errorCode,
-        errorMessage: errorMessageOf(error) || message,
-        failureDiag: collectFailureDiag(error, { uploadHost: extractUploadHost(instantResult.serverName) }),
-      });
-      const about = { errorCode, stage: 'start_ipc', cause: error };
-      reject(new TransferError({ code: 'transfer/upload_failed', message, ...about }));
-    };
-
-    core.progressHandlers.set(taskId, take);
-    core.handles.set(taskId, {
-      dispose: () =>
-        settle(() => {
-          perf.count('upload', 'cancel');
-          reject(uploadCanceled());
-        }),
+      const extInfo = mediaFieldsOf(videoInfo);
+      deps.platform.upload
+        .start({ taskId, filePath, fileName, fileSize, uploadInfo: uploadInfoOf(params), extInfo })
+        .then(
+          snapshot => {
+            perf.record('upload', 'startInvoke', performance.now() - this.startedAt);
+            if (!task.isOver && !core.pausedTasks.has(taskId)) take({ ...snapshot, ...place });
+          },
+          error => task.end(() => reject(this.refused(error, place))),
+        );
     });
-    deps.platform.upload
-      .start({
-        taskId,
-        filePath,
-        fileName,
-        fileSize,
-        uploadInfo: uploadInfoOf(params),
-        extInfo: mediaFieldsOf(params.videoInfo),
-      })
-      .then(
-        snapshot => {
-          perf.record('upload', 'startInvoke', performance.now() - startedAt);
-          if (!isOver && !core.pausedTasks.has(taskId)) take({ ...snapshot, ...place });
-        },
-        error => settle(() => refuse(error)),
-      );
-  });
+  }
+
+  private tellCompleted({ name }: TransferTaskSnapshot): void {
+    const { perf, uploadReports } = this.parts;
+    const { fileSize, instantResult } = this.params;
+    perf.record('upload', 'transfer', performance.now() - this.startedAt);
+    perf.addBytes('upload', fileSize);
+    perf.count('upload', 'done');
+    const { fileId, fileMtime, fileCtime } = instantResult;
+    const about = { fileId, fileMtime, fileCtime, transferMode: 'normal' } as const;
+    uploadReports.notifyUploadCompletedOnce({ ...this.identity, fileName: name, ...about });
+  }
+
+  private failed({ errorCode, errorReason, errorMessage, failureDiag }: TransferTaskSnapshot): TransferError {
+    const { parts, params, uploadHost } = this;
+    parts.perf.count('upload', 'fail');
+    if (targetDirMissingRets.includes(errorCode)) parts.folders.invalidateUploadTarget(params.target);
+    if (errorCode === contentChanged) forgetSha(parts, this.input.taskId);
+    const message = errorMessage ?? translate('上传失败');
+    const about = { stage: 'transfer', errorCode, errorReason };
+    const diag = collectFailureDiag({ failureDiag }, { uploadHost });
+    this.tellFailed({ ...about, errorMessage: message, failureDiag: diag });
+    log.warn('[upload-fail]', this.input.fileName, errorCode, message);
+    return new TransferError({ code: 'transfer/upload_failed', message, ...about });
+  }
+
+  /** The engine hasn't even begun. */
+  private refused(cause: unknown, place: Partial<TransferTaskSnapshot>): TransferError {
+    const { core, intake, perf } = this.parts;
+    const { taskId, displayName } = this.input;
+    perf.count('upload', 'startFail');
+    const { code } = Object(cause);
+    const errorCode =
+      transferErrorCodeOf(cause) ??
+      mapOsErrorToTransferCode(typeof code === 'string' ? code : undefined, 'upload') ??
+      TransferErrorCode.ENGINE_START_FAILED;
+    const message = translate('上传发起失败');
+    const state = { status: 'failed', errorMessage: message, errorCode, ...place } as const;
+    core.dispatch(transferActions.taskUpserted(intake.makeUploadSnapshot(taskId, displayName, state)));
+    const about = { stage: 'start_ipc', errorCode };
+    const failureDiag = collectFailureDiag(cause, { uploadHost: this.uploadHost });
+    this.tellFailed({ ...about, errorMessage: errorMessageOf(cause) || message, failureDiag });
+    return new TransferError({ code: 'transfer/upload_failed', message, cause, ...about });
+  }
+
+  private tellFailed(about: Partial<UploadFailedEvent>): void {
+    this.parts.uploadReports.notifyUploadFailedOnce({ ...this.identity, ...about });
+  }
+
+  private get identity() {
+    const { taskId, fileName } = this.input;
+    const { fileSize, target } = this.params;
+    return { taskId, pdirKey: target.pdirKey, ppdirKey: target.ppdirKey, fileName, fileSize };
+  }
 }
 
 /** A local reason hides the code of the engine, which explains more. */

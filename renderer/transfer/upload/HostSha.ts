@@ -3,6 +3,7 @@ import type { ShaResult } from '../../../common/transferInputs';
 import type { TransferTaskSnapshot } from '../../../common/transferTask';
 import { translate } from '../../foundation/i18n/i18n';
 import { TransferError } from '../model/errors';
+import { followHostTask } from '../service/followHostTask';
 import type { TransferParts } from '../service/parts';
 
 /** What the server takes at a time, and what hashes are made of. */
@@ -10,35 +11,23 @@ export const uploadBlockSize = 4 * 1024 * 1024;
 
 /** Has the host read a file through once. Its row shows nothing of that. */
 export function runSha(
-  { core, deps }: TransferParts,
+  parts: TransferParts,
   taskId: string,
   filePath: string,
   fileSize = 0,
 ): Promise<TransferTaskSnapshot> {
   return new Promise((resolve, reject) => {
-    let isOver = false;
-    const settle = (end: () => void) => {
-      if (isOver) return;
-      isOver = true;
-      core.handles.delete(taskId);
-      core.progressHandlers.delete(taskId);
-      end();
-    };
     const take = (frame: TransferTaskSnapshot) => {
-      if (frame.status === 'completed' || frame.status === 'failed') settle(() => resolve(frame));
+      if (frame.status === 'completed' || frame.status === 'failed') task.end(() => resolve(frame));
     };
-    core.progressHandlers.set(taskId, take);
-    core.handles.set(taskId, {
-      dispose: () =>
-        settle(() =>
-          reject(new TransferError({ code: 'transfer/canceled', message: translate('SHA 计算已取消') })),
-        ),
-    });
-    deps.platform.ipc
+    const task = followHostTask(parts, taskId, take, () =>
+      reject(new TransferError({ code: 'transfer/canceled', message: translate('SHA 计算已取消') })),
+    );
+    parts.deps.platform.ipc
       .invoke(channels.upload.shaStart, { taskId, filePath, fileSize, blockSize: uploadBlockSize })
       .then(
         ({ snapshot }) => take(snapshot),
-        error => settle(() => reject(error)),
+        error => task.end(() => reject(error)),
       );
   });
 }
