@@ -1,3 +1,4 @@
+import { randomUUID } from 'node:crypto';
 import { mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import path from 'node:path';
@@ -57,7 +58,7 @@ export async function openTestTransferPage(cloud: TestCloud) {
     statuses: () => Object.fromEntries(rows().map(({ name, status }) => [name, status])),
     download: (items: DiskItem[]) =>
       transferService.scheduleDownload(
-        items.map(item => ({ taskId: item.key, item, savePath: folder, createdAt: Date.now() })),
+        items.map(item => ({ taskId: randomUUID(), item, savePath: folder, createdAt: Date.now() })),
       ),
     items: () => diskService.queryDirContent(drive.user.main),
     upload: (...filePaths: string[]) =>

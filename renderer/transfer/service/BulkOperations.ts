@@ -86,7 +86,7 @@ export class BulkOperations implements Contract {
   }
 
   private async start(direction?: TransferDirection): Promise<void> {
-    const { scheduler, uploadScheduler, intake, downloads, controls, progress } = this.parts;
+    const { scheduler, uploadScheduler, intake, requeue, downloads, controls, progress } = this.parts;
     if (!this.state()) return;
     if (direction !== 'download') {
       uploadScheduler.resume();
@@ -108,11 +108,14 @@ export class BulkOperations implements Contract {
       const restored = downloads.restoredDownloads.get(id);
       if (restored) restored.paused = false;
     }
-    if (pausedUploads.length) await this.parts.requeue.requeueUploads(pausedUploads, 'paused');
+    if (pausedUploads.length)
+      await this.attempt('startAll: requeueUploads', () => requeue.requeueUploads(pausedUploads, 'paused'));
     const failed = state.downloads.filter(isFailed);
-    for (const { id } of this.withoutDescendantsOfRetryingFolders(state.downloads, pausedDownloads, failed)) {
-      await this.attempt(`startAll: resume(${id}, download)`, () => controls.resume(id, 'download'));
-    }
+    await this.each(
+      this.withoutDescendantsOfRetryingFolders(state.downloads, pausedDownloads, failed),
+      'startAll: resume',
+      ({ id }) => controls.resume(id, 'download'),
+    );
     await this.retryAllFailed(direction);
   }
 
