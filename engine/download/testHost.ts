@@ -3,7 +3,13 @@ import http from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { pipeline } from 'node:stream/promises';
 import { download } from '../index';
-import type { DownloadEngine, DownloadFinish, DownloadProgress, DownloadTaskParams } from '../types';
+import type {
+  DownloadEngine,
+  DownloadFinish,
+  DownloadProgress,
+  DownloadTaskParams,
+  SessionHooks,
+} from '../types';
 
 export interface ServedRequest {
   path: string;
@@ -84,8 +90,16 @@ export class TestHost {
   private readonly agent = new http.Agent({ keepAlive: true });
   private readonly requests = new Map<number, http.ClientRequest>();
   private readonly finishes = new Map<number, (finish: DownloadFinish) => void>();
+  private readonly ownHooks: SessionHooks = {
+    onGet: ({ requestId, url, header }) => this.get(requestId, url, header),
+    onPost: () => {},
+    onClose: requestId => {
+      this.requests.get(requestId)?.destroy();
+      this.requests.delete(requestId);
+    },
+  };
 
-  async init(tasksAtOnce = 6): Promise<this> {
+  async init(tasksAtOnce = 6, hooks = this.ownHooks): Promise<this> {
     await this.engine.init(
       {
         tempPath: '',
@@ -102,14 +116,7 @@ export class TestHost {
         onTraceLog: () => {},
         onCancelled: () => {},
       },
-      {
-        onGet: ({ requestId, url, header }) => this.get(requestId, url, header),
-        onPost: () => {},
-        onClose: requestId => {
-          this.requests.get(requestId)?.destroy();
-          this.requests.delete(requestId);
-        },
-      },
+      hooks,
     );
     return this;
   }

@@ -17,7 +17,7 @@ const line = (what: string, columns: string[], goal: string) =>
 export const printHeads = (title: string) => line(`\n— ${title}`, heads, 'goal');
 
 export function print(what: string, goal: string, { ms, bare, frame, longest }: Figures): void {
-  const ratio = ms !== undefined && bare !== undefined ? (ms / bare).toFixed(1) : '';
+  const ratio = ms !== undefined && bare !== undefined ? (ms / bare).toFixed(2) : '';
   const [time, bareTime, place, gap] = [ms, bare, frame, longest].map(value => value?.toFixed(0) ?? '');
   line(what, [time!, bareTime!, ratio, place!, gap!], goal);
 }
