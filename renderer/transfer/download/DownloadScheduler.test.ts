@@ -248,6 +248,32 @@ test.for<[DiskItem, (DiskItem | Partial<DirPage>)[], string | null]>([
   expect(made).toEqual(errorMessage === '下载文件名无效' ? [] : [`/disk/${top.name}`]);
 });
 
+test('each entry is taken once, also when the folder changes while it is listed', async () => {
+  const page = (version: string, keys: string, more: Partial<DirPage> = {}): DirPage => ({
+    items: [...keys].map(key => item(key, { size: 0 })),
+    hasMore: true,
+    nextVersion: version,
+    overflow: false,
+    ...more,
+  });
+  const pages = [
+    page('1', 'ab'),
+    page('', '', { overflow: true }),
+    page('2', 'bc'),
+    page('3', 'd', { hasMore: false }),
+  ];
+  const asked: string[] = [];
+  const listDir = async ({ localVersion }: { localVersion: string }) => {
+    asked.push(localVersion);
+    return pages.shift()!;
+  };
+  const { scheduler, statusOf, made } = open({ deps: { diskApi: { listDir } } });
+  scheduler.addTask(input(folder('top')));
+  await expect.poll(() => statusOf('top')).toBe('completed');
+  expect(asked).toEqual(['', '1', '', '2']);
+  expect(made).toEqual(['/disk/top', ...[...'abcd'].map(key => `/disk/top/${key}`)]);
+});
+
 test.for([
   [item('..', { size: 0 }), { status: 'failed', errorMessage: '下载文件名无效', errorCode: -10403 }],
   [item('a', { size: 0 }), { status: 'completed', localFilePath: '/disk/a', downloadTargetAssigned: true }],

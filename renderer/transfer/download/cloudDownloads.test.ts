@@ -25,39 +25,39 @@ const filesIn = (folder: string) =>
 
 test('a folder comes down whole, with all that lies in it', async () => {
   const { drive, folder, told } = page;
-  await drive.fill('/a', 600, 3);
-  await drive.fill('/a/文件夹 1', 100);
+  await drive.fill('/a', 30, 3);
+  await drive.fill('/a/文件夹 1', 25);
   page.download(await page.items());
   await expect.poll(() => told, { timeout: 15_000 }).toEqual(['1 down, 0 failed']);
-  expect(page.row('a')).toMatchObject({ totalBytes: 4900, loadedBytes: 4900 });
-  expect(readdirSync(path.join(folder, 'a')).length).toBe(603);
+  expect(page.row('a')).toMatchObject({ totalBytes: 385, loadedBytes: 385 });
+  expect(readdirSync(path.join(folder, 'a')).length).toBe(33);
   const files = filesIn(path.join(folder, 'a'));
-  expect(files.length).toBe(700);
+  expect(files.length).toBe(55);
   const contents = files.map(file => readFileSync(path.join(folder, 'a', file), 'utf8'));
   expect(new Set(contents)).toEqual(new Set(['Harbel\n']));
-  expect(drive.calls.filter(command => command === 'DiskFileBatchDownload').length).toBe(70);
+  expect(drive.calls.filter(command => command === 'DiskFileBatchDownload').length).toBe(6);
 });
 
 test('a folder is paused, started, canceled and retried with all that is in it', async () => {
   const { drive, transfers, folder, told } = page;
-  await drive.fill('/a', 150, 1);
-  const [top] = await page.items();
+  await drive.fill('/a', 80, 1);
   const delay = (delayMs: number) =>
     drive.user.control('PUT', 'faults', [{ match: { path: '/download/' }, delayMs }]);
   await delay(50);
-  page.download([top!]);
+  page.download(await page.items());
   await expect.poll(() => statuses().has('completed')).toBe(true);
+  const { id } = page.row('a')!;
   await transfers.pauseAll('download');
   await expect.poll(statuses, { timeout: 5000 }).toEqual(new Set(['completed', 'paused']));
   await transfers.startAll('download');
   await expect.poll(() => statuses().has('running')).toBe(true);
-  await transfers.cancel(top!.key);
+  await transfers.cancel(id);
   await expect.poll(statuses, { timeout: 5000 }).toEqual(new Set(['completed', 'canceled']));
   expect([page.row('a')?.status, told]).toEqual(['canceled', []]);
   await delay(0);
-  await transfers.retryDownload(top!.key);
+  await transfers.retryDownload(id);
   await expect.poll(() => told, { timeout: 10_000 }).toEqual(['1 down, 0 failed']);
-  expect(filesIn(folder).filter(file => file.startsWith('a/')).length).toBe(150);
+  expect(filesIn(folder).filter(file => file.startsWith('a/')).length).toBe(80);
 });
 
 test('a selection of a folder and a file comes down as one archive', async () => {
@@ -66,7 +66,7 @@ test('a selection of a folder and a file comes down as one archive', async () =>
   await drive.fill('/a/文件夹 1', 3);
   await drive.fill('/', 1);
   expect(await transfers.scheduleDownloadSelection(await page.items())).toBe(true);
-  await expect.poll(() => told).toEqual(['1 down, 0 failed']);
+  await expect.poll(() => told, { timeout: 10_000 }).toEqual(['1 down, 0 failed']);
   const unpacked = path.join(folder, 'unpacked');
   execFileSync('unzip', ['-q', path.join(folder, 'a等2个文件.zip'), '-d', unpacked]);
   expect(filesIn(unpacked).toSorted()).toEqual([

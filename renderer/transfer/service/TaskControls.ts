@@ -99,13 +99,17 @@ export class TaskControls implements Contract {
     const { core, scheduler, uploadReports } = this.parts;
     const bucket = bucketOf(direction);
     const descendants = direction === 'download' ? (scheduler?.getDescendantTaskIds(taskId) ?? []) : [];
+    const status = this.rowOf(taskId, direction)?.status;
     if (descendants.length) {
       void core.withdrawQueuedDownloads('canceled', descendants);
-      for (const id of descendants) this.deactivateTask(id, direction);
+      const statuses = new Map(core.getTransferStateView()?.downloads.map(row => [row.id, row.status]));
+      // All together: one by one, thousands of rows would each show that they are canceled before they go.
+      scheduler!.cancel(taskId);
+      for (const id of descendants) this.deactivateTask(id, direction, false, statuses.get(id));
       core.dispatch(transferActions.tasksRemoved({ ids: descendants, bucket }));
     }
     if (direction === 'download' && scheduler?.isDirTask(taskId)) uploadReports.sealDirBatch(taskId);
-    this.deactivateTask(taskId, direction);
+    this.deactivateTask(taskId, direction, false, status);
     core.dispatch(transferActions.taskRemoved({ id: taskId, bucket }));
   }
 
@@ -122,11 +126,15 @@ export class TaskControls implements Contract {
     return false;
   }
 
-  deactivateTask(taskId: string, direction: TransferDirection, isForced = false): void {
+  deactivateTask(
+    taskId: string,
+    direction: TransferDirection,
+    isForced = false,
+    status = this.rowOf(taskId, direction)?.status,
+  ): void {
     const { downloads, downloadWaits, progress, tracker, deps, scheduler, uploadScheduler } = this.parts;
     downloads.quitDownloadIds.delete(taskId);
     progress.forget(taskId);
-    const status = this.rowOf(taskId, direction)?.status;
     if (isForced || (status && stillActive.includes(status))) {
       const reason = direction === 'upload' ? 'cancel_upload' : 'cancel';
       tracker.settleCancelled(taskId, isForced ? reason : 'remove');
