@@ -3,7 +3,7 @@ import { describeTransferError, describeUploadError } from './describeError';
 import { extractTransferErrorCode, stageOfErrorCode } from './errorCodes';
 import { DownloadLinkExpiredError, isCanceledError, TransferError } from './errors';
 import { collectFailureDiag } from './failureDiag';
-import { joinLocalPath, localBaseName } from './localPaths';
+import { joinLocalPath, localBaseName, localFolderOf } from './localPaths';
 import { computeSmartParallelism } from './smartParallelism';
 
 const missing = '本地文件已不存在。请重新选择文件。';
@@ -69,6 +69,9 @@ test('local paths are those of the host', () => {
     'a\\b',
     'C:\\x',
   ]);
+  expect(
+    ['C:\\a.txt', 'C:\\x\\a.txt', '/a.txt', '/x/a.txt', 'a.txt'].map(path => localFolderOf(path)),
+  ).toEqual(['C:\\', 'C:\\x', '/', '/x', '']);
 });
 
 test.for([
