@@ -6,7 +6,7 @@ import { tmpdir } from 'node:os';
 import path from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
 import { fileURLToPath } from 'node:url';
-import { afterEach, beforeEach, expect, test } from 'vitest';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { TestHost, TestServer } from './testHost';
 
 const MiB = 2 ** 20;
@@ -194,12 +194,22 @@ test('a dead link and a broken connection end a download', async () => {
   expect(await finish).toMatchObject({ errCode: 403 });
 });
 
-test('a server that answers something else is believed the fifth time', async () => {
+test.each([
+  { seconds: 10, errCode: 0, files: ['film.mp4'] },
+  { seconds: 30, errCode: 502, files: [] },
+])('a server that answers something else for $seconds s ends with $errCode', async ({ seconds, ...end }) => {
   await serve(4 * MiB);
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
+  const clock = setInterval(() => vi.advanceTimersByTime(50), 5);
   host.rejection = 'range_mismatch';
+  setTimeout(() => {
+    host.rejection = undefined;
+  }, seconds * 1000);
   const { finish } = await host.start(file());
-  expect(await finish).toMatchObject({ errCode: 502, errMsg: 'range_mismatch' });
-  expect(readdirSync(folder)).toEqual([]);
+  const { errCode } = await finish;
+  clearInterval(clock);
+  vi.useRealTimers();
+  expect({ errCode, files: readdirSync(folder) }).toEqual(end);
 });
 
 test('what lies at the target stays untouched', async () => {

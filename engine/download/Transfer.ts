@@ -26,7 +26,8 @@ interface Connection {
   retry?: NodeJS.Timeout;
 }
 
-const mostRejections = 5;
+/** With the pauses before them they take 15 seconds, so that trouble of ten seconds ends no transfer. */
+const mostRejectedRetries = 5;
 
 /** Fetches what is missing of one file, over several connections. Each asks for a whole run of blocks at once. */
 export class Transfer {
@@ -153,7 +154,7 @@ export class Transfer {
     if (trouble === 'refused') this.refusal ??= { code, message };
     if (this.refusal) {
       this.giveBack(connection);
-    } else if (trouble === 'rejected' && ++connection.rejections === mostRejections) {
+    } else if (trouble === 'rejected' && connection.rejections++ === mostRejectedRetries) {
       this.fail(502, message);
     } else if (isOutOfReach) {
       this.isDirect = false;
