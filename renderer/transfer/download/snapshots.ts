@@ -1,5 +1,5 @@
 import type { TransferTaskSnapshot, TransferTaskStatus } from '../../../common/transferTask';
-import { errorMessageOf } from '../model/errors';
+import { describeLocalFailure } from '../model/describeLocalFailure';
 import { collectFailureDiag } from '../model/failureDiag';
 import { joinLocalPath, localBaseName } from '../model/localPaths';
 import type { ChildClass, ScheduledDownload, ScheduledDownloadStatus } from './records';
@@ -44,7 +44,7 @@ export function snapshotOf(task: ScheduledDownload): TransferTaskSnapshot {
     id: taskId,
     kind: 'normal',
     direction: 'download',
-    errorMessage: error === undefined ? null : errorMessageOf(error),
+    errorMessage: error === undefined ? null : describeLocalFailure(error),
     errorCode,
     parentId: parentTaskId,
     localFilePath: localFilePath ?? (savePath ? joinLocalPath(savePath, item.name) : undefined),

@@ -117,6 +117,15 @@ test('the end of the account leaves the rows as they are', async () => {
   expect(page.told).toEqual([]);
 });
 
+test('a folder whose place is taken by a file tells so in plain words', async () => {
+  await page.drive.fill('/taken', 1);
+  writeFileSync(path.join(page.folder, 'taken'), '');
+  page.download(await page.items());
+  await expect
+    .poll(() => page.row('taken'))
+    .toMatchObject({ status: 'failed', errorMessage: '无法写入保存目录，请检查权限或更换保存目录' });
+});
+
 test('a download outside of the order pauses, goes on from what is there, and is tried again', async () => {
   const server = await new FileServer().start();
   const size = 40 * 1024 * 1024;
