@@ -1,6 +1,7 @@
 import type { Frame } from 'playwright-core';
 import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest';
 import { CloudClient } from '../cloud/CloudClient';
+import type { LoggedRequest } from '../cloud/control/RequestLog';
 import { harbelOrdiskClient } from '../common/wire/harbelOrdiskClient';
 import { type Client, demoAccount, until } from './client';
 import { Machine } from './machine';
@@ -269,12 +270,19 @@ test('a folder that can not be listed says so, and one that is gone leads to its
   await page.locator('[aria-busy=true]').getByText('重试').waitFor();
   await row('文件 1.txt').waitFor();
 
+  // The account is read anew after a change. When that fails, F5 is about the folder all the same.
+  await cloud.control('PUT', 'faults', [{ match: { name: 'DiskUserInfoGet' }, status: 502 }]);
+  await chooseFrom('新建', '文件夹');
+  await type('近处');
+  await press('Enter');
+  await until(async () => {
+    const log = (await cloud.control('GET', 'log')) as LoggedRequest[];
+    return log.some(({ command, status }) => command?.endsWith('/DiskUserInfoGet') && status === 502);
+  });
   await cloud.control('PUT', 'faults', [{ match: { path: '/webapp/' }, status: 502 }]);
-  // A refresh that follows another at once is held back.
-  await page.waitForTimeout(300);
   await press('F5');
   await page.getByText('显示的是上次的内容。服务器繁忙，请稍后重试').waitFor();
-  expect(await shownNames()).toEqual(['文件 1.txt']);
+  expect(await shownNames()).toEqual(['文件 1.txt', '近处']);
   await cloud.control('PUT', 'faults', []);
   await cloud.call(harbelOrdiskClient.DiskDirFileBatchDeleteEx, {
     dir_list: [{ pdir_key: '', dir_key: far }],

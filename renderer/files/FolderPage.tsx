@@ -74,8 +74,12 @@ export function FolderPage({ tab, onTabChange }: FolderPageProps) {
   };
 
   const refresh = async () => {
-    if (user.status === 'rejected' && !(await attempt(() => user.fetchUserInfo.runOrThrow({ trial: true }))))
-      return;
+    if (user.status === 'rejected') {
+      const account = user.fetchUserInfo.runOrThrow({ trial: true });
+      // It may have failed in the background. Only without a folder does the page wait for it.
+      if (walk.current) account.catch(() => {});
+      else if (!(await attempt(() => account))) return;
+    }
     // Rows stay on screen when they can't be refreshed, and only a notice tells it.
     if (folder.failure && rows.count === 0) await walk.listAgain();
     else await attempt(() => disk.refresh.runOrThrow());
