@@ -5,6 +5,7 @@ import type { Channel } from '../../bridge/channel';
 import { channels } from '../../bridge/channels';
 import type { TransferTaskSnapshot } from '../../common/transferTask';
 import { invoke } from '../../e2e/bridge';
+import { until } from '../../e2e/client';
 import type { ApiClient, RestCall } from '../../renderer/foundation/request/ApiClient';
 import { createRequestService } from '../../renderer/foundation/request/RequestService';
 
@@ -26,9 +27,15 @@ export class RunningClient {
       console.error('The client has ended.');
       process.exit(1);
     });
-    const frames = browser.contexts().flatMap(context => context.pages().flatMap(page => page.frames()));
-    const page = frames.find(frame => frame.url().includes('/renderer/index.html'));
-    if (!page) throw new Error('The client has no main page. Sign in first.');
+    // A busy machine needs a moment until it tells of the frames in the window.
+    const findPage = () =>
+      browser
+        .contexts()
+        .flatMap(context => context.pages().flatMap(page => page.frames()))
+        .find(frame => frame.url().includes('/renderer/index.html'));
+    const page = await until(findPage, 5000).catch(() => {
+      throw new Error('The client has no main page. Sign in first.');
+    });
     return new RunningClient(page);
   }
 
