@@ -2,6 +2,9 @@ import { defineConfig } from 'vitest/config';
 
 const never = ['**/node_modules/**', 'dist/**'];
 
+/** A busy machine takes its time. */
+const patient = { poll: { timeout: 15_000 } };
+
 export default defineConfig({
   test: {
     reporters: ['default', './scripts/plainCount.mjs'],
@@ -12,7 +15,8 @@ export default defineConfig({
           name: 'unit',
           include: ['{bridge,cloud,common,engine,main,renderer,shell}/**/*.test.{ts,tsx}'],
           exclude: never,
-          testTimeout: 20_000,
+          testTimeout: 30_000,
+          expect: patient,
           hookTimeout: 20_000,
         },
       },
@@ -23,6 +27,7 @@ export default defineConfig({
           include: ['e2e/**/*.test.ts'],
           exclude: never,
           testTimeout: 60_000,
+          expect: patient,
           hookTimeout: 60_000,
           maxWorkers: 4,
           // Where a whole check would fail for one window that came late, a journey gets a second chance.

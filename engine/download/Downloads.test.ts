@@ -93,6 +93,15 @@ test('a server that its address does not reach is found by its name', async () =
   expectWholeAndAlone();
 });
 
+/** One for each connection. */
+const blocksOnTheirWay = 4 * 2 * MiB;
+/** Of a file of this size, by what lies on the disk. */
+function missingBytes(size: number): number {
+  const written = statSync(path.join(folder, 'film.mp4.hbdl')).blocks * 512;
+  expect(written).toBeGreaterThan(0);
+  return size - written;
+}
+
 test('a stopped download goes on with what is missing', async () => {
   await serve(40 * MiB);
   server.bytesPerSecond = 20 * MiB;
@@ -105,12 +114,13 @@ test('a stopped download goes on with what is missing', async () => {
   await wait(200);
   expect(statSync(path.join(folder, 'film.mp4.hbdl')).mtimeMs).toBe(mtimeMs);
 
+  const most = missingBytes(40 * MiB) + blocksOnTheirWay;
   server.requests.length = 0;
   server.bytesPerSecond = Number.POSITIVE_INFINITY;
   const { finish } = await host.start(file());
   expect(await finish).toMatchObject({ errCode: 0 });
   expectWholeAndAlone();
-  expect(bytesAsked()).toBeLessThan(32 * MiB);
+  expect(bytesAsked()).toBeLessThanOrEqual(most);
 });
 
 test('a stop before the first whole block leaves nothing', async () => {
@@ -129,12 +139,13 @@ test('a process that is killed loses no more than a block of each connection', a
   await until(() => server.sent > 32 * MiB);
   child.kill('SIGKILL');
   await once(child, 'exit');
+  const most = missingBytes(64 * MiB) + blocksOnTheirWay;
   server.requests.length = 0;
   server.bytesPerSecond = Number.POSITIVE_INFINITY;
   const { finish } = await host.start(file());
   expect(await finish).toMatchObject({ errCode: 0 });
   expectWholeAndAlone();
-  expect(bytesAsked()).toBeLessThan(48 * MiB);
+  expect(bytesAsked()).toBeLessThanOrEqual(most);
 });
 
 test('two engines never write the same file', async () => {

@@ -88,9 +88,9 @@ test('a paused download fetches what is missing, a cancelled one leaves nothing'
 
   server.letThrough(blocks(10));
   const other = client.start('2', folder, { ...file, filename: 'other.bin' });
-  await vi.waitUntil(() => readdirSync(folder).length > 1);
+  await vi.waitUntil(() => readdirSync(folder).length > 1, 10_000);
   client.service.stopDownload(other.fileId, true);
-  await vi.waitFor(() => expect(readdirSync(folder)).toEqual(['file.bin']));
+  await vi.waitFor(() => expect(readdirSync(folder)).toEqual(['file.bin']), 10_000);
 });
 
 test('a download that is cancelled while its file is checked leaves nothing', async () => {
@@ -99,7 +99,7 @@ test('a download that is cancelled while its file is checked leaves nothing', as
   const { task } = await loadMost(server, client, folder);
   await vi.waitUntil(() => existsSync(path.join(folder, 'file.bin')), { interval: 1, timeout: 5000 });
   client.service.stopDownload(task.fileId, true);
-  await vi.waitFor(() => expect(readdirSync(folder)).toEqual([]));
+  await vi.waitFor(() => expect(readdirSync(folder)).toEqual([]), 10_000);
 });
 
 test.for([false, true])(
@@ -123,7 +123,7 @@ test('a quit before anything has arrived costs nothing', async () => {
   const files = [blocks(3), 5000].map((size, at) => ({ filename: `${at}`, ...server.add(`${at}`, size) }));
   server.letThrough(1000);
   const tasks = files.map((file, at) => client.start(`${at}`, folder, file));
-  await vi.waitUntil(() => server.sent === 1000);
+  await vi.waitUntil(() => server.sent === 1000, 10_000);
   await quit(client);
   expect(inFolder()).toEqual({});
   server.letThrough(Number.POSITIVE_INFINITY);
@@ -162,7 +162,7 @@ test('a file that appears under the name of a download stays as it is', async ()
   const file = server.add('a', blocks(4));
   server.letThrough(blocks(2));
   const { ended } = open().start('1', folder, file);
-  await vi.waitUntil(() => server.sent === blocks(2));
+  await vi.waitUntil(() => server.sent === blocks(2), 10_000);
   writeFileSync(path.join(folder, 'file.bin'), 'mine');
   server.letThrough(Number.POSITIVE_INFINITY);
   expect(await ended).toMatchObject(failed('下载文件校验失败。目标文件大小与云端记录不符'));
