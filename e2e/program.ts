@@ -62,6 +62,8 @@ export class Program {
   }
 
   private killGroup(): void {
+    // The system may have given the number of an ended program to another one, even to another journey's client.
+    if (this.child.exitCode !== null || this.child.signalCode !== null) return;
     try {
       process.kill(-this.pid, 'SIGKILL');
     } catch {
