@@ -87,11 +87,6 @@ async function look(file: string): Promise<SourceFile> {
   }
 }
 
-export async function sourceMissingReason(file: string): Promise<string | undefined> {
-  const source = await probeSourceFile(file);
-  return source.status === 'missing' ? source.reason : undefined;
-}
-
 export function buildDownloadFailureDiag(
   error: FailureDiag | undefined,
   url: string | undefined,
