@@ -96,11 +96,11 @@ function compareWindows(title: string, times: Times): void {
 /** What it costs to keep so many unfinished uploads. */
 async function keep(count: number): Promise<void> {
   await machine.forgetClient();
+  await cloud.control('PUT', 'faults', [{ match: { path: '/upload/' }, bytesPerSecond: 10 }]);
   const client = await machine.startClient();
   const page = new FilesPage(await client.signIn());
   const source = path.join(machine.folder, `${count} kept`);
   makeFiles(source, count);
-  await cloud.control('PUT', 'faults', [{ match: { path: '/upload/' }, bytesPerSecond: 10 }]);
   await page.open();
   await dropFiles(page.frame, [source]);
   await showTransfers(page, '上传');
