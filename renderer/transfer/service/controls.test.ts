@@ -91,13 +91,14 @@ test('canceled downloads read canceled, wherever they were, and nobody is told o
   expectFiles();
 });
 
-test('canceled uploads read canceled, wherever they were', async () => {
+test('canceled uploads read canceled, wherever they were, and nobody is told of a failure', async () => {
   await fault('upload', slow);
   await page.upload(...files());
   const { id } = await oneMoves();
   await page.transfers.pause(id, 'upload');
   for (const name of names) await page.transfers.cancelUpload(page.row(name)!.id);
   expect(page.statuses()).toEqual(all('canceled'));
+  expect(page.told).toEqual([]);
   await heal();
   await page.transfers.startAll('upload');
   await expect.poll(() => page.statuses(), { timeout: 10_000 }).toEqual(all('completed'));
