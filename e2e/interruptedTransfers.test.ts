@@ -126,7 +126,8 @@ async function restart(end: 'quit' | 'kill -9'): Promise<void> {
 
 test.each(['quit', 'kill -9'] as const)('%s in the middle costs nothing but time', async end => {
   const source = fill(end);
-  await holdTransfersTo(2 * mebibyte);
+  // Several connections share the large file: it must last longer than the wait before the kill.
+  await holdTransfersTo(mebibyte / 2);
   await filesAndFolders();
   await dropFiles(page, [source]);
   await showTransfers('上传');
@@ -140,7 +141,7 @@ test.each(['quit', 'kill -9'] as const)('%s in the middle costs nothing but time
   await button('全部开始').click();
   await allAre('已完成');
 
-  await holdTransfersTo(2 * mebibyte);
+  await holdTransfersTo(mebibyte / 2);
   const target = await startDownload(end);
   await showTransfers('下载');
   await shows('传输中');
