@@ -149,9 +149,9 @@ try {
   const small = makeFiles(site.near, 'small', 2000, 16 * 1024);
   const big = makeFiles(site.near, 'big', 1, 2 ** 30);
   const far = makeFiles(site.far, 'far', 1, 128 * 2 ** 20);
-  // The client, too, runs for long before it is asked.
-  await timed(target => load('engine', small.slice(0, 500), target));
-  await timed(target => load('service', small.slice(0, 500), target));
+  // The client, too, runs for long before it is asked, and its threads with it.
+  for (const way of ['engine', 'service'] as const)
+    await timed(target => load(way, [...small.slice(0, 500), { ...big[0]!, filename: 'big.bin' }], target));
   printHeads('the client, beside another tool');
   await compare('1 GiB', big);
   await compare('2,000 × 16 KiB', small);
