@@ -50,6 +50,7 @@ async function load(way: OwnOrder['way'], files: SourceFile[], target: string): 
 async function timed(work: (target: string) => Promise<unknown>): Promise<number> {
   const target = path.join(folder, 'target');
   mkdirSync(target);
+  await run('sync'); // The disk may still be busy with what came before.
   const start = performance.now();
   await work(target);
   const ms = performance.now() - start;
