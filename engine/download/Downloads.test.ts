@@ -93,13 +93,16 @@ test('a server that its address does not reach is found by its name', async () =
   expectWholeAndAlone();
 });
 
-/** One for each connection. */
-const blocksOnTheirWay = 4 * 2 * MiB;
-/** Of a file of this size, by what lies on the disk. */
-function missingBytes(size: number): number {
+/** Only what isn't on the disk yet is fetched, and at most a block of each connection for a second time. */
+async function expectToGoOn(size: number): Promise<void> {
   const written = statSync(path.join(folder, 'film.mp4.hbdl')).blocks * 512;
   expect(written).toBeGreaterThan(0);
-  return size - written;
+  server.requests.length = 0;
+  server.bytesPerSecond = Number.POSITIVE_INFINITY;
+  const { finish } = await host.start(file());
+  expect(await finish).toMatchObject({ errCode: 0 });
+  expectWholeAndAlone();
+  expect(bytesAsked()).toBeLessThanOrEqual(size - written + 4 * 2 * MiB);
 }
 
 test('a stopped download goes on with what is missing', async () => {
@@ -114,13 +117,7 @@ test('a stopped download goes on with what is missing', async () => {
   await wait(200);
   expect(statSync(path.join(folder, 'film.mp4.hbdl')).mtimeMs).toBe(mtimeMs);
 
-  const most = missingBytes(40 * MiB) + blocksOnTheirWay;
-  server.requests.length = 0;
-  server.bytesPerSecond = Number.POSITIVE_INFINITY;
-  const { finish } = await host.start(file());
-  expect(await finish).toMatchObject({ errCode: 0 });
-  expectWholeAndAlone();
-  expect(bytesAsked()).toBeLessThanOrEqual(most);
+  await expectToGoOn(40 * MiB);
 });
 
 test('a stop before the first whole block leaves nothing', async () => {
@@ -139,13 +136,7 @@ test('a process that is killed loses no more than a block of each connection', a
   await until(() => server.sent > 32 * MiB);
   child.kill('SIGKILL');
   await once(child, 'exit');
-  const most = missingBytes(64 * MiB) + blocksOnTheirWay;
-  server.requests.length = 0;
-  server.bytesPerSecond = Number.POSITIVE_INFINITY;
-  const { finish } = await host.start(file());
-  expect(await finish).toMatchObject({ errCode: 0 });
-  expectWholeAndAlone();
-  expect(bytesAsked()).toBeLessThanOrEqual(most);
+  await expectToGoOn(64 * MiB);
 });
 
 test('two engines never write the same file', async () => {
