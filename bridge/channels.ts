@@ -30,10 +30,18 @@ import type {
   SaveDialogResult,
 } from '../common/fileRecords';
 import type { FolderExpansion } from '../common/folderExpansion';
+import type {
+  NativeEditChange,
+  NativeEditTaskCopy,
+  NativeOpenStatus,
+  NativeOpenTarget,
+  RetainedEditCopy,
+} from '../common/nativeOpen';
 import type { NetworkEvent, NetworkState, SiteCookie, WebAnswer, WebRequest } from '../common/networkRecords';
 import type { NotificationCard, NotificationEvent, NotificationWindowAction } from '../common/notification';
 import type { NotificationRequest } from '../common/notificationRequest';
 import type { PasteValue } from '../common/pasteValue';
+import type { PlayerAnswer, PlayerEvent, PlayVideoParams } from '../common/playVideo';
 import type {
   Language,
   NotificationSettings,
@@ -239,17 +247,18 @@ export const channels = {
   },
   /** Opening cloud files in local applications. */
   nativeOpen: {
-    open: request<[target: unknown]>(),
-    cancel: request<[fileId: unknown]>(),
-    cleanupBackup: request<unknown[]>(),
-    listPendingBackups: request(),
-    listRetainedCopies: request(),
-    revealRetainedCopy: request<[id: unknown]>(),
-    revealTaskCopy: request<[request: unknown]>(),
-    canUploadCopy: request<[path: unknown]>(),
-    retainPendingCopy: request<[path: unknown]>(),
-    status: push<[status: unknown]>(),
-    fileChanged: push<[backup: unknown]>(),
+    open: request<[target: NativeOpenTarget], void>(),
+    cancel: request<[fileId: string], void>(),
+    /** With `keep` the snapshot stays on the disk. */
+    cleanupBackup: request<[backupPath: string, keep?: boolean], void>(),
+    listPendingBackups: request<[], NativeEditChange[]>(),
+    listRetainedCopies: request<[], RetainedEditCopy[]>(),
+    revealRetainedCopy: request<[id: string], boolean>(),
+    revealTaskCopy: request<[copy: NativeEditTaskCopy], boolean>(),
+    canUploadCopy: request<[copyId: string], boolean>(),
+    retainPendingCopy: request<[copyId: string], boolean>(),
+    status: push<[status: NativeOpenStatus]>(),
+    fileChanged: push<[change: NativeEditChange]>(),
   },
   /** The tabs of the main window. */
   tab: {
@@ -330,10 +339,10 @@ export const channels = {
   },
   /** The external video player. */
   player: {
-    play: request<[params: unknown]>(),
-    prelaunch: request(),
-    close: request(),
-    eventBroadcast: push<[event: unknown]>(),
+    play: request<[params: PlayVideoParams], PlayerAnswer>(),
+    prelaunch: request<[], PlayerAnswer>(),
+    close: request<[], PlayerAnswer>(),
+    eventBroadcast: push<[event: PlayerEvent]>(),
   },
   /** The host's settings file and the settings window. */
   settings: {

@@ -104,7 +104,7 @@ test('methods pass on the arguments of their operation and no others', async () 
     ['request', 'window.minimize', []],
     ['request', 'fs.writeEmptyFile', ['a', true, 'b']],
     ['send', 'window.startDragging', [1, 2]],
-    ['request', 'nativeOpen.cleanupBackup', ['a', 'b', 'c', 'd']],
+    ['request', 'nativeOpen.cleanupBackup', ['a', 'b']],
   ]);
 });
 

@@ -168,7 +168,7 @@ export function makeVdBridge(transport: PageTransport) {
         revealTaskCopy: 1,
         canUploadCopy: 1,
         retainPendingCopy: 1,
-        cleanupBackup: Number.POSITIVE_INFINITY,
+        cleanupBackup: 2,
       }),
       onStatus: listen(channels.nativeOpen.status),
       onFileChanged: listen(channels.nativeOpen.fileChanged),

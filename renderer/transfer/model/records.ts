@@ -132,14 +132,6 @@ export interface NetworkPhaseGate {
   enterNetworkPhase(): Promise<void>;
 }
 
-/** The cloud file that an edited copy goes back to. */
-export interface EditTarget {
-  fileId: string;
-  fileName: string;
-  pdirKey: string;
-  ppdirKey: string;
-}
-
 export interface UploadConflict {
   fileName: string;
   isDir: boolean;

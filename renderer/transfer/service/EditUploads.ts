@@ -1,6 +1,7 @@
+import type { EditTarget } from '../../../common/nativeOpen';
 import { translate } from '../../foundation/i18n/i18n';
 import { TransferError } from '../model/errors';
-import type { EditTarget, UploadContext } from '../model/records';
+import type { UploadContext } from '../model/records';
 import { folderOf } from '../upload/uploadNames';
 import type { EditUploads as Contract, TransferParts } from './parts';
 

@@ -1,3 +1,4 @@
+import type { EditTarget } from '../../../common/nativeOpen';
 import type { DownloadStartInput } from '../../../common/transferInputs';
 import type { TransferTaskSnapshot, TransferTaskStatus } from '../../../common/transferTask';
 import type { PlatformAdapter } from '../../foundation/platform/PlatformAdapter';
@@ -10,7 +11,6 @@ import type {
   DownloadCompletedEvent,
   DownloadFailedEvent,
   DownloadTaskInput,
-  EditTarget,
   NetworkPhaseGate,
   RestoredDownload,
   TransferBatchNotice,

@@ -1,0 +1,57 @@
+/** The cloud file that an edited copy goes back to. */
+export interface EditTarget {
+  fileId: string;
+  fileName: string;
+  /** Keys of the folder and of the folder above it. The latter may be empty. */
+  pdirKey: string;
+  ppdirKey: string;
+}
+
+export type EditSource = 'drive' | 'safe-box';
+
+/** A cloud file to open in a local application, with what its download needs. */
+export interface NativeOpenTarget extends EditTarget {
+  /** SHA-1 of the cloud content; may be empty. */
+  fileSha1: string;
+  source?: EditSource;
+  fileSize: number;
+  downloadUrl: string;
+  downloadIp?: string;
+  cookie?: string;
+  speedLimit?: number;
+  channelCount?: number;
+  blockSize?: number;
+}
+
+export interface NativeOpenStatus {
+  fileId: string;
+  status: 'downloading' | 'opening' | 'watching' | 'uploading' | 'cancelled' | 'error';
+  /** 0 to 100, while downloading. */
+  progress?: number;
+  fileName?: string;
+  /** A text for people. */
+  error?: string;
+  errorCode?: number;
+}
+
+/** A saved edit, frozen as a snapshot that a page uploads. */
+export interface NativeEditChange extends EditTarget {
+  backupPath: string;
+  localCopyId?: string;
+}
+
+/** A local copy that was kept because its cloud file is gone or has changed. */
+export interface RetainedEditCopy {
+  /** `work:` or `snapshot:` and a copy id. */
+  id: string;
+  fileName: string;
+  retainedAt: number;
+}
+
+/** The local copy behind a failed upload of an edit. */
+export interface NativeEditTaskCopy {
+  id: string;
+  /** The copy of a newer save that the next try would send. */
+  latestId?: string;
+  target: EditTarget;
+}
