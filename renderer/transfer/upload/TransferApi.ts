@@ -1,9 +1,20 @@
-import type { Loose } from '../../../common/wire/command';
+import type { AnswerOf, Loose } from '../../../common/wire/command';
+import { harbelOdOfflineDownloadClient as offline } from '../../../common/wire/harbelOdOfflineDownloadClient';
 import { type FileUploadAnswer, harbelOrdiskClient } from '../../../common/wire/harbelOrdiskClient';
 import { harbelSafeBox } from '../../../common/wire/harbelSafeBox';
 import { createLogger } from '../../foundation/log';
 import type { RequestService } from '../../foundation/request/RequestService';
 import type { InstantUploadRequest } from '../model/records';
+import {
+  btTaskFields,
+  mapLinkParseResult,
+  mapOfflineTask,
+  mapTorrentInfo,
+  type OfflineBtSubmission,
+  type OfflineLinkParseResult,
+  type OfflineTaskRecord,
+  type OfflineTorrentInfo,
+} from '../offline/offlineRecords';
 
 const log = createLogger('TransferApi');
 
@@ -27,6 +38,36 @@ export class TransferApi {
     const ofFile = answer.safe_rsp ?? answer;
     logWithoutKeys(ofFile);
     return ofFile;
+  }
+
+  async parseBtTorrent(torrent: { torrentName: string; torrentHex: string }): Promise<OfflineTorrentInfo> {
+    const data = { torrent_name: torrent.torrentName, torrent_data: torrent.torrentHex };
+    return mapTorrentInfo(await this.needs.request.webapp({ ...offline.OdAddBtTorrentFile, data }));
+  }
+
+  /** One link, or several on a line each. All but magnet links become tasks at once. */
+  async addUrlOfflineTask({ url }: { url: string }): Promise<OfflineLinkParseResult> {
+    return mapLinkParseResult(await this.needs.request.webapp({ ...offline.OdAddUrlTask, data: { url } }));
+  }
+
+  async addBtOfflineTask(submission: OfflineBtSubmission): Promise<void> {
+    await this.needs.request.webapp({ ...offline.OdAddBtTask, data: btTaskFields(submission) });
+  }
+
+  async fetchOfflineTaskList(): Promise<{ taskList: OfflineTaskRecord[] }> {
+    const answer: Loose<AnswerOf<typeof offline.OdGetTaskList>> = await this.needs.request.webapp({
+      ...offline.OdGetTaskList,
+      data: {},
+    });
+    return { taskList: (answer.task_list ?? []).map(mapOfflineTask) };
+  }
+
+  async deleteOfflineTask({ taskIds }: { taskIds: string[] }): Promise<void> {
+    await this.needs.request.webapp({ ...offline.OdDelTaskItem, data: { task_id: taskIds } });
+  }
+
+  async continueOfflineTask({ taskIds }: { taskIds: string[] }): Promise<void> {
+    await this.needs.request.webapp({ ...offline.OdContinueTask, data: { sub_task_list: taskIds } });
   }
 }
 
