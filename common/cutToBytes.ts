@@ -13,7 +13,7 @@ export function cutToBytes(text: string, limit: number): string {
   return text.slice(0, end);
 }
 
-function bytesOf(text: string): number {
+export function bytesOf(text: string): number {
   let bytes = 0;
   for (const character of text) {
     const code = character.codePointAt(0)!;
