@@ -1,0 +1,63 @@
+import type { TransferTaskSnapshot } from '../../../../common/transferTask';
+
+/** Chooses the state that a row shows, and its controls. */
+export type TransferActionsKind = 'running' | 'paused' | 'done' | 'failed';
+
+/** A task as the list shows it. A row whose task stays the same stays the same object. */
+export interface TransferRowModel {
+  readonly id: string;
+  readonly name: string;
+  readonly dir: 'up' | 'down';
+  /** How much is done, from 0 to 1. */
+  readonly value: number;
+  readonly etaSec?: number;
+  /** As the task has it; `translateRuntimeText` puts it into the page's language. */
+  readonly errorTip?: string;
+  /** Only completed tasks have it. */
+  readonly completedAt?: number;
+  readonly actionsKind: TransferActionsKind;
+  readonly fileSize: string;
+  readonly fileExt?: string;
+  readonly speedText: string;
+  /** A folder, with its files as rows below it when it is expanded. */
+  readonly isGroup?: true;
+  readonly raw: TransferTaskSnapshot;
+  readonly childCount?: number;
+  readonly isExpanded?: boolean;
+  /** Shown below its folder, so many levels deep. */
+  readonly isChild?: true;
+  readonly indentLevel?: number;
+}
+
+/** How fast tasks are at one moment, in bytes per second. */
+export interface TransferSpeedSample {
+  byTask: ReadonlyMap<string, number>;
+  /** Of all that is below a folder. */
+  byDir: ReadonlyMap<string, number>;
+  uploadSpeed: number;
+  downloadSpeed: number;
+  uploadRunning: number;
+  downloadRunning: number;
+  /** The seconds that folders still take. */
+  dirEtaSec?: ReadonlyMap<string, number>;
+}
+
+/** All that the transfer page shows. Folders count in none of the flags and labels, only their files do. */
+export interface TransferViewModel {
+  allTasks: readonly TransferRowModel[];
+  uploading: readonly TransferRowModel[];
+  completed: readonly TransferRowModel[];
+  groupChildIds: ReadonlyMap<string, readonly string[]>;
+  hasRunningTasks: boolean;
+  /** Like the running ones, and those that are paused. */
+  hasActiveTasks: boolean;
+  hasFailedTasks: boolean;
+  hasCompletedTasks: boolean;
+  uploadHasRunningTasks: boolean;
+  downloadHasRunningTasks: boolean;
+  uploadOverviewLabel: string;
+  downloadOverviewLabel: string;
+  uploadOverviewDesc: string;
+  downloadOverviewDesc: string;
+  pendingUploadCount: number;
+}
