@@ -8,7 +8,7 @@ import { createLogger } from '../foundation/log';
 import { apiClientToken } from '../foundation/request/ApiClient';
 import { applyTransferSettings } from './applyTransferSettings';
 import { createDirPages } from './download/createDirPages';
-import type { TransferBatchNotice } from './model/records';
+import type { OfflineTaskCompletedEvent, TransferBatchNotice } from './model/records';
 import type { TransferPersistence } from './persistence/TransferPersistence';
 import {
   createTransferServiceBundle,
@@ -52,8 +52,11 @@ export function registerTransferServices(container: ServiceContainer, needs: Tra
   };
 
   const notify =
-    (method: string, ...fields: (keyof TransferBatchNotice)[]) =>
-    (notice: TransferBatchNotice) => {
+    <Notice extends TransferBatchNotice | OfflineTaskCompletedEvent>(
+      method: string,
+      ...fields: (keyof Notice)[]
+    ) =>
+    (notice: Notice) => {
       const shown = container
         .resolve(pendingTokens.NotificationService)
         [method]?.(...fields.map(field => notice[field]));
@@ -112,6 +115,7 @@ export function registerTransferServices(container: ServiceContainer, needs: Tra
         'localFilePath',
         'failedCount',
       ),
+      onOfflineTaskCompleted: notify('notifyOfflineTaskCompleted', 'taskName', 'dirKey'),
       onUploadBatchFailed: notify('notifyUploadBatchFailed', 'count', 'fileName', 'errorMessage'),
       onDownloadBatchFailed: notify('notifyDownloadBatchFailed', 'count', 'fileName', 'errorMessage'),
     });

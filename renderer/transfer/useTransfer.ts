@@ -21,6 +21,7 @@ import {
   selectPendingUploadCount,
   selectUploads,
 } from './model/selectors';
+import type { OfflineBtSubmission } from './offline/offlineRecords';
 import { type TransferService, transferServiceToken } from './service/TransferService';
 import { type InstantUploadService, uploadServiceToken } from './upload/InstantUploadService';
 
@@ -49,6 +50,7 @@ export function useTransfer({ subscribeTasks = true }: { subscribeTasks?: boolea
       ...startCalls(transfers, instant),
       ...taskCalls(transfers),
       ...bulkCalls(transfers),
+      ...offlineCalls(transfers),
       ...localCalls(shell),
     }),
     [transfers, instant, shell],
@@ -80,6 +82,13 @@ export function useTransfer({ subscribeTasks = true }: { subscribeTasks?: boolea
     startAll: useAsyncAction(calls.startAll, withoutNetwork),
     pauseAll: useAsyncAction(calls.pauseAll, withoutNetwork),
     cancelAll: useAsyncAction(calls.cancelAll, withoutNetwork),
+    parseOfflineTorrent: useAsyncAction(calls.parseOfflineTorrent),
+    parseOfflineUrl: useAsyncAction(calls.parseOfflineUrl),
+    submitOfflineBt: useAsyncAction(calls.submitOfflineBt),
+    loadOfflineTasks: useAsyncAction(calls.loadOfflineTasks),
+    removeOfflineTask: useAsyncAction(calls.removeOfflineTask),
+    startOfflinePolling: useAsyncAction(calls.startOfflinePolling),
+    stopOfflinePolling: useAsyncAction(calls.stopOfflinePolling, withoutNetwork),
     openLocalFile: useAsyncAction(calls.openLocalFile, withoutNetwork),
     openInFolder: useAsyncAction(calls.openInFolder, withoutNetwork),
   };
@@ -115,6 +124,16 @@ const bulkCalls = (transfers: TransferService) => ({
   startAll: (direction?: TransferDirection) => transfers.startAll(direction),
   pauseAll: (direction?: TransferDirection) => transfers.pauseAll(direction),
   cancelAll: (direction?: TransferDirection) => transfers.cancelAll(direction),
+});
+
+const offlineCalls = (transfers: TransferService) => ({
+  parseOfflineTorrent: (localPath: string) => transfers.parseOfflineTorrent(localPath),
+  parseOfflineUrl: (url: string) => transfers.parseOfflineUrl(url),
+  submitOfflineBt: (submission: OfflineBtSubmission) => transfers.submitOfflineBtTask(submission),
+  loadOfflineTasks: () => transfers.loadOfflineTasks(),
+  removeOfflineTask: (taskId: string) => transfers.removeOfflineTask(taskId),
+  startOfflinePolling: async () => transfers.startOfflinePolling(),
+  stopOfflinePolling: async () => transfers.stopOfflinePolling(),
 });
 
 const localCalls = (shell: PlatformAdapter['shell']) => ({

@@ -225,6 +225,13 @@ export interface DownloadFailedEvent {
   ttfbMs?: number;
 }
 
+export interface OfflineTaskCompletedEvent {
+  taskId: string;
+  taskName: string;
+  /** The folder that it was saved in. */
+  dirKey?: string;
+}
+
 /** One notice for all transfers that ended together. */
 export interface TransferBatchNotice {
   count: number;

@@ -12,8 +12,8 @@ const pausesInFlight = 8;
 
 const hasStatus =
   (...statuses: TransferTaskStatus[]) =>
-  ({ kind, status }: TransferTaskSnapshot) =>
-    kind === 'normal' && statuses.includes(status);
+  ({ status }: TransferTaskSnapshot) =>
+    statuses.includes(status);
 
 const isFailed = hasStatus('failed', 'canceled');
 const isActive = hasStatus('running', 'preparing', 'queued', 'paused');
@@ -28,7 +28,7 @@ export class BulkOperations implements Contract {
   async retryAllFailed(direction?: TransferDirection): Promise<void> {
     const state = this.state();
     if (!state) return;
-    const { uploadRetries, downloadRetries } = this.parts;
+    const { uploadRetries, downloadRetries, offline } = this.parts;
     if (direction !== 'download') {
       await this.each(state.uploads.filter(isFailed), 'retryAllFailed: retryUpload', ({ id }) =>
         uploadRetries.retryUpload(id),
@@ -41,6 +41,10 @@ export class BulkOperations implements Contract {
       'retryAllFailed: retryDownload',
       ({ id }) => downloadRetries.retryDownload(id),
     );
+    const failedOffline = state.offline.filter(isFailed);
+    await this.each(failedOffline, 'retryAllFailed: continueOfflineTask', task => offline.retry(task));
+    // Polling ended when nothing ran any more.
+    if (failedOffline.length) offline.startPolling();
   }
 
   startAll(direction?: TransferDirection): Promise<void> {
@@ -69,6 +73,7 @@ export class BulkOperations implements Contract {
       if (failed.length)
         core.dispatch(transferActions.tasksRemoved({ ids: failed.map(({ id }) => id), bucket }));
     }
+    this.removeOffline(state.offline.filter(isFailed), 'clearAllFailed');
   }
 
   clearAllCompleted(): void {
@@ -82,6 +87,14 @@ export class BulkOperations implements Contract {
         controls.cleanupTaskResources(id, direction);
       }
       if (ids.length) core.dispatch(transferActions.tasksRemoved({ ids, bucket }));
+    }
+    this.removeOffline(state.offline.filter(hasStatus('completed')), 'clearAllCompleted');
+  }
+
+  /** Their rows go as the service answers. */
+  private removeOffline(tasks: TransferTaskSnapshot[], operation: string): void {
+    for (const { id } of tasks) {
+      void this.attempt(`${operation}: removeOfflineTask(${id})`, () => this.parts.offline.remove(id));
     }
   }
 

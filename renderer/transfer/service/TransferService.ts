@@ -10,6 +10,12 @@ import type {
   TransferDirection,
   UploadIntent,
 } from '../model/records';
+import { OfflineDownloads } from '../offline/OfflineDownloads';
+import type {
+  OfflineBtSubmission,
+  OfflineLinkParseResult,
+  OfflineTorrentInfo,
+} from '../offline/offlineRecords';
 import { TransferAttemptTracker } from '../tracking/TransferAttemptTracker';
 import { UploadScheduler } from '../upload/UploadScheduler';
 import { BatchNotices } from './BatchNotices';
@@ -69,6 +75,7 @@ export class TransferService {
     parts.uploadRetries = new UploadRetries(parts);
     parts.uploadReports = new UploadReports(parts);
     parts.edits = new EditUploads(parts);
+    parts.offline = new OfflineDownloads(parts);
     parts.controls = new TaskControls(parts);
     parts.bulk = new BulkOperations(parts);
     parts.recovery = new TransferRecovery(parts);
@@ -164,6 +171,34 @@ export class TransferService {
     this.parts.bulk.clearAllCompleted();
   }
 
+  parseOfflineTorrent(localPath: string): Promise<OfflineTorrentInfo & { name: string }> {
+    return this.parts.offline.parseTorrent(localPath);
+  }
+
+  parseOfflineUrl(url: string): Promise<OfflineLinkParseResult> {
+    return this.parts.offline.parseUrl(url);
+  }
+
+  submitOfflineBtTask(submission: OfflineBtSubmission): Promise<void> {
+    return this.parts.offline.submit(submission);
+  }
+
+  loadOfflineTasks(): Promise<TransferTaskSnapshot[]> {
+    return this.parts.offline.load();
+  }
+
+  removeOfflineTask(taskId: string): Promise<void> {
+    return this.parts.offline.remove(taskId);
+  }
+
+  startOfflinePolling(): void {
+    this.parts.offline.startPolling();
+  }
+
+  stopOfflinePolling(): void {
+    this.parts.offline.stopPolling();
+  }
+
   /** How many may run at once, as settings and engines have it. */
   get parallelism(): TransferParts['parallelism'] {
     return this.parts.parallelism;
@@ -195,10 +230,11 @@ export class TransferService {
       tracker,
       perf,
     } = this.parts;
-    const { downloads, downloadWaits, downloadReports, downloadIntake } = this.parts;
+    const { downloads, downloadWaits, downloadReports, downloadIntake, offline } = this.parts;
     core.close();
     scheduler?.dispose();
     void core.withdrawQueuedDownloads('canceled');
+    offline.stopPolling();
     frames.clearDoneTimers();
     core.releaseAll();
     controls.pendingDownloadPauses.clear();

@@ -12,6 +12,7 @@ import type {
   DownloadFailedEvent,
   DownloadTaskInput,
   NetworkPhaseGate,
+  OfflineTaskCompletedEvent,
   RestoredDownload,
   TransferBatchNotice,
   TransferDirection,
@@ -23,6 +24,11 @@ import type {
   UploadTarget,
   UploadTaskInput,
 } from '../model/records';
+import type {
+  OfflineBtSubmission,
+  OfflineLinkParseResult,
+  OfflineTorrentInfo,
+} from '../offline/offlineRecords';
 import type {
   AttemptListeners,
   RetryInheritance,
@@ -77,6 +83,7 @@ export interface TransferServiceDeps extends AttemptListeners {
   onUploadFailed?(event: UploadFailedEvent): void;
   onDownloadCompleted?(event: DownloadCompletedEvent): void;
   onDownloadFailed?(event: DownloadFailedEvent): void;
+  onOfflineTaskCompleted?(event: OfflineTaskCompletedEvent): void;
   onUploadBatchCompleted?(notice: TransferBatchNotice): void;
   onDownloadBatchCompleted?(notice: TransferBatchNotice): void;
   onUploadBatchFailed?(notice: TransferBatchNotice): void;
@@ -112,6 +119,7 @@ export interface TransferParts {
   downloadReports: DownloadReports;
   downloadIntake: DownloadIntake;
   downloadRetries: DownloadRetries;
+  offline: OfflineDownloads;
   recovery: TransferRecovery;
   /** None without `schedulerDeps`. */
   scheduler?: DownloadScheduler;
@@ -364,6 +372,21 @@ export interface DownloadRetries {
   retryDownload(taskId: string): Promise<void>;
   /** From what its last start has left, and not in the order of the others. */
   restartDownload(taskId: string, trigger: 'manual_retry' | 'resume_pause'): Promise<void>;
+}
+
+/** What the service itself fetches into the drive. */
+export interface OfflineDownloads {
+  parseTorrent(localPath: string): Promise<OfflineTorrentInfo & { name: string }>;
+  /** All but a magnet link is a task already when this answers. */
+  parseUrl(url: string): Promise<OfflineLinkParseResult>;
+  submit(submission: OfflineBtSubmission): Promise<void>;
+  /** Puts the service's list in place of the one that is shown. */
+  load(): Promise<TransferTaskSnapshot[]>;
+  remove(taskId: string): Promise<void>;
+  retry(task: TransferTaskSnapshot): Promise<void>;
+  /** Ends by itself as soon as nothing runs. */
+  startPolling(): void;
+  stopPolling(): void;
 }
 
 /** Goes on with what an earlier run has left. */

@@ -1,0 +1,167 @@
+import { channels } from '../../../bridge/channels';
+import type { TransferTaskSnapshot } from '../../../common/transferTask';
+import { messageOf } from '../../foundation/errors';
+import { translate } from '../../foundation/i18n/i18n';
+import { createLogger } from '../../foundation/log';
+import { OfflineError } from '../model/errors';
+import { localBaseName } from '../model/localPaths';
+import type { OfflineDownloads as Contract, TransferParts } from '../service/parts';
+import { transferActions } from '../transferSlice';
+import type { OfflineBtSubmission, OfflineLinkParseResult, OfflineTorrentInfo } from './offlineRecords';
+import { offlineTaskToSnapshot } from './offlineSnapshot';
+
+const log = createLogger('TransferService');
+const pollEveryMs = 10_000;
+
+const isAtWork = ({ status }: TransferTaskSnapshot) => status === 'running' || status === 'queued';
+
+/** Downloads that the service makes by itself, into the drive. The list shows what it says of them. */
+export class OfflineDownloads implements Contract {
+  private timer?: ReturnType<typeof setInterval>;
+  private isPolling = false;
+  private readonly announced = new Set<string>();
+  /** Counts questions for the list, and changes to it. */
+  private turn = 0;
+  private shownTurn = 0;
+
+  constructor(private readonly parts: TransferParts) {}
+
+  async parseTorrent(localPath: string): Promise<OfflineTorrentInfo & { name: string }> {
+    const { transferApi, platform } = this.parts.deps;
+    if (!transferApi) throw parseFailure(translate('TransferApi 未注入，无法解析种子'));
+    const torrentHex = await platform.ipc
+      .invoke(channels.offline.readTorrentHex, localPath)
+      .catch((cause: unknown) => {
+        const message = translate('种子文件读取失败');
+        throw new OfflineError({ code: 'transfer/offline_read_torrent_failed', message, cause });
+      });
+    const name = localBaseName(localPath, this.parts.core.usesWindowsPaths());
+    const torrent = await transferApi
+      .parseBtTorrent({ torrentName: name, torrentHex })
+      .catch((cause: unknown) => {
+        throw parseFailure(translate('解析种子出错，请重试'), cause);
+      });
+    return { ...torrent, name };
+  }
+
+  async parseUrl(url: string): Promise<OfflineLinkParseResult> {
+    const { transferApi } = this.parts.deps;
+    if (!transferApi) throw parseFailure(translate('TransferApi 未注入，无法解析链接'));
+    try {
+      return await transferApi.addUrlOfflineTask({ url });
+    } catch (cause) {
+      throw parseFailure(translate('解析链接出错，请重试'), cause);
+    }
+  }
+
+  async submit(submission: OfflineBtSubmission): Promise<void> {
+    const { transferApi } = this.parts.deps;
+    if (!transferApi) throw submitFailure(translate('TransferApi 未注入，无法提交离线任务'));
+    try {
+      await transferApi.addBtOfflineTask(submission);
+    } catch (cause) {
+      log.error('[TransferService] addBtOfflineTask failed:', cause);
+      throw submitFailure(messageOf(cause) || translate('提交离线任务失败'), cause);
+    }
+    await this.load().catch((error: unknown) =>
+      log.error('[TransferService] submit ok but refresh list failed:', error),
+    );
+    this.startPolling();
+  }
+
+  async load(): Promise<TransferTaskSnapshot[]> {
+    const { transferApi } = this.parts.deps;
+    if (!transferApi) return [];
+    const turn = ++this.turn;
+    const { taskList } = await transferApi.fetchOfflineTaskList();
+    // What has changed since may be missing in the answer.
+    if (turn < this.shownTurn) return this.load();
+    this.shownTurn = turn;
+    const tasks = taskList.map(offlineTaskToSnapshot);
+    this.show(tasks);
+    return tasks;
+  }
+
+  async remove(taskId: string): Promise<void> {
+    const { transferApi } = this.parts.deps;
+    if (!transferApi) throw submitFailure(translate('TransferApi 未注入，无法删除离线任务'));
+    try {
+      await transferApi.deleteOfflineTask({ taskIds: [taskId] });
+    } catch (cause) {
+      throw submitFailure(translate('删除离线任务失败'), cause);
+    }
+    this.shownTurn = ++this.turn;
+    this.parts.core.dispatch(transferActions.taskRemoved({ id: taskId, bucket: 'offline' }));
+  }
+
+  async retry(task: TransferTaskSnapshot): Promise<void> {
+    const { core, deps } = this.parts;
+    if (!deps.transferApi) {
+      log.warn('[TransferService] retryAllFailed: transferApi 未注入，跳过离线任务重试');
+      return;
+    }
+    await deps.transferApi.continueOfflineTask({ taskIds: [task.id] });
+    this.shownTurn = ++this.turn;
+    // A row that has ended takes no report of new work.
+    core.dispatch(transferActions.taskRemoved({ id: task.id, bucket: 'offline' }));
+    core.dispatch(transferActions.taskUpserted({ ...task, status: 'queued', errorMessage: null }));
+  }
+
+  startPolling(): void {
+    if (this.timer) return;
+    this.timer = setInterval(() => void this.poll(), pollEveryMs);
+    void this.poll();
+  }
+
+  stopPolling(): void {
+    clearInterval(this.timer);
+    this.timer = undefined;
+  }
+
+  private async poll(): Promise<void> {
+    if (this.isPolling) return;
+    this.isPolling = true;
+    try {
+      const tasks = await this.load();
+      if (!tasks.some(isAtWork)) this.stopPolling();
+    } catch (error) {
+      log.error('[TransferService] offline poll failed:', error);
+    } finally {
+      this.isPolling = false;
+    }
+  }
+
+  /** The list follows the service whole: what is gone there goes here, and what has failed may run again. */
+  private show(tasks: TransferTaskSnapshot[]): void {
+    const { core } = this.parts;
+    const finished = new Map(
+      core
+        .getTransferStateView()
+        ?.offline.filter(({ status }) => status === 'completed')
+        .map(({ id, completedAt }) => [id, completedAt]),
+    );
+    core.dispatch(transferActions.bucketCleared('offline'));
+    core.dispatch(
+      transferActions.tasksUpserted(tasks.map(task => ({ ...task, completedAt: finished.get(task.id) }))),
+    );
+    for (const task of tasks) {
+      if (task.status === 'completed' && !finished.has(task.id)) this.announce(task);
+    }
+  }
+
+  private announce({ id: taskId, name: taskName, targetDirKey: dirKey }: TransferTaskSnapshot): void {
+    const { core, deps } = this.parts;
+    if (core.isDisposed || this.announced.has(taskId)) return;
+    this.announced.add(taskId);
+    try {
+      deps.onOfflineTaskCompleted?.({ taskId, taskName, dirKey });
+    } catch (error) {
+      log.error('[TransferService] onOfflineTaskCompleted threw:', error);
+    }
+  }
+}
+
+const parseFailure = (message: string, cause?: unknown) =>
+  new OfflineError({ code: 'transfer/offline_parse_failed', message, cause });
+const submitFailure = (message: string, cause?: unknown) =>
+  new OfflineError({ code: 'transfer/offline_submit_failed', message, cause });
