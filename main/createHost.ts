@@ -18,6 +18,7 @@ import { LogFiles } from './logExport/LogFiles';
 import { Monitor } from './monitor/Monitor';
 import { MonitorStart } from './monitor/MonitorStart';
 import { TransferLifecycleLock } from './monitor/TransferLifecycleLock';
+import { EditStorage } from './nativeOpen/EditStorage';
 import { NativeEdit } from './nativeOpen/NativeEdit';
 import { isServiceOnline } from './network/isServiceOnline';
 import { PictureCaching } from './network/PictureCaching';
@@ -122,11 +123,11 @@ export function createHost({ application, userData, logFolder, headless, debuggi
 
   const appStorage = new AppStorage(userData);
   const monitor = new Monitor();
-  const nativeEdit = new NativeEdit();
   const transferMembership = new TransferMembership();
   const powerSave = new TransferPowerSave(shell.system);
   const version = shell.app.version;
   const hashThreads = new HashThreads();
+  const nativeEdit = new NativeEdit(new EditStorage(userData, hashThreads));
   const isOnline = () => isServiceOnline(shell.system, config.siteAddress);
   const engines = new TransferSdkManager({
     settings,

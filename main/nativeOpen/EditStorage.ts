@@ -1,0 +1,43 @@
+import { createHash } from 'node:crypto';
+import path from 'node:path';
+import type { HashThreads } from '../../engine';
+import { EditBackupStore } from './EditBackupStore';
+import { EditFolderMarks } from './EditFolderMarks';
+import { EditSessionStore } from './EditSessionStore';
+import { LocalEditCopies } from './LocalEditCopies';
+import { WorkFileMarks } from './WorkFileMarks';
+
+export interface AccountEdits {
+  sessions: EditSessionStore;
+  backups: EditBackupStore;
+  copies: LocalEditCopies;
+}
+
+/** The edited copies on this machine. What it answers for an account stays the same while the host runs. */
+export class EditStorage {
+  readonly folders = new EditFolderMarks();
+  readonly workFiles = new WorkFileMarks();
+  private readonly accounts = new Map<string, AccountEdits>();
+
+  constructor(
+    private readonly userData: string,
+    private readonly threads: Pick<HashThreads, 'hashFile'>,
+  ) {}
+
+  of(uid: string): AccountEdits {
+    const known = this.accounts.get(uid);
+    if (known) return known;
+    const { folders } = this;
+    const account = createHash('sha256').update(uid).digest('hex');
+    const sha1OfFile = async (file: string) => (await this.threads.hashFile(file)).sha1;
+    const sessions = new EditSessionStore(path.join(this.userData, 'edit', account), { sha1OfFile });
+    const backups = new EditBackupStore(path.join(this.userData, 'editBackup', account), {
+      sessions,
+      folders,
+      sha1OfFile,
+    });
+    const made = { sessions, backups, copies: new LocalEditCopies(backups) };
+    this.accounts.set(uid, made);
+    return made;
+  }
+}
