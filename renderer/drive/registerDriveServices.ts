@@ -9,6 +9,7 @@ import { createRequestService } from '../foundation/request/RequestService';
 import { DiskLocalStore } from './listing/DiskLocalStore';
 import { createDiskServiceBundle, type DiskServiceBundle } from './services/createDiskServiceBundle';
 import { diskDownloadServiceToken } from './services/DiskDownloadService';
+import { diskPreviewServiceToken } from './services/DiskPreviewService';
 import { diskRecycleServiceToken } from './services/DiskRecycleService';
 import { diskServiceToken } from './services/DiskService';
 
@@ -44,4 +45,5 @@ export function registerDriveServices(container: ServiceContainer, needs: DriveN
   container.register(diskServiceToken, () => container.resolve(diskServicesToken).diskService);
   container.register(diskDownloadServiceToken, () => container.resolve(diskServicesToken).downloadService);
   container.register(diskRecycleServiceToken, () => container.resolve(diskServicesToken).recycleService);
+  container.register(diskPreviewServiceToken, () => container.resolve(diskServicesToken).previewService);
 }

@@ -15,7 +15,7 @@ import { safeBoxReducer } from '../safebox/safeBoxSlice';
 import { searchReducer } from '../search/searchSlice';
 import { shareDirReducer } from '../share/shareDirSlice';
 import { shareReducer } from '../share/shareSlice';
-import { nativeOpenReducer } from '../transfer/nativeOpenSlice';
+import { nativeOpenReducer } from '../transfer/nativeEdit/nativeOpenSlice';
 import { transferReducer } from '../transfer/transferSlice';
 import { versionReducer } from '../update/versionSlice';
 

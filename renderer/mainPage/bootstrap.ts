@@ -23,6 +23,7 @@ import { replayTarrowQueue, setTarrowUid } from '../telemetry/tarrow';
 import { TransferSession } from '../transfer/TransferSession';
 import { transferActions } from '../transfer/transferSlice';
 import { createTransferFollowUps } from './afterTransfers';
+import { NativeEditing } from './NativeEditing';
 import { rememberIndependentPassword } from './passwordMemory';
 import { createRefreshers } from './refreshers';
 import { registerServices } from './services';
@@ -50,8 +51,14 @@ const accountSlices = [
 export function bootstrap({ platform, container, store, userScopedStorage }: BootstrapNeeds): void {
   // First: when the page goes, its lists are the first to be saved.
   const transfers = new TransferSession({ container, platform, store });
+  const editing = new NativeEditing({ container, platform, store, userScopedStorage });
   /** What each account needs once it is known, in this order. */
-  const loginSteps: ((uid: string) => void)[] = [setPageMonitorUid, setTarrowUid, transfers.begin];
+  const loginSteps: ((uid: string) => void)[] = [
+    setPageMonitorUid,
+    setTarrowUid,
+    transfers.begin,
+    editing.begin,
+  ];
   const dirRefreshes = new DirRefreshDebouncer(dirKey =>
     container.resolve(diskServiceToken).refreshCurrentDir(dirKey),
   );
@@ -73,6 +80,7 @@ export function bootstrap({ platform, container, store, userScopedStorage }: Boo
     userScopedStorage,
     network,
     transferPersistence: transfers.persistence,
+    validateNativeEditTarget: editing.validateNativeEditTarget,
     ...createTransferFollowUps({ container, refreshers, dirRefreshes }),
     onFilesChanged: refreshers.userInfo.schedule,
     onLoginSuccess(uid) {

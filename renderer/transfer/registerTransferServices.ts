@@ -9,6 +9,7 @@ import { apiClientToken } from '../foundation/request/ApiClient';
 import { applyTransferSettings } from './applyTransferSettings';
 import { createDirPages } from './download/createDirPages';
 import type { OfflineTaskCompletedEvent, TransferBatchNotice } from './model/records';
+import { NativeOpenService, nativeOpenServiceToken } from './nativeEdit/NativeOpenService';
 import type { TransferPersistence } from './persistence/TransferPersistence';
 import {
   createTransferServiceBundle,
@@ -26,7 +27,10 @@ const transferServicesToken = createServiceToken<TransferServiceBundle>('Transfe
 
 interface TransferNeeds
   extends PageParts,
-    Pick<TransferServiceDeps, 'onUploadCompleted' | 'onUploadFailed' | 'onDownloadCompleted'> {
+    Pick<
+      TransferServiceDeps,
+      'onUploadCompleted' | 'onUploadFailed' | 'onDownloadCompleted' | 'validateNativeEditTarget'
+    > {
   transferPersistence: TransferPersistence;
   /** The safe box holds one more folder. */
   onSafeBoxChanged(): void;
@@ -97,6 +101,7 @@ export function registerTransferServices(container: ServiceContainer, needs: Tra
       },
       createCloudDir,
       queryDirContent: dirKey => drive.queryDirContent(dirKey),
+      validateNativeEditTarget: needs.validateNativeEditTarget,
       ...transferHealth,
       onUploadCompleted: needs.onUploadCompleted,
       onUploadFailed: needs.onUploadFailed,
@@ -122,6 +127,10 @@ export function registerTransferServices(container: ServiceContainer, needs: Tra
     applyTransferSettings(platform, bundle.transferService);
     return bundle;
   });
+  container.register(
+    nativeOpenServiceToken,
+    () => new NativeOpenService({ platform, dispatch: store.dispatch }),
+  );
   container.register(transferServiceToken, () => container.resolve(transferServicesToken).transferService);
   container.register(uploadServiceToken, () => container.resolve(transferServicesToken).uploadService);
 }

@@ -3,6 +3,7 @@ import type { AppStore } from '../../foundation/store/appState';
 import { DiskApi } from '../api/DiskApi';
 import type { DiskLocalStore } from '../listing/DiskLocalStore';
 import { DiskDownloadService } from './DiskDownloadService';
+import { DiskPreviewService } from './DiskPreviewService';
 import { DiskRecycleService } from './DiskRecycleService';
 import { DiskService } from './DiskService';
 import type { VipState } from './withChannels';
@@ -43,5 +44,6 @@ export function createDiskServiceBundle(needs: DiskServiceBundleNeeds) {
     diskService,
     recycleService,
     downloadService: new DiskDownloadService({ diskApi: api, getVipState }),
+    previewService: new DiskPreviewService({ diskApi: api, getVipState }),
   };
 }

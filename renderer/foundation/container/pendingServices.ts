@@ -11,7 +11,6 @@ const names = [
   'InboxService',
   'PdfConvertService',
   'SearchService',
-  'NativeOpenService',
   'ClipboardService',
   'LibraryService',
   'FeedService',
@@ -22,7 +21,6 @@ const names = [
   'AlbumService',
   'CollectionApi',
   'CollectionService',
-  'DiskPreviewService',
   'SafeBoxService',
   'NotificationService',
 ] as const;

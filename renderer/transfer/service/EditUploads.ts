@@ -1,7 +1,9 @@
-import type { EditTarget } from '../../../common/nativeOpen';
+import type { EditTarget, NativeEditTaskCopy } from '../../../common/nativeOpen';
+import type { TransferTaskSnapshot } from '../../../common/transferTask';
 import { translate } from '../../foundation/i18n/i18n';
+import { areBackupsOfOneFile, nativeEditBackupRoot } from '../model/editBackupPaths';
 import { TransferError } from '../model/errors';
-import type { UploadContext } from '../model/records';
+import type { UploadContext, UploadIntent } from '../model/records';
 import { folderOf } from '../upload/uploadNames';
 import type { EditUploads as Contract, TransferParts } from './parts';
 
@@ -34,8 +36,71 @@ export class EditUploads implements Contract {
     });
   }
 
+  matchesNativeEditUploadTarget(taskId: string, target: EditTarget): boolean | undefined {
+    const context = this.parts.intake.uploadContexts.get(taskId);
+    if (!context) return undefined;
+    const { nativeEditFileId, targetPath, pdirKey, ppdirKey } = context.input;
+    return (
+      isEdit(context) &&
+      nativeEditFileId === target.fileId &&
+      targetPath === target.fileName &&
+      pdirKey === target.pdirKey &&
+      ppdirKey === target.ppdirKey
+    );
+  }
+
+  restoreNativeEditUploadContext(taskId: string, intent: UploadIntent): void {
+    const { intake } = this.parts;
+    const [filePath, ...others] = intent.filePaths ?? [];
+    const row = this.rowOf(taskId);
+    if (!filePath || others.length || !row || intake.uploadContexts.has(taskId)) return;
+    const context = { input: intent, filePath };
+    const isWaiting = row.status === 'failed' || row.status === 'paused';
+    if (isWaiting && isEdit(context) && isShownAs(row, context)) intake.keepContext(taskId, context);
+  }
+
+  getNativeEditTaskCopy(taskId: string): NativeEditTaskCopy | undefined {
+    const row = this.rowOf(taskId);
+    const context = this.parts.intake.uploadContexts.get(taskId);
+    if (row?.status !== 'failed' || row.kind !== 'normal' || row.isDir || !context) return undefined;
+    const { nativeEditFileId: fileId, nativeEditLocalCopyId: id, pdirKey, ppdirKey } = context.input;
+    if (!fileId || !id || id !== row.nativeEditLocalCopyId) return undefined;
+    const root = nativeEditBackupRoot(context.filePath, id, row.name);
+    if (!root || !isEdit(context) || !isShownAs(row, context)) return undefined;
+    const { nativeEditRetryBackup: latest, nativeEditRetryCopyId: latestId } = context;
+    const isLatestThere = nativeEditBackupRoot(latest, latestId, row.name) === root;
+    return {
+      id,
+      ...(isLatestThere && { latestId }),
+      target: { fileId, fileName: row.name, pdirKey, ppdirKey },
+    };
+  }
+
+  setNativeEditRetryBackup(taskId: string, backupPath: string, copyId?: string): boolean {
+    const { deps, intake } = this.parts;
+    const context = intake.uploadContexts.get(taskId);
+    if (!context || !isEdit(context) || !areBackupsOfOneFile(context.filePath, backupPath, copyId))
+      return false;
+    const { filePath, nativeEditRetryBackup, nativeEditRetryCopyId } = context;
+    const isKnown = nativeEditRetryBackup === backupPath && nativeEditRetryCopyId === copyId;
+    if (backupPath === filePath || isKnown) return true;
+    intake.keepContext(taskId, {
+      ...context,
+      nativeEditRetryBackup: backupPath,
+      nativeEditRetryCopyId: copyId,
+    });
+    deps.persistenceCallbacks?.persistUploadRetryBackup();
+    return true;
+  }
+
   getUploadRetryContext(taskId: string): UploadContext | undefined {
     const context = this.parts.intake.uploadContexts.get(taskId);
+    return context?.nativeEditRetryBackup && isEdit(context)
+      ? withNewestSave(context, context.nativeEditRetryBackup)
+      : this.placedInFolder(context);
+  }
+
+  private placedInFolder(context: UploadContext | undefined): UploadContext | undefined {
     const { filePaths = [] } = context?.input ?? {};
     if (!context || context.relDir !== undefined || !filePaths.length) return context;
     const relDir = this.relDirOf(context.filePath, filePaths);
@@ -59,4 +124,27 @@ export class EditUploads implements Contract {
     const above = root.includes('/') ? folderOf(root) : root;
     return folderOf(original.slice(above.length + 1));
   }
+
+  private rowOf(taskId: string): TransferTaskSnapshot | undefined {
+    return this.parts.core.getTransferStateView()?.uploads.find(({ id }) => id === taskId);
+  }
+}
+
+const isEdit = ({ input, relDir }: UploadContext): boolean =>
+  Boolean(input.nativeEditFileId) && input.fileExistOption === 1 && !relDir;
+
+const isShownAs = (
+  { localFilePath, nativeEditFileId, name, targetDirKey }: TransferTaskSnapshot,
+  { input, filePath }: UploadContext,
+): boolean =>
+  localFilePath === filePath &&
+  nativeEditFileId === input.nativeEditFileId &&
+  name === input.targetPath &&
+  targetDirKey === input.pdirKey;
+
+/** Another content: nothing that is known of the old one holds. */
+function withNewestSave(context: UploadContext, filePath: string): UploadContext {
+  const { nativeEditRetryBackup, nativeEditRetryCopyId, fileSha, fileShaList, fileSize, ...rest } = context;
+  const input = { ...context.input, filePaths: [filePath], nativeEditLocalCopyId: nativeEditRetryCopyId };
+  return { ...rest, input, filePath };
 }

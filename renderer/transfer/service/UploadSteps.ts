@@ -160,9 +160,11 @@ export class UploadSteps implements Contract {
     const content = readShaResult(frame);
     if (expectedSourceSha && expectedSourceSha.toLowerCase() !== content.fileSha.toLowerCase())
       throw failedUpload(translate('源文件已变更，请手动重试'));
-    if (content.fileSha && content.fileShaList.length && context)
+    // A newer save of an edited file may have come meanwhile.
+    const latest = intake.uploadContexts.get(taskId);
+    if (content.fileSha && content.fileShaList.length && latest)
       intake.keepContext(taskId, {
-        ...context,
+        ...latest,
         fileSha: content.fileSha,
         fileShaList: content.fileShaList,
         ...(content.fileSize > 0 && { fileSize: content.fileSize }),

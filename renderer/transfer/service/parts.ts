@@ -1,4 +1,4 @@
-import type { EditTarget } from '../../../common/nativeOpen';
+import type { EditTarget, NativeEditTaskCopy } from '../../../common/nativeOpen';
 import type { DownloadStartInput } from '../../../common/transferInputs';
 import type { TransferTaskSnapshot, TransferTaskStatus } from '../../../common/transferTask';
 import type { PlatformAdapter } from '../../foundation/platform/PlatformAdapter';
@@ -308,6 +308,14 @@ export interface EditUploads {
     localCopyId: string | undefined,
     check: () => void,
   ): Promise<void>;
+  /** Whether the task sends an edit to this file; nothing when its context is lost. */
+  matchesNativeEditUploadTarget(taskId: string, target: EditTarget): boolean | undefined;
+  /** Gives a task that has failed or waits its lost context back. */
+  restoreNativeEditUploadContext(taskId: string, intent: UploadIntent): void;
+  /** The local copy behind a failed upload of an edit. */
+  getNativeEditTaskCopy(taskId: string): NativeEditTaskCopy | undefined;
+  /** The next try of the task sends this newer save. False when it can't be that of the same file. */
+  setNativeEditRetryBackup(taskId: string, backupPath: string, copyId?: string): boolean;
   /** What another try of the upload begins with; nothing when that is lost. */
   getUploadRetryContext(taskId: string): UploadContext | undefined;
 }

@@ -1,6 +1,7 @@
 import { createSlice, type PayloadAction } from '@reduxjs/toolkit';
 
 export interface OpeningFile {
+  /** "asked" until the host has taken the file over, then as the host tells it. */
   status: string;
   progress: number;
   fileName: string;
@@ -13,7 +14,7 @@ export interface NativeOpenState {
 
 const initialState: NativeOpenState = { openingFiles: {} };
 
-declare module '../foundation/store/appState' {
+declare module '../../foundation/store/appState' {
   interface AppState {
     nativeOpen: NativeOpenState;
   }
@@ -23,6 +24,13 @@ const slice = createSlice({
   name: 'nativeOpen',
   initialState,
   reducers: {
+    openAsked(state, { payload: fileId }: PayloadAction<string>) {
+      state.openingFiles[fileId] ??= { status: 'asked', progress: 0, fileName: '' };
+    },
+    /** Whatever the host has told of the file meanwhile stays. */
+    askEnded(state, { payload: fileId }: PayloadAction<string>) {
+      if (state.openingFiles[fileId]?.status === 'asked') delete state.openingFiles[fileId];
+    },
     setFileStatus(
       state,
       { payload }: PayloadAction<{ fileId: string; status: string } & Partial<OpeningFile>>,

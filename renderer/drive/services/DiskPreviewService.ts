@@ -1,0 +1,47 @@
+import type { DiskItem } from '../../../common/diskItem';
+import type { DownloadLink } from '../../../common/downloadLink';
+import { createServiceToken } from '../../foundation/container/ServiceContainer';
+import { translate } from '../../foundation/i18n/i18n';
+import { createLogger } from '../../foundation/log';
+import { withReason } from '../../foundation/network/failureText';
+import type { DiskApi } from '../api/DiskApi';
+import { DiskError } from '../api/DiskError';
+import { type VipState, withChannels } from './withChannels';
+
+const log = createLogger('DiskPreviewService');
+
+/** What a local application's copy of a file is downloaded with. */
+export type NativeOpenDownloadInfo = Pick<
+  DownloadLink,
+  | 'downloadUrl'
+  | 'downloadIp'
+  | 'fileSha1'
+  | 'channelCount'
+  | 'blockSize'
+  | 'cookie'
+  | 'speedLimit'
+  | 'fileSize'
+>;
+
+export const diskPreviewServiceToken = createServiceToken<DiskPreviewService>('DiskPreviewService');
+
+/** Asks the service for what each way of looking into a file needs. */
+export class DiskPreviewService {
+  constructor(private readonly needs: { diskApi: DiskApi; getVipState(): VipState | undefined }) {}
+
+  async fetchDownloadInfoForNativeOpen({ key, parentKey, name }: DiskItem): Promise<NativeOpenDownloadInfo> {
+    const code = 'disk/download_info_failed';
+    let link: DownloadLink | undefined;
+    try {
+      const files = [{ fileId: key, parentKey, fileName: name }];
+      [link] = (await this.needs.diskApi.getDownloadInfo({ files })).fileList;
+    } catch (cause) {
+      log.error('[DiskPreviewService] fetchDownloadInfoForNativeOpen failed', cause);
+      throw new DiskError({ code, message: withReason(translate('获取预下载信息失败'), cause), cause });
+    }
+    if (!link) throw new DiskError({ code, message: translate('获取预下载信息失败：响应文件列表为空') });
+    const { downloadUrl, downloadIp, fileSha1, channelCount, blockSize, cookie, speedLimit, fileSize } =
+      withChannels(link, this.needs.getVipState());
+    return { downloadUrl, downloadIp, fileSha1, channelCount, blockSize, cookie, speedLimit, fileSize };
+  }
+}

@@ -1,0 +1,291 @@
+import type { EditTarget, NativeEditChange } from '../../../common/nativeOpen';
+import type { TransferTaskSnapshot } from '../../../common/transferTask';
+import { translate } from '../../foundation/i18n/i18n';
+import { createLogger } from '../../foundation/log';
+import type { TransferService } from '../service/TransferService';
+import type { EditSnapshots } from './EditSnapshots';
+import type { EditTasks } from './EditTasks';
+import {
+  backupToUploadIntent,
+  type EditUploadEntry,
+  editUploadKey,
+  newEntry,
+  newestOf,
+} from './EditUploadEntry';
+
+const log = createLogger('NativeEdit');
+
+const NATIVE_EDIT_RETRY_DELAY_MS = 3000;
+
+export interface EditSenderNeeds {
+  transferService: Pick<TransferService, 'addUpload' | 'retryUpload' | 'removeTask' | 'edits'>;
+  getUploads(): readonly TransferTaskSnapshot[];
+  onNotify(text: string, level: 'error' | 'info'): void;
+  onStartFailed(failure: { fileId: string; fileName: string; error?: unknown }): void;
+}
+
+/** Follows the upload of each edited file from its start to its end, and sends what waits behind it. */
+export class EditSender {
+  private readonly uploads = new Map<string, EditUploadEntry>();
+  /** Copy ids that were given up as long as this account is signed in. */
+  private readonly retainedSnapshots = new Set<string>();
+  private observedUploads?: readonly TransferTaskSnapshot[];
+  private isObserving = false;
+  private isDisposed = false;
+
+  constructor(
+    private readonly needs: EditSenderNeeds,
+    private readonly snapshots: EditSnapshots,
+    private readonly tasks: EditTasks,
+  ) {}
+
+  find(target: EditTarget): EditUploadEntry | undefined {
+    return this.uploads.get(editUploadKey(target));
+  }
+
+  isCurrent(entry: EditUploadEntry): boolean {
+    return !this.isDisposed && this.find(entry) === entry;
+  }
+
+  isGivenUp({ localCopyId }: NativeEditChange): boolean {
+    return this.isDisposed || (localCopyId !== undefined && this.retainedSnapshots.has(localCopyId));
+  }
+
+  giveUp(copyId: string | undefined): void {
+    if (copyId) this.retainedSnapshots.add(copyId);
+  }
+
+  dispose(): void {
+    this.isDisposed = true;
+    for (const entry of this.uploads.values()) this.clearRetry(entry);
+    this.uploads.clear();
+  }
+
+  /** Goes on with a task that is there. */
+  follow(entry: EditUploadEntry): void {
+    this.uploads.set(editUploadKey(entry), entry);
+  }
+
+  async startUpload(entry: EditUploadEntry): Promise<void> {
+    this.follow(entry);
+    let failure: unknown;
+    try {
+      const canUpload = !entry.localCopyId || (await this.snapshots.canUpload(entry.localCopyId));
+      if (!this.isCurrent(entry)) return;
+      if (!canUpload) {
+        this.drop(entry);
+        this.startPendingUpload(entry);
+        return;
+      }
+      const [task] = await this.needs.transferService.addUpload(backupToUploadIntent(entry));
+      entry.taskId = task?.id ?? '';
+    } catch (error) {
+      failure = error;
+    }
+    if (!this.isCurrent(entry)) return;
+    if (!entry.taskId) {
+      this.takeStartFailure(entry, failure);
+      return;
+    }
+    await this.offerPending(entry);
+    if (!this.isCurrent(entry)) return;
+    this.needs.onNotify(translate('正在上传 {{fileName}}', { fileName: entry.fileName }), 'info');
+    this.observeUploads(true);
+  }
+
+  /** A newer save waits behind the one that is on its way. False when the task can't be the one to send it. */
+  putBehind(entry: EditUploadEntry, { backupPath, localCopyId }: NativeEditChange): boolean {
+    const { edits } = this.needs.transferService;
+    const isForTask = entry.taskId && !entry.pendingDetached;
+    if (isForTask && !edits.setNativeEditRetryBackup(entry.taskId, backupPath, localCopyId)) return false;
+    if (entry.pendingBackup) this.snapshots.remove(entry.pendingBackup);
+    entry.pendingBackup = backupPath;
+    entry.pendingLocalCopyId = localCopyId;
+    return true;
+  }
+
+  /** Each edit is tried again once by itself. */
+  async retryLatest(entry: EditUploadEntry): Promise<void> {
+    this.clearRetry(entry);
+    const { taskId } = entry;
+    const { backupPath, localCopyId } = newestOf(entry);
+    const isWanted = () =>
+      this.isCurrent(entry) &&
+      entry.status === 'failed' &&
+      entry.taskId === taskId &&
+      newestOf(entry).backupPath === backupPath &&
+      entry.autoRetriedBackup !== backupPath;
+    if (!isWanted()) return;
+    if (!taskId) {
+      const isSame = backupPath === entry.backupPath;
+      if (!isSame) this.snapshots.remove(entry.backupPath);
+      const { toldBackup } = entry;
+      const autoRetriedBackup = isSame ? backupPath : undefined;
+      await this.startUpload({ ...newEntry(entry, backupPath, localCopyId), toldBackup, autoRetriedBackup });
+      return;
+    }
+    try {
+      if (localCopyId && !(await this.snapshots.canUpload(localCopyId))) return;
+      const task = this.tasks.find(taskId);
+      const isLeft = task?.status === 'failed' && task.localFilePath === entry.backupPath;
+      if (!isWanted() || !isLeft || !this.tasks.matchesUploadTarget(task, entry)) return;
+      entry.autoRetriedBackup = backupPath;
+      await this.needs.transferService.retryUpload(taskId);
+    } catch (error) {
+      log.error('[NativeEdit] retryLatest failed:', error);
+      this.notifyError(retryableText(entry));
+    }
+  }
+
+  /** Once for all changes of a turn. */
+  observeSoon(): void {
+    if (this.isObserving || !this.uploads.size || this.needs.getUploads() === this.observedUploads) return;
+    this.isObserving = true;
+    queueMicrotask(() => {
+      this.isObserving = false;
+      this.observeUploads();
+    });
+  }
+
+  observeUploads(isForced = false): void {
+    const rows = this.needs.getUploads();
+    if (this.isDisposed || (!isForced && rows === this.observedUploads)) return;
+    this.observedUploads = rows;
+    for (const entry of [...this.uploads.values()]) if (entry.taskId) this.observe(entry, rows);
+  }
+
+  drop(entry: EditUploadEntry): void {
+    this.clearRetry(entry);
+    if (this.isCurrent(entry)) this.uploads.delete(editUploadKey(entry));
+  }
+
+  notifyError(text: string): void {
+    if (!this.isDisposed) this.needs.onNotify(text, 'error');
+  }
+
+  private startPendingUpload({ pendingBackup, pendingLocalCopyId, ...entry }: EditUploadEntry): void {
+    if (pendingBackup) void this.startUpload(newEntry(entry, pendingBackup, pendingLocalCopyId));
+  }
+
+  private takeStartFailure(entry: EditUploadEntry, error: unknown): void {
+    const { fileId, fileName } = entry;
+    log.error('[NativeEdit] startUpload failed:', error);
+    entry.status = 'failed';
+    this.tellFailure(entry, failedText(entry));
+    this.needs.onStartFailed({ fileId, fileName, error });
+    if (entry.pendingBackup) void this.retryLatest(entry);
+    else this.retryLater(entry);
+  }
+
+  /** What was saved while the task came to be is what its next try sends. */
+  private async offerPending(entry: EditUploadEntry): Promise<void> {
+    if (!entry.pendingBackup) return;
+    if (await this.snapshots.isOfLostCopy(entry, entry.pendingLocalCopyId)) entry.pendingDetached = true;
+    if (!this.isCurrent(entry) || entry.pendingDetached) return;
+    const { taskId, pendingBackup, pendingLocalCopyId } = entry;
+    const { edits } = this.needs.transferService;
+    entry.pendingDetached = !edits.setNativeEditRetryBackup(taskId, pendingBackup, pendingLocalCopyId);
+  }
+
+  private retryLater(entry: EditUploadEntry): void {
+    if (entry.autoRetriedBackup === newestOf(entry).backupPath) return;
+    this.clearRetry(entry);
+    entry.retryTimer = setTimeout(() => void this.retryLatest(entry), NATIVE_EDIT_RETRY_DELAY_MS);
+  }
+
+  private clearRetry(entry: EditUploadEntry): void {
+    clearTimeout(entry.retryTimer);
+    entry.retryTimer = undefined;
+  }
+
+  private observe(entry: EditUploadEntry, tasks: readonly TransferTaskSnapshot[]): void {
+    const { taskId, backupPath, pendingBackup } = entry;
+    const own = tasks.find(({ id }) => id === taskId);
+    if (own) {
+      const isSame = own.localFilePath === backupPath && this.tasks.matchesUploadTarget(own, entry);
+      if (isSame) this.takeStatus(entry, own);
+      else this.drop(entry);
+      return;
+    }
+    // A task that is tried again has a new id.
+    const successor = tasks.find(
+      task =>
+        task.localFilePath &&
+        [backupPath, pendingBackup].includes(task.localFilePath) &&
+        this.tasks.matchesUploadTarget(task, entry, pendingBackup),
+    );
+    if (!successor) {
+      this.dismissEntry(entry);
+      return;
+    }
+    this.followRetried(entry, successor);
+    this.takeStatus(entry, successor);
+  }
+
+  private followRetried(entry: EditUploadEntry, task: TransferTaskSnapshot): void {
+    this.clearRetry(entry);
+    entry.taskId = task.id;
+    if (task.localFilePath === entry.pendingBackup) {
+      if (entry.status === 'failed') this.snapshots.remove(entry.backupPath);
+      Object.assign(entry, newestOf(entry));
+      entry.pendingBackup = undefined;
+      entry.pendingLocalCopyId = undefined;
+    }
+    entry.status = undefined;
+  }
+
+  private takeStatus(entry: EditUploadEntry, { status, errorReason }: TransferTaskSnapshot): void {
+    if (status === entry.status) return;
+    entry.status = status;
+    if (status !== 'failed') this.clearRetry(entry);
+    if (status === 'done' || status === 'completed') {
+      this.drop(entry);
+      this.snapshots.remove(entry.backupPath);
+      this.startPendingUpload(entry);
+    } else if (status === 'canceled') this.dismissEntry(entry);
+    else if (status === 'failed') {
+      if (entry.pendingDetached) this.dismissEntry(entry);
+      else if (errorReason === 'native_edit_target_changed') void this.retireTargetChangedEntry(entry);
+      else {
+        this.tellFailure(entry, retryableText(entry));
+        this.retryLater(entry);
+      }
+    }
+  }
+
+  /** Its user wants the upload no more. What was saved stays: it is there when the file is opened again. */
+  private dismissEntry(entry: EditUploadEntry): void {
+    this.drop(entry);
+    this.snapshots.release(entry.backupPath);
+    if (entry.pendingDetached) this.startPendingUpload(entry);
+    else if (entry.pendingBackup) this.snapshots.release(entry.pendingBackup);
+  }
+
+  private async retireTargetChangedEntry(entry: EditUploadEntry): Promise<void> {
+    const { backupPath, localCopyId, pendingBackup, pendingLocalCopyId } = entry;
+    this.drop(entry);
+    this.giveUp(localCopyId);
+    this.giveUp(pendingLocalCopyId);
+    if (await this.snapshots.retain(pendingLocalCopyId ?? localCopyId)) {
+      if (pendingLocalCopyId) this.snapshots.release(backupPath);
+      this.notifyError(targetChangedText());
+      return;
+    }
+    if (pendingBackup) this.snapshots.release(pendingBackup);
+    this.snapshots.release(backupPath);
+    this.notifyError(translate('文件已被移动、重命名或删除，本次修改不会同步到云端'));
+  }
+
+  private tellFailure(entry: EditUploadEntry, text: string): void {
+    const { backupPath } = newestOf(entry);
+    if (entry.toldBackup !== backupPath) this.notifyError(text);
+    entry.toldBackup = backupPath;
+  }
+}
+
+const failedText = ({ fileName }: EditTarget) => `${fileName}: ${translate('上传失败')}`;
+
+const retryableText = ({ fileName }: EditTarget) =>
+  translate('{{fileName}} 上传失败，可在传输列表重试', { fileName });
+
+export const targetChangedText = () => translate('云端文件已变化，请在「传输 → 上传」中定位本地编辑副本');

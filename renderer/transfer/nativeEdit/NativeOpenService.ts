@@ -1,0 +1,81 @@
+import type { DiskItem } from '../../../common/diskItem';
+import type { EditSource, NativeOpenStatus } from '../../../common/nativeOpen';
+import type { NativeOpenDownloadInfo } from '../../drive/services/DiskPreviewService';
+import { extOfItem } from '../../fileList/kinds/fileKinds';
+import { createServiceToken } from '../../foundation/container/ServiceContainer';
+import type { PlatformAdapter } from '../../foundation/platform/PlatformAdapter';
+import type { AppDispatch } from '../../foundation/store/appState';
+import { nativeOpenActions } from './nativeOpenSlice';
+
+const localOpenExtensions = new Set(
+  'xls xlsx csv doc docx ppt pptx txt rtf rft'.split(' '), // the last one is a typing error that files have
+);
+
+export const nativeOpenServiceToken = createServiceToken<NativeOpenService>('NativeOpenService');
+
+/** Has cloud files opened in the applications of this machine. */
+export class NativeOpenService {
+  private readonly openRequests = new Map<string, symbol>();
+
+  constructor(
+    private readonly needs: {
+      platform: Pick<PlatformAdapter, 'runtime' | 'nativeOpen'>;
+      dispatch: AppDispatch;
+    },
+  ) {}
+
+  /** From now on only this request counts: the answers to those before come too late. */
+  beginOpenRequest(fileId: string): symbol {
+    const request = Symbol(fileId);
+    this.openRequests.set(fileId, request);
+    this.needs.dispatch(nativeOpenActions.openAsked(fileId));
+    return request;
+  }
+
+  isCurrentOpenRequest(fileId: string, request: symbol): boolean {
+    return this.openRequests.get(fileId) === request;
+  }
+
+  finishOpenRequest(fileId: string, request: symbol): void {
+    if (this.isCurrentOpenRequest(fileId, request)) this.forget(fileId);
+  }
+
+  shouldOpenLocally(item: DiskItem): boolean {
+    const { runtime, nativeOpen } = this.needs.platform;
+    return runtime.is('desktop') && Boolean(nativeOpen) && localOpenExtensions.has(extOfItem(item) ?? '');
+  }
+
+  /** Done when the file is here; what becomes of it then, `onStatus` tells. */
+  async openNatively(
+    { key, name, parentKey, grandParentKey = '' }: DiskItem,
+    info: NativeOpenDownloadInfo,
+    source: EditSource = 'safe-box',
+  ): Promise<void> {
+    await this.needs.platform.nativeOpen?.open({
+      ...info,
+      source,
+      fileId: key,
+      fileName: name,
+      pdirKey: parentKey,
+      ppdirKey: grandParentKey,
+    });
+  }
+
+  async cancelOpen(fileId: string): Promise<void> {
+    this.forget(fileId);
+    await this.needs.platform.nativeOpen?.cancel(fileId);
+  }
+
+  onStatus(listener: (status: NativeOpenStatus) => void): () => void {
+    return this.needs.platform.nativeOpen?.onStatus(listener) ?? (() => {});
+  }
+
+  dispose(): void {
+    for (const fileId of [...this.openRequests.keys()]) this.forget(fileId);
+  }
+
+  private forget(fileId: string): void {
+    this.openRequests.delete(fileId);
+    this.needs.dispatch(nativeOpenActions.askEnded(fileId));
+  }
+}
