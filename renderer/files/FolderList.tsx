@@ -4,6 +4,7 @@ import { FileGrid } from '../fileList/controls/FileGrid';
 import { FileGridCard } from '../fileList/controls/FileGridCard';
 import { FileListRow } from '../fileList/controls/FileListRow';
 import { FileTable } from '../fileList/controls/FileTable';
+import { OpenProgressCell } from '../fileList/controls/OpenProgressCell';
 import { SelectAllCheckbox } from '../fileList/controls/SelectAllCheckbox';
 import type { ViewMode } from '../fileList/controls/ViewSwitch';
 import { toDiskRow } from '../fileList/kinds/fileRow';
@@ -14,6 +15,7 @@ import type { ListRows } from '../fileList/rows/useListRows';
 import { indexOfRow, type RowSelection } from '../fileList/rows/useRowSelection';
 import { translate } from '../foundation/i18n/i18n';
 import { NameField } from '../kit';
+import { useNativeOpen } from '../transfer/nativeEdit/useNativeOpen';
 import type { Naming } from './useNaming';
 
 export interface FolderListProps {
@@ -67,6 +69,7 @@ export function FolderList(props: FolderListProps) {
     [click],
   );
   const entry = { onToggle: isGrid ? pick : toggle };
+  const { openingFiles, cancelOpen } = useNativeOpen();
   const Entry = isGrid ? FileGridCard : FileListRow;
   const bounds = dayBounds();
 
@@ -83,6 +86,11 @@ export function FolderList(props: FolderListProps) {
         name={name}
         selected={selected.has(id)}
         dimmed={props.leaving.has(item.key)}
+        progressSlot={
+          openingFiles[item.key] && (
+            <OpenProgressCell openState={openingFiles[item.key]} onCancel={() => void cancelOpen(item.key)} />
+          )
+        }
         nameField={
           id === editedId && (
             <NameField

@@ -23,7 +23,9 @@ import { useRefreshShortcut } from '../foundation/page/useRefreshShortcut';
 import { usePlatform } from '../foundation/platform/usePlatform';
 import { Menu } from '../kit';
 import { attempt } from '../kit/message/attempt';
-import { showToast } from '../kit/message/feedbackToast';
+import { PreviewContainer } from '../preview/PreviewContainer';
+import type { PreviewResult } from '../preview/previewFile';
+import { usePreview } from '../preview/usePreview';
 import { FolderContent } from './FolderContent';
 import { FolderHeader } from './FolderHeader';
 import { isStandIn } from './givenNames';
@@ -86,9 +88,11 @@ export function FolderPage({ tab, onTabChange }: FolderPageProps) {
   };
   useRefreshShortcut(() => void refresh());
 
+  const { previewFile } = usePreview();
+  const [preview, setPreview] = useState<PreviewResult>();
   const openItem = (item: DiskItem) => {
     if (item.isDir) folder.openFolder(item);
-    else showToast(translate('此文件类型无法预览，推荐下载后打开'));
+    else void attempt(async () => setPreview(await previewFile.runOrThrow(item)));
   };
 
   const startRename = (item: DiskItem) => naming.startRename(naming.idOf(item));
@@ -193,6 +197,11 @@ export function FolderPage({ tab, onTabChange }: FolderPageProps) {
         position={menuPosition}
         items={selectedItems.length ? selectionMenuOf(actions) : pageMenuOf(pageActions)}
         onClose={() => setMenuPosition(undefined)}
+      />
+      <PreviewContainer
+        visible={preview !== undefined}
+        previewResult={preview}
+        onClose={() => setPreview(undefined)}
       />
       {own.dialogs}
       {features.dialogs}

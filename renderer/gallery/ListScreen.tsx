@@ -6,6 +6,7 @@ import { FileGrid } from '../fileList/controls/FileGrid';
 import { FileGridCard } from '../fileList/controls/FileGridCard';
 import { FileListRow } from '../fileList/controls/FileListRow';
 import { FileTable } from '../fileList/controls/FileTable';
+import { OpenProgressCell } from '../fileList/controls/OpenProgressCell';
 import { PageHeader } from '../fileList/controls/PageHeader';
 import { SelectAllCheckbox } from '../fileList/controls/SelectAllCheckbox';
 import { SortMenu } from '../fileList/controls/SortMenu';
@@ -16,7 +17,7 @@ import { listTypeTabs, type TypeTab } from '../fileList/kinds/typeTabs';
 import { useFileList } from '../fileList/rows/useFileList';
 import { useRowSelection } from '../fileList/rows/useRowSelection';
 import { translate } from '../foundation/i18n/i18n';
-import { Button, Menu, NameField, ProgressBar, TabStrip } from '../kit';
+import { Button, Menu, NameField, TabStrip } from '../kit';
 import { fileMenu } from './Overlays';
 import { longName, photo, sample } from './sample';
 import './samples.css';
@@ -130,10 +131,7 @@ export function ListScreen() {
               {...entryOf(row)}
               progressSlot={
                 row.ext === 'mp4' && (
-                  <span className="sample-list__progress">
-                    <ProgressBar value={0.64} label={row.name} />
-                    64%
-                  </span>
+                  <OpenProgressCell openState={{ status: 'downloading', progress: 64 }} onCancel={() => {}} />
                 )
               }
             />

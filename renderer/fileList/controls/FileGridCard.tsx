@@ -25,7 +25,9 @@ export const FileGridCard = memo(function FileGridCard(props: FileEntryProps) {
         variant={props.iconVariant}
         size={96}
       />
-      {props.nameField || <EllipsisText className="file-card__name" text={name} data-row-name />}
+      {props.progressSlot || props.nameField || (
+        <EllipsisText className="file-card__name" text={name} data-row-name />
+      )}
       <Checkbox
         tabIndex={-1}
         aria-label={name}

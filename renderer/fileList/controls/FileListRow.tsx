@@ -1,4 +1,4 @@
-import { memo, type ReactNode } from 'react';
+import { memo } from 'react';
 import { Checkbox, EllipsisText, joinClasses } from '../../kit';
 import type { FileRow } from '../kinds/fileRow';
 import { FileFavButton } from './FileFavButton';
@@ -7,10 +7,7 @@ import { entryAttributes, type FileEntryProps } from './fileEntry';
 import { gridRoles } from './gridRoles';
 import './FileListRow.css';
 
-interface FileListRowProps extends FileEntryProps, Pick<FileRow, 'timeText' | 'typeText' | 'sizeText'> {
-  /** Takes the place of the time while the file is opened or loaded. */
-  progressSlot?: ReactNode;
-}
+type FileListRowProps = FileEntryProps & Pick<FileRow, 'timeText' | 'typeText' | 'sizeText'>;
 
 export const FileListRow = memo(function FileListRow(props: FileListRowProps) {
   const { id, name, favorited = false, selected, onToggle, onFavorite } = props;

@@ -15,6 +15,8 @@ export interface FileEntryProps
   draggable?: boolean;
   /** Stands in the name's place while it is edited. */
   nameField?: ReactNode;
+  /** Takes the place of the time, and on a card that of the name, while the file is opened or loaded. */
+  progressSlot?: ReactNode;
   onToggle: (id: string, selected: boolean) => void;
   /** Without it there is no star. */
   onFavorite?: (id: string) => void;

@@ -1,0 +1,41 @@
+import type { DiskItem } from '../../common/diskItem';
+import type { DiskPreviewService } from '../drive/services/DiskPreviewService';
+import type { NativeOpenService } from '../transfer/nativeEdit/NativeOpenService';
+
+/** What shows a file. */
+export type PreviewResult = { item: DiskItem } & (
+  | { type: 'nativeOpen' }
+  /** Nothing can show it. */
+  | { type: 'none' }
+);
+
+export interface PreviewNeeds {
+  previewService: DiskPreviewService;
+  nativeOpen: NativeOpenService;
+}
+
+/** Opens a file where its kind is shown. Fails with the reason when only a local application could have shown it. */
+export async function previewFile(item: DiskItem, needs: PreviewNeeds): Promise<PreviewResult> {
+  let failure: unknown;
+  if (needs.nativeOpen.shouldOpenLocally(item)) {
+    failure = await openLocally(item, needs);
+    if (!failure) return { type: 'nativeOpen', item };
+  }
+  if (failure) throw failure;
+  return { type: 'none', item };
+}
+
+/** Answers why it didn't work; nothing when it did, or when its user has changed his mind. */
+async function openLocally(item: DiskItem, { previewService, nativeOpen }: PreviewNeeds): Promise<unknown> {
+  const request = nativeOpen.beginOpenRequest(item.key);
+  const isCurrent = () => nativeOpen.isCurrentOpenRequest(item.key, request);
+  try {
+    const info = await previewService.fetchDownloadInfoForNativeOpen(item);
+    if (isCurrent()) await nativeOpen.openNatively(item, info, 'drive');
+    return undefined;
+  } catch (error) {
+    return isCurrent() ? error : undefined;
+  } finally {
+    nativeOpen.finishOpenRequest(item.key, request);
+  }
+}
