@@ -6,7 +6,7 @@ import path from 'node:path';
 import { finished } from 'node:stream/promises';
 import { setTimeout as wait } from 'node:timers/promises';
 import { afterAll, afterEach, beforeAll, expect, test, vi } from 'vitest';
-import { harbelOrdiskClient as drive } from '../common/wire/harbelOrdiskClient';
+import { harbelOrdiskClient as drive, type FileEntry } from '../common/wire/harbelOrdiskClient';
 import type { CloudClient } from './CloudClient';
 import type { Fault } from './control/Faults';
 import type { LoggedRequest } from './control/RequestLog';
@@ -23,20 +23,27 @@ beforeAll(async () => {
 afterAll(() => cloud.stop());
 afterEach(() => user.control('POST', 'reset'));
 
-/** The link of a file of some size in the demo account. */
-async function makeLink() {
+/** A file of some size in the demo account. */
+async function findFile(): Promise<FileEntry> {
   const list = async (dir_key: string) => user.call(drive.DiskDirFileInfoList, { dir_key, load_type: 1 });
   const folders = (await list(user.main)).DirItem_items;
   const pages = await Promise.all(folders.map(({ dir_key }) => list(dir_key)));
-  const file = pages
+  return pages
     .flatMap(page => page.FileItem_items)
     .reduce((big, each) => (each.file_size > big.file_size ? each : big));
+}
+
+async function makeLink() {
+  const file = await findFile();
   const { file_list } = await user.call(drive.DiskFileBatchDownload, { file_list: [file], download_type: 0 });
-  const { download_url = '', cookie_name, cookie_value } = file_list[0]!;
-  const { host, pathname } = new URL(download_url);
-  const cookie = `${cookie_name}=${cookie_value}`;
-  /** What arrives, also when the connection breaks. */
-  const get = async (range?: string) => {
+  return { sha: file.file_sha, size: file.file_size, get: readerOf(file_list[0]!) };
+}
+
+/** Answers what arrives, also when the connection breaks. */
+function readerOf(link: { download_url?: string; cookie_name?: string; cookie_value?: string }) {
+  const { host, pathname } = new URL(link.download_url!);
+  const cookie = `${link.cookie_name}=${link.cookie_value}`;
+  return async (range?: string) => {
     const headers = { host, cookie, ...(range && { range }) };
     const sent = request({ host: '127.0.0.1', port: cloud.port, path: pathname, headers }).end();
     const [response] = (await once(sent, 'response')) as [IncomingMessage];
@@ -46,7 +53,6 @@ async function makeLink() {
     const { statusCode: status, headers: answered, complete } = response;
     return { status, headers: answered, complete, bytes: Buffer.concat(parts) };
   };
-  return { sha: file.file_sha, size: file.file_size, get };
 }
 
 const fault = (fault: Fault) => user.control('PUT', 'faults', [{ match: { path: '/download/' }, ...fault }]);
@@ -120,6 +126,31 @@ test('a link is good for ten minutes after its last use', () => {
     db.close();
     rmSync(folder, { recursive: true });
   }
+});
+
+test('a film can be played for twelve hours, however long it was paused', async () => {
+  const { file_id, file_size } = await findFile();
+  const apply = async (file_id: string) => {
+    const path = '/api/v3/transcode/cloud_play_apply';
+    return JSON.parse((await user.ask(path, { method: 'POST', body: { file_id } })).body);
+  };
+  const { retcode, result } = await apply(file_id);
+  expect([retcode, result.hd_video_exists]).toEqual([0, false]);
+  const get = readerOf(result.origin_video_play_info);
+  vi.useFakeTimers({ toFake: ['Date'] });
+  try {
+    for (const { hours, status } of [
+      { hours: 1, status: 206 },
+      { hours: 10, status: 206 },
+      { hours: 2, status: 403 },
+    ]) {
+      vi.setSystemTime(Date.now() + hours * 60 * 60_000);
+      expect((await get(`bytes=${file_size - 100}-`)).status).toBe(status);
+    }
+  } finally {
+    vi.useRealTimers();
+  }
+  expect((await apply('gone')).retcode).toBe(1020);
 });
 
 test('a link dies at once or with its content; what is being sent comes to its end', async () => {

@@ -2,6 +2,7 @@ import type { Cloud } from './Cloud';
 import { commandRoute } from './commands/commandRoute';
 import type { Route } from './route';
 import { clientConfigRoutes } from './web/clientConfig';
+import { cloudPlayRoute } from './web/cloudPlay';
 import { downloadRoutes } from './web/downloads';
 import { feedbackRoutes } from './web/feedback';
 import { jumpRoutes } from './web/jump';
@@ -20,6 +21,7 @@ export function routesOf(cloud: Cloud): Route[] {
     commandRoute(cloud, site),
     ...downloadRoutes(cloud, site),
     ...uploadRoutes(cloud),
+    cloudPlayRoute(cloud, site),
     thumbRoute(cloud),
     ...pictureRoutes(cloud, site),
     ...providerRoutes(cloud),

@@ -1,9 +1,9 @@
 import type { Database, Statement } from 'better-sqlite3';
 import { newKey } from './secrets';
 
-const goodFor = 10 * 60 * 1000;
+const tenMinutes = 10 * 60 * 1000;
 
-/** Until when each download address is good: ten minutes from when it was made or last used. */
+/** Until when each download address is good: at least ten minutes from when it was made or last used. */
 export class LinkTable {
   private readonly insert: Statement<[string, number]>;
   private readonly prolong: Statement<[number, string]>;
@@ -11,11 +11,11 @@ export class LinkTable {
 
   constructor(private readonly db: Database) {
     this.insert = db.prepare('INSERT INTO download_links (id, until) VALUES (?, ?)');
-    this.prolong = db.prepare('UPDATE download_links SET until = ? WHERE id = ?');
+    this.prolong = db.prepare('UPDATE download_links SET until = max(until, ?) WHERE id = ?');
     this.good = db.prepare('SELECT 1 FROM download_links WHERE id = ? AND until > ?');
   }
 
-  add(): string {
+  add(goodFor = tenMinutes): string {
     const id = newKey();
     this.insert.run(id, Date.now() + goodFor);
     return id;
@@ -28,7 +28,7 @@ export class LinkTable {
   /** An expired address stays so. */
   use(id: string): void {
     // The last answers end after the store has been closed.
-    if (this.db.open) this.prolong.run(Date.now() + goodFor, id);
+    if (this.db.open) this.prolong.run(Date.now() + tenMinutes, id);
   }
 
   expireAll(): void {

@@ -26,7 +26,7 @@ interface PackLink {
 }
 
 /** The content that a file has now, at an address of its own. */
-export function downloadLink(uid: number, key: string, cloud: Cloud) {
+export function downloadLink(uid: number, key: string, cloud: Cloud, goodFor?: number) {
   const node = cloud.store.drive.find(uid, key);
   if (!node?.sha || node.doc_type) throw new Refusal(1020);
   const { sha, size, name } = node;
@@ -36,7 +36,7 @@ export function downloadLink(uid: number, key: string, cloud: Cloud) {
     file_sha: sha,
     org_speed: 0,
     outside_download_ip: '127.0.0.1',
-    ...linkFields('download', { sha, size, name }, cloud),
+    ...linkFields('download', { sha, size, name }, cloud, goodFor),
   };
 }
 
@@ -49,8 +49,9 @@ function linkFields(
   use: 'download' | 'pack',
   content: Omit<FileLink, 'id'> | Omit<PackLink, 'id'>,
   { links, config, store }: Cloud,
+  goodFor?: number,
 ) {
-  const link = links.make(use, { id: store.links.add(), ...content });
+  const link = links.make(use, { id: store.links.add(goodFor), ...content });
   return {
     download_url: `${config.siteAddress}/${use}/${link}`,
     cookie_name: cookieName,
