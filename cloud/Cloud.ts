@@ -1,5 +1,6 @@
 import type { Config } from '../common/config';
 import type { Control } from './control/Control';
+import type { OfflineDownloads } from './offline/OfflineDownloads';
 import type { SignedLinks } from './SignedLinks';
 import type { Store } from './store/Store';
 
@@ -9,4 +10,5 @@ export interface Cloud {
   store: Store;
   control: Control;
   links: SignedLinks;
+  offline: OfflineDownloads;
 }

@@ -1,6 +1,7 @@
 import type { IncomingMessage } from 'node:http';
 
-const longestBody = 8 * 1024 * 1024;
+/** A torrent file of 10 MiB comes in hexadecimal digits. */
+const longestBody = 24 * 1024 * 1024;
 
 /** A request as the cloud's pages and commands read it. */
 export class CloudRequest {

@@ -13,6 +13,7 @@ const messages = {
   1902: '密码错误',
   10007: '上传服务繁忙，请稍后重试',
   10008: '上传时网络异常，请稍后重试',
+  25300: '链接下载失败，请稍后重试',
   108388: '上传凭证过期',
   190011: '您的登录信息已失效，请重新登录',
   190042: '系统错误 请重试',
@@ -24,8 +25,11 @@ export type RefusalCode = keyof typeof messages;
 
 /** What the service declines to do, as the caller will read it. */
 export class Refusal extends Error {
-  constructor(readonly code: RefusalCode) {
-    super(messages[code]);
+  constructor(
+    readonly code: RefusalCode,
+    message: string = messages[code],
+  ) {
+    super(message);
   }
 }
 

@@ -5,6 +5,7 @@ import { makeConfig } from '../common/config';
 import { CannotStart } from './CannotStart';
 import { Control } from './control/Control';
 import { fillAtFirstStart } from './firstStart';
+import { OfflineDownloads } from './offline/OfflineDownloads';
 import { routesOf } from './routes';
 import { SignedLinks } from './SignedLinks';
 import { cloudAt, listen, PortTakenError, serve } from './server';
@@ -37,12 +38,15 @@ export async function runCloud({ folder, port: wanted, log }: Options): Promise<
       config: makeConfig(port),
       control: new Control(),
       links: new SignedLinks(store.secret('links')),
+      offline: new OfflineDownloads(store, path.join(folder, 'offline')),
     };
     serve(server, routesOf(cloud), cloud, log);
     notePort(folder, port);
+    const stopOffline = cloud.offline.start();
     return {
       port,
       stop() {
+        stopOffline();
         server.close();
         server.closeAllConnections();
         store.close();

@@ -2,6 +2,7 @@ import { randomUUID } from 'node:crypto';
 import { makeAnswer, makeFailure, readRequest } from '../../common/wire/envelope';
 import { harbelCloudConfig } from '../../common/wire/harbelCloudConfig';
 import { harbelFileLibClient } from '../../common/wire/harbelFileLibClient';
+import { harbelOdOfflineDownloadClient } from '../../common/wire/harbelOdOfflineDownloadClient';
 import { harbelOrdisk } from '../../common/wire/harbelOrdisk';
 import { harbelOrdiskClient } from '../../common/wire/harbelOrdiskClient';
 import { harbelPwd } from '../../common/wire/harbelPwd';
@@ -12,6 +13,7 @@ import { type Answer, json, type Route } from '../route';
 import { signedIn } from '../signedIn';
 import { cloudConfigRows } from './harbelCloudConfig';
 import { fileLibRows } from './harbelFileLibClient';
+import { offlineRows } from './harbelOdOfflineDownloadClient';
 import { ordiskRows } from './harbelOrdisk';
 import { ordiskClientRows } from './harbelOrdiskClient';
 import { pwdRows } from './harbelPwd';
@@ -23,6 +25,7 @@ const rows = new Map([
   ...rowsOf(harbelFileLibClient, fileLibRows),
   ...rowsOf(harbelCloudConfig, cloudConfigRows),
   ...rowsOf(harbelPwd, pwdRows),
+  ...rowsOf(harbelOdOfflineDownloadClient, offlineRows),
 ]);
 
 const base = '/webapp/json/';

@@ -1,17 +1,8 @@
-import { createHash } from 'node:crypto';
-import {
-  closeSync,
-  createReadStream,
-  existsSync,
-  mkdirSync,
-  openSync,
-  readdirSync,
-  rmSync,
-  statSync,
-} from 'node:fs';
+import { closeSync, existsSync, mkdirSync, openSync, readdirSync, rmSync, statSync } from 'node:fs';
 import { open } from 'node:fs/promises';
 import path from 'node:path';
 import type { Database, Statement } from 'better-sqlite3';
+import { sha1Of } from './sha1Of';
 
 const day = 24 * 60 * 60 * 1000;
 
@@ -136,17 +127,6 @@ export class BlockFolder {
 }
 
 const nameOf = ({ uid, sha, size, slice }: BlocksOf) => `${uid}-${sha}-${size}-${slice}`;
-
-/** Nothing when there is no such file. */
-async function sha1Of(file: string): Promise<string | undefined> {
-  const hash = createHash('sha1');
-  try {
-    for await (const part of createReadStream(file, { highWaterMark: 1024 * 1024 })) hash.update(part);
-    return hash.digest('hex');
-  } catch (error) {
-    if ((error as NodeJS.ErrnoException).code !== 'ENOENT') throw error;
-  }
-}
 
 /** Up to 1 MiB at a time: a write for each small piece would take three times as long. */
 async function* gathered(bytes: AsyncIterable<Buffer>): AsyncGenerator<{ parts: Buffer[]; length: number }> {

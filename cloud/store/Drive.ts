@@ -5,9 +5,9 @@ import type { BinEntry, BinTable } from './BinTable';
 import { freeName } from './freeName';
 import type { UploadedFile } from './GrantTable';
 import { type DriveNode, type NewNode, type NodeTable, totalsOf } from './NodeTable';
+import { checkName } from './nodeName';
 
 const day = 24 * 60 * 60 * 1000;
-const forbidden = /[\\:*?/"<>|]/;
 
 /** What a user does with folders and files. Each call is one change: it happens whole or not at all. */
 export class Drive {
@@ -230,6 +230,11 @@ export class Drive {
     return freeName(name, isDir, taken => this.nodes.childNamed(parent, taken) !== undefined);
   }
 
+  freeSpace(uid: number): number {
+    const { root, info } = this.accounts.get(uid)!;
+    return info.total_space - this.nodes.get(root)!.size;
+  }
+
   private change<T>(uid: number, work: (change: number) => T): T {
     return this.db.transaction(() => work(this.accounts.nextChange(uid)))();
   }
@@ -247,19 +252,9 @@ export class Drive {
     return keys;
   }
 
-  private freeSpace(uid: number): number {
-    const { root, info } = this.accounts.get(uid)!;
-    return info.total_space - this.nodes.get(root)!.size;
-  }
-
   private daysInBin(uid: number): number {
     return this.accounts.get(uid)!.info.harbel_flag > 0 ? 90 : 7;
   }
 }
 
 const isContentOf = ({ sha, doc_type }: DriveNode, file: UploadedFile) => sha === file.sha && !doc_type;
-
-function checkName(name: string): void {
-  if (!name || name === '.' || name === '..' || forbidden.test(name)) throw new Refusal(1088);
-  if (name.length > 255) throw new Refusal(1080);
-}

@@ -11,6 +11,7 @@ import { openDatabase } from './database';
 import { GrantTable } from './GrantTable';
 import { LinkTable } from './LinkTable';
 import { NodeTable } from './NodeTable';
+import { OfflineTable } from './OfflineTable';
 import { SessionTable } from './SessionTable';
 import { newKey } from './secrets';
 import { Uploads } from './Uploads';
@@ -27,6 +28,7 @@ export class Store {
   readonly blobs: BlobFolder;
   readonly grants: GrantTable;
   readonly uploads: Uploads;
+  readonly offline: OfflineTable;
   private readonly blocks: BlockFolder;
   private readonly db: Database;
 
@@ -42,6 +44,7 @@ export class Store {
     this.blobs = new BlobFolder(path.join(folder, 'blobs'));
     this.grants = new GrantTable(this.db);
     this.blocks = new BlockFolder(this.db, path.join(folder, 'blocks'));
+    this.offline = new OfflineTable(this.db);
     const { drive, nodes, blobs, grants, blocks } = this;
     this.uploads = new Uploads({ drive, nodes, blobs, grants, blocks, whole: work => this.whole(work) });
   }
@@ -81,6 +84,7 @@ export class Store {
     this.links.dropExpired();
     this.grants.dropExpired();
     this.blocks.dropOld();
+    this.offline.dropUnused();
     this.blobs.keepOnly(this.nodes.contents());
   }
 

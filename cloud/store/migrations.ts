@@ -104,4 +104,36 @@ export const migrations = [
   -- Which blocks of a file in the folder for blocks are there.
   CREATE TABLE kept_blocks (file TEXT, block INTEGER, PRIMARY KEY (file, block)) WITHOUT ROWID;
   `,
+  `
+  -- What a torrent file says, for tasks that are made of it later.
+  CREATE TABLE torrents (
+    uid INTEGER NOT NULL REFERENCES accounts (uid),
+    hash TEXT NOT NULL,
+    content TEXT NOT NULL,
+    read INTEGER NOT NULL,
+    PRIMARY KEY (uid, hash)
+  );
+
+  CREATE TABLE offline_tasks (
+    id INTEGER PRIMARY KEY AUTOINCREMENT,
+    uid INTEGER NOT NULL REFERENCES accounts (uid),
+    created INTEGER NOT NULL,
+    -- A link, or the hash of a torrent with the numbers of the chosen files, as JSON.
+    source TEXT NOT NULL,
+    -- The chosen folder; empty for the one that the service makes itself.
+    parent TEXT NOT NULL,
+    name TEXT NOT NULL,
+    size INTEGER NOT NULL,
+    received INTEGER NOT NULL DEFAULT 0,
+    -- By which a server knows whether it still has the same file.
+    version TEXT NOT NULL DEFAULT '',
+    state TEXT NOT NULL DEFAULT 'open',
+    -- Why it failed.
+    code INTEGER NOT NULL DEFAULT 0,
+    message TEXT NOT NULL DEFAULT '',
+    -- The file in the drive.
+    file TEXT NOT NULL DEFAULT ''
+  );
+  CREATE INDEX offline_tasks_by_state ON offline_tasks (state, uid);
+  `,
 ];

@@ -1,0 +1,17 @@
+import { Refusal } from '../refusal';
+
+export const unsupported = () => new Refusal(25300, '暂不支持该链接');
+export const deadLink = () => new Refusal(25300, '链接已失效');
+
+/**
+ * What a foreign server answers, without an end to the waiting as long as something comes. Its body may never end:
+ * whoever reads it has to stop.
+ */
+export async function ask(url: string, signal: AbortSignal, headers = {}): Promise<Response> {
+  if (!/^https?:/i.test(url)) throw unsupported();
+  // What is packed only for its way would arrive unpacked, with another size than the server says.
+  const answer = await fetch(url, { signal, headers: { 'accept-encoding': 'identity', ...headers } });
+  if (answer.ok) return answer;
+  await answer.body?.cancel();
+  throw deadLink();
+}
