@@ -5,12 +5,15 @@ import { EditBackupStore } from './EditBackupStore';
 import { EditFolderMarks } from './EditFolderMarks';
 import { EditSessionStore } from './EditSessionStore';
 import { LocalEditCopies } from './LocalEditCopies';
+import { Turns } from './Turns';
 import { WorkFileMarks } from './WorkFileMarks';
 
 export interface AccountEdits {
   sessions: EditSessionStore;
   backups: EditBackupStore;
   copies: LocalEditCopies;
+  /** Recoveries of unsent edits, one after another. */
+  recoveries: Turns;
 }
 
 /** The edited copies on this machine. What it answers for an account stays the same while the host runs. */
@@ -36,7 +39,7 @@ export class EditStorage {
       folders,
       sha1OfFile,
     });
-    const made = { sessions, backups, copies: new LocalEditCopies(backups) };
+    const made = { sessions, backups, copies: new LocalEditCopies(backups), recoveries: new Turns() };
     this.accounts.set(uid, made);
     return made;
   }

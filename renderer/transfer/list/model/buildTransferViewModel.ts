@@ -1,39 +1,53 @@
 import type { TransferTaskSnapshot } from '../../../../common/transferTask';
+import { overviewOf } from './overviewOf';
 import type { TransferSpeedSample, TransferViewModel } from './records';
-import { toTransferRow } from './toTransferRow';
+import { TransferRows } from './TransferRows';
 
 type Tasks = readonly TransferTaskSnapshot[];
 
-/** The three lists as rows, in the orders that the page shows. */
+/** The three lists as the page shows them. Who asks often hands in the same `rows` each time. */
 export function buildTransferViewModel(
   uploads: Tasks,
   downloads: Tasks,
   offline: Tasks,
-  _sample: TransferSpeedSample | undefined,
+  sample: TransferSpeedSample,
   isVip: boolean,
-  _expandedIds: ReadonlySet<string>,
+  expandedIds: ReadonlySet<string>,
+  rows = new TransferRows(),
 ): Omit<TransferViewModel, 'pendingUploadCount'> {
-  const allTasks = [
-    ...uploads.map(task => toTransferRow(task, 'up', undefined, { isVip })),
-    ...downloads.map(task => toTransferRow(task, 'down', undefined, { isVip })),
-    ...offline.map(task => toTransferRow(task, 'down', undefined, { isVip })),
-  ];
+  const { lists, files, ...layout } = rows.follow([uploads, downloads, offline], sample, isVip, expandedIds);
+  const { up, down } = files;
+  const { uploadRunning, uploadSpeed, downloadRunning, downloadSpeed } = sample;
+  const upload = overviewOf({ running: uploadRunning, speed: uploadSpeed, files: up, isVip });
+  const download = overviewOf({ running: downloadRunning, speed: downloadSpeed, files: down, isVip });
+  const hasRunningTasks = up.running + down.running > 0;
   return {
-    allTasks,
-    uploading: allTasks.filter(({ raw }) => raw.status !== 'completed'),
-    completed: allTasks.filter(({ raw }) => raw.status === 'completed'),
-    groupChildIds: new Map(),
-    hasRunningTasks: allTasks.some(({ actionsKind }) => actionsKind === 'running'),
-    hasActiveTasks: allTasks.some(({ actionsKind }) => actionsKind === 'running' || actionsKind === 'paused'),
-    hasFailedTasks: allTasks.some(({ actionsKind }) => actionsKind === 'failed'),
-    hasCompletedTasks: allTasks.some(({ raw }) => raw.status === 'completed'),
-    uploadHasRunningTasks: allTasks.some(({ dir, actionsKind }) => dir === 'up' && actionsKind === 'running'),
-    downloadHasRunningTasks: allTasks.some(
-      ({ dir, actionsKind }) => dir === 'down' && actionsKind === 'running',
-    ),
-    uploadOverviewLabel: '',
-    downloadOverviewLabel: '',
-    uploadOverviewDesc: '',
-    downloadOverviewDesc: '',
+    ...layout,
+    // Most of the lists are not shown, most of the time: whoever reads one has it made.
+    get allTasks() {
+      return lists.allTasks.read();
+    },
+    get uploading() {
+      return lists.uploading.read();
+    },
+    get completed() {
+      return lists.completed.read();
+    },
+    get uploadRows() {
+      return lists.upload.read();
+    },
+    get downloadRows() {
+      return lists.download.read();
+    },
+    hasRunningTasks,
+    hasActiveTasks: hasRunningTasks || up.paused + down.paused > 0,
+    hasFailedTasks: up.failed + down.failed > 0,
+    hasCompletedTasks: layout.tabCounts.completed > 0,
+    uploadHasRunningTasks: up.running > 0,
+    downloadHasRunningTasks: down.running > 0,
+    uploadOverviewLabel: upload.label,
+    uploadOverviewDesc: upload.desc,
+    downloadOverviewLabel: download.label,
+    downloadOverviewDesc: download.desc,
   };
 }

@@ -42,11 +42,24 @@ export interface TransferSpeedSample {
   dirEtaSec?: ReadonlyMap<string, number>;
 }
 
+/** Whether a row is there to be started, paused or canceled. */
+export interface TabActions {
+  canStart: boolean;
+  canPause: boolean;
+  canCancel: boolean;
+}
+
 /** All that the transfer page shows. Folders count in none of the flags and labels, only their files do. */
 export interface TransferViewModel {
   allTasks: readonly TransferRowModel[];
   uploading: readonly TransferRowModel[];
   completed: readonly TransferRowModel[];
+  /** Of the tabs of uploads and downloads. */
+  uploadRows: readonly TransferRowModel[];
+  downloadRows: readonly TransferRowModel[];
+  tabActions: Record<'upload' | 'download', TabActions>;
+  /** Without the uploads that are pending. */
+  tabCounts: Record<'upload' | 'download' | 'completed', number>;
   groupChildIds: ReadonlyMap<string, readonly string[]>;
   hasRunningTasks: boolean;
   /** Like the running ones, and those that are paused. */
