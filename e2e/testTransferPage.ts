@@ -35,6 +35,8 @@ export async function openTestTransferPage(cloud: TestCloud) {
       dirKey: (await diskService.createFolder(parent, name, above)).key,
     }),
     queryDirContent: dirKey => diskService.queryDirContent(dirKey),
+    validateNativeEditTarget: target =>
+      diskService.matchesCloudFile(target, { mainDirKey: drive.user.main, rootDirKey: '' }),
     onDownloadBatchCompleted: ({ count, failedCount = 0 }) =>
       told.push(`${count} down, ${failedCount} failed`),
     onDownloadBatchFailed: ({ count }) => told.push(`${count} not down`),
@@ -53,6 +55,7 @@ export async function openTestTransferPage(cloud: TestCloud) {
     told,
     rows,
     transfers: transferService,
+    disk: diskService,
     /** By name, as the lists show them. */
     row: (name: string) => rows().find(task => task.name === name),
     statuses: () => Object.fromEntries(rows().map(({ name, status }) => [name, status])),

@@ -40,6 +40,8 @@ export class DiskPreviewService {
       throw new DiskError({ code, message: withReason(translate('获取预下载信息失败'), cause), cause });
     }
     if (!link) throw new DiskError({ code, message: translate('获取预下载信息失败：响应文件列表为空') });
+    // The service answers for each file by itself.
+    if (!link.downloadUrl) throw new DiskError({ code, message: translate('获取预下载信息失败') });
     const { downloadUrl, downloadIp, fileSha1, channelCount, blockSize, cookie, speedLimit, fileSize } =
       withChannels(link, this.needs.getVipState());
     return { downloadUrl, downloadIp, fileSha1, channelCount, blockSize, cookie, speedLimit, fileSize };

@@ -46,7 +46,7 @@ export class NativeEditBackupUploader {
     this.unsubscribe.push(
       nativeOpen.onFileChanged(backup => void this.handleFileChanged(backup)),
       nativeOpen.onStatus(({ status, error }) => {
-        if (status === 'error' && error) this.sender.notifyError(translateRuntimeText(error));
+        if (status === 'error' && error) this.sender.notifyError(hostText(error));
       }),
     );
   }
@@ -164,3 +164,10 @@ export class NativeEditBackupUploader {
     void this.sender.startUpload(newEntry(backup, backup.backupPath, backup.localCopyId));
   }
 }
+
+/** The host speaks Chinese, and tells what failed and then why. */
+const hostText = (text: string) =>
+  text
+    .split(': ')
+    .map(part => translateRuntimeText(part))
+    .join(': ');

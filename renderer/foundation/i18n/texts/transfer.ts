@@ -31,6 +31,11 @@ export const transferTexts = {
   '目标文件 SHA-1 与云端记录不符': 'The SHA-1 of the target file does not match the cloud record',
   '下载长时间没有进展，请检查网络后重试':
     'The download has made no progress for a long time. Check your network and retry.',
+  打开文件失败: 'Could not open the file',
+  没有可以打开此文件的程序: 'No program on this computer can open it',
+  文件不存在: 'The file does not exist',
+  创建临时目录失败: 'Could not create a temporary folder',
+  下载任务创建失败: 'Could not create the download task',
   '文件备份失败，修改暂未上传。再次保存或重新登录Harbel后会自动补传':
     'Could not back up the file, so the edit has not been uploaded yet. Save again or sign in to Harbel again to upload it.',
   '无法保留旧编辑副本，请重试打开文件': 'Could not keep the old edit copy. Try opening the file again.',
