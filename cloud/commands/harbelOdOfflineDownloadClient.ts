@@ -5,6 +5,7 @@ import type {
 } from '../../common/wire/harbelOdOfflineDownloadClient';
 import type { Cloud } from '../Cloud';
 import { isCount } from '../isCount';
+import { sizeOf } from '../offline/fetchTorrent';
 import { nameOfLink } from '../offline/names';
 import { ownFolder } from '../offline/placeFiles';
 import { isMagnet, readMagnet, readTorrent } from '../offline/readTorrent';
@@ -47,8 +48,8 @@ export const offlineRows: Rows<typeof harbelOdOfflineDownloadClient> = {
     const isThere = (file: number) => isCount(file) && file < (torrent?.files.length ?? 0);
     if (!torrent || !files.length || !files.every(isThere)) throw new Refusal(25300);
     const parent = is_default_dir ? '' : store.drive.folder(uid, text(pdir_key)).key;
-    const size = files.reduce((sum, file) => sum + torrent.files[file]!.size, 0);
-    offline.add(uid, [{ source: { torrent: torrent.hash, files }, parent, name: torrent.name, size }]);
+    const { hash, name } = torrent;
+    offline.add(uid, [{ source: { torrent: hash, files }, parent, name, size: sizeOf(torrent, files) }]);
     return {};
   },
 

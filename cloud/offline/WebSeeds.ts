@@ -2,7 +2,7 @@ import { createHash } from 'node:crypto';
 import { Refusal } from '../refusal';
 import type { Torrent } from '../store/OfflineTable';
 import { ask } from './ask';
-import { type Part, partsOf } from './pieces';
+import type { Part } from './piecesOf';
 
 /** The web servers that have a torrent's files. One that fails, or has something else, isn't asked again. */
 export class WebSeeds {
@@ -16,10 +16,10 @@ export class WebSeeds {
   }
 
   /** The good content of a piece. Tells how much of it has come so far. */
-  async piece(piece: number, onBytes: (received: number) => void): Promise<Buffer> {
+  async fetch(piece: number, parts: Part[], onBytes: (received: number) => void): Promise<Buffer> {
     for (;;) {
       try {
-        return await this.pieceFrom(this.left[0]!, piece, onBytes);
+        return await this.fetchFrom(this.left[0]!, piece, parts, onBytes);
       } catch (error) {
         if (this.signal.aborted || this.left.length === 1) throw error;
         this.left.shift();
@@ -27,10 +27,15 @@ export class WebSeeds {
     }
   }
 
-  private async pieceFrom(seed: string, piece: number, onBytes: (received: number) => void): Promise<Buffer> {
+  private async fetchFrom(
+    seed: string,
+    piece: number,
+    parts: Part[],
+    onBytes: (received: number) => void,
+  ): Promise<Buffer> {
     const content: Uint8Array[] = [];
     let received = 0;
-    for (const part of partsOf(this.torrent, piece)) {
+    for (const part of parts) {
       for await (const bytes of this.part(this.addressOf(seed, part.file), part)) {
         content.push(bytes);
         received += bytes.length;

@@ -20,10 +20,9 @@ export interface Fetching {
   save(): void;
 }
 
-/** A file that has come whole, and where it belongs below the chosen folder. */
+/** A file whose content the store has, and where it belongs below the chosen folder. */
 export interface FetchedFile {
   path: string[];
-  draft: string;
   sha: string;
   size: number;
 }
@@ -61,8 +60,9 @@ export async function fetchTask(task: OfflineTask, needs: Needs): Promise<Fetche
   const files: FetchedFile[] = [];
   for (const [file, place] of paths) {
     const draft = fetching.draftOf(file);
-    const { size } = await stat(draft);
-    files.push({ path: place, draft, size, sha: (await sha1Of(draft, signal))! });
+    const sha = (await sha1Of(draft, signal))!;
+    store.blobs.keep(draft, sha);
+    files.push({ path: place, sha, size: (await stat(draft)).size });
   }
   return files;
 }

@@ -4,7 +4,7 @@ import { pipeline } from 'node:stream/promises';
 import { Refusal } from '../refusal';
 import type { Torrent } from '../store/OfflineTable';
 import type { Fetching } from './fetchTask';
-import { type Part, partsOf, piecesWith } from './pieces';
+import { type Part, piecesOf } from './piecesOf';
 import { WebSeeds } from './WebSeeds';
 
 /**
@@ -26,13 +26,11 @@ export async function fetchTorrent(
   const wanted = new Set(numbers);
   const seeds = new WebSeeds(torrent, signal);
   let done = 0;
-  for (const piece of piecesWith(torrent, numbers)) {
-    const parts = partsOf(torrent, piece);
-    const start = done;
-    done += lengthOf(parts.filter(({ file }) => wanted.has(file)));
-    if (done > had) {
-      const content = await seeds.piece(piece, bytes => {
-        task.received = Math.min(start + bytes, done);
+  for (const [piece, parts] of piecesOf(torrent).entries()) {
+    const own = lengthOf(parts.filter(({ file }) => wanted.has(file)));
+    if (done + own > Math.max(done, had)) {
+      const content = await seeds.fetch(piece, parts, bytes => {
+        task.received = done + Math.min(bytes, own);
       });
       let at = 0;
       for (const { file, from, to } of parts) {
@@ -42,6 +40,7 @@ export async function fetchTorrent(
         await pipeline([bytes], createWriteStream(draftOf(file), { flags: 'r+', start: from }));
       }
     }
+    done += own;
     task.received = done;
   }
   return new Map(numbers.map(number => [number, torrent.files[number]!.path]));

@@ -8,7 +8,7 @@ export const ownFolder = '离线下载';
 
 /** Puts all files into the drive, or none. Answers the key of a single one. */
 export function placeFiles({ uid, parent }: OfflineTask, files: FetchedFile[], store: Store): string {
-  const { accounts, drive, uploads } = store;
+  const { accounts, drive } = store;
   const created = Date.now();
   const folderIn = (above: string, name: string) => drive.createFolder(uid, above, name).key;
   return store.whole(() => {
@@ -16,11 +16,11 @@ export function placeFiles({ uid, parent }: OfflineTask, files: FetchedFile[], s
     // The folder of a torrent, in which all its files lie, is always a new one.
     const [dir] = files[0]!.path.length > 1 ? files[0]!.path : [];
     const top = dir === undefined ? target : folderIn(target, drive.freeName(target, fittingName(dir), true));
-    const placed = files.map(({ path, draft, sha, size }) => {
+    const placed = files.map(({ path, sha, size }) => {
       const names = path.slice(dir === undefined ? 0 : 1).map(fittingName);
       const name = names.pop()!;
       const file = { parent: names.reduce(folderIn, top), name, sha, size, replaces: 0, created } as const;
-      return uploads.list(uid, file, draft).key;
+      return drive.place(uid, file).key;
     });
     return dir === undefined ? placed[0]! : '';
   });

@@ -44,16 +44,6 @@ export class Uploads {
     return { check_key, key, name: spot.name, created, modified, version: version + 1 };
   }
 
-  /** A file whose content lies on this machine already. */
-  list(uid: number, file: UploadedFile & { created: number; file_id?: string }, content: string): DriveNode {
-    const { drive, blobs, whole } = this.needs;
-    return whole(() => {
-      const node = drive.place(uid, file);
-      blobs.keep(content, file.sha);
-      return node;
-    });
-  }
-
   /** The blocks that are there from before. */
   open(key: string, { size, sha, slice }: Omit<BlocksOf, 'uid'>): { channels: string[]; blocks: number[] } {
     const { grants, blocks } = this.needs;
@@ -77,7 +67,7 @@ export class Uploads {
   }
 
   private async finish(key: string): Promise<string> {
-    const { drive, nodes, blocks, grants, whole } = this.needs;
+    const { drive, nodes, blobs, blocks, grants, whole } = this.needs;
     const grant = this.grant(key);
     if (grant.listed) return grant.listed;
     const { uid } = grant;
@@ -92,8 +82,9 @@ export class Uploads {
     }
     const isNew = !isThere();
     const listed = whole(() => {
-      const node = isNew ? this.list(uid, grant, blocks.pathOf(file)) : drive.place(uid, grant);
+      const node = drive.place(uid, grant);
       grants.end(key, node.key);
+      if (isNew) blobs.keep(blocks.pathOf(file), grant.sha);
       return node.key;
     });
     blocks.drop(file);
