@@ -6,15 +6,6 @@ type Served =
 
 /** Operations that still want a handler. Whoever serves one strikes it out here. */
 export const notYetServed: readonly Served[] = [
-  channels.nativeOpen.open,
-  channels.nativeOpen.cancel,
-  channels.nativeOpen.cleanupBackup,
-  channels.nativeOpen.listPendingBackups,
-  channels.nativeOpen.listRetainedCopies,
-  channels.nativeOpen.revealRetainedCopy,
-  channels.nativeOpen.revealTaskCopy,
-  channels.nativeOpen.canUploadCopy,
-  channels.nativeOpen.retainPendingCopy,
   channels.player.play,
   channels.player.prelaunch,
   channels.player.close,

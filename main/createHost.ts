@@ -127,7 +127,7 @@ export function createHost({ application, userData, logFolder, headless, debuggi
   const powerSave = new TransferPowerSave(shell.system);
   const version = shell.app.version;
   const hashThreads = new HashThreads();
-  const nativeEdit = new NativeEdit(new EditStorage(userData, hashThreads));
+  const editStorage = new EditStorage(userData, hashThreads);
   const isOnline = () => isServiceOnline(shell.system, config.siteAddress);
   const engines = new TransferSdkManager({
     settings,
@@ -167,12 +167,23 @@ export function createHost({ application, userData, logFolder, headless, debuggi
     membership: transferMembership,
     broadcast: new TransferBroadcast(registry),
     powerSave,
-    rememberEditPath: file => nativeEdit.rememberEditPath(file),
+    rememberEditPath: file => editStorage.folders.rememberEditPath(file),
   });
   const recovery = new TransferRecoveryCoordinator({
     app: shell.app,
     getAppStorage: () => appStorage.database,
     getUid: () => credentials.loadCredential()?.uid,
+  });
+  const nativeEdit = new NativeEdit({
+    storage: editStorage,
+    shell,
+    registry,
+    pages,
+    credentials,
+    engines,
+    membership: transferMembership,
+    recovery,
+    language: () => settings.getLanguage(),
   });
   const lifecycleLock = new TransferLifecycleLock();
   const upgradeService = new UpgradeService();
@@ -298,6 +309,7 @@ export function createHost({ application, userData, logFolder, headless, debuggi
     engines,
     recovery,
     lifecycleLock,
+    editStorage,
     nativeEdit,
     upgradeService,
     monitor,

@@ -6,6 +6,8 @@ import { registerFileHandlers } from './localFiles/fileHandlers';
 import { registerFolderExpandHandlers } from './localFiles/folderExpandHandlers';
 import { registerTorrentHandlers } from './localFiles/torrentHandlers';
 import { registerClipboardHandlers } from './native/clipboard/clipboardHandlers';
+import { registerEditCopyHandlers } from './nativeOpen/editCopyHandlers';
+import { registerNativeOpenHandlers } from './nativeOpen/nativeOpenHandlers';
 import { registerCookieHandlers } from './network/cookieHandlers';
 import { registerNetworkHandlers } from './network/networkHandlers';
 import { registerCacheResetHandlers } from './settings/cacheResetHandlers';
@@ -44,6 +46,8 @@ const groups = [
   registerUploadHandlers,
   registerDownloadHandlers,
   registerTransferCancelHandlers,
+  registerNativeOpenHandlers,
+  registerEditCopyHandlers,
 ];
 
 type NeedsOfAll<Group> = (

@@ -8,7 +8,7 @@ const root = fileURLToPath(new URL('..', import.meta.url));
 /** What a person has to do before we can go on; shown without a stack trace. */
 export class Missing extends Error {}
 
-/** The programs that the client or its tests call, with the Debian package that brings each. */
+/** The programs that the client or its tests call, with the Debian package that brings each; a path is a file of it. */
 const programs = {
   chromium: 'chromium',
   xclip: 'xclip',
@@ -18,7 +18,25 @@ const programs = {
   openbox: 'openbox',
   xdotool: 'xdotool',
   'dbus-run-session': 'dbus',
+  gio: 'libglib2.0-bin',
+  mpv: 'mpv',
+  mousepad: 'mousepad',
+  lowriter: 'libreoffice-writer',
+  localc: 'libreoffice-calc',
+  loimpress: 'libreoffice-impress',
+  '/usr/lib/python3/dist-packages/uno.py': 'python3-uno',
+  gimp: 'gimp',
 };
+
+/** With which journeys edit files of the cloud. */
+export const editors = [
+  'mousepad',
+  'lowriter',
+  'localc',
+  'loimpress',
+  '/usr/lib/python3/dist-packages/uno.py',
+  'gimp',
+];
 
 const browserNames = ['chromium', 'chromium-browser', 'google-chrome'];
 
@@ -65,6 +83,7 @@ export function installPrograms(names, { fonts = false, needed = names } = {}) {
 const findBrowser = () => process.env.VD_CHROMIUM || browserNames.find(find);
 
 function find(program) {
+  if (path.isAbsolute(program)) return existsSync(program);
   return (process.env.PATH ?? '').split(':').some(folder => folder && existsSync(path.join(folder, program)));
 }
 

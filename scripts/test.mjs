@@ -1,7 +1,7 @@
 // The whole check that a change has to pass: style, types, tests and journeys. Arguments go to the test runner.
 import { spawnSync } from 'node:child_process';
 import { fileURLToPath } from 'node:url';
-import { installPackages, installPrograms, Missing } from './install.mjs';
+import { editors, installPackages, installPrograms, Missing } from './install.mjs';
 
 const root = fileURLToPath(new URL('..', import.meta.url));
 const step = (command, args) => {
@@ -10,13 +10,8 @@ const step = (command, args) => {
 };
 
 try {
-  installPrograms(
-    ['chromium', 'xclip', 'Xvfb', 'xvfb-run', 'xauth', 'openbox', 'xdotool', 'dbus-run-session'],
-    {
-      fonts: true,
-      needed: ['chromium'],
-    },
-  );
+  const desktop = ['xclip', 'Xvfb', 'xvfb-run', 'xauth', 'openbox', 'xdotool', 'dbus-run-session', 'gio'];
+  installPrograms(['chromium', ...desktop, ...editors], { fonts: true, needed: ['chromium'] });
   installPackages();
 } catch (error) {
   if (!(error instanceof Missing)) throw error;

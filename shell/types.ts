@@ -512,11 +512,13 @@ export interface ShellMenus {
 
 // — Desktop and system —————————————————————————————————————————————————————————————————————————————————————————
 
+export type OpenProblem = 'no-file' | 'no-program';
+
 export interface ShellDesktop {
   /** Hands a web address to the system browser. The caller judges the scheme. */
   openExternal(url: string): Promise<void>;
-  /** Opens a file with the application that the user has for it; an error text, or "" when it went well. */
-  openPath(path: string): Promise<string>;
+  /** Opens a file with the application that the user has for it. Answers what is in the way, if anything. */
+  openPath(path: string): Promise<OpenProblem | undefined>;
   showItemInFolder(path: string): void;
   trash(path: string): Promise<void>;
   readClipboardText(): Promise<string>;

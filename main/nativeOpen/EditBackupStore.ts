@@ -21,6 +21,8 @@ export interface FrozenEdit {
   change: NativeEditChange;
   /** The work file when it was copied. */
   version: FileVersion;
+  /** Of the snapshot, in lower-case hex. */
+  sha1: string;
 }
 
 interface EditBackupNeeds extends EditStoreNeeds {
@@ -166,7 +168,11 @@ export class EditBackupStore {
       if (!this.records.snapshotFile(copyId, target)) throw new Error('Invalid backup snapshot');
       this.recordSnapshot(copyId, workUuid, target, { baselineSha1, version });
       log.debug('[edit-backup] freeze done:', backupPath);
-      return { change: { ...editTargetOf(target), backupPath, localCopyId: copyId }, version };
+      return {
+        change: { ...editTargetOf(target), backupPath, localCopyId: copyId },
+        version,
+        sha1: baselineSha1,
+      };
     } catch (error) {
       try {
         this.records.removeLocator(copyId);

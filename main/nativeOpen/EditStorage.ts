@@ -27,12 +27,14 @@ export class EditStorage {
     private readonly threads: Pick<HashThreads, 'hashFile'>,
   ) {}
 
+  /** In lower-case hex, and off the event loop. */
+  readonly sha1OfFile = async (file: string): Promise<string> => (await this.threads.hashFile(file)).sha1;
+
   of(uid: string): AccountEdits {
     const known = this.accounts.get(uid);
     if (known) return known;
-    const { folders } = this;
+    const { folders, sha1OfFile } = this;
     const account = createHash('sha256').update(uid).digest('hex');
-    const sha1OfFile = async (file: string) => (await this.threads.hashFile(file)).sha1;
     const sessions = new EditSessionStore(path.join(this.userData, 'edit', account), { sha1OfFile });
     const backups = new EditBackupStore(path.join(this.userData, 'editBackup', account), {
       sessions,

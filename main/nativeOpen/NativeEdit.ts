@@ -1,16 +1,63 @@
-import type { EditStorage } from './EditStorage';
+import type { ShellPage } from '../../shell/types';
+import { NativeEditContext, type NativeEditNeeds } from './NativeEditContext';
 
-/** Cloud files that are open in local applications. None can be opened yet. */
+export interface NativeEditAccess {
+  context: NativeEditContext;
+  /** False when the account or the page has changed since. What was asked for then isn't for this page any more. */
+  isCurrent(): boolean;
+}
+
+/** Cloud files that are open in local applications, for the account that is signed in. */
 export class NativeEdit {
-  constructor(readonly storage: EditStorage) {}
+  private context: NativeEditContext | undefined;
 
-  disposeNativeEdit(): void {}
+  constructor(private readonly needs: NativeEditNeeds) {}
 
-  /** A page uploads this file: when it is the copy of an open one, it has to stay. */
-  rememberEditPath(file: string): void {
-    this.storage.folders.rememberEditPath(file);
+  /** Only for the main page of somebody who is signed in. */
+  accessOf(page: ShellPage): NativeEditAccess | undefined {
+    const { credentials } = this.needs;
+    const credential = credentials.loadCredential();
+    if (!credential || !this.isLivePage(page)) return undefined;
+    const { uid, savedAt } = credential;
+    const context = this.nativeEditContextFor(uid);
+    return {
+      context,
+      isCurrent: () =>
+        this.isLivePage(page) && this.isCurrent(context) && credentials.loadCredential()?.savedAt === savedAt,
+    };
+  }
+
+  /** Editors keep their files. What is saved meanwhile is sent when the same account signs in again. */
+  disposeNativeEdit(): void {
+    this.replaceContext(undefined);
   }
 
   /** Hears of each entry that a page reads or sets: transfer lists name copies that must stay. */
   observeTransferListValue(_key: string, _value: string | undefined): void {}
+
+  private nativeEditContextFor(uid: string): NativeEditContext {
+    if (this.context?.uid === uid) return this.context;
+    const context = new NativeEditContext(uid, {
+      ...this.needs,
+      isLivePage: page => this.isLivePage(page),
+      isCurrent: each => this.isCurrent(each),
+    });
+    this.replaceContext(context);
+    return context;
+  }
+
+  /** First, so that no page hears how the old one ends. */
+  private replaceContext(context: NativeEditContext | undefined): void {
+    const old = this.context;
+    this.context = context;
+    old?.dispose();
+  }
+
+  private isCurrent(context: NativeEditContext): boolean {
+    return this.context === context && this.needs.credentials.loadCredential()?.uid === context.uid;
+  }
+
+  private isLivePage(page: ShellPage): boolean {
+    return !page.destroyed && this.needs.pages.isMainPage(page.url);
+  }
 }

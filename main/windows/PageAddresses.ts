@@ -1,4 +1,5 @@
 import { pathToFileURL } from 'node:url';
+import { withoutQuery } from './withoutQuery';
 
 export type PageName = 'login' | 'tab-bar' | 'index' | 'settings' | 'notification' | 'network-diag';
 
@@ -20,6 +21,11 @@ export class PageAddresses {
 
   get mainTab(): string {
     return `${this.of('index')}#/index`;
+  }
+
+  /** Whatever its route. */
+  isMainPage(url: string): boolean {
+    return URL.canParse(url) && new URL(withoutQuery(url)).href === this.of('index');
   }
 
   isOwn(url: string): boolean {

@@ -50,15 +50,16 @@ function recorder(name: string, exitCode = 0): { program: string; lines(): strin
 
 test('what is opened reaches the desktop as one argument, and its failure is told', async () => {
   const opened = recorder('xdg-open');
-  vi.stubEnv('PATH', `${folder}:/usr/bin:/bin`);
+  vi.stubEnv('PATH', folder);
   await desktop.openExternal('https://a.example/?q=$(touch x)&b="1"');
-  expect(await desktop.openPath('/a b/文件.txt')).toBe('');
+  expect(await desktop.openPath('/a b/文件.txt')).toBeUndefined();
   desktop.showItemInFolder('/a b/文件.txt');
   await vi.waitFor(() =>
     expect(opened.lines()).toEqual(['https://a.example/?q=$(touch x)&b="1"', '/a b/文件.txt', '/a b']),
   );
   recorder('xdg-open', 2);
-  expect(await desktop.openPath('/nothing')).toBe('There is no such file');
+  expect(await desktop.openPath('/nothing')).toBe('no-file');
+  expect(await desktop.openPath(folder)).toBe('no-program');
   await expect(desktop.openExternal('https://a.example')).rejects.toThrow();
 });
 

@@ -1,9 +1,10 @@
 import { spawn } from 'node:child_process';
+import { existsSync } from 'node:fs';
 import { lstat } from 'node:fs/promises';
 import path from 'node:path';
 import { pathToFileURL } from 'node:url';
 import trash from 'trash';
-import type { ShellDesktop, ShellLog } from '../types';
+import type { OpenProblem, ShellDesktop, ShellLog } from '../types';
 import type { Bus } from './bus';
 import type { Extension } from './extension';
 
@@ -14,16 +15,15 @@ export class LinuxDesktop implements ShellDesktop {
   constructor(private readonly needs: { extension: Extension; sessionBus: Bus; log: ShellLog }) {}
 
   async openExternal(url: string): Promise<void> {
-    await open(url);
+    if (!(await run('xdg-open', url))) throw new Error('No program is there to open web addresses');
   }
 
-  async openPath(file: string): Promise<string> {
-    try {
-      await open(path.resolve(file));
-      return '';
-    } catch (error) {
-      return (error as Error).message;
-    }
+  async openPath(file: string): Promise<OpenProblem | undefined> {
+    const target = path.resolve(file);
+    // `xdg-open` hands what has no program to the web browser, and says that all is well.
+    const isOpen = (await run('gio', 'open', target)) ?? (await run('xdg-open', target));
+    if (isOpen) return undefined;
+    return existsSync(target) ? 'no-program' : 'no-file';
   }
 
   showItemInFolder(file: string): void {
@@ -55,31 +55,26 @@ export class LinuxDesktop implements ShellDesktop {
       });
     } catch {
       // Not every desktop has a file manager that can mark an item.
-      const failure = await this.openPath(path.dirname(file));
-      if (failure) this.needs.log.warn("[Desktop] the folder can't be shown:", failure);
+      const problem = await this.openPath(path.dirname(file));
+      if (problem) this.needs.log.warn("[Desktop] the folder can't be shown:", problem);
     }
   }
 }
 
-function open(target: string): Promise<void> {
-  return new Promise((resolve, reject) => {
-    const child = spawn('xdg-open', [target], { detached: true, stdio: 'ignore' });
+/**
+ * Whether it has gone well; nothing when there is no such command. What it starts is outside the client's process group,
+ * and has no pipe to it: either would end that program with the client.
+ */
+function run(command: string, ...args: string[]): Promise<boolean | undefined> {
+  return new Promise(resolve => {
+    const child = spawn(command, args, { detached: true, stdio: 'ignore' });
     child.unref();
-    const limit = setTimeout(resolve, openLimitMs);
-    const end = (failure?: Error) => {
+    const limit = setTimeout(resolve, openLimitMs, true);
+    const end = (outcome: boolean | undefined) => {
       clearTimeout(limit);
-      if (failure) reject(failure);
-      else resolve();
+      resolve(outcome);
     };
-    child.on('error', end);
-    child.on('exit', code =>
-      end(code ? new Error(failures[code] ?? `xdg-open ended with code ${code}`) : undefined),
-    );
+    child.on('error', () => end(undefined));
+    child.on('exit', code => end(code === 0));
   });
 }
-
-const failures: Record<number, string> = {
-  2: 'There is no such file',
-  3: 'No program is there to open it',
-  4: 'The program that opens it has failed',
-};

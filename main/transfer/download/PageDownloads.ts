@@ -9,16 +9,13 @@ import type { TransferBroadcast } from '../TransferBroadcast';
 import type { EngineEventCallback } from '../TransferEngineEvent';
 import type { TransferMembership } from '../TransferMembership';
 import type { TransferPowerSave } from '../TransferPowerSave';
-import type { FullDownloadInfo } from './DownloadRecord';
+import { completeDownloadInfo } from './completeDownloadInfo';
 import type { DownloadService } from './DownloadService';
 import { startFailure } from './startFailure';
 import type { DownloadTargetJournal } from './targetRecords';
 
 const log = createMainLogger('download-handler');
 const tag = '[download-handler]';
-
-const smallestBlock = 2 * 1024 * 1024;
-const usualSpeedLimit = 200 * 1024;
 
 interface PageDownloadsNeeds {
   engines: { getDownloadService(): DownloadService };
@@ -107,14 +104,14 @@ export class PageDownloads {
     snapshot: TransferTaskSnapshot,
     ended?: () => void,
   ): TransferTaskSnapshot {
-    const { engines, openJournal, broadcast, powerSave } = this.needs;
+    const { engines, openJournal, membership, broadcast, powerSave } = this.needs;
     const { taskId, sourceFileId, resumeLocalFilePath } = input;
     const service = engines.getDownloadService();
     const journal = openJournal(taskId, sourceFileId);
     const savePath = path.resolve(
       input.savePath || folderOf(resumeLocalFilePath ?? journal?.record?.targetPath) || this.usualFolder(),
     );
-    const downloadInfo = this.complete(input.downloadInfo);
+    const downloadInfo = completeDownloadInfo(input.downloadInfo, membership);
     const report: { event?: EngineEventCallback } = {};
     const created = service.createDownload({
       taskId,
@@ -204,19 +201,6 @@ export class PageDownloads {
   private usualFolder(): string {
     const { settings } = this.needs;
     return settings.getTransfer().downloadPath || settings.getDownloadPath();
-  }
-
-  private complete(info: DownloadInfo): FullDownloadInfo {
-    return {
-      ...info,
-      downloadIp: info.downloadIp ?? '',
-      fileSha1: info.fileSha1 ?? '',
-      cookie: info.cookie ?? '',
-      speedLimit: info.speedLimit ?? usualSpeedLimit,
-      channelCount: this.needs.membership.resolveDownloadChannelCount(info.channelCount),
-      blockSize: Math.max(info.blockSize ?? 0, smallestBlock),
-      highPrority: info.highPrority ?? 2,
-    };
   }
 }
 

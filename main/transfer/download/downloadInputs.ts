@@ -17,7 +17,7 @@ export function toDownloadStartInput(value: unknown): DownloadStartInput {
   };
 }
 
-const toDownloadInfo = (info: Fields): DownloadInfo => ({
+export const toDownloadInfo = (info: Fields): DownloadInfo => ({
   filename: text(info.filename),
   fileSize: size(info.fileSize),
   downloadUrl: text(info.downloadUrl),

@@ -1,0 +1,85 @@
+import { execFileSync } from 'node:child_process';
+import { existsSync, writeFileSync } from 'node:fs';
+import path from 'node:path';
+import { strFromU8, unzipSync } from 'fflate';
+import { until } from './client';
+import { isInstalled, type Machine } from './machine';
+
+const uno = '/usr/lib/python3/dist-packages/uno.py';
+
+export const hasMousepad = ['mousepad', 'gio', 'xdotool'].every(isInstalled);
+export const hasWriter = ['lowriter', 'gio'].every(isInstalled) && existsSync(uno);
+
+/** A text editor in a real window, with somebody who types. */
+export class Mousepad {
+  constructor(private readonly machine: Machine) {
+    const associations = path.join(machine.env.XDG_CONFIG_HOME!, 'mimeapps.list');
+    writeFileSync(associations, '[Default Applications]\ntext/plain=org.xfce.mousepad.desktop\n');
+  }
+
+  /** Waits until the file is open, replaces its text and saves. */
+  async write(name: string, text: string): Promise<void> {
+    await this.show(name);
+    this.xdotool('key', 'ctrl+a');
+    this.xdotool('type', '--delay', '1', text);
+    this.save();
+  }
+
+  async show(name: string): Promise<void> {
+    const [window] = await until(() => this.windows(name));
+    this.xdotool('windowactivate', '--sync', window!);
+  }
+
+  /** In the window that is in front. */
+  save(): void {
+    this.xdotool('key', 'ctrl+s');
+  }
+
+  windows(name: string): string[] {
+    return this.xdotool('search', '--onlyvisible', '--name', `${name}.*Mousepad`).split('\n').filter(Boolean);
+  }
+
+  private xdotool(...args: string[]): string {
+    return execFileSync('xdotool', args, { env: this.machine.env, encoding: 'utf8' });
+  }
+}
+
+/** Finds the document that the client has opened, as its address ends, puts a text before it and saves. */
+const writeScript = `
+import sys, time, urllib.parse, uno
+pipe, name, text = sys.argv[1:]
+local = uno.getComponentContext()
+resolver = local.ServiceManager.createInstanceWithContext('com.sun.star.bridge.UnoUrlResolver', local)
+office = resolver.resolve('uno:pipe,name=%s;urp;StarOffice.ComponentContext' % pipe)
+desktop = office.ServiceManager.createInstanceWithContext('com.sun.star.frame.Desktop', office)
+for document in desktop.Components:
+    if urllib.parse.unquote(document.URL).endswith('/' + name):
+        document.Text.insertString(document.Text.Start, text, False)
+        document.store()
+        sys.exit()
+sys.exit('not open')
+`;
+
+/** A word processor in a real window, moved from outside. */
+export class Writer {
+  private readonly pipe: string;
+
+  constructor(private readonly machine: Machine) {
+    this.pipe = path.basename(machine.folder);
+    const quiet = ['--norestore', '--nologo', '--nodefault', '--nofirststartwizard'];
+    machine.run('soffice', [...quiet, `--accept=pipe,name=${this.pipe};urp;`]);
+  }
+
+  /** Waits until the file is open, puts the text before what it holds and saves. */
+  async write(name: string, text: string): Promise<void> {
+    const args = ['-c', writeScript, this.pipe, name, text];
+    await until(() => {
+      execFileSync('/usr/bin/python3', args, { env: this.machine.env, stdio: 'pipe' });
+      return true;
+    }, 60_000);
+  }
+
+  static textOf(document: Buffer): string {
+    return strFromU8(unzipSync(document)['word/document.xml']!).replace(/<[^>]*>/g, '');
+  }
+}

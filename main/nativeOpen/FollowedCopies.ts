@@ -1,0 +1,90 @@
+import path from 'node:path';
+import type { NativeEditChange, NativeOpenStatus } from '../../common/nativeOpen';
+import { TransferErrorCode } from '../../common/transferErrorCode';
+import { createMainLogger } from '../log/logger';
+import type { AccountEdits, EditStorage } from './EditStorage';
+import type { FileWatcher } from './FileWatcher';
+import { SavedEdits } from './SavedEdits';
+import type { OpenCopy, WorkCopy } from './WorkCopy';
+
+const log = createMainLogger('native-open');
+
+interface FollowedCopiesNeeds {
+  storage: EditStorage;
+  edits: AccountEdits;
+  fileWatcher: FileWatcher;
+  isInactiveCopy(uuid: string): boolean;
+  /** Somebody has deleted, renamed or moved the work file. */
+  onFileGone(fileId: string): void;
+  onStatus(status: NativeOpenStatus): void;
+  onFileChanged(change: NativeEditChange): void;
+}
+
+/** The work copies that editors may have, one of each cloud file: what is saved in them is handed over. */
+export class FollowedCopies {
+  private readonly byFileId = new Map<string, OpenCopy>();
+  private readonly savedEdits: SavedEdits;
+
+  constructor(private readonly needs: FollowedCopiesNeeds) {
+    this.savedEdits = new SavedEdits(needs);
+  }
+
+  get(fileId: string): WorkCopy | undefined {
+    return this.byFileId.get(fileId)?.copy;
+  }
+
+  /** An edit is still being handed over. */
+  isBusy(fileId: string): boolean {
+    return this.savedEdits.isBusy(fileId);
+  }
+
+  hasFolder(uuid: string): boolean {
+    return [...this.byFileId.values()].some(({ copy }) => copy.uuid === uuid);
+  }
+
+  /** From the version that was last sent: what was saved since, also while nobody looked, is a change. */
+  follow(copy: WorkCopy, appName: string): void {
+    const { storage, edits, fileWatcher } = this.needs;
+    const { fileId, localPath, uuid } = copy;
+    this.unfollow(fileId);
+    const open: OpenCopy = { copy, isOver: false };
+    this.byFileId.set(fileId, open);
+    fileWatcher.addWatch({
+      fileId,
+      parentDir: path.dirname(localPath),
+      localPath,
+      appName,
+      initialStat: edits.sessions.read(uuid)?.version ?? null,
+      onChanged: () => this.savedEdits.queueFileChanged(open),
+      onConfirmedEditorExit: () => storage.workFiles.markEditorExit(localPath),
+      onClosed: () => this.byFileId.delete(fileId),
+      onFileGone: () => this.handleFileGone(fileId),
+    });
+  }
+
+  /** False when nobody followed it. */
+  unfollow(fileId: string): boolean {
+    const open = this.byFileId.get(fileId);
+    if (!open) return false;
+    open.isOver = true;
+    this.byFileId.delete(fileId);
+    this.needs.fileWatcher.removeWatch(path.dirname(open.copy.localPath));
+    return true;
+  }
+
+  dispose(): void {
+    for (const fileId of this.byFileId.keys()) this.unfollow(fileId);
+  }
+
+  private handleFileGone(fileId: string): void {
+    log.info(`[native-open] file gone: fileId=${fileId}`);
+    this.byFileId.delete(fileId);
+    this.needs.onFileGone(fileId);
+    this.needs.onStatus({
+      fileId,
+      status: 'error',
+      error: '文件已被移动、重命名或删除，本次修改不会同步到云端',
+      errorCode: TransferErrorCode.SOURCE_MISSING,
+    });
+  }
+}

@@ -1,0 +1,227 @@
+import {
+  mkdirSync,
+  mkdtempSync,
+  readdirSync,
+  readFileSync,
+  rmSync,
+  utimesSync,
+  writeFileSync,
+} from 'node:fs';
+import { tmpdir } from 'node:os';
+import path from 'node:path';
+import { setTimeout as wait } from 'node:timers/promises';
+import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
+import type { NativeEditChange, NativeOpenStatus, NativeOpenTarget } from '../../common/nativeOpen';
+import { HashThreads } from '../../engine';
+import { FileServer, sha1Of, TestClient } from '../transfer/download/testDownloads';
+import { TransferMembership } from '../transfer/TransferMembership';
+import { EditStorage } from './EditStorage';
+import { FileWatcher } from './FileWatcher';
+import { NativeOpenManager } from './NativeOpenManager';
+import type { OpenHelper } from './OpenHelper';
+import { ProcessDetector } from './ProcessDetector';
+import { recoverUnsentEdits } from './UnsentEdits';
+
+const times = { pollMs: 40, settleMs: 60, processCheckMs: 1000 };
+const threads = new HashThreads();
+let server: FileServer;
+let userData: string;
+let client: TestClient;
+let host: Host;
+
+beforeAll(async () => {
+  server = await new FileServer().start();
+});
+afterAll(async () => {
+  server.stop();
+  await threads.end();
+});
+beforeEach(() => {
+  server.letThrough(Number.POSITIVE_INFINITY);
+  userData = mkdtempSync(path.join(tmpdir(), 'harbel-open-'));
+  client = new TestClient(userData);
+  host = new Host();
+});
+afterEach(async () => {
+  host.manager.dispose();
+  await client.quit();
+  rmSync(userData, { recursive: true, force: true });
+});
+
+/** One run of the host, with an editor that only writes down what it gets. */
+class Host {
+  readonly opened: string[] = [];
+  readonly statuses: NativeOpenStatus[] = [];
+  readonly changes: NativeEditChange[] = [];
+  readonly storage = new EditStorage(userData, threads);
+  readonly edits = this.storage.of('7');
+  readonly manager = new NativeOpenManager({
+    storage: this.storage,
+    edits: this.edits,
+    engines: { getDownloadService: () => client.service },
+    membership: new TransferMembership(),
+    openHelper: {
+      doOpenWait: async (file: string) => {
+        this.opened.push(file);
+        return { appName: 'system' };
+      },
+    } as OpenHelper,
+    fileWatcher: new FileWatcher(new ProcessDetector(), times),
+    onStatus: status => this.statuses.push(status),
+    onFileChanged: change => this.changes.push(change),
+  });
+
+  states = () => [...new Set(this.statuses.map(({ status }) => status))];
+  /** Opens the file and answers the work copy that the editor got. */
+  async open(target: NativeOpenTarget): Promise<string> {
+    await this.manager.startOpen(target);
+    return this.opened.at(-1)!;
+  }
+  sent = () => this.changes.map(({ backupPath }) => readFileSync(backupPath, 'utf8'));
+  /** Saves in the editor and waits until a page has the edit. */
+  async save(file: string, text: string): Promise<NativeEditChange> {
+    writeFileSync(file, text);
+    await vi.waitFor(() => expect(this.sent().at(-1)).toBe(text), 5000);
+    return this.changes.at(-1)!;
+  }
+}
+
+let versions = 0;
+/** The cloud's file with new content. */
+const cloudFile = (fields: Partial<NativeOpenTarget> = {}): NativeOpenTarget => ({
+  fileId: 'f',
+  fileName: '文.txt',
+  pdirKey: 'p',
+  ppdirKey: '',
+  source: 'drive',
+  ...server.add(`f${versions++}`, 1000),
+  ...fields,
+});
+
+const workFolders = () => readdirSync(host.edits.sessions.rootDir).filter(name => !name.startsWith('.'));
+
+test('an opened file goes to its editor, and each save of it to a page', async () => {
+  const file = await host.open(cloudFile());
+  expect(path.basename(file)).toBe('文.txt');
+  expect(host.states()).toEqual(['downloading', 'opening', 'watching']);
+  await host.save(file, 'one');
+  await host.save(file, 'two');
+  writeFileSync(file, 'two');
+  await wait(500);
+  expect(host.sent()).toEqual(['one', 'two']);
+});
+
+/** Editors don't hear of the client's end. */
+function restart(): void {
+  host.manager.dispose();
+  host = new Host();
+}
+
+const sending = (file: string) => host.save(file, 'edit');
+const sent = async (file: string) => host.edits.backups.cleanup((await sending(file)).backupPath);
+const givenUp = async (file: string) => host.edits.backups.cleanup((await sending(file)).backupPath, true);
+const unseen = (file: string) => {
+  host.manager.dispose();
+  writeFileSync(file, 'edit');
+  host = new Host();
+};
+
+const reopenings: {
+  what: string;
+  before?(file: string): unknown;
+  cloud: 'same' | 'edited' | 'newer' | 'renamed';
+  opens: 'the copy' | 'the cloud file';
+  /** Of the old copy, for the person to find. */
+  keeps?: number;
+}[] = [
+  { what: 'nothing was saved', cloud: 'same', opens: 'the copy' },
+  { what: 'nothing was saved', cloud: 'newer', opens: 'the cloud file' },
+  { what: 'an edit is on its way', before: sending, cloud: 'newer', opens: 'the copy' },
+  { what: 'an edit is on its way', before: sending, cloud: 'renamed', opens: 'the cloud file', keeps: 1 },
+  { what: 'an edit was sent', before: sent, cloud: 'edited', opens: 'the copy' },
+  { what: 'an edit was sent', before: sent, cloud: 'newer', opens: 'the cloud file' },
+  { what: 'an upload was given up', before: givenUp, cloud: 'newer', opens: 'the copy' },
+  { what: 'an upload was given up', before: givenUp, cloud: 'renamed', opens: 'the cloud file', keeps: 1 },
+  { what: 'an edit was never seen', before: unseen, cloud: 'newer', opens: 'the copy' },
+];
+
+test.each(
+  reopenings.flatMap(row => [
+    { ...row, at: 'now' },
+    { ...row, at: 'after a restart' },
+  ]),
+)('when $what and the cloud has the $cloud file, $opens opens $at', async row => {
+  const first = cloudFile();
+  const file = await host.open(first);
+  await row.before?.(file);
+  if (row.at !== 'now') restart();
+  const target = {
+    same: () => first,
+    edited: () => ({ ...first, fileSha1: sha1Of('edit') }),
+    newer: () => cloudFile(),
+    renamed: () => ({ ...first, fileName: 'new.txt' }),
+  }[row.cloud]();
+  expect((await host.open(target)) === file).toBe(row.opens === 'the copy');
+  expect((await host.edits.copies.listRetainedCopies()).length).toBe(row.keeps ?? 0);
+});
+
+test('what is saved in the window of an old version is kept, and not sent', async () => {
+  const old = await host.open(cloudFile());
+  const current = await host.open(cloudFile());
+  writeFileSync(old, 'too late');
+  await host.save(current, 'in time');
+  expect(host.sent()).toEqual(['in time']);
+  const [kept] = await host.edits.copies.listRetainedCopies();
+  expect(await host.edits.copies.resolveRetainedCopy(kept!.id)).toBe(old);
+});
+
+test.each(['cancel', 'sign-out', 'failure'] as const)(
+  'a newer version whose download ends with a %s leaves the open copy as it was',
+  async end => {
+    const file = await host.open(cloudFile());
+    server.letThrough(10);
+    const newer = cloudFile(end === 'failure' ? { fileSha1: sha1Of('') } : {});
+    const opening = host.manager.startOpen(newer);
+    await vi.waitFor(() => expect(workFolders().length).toBe(2));
+    if (end === 'cancel') host.manager.cancelOpen('f');
+    else if (end === 'sign-out') host.manager.dispose();
+    else server.letThrough(Number.POSITIVE_INFINITY);
+    await opening;
+    expect(workFolders()).toEqual([path.basename(path.dirname(file))]);
+    if (end === 'sign-out') {
+      writeFileSync(file, 'later');
+      host = new Host();
+      expect(await recoverUnsentEdits(host.edits, fileId => host.manager.hasActiveEdit(fileId))).toBe(1);
+    } else await host.save(file, 'later');
+  },
+);
+
+test('a file whose edits could not be sent is not opened', async () => {
+  const { rootDir } = host.edits.sessions;
+  mkdirSync(rootDir, { recursive: true });
+  writeFileSync(path.join(rootDir, '.sessions'), '');
+  await host.manager.startOpen(cloudFile());
+  expect(host.opened).toEqual([]);
+  expect(host.statuses.at(-1)).toMatchObject({
+    status: 'error',
+    error: expect.stringContaining('打开文件失败'),
+  });
+  expect(workFolders()).toEqual([]);
+});
+
+test('after a restart the newest copies are followed again, from the version that was last sent', async () => {
+  const files: string[] = [];
+  for (let index = 0; index < 22; index++) {
+    const file = await host.open(cloudFile({ fileId: `f${index}` }));
+    const modifiedAt = new Date(Date.now() - index * (index === 21 ? 24 * 3600 : 60) * 1000 * 8);
+    utimesSync(file, modifiedAt, modifiedAt);
+    files.push(file);
+  }
+  host.manager.dispose();
+  writeFileSync(files[3]!, 'saved while nobody looked');
+  host = new Host();
+  expect(await host.manager.restoreActiveWatches()).toBe(20);
+  await vi.waitFor(() => expect(host.sent()).toContain('saved while nobody looked'));
+  expect(host.manager.hasActiveEdit('f0')).toBe(true);
+  expect(host.manager.hasActiveEdit('f21')).toBe(false);
+});

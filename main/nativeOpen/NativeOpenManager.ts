@@ -1,0 +1,268 @@
+import { statSync } from 'node:fs';
+import path from 'node:path';
+import type { NativeEditChange, NativeOpenStatus, NativeOpenTarget } from '../../common/nativeOpen';
+import { TransferErrorCode } from '../../common/transferErrorCode';
+import { createMainLogger } from '../log/logger';
+import type { DownloadService } from '../transfer/download/DownloadService';
+import type { TransferMembership } from '../transfer/TransferMembership';
+import type { EditSession } from './EditSessionStore';
+import type { AccountEdits, EditStorage } from './EditStorage';
+import { sameOpenTarget } from './editTargets';
+import type { FileWatcher } from './FileWatcher';
+import { FollowedCopies } from './FollowedCopies';
+import { probeFileStat } from './fileVersion';
+import { diskErrorCode, OpenFailure } from './OpenFailure';
+import { OpenDeclined, type OpenHelper, systemApp } from './OpenHelper';
+import { saveRecord } from './saveRecord';
+import type { WorkCopy } from './WorkCopy';
+import { WorkCopyDownloads } from './WorkCopyDownloads';
+
+const log = createMainLogger('native-open');
+
+const restoredAgeMs = 7 * 24 * 60 * 60 * 1000;
+
+interface ManagerNeeds {
+  storage: EditStorage;
+  edits: AccountEdits;
+  engines: { getDownloadService(): DownloadService };
+  membership: TransferMembership;
+  openHelper: OpenHelper;
+  fileWatcher: FileWatcher;
+  onStatus(status: NativeOpenStatus): void;
+  onFileChanged(change: NativeEditChange): void;
+}
+
+/** A file on its way to its editor. */
+interface Opening {
+  target: NativeOpenTarget;
+  stop: AbortController;
+  /** The editor was called: nobody takes the file from it any more. */
+  isHandedOver: boolean;
+  /** An older copy was followed before, and has to be again when no newer one comes. */
+  hasLeftCopy: boolean;
+}
+
+/** Opens cloud files of one account in local applications, and has what is saved there handed over for upload. */
+export class NativeOpenManager {
+  static readonly MAX_RESTORED_WATCHES = 20;
+
+  // Both by the cloud file's id.
+  private readonly openingMap = new Map<string, Opening>();
+  private readonly workCopies = new Map<string, WorkCopy>();
+  private readonly followed: FollowedCopies;
+  private readonly downloads: WorkCopyDownloads;
+  private isDisposed = false;
+
+  constructor(private readonly needs: ManagerNeeds) {
+    this.followed = new FollowedCopies({
+      ...needs,
+      isInactiveCopy: uuid => this.isInactiveCopy(uuid),
+      onFileGone: fileId => this.workCopies.delete(fileId),
+    });
+    this.downloads = new WorkCopyDownloads(needs);
+    const copies = needs.edits.sessions.list().map(copy => ({
+      copy,
+      changedAt: statSync(copy.localPath, { throwIfNoEntry: false })?.mtimeMs ?? 0,
+    }));
+    // Of two copies of a file the one changed last counts.
+    for (const { copy } of copies.toSorted((a, b) => a.changedAt - b.changedAt))
+      this.workCopies.set(copy.fileId, copy);
+  }
+
+  /** Ends when an editor has the file, or when nothing more comes of it. How it went is told by the status. */
+  async startOpen(target: NativeOpenTarget): Promise<void> {
+    const { fileId } = target;
+    const before = this.openingMap.get(fileId);
+    if (before && !before.stop.signal.aborted && sameOpenTarget(before.target, target)) {
+      log.info(`[native-open] startOpen skipped (already opening): fileId=${fileId}`);
+      return;
+    }
+    before?.stop.abort();
+    const hasLeftCopy = before?.hasLeftCopy ?? false;
+    const opening = { target, stop: new AbortController(), isHandedOver: false, hasLeftCopy };
+    this.openingMap.set(fileId, opening);
+    try {
+      const copy = (await this.findCurrentCopy(opening)) ?? (await this.downloadFile(opening));
+      await this.openFile(opening, copy);
+    } catch (error) {
+      if (!opening.stop.signal.aborted) this.tellFailure(fileId, error);
+    } finally {
+      if (this.openingMap.get(fileId) === opening) {
+        this.openingMap.delete(fileId);
+        if (opening.hasLeftCopy) this.followAgain(fileId);
+      }
+    }
+  }
+
+  /** An editor that has the file keeps it, and its saves are still handed over. */
+  cancelOpen(fileId: string): void {
+    const opening = this.openingMap.get(fileId);
+    if (opening && !opening.isHandedOver) {
+      opening.stop.abort();
+      log.info(`[native-open] cancelOpen done: fileId=${fileId}`);
+    } else if (opening || this.followed.get(fileId)) {
+      log.info(`[native-open] cancelOpen after handing to editor, keep watching: fileId=${fileId}`);
+    } else {
+      log.info(`[native-open] cancelOpen skipped (not in openingMap): fileId=${fileId}`);
+      return;
+    }
+    this.needs.onStatus({ fileId, status: 'cancelled' });
+  }
+
+  /** After a start: editors may still have files of the last run. Answers how many are followed again. */
+  async restoreActiveWatches(): Promise<number> {
+    const copies = this.needs.edits.sessions.list().filter(({ uuid }) => !this.isInactiveCopy(uuid));
+    const stats = await Promise.all(copies.map(({ localPath }) => probeFileStat(localPath)));
+    const oldest = Date.now() - restoredAgeMs;
+    const lastChanged = copies
+      .map((copy, index) => ({ copy, changedAt: stats[index]?.mtimeMs ?? 0 }))
+      .filter(({ copy, changedAt }) => changedAt >= oldest && !this.hasSession(copy.fileId))
+      .toSorted((a, b) => b.changedAt - a.changedAt);
+    const newest = new Map<string, EditSession>();
+    for (const { copy } of lastChanged) if (!newest.has(copy.fileId)) newest.set(copy.fileId, copy);
+    if (this.isDisposed) return 0;
+    const restored = [...newest.values()].slice(0, NativeOpenManager.MAX_RESTORED_WATCHES);
+    for (const copy of restored) {
+      this.workCopies.set(copy.fileId, copy);
+      this.followed.follow(copy, systemApp);
+    }
+    if (restored.length)
+      log.info(`[native-open] restored ${restored.length} active edit file watcher(s) after restart`);
+    return restored.length;
+  }
+
+  hasActiveEdit(fileId: string): boolean {
+    const copy = this.workCopies.get(fileId);
+    const isInRetirement = copy !== undefined && this.isInactiveCopy(copy.uuid);
+    return this.hasSession(fileId) || this.followed.isBusy(fileId) || isInRetirement;
+  }
+
+  hasOpenWorkDirectory(uuid: string): boolean {
+    return this.followed.hasFolder(uuid);
+  }
+
+  forgetReclaimedWorkDirectory(uuid: string): void {
+    for (const [fileId, copy] of this.workCopies) if (copy.uuid === uuid) this.workCopies.delete(fileId);
+  }
+
+  /** Editors keep their files. What they save from now on is found at the account's next start. */
+  dispose(): void {
+    this.isDisposed = true;
+    for (const { stop } of this.openingMap.values()) stop.abort();
+    this.followed.dispose();
+    this.openingMap.clear();
+    this.workCopies.clear();
+  }
+
+  private hasSession(fileId: string): boolean {
+    return this.openingMap.has(fileId) || this.followed.get(fileId) !== undefined;
+  }
+
+  /** Another copy has taken its place, or is about to: nothing of it may be sent. */
+  private isInactiveCopy(uuid: string): boolean {
+    const { sessions, backups } = this.needs.edits;
+    return backups.needsRetirementRetry(uuid) || sessions.read(uuid)?.retiredAt !== undefined;
+  }
+
+  /** The copy that is here already, unless the cloud has something newer. */
+  private async findCurrentCopy({ target, stop }: Opening): Promise<WorkCopy | undefined> {
+    const { storage, edits } = this.needs;
+    const copy = this.workCopies.get(target.fileId);
+    if (!copy) return undefined;
+    if (!sameOpenTarget(copy, target) || this.isInactiveCopy(copy.uuid)) {
+      this.retireWorkCopy(copy);
+      return undefined;
+    }
+    const release = storage.folders.markEditFolderInUse(path.dirname(copy.localPath));
+    const needsDownload = await this.checkNeedDownload(copy, target.fileSha1).finally(release);
+    stop.signal.throwIfAborted();
+    if (needsDownload) return undefined;
+    log.info(`[native-open] startOpen cache hit: fileId=${copy.fileId}, localPath=${copy.localPath}`);
+    if (!copy.ppdirKey && target.ppdirKey) {
+      copy.ppdirKey = target.ppdirKey;
+      saveRecord(edits.sessions, copy);
+    }
+    return copy;
+  }
+
+  private async checkNeedDownload(copy: WorkCopy, fileSha1: string): Promise<boolean> {
+    const { fileId, uuid, localPath } = copy;
+    const { storage, edits } = this.needs;
+    const { sessions, backups } = edits;
+    if (!(await probeFileStat(localPath))?.isFile()) {
+      this.workCopies.delete(fileId);
+      return true;
+    }
+    if (!fileSha1) return false;
+    // An upload that ends while we hash has replaced the very content that the page asks for.
+    const wasPending = backups.hasPendingBackup(fileId);
+    const sha1 = await storage.sha1OfFile(localPath).catch(() => undefined);
+    if (sha1 === fileSha1.toLowerCase()) return false;
+    const hasEdit =
+      wasPending ||
+      backups.hasPendingBackup(fileId) ||
+      backups.hasReleasedEdit(uuid) ||
+      (await sessions.hasUnsentEdit(path.dirname(localPath), localPath));
+    if (hasEdit) log.info(`[native-open] open local copy with pending edits: fileId=${fileId}`);
+    return !hasEdit;
+  }
+
+  /** What it holds and the cloud doesn't stays for the person to find. */
+  private retireWorkCopy(copy: WorkCopy): void {
+    const isRetired = this.needs.edits.backups.retireTarget(copy, copy.uuid);
+    this.followed.unfollow(copy.fileId);
+    if (!isRetired)
+      throw new OpenFailure('无法保留旧编辑副本，请重试打开文件', TransferErrorCode.LOCAL_IO_DENIED);
+    this.workCopies.delete(copy.fileId);
+  }
+
+  private async downloadFile(opening: Opening): Promise<WorkCopy> {
+    const { target, stop } = opening;
+    // What is saved in the old copy from now on would replace the newer version in the cloud.
+    if (this.followed.unfollow(target.fileId)) opening.hasLeftCopy = true;
+    const copy = await this.downloads.downloadFile(target, stop.signal);
+    opening.hasLeftCopy = false;
+    this.workCopies.set(target.fileId, copy);
+    return copy;
+  }
+
+  private followAgain(fileId: string): void {
+    const copy = this.workCopies.get(fileId);
+    const isLeft = copy && !this.followed.get(fileId) && !this.isInactiveCopy(copy.uuid);
+    if (isLeft && !this.isDisposed) this.followed.follow(copy, systemApp);
+  }
+
+  private async openFile(opening: Opening, copy: WorkCopy): Promise<void> {
+    const { storage, openHelper, onStatus } = this.needs;
+    const { fileId, localPath } = copy;
+    opening.stop.signal.throwIfAborted();
+    opening.isHandedOver = true;
+    storage.workFiles.clearEditorExit(localPath);
+    if (this.followed.get(fileId)) {
+      log.info(`[native-open] startOpen re-open (already opened): fileId=${fileId}`);
+      await openHelper.doOpenWait(localPath);
+      return;
+    }
+    onStatus({ fileId, status: 'opening' });
+    const { appName } = await openHelper.doOpenWait(localPath);
+    if (this.isDisposed) return;
+    log.info(`[native-open] file opened: fileId=${fileId}, appName=${appName}`);
+    onStatus({ fileId, status: 'watching' });
+    this.followed.follow(copy, appName);
+  }
+
+  private tellFailure(fileId: string, error: unknown): void {
+    const { onStatus } = this.needs;
+    if (error instanceof OpenDeclined) {
+      onStatus({ fileId, status: 'cancelled' });
+      return;
+    }
+    const { message } = error as Error;
+    log.error(`[native-open] openFile failed: fileId=${fileId}, error=${message}`);
+    const failure =
+      error instanceof OpenFailure
+        ? error
+        : new OpenFailure(`打开文件失败: ${message}`, diskErrorCode(error, 'download'));
+    onStatus({ fileId, status: 'error', error: failure.message, errorCode: failure.errorCode });
+  }
+}

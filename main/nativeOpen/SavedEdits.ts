@@ -1,0 +1,117 @@
+import { setTimeout as wait } from 'node:timers/promises';
+import type { NativeEditChange, NativeOpenStatus } from '../../common/nativeOpen';
+import { createMainLogger } from '../log/logger';
+import type { AccountEdits, EditStorage } from './EditStorage';
+import { type FileVersion, fileVersionOf, probeFileStat } from './fileVersion';
+import { diskErrorCode } from './OpenFailure';
+import { saveRecord } from './saveRecord';
+import type { OpenCopy, WorkCopy } from './WorkCopy';
+
+const log = createMainLogger('native-open');
+
+const retryDelays = [3000, 10_000, 30_000];
+
+interface SavedEditsNeeds {
+  storage: EditStorage;
+  edits: AccountEdits;
+  /** The cloud file of this copy has a newer one, or the copy can't be sent yet. */
+  isInactiveCopy(uuid: string): boolean;
+  onStatus(status: NativeOpenStatus): void;
+  onFileChanged(change: NativeEditChange): void;
+}
+
+/** Freezes what editors save, and hands it to the page that uploads it: file by file, of those that wait the newest. */
+export class SavedEdits {
+  private readonly queues = new Map<string, { next?: OpenCopy }>();
+
+  constructor(
+    private readonly needs: SavedEditsNeeds,
+    private readonly delays = retryDelays,
+  ) {}
+
+  isBusy(fileId: string): boolean {
+    return this.queues.has(fileId);
+  }
+
+  queueFileChanged(open: OpenCopy): void {
+    const { fileId } = open.copy;
+    const waiting = this.queues.get(fileId);
+    if (waiting) {
+      waiting.next = open;
+      return;
+    }
+    const queue = { next: open };
+    this.queues.set(fileId, queue);
+    void this.drain(queue).finally(() => this.queues.delete(fileId));
+  }
+
+  private async drain(queue: { next?: OpenCopy }): Promise<void> {
+    for (let open = queue.next; open; open = queue.next) {
+      queue.next = undefined;
+      for (const delay of [...this.delays, undefined]) {
+        if (open.isOver || (await this.handleFileChanged(open, delay === undefined)) || queue.next) break;
+        await wait(delay, undefined, { ref: false });
+        if (queue.next) break;
+      }
+    }
+  }
+
+  /** False when it has to be tried again; the person hears only of the `final` failure. */
+  private async handleFileChanged(open: OpenCopy, final: boolean): Promise<boolean> {
+    const { copy } = open;
+    const { edits, isInactiveCopy, onStatus, onFileChanged } = this.needs;
+    const { fileId, fileName, uuid } = copy;
+    if (isInactiveCopy(uuid)) return true;
+    try {
+      if (await this.isUnchanged(open)) {
+        log.debug(`[native-open] skipped unchanged file content on stat change: fileId=${fileId}`);
+        return true;
+      }
+      const { change, version, sha1 } = await edits.backups.freeze(uuid, copy);
+      open.lastSynced = { sha1, size: version.size };
+      if (isInactiveCopy(uuid)) {
+        if (edits.sessions.read(uuid)?.retiredAt) await edits.backups.cleanup(change.backupPath, true);
+        return true;
+      }
+      this.noteVersion(copy, version);
+      onStatus({ fileId, status: 'uploading', fileName });
+      onFileChanged(change);
+      return true;
+    } catch (error) {
+      if (isInactiveCopy(uuid)) return true;
+      log.error(`[native-open] freeze backup failed: fileId=${fileId}, final=${final}, error=${error}`);
+      if (final) {
+        onStatus({
+          fileId,
+          status: 'error',
+          error: '文件备份失败，修改暂未上传。再次保存或重新登录Harbel后会自动补传',
+          errorCode: diskErrorCode(error, 'upload'),
+        });
+      }
+      return false;
+    }
+  }
+
+  /** Saved again, with what the cloud has or is about to get. */
+  private async isUnchanged({ copy, lastSynced }: OpenCopy): Promise<boolean> {
+    const { storage, edits } = this.needs;
+    const { sessions, backups } = edits;
+    const stat = await probeFileStat(copy.localPath);
+    const record = sessions.read(copy.uuid);
+    const synced = lastSynced ?? { sha1: record?.baselineSha1?.toLowerCase(), size: record?.version?.size };
+    if (!stat || !synced.sha1 || stat.size !== (synced.size ?? stat.size)) return false;
+    const sha1 = await storage.sha1OfFile(copy.localPath).catch(() => undefined);
+    if (sha1 !== synced.sha1 || backups.hasReleasedEdit(copy.uuid)) return false;
+    this.noteVersion(copy, fileVersionOf(stat));
+    return true;
+  }
+
+  /** Without it the next start would only look at the file once more. */
+  private noteVersion(copy: WorkCopy, version: FileVersion): void {
+    try {
+      saveRecord(this.needs.edits.sessions, copy, version);
+    } catch (error) {
+      log.warn('[native-open] cannot note the saved version:', error);
+    }
+  }
+}

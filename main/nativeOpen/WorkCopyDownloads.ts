@@ -1,0 +1,93 @@
+import { randomUUID } from 'node:crypto';
+import { mkdir, rm } from 'node:fs/promises';
+import path from 'node:path';
+import type { NativeOpenStatus, NativeOpenTarget } from '../../common/nativeOpen';
+import { createMainLogger } from '../log/logger';
+import type { DownloadService } from '../transfer/download/DownloadService';
+import type { TransferMembership } from '../transfer/TransferMembership';
+import type { AccountEdits, EditStorage } from './EditStorage';
+import { isSha1, snapshotName } from './editNames';
+import { editTargetOf } from './editTargets';
+import { fetchWorkFile } from './fetchWorkFile';
+import { fileVersionOf, probeFileStat } from './fileVersion';
+import { diskErrorCode, OpenFailure } from './OpenFailure';
+import { writeReclaimRecord } from './reclaimRecords';
+import { saveRecord } from './saveRecord';
+import type { WorkCopy } from './WorkCopy';
+
+const log = createMainLogger('native-open');
+
+const progressIntervalMs = 500;
+
+interface WorkCopyDownloadsNeeds {
+  storage: EditStorage;
+  edits: AccountEdits;
+  engines: { getDownloadService(): DownloadService };
+  membership: TransferMembership;
+  onStatus(status: NativeOpenStatus): void;
+}
+
+/** Makes work copies of cloud files, each in a new folder: nobody ever writes into a copy that an editor may have. */
+export class WorkCopyDownloads {
+  constructor(private readonly needs: WorkCopyDownloadsNeeds) {}
+
+  /** The copy is the one that counts for its cloud file when it is answered. Otherwise nothing is left of it. */
+  async downloadFile(target: NativeOpenTarget, signal: AbortSignal): Promise<WorkCopy> {
+    const { storage, edits } = this.needs;
+    const { fileId } = target;
+    const uuid = randomUUID();
+    const folder = path.join(edits.sessions.rootDir, uuid);
+    const release = storage.folders.markEditFolderInUse(folder);
+    try {
+      await mkdir(folder, { recursive: true, mode: 0o700 }).catch(error => {
+        log.error('[native-open] mkdir savePath failed:', error);
+        throw new OpenFailure('创建临时目录失败', diskErrorCode(error, 'download'));
+      });
+      const localPath = await this.fetch(target, folder, signal);
+      const copy: WorkCopy = { ...editTargetOf(target), uuid, localPath };
+      const stat = await probeFileStat(localPath);
+      const version = stat ? fileVersionOf(stat) : undefined;
+      const sha1 = isSha1(target.fileSha1) ? target.fileSha1 : await storage.sha1OfFile(localPath);
+      signal.throwIfAborted();
+      saveRecord(edits.sessions, copy, version, sha1);
+      edits.backups.retireOthers(fileId, uuid);
+      if (version) storage.workFiles.rememberDownloadedVersion(localPath, version);
+      log.info(`[native-open] download done: fileId=${fileId}, localPath=${localPath}`);
+      return copy;
+    } catch (error) {
+      await this.discard(uuid, target.fileName);
+      throw error;
+    } finally {
+      release();
+    }
+  }
+
+  private fetch(target: NativeOpenTarget, folder: string, signal: AbortSignal): Promise<string> {
+    const { onStatus } = this.needs;
+    const { fileId, fileSize } = target;
+    let toldAt = performance.now();
+    onStatus({ fileId, status: 'downloading', progress: 0 });
+    return fetchWorkFile(target, folder, {
+      ...this.needs,
+      signal,
+      onProgress(loadedBytes) {
+        const now = performance.now();
+        if (now - toldAt < progressIntervalMs) return;
+        toldAt = now;
+        const progress = fileSize > 0 ? Math.min(100, Math.floor((loadedBytes / fileSize) * 100)) : 0;
+        onStatus({ fileId, status: 'downloading', progress });
+      },
+    });
+  }
+
+  private async discard(uuid: string, fileName: string): Promise<void> {
+    const { sessions } = this.needs.edits;
+    try {
+      sessions.remove(uuid);
+      await rm(path.join(sessions.rootDir, uuid), { recursive: true, force: true });
+    } catch (error) {
+      log.error('[native-open] cleanupSession failed:', error);
+      writeReclaimRecord(sessions.rootDir, uuid, snapshotName(fileName));
+    }
+  }
+}

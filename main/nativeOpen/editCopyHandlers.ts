@@ -1,0 +1,60 @@
+import { channels } from '../../bridge/channels';
+import type { Shell } from '../../shell/types';
+import type { BridgeRegistry } from '../bridge/registry';
+import { isSafeBaseName } from './editNames';
+import { isNativeEditTarget } from './editTargets';
+import type { NativeEdit } from './NativeEdit';
+
+interface EditCopyHandlerNeeds {
+  registry: BridgeRegistry;
+  shell: Shell;
+  nativeEdit: NativeEdit;
+}
+
+/** Serves the local copies of edits that did not reach the cloud. */
+export function registerEditCopyHandlers({ registry, shell, nativeEdit }: EditCopyHandlerNeeds): void {
+  const { nativeOpen } = channels;
+
+  registry.handle(nativeOpen.listRetainedCopies, async page => {
+    const access = nativeEdit.accessOf(page);
+    const copies = await access?.context.edits.copies.listRetainedCopies();
+    return access?.isCurrent() && copies ? copies : [];
+  });
+
+  registry.handle(nativeOpen.revealRetainedCopy, async (page, id) => {
+    const access = nativeEdit.accessOf(page);
+    if (!access || typeof id !== 'string') return false;
+    const file = await access.context.edits.copies.resolveRetainedCopy(id);
+    if (!file || !access.isCurrent()) return false;
+    shell.desktop.showItemInFolder(file);
+    return true;
+  });
+
+  registry.handle(nativeOpen.revealTaskCopy, async (page, copy) => {
+    const access = nativeEdit.accessOf(page);
+    const { id, target, latestId } = Object(copy);
+    const latest = latestId ?? undefined;
+    const isValid =
+      typeof id === 'string' &&
+      isNativeEditTarget(target) &&
+      isSafeBaseName(target.fileName) &&
+      ['string', 'undefined'].includes(typeof latest);
+    if (!access || !isValid) return false;
+    const file = await access.context.edits.copies.resolveTaskCopy(id, target, latest);
+    if (!file || !access.isCurrent()) return false;
+    shell.desktop.showItemInFolder(file);
+    return true;
+  });
+
+  registry.handle(nativeOpen.canUploadCopy, (page, copyId) => {
+    const context = nativeEdit.accessOf(page)?.context;
+    if (!context || typeof copyId !== 'string') return false;
+    return context.edits.copies.canUploadCopy(copyId, fileId => context.pages.isFreeFor(page, fileId));
+  });
+
+  registry.handle(nativeOpen.retainPendingCopy, async (page, copyId) => {
+    const context = nativeEdit.accessOf(page)?.context;
+    if (!context || typeof copyId !== 'string') return false;
+    return context.edits.copies.retainPendingCopy(copyId, fileId => context.pages.owns(page, fileId));
+  });
+}

@@ -1,0 +1,61 @@
+import path from 'node:path';
+import type { NativeOpenTarget } from '../../common/nativeOpen';
+import { createMainLogger } from '../log/logger';
+import { completeDownloadInfo } from '../transfer/download/completeDownloadInfo';
+import type { DownloadService } from '../transfer/download/DownloadService';
+import { toDownloadInfo } from '../transfer/download/downloadInputs';
+import { startFailure } from '../transfer/download/startFailure';
+import { mapEngineErrorCode } from '../transfer/failures';
+import type { TransferMembership } from '../transfer/TransferMembership';
+import { OpenFailure } from './OpenFailure';
+
+const log = createMainLogger('native-open');
+
+interface Fetching {
+  engines: { getDownloadService(): DownloadService };
+  membership: TransferMembership;
+  signal: AbortSignal;
+  onProgress(loadedBytes: number): void;
+}
+
+/** Downloads a cloud file into an empty folder and answers its path. However it ends, nothing writes there any more. */
+export async function fetchWorkFile(
+  target: NativeOpenTarget,
+  folder: string,
+  { engines, membership, signal, onProgress }: Fetching,
+): Promise<string> {
+  const { fileId, fileName } = target;
+  let stop = async () => {};
+  try {
+    return await new Promise<string>((resolve, reject) => {
+      try {
+        const service = engines.getDownloadService();
+        const info = toDownloadInfo({ ...target, filename: fileName, highPrority: 1 });
+        const created = service.createDownload({
+          taskId: `native-open-${path.basename(folder)}-${fileId}`,
+          savePath: folder,
+          downloadInfo: completeDownloadInfo(info, membership),
+          allowOverwrite: true,
+          callback(event) {
+            if (event.type === 'process') onProgress(event.data.processed ?? 0);
+            else if (event.type === 'done') resolve(created.targetPath);
+            else reject(new OpenFailure(event.error.msg || '下载失败', codeOf(event.error)));
+          },
+        });
+        stop = async () => void (await service.stopDownload(created.fileId, true));
+        service.startDownload(created.fileId);
+        log.info(`[native-open] download started: fileId=${fileId}, taskId=${created.fileId}`);
+      } catch (error) {
+        log.error('[native-open] downloadFile createDownload failed:', error);
+        const { errorCode, errorMessage } = startFailure(error);
+        reject(new OpenFailure(`下载任务创建失败: ${errorMessage}`, errorCode));
+      }
+      signal.addEventListener('abort', () => reject(signal.reason), { once: true });
+    });
+  } catch (error) {
+    await stop().catch(failure => log.warn('[native-open] cancelOpen stopDownload failed:', failure));
+    throw error;
+  }
+}
+
+const codeOf = ({ ret, msg }: { ret: number; msg: string }) => mapEngineErrorCode(ret, msg);

@@ -1,0 +1,99 @@
+import { channels } from '../../bridge/channels';
+import type { NativeEditChange, NativeOpenTarget } from '../../common/nativeOpen';
+import type { ShellPage } from '../../shell/types';
+import { textOrNothing } from '../bridge/checked';
+import type { BridgeRegistry } from '../bridge/registry';
+import { createMainLogger } from '../log/logger';
+import type { EditStorage } from './EditStorage';
+import { isSafeBaseName } from './editNames';
+import { isNativeEditTarget } from './editTargets';
+import type { NativeEdit } from './NativeEdit';
+import { recoverUnsentEdits } from './UnsentEdits';
+
+const log = createMainLogger('ipc:nativeOpen');
+
+interface NativeOpenHandlerNeeds {
+  registry: BridgeRegistry;
+  nativeEdit: NativeEdit;
+  editStorage: EditStorage;
+}
+
+/** Serves cloud files that are edited in local applications. */
+export function registerNativeOpenHandlers({
+  registry,
+  nativeEdit,
+  editStorage,
+}: NativeOpenHandlerNeeds): void {
+  const { nativeOpen } = channels;
+
+  registry.handle(nativeOpen.open, async (page, input) => {
+    const access = nativeEdit.accessOf(page);
+    if (!access) throw new Error('No authenticated caller for native edit');
+    const target = toNativeOpenTarget(input);
+    const { context } = access;
+    const { pages, edits, manager } = context;
+    const { fileId } = target;
+    pages.register(page);
+    const isInUse = manager?.hasActiveEdit(fileId) || edits.backups.hasPendingBackup(fileId);
+    if (isInUse && !pages.isFreeFor(page, fileId)) throw new Error('Native edit is active in another window');
+    pages.bind(fileId, page);
+    await context.ensureNativeOpenManager().startOpen(target);
+  });
+
+  registry.handle(nativeOpen.cancel, (page, fileId) => {
+    const context = nativeEdit.accessOf(page)?.context;
+    if (context?.pages.owns(page, fileId)) context.manager?.cancelOpen(fileId);
+  });
+
+  registry.handle(nativeOpen.listPendingBackups, async page => {
+    const access = nativeEdit.accessOf(page);
+    if (!access) return [];
+    const { context, isCurrent } = access;
+    const { pages, edits } = context;
+    pages.register(page);
+    await attempt('recover unsent edits', () =>
+      recoverUnsentEdits(edits, fileId => context.manager?.hasActiveEdit(fileId) ?? false),
+    );
+    if (!isCurrent()) return [];
+    if (edits.sessions.list().length)
+      await attempt('restore active edit watches', () =>
+        context.ensureNativeOpenManager().restoreActiveWatches(),
+      );
+    if (!isCurrent()) return [];
+    const own = edits.backups.listPendingBackups().filter(({ fileId }) => pages.isFreeFor(page, fileId));
+    for (const backup of own) handOver(page, backup);
+    return own;
+
+    function handOver(to: ShellPage, { fileId, backupPath }: NativeEditChange): void {
+      pages.bind(fileId, to);
+      editStorage.folders.rememberEditPath(backupPath);
+    }
+  });
+
+  registry.handle(nativeOpen.cleanupBackup, async (page, backupPath, keep) => {
+    const context = nativeEdit.accessOf(page)?.context;
+    const isValid =
+      typeof backupPath === 'string' && ['boolean', 'undefined'].includes(typeof (keep ?? undefined));
+    if (!context || !isValid) return;
+    const { backups } = context.edits;
+    const fileId = backups.getBackupFileId(backupPath);
+    if (fileId === undefined || context.pages.isFreeFor(page, fileId))
+      await backups.cleanup(backupPath, keep === true);
+  });
+}
+
+/** What a page has sent, if it can be opened. Files of the safe box can't yet. */
+function toNativeOpenTarget(value: unknown): NativeOpenTarget {
+  const { fileName, fileSha1, source } = Object(value);
+  if (!isNativeEditTarget(value) || !isSafeBaseName(fileName) || source !== 'drive')
+    throw new Error('Invalid native edit target');
+  return { ...(value as NativeOpenTarget), fileSha1: textOrNothing(fileSha1) ?? '' };
+}
+
+async function attempt(what: string, work: () => Promise<unknown>): Promise<void> {
+  try {
+    await work();
+  } catch (error) {
+    log.error(`${what} failed:`, error);
+  }
+}
