@@ -8,6 +8,7 @@ import { CloudClient } from '../cloud/CloudClient';
 import { harbelOrdiskClient } from '../common/wire/harbelOrdiskClient';
 import { type Client, demoAccount, dropFiles } from './client';
 import { Machine } from './machine';
+import { transferPage } from './transferPage';
 
 let machine: Machine;
 let cloud: CloudClient;
@@ -40,16 +41,7 @@ const filesAndFolders = () => button('文件').click();
 const row = (name: string) =>
   page.locator('[data-row-id]').filter({ has: page.getByText(name, { exact: true }) });
 
-async function showTransfers(direction: '上传' | '下载'): Promise<void> {
-  await page.locator('.side-entry', { hasText: '传输' }).click();
-  await page.getByRole('tab', { name: direction }).click();
-}
-
-const shows = (text: string) => page.locator('.transfer-row', { hasText: text }).first().waitFor();
-
-/** The states in the list, each once. */
-const states = async () => [...new Set(await page.locator('.transfer-row__state').allTextContents())];
-const allAre = (state: string) => expect.poll(states, { timeout: 30_000 }).toEqual([state]);
+const transfers = () => transferPage(page);
 
 /** Makes a folder with many small files and a large one. */
 function fill(name: string, files = 40): string {
@@ -59,7 +51,7 @@ function fill(name: string, files = 40): string {
     mkdirSync(below, { recursive: true });
     writeFileSync(path.join(below, `${name} #${index}%.txt`), randomBytes(index * 1000));
   }
-  writeFileSync(path.join(folder, 'large.bin'), randomBytes(40 * mebibyte));
+  writeFileSync(path.join(folder, `${name}.bin`), randomBytes(40 * mebibyte));
   return folder;
 }
 
@@ -84,8 +76,8 @@ async function startDownload(name: string): Promise<string> {
 
 async function downloaded(name: string): Promise<string> {
   const target = await startDownload(name);
-  await showTransfers('下载');
-  await allAre('已完成');
+  await transfers().open('完成');
+  await transfers().finishes(name);
   return target;
 }
 
@@ -130,27 +122,27 @@ test.each(['quit', 'kill -9'] as const)('%s in the middle costs nothing but time
   await holdTransfersTo(mebibyte / 2);
   await filesAndFolders();
   await dropFiles(page, [source]);
-  await showTransfers('上传');
-  await shows('传输中');
+  await transfers().open('上传');
+  await transfers().moves();
   // What a kill finds is at most so old.
   if (end !== 'quit') await wait(6000);
   await restart(end);
-  await showTransfers('上传');
-  await shows('应用重启，任务中断');
+  await transfers().open('上传');
+  await transfers().shows('应用重启，任务中断');
   await holdTransfersTo();
   await button('全部开始').click();
-  await allAre('已完成');
+  await transfers().ends('上传');
 
   await holdTransfersTo(mebibyte / 2);
   const target = await startDownload(end);
-  await showTransfers('下载');
-  await shows('传输中');
+  await transfers().open('下载');
+  await transfers().moves();
   if (end !== 'quit') await wait(6000);
   await restart(end);
   await holdTransfersTo();
-  await showTransfers('下载');
+  await transfers().open('下载');
   if (end !== 'quit') await button('全部开始').click();
-  await allAre('已完成');
+  await transfers().ends('下载');
   expect(contentOf(target)).toEqual(contentOf(source));
 });
 
@@ -160,23 +152,23 @@ test('signing out stops the transfers, and the same account finds them again', a
   await holdTransfersTo(50_000);
   await filesAndFolders();
   await dropFiles(page, files);
-  await showTransfers('上传');
-  await shows('传输中');
+  await transfers().open('上传');
+  await transfers().moves();
   await signOut();
   const sent = await uploadRequests();
 
   page = await client.signIn('new');
-  await showTransfers('上传');
+  await transfers().open('上传');
   await page.getByText('暂无任务').waitFor();
   expect(await uploadRequests()).toBe(sent);
   await signOut();
 
   page = await client.signIn();
   await holdTransfersTo();
-  await showTransfers('上传');
-  await shows('应用重启，任务中断');
+  await transfers().open('上传');
+  await transfers().shows('应用重启，任务中断');
   await button('全部开始').click();
-  await allAre('已完成');
+  await transfers().ends('上传');
   const names = await namesInCloud();
   expect(files.map(file => path.basename(file)).filter(name => !names.includes(name))).toEqual([]);
 });
@@ -185,21 +177,20 @@ test('a line that is cut for a while costs nothing but time', async () => {
   const source = fill('line');
   await filesAndFolders();
   await dropFiles(page, [source]);
-  await showTransfers('上传');
-  await allAre('已完成');
+  await transfers().open('完成');
+  await transfers().finishes('line.bin');
 
   const more = fill('more');
   await holdTransfersTo(2 * mebibyte);
   const target = await startDownload('line');
   await dropFiles(page, [more]);
-  await showTransfers('下载');
-  await shows('传输中');
+  await transfers().open('下载');
+  await transfers().moves();
   await cloud.control('PUT', 'faults', [{ match: {}, drop: true }]);
   await wait(5000);
   await holdTransfersTo();
-  await allAre('已完成');
-  await showTransfers('上传');
-  await allAre('已完成');
+  await transfers().ends('下载');
+  await transfers().ends('上传');
   expect(contentOf(target)).toEqual(contentOf(source));
   expect(contentOf(await downloaded('more'))).toEqual(contentOf(more));
 });
@@ -211,8 +202,8 @@ test('what the cloud holds is not sent again, and what is dropped twice arrives 
   await filesAndFolders();
   await dropFiles(page, [first!]);
   await dropFiles(page, [first!]);
-  await showTransfers('上传');
-  await allAre('已完成');
+  await transfers().open('完成');
+  await transfers().finishes('first.bin');
   const sent = await uploadRequests();
   await filesAndFolders();
   await dropFiles(page, [copy!]);

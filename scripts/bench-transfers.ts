@@ -31,17 +31,18 @@ async function timed(
   window: Window,
   start: () => Promise<void>,
 ): Promise<number> {
-  // What moves or has failed stands at the top.
-  const state = () =>
-    page.frame.evaluate(() => document.querySelector('.transfer-row__state')?.textContent ?? '已完成');
+  const tab = page.frame.getByRole('tab', { name: direction });
+  const isOver = async () => (await tab.textContent())?.endsWith(' (0)');
+  // What has failed stands below all that still moves.
+  const hasFailed = () => page.frame.locator('.transfer-row').first().locator('[aria-label="失败"]').count();
   const startedAt = performance.now();
   await start();
   await showTransfers(page, direction);
-  await until(async () => (await state()) !== '已完成');
+  await until(async () => !(await isOver()));
   if (window === 'minimised') await invoke(page.frame, channels.window.minimize);
-  const end = await until(async () => /^(已完成|失败.*)$/.exec(await state())?.[0], limitMs);
+  await until(async () => (await isOver()) || (await hasFailed()), limitMs);
   const ms = performance.now() - startedAt;
-  if (end !== '已完成') throw new Error(end);
+  if (!(await isOver())) throw new Error(`${direction}: 失败`);
   // Another start brings the window back.
   if (window === 'minimised') await machine.runClient().ended;
   await page.open();

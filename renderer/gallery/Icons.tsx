@@ -65,6 +65,7 @@ export const Icons = () => (
         <TolvoMark />
         <YelkMark />
         <TransferWheel />
+        <TransferWheel member />
         <ShortcutPicture place="link" />
         <ShortcutPicture place="group" />
         <ShortcutPicture place="note" />

@@ -9,16 +9,18 @@ import './IconButton.css';
 interface IconButtonProps extends ButtonHTMLAttributes<HTMLButtonElement> {
   ref?: Ref<HTMLButtonElement>;
   icon: IconId;
-  /** The accessible name, and the tip. */
+  /** The accessible name, and the tip unless there is a shorter one. */
   label: string;
+  tip?: string;
   /** For a button that switches something: whether it is on. */
   pressed?: boolean;
   size?: 'medium' | 'small';
 }
 
-export function IconButton({ icon, label, pressed, size, disabled, className, ...rest }: IconButtonProps) {
+export function IconButton(props: IconButtonProps) {
+  const { icon, label, tip = label, pressed, size, disabled, className, ...rest } = props;
   return (
-    <Tooltip text={label}>
+    <Tooltip text={tip}>
       <button
         type="button"
         {...rest}

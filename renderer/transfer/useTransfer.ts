@@ -21,6 +21,7 @@ import {
   selectPendingUploadCount,
   selectUploads,
 } from './model/selectors';
+import { nativeEditCopiesOf } from './nativeEditCopies';
 import type { OfflineBtSubmission } from './offline/offlineRecords';
 import { type TransferService, transferServiceToken } from './service/TransferService';
 import { type InstantUploadService, uploadServiceToken } from './upload/InstantUploadService';
@@ -30,6 +31,8 @@ const noTasks: TransferTaskSnapshot[] = [];
 /** What is done to tasks that are there, or on this machine, needs no network. */
 const withoutNetwork = { skipNetworkCheck: true };
 
+export type Transfer = ReturnType<typeof useTransfer>;
+
 /**
  * Uploads and downloads as screens see and control them. Each action is {state, run, runOrThrow}. A screen that shows no
  * tasks passes `subscribeTasks` false and isn't drawn again with each progress.
@@ -37,7 +40,7 @@ const withoutNetwork = { skipNetworkCheck: true };
 export function useTransfer({ subscribeTasks = true }: { subscribeTasks?: boolean } = {}) {
   const transfers = useService(transferServiceToken);
   const instant = useService(uploadServiceToken);
-  const { shell } = usePlatform();
+  const { shell, nativeOpen } = usePlatform();
 
   const uploads = useAppSelector(state => (subscribeTasks ? selectUploads(state) : noTasks));
   const downloads = useAppSelector(state => (subscribeTasks ? selectDownloads(state) : noTasks));
@@ -55,6 +58,7 @@ export function useTransfer({ subscribeTasks = true }: { subscribeTasks?: boolea
     }),
     [transfers, instant, shell],
   );
+  const nativeEditCopies = useMemo(() => nativeEditCopiesOf(nativeOpen, transfers), [nativeOpen, transfers]);
 
   const transfer = {
     uploads,
@@ -62,6 +66,7 @@ export function useTransfer({ subscribeTasks = true }: { subscribeTasks?: boolea
     offline,
     activeCount,
     pendingUploadCount,
+    nativeEditCopies,
     download: useAsyncAction(calls.download),
     scheduleDownload: useAsyncAction(calls.scheduleDownload),
     uploadFiles: useAsyncAction(calls.uploadFiles),

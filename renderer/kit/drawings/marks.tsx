@@ -78,11 +78,15 @@ export const YelkMark = ({ size = 20, plain = false }: ProviderMarkProps) => (
   </Drawing>
 );
 
-/** The wheel that turns while files move. */
-export const TransferWheel = ({ size = 60 }: { size?: number }) => (
+/** The wheel that turns while files move. That of members has a lamp on it. */
+export const TransferWheel = ({ size = 60, member = false }: { size?: number; member?: boolean }) => (
   <Drawing viewBox="0 0 60 60" width={size} height={size}>
     <circle cx={30} cy={30} r={30} fill="var(--vd-accent-soft)" />
-    <path fill="var(--vd-lamp)" transform="rotate(20 30 30)" d="M30 27.5a10.5 10.5 0 0 1 0-21z" />
+    <path
+      fill={member ? 'var(--vd-lamp)' : 'var(--vd-accent)'}
+      transform="rotate(20 30 30)"
+      d="M30 27.5a10.5 10.5 0 0 1 0-21z"
+    />
     <path fill="var(--vd-accent)" transform="rotate(140 30 30)" d="M30 27.5a10.5 10.5 0 0 1 0-21z" />
     <path fill="var(--vd-accent)" transform="rotate(260 30 30)" d="M30 27.5a10.5 10.5 0 0 1 0-21z" />
     <circle cx={30} cy={30} r={3.5} fill="var(--vd-accent)" />

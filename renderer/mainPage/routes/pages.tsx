@@ -6,8 +6,8 @@ import { ComingSoonPlaceholder } from './ComingSoonPlaceholder';
 const FilesRecyclePage = lazy(async () => ({
   default: (await import('../../recycle/FilesRecyclePage')).FilesRecyclePage,
 }));
-const TransferPage = lazy(async () => ({
-  default: (await import('../../transfer/list/TransferPage')).TransferPage,
+const TransferLayout = lazy(async () => ({
+  default: (await import('../../transfer/list/TransferLayout')).TransferLayout,
 }));
 
 /** Where the main page begins: with the files, until home is built. */
@@ -26,7 +26,7 @@ export const framedPages: Record<string, ReactNode> = {
   '/files/share': <ComingSoonPlaceholder name="分享链接" />,
   '/files/share-dir': <ComingSoonPlaceholder name="共享组" />,
   '/files/recycle': <FilesRecyclePage />,
-  '/transfer': <TransferPage />,
+  '/transfer': <TransferLayout />,
   '/team': <ComingSoonPlaceholder name="团队" />,
   '/files/note': <ComingSoonPlaceholder name="笔记" />,
   '/note': <Navigate replace to="/files/note" />,

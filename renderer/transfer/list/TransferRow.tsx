@@ -1,41 +1,115 @@
 import { memo } from 'react';
-import type { TransferTaskSnapshot, TransferTaskStatus } from '../../../common/transferTask';
 import { FileTypeIcon } from '../../fileList/controls/FileTypeIcon';
 import { gridRoles } from '../../fileList/controls/gridRoles';
-import { fileKindOfItem } from '../../fileList/kinds/fileKinds';
-import { translate, translateRuntimeText } from '../../foundation/i18n/i18n';
-import type { UiText } from '../../foundation/i18n/uiTexts';
-import { EllipsisText, ProgressBar } from '../../kit';
+import { translate } from '../../foundation/i18n/i18n';
+import { Checkbox, EllipsisText, IconButton } from '../../kit';
+import { formatTransferEta, formatTransferTime } from './model/formatTransfer';
+import type { TransferRowModel } from './model/records';
+import { transferFileKind } from './model/transferFileKind';
+import { TransferFailure } from './TransferFailure';
+import { TransferStatusCell } from './TransferStatusCell';
+import type { RowActions } from './useRowActions';
 
-const stateTexts = {
-  queued: '等待队列中',
-  preparing: '任务准备中',
-  running: '传输中',
-  paused: '已暂停',
-  done: '已完成',
-  completed: '已完成',
-  failed: '失败',
-  canceled: '已取消',
-} as const satisfies Record<TransferTaskStatus, UiText>;
+export interface TransferRowProps {
+  row: TransferRowModel;
+  selected: boolean;
+  /** On the tab of finished tasks. */
+  completed: boolean;
+  /** Uploads and downloads stand side by side. */
+  showType: boolean;
+  usedSpace: number;
+  totalSpace: number;
+  actions: RowActions;
+  onToggle: (id: string) => void;
+  onToggleGroup: (id: string) => void;
+  onRevealCopy?: (taskId: string) => void;
+}
 
-export const TransferRow = memo(function TransferRow({ task }: { task: TransferTaskSnapshot }) {
-  const { name, status, isDir = false, errorMessage, loadedBytes, totalBytes } = task;
-  const state = translate(stateTexts[status]);
+/** Drawn again only when one of these is another: a list has thousands of rows, of which few move. */
+export const TransferRow = memo(function TransferRow(props: TransferRowProps) {
+  const { row, selected, completed, showType, onToggle } = props;
+  const { id, name, indentLevel = 0 } = row;
   return (
-    <div {...gridRoles.row} className="transfer-row">
-      <span {...gridRoles.cell} className="transfer-row__name">
-        <FileTypeIcon type={fileKindOfItem({ name, isDir })} size={36} />
-        <EllipsisText text={name} />
+    // Tab leads to one row alone, which `RowFocus` chooses.
+    <div
+      {...gridRoles.row}
+      {...{ 'aria-selected': selected }}
+      tabIndex={-1}
+      data-row-id={id}
+      className="transfer-row"
+    >
+      <span {...gridRoles.cell} className="transfer-row__check">
+        <Checkbox
+          tabIndex={-1}
+          aria-label={translate('选择 {{name}}', { name })}
+          checked={selected}
+          onChange={() => onToggle(id)}
+        />
       </span>
-      <span {...gridRoles.cell} className="transfer-row__state">
-        {state}
-        {status === 'running' && totalBytes > 0 && (
-          <ProgressBar label={state} value={loadedBytes / totalBytes} />
-        )}
-        {errorMessage && (
-          <EllipsisText className="transfer-row__reason" text={translateRuntimeText(errorMessage)} />
-        )}
+      <span {...gridRoles.cell} className="transfer-row__name" style={{ paddingLeft: 20 * indentLevel }}>
+        <NameCell {...props} />
       </span>
+      <span {...gridRoles.cell} className="transfer-row__size">
+        <SizeCell {...props} />
+      </span>
+      {completed ? (
+        <>
+          <span {...gridRoles.cell}>{formatTransferTime(row.completedAt)}</span>
+          {showType && (
+            <span {...gridRoles.cell}>{row.dir === 'up' ? translate('上传') : translate('下载')}</span>
+          )}
+        </>
+      ) : (
+        <span {...gridRoles.cell}>{row.actionsKind === 'running' && formatTransferEta(row.etaSec)}</span>
+      )}
+      <TransferStatusCell row={row} actions={props.actions} onRevealCopy={props.onRevealCopy} />
     </div>
   );
 });
+
+function NameCell({ row, onToggleGroup }: TransferRowProps) {
+  const { id, name, fileExt, isGroup, isExpanded, childCount = 0 } = row;
+  if (!isGroup) {
+    return (
+      <>
+        <FileTypeIcon type={transferFileKind(name)} ext={fileExt} size={36} />
+        <EllipsisText text={name} />
+      </>
+    );
+  }
+  return (
+    <>
+      <IconButton
+        size="small"
+        className="transfer-row__toggle"
+        icon="chevron-right"
+        tabIndex={-1}
+        label={isExpanded ? translate('折叠 {{name}}', { name }) : translate('展开 {{name}}', { name })}
+        tip={isExpanded ? translate('折叠') : translate('展开')}
+        aria-expanded={isExpanded}
+        onClick={() => onToggleGroup(id)}
+      />
+      <FileTypeIcon type="folder" size={36} />
+      <EllipsisText text={name} />
+      <span className="transfer-row__count">{translate('（{{count}} 项）', { count: childCount })}</span>
+    </>
+  );
+}
+
+function SizeCell({ row, completed, usedSpace, totalSpace, actions }: TransferRowProps) {
+  const { fileSize, value, actionsKind } = row;
+  if (completed) return fileSize;
+  return (
+    <>
+      <span>{`${fileSize} (${Math.round(value * 100)}%)`}</span>
+      {actionsKind === 'failed' && (
+        <TransferFailure
+          row={row}
+          usedSpace={usedSpace}
+          totalSpace={totalSpace}
+          onBuy={actions.buyCapacity}
+        />
+      )}
+    </>
+  );
+}

@@ -1,0 +1,84 @@
+import { randomBytes } from 'node:crypto';
+import { readFileSync, writeFileSync } from 'node:fs';
+import path from 'node:path';
+import type { Frame } from 'playwright-core';
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import { CloudClient } from '../cloud/CloudClient';
+import { type Client, dropFiles, until } from './client';
+import { Machine } from './machine';
+import { transferPage } from './transferPage';
+
+const mebibyte = 1024 * 1024;
+const name = 'film.bin';
+
+let machine: Machine;
+let cloud: CloudClient;
+let client: Client;
+let page: Frame;
+let source: string;
+beforeAll(async () => {
+  machine = await Machine.start();
+  cloud = new CloudClient(Number(machine.env.VD_CLOUD_PORT));
+  client = await machine.startClient();
+  page = await client.signIn('new');
+  source = path.join(machine.folder, name);
+  writeFileSync(source, randomBytes(60 * mebibyte));
+  await page.getByText('暂无文件').waitFor();
+  await dropFiles(page, [source]);
+  await transfers().open('完成');
+  await transfers().finishes(name);
+});
+afterAll(async () => {
+  cloud?.close();
+  await machine?.stop();
+});
+
+const transfers = () => transferPage(page);
+const percent = () => transfers().percentOf(name);
+
+/** Bytes a second for each of its connections; without a number there is no limit. */
+const holdDownloadTo = (bytesPerSecond?: number) =>
+  cloud.control('PUT', 'faults', bytesPerSecond ? [{ match: { path: '/download/' }, bytesPerSecond }] : []);
+
+/** Follows the download until it is so far, and sees that it never falls back. */
+async function comesTo(goal: number, from = 0): Promise<number> {
+  const seen = [from];
+  await until(async () => {
+    seen.push(await percent());
+    return seen.at(-1)! >= goal;
+  }, 60_000);
+  expect(seen).toEqual(seen.toSorted((one, other) => one - other));
+  return seen.at(-1)!;
+}
+
+test('a paused download goes on from where it was, also after a restart', async () => {
+  await holdDownloadTo(mebibyte);
+  await page.getByRole('button', { name: '文件', exact: true }).click();
+  await page.locator('[data-row-id]', { hasText: name }).click({ position: { x: 500, y: 20 } });
+  await page.page().keyboard.press('Control+d');
+  await page.getByRole('dialog', { name: '下载到' }).waitFor();
+  await page.page().keyboard.press('Enter');
+  await transfers().open('下载');
+
+  let reached = await comesTo(20);
+  await transfers().press('暂停任务');
+  await transfers().shows('已暂停');
+  await transfers().press('恢复任务');
+  reached = await comesTo(reached + 10, reached);
+
+  await transfers().press('全部暂停');
+  await transfers().shows('已暂停');
+  reached = await percent();
+  expect(await client.quit()).toBe(0);
+  client = await machine.startClient();
+  page = await client.page('index');
+  await transfers().open('下载');
+  await transfers().shows('已暂停');
+  await transfers().press('全部开始');
+  await comesTo(reached + 10, reached);
+  await holdDownloadTo();
+  await transfers().ends('下载');
+  expect(readFileSync(path.join(machine.env.HOME!, 'Downloads', name)).equals(readFileSync(source))).toBe(
+    true,
+  );
+});

@@ -1,0 +1,41 @@
+import type { Frame, Locator } from 'playwright-core';
+
+export type TransferTab = '上传' | '下载' | '完成';
+
+/** The page of uploads and downloads, as a person reads it. */
+export function transferPage(page: Frame) {
+  const tab = (name: TransferTab, count?: number) =>
+    page.getByRole('tab', {
+      name: count === undefined ? name : `${name} (${count})`,
+      exact: count !== undefined,
+    });
+  const row = (name: string): Locator =>
+    page.locator('.transfer-row').filter({ has: page.getByText(name, { exact: true }) });
+  return {
+    row,
+    async open(name: TransferTab): Promise<void> {
+      await page.locator('.side-entry', { hasText: '传输' }).click();
+      await tab(name).click();
+    },
+    shows: (text: string) => page.locator('.transfer-row', { hasText: text }).first().waitFor(),
+    press: (name: string) => page.getByRole('button', { name, exact: true }).click(),
+    /** Bytes travel. */
+    moves: () =>
+      page
+        .locator('.transfer-row', { hasText: /\d(M|KB)\/s/ })
+        .first()
+        .waitFor(),
+    /** Nothing of it is left, and nothing has failed. */
+    ends: (name: '上传' | '下载') => tab(name, 0).waitFor({ timeout: 60_000 }),
+    /** Stands among what is completed, and nothing else is left. */
+    async finishes(name: string): Promise<void> {
+      await row(name).first().waitFor({ timeout: 60_000 });
+      await this.ends('上传');
+      await this.ends('下载');
+    },
+    async percentOf(name: string): Promise<number> {
+      const text = await row(name).locator('.transfer-row__size').textContent();
+      return Number(/\((\d+)%\)/.exec(text ?? '')?.[1]);
+    },
+  };
+}

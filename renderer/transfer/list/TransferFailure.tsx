@@ -1,0 +1,33 @@
+import { translate, translateRuntimeText } from '../../foundation/i18n/i18n';
+import { EllipsisText, Tooltip } from '../../kit';
+import { isStorageFullError } from './model/isStorageFullError';
+import type { TransferRowModel } from './model/records';
+import './TransferFailure.css';
+
+interface TransferFailureProps {
+  row: TransferRowModel;
+  /** Of the cloud, in bytes. The latter is 0 while unknown. */
+  usedSpace: number;
+  totalSpace: number;
+  onBuy: () => void;
+}
+
+/** Why the task has failed, or where to get more space when it needs that. */
+export function TransferFailure({ row, usedSpace, totalSpace, onBuy }: TransferFailureProps) {
+  const { errorTip, raw } = row;
+  const reason = errorTip && translateRuntimeText(errorTip);
+  const isFull = totalSpace > 0 && usedSpace + raw.totalBytes >= totalSpace;
+  if (!isFull && !isStorageFullError(errorTip))
+    return reason ? <EllipsisText className="transfer-failure" text={reason} /> : null;
+  return (
+    <span className="transfer-failure">
+      {/* It may be this machine's disk that is full. */}
+      <Tooltip text={reason}>
+        <span>{translate('存储空间不足')}</span>
+      </Tooltip>{' '}
+      <button type="button" tabIndex={-1} className="transfer-failure__link" onClick={onBuy}>
+        {translate('购买容量')}
+      </button>
+    </span>
+  );
+}

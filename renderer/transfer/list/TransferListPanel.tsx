@@ -1,0 +1,137 @@
+import { useMemo, useState } from 'react';
+import { translate } from '../../foundation/i18n/i18n';
+import { EmptyStateIcon, SegmentedSwitch, TabStrip } from '../../kit';
+import { useTransfer } from '../useTransfer';
+import { LocalEditCopiesDialog } from './copies/LocalEditCopiesDialog';
+import { useLocalCopies } from './copies/useLocalCopies';
+import { firstTab } from './firstTab';
+import {
+  type CompletedFilter,
+  countTransferTabs,
+  selectCompletedRows,
+  selectTransferTabRows,
+  type TransferTab,
+} from './model/tabRows';
+import { useTransferViewModel } from './model/useTransferViewModel';
+import { SelectionActions, TabActions } from './TransferBulkActions';
+import { TransferOverview } from './TransferOverview';
+import { TransferTable } from './TransferTable';
+import { TransferTitleBar } from './TransferTitleBar';
+import { TransferVipBanner } from './TransferVipBanner';
+import { useBatchEnd } from './useBatchEnd';
+import { useExpandedFolders } from './useExpandedFolders';
+import { useOfflineTasks } from './useOfflineTasks';
+import { useRowActions } from './useRowActions';
+import { useTransferSelection } from './useTransferSelection';
+import './TransferListPanel.css';
+
+/** All uploads and downloads of the account, and what can be done with them. */
+export function TransferListPanel() {
+  const [expandedIds, toggleFolder] = useExpandedFolders();
+  const model = useTransferViewModel(expandedIds);
+  const [tab, setTab] = useState(() => firstTab(model.allTasks));
+  const [filter, setFilter] = useState<CompletedFilter>('all');
+  const [shownRow, setShownRow] = useState<{ id: string }>();
+  const [isBannerClosed, setBannerClosed] = useState(false);
+  const [copiesOpenedIn, setCopiesOpenedIn] = useState<string>();
+  const transfer = useTransfer({ subscribeTasks: false });
+  const { copies, revealCopy, session, getSessionGeneration } = useLocalCopies(transfer.nativeEditCopies);
+  const actions = useRowActions(transfer);
+  useOfflineTasks(transfer);
+
+  const rows = useMemo(
+    () =>
+      tab === 'completed'
+        ? selectCompletedRows(model.completed, filter)
+        : selectTransferTabRows(model.allTasks, tab === 'upload' ? 'up' : 'down'),
+    [model, tab, filter],
+  );
+  const selection = useTransferSelection(rows, model.groupChildIds);
+
+  const show = (nextTab: TransferTab, nextFilter = filter) => {
+    setTab(nextTab);
+    setFilter(nextFilter);
+    selection.clear();
+    setCopiesOpenedIn(undefined);
+  };
+  const isSuccess = useBatchEnd(model, ({ id, dir }) => {
+    show('completed', dir === 'up' ? 'uploaded' : 'downloaded');
+    setShownRow({ id });
+  });
+
+  const counts = countTransferTabs(model);
+  const isCompleted = tab === 'completed';
+  const hasCopies = copies !== undefined && tab === 'upload';
+  return (
+    <div className="transfer-panel">
+      {!isBannerClosed && (
+        <div className="transfer-panel__banner">
+          <TransferVipBanner hasActiveTasks={model.hasActiveTasks} onClose={() => setBannerClosed(true)} />
+        </div>
+      )}
+      <TransferTitleBar
+        onOpenCopies={hasCopies ? () => setCopiesOpenedIn(session) : undefined}
+        actions={
+          selection.rows.length ? (
+            <SelectionActions tab={tab} selection={selection} actions={actions} />
+          ) : (
+            <TabActions tab={tab} rows={rows} model={model} transfer={transfer} />
+          )
+        }
+      />
+      <div className="transfer-panel__tabs">
+        <TabStrip
+          label={translate('任务列表')}
+          activeKey={tab}
+          onChange={next => show(next)}
+          items={[
+            { key: 'upload', label: translate('上传'), count: counts.upload },
+            { key: 'download', label: translate('下载'), count: counts.download },
+            { key: 'completed', label: translate('完成'), count: counts.completed },
+          ]}
+        />
+      </div>
+      {hasCopies && copiesOpenedIn === session && (
+        <LocalEditCopiesDialog
+          key={session}
+          copies={copies}
+          getSessionGeneration={getSessionGeneration}
+          onClose={() => setCopiesOpenedIn(undefined)}
+        />
+      )}
+      <div className="transfer-panel__overview">
+        {isCompleted ? (
+          <SegmentedSwitch
+            ariaLabel={translate('类型')}
+            value={filter}
+            onChange={next => show(tab, next)}
+            options={[
+              { key: 'all', label: translate('全部') },
+              { key: 'uploaded', label: translate('已上传') },
+              { key: 'downloaded', label: translate('已下载') },
+            ]}
+          />
+        ) : (
+          <TransferOverview model={model} isUpload={tab === 'upload'} isSuccess={isSuccess} />
+        )}
+      </div>
+      {rows.length ? (
+        <TransferTable
+          rows={rows}
+          selection={selection}
+          resetKey={`${tab} ${filter}`}
+          shown={shownRow}
+          completed={isCompleted}
+          showType={isCompleted && filter === 'all'}
+          actions={actions}
+          onToggleGroup={toggleFolder}
+          onRevealCopy={revealCopy}
+        />
+      ) : (
+        <div className="transfer-empty">
+          <EmptyStateIcon />
+        </div>
+      )}
+    </div>
+  );
+}

@@ -1,0 +1,21 @@
+import { expect, test } from 'vitest';
+import type { TransferTaskSnapshot, TransferTaskStatus } from '../../../common/transferTask';
+import { firstTab } from './firstTab';
+import { toTransferRow } from './model/toTransferRow';
+
+/** The later in the list, the newer. */
+const row = (text: string, createdAt: number) => {
+  const [dir, status] = text.split(' ') as ['up' | 'down', TransferTaskStatus];
+  return toTransferRow(
+    { id: text, name: text, status, createdAt, totalBytes: 1, loadedBytes: 0 } as TransferTaskSnapshot,
+    dir,
+  );
+};
+
+test.each([
+  [[], 'completed'],
+  [['up completed', 'down completed'], 'completed'],
+  [['up running', 'down failed'], 'upload'],
+  [['up running', 'down paused', 'up completed'], 'download'],
+  [['down canceled', 'up failed', 'down completed'], 'upload'],
+])('with %j the page opens on %s', (rows, tab) => expect(firstTab(rows.map(row))).toBe(tab));
