@@ -1,4 +1,5 @@
 import type { TransferTaskSnapshot, TransferTaskStatus } from '../../../common/transferTask';
+import { translate } from '../../foundation/i18n/i18n';
 import { describeLocalFailure } from '../model/describeLocalFailure';
 import { collectFailureDiag } from '../model/failureDiag';
 import { joinLocalPath, localBaseName } from '../model/localPaths';
@@ -50,10 +51,14 @@ export function snapshotOf(task: ScheduledDownload): TransferTaskSnapshot {
     localFilePath: localFilePath ?? (savePath ? joinLocalPath(savePath, item.name) : undefined),
   } as const;
   if (item.isDir) {
-    const { totalBytes, loadedBytes } = task.below;
+    const { totalBytes, loadedBytes, counts } = task.below;
     const status = folderStatusOf(task);
+    const failedBelow = status === 'failed' && counts.failed;
     return {
       ...shared,
+      errorMessage:
+        shared.errorMessage ??
+        (failedBelow ? translate('{{failed}}项任务失败', { failed: failedBelow }) : null),
       name: item.name,
       totalBytes,
       loadedBytes,
