@@ -130,11 +130,13 @@ export class SnapshotRecords {
     const pending = this.pendingKeys().map(key => {
       const manifest = this.readPending(key, true);
       if (!manifest) throw new Error('Invalid pending edit backup');
-      return [key, manifest] as const;
+      const copyId = path.posix.dirname(manifest.relativePath);
+      return [key, { copyId, manifest, isThere: this.pendingSnapshot(key) !== undefined }] as const;
     });
     const identityIds = listEditMetadataDir(this.identities).filter(isCopyId);
     return {
       pending: new Map(pending),
+      /** Nothing for a damaged one, here and below. */
       identities: new Map(identityIds.map(id => [id, this.readIdentity(id)])),
       locators: new Map(this.locatorIds().map(id => [id, this.readLocator(id, true)])),
     };
