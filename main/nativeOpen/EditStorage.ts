@@ -1,10 +1,11 @@
-import { createHash } from 'node:crypto';
 import path from 'node:path';
 import type { HashThreads } from '../../engine';
 import { EditBackupStore } from './EditBackupStore';
 import { EditFolderMarks } from './EditFolderMarks';
 import { EditSessionStore } from './EditSessionStore';
+import { accountFolderHash } from './editReferences';
 import { LocalEditCopies } from './LocalEditCopies';
+import { ObservedTransferLists } from './ObservedTransferLists';
 import { Turns } from './Turns';
 import { WorkFileMarks } from './WorkFileMarks';
 
@@ -20,6 +21,7 @@ export interface AccountEdits {
 export class EditStorage {
   readonly folders = new EditFolderMarks();
   readonly workFiles = new WorkFileMarks();
+  readonly transferLists = new ObservedTransferLists();
   private readonly accounts = new Map<string, AccountEdits>();
 
   constructor(
@@ -34,7 +36,7 @@ export class EditStorage {
     const known = this.accounts.get(uid);
     if (known) return known;
     const { folders, sha1OfFile } = this;
-    const account = createHash('sha256').update(uid).digest('hex');
+    const account = accountFolderHash(uid);
     const sessions = new EditSessionStore(path.join(this.userData, 'edit', account), { sha1OfFile });
     const backups = new EditBackupStore(path.join(this.userData, 'editBackup', account), {
       sessions,

@@ -3,6 +3,8 @@ import { NativeEditContext, type NativeEditNeeds } from './NativeEditContext';
 
 export interface NativeEditAccess {
   context: NativeEditContext;
+  /** Tells one sign-in from another. */
+  savedAt: number;
   /** False when the account or the page has changed since. What was asked for then isn't for this page any more. */
   isCurrent(): boolean;
 }
@@ -22,6 +24,7 @@ export class NativeEdit {
     const context = this.nativeEditContextFor(uid);
     return {
       context,
+      savedAt,
       isCurrent: () =>
         this.isLivePage(page) && this.isCurrent(context) && credentials.loadCredential()?.savedAt === savedAt,
     };
@@ -31,9 +34,6 @@ export class NativeEdit {
   disposeNativeEdit(): void {
     this.replaceContext(undefined);
   }
-
-  /** Hears of each entry that a page reads or sets: transfer lists name copies that must stay. */
-  observeTransferListValue(_key: string, _value: string | undefined): void {}
 
   private nativeEditContextFor(uid: string): NativeEditContext {
     if (this.context?.uid === uid) return this.context;

@@ -4,6 +4,9 @@ import type { ShellPage } from '../../shell/types';
 import { textOrNothing } from '../bridge/checked';
 import type { BridgeRegistry } from '../bridge/registry';
 import { createMainLogger } from '../log/logger';
+import type { AppStorage } from '../storage/AppStorage';
+import type { TransferRecoveryCoordinator } from '../transfer/TransferRecoveryCoordinator';
+import { EditReclamation } from './EditReclamation';
 import type { EditStorage } from './EditStorage';
 import { isSafeBaseName } from './editNames';
 import { isNativeEditTarget } from './editTargets';
@@ -16,6 +19,8 @@ interface NativeOpenHandlerNeeds {
   registry: BridgeRegistry;
   nativeEdit: NativeEdit;
   editStorage: EditStorage;
+  appStorage: AppStorage;
+  recovery: TransferRecoveryCoordinator;
 }
 
 /** Serves cloud files that are edited in local applications. */
@@ -23,8 +28,11 @@ export function registerNativeOpenHandlers({
   registry,
   nativeEdit,
   editStorage,
+  appStorage,
+  recovery,
 }: NativeOpenHandlerNeeds): void {
   const { nativeOpen } = channels;
+  const reclamation = new EditReclamation({ storage: editStorage, appStorage, recovery });
 
   registry.handle(nativeOpen.open, async (page, input) => {
     const access = nativeEdit.accessOf(page);
@@ -52,7 +60,11 @@ export function registerNativeOpenHandlers({
     const { pages, edits } = context;
     pages.register(page);
     await attempt('recover unsent edits', () =>
-      recoverUnsentEdits(edits, fileId => context.manager?.hasActiveEdit(fileId) ?? false),
+      recoverUnsentEdits(
+        edits,
+        fileId => context.manager?.hasActiveEdit(fileId) ?? false,
+        reclamation.hooksFor(page, access),
+      ),
     );
     if (!isCurrent()) return [];
     if (edits.sessions.list().length)

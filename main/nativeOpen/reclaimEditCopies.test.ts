@@ -17,7 +17,9 @@ import { transferTasksKey } from '../../common/storedTransfers';
 import { HashThreads } from '../../engine';
 import { collectEditReferences } from './collectEditReferences';
 import { EditStorage } from './EditStorage';
+import { accountFolderHash, newEditReferences } from './editReferences';
 import { fileVersionOf } from './fileVersion';
+import { ObservedTransferLists } from './ObservedTransferLists';
 import { reclaimEditCopies } from './reclaimEditCopies';
 import { writeReclaimRecord } from './reclaimRecords';
 import { fileKeyOf } from './SnapshotRecords';
@@ -229,4 +231,24 @@ test.for<{ lists: string; change?: object; chunks?: Record<string, object>; erro
   const collect = () => collectEditReferences('user', family);
   if (error) expect(collect).toThrow(error);
   else expect(collect().work.size).toBe(0);
+});
+
+test('what pages have read or written stays, and nothing goes after a list that could not be read', () => {
+  const lists = new ObservedTransferLists();
+  const [copyId, sent] = [randomUUID(), randomUUID()];
+  const place = (id: string) => path.join('/data/editBackup', accountFolderHash('user'), id, 'a.txt');
+  const uploads = [
+    { id: 'a', status: 'failed', localFilePath: place(copyId) },
+    { id: 'b', status: 'canceled', localFilePath: place(sent) },
+  ];
+  const merged = () => {
+    const references = newEditReferences();
+    return { isReadable: lists.mergeObservedEditReferences('user', references), ...references };
+  };
+  lists.observeTransferListValue('transfer_tasks_user', undefined);
+  lists.observeTransferListValue('transfer_tasks_user', JSON.stringify({ uploads }));
+  lists.observeTransferListValue('transfer_tasks_user', JSON.stringify({ uploads: [] }));
+  expect(merged()).toMatchObject({ isReadable: true, snapshots: new Set([copyId]) });
+  lists.observeTransferListValue('transfer_tasks_user:a3', undefined);
+  expect(merged()).toMatchObject({ isReadable: false });
 });

@@ -2,6 +2,7 @@ import { channels } from '../../bridge/channels';
 import type { Shell, ShellPage } from '../../shell/types';
 import type { BridgeRegistry } from '../bridge/registry';
 import { createMainLogger } from '../log/logger';
+import type { ObservedTransferLists } from '../nativeOpen/ObservedTransferLists';
 import type { AppStorage } from './AppStorage';
 
 const log = createMainLogger('app-storage');
@@ -19,12 +20,14 @@ interface StorageHandlerNeeds {
   appStorage: AppStorage;
   /** While the client quits, the transfer lists have their own way to the disk. */
   recovery: { ignoresWrite(page: ShellPage, key: string): boolean };
-  nativeEdit: { observeTransferListValue(key: string, value: string | undefined): void };
+  /** Transfer lists name copies of edited files that must stay. */
+  editStorage: { transferLists: Pick<ObservedTransferLists, 'observeTransferListValue'> };
 }
 
 /** Serves the key/value store that all pages share. A failure costs an entry, never the page. */
 export function registerStorageHandlers(needs: StorageHandlerNeeds): void {
-  const { shell, registry, appStorage, recovery, nativeEdit } = needs;
+  const { shell, registry, appStorage, recovery } = needs;
+  const { transferLists } = needs.editStorage;
 
   const attempt = <Answer>(action: string, otherwise: Answer, work: () => Answer): Answer => {
     try {
@@ -44,7 +47,7 @@ export function registerStorageHandlers(needs: StorageHandlerNeeds): void {
     if (!isValidKey(key)) return null;
     return attempt(`get 失败: ${key}`, null, () => {
       const value = appStorage.database?.get(key);
-      nativeEdit.observeTransferListValue(key, value);
+      transferLists.observeTransferListValue(key, value);
       return value ?? null;
     });
   });
@@ -53,7 +56,7 @@ export function registerStorageHandlers(needs: StorageHandlerNeeds): void {
     const { key, value } = Object(entry);
     if (!isValidKey(key) || typeof value !== 'string' || recovery.ignoresWrite(page, key)) return;
     attempt(`set 失败: ${key}`, undefined, () => {
-      nativeEdit.observeTransferListValue(key, value);
+      transferLists.observeTransferListValue(key, value);
       appStorage.database?.set(key, value);
       tellOthers(page, key);
     });
