@@ -73,12 +73,12 @@ export class Client {
 }
 
 /** Drops files and folders of this machine on the page, as a file manager does. */
-export async function dropFiles(frame: Frame, files: string[]): Promise<void> {
+export async function dropFiles(frame: Frame, files: string[], place = { x: 400, y: 400 }): Promise<void> {
   const page = frame.page();
   const session = await page.context().newCDPSession(page);
   const data = { items: [], files, dragOperationsMask: 1 };
   for (const type of ['dragEnter', 'dragOver', 'drop'] as const)
-    await session.send('Input.dispatchDragEvent', { type, x: 400, y: 400, data });
+    await session.send('Input.dispatchDragEvent', { type, ...place, data });
   await session.detach();
 }
 

@@ -1,4 +1,4 @@
-import { existsSync, mkdirSync, readdirSync, readFileSync, symlinkSync, writeFileSync } from 'node:fs';
+import { existsSync, mkdirSync, symlinkSync, writeFileSync } from 'node:fs';
 import path from 'node:path';
 import type { Frame } from 'playwright-core';
 import { afterAll, beforeAll, expect, test } from 'vitest';
@@ -48,12 +48,7 @@ test('a page gets the files that a person picks, and nothing of a cancelled dial
 test('trashed files lie in the trash, whatever stands beside them', async () => {
   const files = [make('old-a.txt'), path.join(home, 'nowhere'), make('old-b.txt')];
   await invoke(page, fs.trashFiles, files);
-  // The trash gives them other names, and notes where they came from.
-  const notes = path.join(machine.env.XDG_DATA_HOME!, 'Trash/info');
-  const origins = readdirSync(notes).map(
-    note => /^Path=(.*)$/m.exec(readFileSync(path.join(notes, note), 'utf8'))![1],
-  );
-  expect(origins.sort()).toEqual([files[0], files[2]]);
+  expect(machine.trashed()).toEqual([files[0], files[2]]);
   expect(files.filter(existsSync)).toEqual([]);
 });
 

@@ -91,6 +91,16 @@ export class Machine {
     return existsSync(this.openedFile) ? readFileSync(this.openedFile, 'utf8').trimEnd().split('\n') : [];
   }
 
+  /** Where the files and folders in the trash have come from; there they have other names. */
+  trashed(): string[] {
+    const notes = path.join(this.env.XDG_DATA_HOME!, 'Trash/info');
+    if (!existsSync(notes)) return [];
+    const originOf = (note: string) => /^Path=(.*)$/m.exec(readFileSync(path.join(notes, note), 'utf8'))![1]!;
+    return readdirSync(notes)
+      .map(note => decodeURIComponent(originOf(note)))
+      .sort();
+  }
+
   /** The processes that work on the client's data, the browser's among them. */
   clientProcesses(): number[] {
     return readdirSync('/proc').flatMap(name => {

@@ -50,6 +50,8 @@ export async function openTestTransferPage(cloud: TestCloud) {
   return {
     folder,
     drive,
+    diskService,
+    downloadService,
     host,
     store,
     told,

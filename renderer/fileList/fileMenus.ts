@@ -1,4 +1,5 @@
 import type { ReactNode } from 'react';
+import type { DiskItem } from '../../common/diskItem';
 import type { MenuItem } from '../kit';
 import type { BatchAction } from './controls/BatchActionBar';
 
@@ -14,8 +15,12 @@ export type FileActions = Partial<Record<FileActionKey, FileAction>>;
 /** What a feature adds to the page: entries for the menus, and the dialogs behind them. */
 export interface FileFeature {
   actions: FileActions;
-  /** What becomes of local files and folders that are dropped on the page. */
-  takeDropped?: (paths: string[]) => void;
+  /** What becomes of local files and folders that are dropped on the page, or on a folder of the list. */
+  takeDropped?: (paths: string[], folder?: DiskItem) => void;
+  /** For Ctrl+V, which also says why nothing can be pasted where the menus leave the entry out. */
+  paste?: () => void;
+  /** The keys of items that were cut and wait to be pasted. */
+  cutKeys?: ReadonlySet<string>;
   dialogs?: ReactNode;
 }
 

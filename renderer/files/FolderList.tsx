@@ -10,12 +10,15 @@ import type { ViewMode } from '../fileList/controls/ViewSwitch';
 import { toDiskRow } from '../fileList/kinds/fileRow';
 import type { SortSpec } from '../fileList/kinds/itemOrder';
 import { dayBounds } from '../fileList/kinds/listTime';
+import { useDragAutoScroll } from '../fileList/rows/useDragAutoScroll';
 import { useFileList } from '../fileList/rows/useFileList';
 import type { ListRows } from '../fileList/rows/useListRows';
 import { indexOfRow, type RowSelection } from '../fileList/rows/useRowSelection';
 import { translate } from '../foundation/i18n/i18n';
 import { NameField } from '../kit';
 import { useNativeOpen } from '../transfer/nativeEdit/useNativeOpen';
+import { isStandIn } from './givenNames';
+import type { Dragging } from './useDragging';
 import type { Naming } from './useNaming';
 
 export interface FolderListProps {
@@ -31,6 +34,9 @@ export interface FolderListProps {
   naming: Naming;
   /** The keys of what is being deleted or moved away. */
   leaving: ReadonlySet<string>;
+  /** And of what was cut. */
+  cutKeys?: ReadonlySet<string>;
+  dragging: Dragging;
   resetKey: string;
   /** The folder in it that the user has just come out of. */
   leftFolder?: string;
@@ -39,10 +45,16 @@ export interface FolderListProps {
 }
 
 export function FolderList(props: FolderListProps) {
-  const { rows, viewMode, selection, naming, onOpen } = props;
+  const { rows, viewMode, selection, naming, dragging, onOpen } = props;
   const { selected, toggle, click } = selection;
   const isGrid = viewMode === 'grid';
-  const { listProps, start, end, scrollToRow, chooseRow } = useFileList({
+  const {
+    listProps: list,
+    start,
+    end,
+    scrollToRow,
+    chooseRow,
+  } = useFileList({
     rows,
     selection,
     isGrid,
@@ -54,6 +66,9 @@ export function FolderList(props: FolderListProps) {
     },
     onMenu: props.onMenu,
   });
+
+  const listProps = { ...list, bodyEvents: { ...list.bodyEvents, ...dragging.events } };
+  useDragAutoScroll(list.bodyRef, dragging.isOwn);
 
   const { editedId, namedId, idOf } = naming;
   useLayoutEffect(() => (editedId === undefined ? undefined : () => chooseRow(editedId)), [editedId]);
@@ -85,12 +100,14 @@ export function FolderList(props: FolderListProps) {
         id={id}
         name={name}
         selected={selected.has(id)}
-        dimmed={props.leaving.has(item.key)}
         progressSlot={
           openingFiles[item.key] && (
             <OpenProgressCell openState={openingFiles[item.key]} onCancel={() => void cancelOpen(item.key)} />
           )
         }
+        dimmed={props.leaving.has(item.key) || props.cutKeys?.has(item.key)}
+        dropHighlight={item === dragging.target}
+        draggable={(isGrid || selected.has(id)) && id !== editedId && !isStandIn(item)}
         nameField={
           id === editedId && (
             <NameField

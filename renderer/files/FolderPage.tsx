@@ -16,7 +16,6 @@ import type { SortField } from '../fileList/kinds/itemOrder';
 import type { TypeTab } from '../fileList/kinds/typeTabs';
 import { useDocSubTabPreference, useSortPreference, useViewModePreference } from '../fileList/preferences';
 import { useFileShortcuts } from '../fileList/rows/useFileShortcuts';
-import { useDropFiles } from '../fileList/useDropFiles';
 import { useUser } from '../foundation/account/useUser';
 import { translate } from '../foundation/i18n/i18n';
 import { useRefreshShortcut } from '../foundation/page/useRefreshShortcut';
@@ -29,6 +28,7 @@ import { usePreview } from '../preview/usePreview';
 import { FolderContent } from './FolderContent';
 import { FolderHeader } from './FolderHeader';
 import { isStandIn } from './givenNames';
+import { useDragging } from './useDragging';
 import { useFileActions } from './useFileActions';
 import { useOnlineDocument } from './useOnlineDocument';
 import { useOpenFolder } from './useOpenFolder';
@@ -103,7 +103,13 @@ export function FolderPage({ tab, onTabChange }: FolderPageProps) {
     onRename: startRename,
   });
   const features = useFileFeatures(files);
-  const isDropping = useDropFiles(features.takeDropped);
+  const dragging = useDragging({
+    rows,
+    selection,
+    selectedItems,
+    onMove: (items, { key }) => void own.move(items, key),
+    onDropFiles: features.takeDropped,
+  });
   const { open, rename } = own.actions;
   const actions: FileActions = selectedItems.some(isStandIn)
     ? { open, rename }
@@ -136,6 +142,9 @@ export function FolderPage({ tab, onTabChange }: FolderPageProps) {
     onSelectAll: () => selectAll(true),
     onDownload: () => (actions.download ?? actions.turboDownload)?.onClick(),
     onPreview: () => selectedOne && openItem(selectedOne),
+    onCopy: () => selectedItems.length > 0 && actions.copy?.onClick(),
+    onCut: () => selectedItems.length > 0 && actions.cut?.onClick(),
+    onPaste: () => features.paste?.(),
   });
 
   const showPageMenu = (event: MouseEvent) => {
@@ -171,6 +180,8 @@ export function FolderPage({ tab, onTabChange }: FolderPageProps) {
         <FolderContent
           {...folder}
           leaving={own.leaving}
+          cutKeys={features.cutKeys}
+          dragging={dragging}
           failure={folder.failure ?? userFailure}
           viewMode={viewMode}
           sort={sort}
@@ -181,7 +192,7 @@ export function FolderPage({ tab, onTabChange }: FolderPageProps) {
           onMenu={setMenuPosition}
           onRetry={refresh}
         />
-        <DragOverlay visible={isDropping} />
+        <DragOverlay visible={dragging.isOverPage} />
       </div>
       <BatchActionBar
         selectedCount={selectedItems.length}

@@ -7,7 +7,6 @@ import { translate } from '../foundation/i18n/i18n';
 import { attempt } from '../kit/message/attempt';
 import { showToast } from '../kit/message/feedbackToast';
 import { DirPickerDialog } from '../picker/DirPickerDialog';
-import type { DirPickerChoice } from '../picker/FolderPicker';
 import { beaconFileManage, beaconMultiselect } from '../telemetry/usageBeacon';
 import { DeleteDialog } from './DeleteDialog';
 import { DetailsDialog } from './DetailsDialog';
@@ -36,9 +35,9 @@ export function useFileActions(options: FileActionsOptions) {
   /** What is being deleted or moved away, one list for each time. */
   const [departures, setDepartures] = useState<readonly DiskItem[][]>([]);
   const leaving = useMemo(() => new Set(departures.flat().map(({ key }) => key)), [departures]);
-  const sendAway: typeof attempt = async (action, describe) => {
+  const sendAway = async (items: DiskItem[], ...action: Parameters<typeof attempt>) => {
     setDepartures(others => [...others, items]);
-    const isDone = await attempt(action, describe);
+    const isDone = await attempt(...action);
     setDepartures(others => others.filter(other => other !== items));
     return isDone;
   };
@@ -46,6 +45,7 @@ export function useFileActions(options: FileActionsOptions) {
   const remove = async () => {
     close();
     const isDone = await sendAway(
+      items,
       () => disk.remove.runOrThrow(items),
       reason => reason || translate('删除失败'),
     );
@@ -56,13 +56,13 @@ export function useFileActions(options: FileActionsOptions) {
     await refresh();
   };
 
-  const move = async ({ pdirKey }: DirPickerChoice) => {
-    close();
+  const move = async (items: DiskItem[], pdirKey: string) => {
     if (items.every(({ parentKey }) => parentKey === pdirKey)) {
       showToast(translate('目标目录与当前目录相同'));
       return;
     }
     const isDone = await sendAway(
+      items,
       () => disk.move.runOrThrow(items, items[0]!.parentKey, pdirKey),
       reason => (reason ? translate('移动失败：{{message}}', { message: reason }) : translate('移动失败')),
     );
@@ -130,7 +130,10 @@ export function useFileActions(options: FileActionsOptions) {
           title={translate('移动到')}
           confirmText={translate('确认')}
           disabledKeys={items.filter(({ isDir }) => isDir).map(({ key }) => key)}
-          onConfirm={choice => void move(choice)}
+          onConfirm={({ pdirKey }) => {
+            close();
+            void move(items, pdirKey);
+          }}
           onCancel={close}
         />
       )}
@@ -142,5 +145,5 @@ export function useFileActions(options: FileActionsOptions) {
       />
     </>
   );
-  return { actions, dialogs, leaving };
+  return { actions, dialogs, leaving, move };
 }

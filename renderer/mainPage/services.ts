@@ -1,4 +1,5 @@
 import { channels } from '../../bridge/channels';
+import { registerClipboardService } from '../clipboard/registerClipboardService';
 import { registerDriveServices } from '../drive/registerDriveServices';
 import { registerAccountServices } from '../foundation/account/registerAccountServices';
 import type { PageParts } from '../foundation/container/pageParts';
@@ -20,6 +21,7 @@ const features = [
   registerAccountServices,
   registerDriveServices,
   registerTransferServices,
+  registerClipboardService,
   registerClientServices,
 ];
 

@@ -1,4 +1,5 @@
 import { Fragment } from 'react';
+import { useClipboard } from '../clipboard/useClipboard';
 import type { SelectedFiles } from '../drive/SelectedFiles';
 import { useFavorites } from '../favorites/useFavorites';
 import type { FileFeature } from '../fileList/fileMenus';
@@ -14,6 +15,7 @@ export function useAllFileFeatures(files: SelectedFiles): FileFeature {
   const features = {
     uploading: useUploading(files),
     downloading: useDownloading(files),
+    clipboard: useClipboard(files),
     favorites: useFavorites(files),
     sharing: useSharing(files),
     groupSharing: useGroupSharing(files),
@@ -23,6 +25,8 @@ export function useAllFileFeatures(files: SelectedFiles): FileFeature {
   return {
     actions: Object.assign({}, ...Object.values(features).map(({ actions }) => actions)),
     takeDropped: features.uploading.takeDropped,
+    paste: features.clipboard.paste,
+    cutKeys: features.clipboard.cutKeys,
     dialogs: Object.entries(features).map(([name, { dialogs }]) => <Fragment key={name}>{dialogs}</Fragment>),
   };
 }

@@ -10,6 +10,9 @@ export type FileShortcut =
   | 'onRename'
   | 'onDelete'
   | 'onSelectAll'
+  | 'onCopy'
+  | 'onCut'
+  | 'onPaste'
   | 'onPreview';
 
 /** With Ctrl or Cmd, and without Shift. */
@@ -17,6 +20,9 @@ const withCommand: Partial<Record<string, FileShortcut>> = {
   w: 'onCloseWindow',
   d: 'onDownload',
   a: 'onSelectAll',
+  c: 'onCopy',
+  x: 'onCut',
+  v: 'onPaste',
 };
 const alone: Partial<Record<string, FileShortcut>> = { F2: 'onRename', Enter: 'onPreview' };
 

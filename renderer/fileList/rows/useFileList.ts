@@ -64,6 +64,8 @@ export function useFileList(options: FileListOptions) {
       return new Set(block && placesUnder(band, block).map(rows.idAt));
     },
     onSelect: selection.set,
+    // There the row itself is dragged.
+    isCardTarget: target => target.closest('[draggable="true"]') !== null,
     layoutKey: rows,
   });
   const focus = useRowFocus(body, rows);

@@ -11,7 +11,6 @@ const names = [
   'InboxService',
   'PdfConvertService',
   'SearchService',
-  'ClipboardService',
   'LibraryService',
   'FeedService',
   'NoteService',

@@ -1,44 +1,23 @@
 import { useState } from 'react';
 import type { SelectedFiles } from '../../drive/SelectedFiles';
 import type { FileFeature } from '../../fileList/fileMenus';
-import type { UserInfo } from '../../foundation/account/records';
-import { useUser } from '../../foundation/account/useUser';
 import { translate } from '../../foundation/i18n/i18n';
 import { usePlatform } from '../../foundation/platform/usePlatform';
 import { attempt } from '../../kit/message/attempt';
-import { showToast } from '../../kit/message/feedbackToast';
 import { DirPickerDialog } from '../../picker/DirPickerDialog';
 import { beaconUploadDrag, beaconUploadEntrance, beaconUploadFolder } from '../../telemetry/usageBeacon';
-import { ConflictDialogHost } from '../conflicts/ConflictDialogHost';
-import { uploadWithConflictCheck } from '../conflicts/uploadWithConflictCheck';
-import { useConflictResolver } from '../conflicts/useConflictResolver';
-import { useTransfer } from '../useTransfer';
 import { useUploadFolderSetting } from '../useUploadFolderSetting';
 import { placeOfChoice, placeOfPath, type UploadPlace } from './uploadPlace';
+import { useCheckedUpload } from './useCheckedUpload';
 
 /** Sends local files and folders to the listed folder. */
 export function useUploading({ path, isNarrowed }: SelectedFiles): FileFeature {
   const { fs } = usePlatform();
-  const { userInfo } = useUser();
-  const { uploadFiles, checkUploadConflicts } = useTransfer({ subscribeTasks: false });
-  const conflicts = useConflictResolver();
+  const { upload, refuseWhenFull, conflictDialog } = useCheckedUpload();
   const { uploadDirKey, uploadPath } = useUploadFolderSetting();
   /** They wait for a folder to be chosen. */
   const [homeless, setHomeless] = useState<string[]>([]);
   if (!path) return { actions: {} };
-
-  const upload = (filePaths: string[], place: UploadPlace) =>
-    attempt(
-      () =>
-        uploadWithConflictCheck({
-          ...place,
-          filePaths,
-          checkConflicts: checkUploadConflicts.run,
-          resolveConflicts: conflicts.resolveConflicts,
-          addUpload: uploadFiles.runOrThrow,
-        }),
-      reason => reason || translate('上传失败'),
-    );
 
   /** Where only files of a type are listed, nobody would see what was added: it goes to a folder of its own. */
   const send = async (filePaths: string[], ownPlace?: UploadPlace) => {
@@ -49,7 +28,7 @@ export function useUploading({ path, isNarrowed }: SelectedFiles): FileFeature {
   };
 
   const pick = async (openDirectory: boolean) => {
-    if (refuseWhenFull(userInfo)) return;
+    if (refuseWhenFull()) return;
     const { canceled, filePaths } = await fs.pickFiles({ openDirectory, multiple: true });
     if (canceled) return;
     const chosenPlace = {
@@ -79,9 +58,10 @@ export function useUploading({ path, isNarrowed }: SelectedFiles): FileFeature {
         },
       },
     },
-    takeDropped(filePaths) {
+    takeDropped(filePaths, folder) {
       beaconUploadDrag();
-      if (!refuseWhenFull(userInfo)) void send(filePaths);
+      if (refuseWhenFull()) return;
+      void (folder ? upload(filePaths, placeOfPath([...path, folder])!) : send(filePaths));
     },
     dialogs: (
       <>
@@ -94,20 +74,8 @@ export function useUploading({ path, isNarrowed }: SelectedFiles): FileFeature {
             onCancel={() => setHomeless([])}
           />
         )}
-        <ConflictDialogHost
-          conflictState={conflicts.conflictState}
-          onReplace={conflicts.handleReplace}
-          onSkip={conflicts.handleSkip}
-          onCancel={conflicts.handleCancel}
-        />
+        {conflictDialog}
       </>
     ),
   };
-}
-
-function refuseWhenFull(info: UserInfo | null): boolean {
-  if (info?.spaceCleanInfo.userStatus !== 1 || !info.totalSpace || info.usedSpace < info.totalSpace)
-    return false;
-  showToast(translate('存储空间不足'));
-  return true;
 }

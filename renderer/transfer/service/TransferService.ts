@@ -209,6 +209,11 @@ export class TransferService {
     return this.parts.recovery;
   }
 
+  /** How tasks fare, over all their pauses and new tries. */
+  get attempts(): Pick<TransferAttemptTracker, 'follow'> {
+    return this.parts.tracker;
+  }
+
   /** For whoever sends edited copies back. */
   get edits(): TransferParts['edits'] {
     return this.parts.edits;

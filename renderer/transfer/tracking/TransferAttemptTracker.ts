@@ -84,8 +84,16 @@ export class TransferAttemptTracker {
   private readonly pendingRetries = new Map<string, RetryInheritance>();
   private readonly batches = new AttemptBatches(batch => this.tell('onBatchSettled', batch));
   private seqCounter = 0;
+  private readonly listeners: Set<AttemptListeners>;
 
-  constructor(private readonly listeners: AttemptListeners) {}
+  constructor(listeners: AttemptListeners) {
+    this.listeners = new Set([listeners]);
+  }
+
+  follow(listeners: AttemptListeners): () => void {
+    this.listeners.add(listeners);
+    return () => this.listeners.delete(listeners);
+  }
 
   nextBatchId(prefix = 'batch'): string {
     return `${prefix}-${Date.now()}-${++this.seqCounter}`;
@@ -401,10 +409,12 @@ export class TransferAttemptTracker {
     event: Event,
     payload: Parameters<NonNullable<AttemptListeners[Event]>>[0],
   ): void {
-    try {
-      (this.listeners[event] as ((payload: unknown) => void) | undefined)?.(payload);
-    } catch (error) {
-      log.error('[TransferAttemptTracker] callback threw:', error);
+    for (const listeners of this.listeners) {
+      try {
+        (listeners[event] as ((payload: unknown) => void) | undefined)?.(payload);
+      } catch (error) {
+        log.error('[TransferAttemptTracker] callback threw:', error);
+      }
     }
   }
 }

@@ -175,7 +175,8 @@ export const filesTexts = {
   粘贴失败: 'Paste failed',
   '开始下载 {{firstName}}': 'Downloading {{firstName}}',
   '开始下载 {{firstName}} 等 {{count}} 个文件(夹)':
-    'Downloading {{firstName}} and {{count}} more file(s)/folder(s)',
+    'Downloading {{firstName}} and others, {{count}} file(s)/folder(s) in all',
+  '请先关闭对话框，再拖入文件': 'Close the dialog before you drop files',
   '已移动 {{count}} 个文件(夹)到本地': 'Moved {{count}} file(s)/folder(s) to local',
   下载到本地失败: 'Failed to download to this computer',
   '新建文件夹{{date}}{{ts}}': 'New Folder{{date}}{{ts}}',

@@ -1,0 +1,66 @@
+import type { DiskItem } from '../../common/diskItem';
+import type { DownloadLink } from '../../common/downloadLink';
+import type { DownloadStartInput } from '../../common/transferInputs';
+import { isOnlineDoc } from '../foundation/helpers/fileTypes';
+import { createLogger } from '../foundation/log';
+import { checkLocalName } from '../transfer/download/checkLocalName';
+import { downloadInputOf } from '../transfer/download/links';
+import { joinLocalPath } from '../transfer/model/localPaths';
+
+const log = createLogger('clipboard');
+
+export interface LocalDownloadNeeds {
+  listDir(dirKey: string): Promise<DiskItem[]>;
+  fetchLinks(files: DiskItem[]): Promise<DownloadLink[]>;
+  ensureDir(path: string): Promise<unknown>;
+  start(input: DownloadStartInput): Promise<unknown>;
+}
+
+interface StartedDownloads {
+  taskIds: string[];
+  /** Every file is on its way. Online documents never are. */
+  isWhole: boolean;
+}
+
+/** Starts to bring the items to a local folder, with all that lies in them. */
+export async function downloadItemsToLocal(
+  items: readonly DiskItem[],
+  folder: string,
+  needs: LocalDownloadNeeds,
+): Promise<StartedDownloads> {
+  for (const { name } of items) checkLocalName(name, folder);
+  const files = items.filter(({ isDir }) => !isDir);
+  const taskIds = await startFiles(files, folder, needs);
+  let isWhole = taskIds.length === files.length;
+  for (const { key, name } of items.filter(({ isDir }) => isDir)) {
+    const path = joinLocalPath(folder, name);
+    await needs.ensureDir(path);
+    const below = await downloadItemsToLocal(await needs.listDir(key), path, needs);
+    taskIds.push(...below.taskIds);
+    isWhole &&= below.isWhole;
+  }
+  return { taskIds, isWhole };
+}
+
+/** Answers the tasks of those that could be started. */
+async function startFiles(files: DiskItem[], folder: string, needs: LocalDownloadNeeds): Promise<string[]> {
+  const wanted = files.filter(file => !isOnlineDoc(file));
+  if (!wanted.length) return [];
+  const links = new Map((await needs.fetchLinks(wanted)).map(link => [link.fileId, link]));
+  const started: string[] = [];
+  for (const item of wanted) {
+    const createdAt = Date.now();
+    const taskId = `task-paste-${createdAt}-${Math.random().toString(36).slice(2, 8)}`;
+    try {
+      const link = links.get(item.key);
+      if (!link?.downloadUrl) throw new Error('There is no link');
+      if (link.fileName) checkLocalName(link.fileName, folder);
+      const input = { taskId, item, savePath: folder, overwrite: true, createdAt };
+      await needs.start(downloadInputOf(input, link));
+      started.push(taskId);
+    } catch (error) {
+      log.error('[downloadItemsToLocal]', item.name, error);
+    }
+  }
+  return started;
+}

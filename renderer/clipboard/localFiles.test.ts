@@ -1,0 +1,124 @@
+import { existsSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs';
+import path from 'node:path';
+import { afterAll, afterEach, beforeAll, beforeEach, expect, test } from 'vitest';
+import { channels } from '../../bridge/channels';
+import type { Fault } from '../../cloud/control/Faults';
+import { startTestCloud, type TestCloud } from '../../cloud/testCloud';
+import type { DiskItem } from '../../common/diskItem';
+import { openTestTransferPage } from '../../e2e/testTransferPage';
+import type { PlatformAdapter } from '../foundation/platform/PlatformAdapter';
+import type { CopiedItems } from './ClipboardService';
+import { CutFiles } from './CutFiles';
+import { pasteToLocal } from './pasteToLocal';
+
+let cloud: TestCloud;
+let page: Awaited<ReturnType<typeof openTestTransferPage>>;
+beforeAll(async () => {
+  cloud = await startTestCloud();
+});
+beforeEach(async () => {
+  page = await openTestTransferPage(cloud);
+});
+afterEach(async () => {
+  await page.drive.user.control('POST', 'reset');
+  await page.stop();
+});
+afterAll(() => cloud.stop());
+
+const transfersAre = (...faults: Fault[]) =>
+  page.drive.user.control(
+    'PUT',
+    'faults',
+    ['/upload/', '/download/'].flatMap(path => faults.map(fault => ({ match: { path }, ...fault }))),
+  );
+const statuses = () => [...new Set(page.rows().map(({ status }) => status))];
+
+/** Writes local files and cuts what holds them. Answers what has gone to the trash. */
+async function cut(files: string[], ...paths: string[]): Promise<string[]> {
+  const place = (name: string) => path.join(page.folder, name);
+  for (const file of files) {
+    mkdirSync(path.dirname(place(file)), { recursive: true });
+    writeFileSync(place(file), file.repeat(100_000));
+  }
+  const trashed: string[] = [];
+  const { ipc } = page.host.platform;
+  const invoke = async (channel: typeof channels.fs.trashFiles, paths: string[]) =>
+    channel === channels.fs.trashFiles
+      ? void trashed.push(...paths.map(each => path.relative(page.folder, each)))
+      : ipc.invoke(channel, paths);
+  const cutFiles = new CutFiles({
+    transfers: page.transfers,
+    ipc: { ...ipc, invoke } as PlatformAdapter['ipc'],
+  });
+  const all = paths.map(place);
+  cutFiles.follow(all, await page.upload(...all));
+  cutFiles.seal();
+  return trashed;
+}
+
+test('cut files go when all of them are in the cloud, whatever tries that takes', async () => {
+  await transfersAre({ bytesPerSecond: 50_000 });
+  const trashed = await cut(['album/1.txt', 'album/below/2.txt', '3.txt'], 'album', '3.txt');
+  await page.transfers.pauseAll('upload');
+  expect(statuses()).toEqual(['paused']);
+  await transfersAre({ status: 403 });
+  await page.transfers.startAll('upload');
+  await expect.poll(statuses).toEqual(['failed']);
+  expect(trashed).toEqual([]);
+  await transfersAre();
+  await page.transfers.retryAllFailed('upload');
+  await expect.poll(() => trashed.toSorted()).toEqual(['3.txt', 'album']);
+});
+
+test('a cut folder stays when it holds more than was sent', async () => {
+  await transfersAre({ bytesPerSecond: 500_000 });
+  const trashed = await cut(['grown/1.txt', 'changed/1.txt', 'same/1.txt'], 'grown', 'changed', 'same');
+  writeFileSync(path.join(page.folder, 'grown/new.txt'), 'new');
+  await expect.poll(() => trashed).toEqual(['same']);
+});
+
+interface Case {
+  what: string;
+  action?: CopiedItems['action'];
+  fault?: Fault;
+  change?: (item: DiskItem) => Partial<DiskItem>;
+  isMoved: boolean;
+}
+
+test.each<Case>([
+  { what: 'cut items leave the drive when they are here', isMoved: true },
+  { what: 'copied items stay', action: 'copy', isMoved: false },
+  { what: 'items stay when a download fails', fault: { status: 404 }, isMoved: false },
+  {
+    what: 'items stay when one is an online document',
+    change: ({ isDir }) => (isDir ? {} : { fileType: 'valdren_doc' }),
+    isMoved: false,
+  },
+  {
+    what: 'no name leads out of the folder',
+    change: ({ isDir }) => (isDir ? { name: '../outside' } : {}),
+    isMoved: false,
+  },
+])('$what', async ({ action = 'cut', fault, change, isMoved }) => {
+  await cut(['source/1.txt', 'source/below/2.txt', '3.txt'], 'source', '3.txt');
+  await expect.poll(statuses).toEqual(['completed']);
+  const there = await page.items();
+  if (fault) await transfersAre(fault);
+  const { diskService, downloadService, host, store, transfers } = page;
+  const target = path.join(page.folder, 'below/pasted');
+  mkdirSync(target, { recursive: true });
+  const items = there.map(item => ({ ...item, ...change?.(item) }));
+  await pasteToLocal({ action, items, sourceDirKey: page.drive.user.main }, target, {
+    store,
+    listDir: dirKey => diskService.queryDirContent(dirKey),
+    fetchLinks: async files => (await downloadService.fetchDownloadInfo(files)).fileList,
+    ensureDir: host.platform.fs.ensureDir,
+    start: input => transfers.addDownload(input),
+    remove: gone => diskService.remove(gone),
+  }).catch(() => {});
+  expect(await page.items()).toHaveLength(isMoved ? 0 : there.length);
+  expect(existsSync(path.join(page.folder, 'below/outside'))).toBe(false);
+  if (!isMoved) return;
+  for (const file of ['source/1.txt', 'source/below/2.txt', '3.txt'])
+    expect(readFileSync(path.join(target, file), 'utf8')).toBe(file.repeat(100_000));
+});

@@ -1,0 +1,91 @@
+import { type DragEvent, useEffect, useRef, useState } from 'react';
+import type { DiskItem } from '../../common/diskItem';
+import { rowIdOf } from '../fileList/controls/rowEvents';
+import type { ListRows } from '../fileList/rows/useListRows';
+import { indexOfRow, type RowSelection } from '../fileList/rows/useRowSelection';
+import { useDropFiles } from '../fileList/useDropFiles';
+import { isStandIn } from './givenNames';
+
+interface DraggingOptions {
+  rows: ListRows<DiskItem>;
+  selection: RowSelection;
+  selectedItems: DiskItem[];
+  onMove: (items: DiskItem[], folder: DiskItem) => void;
+  /** Local ones, dropped on a folder or beside all of them. */
+  onDropFiles: ((paths: string[], folder?: DiskItem) => void) | undefined;
+}
+
+const none: DiskItem[] = [];
+
+export type Dragging = ReturnType<typeof useDragging>;
+
+/** What is dragged over the page: its own rows, to move them into a folder, or files from outside. */
+export function useDragging({ rows, selection, selectedItems, onMove, onDropFiles }: DraggingOptions) {
+  /** Rows of the page. */
+  const [dragged, setDragged] = useState(none);
+  const isOwn = dragged.length > 0;
+  /** The folder under the pointer, which would take them. */
+  const [target, setTarget] = useState<DiskItem>();
+  /** The same at the moment of the drop, which may come before the next drawing. */
+  const newestTarget = useRef<DiskItem>(undefined);
+  const aimAt = (folder: DiskItem | undefined) => {
+    newestTarget.current = folder;
+    setTarget(folder);
+  };
+  // Only folders take rows of the page, and while nobody else listens, the pointer shows that.
+  const takeFiles = onDropFiles && ((paths: string[]) => onDropFiles(paths, newestTarget.current));
+  const isDropping = useDropFiles(isOwn ? undefined : takeFiles);
+  const hasEnded = !isOwn && !isDropping;
+  useEffect(() => {
+    if (hasEnded) aimAt(undefined);
+  }, [hasEnded]);
+
+  const itemAt = (place: EventTarget): DiskItem | undefined => {
+    const index = indexOfRow(rows, rowIdOf(place));
+    return index < 0 ? undefined : rows.itemAt(index);
+  };
+  const folderAt = (place: EventTarget): DiskItem | undefined => {
+    const item = itemAt(place);
+    const takesThem = item?.isDir && !isStandIn(item) && !dragged.some(({ key }) => key === item.key);
+    return takesThem ? item : undefined;
+  };
+
+  return {
+    isOwn,
+    target,
+    /** Files would go into the open folder. */
+    isOverPage: isDropping && !target,
+    /** For the element that holds the rows. */
+    events: {
+      onDragStart({ target: row, dataTransfer }: DragEvent) {
+        const item = itemAt(row);
+        if (!item) return;
+        const items = selection.selected.has(rowIdOf(row)!) ? selectedItems : [item];
+        dataTransfer.effectAllowed = 'move';
+        dataTransfer.setData('text/plain', items.map(({ key }) => key).join(','));
+        setDragged(items);
+        // The list may scroll so far that the row is gone when the drag ends.
+        row.addEventListener('dragend', () => setDragged(none), { once: true });
+      },
+      onDragOver(event: DragEvent) {
+        const { dataTransfer } = event;
+        if (!isOwn && !dataTransfer.types.includes('Files')) return;
+        const folder = folderAt(event.target);
+        aimAt(folder);
+        if (!folder) return;
+        event.preventDefault();
+        dataTransfer.dropEffect = isOwn ? 'move' : 'copy';
+      },
+      onDragLeave({ currentTarget, relatedTarget }: DragEvent) {
+        if (!currentTarget.contains(relatedTarget as Node | null)) aimAt(undefined);
+      },
+      onDrop(event: DragEvent) {
+        const folder = folderAt(event.target);
+        aimAt(folder);
+        if (!isOwn || !folder) return;
+        event.preventDefault();
+        onMove(dragged, folder);
+      },
+    },
+  };
+}
