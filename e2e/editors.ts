@@ -10,12 +10,17 @@ const uno = '/usr/lib/python3/dist-packages/uno.py';
 export const hasMousepad = ['mousepad', 'gio', 'xdotool'].every(isInstalled);
 export const hasWriter = ['lowriter', 'gio'].every(isInstalled) && existsSync(uno);
 
+/** As a person chooses them in the desktop's settings. */
+export function chooseEditors({ env }: Machine): void {
+  const word = 'application/vnd.openxmlformats-officedocument.wordprocessingml.document';
+  const choice = ['[Default Applications]', 'text/plain=org.xfce.mousepad.desktop'];
+  choice.push(`${word}=libreoffice-writer.desktop`, '');
+  writeFileSync(path.join(env.XDG_CONFIG_HOME!, 'mimeapps.list'), choice.join('\n'));
+}
+
 /** A text editor in a real window, with somebody who types. */
 export class Mousepad {
-  constructor(private readonly machine: Machine) {
-    const associations = path.join(machine.env.XDG_CONFIG_HOME!, 'mimeapps.list');
-    writeFileSync(associations, '[Default Applications]\ntext/plain=org.xfce.mousepad.desktop\n');
-  }
+  constructor(private readonly machine: Machine) {}
 
   /** Waits until the file is open, replaces its text and saves. */
   async write(name: string, text: string): Promise<void> {
