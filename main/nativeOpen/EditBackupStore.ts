@@ -154,7 +154,6 @@ export class EditBackupStore {
   private async makeSnapshot(workUuid: string, target: EditTarget): Promise<FrozenEdit> {
     const { folders, sha1OfFile } = this.needs;
     const find = () => this.workFileOf(workUuid, target);
-    find();
     await mkdir(this.rootDir, { recursive: true, mode: 0o700 });
     if (!isGenuineEditFolder(this.rootDir)) throw new Error('Invalid editBackup root');
     const copyId = randomUUID();
@@ -163,15 +162,14 @@ export class EditBackupStore {
     const release = folders.markEditFolderInUse(folder);
     try {
       await mkdir(folder, { mode: 0o700 });
-      const version = await copyWorkFile(find, backupPath);
-      const baselineSha1 = await sha1OfFile(backupPath);
+      const { version, sha1 } = await copyWorkFile(find, backupPath, sha1OfFile);
       if (!this.records.snapshotFile(copyId, target)) throw new Error('Invalid backup snapshot');
-      this.recordSnapshot(copyId, workUuid, target, { baselineSha1, version });
+      this.recordSnapshot(copyId, workUuid, target, { baselineSha1: sha1, version });
       log.debug('[edit-backup] freeze done:', backupPath);
       return {
         change: { ...editTargetOf(target), backupPath, localCopyId: copyId },
         version,
-        sha1: baselineSha1,
+        sha1,
       };
     } catch (error) {
       try {

@@ -2,6 +2,7 @@ import { randomUUID } from 'node:crypto';
 import { mkdirSync, mkdtempSync, readFileSync, rmSync, statSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import path from 'node:path';
+import { setTimeout as wait } from 'node:timers/promises';
 import { afterAll, expect, onTestFinished, test } from 'vitest';
 import type { NativeEditChange } from '../../common/nativeOpen';
 import { HashThreads } from '../../engine';
@@ -33,6 +34,17 @@ class Desk {
     save: () => writeFileSync(this.work.file, (this.newest = `save ${++this.saves}`)),
     freeze: async () => {
       this.uploads.push((await this.edits.backups.freeze(this.work.uuid, report)).change);
+    },
+    saveWhileFreezing: async () => {
+      // So that the clock of the file system tells both saves apart.
+      await wait(20);
+      let hasSaved = false;
+      const { backups } = this.startHost(file => {
+        if (!hasSaved) this.steps.save();
+        hasSaved = true;
+        return threads.hashFile(file);
+      });
+      this.uploads.push((await backups.freeze(this.work.uuid, report)).change);
     },
     sent: async () => {
       const { backupPath } = this.uploads.shift()!;
@@ -105,6 +117,7 @@ test.for<{ order: string; end: Place }>([
   { order: 'save freeze save', end: 'work copy' },
   { order: 'save freeze save freeze sent', end: 'upload' },
   { order: 'save freeze save freeze sent sent', end: 'cloud' },
+  { order: 'save saveWhileFreezing', end: 'upload' },
   { order: 'save restart', end: 'upload' },
   { order: 'save restart sent', end: 'cloud' },
   { order: 'save freeze restart', end: 'upload' },
