@@ -77,7 +77,9 @@ export class OfflineDownloads {
     const waiting = this.store.offline.open(uid).filter(({ id }) => !this.runs.has(id));
     for (const task of waiting.slice(0, Math.max(0, atOnce - running))) {
       const stop = new AbortController();
-      this.runs.set(task.id, { task, stop, ended: this.run(task, stop.signal) });
+      // Where even its end can't be stored, the task stands there as it ended until the next start.
+      const ended = this.run(task, stop.signal).catch(error => console.error('A task was lost:', error));
+      this.runs.set(task.id, { task, stop, ended });
     }
   }
 
@@ -93,11 +95,12 @@ export class OfflineDownloads {
     } catch (failure) {
       if (signal.aborted) return;
       const { code, message } = refusalOf(failure);
-      store.offline.save(Object.assign(task, { state: 'failed', code, message }));
+      Object.assign(task, { state: 'failed', code, message });
     }
-    // A link that broke can go on where it was.
+    // A link that broke can go on where it was. All others make room first: a full disk takes no notes.
     if (task.code !== 25300) await this.dropDrafts(task.id);
     if (signal.aborted) return;
+    store.offline.save(task);
     this.runs.delete(task.id);
     this.runNext(task.uid);
   }
@@ -117,7 +120,8 @@ function refusalOf(failure: unknown): Refusal {
   if (failure instanceof Refusal) return failure;
   // This is how `fetch` tells of all trouble on its way.
   if (failure instanceof TypeError && failure.cause) return deadLink();
-  if ((failure as NodeJS.ErrnoException).code === 'ENOSPC') return new Refusal(1053);
+  const { code = '' } = failure as NodeJS.ErrnoException;
+  if (['ENOSPC', 'SQLITE_FULL'].includes(code)) return new Refusal(1053);
   console.error('An offline download failed:', failure);
   return new Refusal(1000);
 }

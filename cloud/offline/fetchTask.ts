@@ -1,5 +1,6 @@
 import { mkdir, readdir, stat, statfs } from 'node:fs/promises';
 import path from 'node:path';
+import { Refusal } from '../refusal';
 import type { OfflineTask } from '../store/OfflineTable';
 import type { Store } from '../store/Store';
 import { sha1Of } from '../store/sha1Of';
@@ -13,11 +14,11 @@ export interface Fetching {
   draftOf(file: number): string;
   /** The bytes of the drafts that are there from before. */
   had: number;
-  /** The most bytes that they may have. */
-  room: number;
   signal: AbortSignal;
   /** Keeps what the task has learnt. */
   save(): void;
+  /** Refuses to go on when the account or the disk is full: what comes may have no end. */
+  checkRoom(): Promise<void>;
 }
 
 /** A file whose content the store has, and where it belongs below the chosen folder. */
@@ -37,25 +38,22 @@ interface Needs {
 /** Answers nothing when nobody has the files. */
 export async function fetchTask(task: OfflineTask, needs: Needs): Promise<FetchedFile[] | undefined> {
   const { store, folder, signal } = needs;
-  const { uid, source } = task;
   await mkdir(folder, { recursive: true });
-  const had = await sizeOf(folder);
-  // What comes may have no end, and the cloud itself needs some of the disk.
-  const { bavail, bsize } = await statfs(folder);
+  let checked = 0;
   const fetching: Fetching = {
     task,
     draftOf: file => path.join(folder, String(file)),
-    had,
-    room: Math.min(store.drive.freeSpace(uid), had + bavail * bsize * 0.9),
+    had: await sizeOf(folder),
     signal,
     save: () => store.offline.save(task),
+    async checkRoom() {
+      if (Date.now() < checked + 50) return;
+      checked = Date.now();
+      const isOver = Math.max(task.received, task.size) > store.drive.freeSpace(task.uid);
+      if (isOver || (await isNearlyFull(folder))) throw new Refusal(1053);
+    },
   };
-  const paths =
-    'torrent' in source
-      ? await fetchTorrent(store.offline.torrent(uid, source.torrent)!, source.files, fetching)
-      : isMagnet(source.url)
-        ? await fetchTorrent(await readMagnet(source.url, signal), undefined, fetching)
-        : await fetchLink(source.url, fetching);
+  const paths = await fetchSource(fetching, store);
   if (!paths) return undefined;
   const files: FetchedFile[] = [];
   for (const [file, place] of paths) {
@@ -65,6 +63,19 @@ export async function fetchTask(task: OfflineTask, needs: Needs): Promise<Fetche
     files.push({ path: place, sha, size: (await stat(draft)).size });
   }
   return files;
+}
+
+async function fetchSource(fetching: Fetching, { offline }: Store) {
+  const { source, uid } = fetching.task;
+  if ('torrent' in source) return fetchTorrent(offline.torrent(uid, source.torrent)!, source.files, fetching);
+  if (!isMagnet(source.url)) return fetchLink(source.url, fetching);
+  return fetchTorrent(await readMagnet(source.url, fetching.signal), undefined, fetching);
+}
+
+/** The cloud itself needs some of the disk. */
+async function isNearlyFull(folder: string): Promise<boolean> {
+  const { blocks, bavail, bsize } = await statfs(folder);
+  return bavail * bsize < Math.min((blocks * bsize) / 100, 256 * 1024 * 1024);
 }
 
 async function sizeOf(folder: string): Promise<number> {

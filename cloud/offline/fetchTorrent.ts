@@ -1,7 +1,6 @@
 import { createWriteStream } from 'node:fs';
 import { open } from 'node:fs/promises';
 import { pipeline } from 'node:stream/promises';
-import { Refusal } from '../refusal';
 import type { Torrent } from '../store/OfflineTable';
 import type { Fetching } from './fetchTask';
 import { type Part, piecesOf } from './piecesOf';
@@ -14,13 +13,12 @@ import { WebSeeds } from './WebSeeds';
 export async function fetchTorrent(
   torrent: Torrent,
   numbers = [...torrent.files.keys()],
-  { task, draftOf, had, room, signal, save }: Fetching,
+  { task, draftOf, had, signal, save, checkRoom }: Fetching,
 ): Promise<Map<number, string[]> | undefined> {
   task.name = torrent.name;
   task.size = sizeOf(torrent, numbers);
   save();
   if (!torrent.seeds.length) return undefined;
-  if (task.size > room) throw new Refusal(1053);
   for (const file of numbers) await (await open(draftOf(file), 'a')).close();
 
   const wanted = new Set(numbers);
@@ -29,6 +27,7 @@ export async function fetchTorrent(
   for (const [piece, parts] of piecesOf(torrent).entries()) {
     const own = lengthOf(parts.filter(({ file }) => wanted.has(file)));
     if (done + own > Math.max(done, had)) {
+      await checkRoom();
       const content = await seeds.fetch(piece, parts, bytes => {
         task.received = done + Math.min(bytes, own);
       });

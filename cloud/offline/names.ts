@@ -3,7 +3,9 @@ import { fittingName } from '../store/nodeName';
 
 /** What the server calls the file, else the end of its address. */
 export function nameOf({ headers, url }: Response): string {
-  const { filename } = parse(headers.get('content-disposition') ?? '').parameters;
+  // Many servers write names as they are, though headers are read letter by letter.
+  const disposition = Buffer.from(headers.get('content-disposition') ?? '', 'latin1').toString();
+  const { filename } = parse(disposition).parameters;
   return filename ? fittingName(filename) : nameOfLink(url);
 }
 
