@@ -1,5 +1,3 @@
-import { channels } from '../../bridge/channels';
-import { notYetServed } from '../../bridge/notYetServed';
 import type { RetainedEditCopy } from '../../common/nativeOpen';
 import type { PlatformAdapter } from '../foundation/platform/PlatformAdapter';
 import type { TransferService } from './service/TransferService';
@@ -12,17 +10,12 @@ export interface NativeEditCopies {
   revealTask: (taskId: string) => Promise<boolean>;
 }
 
-const { listRetainedCopies, revealRetainedCopy, revealTaskCopy } = channels.nativeOpen;
-const isServed = ![listRetainedCopies, revealRetainedCopy, revealTaskCopy].some(channel =>
-  notYetServed.includes(channel),
-);
-
-/** Nothing where the host can't do all of it. */
+/** Nothing where files don't open in local applications. */
 export function nativeEditCopiesOf(
   nativeOpen: PlatformAdapter['nativeOpen'],
   transfers: TransferService,
 ): NativeEditCopies | undefined {
-  if (!nativeOpen || !isServed) return undefined;
+  if (!nativeOpen) return undefined;
   return {
     list: () => nativeOpen.listRetainedCopies(),
     reveal: copyId => nativeOpen.revealRetainedCopy(copyId),

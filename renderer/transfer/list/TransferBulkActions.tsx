@@ -1,4 +1,3 @@
-import type { TransferTaskStatus } from '../../../common/transferTask';
 import { translate } from '../../foundation/i18n/i18n';
 import { Button } from '../../kit';
 import type { TransferDirection } from '../model/records';
@@ -24,7 +23,8 @@ const BulkActions = ({ actions }: { actions: BulkAction[] }) =>
       variant="text"
       className={isApart ? 'transfer-bulk__apart' : undefined}
       disabled={disabled}
-      onClick={run}
+      // Under the second click of a double-click lies what the first has brought there.
+      onClick={({ detail }) => detail > 1 || run()}
     >
       {label}
     </Button>
@@ -70,13 +70,14 @@ export function SelectionActions({ tab, selection, actions }: SelectionActionsPr
 
 interface TabActionsProps {
   tab: TransferTab;
-  rows: readonly TransferRowModel[];
   model: TransferViewModel;
+  /** Of either direction, folders among them. */
+  hasFailed: boolean;
   transfer: Transfer;
 }
 
 /** What can be done with all tasks of a tab. */
-export function TabActions({ tab, rows, model, transfer }: TabActionsProps) {
+export function TabActions({ tab, model, hasFailed, transfer }: TabActionsProps) {
   if (tab === 'completed') {
     const clearAll = {
       label: translate('清空全部记录'),
@@ -86,7 +87,7 @@ export function TabActions({ tab, rows, model, transfer }: TabActionsProps) {
     return <BulkActions actions={[clearAll]} />;
   }
   const direction: TransferDirection = tab;
-  const hasAny = (...statuses: TransferTaskStatus[]) => rows.some(({ raw }) => statuses.includes(raw.status));
+  const { canStart, canPause, canCancel } = model.tabActions[tab];
   const cancelAll = () => {
     quietly(transfer.cancelAll.run(direction));
     if (direction === 'upload') return;
@@ -98,21 +99,21 @@ export function TabActions({ tab, rows, model, transfer }: TabActionsProps) {
   const actions: BulkAction[] = [
     {
       label: translate('全部开始'),
-      disabled: !hasAny('paused', 'failed', 'canceled'),
+      disabled: !canStart,
       run: () => quietly(transfer.startAll.run(direction)),
     },
     {
       label: translate('全部暂停'),
-      disabled: !rows.some(({ raw, actionsKind }) => raw.kind === 'normal' && actionsKind === 'running'),
+      disabled: !canPause,
       run: () => quietly(transfer.pauseAll.run(direction)),
     },
     {
       label: translate('全部取消'),
-      disabled: !hasAny('preparing', 'queued', 'running', 'paused'),
+      disabled: !canCancel,
       run: cancelAll,
     },
   ];
-  if (model.hasFailedTasks) {
+  if (hasFailed) {
     actions.push(
       {
         label: translate('重试失败项'),

@@ -2,14 +2,15 @@ import { useMemo, useState } from 'react';
 import { translate } from '../../foundation/i18n/i18n';
 import { EmptyStateIcon, SegmentedSwitch, TabStrip } from '../../kit';
 import { useTransfer } from '../useTransfer';
+import { useTransferBadge } from '../useTransferBadge';
 import { LocalEditCopiesDialog } from './copies/LocalEditCopiesDialog';
 import { useLocalCopies } from './copies/useLocalCopies';
 import { firstTab } from './firstTab';
+import type { TransferViewModel } from './model/records';
 import {
   type CompletedFilter,
   countTransferTabs,
   selectCompletedRows,
-  selectTransferTabRows,
   type TransferTab,
 } from './model/tabRows';
 import { useTransferViewModel } from './model/useTransferViewModel';
@@ -35,16 +36,16 @@ export function TransferListPanel() {
   const [isBannerClosed, setBannerClosed] = useState(false);
   const [copiesOpenedIn, setCopiesOpenedIn] = useState<string>();
   const transfer = useTransfer({ subscribeTasks: false });
+  const { hasFailedTasks: hasFailed } = useTransferBadge();
   const { copies, revealCopy, session, getSessionGeneration } = useLocalCopies(transfer.nativeEditCopies);
   const actions = useRowActions(transfer);
   useOfflineTasks(transfer);
 
+  const all = allRowsOf(model, tab);
+  const isCompleted = tab === 'completed';
   const rows = useMemo(
-    () =>
-      tab === 'completed'
-        ? selectCompletedRows(model.completed, filter)
-        : selectTransferTabRows(model.allTasks, tab === 'upload' ? 'up' : 'down'),
-    [model, tab, filter],
+    () => (isCompleted ? selectCompletedRows(all, filter) : all),
+    [all, isCompleted, filter],
   );
   const selection = useTransferSelection(rows, model.groupChildIds);
 
@@ -54,13 +55,12 @@ export function TransferListPanel() {
     selection.clear();
     setCopiesOpenedIn(undefined);
   };
-  const isSuccess = useBatchEnd(model, ({ id, dir }) => {
+  const isSuccess = useBatchEnd(model, hasFailed, ({ id, dir }) => {
     show('completed', dir === 'up' ? 'uploaded' : 'downloaded');
     setShownRow({ id });
   });
 
   const counts = countTransferTabs(model);
-  const isCompleted = tab === 'completed';
   const hasCopies = copies !== undefined && tab === 'upload';
   return (
     <div className="transfer-panel">
@@ -75,7 +75,7 @@ export function TransferListPanel() {
           selection.rows.length ? (
             <SelectionActions tab={tab} selection={selection} actions={actions} />
           ) : (
-            <TabActions tab={tab} rows={rows} model={model} transfer={transfer} />
+            <TabActions tab={tab} model={model} hasFailed={hasFailed} transfer={transfer} />
           )
         }
       />
@@ -134,4 +134,10 @@ export function TransferListPanel() {
       )}
     </div>
   );
+}
+
+/** The model makes a list when it is read: only the one that is shown. */
+function allRowsOf(model: TransferViewModel, tab: TransferTab) {
+  if (tab === 'completed') return model.completed;
+  return tab === 'upload' ? model.uploadRows : model.downloadRows;
 }

@@ -9,41 +9,46 @@ const successTimeOfEmptyList = 30_000;
  * Tells when the last task is finished and none has failed, with the row that was finished last. For a minute after it
  * the answer is true, unless something new begins.
  */
-export function useBatchEnd(model: TransferViewModel, onEnd: (last: TransferRowModel) => void): boolean {
-  const { allTasks, completed, hasActiveTasks, hasRunningTasks, hasFailedTasks } = model;
+export function useBatchEnd(
+  model: TransferViewModel,
+  hasFailed: boolean,
+  onEnd: (last: TransferRowModel) => void,
+): boolean {
+  const { hasActiveTasks, hasRunningTasks, finishedCount } = model;
   /** A new object for each batch, so that each has its whole minute. */
   const [success, setSuccess] = useState<object>();
   const wasActive = useRef(hasActiveTasks);
-  const completedBefore = useRef(completed.length);
+  const finishedBefore = useRef(finishedCount);
   // For a moment, finished files and their folders are neither active nor among the completed ones.
   const isSettling =
     !hasActiveTasks &&
-    allTasks.some(({ raw, actionsKind }) => raw.status !== 'completed' && actionsKind !== 'failed');
+    model.allTasks.some(({ raw, actionsKind }) => raw.status !== 'completed' && actionsKind !== 'failed');
 
   const look = useEffectEvent(() => {
     if (hasRunningTasks) setSuccess(undefined);
     const hasEnded = wasActive.current && !hasActiveTasks;
-    if (hasEnded && isSettling && !hasFailedTasks) return;
-    // The last ones may also have been canceled or removed.
-    const hasMore = completed.length > completedBefore.current;
+    if (hasEnded && isSettling && !hasFailed) return;
+    // The last one may also have been canceled or removed.
+    const hasFinished = finishedCount > finishedBefore.current;
     wasActive.current = hasActiveTasks;
-    completedBefore.current = completed.length;
-    if (!hasEnded || hasFailedTasks || !hasMore) return;
+    finishedBefore.current = finishedCount;
+    const [last] = model.completed;
+    if (!hasEnded || hasFailed || !hasFinished || !last) return;
     setSuccess({});
-    onEnd(completed[0]!);
+    onEnd(last);
   });
-  useEffect(() => look(), [completed, hasActiveTasks, hasRunningTasks, hasFailedTasks, isSettling]);
+  useEffect(() => look(), [finishedCount, hasActiveTasks, hasRunningTasks, hasFailed, isSettling]);
 
-  const isEmpty = allTasks.length === 0;
+  const isEmpty = success !== undefined && model.allTasks.length === 0;
   useEffect(() => {
     if (!success) return;
     const timer = setTimeout(setSuccess, successTime, undefined);
     return () => clearTimeout(timer);
   }, [success]);
   useEffect(() => {
-    if (!success || !isEmpty) return;
+    if (!isEmpty) return;
     const timer = setTimeout(setSuccess, successTimeOfEmptyList, undefined);
     return () => clearTimeout(timer);
-  }, [success, isEmpty]);
+  }, [isEmpty]);
   return success !== undefined;
 }

@@ -42,6 +42,7 @@ export function useTableKeys({ body, rows, rowHeight, focus, selection, scrollTo
     const step = stepOfKey(key, { container: body.current, rowHeight });
     if (step === undefined || rows.count === 0) return;
     event.preventDefault();
+    if (row) focus.choose(rowIdOf(row)!);
     const next = focus.indexAfter(step);
     scrollToIndex(next, 'nearest');
     focus.take(rows.idAt(next));

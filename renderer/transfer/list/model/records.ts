@@ -66,6 +66,8 @@ export interface TransferViewModel {
   hasActiveTasks: boolean;
   hasFailedTasks: boolean;
   hasCompletedTasks: boolean;
+  /** Also of those in folders that are not through. */
+  finishedCount: number;
   uploadHasRunningTasks: boolean;
   downloadHasRunningTasks: boolean;
   uploadOverviewLabel: string;
