@@ -24,7 +24,7 @@ export interface FileFeature {
   dialogs?: ReactNode;
 }
 
-type FileActionKey = (typeof selectionMenu | typeof pageMenu)[number][number];
+type FileActionKey = (typeof selectionMenu | typeof pageMenu)[number][number] | (typeof newMenu)[number];
 
 const onBar = ['turboDownload', 'download', 'share', 'delete'] as const;
 const behindMore = ['collect', 'favorite', 'move', 'rename', 'addToGroup', 'moveToSafe'] as const;
@@ -43,9 +43,13 @@ const pageMenu = [
   ['paste'],
 ] as const;
 
+/** Below what the page itself makes. */
+const newMenu = ['offlineDownload'] as const;
+
 export const barActionsOf = (actions: FileActions) => pick(onBar, actions);
 export const moreActionsOf = (actions: FileActions) => pick(behindMore, actions);
 export const selectionMenuOf = (actions: FileActions) => menuOf(selectionMenu, actions);
+export const newMenuOf = (actions: FileActions) => pick(newMenu, actions);
 export const pageMenuOf = (actions: FileActions) => menuOf(pageMenu, actions);
 
 const pick = (keys: readonly FileActionKey[], actions: FileActions) =>

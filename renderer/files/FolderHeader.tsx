@@ -37,7 +37,7 @@ export function FolderHeader({ path, typeTab, viewMode, ...props }: FolderHeader
         metaSlot={
           <>
             <UploadMenu {...props.actions} />
-            <NewMenu onFolder={props.onNewFolder} onDocument={props.onNewDocument} />
+            <NewMenu onFolder={props.onNewFolder} onDocument={props.onNewDocument} actions={props.actions} />
           </>
         }
         titleSlot={

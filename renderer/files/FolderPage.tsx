@@ -58,7 +58,8 @@ export function FolderPage({ tab, onTabChange }: FolderPageProps) {
     onArrive({ triggerRenameKey, triggerCreateFolder, triggerCreate }) {
       if (triggerRenameKey) naming.startRename(triggerRenameKey);
       if (triggerCreateFolder) naming.startFolder();
-      if (triggerCreate) void createDocument(triggerCreate);
+      if (triggerCreate === 'offline') features.actions.offlineDownload?.onClick();
+      else if (triggerCreate) void createDocument(triggerCreate);
     },
   });
   const { disk, walk, typeTab, rows, selection, selectedItems, files, naming, isIncomplete } = folder;

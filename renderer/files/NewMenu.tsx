@@ -1,4 +1,5 @@
 import { useRef, useState } from 'react';
+import { type FileActions, newMenuOf } from '../fileList/fileMenus';
 import { translate } from '../foundation/i18n/i18n';
 import type { OnlineDocumentKind } from '../foundation/page/navigationBus';
 import { Button, Menu, type MenuItem } from '../kit';
@@ -7,10 +8,12 @@ interface NewMenuProps {
   onFolder: () => void;
   /** Without it there are only folders to make. */
   onDocument?: (kind: OnlineDocumentKind) => void;
+  /** Of the page. */
+  actions?: FileActions;
 }
 
 /** The button "新建" with its menu. */
-export function NewMenu({ onFolder, onDocument }: NewMenuProps) {
+export function NewMenu({ onFolder, onDocument, actions = {} }: NewMenuProps) {
   const [open, setOpen] = useState(false);
   const button = useRef<HTMLButtonElement>(null);
   const items: MenuItem[] = [
@@ -23,6 +26,8 @@ export function NewMenu({ onFolder, onDocument }: NewMenuProps) {
       { key: 'txls', label: translate('在线表格'), icon: 'table', onClick: () => onDocument('txls') },
     );
   }
+  const more = newMenuOf(actions);
+  if (more.length) items.push({ key: 'second line', type: 'separator' }, ...more);
   return (
     <>
       <Button ref={button} icon="add" menuOpen={open} onClick={() => setOpen(!open)}>

@@ -9,6 +9,7 @@ import { useGroupSharing } from '../share/useGroupSharing';
 import { useSharing } from '../share/useSharing';
 import { useDownloading } from '../transfer/menus/useDownloading';
 import { useUploading } from '../transfer/menus/useUploading';
+import { useOfflineDownloads } from '../transfer/offline/useOfflineDownloads';
 
 /** What other features of the client do with the selected files. */
 export function useAllFileFeatures(files: SelectedFiles): FileFeature {
@@ -16,6 +17,7 @@ export function useAllFileFeatures(files: SelectedFiles): FileFeature {
     uploading: useUploading(files),
     downloading: useDownloading(files),
     clipboard: useClipboard(files),
+    offlineDownloads: useOfflineDownloads(files),
     favorites: useFavorites(files),
     sharing: useSharing(files),
     groupSharing: useGroupSharing(files),

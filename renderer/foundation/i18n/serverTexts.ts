@@ -55,6 +55,8 @@ export const serverTexts = {
   '获取更新信息失败，请稍后重试': 'Failed to get update info. Please try again later.',
   '云端文件处理失败，请稍后重试': 'Failed to process the cloud file. Please try again later.',
   '云解压失败，请稍后重试': 'Cloud extraction failed. Please try again later.',
+  链接已失效: 'The link is no longer valid',
+  暂不支持该链接: 'This link is not supported yet',
   高清视频仅限会员观看: 'HD video is for members only',
   '文件路径处理失败，请重试': 'Failed to process the file path. Please try again.',
   '账号合并失败，请稍后重试': 'Account merge failed. Please try again later.',

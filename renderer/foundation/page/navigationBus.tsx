@@ -14,7 +14,7 @@ export interface FilesNavState {
   /** An item of it whose name is to be edited. */
   triggerRenameKey?: string;
   triggerCreateFolder?: true;
-  triggerCreate?: OnlineDocumentKind;
+  triggerCreate?: OnlineDocumentKind | 'offline';
 }
 
 export type OnlineDocumentKind = 'tdoc' | 'txls';

@@ -1,5 +1,5 @@
 import type { TransferTaskSnapshot, TransferTaskStatus } from '../../../common/transferTask';
-import { translate, translateRuntimeText } from '../../foundation/i18n/i18n';
+import { translate } from '../../foundation/i18n/i18n';
 import type { OfflineTaskRecord } from './offlineRecords';
 
 /** The service's task as a row of the transfer list. */
@@ -13,7 +13,7 @@ export function offlineTaskToSnapshot(task: OfflineTaskRecord): TransferTaskSnap
     totalBytes: Math.max(0, task.taskSize),
     loadedBytes: task.currentSize,
     status,
-    errorMessage: status === 'failed' ? translateRuntimeText(task.retmsg || '离线下载失败') : null,
+    errorMessage: status === 'failed' ? task.retmsg || translate('离线下载失败') : null,
     createdAt: task.createTime ? task.createTime * 1000 : Date.now(),
     targetPath: offlineDisplayPath(task.dirPath),
     targetDirKey: task.pdirKey,

@@ -1,0 +1,139 @@
+import { createHash, randomBytes } from 'node:crypto';
+import { writeFileSync } from 'node:fs';
+import path from 'node:path';
+import type { Frame } from 'playwright-core';
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import { CloudClient } from '../cloud/CloudClient';
+import { harbelOdOfflineDownloadClient } from '../common/wire/harbelOdOfflineDownloadClient';
+import { harbelOrdiskClient } from '../common/wire/harbelOrdiskClient';
+import { answerDialog } from './answerDialog';
+import { type Client, demoAccount } from './client';
+import { Machine } from './machine';
+import { transferPage } from './transferPage';
+import { startWebSources, type WebSources } from './webSources';
+
+let machine: Machine;
+let web: WebSources;
+let cloud: CloudClient;
+let client: Client;
+let page: Frame;
+beforeAll(async () => {
+  machine = await Machine.start();
+  web = await startWebSources();
+  cloud = new CloudClient(Number(machine.env.VD_CLOUD_PORT));
+  await cloud.signIn(demoAccount);
+  client = await machine.startClient();
+  page = await client.signIn();
+});
+afterAll(async () => {
+  cloud?.close();
+  web?.stop();
+  await machine?.stop();
+});
+
+const button = (name: string | RegExp) => page.getByRole('button', { name, exact: true });
+const sha1 = (content: Buffer) => createHash('sha1').update(content).digest('hex');
+
+async function openInput(): Promise<void> {
+  await button('文件').click();
+  await button('新建').click();
+  await page.getByRole('menuitem', { name: 'BT/磁力链下载' }).click();
+}
+
+async function addLinks(...links: string[]): Promise<void> {
+  await openInput();
+  await page.getByRole('tab', { name: '链接下载' }).click();
+  await page.getByRole('dialog').getByRole('textbox').fill(links.join('\n'));
+  await button('下一步').click();
+}
+
+const isAdded = () => page.getByText('已添加到离线下载').last().waitFor();
+
+/** Paths and contents of all files below a folder of the main folder. */
+async function filesIn(folder: string): Promise<Record<string, string>> {
+  const { main_dir_key } = await cloud.call(harbelOrdiskClient.DiskUserInfoGet, {});
+  const found: Record<string, string> = {};
+  const look = async (dir_key: string, place: string) => {
+    const { DirItem_items: dirs = [], FileItem_items: files = [] } = await cloud.call(
+      harbelOrdiskClient.DiskDirFileInfoList,
+      { dir_key, load_type: 1, local_version: '', count: 500 },
+    );
+    for (const { filename, file_sha } of files) found[place + filename] = file_sha;
+    for (const dir of dirs) {
+      if (place || dir.dir_name === folder) await look(dir.dir_key, `${place}${dir.dir_name}/`);
+    }
+  };
+  await look(main_dir_key, '');
+  return Object.fromEntries(Object.entries(found).filter(([name]) => name.startsWith(`${folder}/`)));
+}
+
+test('links are fetched into the drive, one or several at once', async () => {
+  const names = ['海.txt', 'a b.bin', '3.txt', '4.txt'];
+  for (const name of names) web.files.set(name, randomBytes(50_000));
+  await addLinks(web.linkTo(names[0]!));
+  await isAdded();
+  await addLinks(...names.slice(1).map(web.linkTo));
+  await isAdded();
+  const wanted = Object.fromEntries(names.map(name => [`离线下载/${name}`, sha1(web.files.get(name)!)]));
+  await expect.poll(() => filesIn('离线下载'), { timeout: 10_000 }).toEqual(wanted);
+});
+
+test('of a torrent and of a magnet link come the chosen files, into the chosen folder', async () => {
+  const contents = {
+    'a.txt': randomBytes(20_000),
+    'sub/b.txt': randomBytes(5000),
+    'c.txt': randomBytes(30_000),
+  };
+  const { torrent, magnet } = await web.addTorrent('相册', contents);
+  writeFileSync(path.join(machine.env.HOME!, '相册.torrent'), torrent);
+  const dialog = page.getByRole('dialog', { name: '相册' });
+
+  const takeTwo = async () => {
+    await dialog.getByRole('checkbox', { name: 'a.txt' }).click();
+    await dialog.getByRole('button', { name: '修改' }).click();
+    await page.getByRole('treeitem', { name: '文档' }).click();
+    await button('确定').click();
+    await dialog.getByRole('button', { name: '保存(2)' }).click();
+    await isAdded();
+  };
+  const taken = (folder: string) => ({
+    [`文档/${folder}/sub/b.txt`]: sha1(contents['sub/b.txt']),
+    [`文档/${folder}/c.txt`]: sha1(contents['c.txt']),
+  });
+
+  await openInput();
+  await button('选择本地BT文件').click();
+  await answerDialog(client, async files => {
+    await files.getByText('相册.torrent').click();
+    await files.getByRole('button', { name: '打开' }).click();
+  });
+  await takeTwo();
+  await expect.poll(() => filesIn('文档'), { timeout: 10_000 }).toMatchObject(taken('相册'));
+
+  await addLinks(magnet);
+  await takeTwo();
+  await expect.poll(() => filesIn('文档'), { timeout: 10_000 }).toMatchObject(taken('相册(1)'));
+  expect(Object.keys(await filesIn('文档')).filter(name => name.endsWith('/a.txt'))).toEqual([]);
+});
+
+test('a dead link says why and is asked for again, and what is removed is gone from the service', async () => {
+  await addLinks(web.linkTo('gone.txt'));
+  await isAdded();
+  const transfers = transferPage(page);
+  await transfers.open('下载');
+  const row = transfers.row('gone.txt');
+  await row.getByText('链接已失效').waitFor();
+
+  web.files.set('gone.txt', Buffer.from('back'));
+  await transfers.press('重试失败项');
+  await transfers.open('完成');
+  await row.waitFor({ timeout: 15_000 });
+  expect(await filesIn('离线下载')).toMatchObject({ '离线下载/gone.txt': sha1(Buffer.from('back')) });
+
+  const { OdGetTaskList } = harbelOdOfflineDownloadClient;
+  const tasks = async () => (await cloud.call(OdGetTaskList, {})).task_list.map(task => task.task_name);
+  expect(await tasks()).toContain('gone.txt');
+  await row.getByRole('button', { name: '删除任务' }).click();
+  await row.waitFor({ state: 'detached' });
+  expect(await tasks()).not.toContain('gone.txt');
+});
