@@ -1,7 +1,8 @@
 import { CloudClient } from '../cloud/CloudClient';
+import { downloadFile } from '../cloud/downloadFile';
 import { type FileEntry, harbelOrdiskClient } from '../common/wire/harbelOrdiskClient';
 
-const { DiskUserInfoGet, DiskDirFileInfoList, DiskFileBatchDownload } = harbelOrdiskClient;
+const { DiskUserInfoGet, DiskDirFileInfoList } = harbelOrdiskClient;
 
 /** The files of an account as another client of it sees them. */
 export class CloudFiles {
@@ -30,16 +31,7 @@ export class CloudFiles {
     return file;
   }
 
-  async contentOf({ file_id, pdir_key, filename }: FileEntry): Promise<Buffer> {
-    const { file_list } = await this.cloud.call(DiskFileBatchDownload, {
-      file_list: [{ file_id, pdir_key, filename }],
-      download_type: 0,
-    });
-    const { download_url = '', cookie_name, cookie_value } = file_list[0]!;
-    const { status, bytes } = await this.cloud.ask(download_url, {
-      headers: { cookie: `${cookie_name}=${cookie_value}` },
-    });
-    if (status !== 200) throw new Error(`The download of ${filename} was answered with ${status}`);
-    return bytes;
+  contentOf({ file_id, pdir_key }: FileEntry): Promise<Buffer> {
+    return downloadFile(this.cloud, pdir_key, file_id);
   }
 }
