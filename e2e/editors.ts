@@ -30,6 +30,17 @@ export class Mousepad {
     this.save();
   }
 
+  async append(name: string, text: string): Promise<void> {
+    await this.show(name);
+    this.xdotool('key', 'ctrl+End');
+    this.xdotool('type', '--delay', '1', text);
+    this.save();
+  }
+
+  close(name: string): void {
+    for (const window of this.windows(name)) this.xdotool('windowclose', window);
+  }
+
   async show(name: string): Promise<void> {
     const [window] = await until(() => this.windows(name));
     this.xdotool('windowactivate', '--sync', window!);
