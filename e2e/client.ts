@@ -72,8 +72,11 @@ export class Client {
   }
 }
 
+/** In the page, but on no folder that would take what is dropped. */
+const besideFiles = { x: 640, y: 180 };
+
 /** Drops files and folders of this machine on the page, as a file manager does. */
-export async function dropFiles(frame: Frame, files: string[], place = { x: 400, y: 400 }): Promise<void> {
+export async function dropFiles(frame: Frame, files: string[], place = besideFiles): Promise<void> {
   const page = frame.page();
   const session = await page.context().newCDPSession(page);
   const data = { items: [], files, dragOperationsMask: 1 };

@@ -49,7 +49,7 @@ function fill(name: string, files = 40): string {
   for (let index = 0; index < files; index++) {
     const below = path.join(folder, `第${index % 4}天`);
     mkdirSync(below, { recursive: true });
-    writeFileSync(path.join(below, `${name} #${index}%.txt`), randomBytes(index * 1000));
+    writeFileSync(path.join(below, `${name} #${index}%.txt`), randomBytes((index % 40) * 1000));
   }
   writeFileSync(path.join(folder, `${name}.bin`), randomBytes(40 * mebibyte));
   return folder;
@@ -116,35 +116,42 @@ async function restart(end: 'quit' | 'kill -9'): Promise<void> {
   page = await client.page('index');
 }
 
-test.each(['quit', 'kill -9'] as const)('%s in the middle costs nothing but time', async end => {
-  const source = fill(end);
-  // Several connections share the large file: it must last longer than the wait before the kill.
-  await holdTransfersTo(mebibyte / 2);
-  await filesAndFolders();
-  await dropFiles(page, [source]);
-  await transfers().open('上传');
-  await transfers().moves();
-  // What a kill finds is at most so old.
-  if (end !== 'quit') await wait(6000);
-  await restart(end);
-  await transfers().open('上传');
-  await transfers().shows('应用重启，任务中断');
-  await holdTransfersTo();
-  await button('全部开始').click();
-  await transfers().ends('上传');
+test.each([
+  ['quit', 40],
+  ['kill -9', 2000],
+] as const)(
+  '%s in the middle of %i files costs nothing but time',
+  async (end, files) => {
+    const source = fill(end, files);
+    // Several connections share the large file: it must last longer than the wait before the kill.
+    await holdTransfersTo(mebibyte / 2);
+    await filesAndFolders();
+    await dropFiles(page, [source]);
+    await transfers().open('上传');
+    await transfers().moves();
+    // What a kill finds is at most so old.
+    if (end !== 'quit') await wait(6000);
+    await restart(end);
+    await transfers().open('上传');
+    await transfers().shows('应用重启，任务中断');
+    await holdTransfersTo();
+    await button('全部开始').click();
+    await transfers().ends('上传');
 
-  await holdTransfersTo(mebibyte / 2);
-  const target = await startDownload(end);
-  await transfers().open('下载');
-  await transfers().moves();
-  if (end !== 'quit') await wait(6000);
-  await restart(end);
-  await holdTransfersTo();
-  await transfers().open('下载');
-  if (end !== 'quit') await button('全部开始').click();
-  await transfers().ends('下载');
-  expect(contentOf(target)).toEqual(contentOf(source));
-});
+    await holdTransfersTo(mebibyte / 2);
+    const target = await startDownload(end);
+    await transfers().open('下载');
+    await transfers().moves();
+    if (end !== 'quit') await wait(6000);
+    await restart(end);
+    await holdTransfersTo();
+    await transfers().open('下载');
+    if (end !== 'quit') await button('全部开始').click();
+    await transfers().ends('下载');
+    expect(contentOf(target)).toEqual(contentOf(source));
+  },
+  120_000,
+);
 
 test('signing out stops the transfers, and the same account finds them again', async () => {
   const files = Array.from({ length: 30 }, (_, index) => path.join(machine.folder, `account-${index}.bin`));
