@@ -83,7 +83,10 @@ const torrentAnswer = ({ hash, hasDir, name, files }: Torrent): TorrentAnswer =>
 function taskEntry(task: OfflineTask, { uid, main }: Account, { store }: Cloud): OfflineTaskEntry {
   const { drive, nodes } = store;
   const folder = drive.find(uid, task.parent || (nodes.childNamed(main, ownFolder)?.key ?? ''));
-  const [top = '', ...below] = folder ? drive.path(uid, folder.key).map(({ name }) => name) : [];
+  // The service's own folder is made when the first file comes.
+  const [top = task.parent ? '' : ownFolder, ...below] = folder
+    ? drive.path(uid, folder.key).map(({ name }) => name)
+    : [];
   return {
     task_id: String(task.id),
     task_name: task.name,
