@@ -54,7 +54,7 @@ export class DownloadService {
   private readonly tasks = new DownloadTasks();
   private readonly cleanups = new DestinationCleanups();
   private readonly targets = new DownloadTargets({
-    records: () => this.tasks.all(),
+    recordsAt: targetPath => this.tasks.at(targetPath),
     cleanups: this.cleanups,
   });
   private readonly pace: EnginePace;

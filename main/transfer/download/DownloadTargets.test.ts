@@ -25,7 +25,8 @@ function makeTargets(files: string[], tasks: (Partial<DownloadRecord> & { name: 
       ({ createParams: { downloadInfo }, targetPath: path.join(directory, name), ...task }) as DownloadRecord,
   );
   const cleanups = new DestinationCleanups();
-  const targets = new DownloadTargets({ records: () => records, cleanups });
+  const recordsAt = (targetPath: string) => records.filter(record => record.targetPath === targetPath);
+  const targets = new DownloadTargets({ recordsAt, cleanups });
   const resolve = (wish: Partial<TargetWish>) =>
     targets.resolveTarget({ directory, name: 'report.pdf', allowOverwrite: false, owner, ...wish });
   return { directory, cleanups, records, resolve };

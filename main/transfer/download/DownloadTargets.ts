@@ -50,11 +50,14 @@ export class DownloadTargets {
   private readonly emptyTargets = new Set<string>();
 
   constructor(
-    private readonly needs: { records: () => Iterable<DownloadRecord>; cleanups: DestinationCleanups },
+    private readonly needs: {
+      recordsAt: (targetPath: string) => readonly DownloadRecord[];
+      cleanups: DestinationCleanups;
+    },
   ) {}
 
   resolveTarget(wish: TargetWish): DownloadTarget {
-    const names = new TargetNames(wish, this.occupied(wish.owner), this.needs.cleanups);
+    const names = new TargetNames(wish, path => this.isOccupied(path, wish.owner), this.needs.cleanups);
     return wish.resumePath === undefined
       ? (previousTarget(wish, names) ?? names.firstFree())
       : this.resumedTarget(wish, wish.resumePath, names);
@@ -75,11 +78,9 @@ export class DownloadTargets {
     }
   }
 
-  private occupied(owner?: DownloadOwner): Set<string> {
-    const keys = new Set(this.emptyTargets);
-    for (const record of this.needs.records())
-      if (!owner || !sameOwner(record, owner)) keys.add(pathComparisonKey(record.targetPath));
-    return keys;
+  private isOccupied(targetPath: string, owner?: DownloadOwner): boolean {
+    if (this.emptyTargets.has(pathComparisonKey(targetPath))) return true;
+    return this.needs.recordsAt(targetPath).some(record => !owner || !sameOwner(record, owner));
   }
 
   private resumedTarget(wish: TargetWish, resumePath: string, names: TargetNames): DownloadTarget {
@@ -116,14 +117,17 @@ interface Leniency {
 
 /** The names of one folder, as one task may use them. */
 class TargetNames {
+  /** Not in use, and yet not to be taken. */
+  private readonly avoided = new Set<string>();
+
   constructor(
     private readonly wish: TargetWish,
-    private readonly occupied: Set<string>,
+    private readonly isTaken: (targetPath: string) => boolean,
     private readonly cleanups: DestinationCleanups,
   ) {}
 
   isOccupied(targetPath: string): boolean {
-    return this.occupied.has(pathComparisonKey(targetPath));
+    return this.avoided.has(pathComparisonKey(targetPath)) || this.isTaken(targetPath);
   }
 
   /** Nothing when the name can't be had. */
@@ -147,7 +151,7 @@ class TargetNames {
 
   /** A name of its own for a task that can't go on where it was. */
   isolatedFrom(targetPaths: string[]): DownloadTarget {
-    for (const targetPath of targetPaths) this.occupied.add(pathComparisonKey(targetPath));
+    for (const targetPath of targetPaths) this.avoided.add(pathComparisonKey(targetPath));
     return { ...this.firstNumbered({ strict: true }), isolateKey: true };
   }
 

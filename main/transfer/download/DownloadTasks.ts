@@ -3,6 +3,7 @@ import { ProgressThrottle } from '../ProgressThrottle';
 import type { TransferEngineEvent } from '../TransferEngineEvent';
 import type { DownloadRecord } from './DownloadRecord';
 import { DownloadSpeeds } from './DownloadSpeeds';
+import { pathComparisonKey } from './pathComparisonKey';
 
 const log = createMainLogger('download-service');
 const progressIntervalMs = 250;
@@ -14,6 +15,7 @@ export class DownloadTasks {
   readonly speeds = new DownloadSpeeds();
   private readonly records = new Map<string, DownloadRecord>();
   private readonly byNativeId = new Map<number, DownloadRecord>();
+  private readonly byTarget = new Map<string, DownloadRecord[]>();
   private readonly progress = new ProgressThrottle<{ record: DownloadRecord; data: Progress }>(
     progressIntervalMs,
     frames => this.deliver(frames),
@@ -36,12 +38,19 @@ export class DownloadTasks {
     return this.records.get(record.fileId) === record;
   }
 
+  /** Those that write there. */
+  at(targetPath: string): readonly DownloadRecord[] {
+    return this.byTarget.get(pathComparisonKey(targetPath)) ?? [];
+  }
+
   add(record: DownloadRecord): void {
+    this.forget(record.fileId);
     this.records.set(record.fileId, record);
+    this.byTarget.set(pathComparisonKey(record.targetPath), [...this.at(record.targetPath), record]);
   }
 
   remove({ fileId }: DownloadRecord): void {
-    this.records.delete(fileId);
+    this.forget(fileId);
     this.dropProgress(fileId);
   }
 
@@ -81,8 +90,19 @@ export class DownloadTasks {
 
   clear(): void {
     this.records.clear();
+    this.byTarget.clear();
     this.byNativeId.clear();
     this.progress.dispose();
+  }
+
+  private forget(fileId: string): void {
+    const record = this.records.get(fileId);
+    if (!record) return;
+    this.records.delete(fileId);
+    const key = pathComparisonKey(record.targetPath);
+    const others = this.at(record.targetPath).filter(other => other !== record);
+    if (others.length) this.byTarget.set(key, others);
+    else this.byTarget.delete(key);
   }
 
   private deliver(frames: { record: DownloadRecord; data: Progress }[]): void {

@@ -120,7 +120,7 @@ class Machine {
         uin: 7,
         existing: undefined,
         cleanups,
-        targets: new DownloadTargets({ records: () => [], cleanups }),
+        targets: new DownloadTargets({ recordsAt: () => [], cleanups }),
       },
     );
     const preparation = await prepareTarget(record, () => true);

@@ -56,7 +56,7 @@ test.for<Case>([
   const directory = mkdtempSync(path.join(tmpdir(), 'harbel-empty-'));
   onTestFinished(() => rmSync(directory, { recursive: true }));
   for (const [name, text] of Object.entries(before)) writeFileSync(path.join(directory, name), text);
-  const targets = new DownloadTargets({ records: () => [], cleanups: new DestinationCleanups() });
+  const targets = new DownloadTargets({ recordsAt: () => [], cleanups: new DestinationCleanups() });
   const file = path.join(directory, 'a.txt');
   const wish = { directory, name: 'a.txt', allowOverwrite, resumePath: isResumed ? file : undefined };
   const written = targets.withEmptyTarget(wish, target =>
