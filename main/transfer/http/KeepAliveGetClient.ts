@@ -3,10 +3,7 @@ import { mergeRequestHeaders } from './httpHeaders';
 import { ReceiveThread } from './ReceiveThread';
 import { hostSockets, threadSockets } from './socketLimits';
 
-/** From here on the turn that another thread costs is worth it. */
-const bigAnswer = 4 * 1024 * 1024;
-
-/** Sends plain GETs without a proxy, over connections that are kept. Big answers are received by threads. */
+/** Sends plain GETs without a proxy, over connections that are kept. Threads receive the answers. */
 export class KeepAliveGetClient {
   private readonly own = new HttpGets(hostSockets);
   private readonly threads = [new ReceiveThread(), new ReceiveThread()];
@@ -19,11 +16,11 @@ export class KeepAliveGetClient {
     },
   ) {}
 
-  /** `bytes` is how much is expected, 0 while unknown. Answers what ends the request without another word. */
-  get(request: GetRequest & { bytes: number }, handlers: GetHandlers): () => void {
-    const { url, pinnedIp, bytes } = request;
+  /** Answers what ends the request without another word. */
+  get(request: GetRequest, handlers: GetHandlers): () => void {
+    const { url, pinnedIp } = request;
     const headers = mergeRequestHeaders(request.headers, { 'User-Agent': this.needs.userAgent });
-    return this.receiverFor(bytes).get({ url, pinnedIp, headers }, handlers);
+    return this.freeReceiver().get({ url, pinnedIp, headers }, handlers);
   }
 
   destroy(): void {
@@ -31,8 +28,8 @@ export class KeepAliveGetClient {
     for (const thread of this.threads) thread.destroy();
   }
 
-  private receiverFor(bytes: number): HttpGets | ReceiveThread {
-    if (bytes < bigAnswer || this.needs.isPaced()) return this.own;
+  private freeReceiver(): HttpGets | ReceiveThread {
+    if (this.needs.isPaced()) return this.own;
     const [first, second] = this.threads as [ReceiveThread, ReceiveThread];
     const thread = second.busy < first.busy ? second : first;
     // In a full thread the request would wait for a connection.

@@ -1,13 +1,15 @@
 import type { Worker } from 'node:worker_threads';
 import { startThread } from '../../../engine/startThread';
+import { Batch } from './Batch';
 import type { GetHandlers, GetRequest } from './HttpGets';
 import type { ReceiveOrder, ReceiveReport } from './receiveMessages';
 import { ThreadAnswer } from './ThreadAnswer';
 
-/** A thread that receives big answers, so that the host's own has time for everything else. */
+/** A thread that receives answers, so that the host's own has time for everything else. */
 export class ReceiveThread {
   private worker: Worker | undefined;
   private readonly answers = new Map<number, ThreadAnswer>();
+  private readonly orders = new Batch<ReceiveOrder>(orders => this.send(orders));
   private lastId = 0;
 
   get busy(): number {
@@ -17,11 +19,11 @@ export class ReceiveThread {
   /** As `HttpGets` does it. */
   get(request: GetRequest, handlers: GetHandlers): () => void {
     const id = ++this.lastId;
-    const goOn = () => this.answers.has(id) && this.send({ do: 'goOn', id });
+    const goOn = () => this.answers.has(id) && this.orders.add({ do: 'goOn', id });
     this.answers.set(id, new ThreadAnswer(handlers, goOn, () => this.answers.delete(id)));
-    this.send({ do: 'get', id, request });
+    this.orders.add({ do: 'get', id, request });
     return () => {
-      if (this.answers.delete(id)) this.send({ do: 'abort', id });
+      if (this.answers.delete(id)) this.orders.add({ do: 'abort', id });
     };
   }
 
@@ -30,15 +32,17 @@ export class ReceiveThread {
     void this.worker?.terminate();
   }
 
-  private send(order: ReceiveOrder): void {
+  private send(orders: ReceiveOrder[]): void {
     this.worker ??= this.start();
-    this.worker.postMessage(order);
+    this.worker.postMessage(orders);
   }
 
   private start(): Worker {
     const worker = startThread(new URL('./receiveWorker.ts', import.meta.url));
     worker.unref();
-    worker.on('message', (report: ReceiveReport) => this.answers.get(report.id)?.hear(report));
+    worker.on('message', (reports: ReceiveReport[]) => {
+      for (const report of reports) this.answers.get(report.id)?.hear(report);
+    });
     let failure = 'the receiving thread has ended';
     worker.on('error', error => {
       failure = String(error);

@@ -1,7 +1,7 @@
 import { createMainLogger } from '../../log/logger';
 import type { GetHandlers } from './HttpGets';
 import { KeepAliveGetClient } from './KeepAliveGetClient';
-import type { RequestOrder, SessionRequest } from './SessionRequest';
+import type { SessionRequest } from './SessionRequest';
 import { SessionRoutes } from './SessionRoutes';
 import type { TransferSession } from './TransferSession';
 
@@ -65,7 +65,7 @@ export class RequestSender {
       void this.sendBySession(request, { onResponse, onData, onEnd, onError });
     };
     request.abort = client.get(
-      { url, headers, pinnedIp, bytes: bytesAskedFor(request.order) },
+      { url, headers, pinnedIp },
       { onResponse, onData, onEnd, onError, onFallback },
     );
   }
@@ -95,10 +95,4 @@ export class RequestSender {
       onError((error as Error).message);
     }
   }
-}
-
-/** 0 while unknown. */
-function bytesAskedFor({ range, fileSize = 0 }: RequestOrder): number {
-  if (range === undefined || range === 'unparsed') return fileSize;
-  return (range.end === undefined ? fileSize : range.end + 1) - range.start;
 }

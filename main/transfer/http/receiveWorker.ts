@@ -1,4 +1,5 @@
 import { parentPort } from 'node:worker_threads';
+import { Batch } from './Batch';
 import { type HeldStream, HttpGets } from './HttpGets';
 import { Pieces } from './Pieces';
 import type { ReceiveOrder, ReceiveReport } from './receiveMessages';
@@ -10,16 +11,17 @@ const mostUnderway = 2;
 const gets = new HttpGets(threadSockets);
 const running = new Map<number, { abort(): void; goOn(): void }>();
 
-const tell = (report: ReceiveReport, handedOver: ArrayBuffer[] = []) =>
-  parentPort!.postMessage(report, handedOver);
+const reports = new Batch<ReceiveReport>((all, handedOver) => parentPort!.postMessage(all, handedOver));
+const tell = reports.add.bind(reports);
 
-parentPort!.on('message', (order: ReceiveOrder) => {
-  if (order.do === 'get') start(order);
-  else if (order.do === 'goOn') running.get(order.id)?.goOn();
-  else {
-    running.get(order.id)?.abort();
-    running.delete(order.id);
-  }
+parentPort!.on('message', (orders: ReceiveOrder[]) => {
+  for (const order of orders)
+    if (order.do === 'get') start(order);
+    else if (order.do === 'goOn') running.get(order.id)?.goOn();
+    else {
+      running.get(order.id)?.abort();
+      running.delete(order.id);
+    }
 });
 
 function start({ id, request }: Extract<ReceiveOrder, { do: 'get' }>): void {
@@ -28,7 +30,7 @@ function start({ id, request }: Extract<ReceiveOrder, { do: 'get' }>): void {
   const pieces = new Pieces(bytes => {
     underway++;
     if (underway === mostUnderway) body?.pause();
-    tell({ id, is: 'data', bytes }, [bytes.buffer as ArrayBuffer]);
+    tell({ id, is: 'data', bytes }, bytes.buffer as ArrayBuffer);
   });
   const end = (report: ReceiveReport) => {
     pieces.flush();
@@ -38,6 +40,7 @@ function start({ id, request }: Extract<ReceiveOrder, { do: 'get' }>): void {
   const abort = gets.get(request, {
     onResponse(status, length, headers, stream) {
       body = stream;
+      pieces.expect(length);
       tell({ id, is: 'response', status, length, headers });
     },
     onData: bytes => pieces.add(bytes),
