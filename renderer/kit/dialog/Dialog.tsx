@@ -1,5 +1,5 @@
 import { Dialog as Base } from '@base-ui/react/dialog';
-import { type CSSProperties, type RefObject, useRef } from 'react';
+import { type CSSProperties, type RefObject, useCallback, useRef } from 'react';
 import { useBlockingOverlay } from '../../foundation/page/blockingOverlay';
 import { joinClasses } from '../joinClasses';
 import { useKitConfig } from '../kitConfig';
@@ -49,6 +49,12 @@ export function Dialog(props: DialogProps) {
     return popup.current;
   };
 
+  /** The library waits for the next frame, and a quick key would go to what lies behind. */
+  const focusAtOnce = useCallback((element: HTMLDivElement | null) => {
+    popup.current = element;
+    if (element && !element.contains(document.activeElement)) focusTarget()?.focus({ preventScroll: true });
+  }, []);
+
   return (
     <Base.Root
       open={visible}
@@ -61,7 +67,7 @@ export function Dialog(props: DialogProps) {
         <Base.Backdrop className="lu-dialog__mask" forceRender />
         <div className={joinClasses('lu-dialog__frame', fullscreen && 'lu-dialog__frame--fullscreen')}>
           <Base.Popup
-            ref={popup}
+            ref={focusAtOnce}
             className="lu-dialog__popup"
             style={
               {
