@@ -106,15 +106,15 @@ test('a page that sets a value and reads it at once never gets an old one', asyn
 test('large messages arrive whole and in their order, and a question may be large, too', async () => {
   const page = await openOwnPage();
   const heard = `(async () => {
-    const large = Array.from({ length: 300_000 }, (_, index) => index + '票😀').join();
+    const large = Array.from({ length: 300_000 }, (_, index) => index + '票😀"').join();
     const isEqual = value => value === large;
     host.send('set', ['key', large]);
     host.send('set', ['key', 'later']);
     const atOnce = host.sync('get', ['key']);
-    const answer = host.request('echo', [large]);
+    const answer = host.request('echo', [{ name: 'large', large }]);
     host.send('set', ['key', 'last']);
     const [echoed] = (await answer).args;
-    return [atOnce, isEqual(echoed), host.sync('get', ['key']), isEqual(host.sync('echo', [large]))];
+    return [atOnce, echoed.name === 'large' && isEqual(echoed.large), host.sync('get', ['key']), isEqual(host.sync('echo', [large]))];
   })()`;
   expect(await page.evaluate(heard, 20_000)).toEqual(['later', true, 'last', true]);
 });

@@ -4,17 +4,15 @@ import type { PageMessage } from '../messages';
 const largeFrom = 256 * 1024;
 const pieceLength = 256 * 1024;
 
-interface Piece {
-  text: string;
-  isLast: boolean;
-}
+/** The parts of a large message, written one after the other. The last one is its answer. */
+type Pieces = Generator<string, string>;
 
 /**
  * Passes on what a page tells, in its order. The browser takes long over a long text, and the page stands still
  * meanwhile: large messages go packed and in pieces, one per turn.
  */
 export class Outbox {
-  private waiting: (string | Piece)[] = [];
+  private waiting: (string | Pieces)[] = [];
 
   constructor(private readonly pass: (message: string) => void) {}
 
@@ -23,12 +21,12 @@ export class Outbox {
   }
 
   add(message: PageMessage): void {
-    const text = JSON.stringify(message);
-    const isLarge = this.isLarge(text);
+    const { frame, longTexts } = this.takeOutLongTexts(message);
+    const text = JSON.stringify(frame);
+    const isLarge = longTexts.length > 0 || this.isLarge(text);
     const isBusy = this.waiting.length > 0;
     if (!isLarge && !isBusy) this.pass(text);
-    else if (isLarge) this.waiting.push(...piecesOf(text));
-    else this.waiting.push(text);
+    else this.waiting.push(isLarge ? piecesOf(text, longTexts) : text);
     if (isLarge && !isBusy) setTimeout(this.passNext);
   }
 
@@ -44,24 +42,53 @@ export class Outbox {
   };
 
   private passOne(): void {
-    const next = this.waiting.shift()!;
+    const [next] = this.waiting;
     if (typeof next === 'string') {
+      this.waiting.shift();
       this.pass(next);
       return;
     }
-    const data = gzipSync(new TextEncoder().encode(next.text), { level: 1 }).toBase64();
-    this.pass(JSON.stringify({ kind: 'piece', data, isLast: next.isLast } satisfies PageMessage));
+    const { value, done: isLast = false } = next!.next();
+    if (isLast) this.waiting.shift();
+    const data = gzipSync(new TextEncoder().encode(value), { level: 1 }).toBase64();
+    this.pass(JSON.stringify({ kind: 'piece', data, isLast } satisfies PageMessage));
+  }
+
+  /** Long texts among the arguments, or right in one of them, are written when their turn comes. */
+  private takeOutLongTexts(message: PageMessage): { frame: PageMessage; longTexts: string[] } {
+    const longTexts: string[] = [];
+    if (!('args' in message)) return { frame: message, longTexts };
+    const leaveGap = (value: unknown) => {
+      if (typeof value !== 'string' || !this.isLarge(value)) return value;
+      longTexts.push(value);
+      return gap;
+    };
+    const args = message.args.map(argument => {
+      if (!argument || typeof argument !== 'object' || Array.isArray(argument)) return leaveGap(argument);
+      return Object.fromEntries(Object.entries(argument).map(([key, value]) => [key, leaveGap(value)]));
+    });
+    return { frame: longTexts.length ? { ...message, args } : message, longTexts };
   }
 }
 
-function piecesOf(message: string): Piece[] {
-  const text = `{"message":${message}}`;
-  const pieces: Piece[] = [];
+/** Stands for a text that has been taken out; no other text holds it. */
+const gap = `gap-${Math.random()}-${Math.random()}`;
+
+function* piecesOf(text: string, longTexts: string[]): Pieces {
+  const [start = '', ...rest] = longTexts.length ? text.split(gap) : [text];
+  yield* slicesOf(`{"message":${start}`);
+  for (const [at, between] of rest.entries()) {
+    for (const slice of slicesOf(longTexts[at]!)) yield JSON.stringify(slice).slice(1, -1);
+    yield* slicesOf(between);
+  }
+  return '}';
+}
+
+function* slicesOf(text: string): Generator<string> {
   for (let start = 0, end = 0; start < text.length; start = end) {
     end = start + pieceLength;
     // Letters that take two places must not be torn apart.
     if (/[\uD800-\uDBFF]/.test(text.charAt(end - 1))) end--;
-    pieces.push({ text: text.slice(start, end), isLast: end >= text.length });
+    yield text.slice(start, end);
   }
-  return pieces;
 }
