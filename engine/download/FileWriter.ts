@@ -1,5 +1,6 @@
 import { writev } from 'node:fs';
 import type { FileHandle } from 'node:fs/promises';
+import { keepPiece } from '../usedPieces';
 import type { Backlog } from './Backlog';
 
 interface Batch {
@@ -63,6 +64,7 @@ export class FileWriter {
       this.waiting.delete(end);
       try {
         await writeAt(this.needs.file.fd, batch);
+        for (const piece of batch.pieces) keepPiece(piece);
         if (!this.isClosed) this.needs.onWritten(batch.position, batch.bytes);
       } catch (error) {
         this.isClosed = true;

@@ -1,4 +1,5 @@
-const pieceSize = 1024 * 1024;
+import { pieceSize, takePiece } from '../../../engine/usedPieces';
+
 /** So long bytes may wait for more to come. */
 const patienceMs = 100;
 
@@ -19,7 +20,7 @@ export class Pieces {
 
   add(bytes: Uint8Array): void {
     for (let from = 0; from < bytes.length; ) {
-      this.piece ??= Buffer.allocUnsafeSlow(this.size);
+      this.piece ??= (this.size === pieceSize && takePiece()) || Buffer.allocUnsafeSlow(this.size);
       const part = bytes.subarray(from, from + this.size - this.filled);
       this.piece.set(part, this.filled);
       this.filled += part.length;

@@ -1,5 +1,6 @@
 import type { Worker } from 'node:worker_threads';
 import { startThread } from '../../../engine/startThread';
+import { takePiece } from '../../../engine/usedPieces';
 import { Batch } from './Batch';
 import type { GetHandlers, GetRequest } from './HttpGets';
 import type { ReceiveOrder, ReceiveReport } from './receiveMessages';
@@ -9,7 +10,7 @@ import { ThreadAnswer } from './ThreadAnswer';
 export class ReceiveThread {
   private worker: Worker | undefined;
   private readonly answers = new Map<number, ThreadAnswer>();
-  private readonly orders = new Batch<ReceiveOrder>(orders => this.send(orders));
+  private readonly orders = new Batch<ReceiveOrder>((orders, pieces) => this.send(orders, pieces));
   private lastId = 0;
 
   get busy(): number {
@@ -19,7 +20,11 @@ export class ReceiveThread {
   /** As `HttpGets` does it. */
   get(request: GetRequest, handlers: GetHandlers): () => void {
     const id = ++this.lastId;
-    const goOn = () => this.answers.has(id) && this.orders.add({ do: 'goOn', id });
+    const goOn = () => {
+      if (!this.answers.has(id)) return;
+      const piece = takePiece();
+      this.orders.add({ do: 'goOn', id, piece }, piece?.buffer as ArrayBuffer | undefined);
+    };
     this.answers.set(id, new ThreadAnswer(handlers, goOn, () => this.answers.delete(id)));
     this.orders.add({ do: 'get', id, request });
     return () => {
@@ -32,9 +37,9 @@ export class ReceiveThread {
     void this.worker?.terminate();
   }
 
-  private send(orders: ReceiveOrder[]): void {
+  private send(orders: ReceiveOrder[], pieces: ArrayBuffer[]): void {
     this.worker ??= this.start();
-    this.worker.postMessage(orders);
+    this.worker.postMessage(orders, pieces);
   }
 
   private start(): Worker {

@@ -4,8 +4,8 @@ import type { GetRequest } from './HttpGets';
 export type ReceiveOrder =
   | { do: 'get'; id: number; request: GetRequest }
   | { do: 'abort'; id: number }
-  /** One more piece has found its place. */
-  | { do: 'goOn'; id: number };
+  /** One more piece has found its place. Here is an older one to be filled. */
+  | { do: 'goOn'; id: number; piece?: Uint8Array };
 
 export type ReceiveReport =
   | { id: number; is: 'response'; status: number; length: number; headers: IncomingHttpHeaders }

@@ -1,4 +1,5 @@
 import { parentPort } from 'node:worker_threads';
+import { keepPiece } from '../../../engine/usedPieces';
 import { Batch } from './Batch';
 import { type HeldStream, HttpGets } from './HttpGets';
 import { Pieces } from './Pieces';
@@ -17,8 +18,10 @@ const tell = reports.add.bind(reports);
 parentPort!.on('message', (orders: ReceiveOrder[]) => {
   for (const order of orders)
     if (order.do === 'get') start(order);
-    else if (order.do === 'goOn') running.get(order.id)?.goOn();
-    else {
+    else if (order.do === 'goOn') {
+      if (order.piece) keepPiece(order.piece);
+      running.get(order.id)?.goOn();
+    } else {
       running.get(order.id)?.abort();
       running.delete(order.id);
     }
