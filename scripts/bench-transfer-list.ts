@@ -5,7 +5,7 @@ import type { Frame } from 'playwright-core';
 import type { TransferTaskSnapshot } from '../common/transferTask';
 import { Machine } from '../e2e/machine';
 import { FilesPage } from './drive/FilesPage';
-import { longestOf } from './drive/figures';
+import { longestOf, median } from './drive/figures';
 
 declare global {
   var store: { dispatch: (action: { type: string; payload?: TransferTaskSnapshot[] }) => void };
@@ -13,30 +13,29 @@ declare global {
 
 const sizes = [200, 2000, 50_000];
 const moving = 10;
-const batches = 40;
+const batches = 25;
 /** In milliseconds, and a little more than the page leaves between two drawings. */
 const pause = 300;
 
-const upload = (at: number): TransferTaskSnapshot => ({
+const upload = (at: number, loadedBytes = 0): TransferTaskSnapshot => ({
   id: `bench-${at}`,
   kind: 'normal',
   direction: 'upload',
   name: `文件 ${at}.bin`,
   totalBytes: 2 ** 30,
-  loadedBytes: 0,
+  loadedBytes,
   bytesPerSec: 2 ** 20,
   status: at < moving ? 'running' : 'queued',
   errorMessage: null,
   createdAt: at + 1,
 });
 
-/** The page hands its store to nobody, but React knows it. */
+/** The page hands its store to nobody, but React knows in what its elements stand. */
 const takeStore = (frame: Frame) =>
   frame.evaluate(() => {
-    const app = document.querySelector('#app')!;
-    const root = Object.entries(app).find(([name]) => name.startsWith('__reactContainer'))!;
-    let fiber = root[1];
-    while (!fiber.memoizedProps?.store) fiber = fiber.child;
+    const entry = document.querySelector('.side-entry')!;
+    let fiber = Object.entries(entry).find(([name]) => name.startsWith('__reactFiber'))![1];
+    while (!fiber.memoizedProps.store) fiber = fiber.return;
     globalThis.store = fiber.memoizedProps.store;
   });
 
@@ -49,30 +48,20 @@ const fill = (frame: Frame, count: number) =>
     Array.from({ length: count }, (_, at) => upload(at)),
   );
 
-/** Answers how long the store took for all batches, and how many rows each of them has drawn again. */
-const progress = (frame: Frame, batches: number) =>
+/** Ten tasks report at once. Answers how many rows that has drawn again when the page has rested. */
+const progress = (frame: Frame, batch: number) =>
   frame.evaluate(
-    async ({ tasks, batches, pause }) => {
-      const drawn: number[] = [];
-      let storing = 0;
-      for (let batch = 1; batch <= batches; batch += 1) {
-        // React gives a row that it draws again a new record of what it has drawn.
-        const before = Array.from(document.querySelectorAll('.transfer-row'), row => {
-          const name = Object.keys(row).find(name => name.startsWith('__reactProps')) as keyof Element;
-          return { row, name, drawing: row[name] };
-        });
-        const startedAt = performance.now();
-        store.dispatch({
-          type: 'transfer/tasksUpserted',
-          payload: tasks.map(task => ({ ...task, loadedBytes: batch * 2 ** 21 })),
-        });
-        storing += performance.now() - startedAt;
-        await new Promise(resolve => setTimeout(resolve, pause));
-        drawn.push(before.filter(({ row, name, drawing }) => row[name] !== drawing).length);
-      }
-      return { storing, drawn };
+    async ({ tasks, pause }) => {
+      // React gives a row that it draws again a new record of what it has drawn.
+      const before = Array.from(document.querySelectorAll('.transfer-row'), row => {
+        const name = Object.keys(row).find(name => name.startsWith('__reactProps')) as keyof Element;
+        return { row, name, drawing: row[name] };
+      });
+      store.dispatch({ type: 'transfer/tasksUpserted', payload: tasks });
+      await new Promise(resolve => setTimeout(resolve, pause));
+      return before.filter(({ row, name, drawing }) => row[name] !== drawing).length;
     },
-    { tasks: Array.from({ length: moving }, (_, at) => upload(at)), batches, pause },
+    { tasks: Array.from({ length: moving }, (_, at) => upload(at, batch * 2 ** 21)), pause },
   );
 
 const machine = await Machine.start();
@@ -80,40 +69,54 @@ try {
   const frame = await (await machine.startClient()).signIn();
   const page = new FilesPage(frame);
   const session = await frame.page().context().newCDPSession(frame.page());
-  await session.send('Performance.enable');
-  /** How long the page has worked, in milliseconds. */
+  // Counts what the page's thread does, and not how long it waits for a busy processor.
+  await session.send('Performance.enable', { timeDomain: 'threadTicks' });
   const worked = async () => {
     const { metrics } = await session.send('Performance.getMetrics');
     return metrics.find(({ name }) => name === 'TaskDuration')!.value * 1000;
   };
-  const workOf = async <Answer>(act: () => Promise<Answer>): Promise<[ms: number, Answer]> => {
+  const workOf = async (act: () => Promise<unknown>) => {
     const before = await worked();
-    const answer = await act();
-    return [(await worked()) - before, answer];
+    await act();
+    return (await worked()) - before;
+  };
+  /** What a batch costs on the open page, in milliseconds, and the most rows that one has drawn again. */
+  const watchBatches = async () => {
+    const idle: number[] = [];
+    const busy: number[] = [];
+    const drawn: number[] = [];
+    for (let batch = 1; batch <= batches; batch += 1) {
+      idle.push(await workOf(() => wait(pause)));
+      busy.push(await workOf(async () => drawn.push(await progress(frame, batch))));
+    }
+    return { ms: median(busy) - median(idle), drawn: Math.max(...drawn) };
   };
 
-  await frame.locator('.side-entry', { hasText: '传输' }).click();
+  await page.open();
   await takeStore(frame);
   let least = 0;
   for (const size of sizes) {
     await fill(frame, size);
-    await frame.getByRole('tab', { name: '上传' }).click();
-    // The new tasks are written down.
+    // New tasks are written down after a while.
     await wait(8000);
-    await progress(frame, 10);
-    const [idle] = await workOf(() => wait(batches * pause));
-    const [busy, { storing, drawn }] = await workOf(() => progress(frame, batches));
-    const ms = (busy - idle - storing) / batches;
+    const unseen = await watchBatches();
+    await frame.locator('.side-entry', { hasText: '传输' }).click();
+    const seen = await watchBatches();
+    const ms = seen.ms - unseen.ms;
     least ||= ms;
-    const scrolling = progress(frame, batches);
+    let isScrolling = true;
+    const meanwhile = (async () => {
+      for (let batch = batches; isScrolling; batch += 1) await progress(frame, batch);
+    })();
     const watched = [...(await page.scroll()).values()].flat();
-    await scrolling;
+    isScrolling = false;
+    await meanwhile;
+    await page.open();
     console.log(
       [
-        `${size} tasks`.padEnd(14),
-        `${ms.toFixed(1)} ms a batch`,
-        `${(ms / least).toFixed(2)} × that of ${sizes[0]} (goal: under 2)`,
-        `${Math.max(...drawn)} rows drawn again`,
+        `${size} tasks`.padEnd(12),
+        `${ms.toFixed(1)} ms a batch, ${(ms / least).toFixed(2)} × that of ${sizes[0]} (goal: under 2)`,
+        `${seen.drawn} rows drawn again`,
         `longest frame while scrolling ${longestOf(...watched).toFixed(0)} ms (goal: 50)`,
       ].join('   '),
     );

@@ -34,7 +34,6 @@ export function ProgressRing({
         <circle {...circle} stroke="var(--vd-line)" />
         <circle
           {...circle}
-          className="lu-progress-ring__fill"
           stroke="var(--lu-progress-colour)"
           strokeDasharray="1 1"
           strokeDashoffset={1 - part}

@@ -1,5 +1,5 @@
 import { createSelector } from '@reduxjs/toolkit';
-import type { TransferTaskSnapshot, TransferTaskStatus } from '../../../common/transferTask';
+import type { TransferTaskStatus } from '../../../common/transferTask';
 import type { AppState } from '../../foundation/store/appState';
 
 const active: readonly TransferTaskStatus[] = ['preparing', 'running', 'queued', 'paused'];
@@ -21,7 +21,8 @@ const selectAllTasks = createSelector(
   selectUploads,
   selectDownloads,
   selectOfflineTasks,
-  (...lists): TransferTaskSnapshot[] => lists.flat(),
+  // With tens of thousands of tasks, `flat` would take longer than all that is made of them.
+  (uploads, downloads, offline) => uploads.concat(downloads, offline),
 );
 
 export const selectActiveTransferCount = createSelector(
