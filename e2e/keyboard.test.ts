@@ -86,7 +86,9 @@ test("what is pressed in a dialog of the frame doesn't reach the files behind it
 test('a file is moved by its menu and the folder tree, and the next one takes its place', async () => {
   await press('Home', 'ContextMenu');
   await page.getByRole('menu').waitFor();
-  await press('ArrowDown', 'ArrowDown', 'ArrowDown', 'Enter');
+  const move = page.locator('[role=menuitem]:focus', { hasText: '移动到' });
+  while (!(await move.count())) await press('ArrowDown');
+  await press('Enter');
   await hasFocus('全部');
   const folders = await page.getByRole('treeitem').allTextContents();
   await press(...folders.slice(0, folders.indexOf('甲')).map(() => 'ArrowDown'), 'ArrowRight');

@@ -6,7 +6,7 @@ import type { FileFeature } from '../fileList/fileMenus';
 import { useService } from '../foundation/container/useService';
 import { translate } from '../foundation/i18n/i18n';
 import { attempt } from '../kit/message/attempt';
-import { showToast } from '../kit/message/feedbackToast';
+import { showFeedbackToast, showToast } from '../kit/message/feedbackToast';
 import { beaconFileManage } from '../telemetry/usageBeacon';
 import { type CopiedItems, clipboardServiceToken } from './ClipboardService';
 import { usePasteLocalFiles } from './usePasteLocalFiles';
@@ -33,6 +33,7 @@ export function useClipboard({ selected, path, clearSelection }: SelectedFiles):
     const pasted = problem ? undefined : clipboard.pasteInApp();
     if (!pasted) return;
     const { action, items, sourceDirKey } = pasted;
+    showFeedbackToast(translate('正在粘贴…'), true);
     const isDone = await attempt(
       () => disk[action === 'cut' ? 'move' : 'copy'].runOrThrow(items, sourceDirKey, dir.key),
       reason =>

@@ -60,12 +60,14 @@ export function useDragging({ rows, selection, selectedItems, onMove, onDropFile
       onDragStart({ target: row, dataTransfer }: DragEvent) {
         const item = itemAt(row);
         if (!item) return;
-        const items = selection.selected.has(rowIdOf(row)!) ? selectedItems : [item];
+        const isSelected = selection.selected.has(rowIdOf(row)!);
+        const items = isSelected ? selectedItems.filter(each => !isStandIn(each)) : [item];
         dataTransfer.effectAllowed = 'move';
         dataTransfer.setData('text/plain', items.map(({ key }) => key).join(','));
         setDragged(items);
-        // The list may scroll so far that the row is gone when the drag ends.
-        row.addEventListener('dragend', () => setDragged(none), { once: true });
+        // Nothing else moves the pointer meanwhile. The end itself is told to the row alone, which may have gone out of
+        // view, and with it out of the page.
+        window.addEventListener('pointermove', () => setDragged(none), { once: true });
       },
       onDragOver(event: DragEvent) {
         const { dataTransfer } = event;
@@ -84,6 +86,7 @@ export function useDragging({ rows, selection, selectedItems, onMove, onDropFile
         aimAt(folder);
         if (!isOwn || !folder) return;
         event.preventDefault();
+        setDragged(none);
         onMove(dragged, folder);
       },
     },

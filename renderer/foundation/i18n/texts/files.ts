@@ -173,6 +173,7 @@ export const filesTexts = {
   '已粘贴 {{pasteItemsCount}} 项': 'Pasted {{pasteItemsCount}} item(s)',
   '目标位置已存在同名文件/文件夹': 'A file or folder with this name already exists at the destination',
   粘贴失败: 'Paste failed',
+  '正在粘贴…': 'Pasting…',
   '开始下载 {{firstName}}': 'Downloading {{firstName}}',
   '开始下载 {{firstName}} 等 {{count}} 个文件(夹)':
     'Downloading {{firstName}} and others, {{count}} file(s)/folder(s) in all',
