@@ -117,7 +117,7 @@ test('of a torrent and of a magnet link come the chosen files, into the chosen f
 });
 
 test('a dead link says why and is asked for again, and what is removed is gone from the service', async () => {
-  await addLinks(web.linkTo('gone.txt'));
+  await addLinks(web.linkTo('gone.txt'), web.linkTo('never.txt'));
   await isAdded();
   const transfers = transferPage(page);
   await transfers.open('下载');
@@ -132,8 +132,11 @@ test('a dead link says why and is asked for again, and what is removed is gone f
 
   const { OdGetTaskList } = harbelOdOfflineDownloadClient;
   const tasks = async () => (await cloud.call(OdGetTaskList, {})).task_list.map(task => task.task_name);
-  expect(await tasks()).toContain('gone.txt');
+  expect(await tasks()).toEqual(expect.arrayContaining(['gone.txt', 'never.txt']));
   await row.getByRole('button', { name: '删除任务' }).click();
   await row.waitFor({ state: 'detached' });
-  expect(await tasks()).not.toContain('gone.txt');
+  await transfers.open('下载');
+  await transfers.press('清空失败项');
+  await transfers.row('never.txt').waitFor({ state: 'detached' });
+  expect(await tasks()).not.toEqual(expect.arrayContaining([expect.stringMatching(/gone|never/)]));
 });

@@ -80,18 +80,21 @@ export function OfflineInputDialog({ onParsed, onCancel }: OfflineInputDialogPro
       open
       label={translate('BT/磁力链下载')}
       title={
-        <TabStrip
-          label={translate('BT/磁力链下载')}
-          activeKey={tab}
-          items={[
-            { key: 'bt', label: translate('BT下载'), disabled: isParsing },
-            { key: 'link', label: translate('链接下载'), disabled: isParsing },
-          ]}
-          onChange={next => {
-            setTab(next);
-            setError('');
-          }}
-        />
+        <div className="offline-input__tabs">
+          {' '}
+          <TabStrip
+            label={translate('BT/磁力链下载')}
+            activeKey={tab}
+            items={[
+              { key: 'bt', label: translate('BT下载'), disabled: isParsing },
+              { key: 'link', label: translate('链接下载'), disabled: isParsing },
+            ]}
+            onChange={next => {
+              setTab(next);
+              setError('');
+            }}
+          />
+        </div>
       }
       width={480}
       showClose={!isParsing}
@@ -133,7 +136,8 @@ export function OfflineInputDialog({ onParsed, onCancel }: OfflineInputDialogPro
         ) : (
           <TextArea
             value={text}
-            disabled={isParsing}
+            // Disabled, it would lose the focus.
+            readOnly={isParsing}
             placeholder={translate('支持 http/ftp/ed2k/磁力链，每行一个链接')}
             aria-label={translate('链接下载')}
             onChange={setText}
