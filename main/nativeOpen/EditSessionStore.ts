@@ -4,7 +4,14 @@ import type { EditTarget } from '../../common/nativeOpen';
 import { createMainLogger } from '../log/logger';
 import { writeFileWhole } from '../storage/writeFileWhole';
 import { isCopyId, isPlainFileName } from './editNames';
-import { isRealFile, isRealFolder, listEditMetadataDir, resolveEditFile, sameEditPath } from './editPaths';
+import {
+  isGenuineEditFolder,
+  isRealFile,
+  isRealFolder,
+  listEditMetadataDir,
+  resolveEditFile,
+  sameEditPath,
+} from './editPaths';
 import { editTargetOf, isNativeEditTarget, sameOpenTarget } from './editTargets';
 import { type FileVersion, fileVersionOf, sameFileVersion } from './fileVersion';
 import { type EditSessionRecord, isCloudFileName, toSessionRecord } from './sessionRecord';
@@ -187,7 +194,8 @@ export class EditSessionStore {
   }
 
   private write(uuid: string, record: EditSessionRecord): void {
-    mkdirSync(this.dir, { recursive: true, mode: 0o700 });
+    mkdirSync(this.rootDir, { recursive: true, mode: 0o700 });
+    if (isGenuineEditFolder(this.rootDir)) mkdirSync(this.dir, { recursive: true, mode: 0o700 });
     if (!this.hasRecords()) throw new Error('Invalid edit session directory');
     writeFileWhole(this.recordPath(uuid), JSON.stringify(record));
   }
