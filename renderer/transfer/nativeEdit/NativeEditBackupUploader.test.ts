@@ -1,5 +1,5 @@
 import { randomUUID } from 'node:crypto';
-import { existsSync, mkdirSync, rmSync, writeFileSync } from 'node:fs';
+import { existsSync, mkdirSync, writeFileSync } from 'node:fs';
 import path from 'node:path';
 import { afterAll, afterEach, beforeAll, beforeEach, expect, test } from 'vitest';
 import type { Fault } from '../../../cloud/control/Faults';
@@ -8,13 +8,16 @@ import { startTestCloud, type TestCloud } from '../../../cloud/testCloud';
 import { uploadFile } from '../../../cloud/uploadFile';
 import type { EditTarget, NativeEditChange } from '../../../common/nativeOpen';
 import { openTestTransferPage } from '../../../e2e/testTransferPage';
+import { HashThreads } from '../../../engine';
+import { type AccountEdits, EditStorage } from '../../../main/nativeOpen/EditStorage';
 import type { PlatformAdapter } from '../../foundation/platform/PlatformAdapter';
 import { transferActions } from '../transferSlice';
 import { NativeEditBackupUploader } from './NativeEditBackupUploader';
 
+const threads = new HashThreads();
 let cloud: TestCloud;
 let page: Awaited<ReturnType<typeof openTestTransferPage>>;
-let edits: SavedEdits;
+let file: OpenFile;
 let target: EditTarget;
 let uploader: NativeEditBackupUploader;
 let told: string[];
@@ -25,9 +28,9 @@ beforeEach(async () => {
   page = await openTestTransferPage(cloud);
   const { user } = page.drive;
   await uploadFile(user, { folder: user.main, name: '信.txt', content: Buffer.from('old') });
-  const [file] = await page.items();
-  target = { fileId: file!.key, fileName: file!.name, pdirKey: user.main, ppdirKey: '' };
-  edits = new SavedEdits(page.folder);
+  const [item] = await page.items();
+  target = { fileId: item!.key, fileName: item!.name, pdirKey: user.main, ppdirKey: '' };
+  file = new OpenFile(page.folder);
   told = [];
   uploader = signIn();
 });
@@ -36,15 +39,21 @@ afterEach(async () => {
   await page.drive.user.control('POST', 'reset');
   await page.stop();
 });
-afterAll(() => cloud.stop());
+afterAll(async () => {
+  cloud.stop();
+  await threads.end();
+});
 
-/** The host's side: each save is a file of its own, and the newest one of a cloud file is pending. */
-class SavedEdits {
-  private readonly retained = new Set<string>();
-  private pending?: NativeEditChange;
+/** The host's real stores, with the file open in an editor. */
+class OpenFile {
+  private readonly stores: AccountEdits;
+  private uuid = '';
   private tell: (change: NativeEditChange) => void = () => {};
 
-  constructor(private readonly folder: string) {}
+  constructor(folder: string) {
+    this.stores = new EditStorage(folder, threads).of('7');
+    this.open();
+  }
 
   readonly group = {
     onStatus: () => () => {},
@@ -52,39 +61,34 @@ class SavedEdits {
       this.tell = listener;
       return () => {};
     },
-    listPendingBackups: async () => (this.pending ? [this.pending] : []),
-    canUploadCopy: async (id: string) => existsSync(this.folderOf(id)) && !this.retained.has(id),
-    retainPendingCopy: async (id: string) => {
-      if (this.pending?.localCopyId !== id) return false;
-      this.retained.add(id);
-      this.pending = undefined;
-      return true;
-    },
-    cleanupBackup: async (backupPath: string, keep?: boolean) => {
-      if (this.pending?.backupPath === backupPath) this.pending = undefined;
-      if (!keep) rmSync(path.dirname(backupPath), { recursive: true });
-    },
+    listPendingBackups: async () => this.stores.backups.listPendingBackups(),
+    canUploadCopy: async (id: string) => this.stores.copies.canUploadCopy(id, () => true),
+    retainPendingCopy: async (id: string) => this.stores.copies.retainPendingCopy(id, () => true),
+    cleanupBackup: (file: string, keep?: boolean) => this.stores.backups.cleanup(file, keep),
   } as unknown as PlatformAdapter['nativeOpen'];
 
-  save(content: string): string {
-    const localCopyId = randomUUID();
-    const backupPath = path.join(this.folderOf(localCopyId), target.fileName);
-    mkdirSync(path.dirname(backupPath), { recursive: true });
-    writeFileSync(backupPath, content);
-    this.pending = { ...target, backupPath, localCopyId };
-    this.tell(this.pending);
-    return backupPath;
+  open(): void {
+    this.uuid = randomUUID();
+    mkdirSync(path.dirname(this.workFile), { recursive: true });
+    this.stores.sessions.save(this.uuid, { ...target, localName: target.fileName, source: 'drive' });
   }
 
-  private folderOf(copyId: string): string {
-    return path.join(this.folder, 'editBackup/user', copyId);
+  async save(content: string): Promise<string> {
+    writeFileSync(this.workFile, content);
+    const { change } = await this.stores.backups.freeze(this.uuid, target);
+    this.tell(change);
+    return change.backupPath;
+  }
+
+  private get workFile(): string {
+    return path.join(this.stores.sessions.rootDir, this.uuid, target.fileName);
   }
 }
 
 function signIn(): NativeEditBackupUploader {
   return new NativeEditBackupUploader({
     transferService: page.transfers,
-    platform: { nativeOpen: edits.group },
+    platform: { nativeOpen: file.group },
     getUploads: () => page.store.getState().transfer.uploads,
     subscribeUploads: page.store.subscribe,
     validateRestoredTarget: async () => true,
@@ -117,18 +121,19 @@ const uploading = '正在上传 信.txt';
 const failed = '信.txt 上传失败，可在传输列表重试';
 
 test('each save replaces the cloud file, and nothing of it stays here', async () => {
-  const first = edits.save('one');
+  const first = await file.save('one');
   await expectInCloud('one');
   await expect.poll(() => existsSync(first)).toBe(false);
-  edits.save('two');
+  await file.save('two');
   await expectInCloud('two');
   expect((await page.items()).map(({ key }) => key)).toEqual([target.fileId]);
   expect(told).toEqual([uploading, uploading]);
 });
 
 test('of many saves during one upload the last is sent', async () => {
-  await fault({ delayMs: 1000 });
-  const saved = ['a', 'b', 'c', 'd', 'e'].map(content => edits.save(content));
+  await fault({ delayMs: 300 });
+  const saved: string[] = [];
+  for (const content of ['a', 'b', 'c', 'd', 'e']) saved.push(await file.save(content));
   await expectInCloud('e');
   await expect.poll(() => saved.filter(existsSync)).toEqual([]);
   await expect.poll(statuses).toEqual(['completed', 'completed']);
@@ -136,7 +141,7 @@ test('of many saves during one upload the last is sent', async () => {
 
 test('a refused edit is told once, tried again once, and sent by its row', async () => {
   await fault(refused);
-  const saved = edits.save('one');
+  const saved = await file.save('one');
   await expect.poll(() => told, { timeout: 5000 }).toEqual([uploading, failed]);
   const [first] = page.rows();
   await expect.poll(() => page.rows()[0]!.id, { timeout: 5000 }).not.toBe(first!.id);
@@ -151,9 +156,9 @@ test('a refused edit is told once, tried again once, and sent by its row', async
 
 test('a save after a refused one is sent at once in its place', async () => {
   await fault({ ...refused, times: 1 });
-  edits.save('one');
+  await file.save('one');
   await expect.poll(statuses, { timeout: 5000 }).toEqual(['failed']);
-  edits.save('two');
+  await file.save('two');
   await expectInCloud('two');
   await expect.poll(statuses, { timeout: 5000 }).toEqual(['completed']);
 });
@@ -162,13 +167,13 @@ test.each(['cancelUpload', 'removeTask'] as const)(
   '%s takes no save away, and no older one comes back',
   async end => {
     await fault({ delayMs: 2000 });
-    const saved = [edits.save('one'), edits.save('two')];
+    const saved = [await file.save('one'), await file.save('two')];
     await expect.poll(statuses, { timeout: 5000 }).toEqual(['running']);
     await page.transfers[end](page.rows()[0]!.id, 'upload');
     await new Promise(resolve => setTimeout(resolve, 300));
     expect(saved.map(existsSync)).toEqual([true, true]);
     await fault();
-    edits.save('three');
+    await file.save('three');
     await expectInCloud('three');
     await page.transfers.startAll('upload');
     await new Promise(resolve => setTimeout(resolve, 500));
@@ -177,15 +182,16 @@ test.each(['cancelUpload', 'removeTask'] as const)(
 );
 
 test('an edit whose file was renamed is sent nowhere and kept', async () => {
-  const [file] = await page.items();
-  await page.disk.rename(file!, '别的.txt');
-  const saved = edits.save('one');
+  const [item] = await page.items();
+  await page.disk.rename(item!, '别的.txt');
+  const saved = await file.save('one');
   const kept = '云端文件已变化，请在「传输 → 上传」中定位本地编辑副本';
   await expect.poll(() => told, { timeout: 5000 }).toEqual([uploading, kept]);
   expect([await inCloud(), existsSync(saved), (await page.items()).length]).toEqual(['old', true, 1]);
   // It was given its name back.
-  await page.disk.rename({ ...file!, name: '别的.txt' }, target.fileName);
-  edits.save('two');
+  await page.disk.rename({ ...item!, name: '别的.txt' }, target.fileName);
+  file.open();
+  await file.save('two');
   await expectInCloud('two');
 });
 
@@ -195,12 +201,12 @@ test.each([
   { when: 'the editor has saved since', saves: ['one'], later: 'two' },
 ])('after a restart the newest edit goes up by itself: $when', async ({ saves, later }) => {
   await fault({ delayMs: 2000 });
-  for (const content of saves) edits.save(content);
+  for (const content of saves) await file.save(content);
   await expect.poll(statuses, { timeout: 5000 }).toEqual(['running']);
   restart();
   if (later) {
     uploader.dispose();
-    edits.save(later);
+    await file.save(later);
     uploader = signIn();
   }
   await fault();
