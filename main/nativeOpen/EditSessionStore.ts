@@ -35,6 +35,8 @@ export interface EditStoreNeeds {
 /** Remembers, one small file a work folder, to which cloud file the edited copy in it belongs. */
 export class EditSessionStore {
   private readonly dir: string;
+  /** Every document that was ever edited has a record, and all are looked through at each opening. */
+  private readonly parsed = new Map<string, { version: FileVersion; value: unknown }>();
 
   constructor(
     readonly rootDir: string,
@@ -49,14 +51,8 @@ export class EditSessionStore {
     return isCopyId(uuid) && sameEditPath(folder, path.join(this.rootDir, uuid)) ? uuid : undefined;
   }
 
-  read(uuid: string | undefined, isStrict = false): EditSessionRecord | undefined {
-    if (!isCopyId(uuid) || !this.hasRecords() || !isRealFile(this.recordPath(uuid))) return undefined;
-    try {
-      return toSessionRecord(JSON.parse(readFileSync(this.recordPath(uuid), 'utf8')), isStrict);
-    } catch (error) {
-      log.warn('[edit-session] cannot read record:', error);
-      return undefined;
-    }
+  read(uuid: string | undefined): EditSessionRecord | undefined {
+    return isCopyId(uuid) && this.hasRecords() ? this.readRecord(uuid) : undefined;
   }
 
   /**
@@ -115,7 +111,7 @@ export class EditSessionStore {
   /** Copies that aren't retired and whose file is there. */
   list(): EditSession[] {
     return this.recordIds().flatMap(uuid => {
-      const record = this.read(uuid);
+      const record = this.readRecord(uuid);
       if (!record || record.retiredAt) return [];
       const folder = path.join(this.rootDir, uuid);
       const localPath = path.join(folder, record.localName);
@@ -127,7 +123,7 @@ export class EditSessionStore {
 
   listRetired(): (EditSessionRecord & { uuid: string; retiredAt: number })[] {
     return this.recordIds().flatMap(uuid => {
-      const record = this.read(uuid);
+      const record = this.readRecord(uuid);
       return record?.source === 'drive' && record.retiredAt
         ? [{ ...record, uuid, retiredAt: record.retiredAt }]
         : [];
@@ -155,7 +151,7 @@ export class EditSessionStore {
     const ids = listEditMetadataDir(this.dir).flatMap(copyIdOfRecord);
     return new Map(
       ids.map(uuid => {
-        const record = this.read(uuid, true);
+        const record = this.readRecord(uuid, true);
         if (!record) throw new Error('Invalid edit session record');
         return [uuid, record];
       }),
@@ -164,6 +160,7 @@ export class EditSessionStore {
 
   remove(uuid: string): void {
     if (!isCopyId(uuid)) return;
+    this.parsed.delete(uuid);
     try {
       rmSync(this.recordPath(uuid), { force: true });
     } catch (error) {
@@ -197,7 +194,26 @@ export class EditSessionStore {
     mkdirSync(this.rootDir, { recursive: true, mode: 0o700 });
     if (isGenuineEditFolder(this.rootDir)) mkdirSync(this.dir, { recursive: true, mode: 0o700 });
     if (!this.hasRecords()) throw new Error('Invalid edit session directory');
+    this.parsed.delete(uuid);
     writeFileWhole(this.recordPath(uuid), JSON.stringify(record));
+  }
+
+  private readRecord(uuid: string, isStrict = false): EditSessionRecord | undefined {
+    const file = this.recordPath(uuid);
+    try {
+      const found = lstatSync(file, { throwIfNoEntry: false });
+      if (!found?.isFile()) return undefined;
+      const version = fileVersionOf(found);
+      let parsed = this.parsed.get(uuid);
+      if (!parsed || !sameFileVersion(parsed.version, version)) {
+        parsed = { version, value: JSON.parse(readFileSync(file, 'utf8')) };
+        this.parsed.set(uuid, parsed);
+      }
+      return toSessionRecord(parsed.value, isStrict);
+    } catch (error) {
+      log.warn('[edit-session] cannot read record:', error);
+      return undefined;
+    }
   }
 
   private hasRecords(): boolean {
