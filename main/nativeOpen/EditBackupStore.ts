@@ -1,62 +1,35 @@
-import { randomUUID } from 'node:crypto';
 import { lstatSync } from 'node:fs';
-import { mkdir, rm } from 'node:fs/promises';
+import { rm } from 'node:fs/promises';
 import path from 'node:path';
 import type { EditTarget, NativeEditChange } from '../../common/nativeOpen';
 import { createMainLogger } from '../log/logger';
-import { copyWorkFile } from './copyWorkFile';
-import type { EditFolderMarks } from './EditFolderMarks';
-import type { EditSessionStore, EditStoreNeeds } from './EditSessionStore';
-import { isCopyId, isPlainFileName, isSafeBaseName, sameEditName, snapshotName } from './editNames';
-import { isGenuineEditFolder, isRealFolder, resolveEditFile } from './editPaths';
-import { editTargetOf, isNativeEditTarget, sameOpenTarget } from './editTargets';
-import type { FileVersion } from './fileVersion';
+import { EditFreezer, type FreezerNeeds, type FrozenEdit } from './EditFreezer';
+import { isCopyId, isPlainFileName, sameEditName, snapshotName } from './editNames';
+import { isGenuineEditFolder, isRealFolder } from './editPaths';
+import { editTargetOf } from './editTargets';
 import { fileKeyOf, type PendingSnapshot, SnapshotRecords } from './SnapshotRecords';
-import { Turns } from './Turns';
 
 const log = createMainLogger('native-open:edit-backup');
 
-export interface FrozenEdit {
-  /** For the page that uploads it. */
-  change: NativeEditChange;
-  /** The work file when it was copied. */
-  version: FileVersion;
-  /** Of the snapshot, in lower-case hex. */
-  sha1: string;
-}
-
-interface EditBackupNeeds extends EditStoreNeeds {
-  sessions: EditSessionStore;
-  folders: EditFolderMarks;
-}
-
-/** Makes snapshots of saved edits, and knows of each cloud file which one is to be uploaded. */
+/** Keeps snapshots of saved edits, and knows of each cloud file which one is to be uploaded. */
 export class EditBackupStore {
   readonly records: SnapshotRecords;
-  /** One freeze of a cloud file after another: the last save must win. */
-  private readonly freezes = new Map<string, Turns>();
+  private readonly freezer: EditFreezer;
   /** Work copies whose retirement failed. */
   private readonly retiring = new Set<string>();
 
   constructor(
     readonly rootDir: string,
-    readonly needs: EditBackupNeeds,
+    readonly needs: FreezerNeeds,
   ) {
     this.records = new SnapshotRecords(rootDir);
+    const isRetiring = (workUuid: string) => this.retiring.has(workUuid);
+    this.freezer = new EditFreezer(rootDir, { ...needs, records: this.records, isRetiring });
   }
 
-  /**
-   * Copies the work file as it is now. From here on this is the edit to upload, and the baseline of the work copy.
-   * Throws when no whole copy can be had; the edit that was waiting before still waits then.
-   */
-  async freeze(workUuid: string, target: EditTarget): Promise<FrozenEdit> {
-    if (!isSafeBaseName(target.fileName)) throw new Error('Invalid backup filename');
-    if (!isNativeEditTarget(target)) throw new Error('Invalid backup target');
-    const { folders, sessions } = this.needs;
-    const turns = this.freezes.get(target.fileId) ?? new Turns();
-    this.freezes.set(target.fileId, turns);
-    const release = folders.markEditFolderInUse(path.join(sessions.rootDir, workUuid));
-    return turns.take(() => this.makeSnapshot(workUuid, target)).finally(release);
+  /** What an editor has saved waits for upload from now on, in place of the save before it. */
+  freeze(workUuid: string, target: EditTarget): Promise<FrozenEdit> {
+    return this.freezer.freeze(workUuid, target);
   }
 
   /**
@@ -105,9 +78,8 @@ export class EditBackupStore {
     });
   }
 
-  hasPendingBackup(fileId: string, target?: EditTarget): boolean {
-    const waiting = this.waitingOf(fileKeyOf(fileId));
-    return waiting !== undefined && (!target || sameOpenTarget(waiting.manifest, target));
+  hasPendingBackup(fileId: string): boolean {
+    return this.waitingOf(fileKeyOf(fileId)) !== undefined;
   }
 
   /**
@@ -149,68 +121,6 @@ export class EditBackupStore {
     return known && sameEditName(snapshotName(known.fileName), path.basename(backupPath))
       ? known.fileId
       : undefined;
-  }
-
-  private async makeSnapshot(workUuid: string, target: EditTarget): Promise<FrozenEdit> {
-    const { folders, sha1OfFile } = this.needs;
-    const find = () => this.workFileOf(workUuid, target);
-    await mkdir(this.rootDir, { recursive: true, mode: 0o700 });
-    if (!isGenuineEditFolder(this.rootDir)) throw new Error('Invalid editBackup root');
-    const copyId = randomUUID();
-    const folder = path.join(this.rootDir, copyId);
-    const backupPath = path.join(folder, snapshotName(target.fileName));
-    const release = folders.markEditFolderInUse(folder);
-    try {
-      await mkdir(folder, { mode: 0o700 });
-      const { version, sha1 } = await copyWorkFile(find, backupPath, sha1OfFile);
-      if (!this.records.snapshotFile(copyId, target)) throw new Error('Invalid backup snapshot');
-      this.recordSnapshot(copyId, workUuid, target, { baselineSha1: sha1, version });
-      log.debug('[edit-backup] freeze done:', backupPath);
-      return {
-        change: { ...editTargetOf(target), backupPath, localCopyId: copyId },
-        version,
-        sha1,
-      };
-    } catch (error) {
-      try {
-        this.records.removeLocator(copyId);
-        await rm(folder, { recursive: true, force: true });
-      } catch (failure) {
-        log.warn('[edit-backup] failed to remove incomplete backup:', failure);
-      }
-      throw error;
-    } finally {
-      release();
-    }
-  }
-
-  /** It waits for upload now, unless its work copy was retired while it was made. */
-  private recordSnapshot(
-    copyId: string,
-    workUuid: string,
-    target: EditTarget,
-    baseline: { baselineSha1: string; version: FileVersion },
-  ): void {
-    const { sessions } = this.needs;
-    if (this.retiring.has(workUuid)) throw new Error('Edit retirement pending');
-    const locator = { ...editTargetOf(target), workUuid };
-    this.records.writeLocator(copyId, locator);
-    const session = sessions.read(workUuid);
-    if (session && !session.retiredAt) {
-      const relativePath = `${copyId}/${snapshotName(target.fileName)}`;
-      this.records.commitPending(copyId, { ...locator, relativePath });
-      sessions.recordFrozenHash(workUuid, baseline.baselineSha1, copyId);
-    } else if (!sessions.retire(workUuid, target, copyId, baseline)) {
-      this.records.writeLocator(copyId, { ...locator, retainedAt: Date.now() });
-    }
-  }
-
-  private workFileOf(workUuid: string, target: EditTarget): string | undefined {
-    const { sessions } = this.needs;
-    const session = sessions.read(workUuid);
-    if (session?.source !== 'drive' || !sameOpenTarget(session, target) || this.retiring.has(workUuid))
-      throw new Error('Invalid ordinary edit source');
-    return resolveEditFile(sessions.rootDir, workUuid, session.localName);
   }
 
   /** Nothing that was retired waits. */
