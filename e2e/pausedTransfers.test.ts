@@ -61,9 +61,11 @@ test('a paused download goes on from where it was, also after a restart', async 
   await transfers().open('下载');
 
   let reached = await comesTo(20);
-  await transfers().press('暂停任务');
+  // The only row has the focus, and its button stands right of it.
+  await page.page().keyboard.press('ArrowRight');
+  await page.page().keyboard.press('Enter');
   await transfers().shows('已暂停');
-  await transfers().press('恢复任务');
+  await page.page().keyboard.press('Enter');
   reached = await comesTo(reached + 10, reached);
 
   await transfers().press('全部暂停');
@@ -77,7 +79,9 @@ test('a paused download goes on from where it was, also after a restart', async 
   await transfers().press('全部开始');
   await comesTo(reached + 10, reached);
   await holdDownloadTo();
-  await transfers().ends('下载');
+  // The list of finished tasks comes by itself.
+  await page.getByRole('tab', { name: '完成', selected: true }).waitFor({ timeout: 30_000 });
+  await transfers().finishes(name);
   expect(readFileSync(path.join(machine.env.HOME!, 'Downloads', name)).equals(readFileSync(source))).toBe(
     true,
   );
