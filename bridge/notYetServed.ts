@@ -6,9 +6,6 @@ type Served =
 
 /** Operations that still want a handler. Whoever serves one strikes it out here. */
 export const notYetServed: readonly Served[] = [
-  channels.player.play,
-  channels.player.prelaunch,
-  channels.player.close,
   channels.netdiag.open,
   channels.netdiag.plan,
   channels.netdiag.runConnectivity,

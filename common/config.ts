@@ -5,6 +5,8 @@
 export interface Config {
   /** Its hosts get the account's cookies. */
   webDomain: string;
+  /** Of the product's maker. The video player may open addresses there, too. */
+  makerDomain: string;
   /** The product's web site, without a slash at its end. */
   siteAddress: string;
   supportAddress: string;
@@ -37,6 +39,8 @@ export interface Config {
   previewPictureAddresses: string[];
   /** The key of the update-policy service's application. */
   updatePolicyAppKey: string;
+  /** The video player's program; empty for the client's own. */
+  playerProgram: string;
 }
 
 export const defaultCloudPort = 8640;
@@ -44,6 +48,7 @@ export const defaultCloudPort = 8640;
 export function makeConfig(cloudPort: number, replaced: Partial<Config> = {}): Config {
   return {
     webDomain: 'harbel.localhost',
+    makerDomain: 'valdren.localhost',
     siteAddress: `http://www.harbel.localhost:${cloudPort}`,
     supportAddress: `http://support.harbel.localhost:${cloudPort}`,
     userAddress: `http://user.harbel.localhost:${cloudPort}`,
@@ -66,6 +71,7 @@ export function makeConfig(cloudPort: number, replaced: Partial<Config> = {}): C
       'http://*.pictures.localhost:*/*',
     ],
     updatePolicyAppKey: 'harbel-desktop',
+    playerProgram: '',
     ...replaced,
   };
 }

@@ -1,3 +1,5 @@
+import type { HostFailureCode } from './hostFailure';
+
 /** A cloud video as a page hands it to the external player. */
 export interface PlayVideoParams {
   /** The account that owns the file. */
@@ -17,6 +19,7 @@ export interface PlayVideoParams {
   cookie?: string;
 }
 
-export type PlayerAnswer = { success: true } | { success: false; error: string };
+/** A code says the failure to people. */
+export type PlayerAnswer = { success: true } | { success: false; error: string; code?: HostFailureCode };
 
 export type PlayerEvent = { type: 'idle' } | { type: 'error'; data: string };

@@ -86,6 +86,11 @@ export class Machine {
     return [`--user-data-dir=${this.userData}`, '--remote-debugging-port=0', ...headless];
   }
 
+  /** All points of the display. */
+  screenshot(): Buffer {
+    return readFileSync(path.join(this.folder, 'Xvfb_screen0'));
+  }
+
   /** What was handed to the system browser, in order. */
   opened(): string[] {
     return existsSync(this.openedFile) ? readFileSync(this.openedFile, 'utf8').trimEnd().split('\n') : [];
@@ -131,7 +136,7 @@ export class Machine {
   }
 
   private async startDisplay(): Promise<void> {
-    const screen = ['-screen', '0', '1920x1080x24', '-nolisten', 'tcp'];
+    const screen = ['-screen', '0', '1920x1080x24', '-fbdir', this.folder, '-nolisten', 'tcp'];
     const [, number] = await this.run('Xvfb', ['-displayfd', '1', ...screen]).prints(/^(\d+)$/m);
     this.env.DISPLAY = `:${number}`;
     await this.run('openbox', ['--startup', 'echo manages windows']).prints(/manages windows/);

@@ -191,11 +191,13 @@ function openAppStorage(host: Host): void {
 }
 
 /** Runs only when no earlier listener has held the quit: the pages have saved by then. */
-function cleanUpOnQuit({ shell, lifecycleLock, nativeEdit, directoryCache, engines, tray }: Host): void {
+function cleanUpOnQuit(host: Host): void {
+  const { shell, lifecycleLock, nativeEdit, player, directoryCache, engines, tray } = host;
   shell.app.quitRequested.on(request => {
     if (request.held) return;
     lifecycleLock.markCleanExit();
     nativeEdit.disposeNativeEdit();
+    player.destroy();
     directoryCache.close();
     engines.destroyTransferSdk();
     tray.destroyTray();

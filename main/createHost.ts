@@ -25,6 +25,9 @@ import { PictureCaching } from './network/PictureCaching';
 import { PictureStore } from './network/PictureStore';
 import { SessionProxy } from './network/SessionProxy';
 import { WebRequestProxy } from './network/WebRequestProxy';
+import { NativePlayer } from './player/NativePlayer';
+import { buildPlayerLoginInfo } from './player/playerLogin';
+import { playerPlaceOf } from './player/playerPlace';
 import { SettingsStore } from './settings/SettingsStore';
 import { AccountSignals } from './signIn/AccountSignals';
 import { AccountSwitch } from './signIn/AccountSwitch';
@@ -185,6 +188,10 @@ export function createHost({ application, userData, logFolder, headless, debuggi
     recovery,
     language: () => settings.getLanguage(),
   });
+  const player = new NativePlayer({
+    findPlace: () => playerPlaceOf({ application, userData, program: config.playerProgram }),
+    loginInfo: () => buildPlayerLoginInfo(credentials.loadCredential()),
+  });
   const lifecycleLock = new TransferLifecycleLock();
   const upgradeService = new UpgradeService();
 
@@ -254,6 +261,7 @@ export function createHost({ application, userData, logFolder, headless, debuggi
     upgradeService,
     settingsWindow,
     tray,
+    player,
     logExporter: new LogExporter(shell, logFiles),
     isSwitchingAccount: () => accountSwitch.isSwitching(),
     startAccountSwitch: () => accountSwitch.startAccountSwitch(),
@@ -311,6 +319,7 @@ export function createHost({ application, userData, logFolder, headless, debuggi
     lifecycleLock,
     editStorage,
     nativeEdit,
+    player,
     upgradeService,
     monitor,
     monitorStart,

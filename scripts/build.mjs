@@ -27,6 +27,11 @@ const define = { __APP_VERSION__: JSON.stringify(version) };
 /** Each target lands in `dist/<name>`; a change below one of its sources builds it anew. */
 const targets = [
   { name: 'main', sources: ['main', 'engine', 'shell', 'bridge', 'common'], make: host },
+  {
+    name: 'player',
+    sources: ['main/player', 'shell/loopback.ts'],
+    make: out => node('main/player/program/index.ts', out),
+  },
   { name: 'cloud', sources: ['cloud', 'common'], make: cloud },
   { name: 'bridge', sources: ['bridge', 'common'], make: out => pageScript('bridge/pageScript.ts', out) },
   { name: 'shell', sources: ['shell', 'resources/look'], make: shellPages },

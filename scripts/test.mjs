@@ -10,7 +10,17 @@ const step = (command, args) => {
 };
 
 try {
-  const desktop = ['xclip', 'Xvfb', 'xvfb-run', 'xauth', 'openbox', 'xdotool', 'dbus-run-session', 'gio'];
+  const desktop = [
+    'xclip',
+    'Xvfb',
+    'xvfb-run',
+    'xauth',
+    'openbox',
+    'xdotool',
+    'dbus-run-session',
+    'gio',
+    'mpv',
+  ];
   installPrograms(['chromium', ...desktop, ...editors], { fonts: true, needed: ['chromium'] });
   installPackages();
 } catch (error) {

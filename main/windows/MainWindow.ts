@@ -10,6 +10,7 @@ import type { StartupTrace } from '../lifecycle/StartupTrace';
 import { isDevelopment } from '../log/development';
 import type { LogExporter } from '../logExport/LogExporter';
 import { registerLogHandlers } from '../logExport/logHandlers';
+import type { NativePlayer } from '../player/NativePlayer';
 import { registerPlayerHandlers } from '../player/playerHandlers';
 import type { TransferRecoveryCoordinator } from '../transfer/TransferRecoveryCoordinator';
 import type { UpgradeService } from '../update/UpgradeService';
@@ -44,6 +45,7 @@ interface MainWindowNeeds {
   upgradeService: UpgradeService;
   settingsWindow: SettingsWindow;
   tray: Tray;
+  player: NativePlayer;
   logExporter: LogExporter;
   isSwitchingAccount(): boolean;
   startAccountSwitch(): void;
@@ -110,7 +112,7 @@ export class MainWindow {
     this.stopHandlers = stopAll([
       registerTabHandlers(registry, tabs, tabBar),
       registerLogHandlers(registry, logExporter),
-      registerPlayerHandlers(registry),
+      registerPlayerHandlers(this.needs),
       registerCloudDirPicker({ registry, windows: shell.windows, window, tabs }),
     ]);
   }

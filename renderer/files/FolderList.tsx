@@ -40,14 +40,20 @@ export interface FolderListProps {
   resetKey: string;
   /** The folder in it that the user has just come out of. */
   leftFolder?: string;
+  /** Somebody has clicked on it, and may open it next. */
+  onClick: (item: DiskItem) => void;
   onOpen: (item: DiskItem) => void;
   onMenu: (position: { x: number; y: number }) => void;
 }
 
 export function FolderList(props: FolderListProps) {
-  const { rows, viewMode, selection, naming, dragging, onOpen } = props;
+  const { rows, viewMode, selection, naming, dragging } = props;
   const { selected, toggle, click } = selection;
   const isGrid = viewMode === 'grid';
+  const forItem = (act: (item: DiskItem) => void) => (id: string) => {
+    const index = indexOfRow(rows, id);
+    if (index >= 0) act(rows.itemAt(index));
+  };
   const {
     listProps: list,
     start,
@@ -60,10 +66,8 @@ export function FolderList(props: FolderListProps) {
     isGrid,
     resetKey: `${props.resetKey}|${viewMode}`,
     startId: props.leftFolder,
-    onOpen(id) {
-      const index = indexOfRow(rows, id);
-      if (index >= 0) onOpen(rows.itemAt(index));
-    },
+    onClick: forItem(props.onClick),
+    onOpen: forItem(props.onOpen),
     onMenu: props.onMenu,
   });
 

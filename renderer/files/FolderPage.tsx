@@ -89,7 +89,7 @@ export function FolderPage({ tab, onTabChange }: FolderPageProps) {
   };
   useRefreshShortcut(() => void refresh());
 
-  const { previewFile } = usePreview();
+  const { previewFile, prelaunchPlayer } = usePreview();
   const [preview, setPreview] = useState<PreviewResult>();
   const openItem = (item: DiskItem) => {
     if (item.isDir) folder.openFolder(item);
@@ -189,6 +189,7 @@ export function FolderPage({ tab, onTabChange }: FolderPageProps) {
           onSortChange={setSort}
           leftFolder={useLeftFolder(path)}
           resetKey={[path.at(-1)?.key, typeTab, docSubTab].join('|')}
+          onClick={prelaunchPlayer}
           onOpen={openItem}
           onMenu={setMenuPosition}
           onRetry={refresh}

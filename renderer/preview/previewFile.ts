@@ -1,16 +1,18 @@
 import type { DiskItem } from '../../common/diskItem';
-import type { DiskPreviewService } from '../drive/services/DiskPreviewService';
 import type { NativeOpenService } from '../transfer/nativeEdit/NativeOpenService';
+import { type PlayNeeds, playVideo } from './playVideo';
+import { previewTypeOf } from './previewTypeOf';
 
 /** What shows a file. */
 export type PreviewResult = { item: DiskItem } & (
   | { type: 'nativeOpen' }
+  /** The player's own window, once this comes back. */
+  | { type: 'videoNative'; playPromise: Promise<void> }
   /** Nothing can show it. */
   | { type: 'none' }
 );
 
-export interface PreviewNeeds {
-  previewService: DiskPreviewService;
+export interface PreviewNeeds extends PlayNeeds {
   nativeOpen: NativeOpenService;
 }
 
@@ -22,6 +24,8 @@ export async function previewFile(item: DiskItem, needs: PreviewNeeds): Promise<
     if (!failure) return { type: 'nativeOpen', item };
   }
   if (failure) throw failure;
+  if (previewTypeOf(item) === 'video')
+    return { type: 'videoNative', item, playPromise: playVideo(item, needs) };
   return { type: 'none', item };
 }
 

@@ -5,6 +5,7 @@ import { harbelFileLibClient } from '../../../common/wire/harbelFileLibClient';
 import { harbelOrdisk, type PackageDownloadRequest } from '../../../common/wire/harbelOrdisk';
 import { harbelOrdiskClient } from '../../../common/wire/harbelOrdiskClient';
 import { harbelShare } from '../../../common/wire/harbelShare';
+import { mapServerError } from '../../foundation/errors';
 import { translate } from '../../foundation/i18n/i18n';
 import { createLogger } from '../../foundation/log';
 import type { RequestService } from '../../foundation/request/RequestService';
@@ -484,7 +485,7 @@ export class DiskApi {
     // Not the whole answer: it holds cookies.
     const exists = { origin: Boolean(originVideoPlayInfo), hd: hdVideoExists };
     log.info('[DiskApi.getCloudPlayInfo] 响应:', { retcode, msg, exists });
-    if (retcode !== 0) throw new Error(`云播请求失败: ${msg} (retcode=${retcode})`);
+    if (retcode !== 0) throw new Error(mapServerError(retcode, msg).message);
     return info;
   }
 

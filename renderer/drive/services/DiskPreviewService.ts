@@ -1,5 +1,6 @@
 import type { DiskItem } from '../../../common/diskItem';
 import type { DownloadLink } from '../../../common/downloadLink';
+import type { PlayVideoParams } from '../../../common/playVideo';
 import { createServiceToken } from '../../foundation/container/ServiceContainer';
 import { translate } from '../../foundation/i18n/i18n';
 import { createLogger } from '../../foundation/log';
@@ -45,5 +46,29 @@ export class DiskPreviewService {
     const { downloadUrl, downloadIp, fileSha1, channelCount, blockSize, cookie, speedLimit, fileSize } =
       withChannels(link, this.needs.getVipState());
     return { downloadUrl, downloadIp, fileSha1, channelCount, blockSize, cookie, speedLimit, fileSize };
+  }
+
+  /** Where the player finds a film. `uin` is its owner. */
+  async getVideoPlayOptions(item: DiskItem, uin: number): Promise<PlayVideoParams> {
+    const { key, parentKey, name, modifyTime, size } = item;
+    const file = { pdirKey: parentKey, fileId: key, fileOwner: uin };
+    const info = await this.needs.diskApi.getCloudPlayInfo(file).catch(cause => {
+      log.error('[DiskPreviewService] getVideoPlayOptions failed', cause);
+      const message = withReason(translate('获取视频云播信息失败'), cause);
+      throw new DiskError({ code: 'disk/video_play_failed', message, cause });
+    });
+    const { originVideoPlayInfo: origin, hdVideoExists, hdVideoPlayInfo: hd } = info;
+    return {
+      uin,
+      highdefinitionUrl: (hdVideoExists && (hd?.httpsCospath || hd?.dlProxyHttpsCosPath)) || '',
+      originalUrl: origin?.httpsDownloadUrl ?? origin?.downloadUrl ?? '',
+      fileid: key,
+      folderkey: parentKey,
+      filename: name,
+      createtime: modifyTime,
+      modifytime: modifyTime,
+      filesize: size,
+      cookie: origin ? `${origin.cookieName ?? ''}=${origin.cookieValue ?? ''}` : '',
+    };
   }
 }

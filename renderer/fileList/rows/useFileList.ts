@@ -20,6 +20,8 @@ interface FileListOptions {
   resetKey?: unknown;
   /** Where keys begin; by default in the first row. */
   startId?: string;
+  /** It gets selected as well. */
+  onClick?: (id: string) => void;
   onOpen: (id: string) => void;
   /** Enter on the current row opens it, unless it does this. */
   onEnter?: (id: string) => void;
@@ -32,7 +34,7 @@ interface FileListOptions {
  * `FileGrid`, and draw the rows from `start` to `end`.
  */
 export function useFileList(options: FileListOptions) {
-  const { rows, selection, isGrid = false, resetKey, startId, onOpen, onEnter, onMenu } = options;
+  const { rows, selection, isGrid = false, resetKey, startId, onClick, onOpen, onEnter, onMenu } = options;
   const body = useRef<HTMLDivElement>(null);
   const grid = useGridMetrics(body, { active: isGrid && rows.count > 0, resetKey });
   const columns = isGrid ? grid.columns : 1;
@@ -45,7 +47,10 @@ export function useFileList(options: FileListOptions) {
   });
 
   const events = useRowEvents({
-    onClick: selection.click,
+    onClick(id, keys) {
+      onClick?.(id);
+      selection.click(id, keys);
+    },
     onOpen,
     // A key can't open several at once.
     onEnter: onEnter ?? (id => selection.selected.size <= 1 && onOpen(id)),

@@ -1,0 +1,78 @@
+import { execFileSync } from 'node:child_process';
+import { setTimeout as wait } from 'node:timers/promises';
+import type { Frame } from 'playwright-core';
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import { channels } from '../bridge/channels';
+import { uploadFile } from '../cloud/uploadFile';
+import { heard } from './bridge';
+import { CloudFiles } from './CloudFiles';
+import { type Client, demoAccount, until } from './client';
+import { isInstalled, Machine } from './machine';
+
+const sailing = '帆船.mp4';
+const other = 'another film.mp4';
+const broken = 'no film.mp4';
+
+let machine: Machine;
+let client: Client;
+let page: Frame;
+let files: CloudFiles;
+beforeAll(async () => {
+  machine = await Machine.start({ display: true });
+  files = await CloudFiles.of(Number(machine.env.VD_CLOUD_PORT), demoAccount);
+  const film = await files.find(sailing);
+  const folder = film.pdir_key;
+  await uploadFile(files.cloud, { folder, name: other, content: await files.contentOf(film) });
+  await uploadFile(files.cloud, { folder, name: broken, content: Buffer.from('not a film') });
+  client = await machine.startClient();
+  page = await client.signIn();
+});
+afterAll(async () => {
+  files?.cloud.close();
+  await machine?.stop();
+});
+
+const open = (name: string) =>
+  page
+    .locator('[data-row-id]')
+    .filter({ has: page.getByText(name, { exact: true }) })
+    .dblclick({ position: { x: 500, y: 20 } });
+const xdotool = (...args: string[]) =>
+  execFileSync('xdotool', args, { env: machine.env, encoding: 'utf8' }).trim();
+/** Of the player; answers nothing while it has none. */
+function shownFilm(): string {
+  try {
+    return xdotool('search', '--onlyvisible', '--class', 'mpv', 'getwindowname');
+  } catch {
+    return '';
+  }
+}
+const shows = (name: string) => until(() => shownFilm().startsWith(name));
+
+test.skipIf(!isInstalled('mpv'))('films play one after the other in a window of their own', async () => {
+  const events = await heard(page, channels.player.eventBroadcast);
+  await open(sailing);
+  await shows(sailing);
+  const picture = machine.screenshot();
+  await wait(1000);
+  expect(machine.screenshot().equals(picture)).toBe(false);
+  const running = execFileSync('ps', ['-eo', 'args'], { encoding: 'utf8' });
+  expect(running).toContain('mpv');
+
+  await open(other);
+  await shows(other);
+  expect(await events()).toEqual([{ type: 'idle' }]);
+  xdotool('search', '--onlyvisible', '--class', 'mpv', 'windowclose');
+  await until(async () => (await events()).length === 2);
+
+  await open(sailing);
+  await shows(sailing);
+  expect(running + client.program.output).not.toContain('harbel_download');
+});
+
+test.skipIf(!isInstalled('mpv'))('a film that cannot be shown says so, and the next one plays', async () => {
+  await open(broken);
+  await page.getByText('视频播放失败：播放器无法播放此视频').waitFor();
+  await open(other);
+  await shows(other);
+});

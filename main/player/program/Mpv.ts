@@ -1,0 +1,76 @@
+import { spawn } from 'node:child_process';
+import { EventEmitter, once } from 'node:events';
+import type { Socket } from 'node:net';
+import { createInterface } from 'node:readline';
+import { isLoopback } from '../../../shell/loopback';
+
+/** Nothing of the user's own settings, and no other program that it could call for help. */
+const options = [
+  '--no-config',
+  '--load-scripts=no',
+  '--ytdl=no',
+  '--idle=yes',
+  '--force-window=no',
+  '--no-terminal',
+  '--vo=gpu,x11,null',
+  '--audio-fallback-to-null=yes',
+  // It ends with this pipe, whatever becomes of us.
+  '--input-ipc-client=fd://3',
+];
+
+export interface Film {
+  address: URL;
+  title: string;
+  /** `name=value` */
+  cookie: string;
+}
+
+/** One mpv for one film: with a second one its window can freeze. */
+export class Mpv extends EventEmitter<{ shown: []; ended: [] }> {
+  state: 'idle' | 'loading' | 'playing' = 'idle';
+  private readonly child = spawn('mpv', options, { stdio: ['ignore', 'ignore', 'ignore', 'pipe'] });
+  private readonly pipe = this.child.stdio[3] as Socket;
+  /** Fails when there is no mpv. */
+  readonly started = once(this.child, 'spawn');
+
+  constructor() {
+    super();
+    this.pipe.on('error', () => {});
+    createInterface({ input: this.pipe }).on('line', line => this.hear(JSON.parse(line)));
+    this.child.once('exit', () => this.emit('ended'));
+  }
+
+  /** Comes back when the film is shown, or when it never will be. */
+  async play({ address, title, cookie }: Film): Promise<void> {
+    this.state = 'loading';
+    const headers = cookie ? [`Cookie: ${cookie}`] : [];
+    const target = new URL(address);
+    if (isLoopback(target.hostname)) {
+      // Few systems know the names below "localhost".
+      headers.push(`Host: ${target.host}`);
+      target.hostname = 'localhost';
+    }
+    // Not as arguments of the program: every user of the machine can read those.
+    this.command('set_property', 'http-header-fields', headers);
+    this.command('set_property', 'force-media-title', title);
+    this.command('loadfile', target.href);
+    await Promise.race([once(this, 'shown'), once(this, 'ended')]);
+  }
+
+  kill(): void {
+    this.child.kill('SIGKILL');
+  }
+
+  private command(...command: unknown[]): void {
+    this.pipe.write(`${JSON.stringify({ command })}\n`);
+  }
+
+  private hear({ event, reason }: { event?: string; reason?: string }): void {
+    if (event === 'file-loaded') {
+      this.state = 'playing';
+      this.emit('shown');
+    }
+    // A list of films goes on with its first one.
+    if (event === 'end-file' && reason !== 'redirect') this.emit('ended');
+  }
+}

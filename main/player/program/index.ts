@@ -1,0 +1,67 @@
+import { connect } from 'node:net';
+import { pipeline } from 'node:stream';
+import {
+  encodePlayerFrame,
+  nothingPlays,
+  PlayerCommand,
+  type PlayerFrame,
+  PlayerFrameFlag,
+  PlayerFrameType,
+} from '../IPCProtocol';
+import { IPCStream } from '../IPCStream';
+import type { PlayRecord } from '../NativePlayer';
+import { Mpv } from './Mpv';
+
+// Shows a film whenever the host asks for one over its socket, and ends with it. A film that can't be shown gets no
+// answer but the end. What goes to the standard error is logged: no addresses go there.
+
+function end(code: number, reason?: string): never {
+  if (reason) console.error(reason);
+  process.exit(code);
+}
+
+function startMpv(): Mpv {
+  const started = new Mpv();
+  started.once('ended', () => {
+    if (started !== mpv) return;
+    if (started.state === 'playing') end(0);
+    end(1, 'mpv has ended without showing a film');
+  });
+  return started;
+}
+
+let mpv = startMpv();
+await mpv.started.catch(error => end(nothingPlays, `mpv can't be started: ${error.code}`));
+
+function endFilm(): void {
+  if (mpv.state === 'idle') return;
+  const old = mpv;
+  mpv = startMpv();
+  old.kill();
+}
+
+async function play(film: PlayRecord): Promise<void> {
+  endFilm();
+  const address = film.highdefinition_url || film.original_url;
+  // mpv opens files of this machine, too.
+  if (!/^https?:/i.test(address) || !URL.canParse(address)) end(1, 'A film needs a web address');
+  await mpv.play({ address: new URL(address), title: film.filename, cookie: film.cookie });
+}
+
+async function serve({ id, flag, data }: PlayerFrame): Promise<void> {
+  if (flag !== PlayerFrameFlag.REQUEST) return;
+  const { cmd, data: film } = JSON.parse(data);
+  if (cmd === PlayerCommand.REQUEST_PLAY_VIDEO) await play(film);
+  if (cmd === PlayerCommand.REQUEST_VIDEO_CLOSE) endFilm();
+  host.write(
+    encodePlayerFrame({
+      id,
+      type: PlayerFrameType.VIDEO_PLAY,
+      flag: PlayerFrameFlag.RESPONSE,
+      data: JSON.stringify({ cmd, data: null }),
+    }),
+  );
+}
+
+const host = connect(process.env.VD_PLAYER_SOCKET ?? '');
+pipeline(host, new IPCStream(frame => void serve(frame)), () => end(0));
