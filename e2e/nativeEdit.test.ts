@@ -8,22 +8,26 @@ import { CloudFiles } from './CloudFiles';
 import { type Client, demoAccount, until } from './client';
 import { chooseEditors, hasMousepad, hasWriter, Mousepad, Writer } from './editors';
 import { Machine } from './machine';
+import { hasSmallDisk, SmallDisk } from './SmallDisk';
 
 let machine: Machine;
 let client: Client;
 let page: Frame;
 let files: CloudFiles;
 let mousepad: Mousepad;
+let disk: SmallDisk | undefined;
 beforeAll(async () => {
   machine = await Machine.start({ display: true, bus: true });
   files = await CloudFiles.of(Number(machine.env.VD_CLOUD_PORT), demoAccount);
   chooseEditors(machine);
   mousepad = new Mousepad(machine);
+  if (hasSmallDisk) disk = new SmallDisk(path.join(machine.userData, 'editBackup'));
   client = await machine.startClient();
   page = await client.signIn();
 });
 afterAll(async () => {
   files?.cloud.close();
+  disk?.unmount();
   await machine?.stop();
 });
 beforeEach(() => faults());
@@ -135,6 +139,19 @@ test.skipIf(!hasMousepad)('of many quick saves the last is in the cloud', async 
   await wait(10_000);
   seen.add(await textOf(file));
   expect([...seen]).toEqual([...seen].toSorted());
+});
+
+test.skipIf(!hasMousepad || !hasSmallDisk)('a save that finds the disk full is sent later', async () => {
+  const name = '空文件.txt';
+  const file = await files.find(name);
+  await open(name);
+  await mousepad.write(name, 'room');
+  await arrives(file, 'room');
+  disk!.fill();
+  await mousepad.write(name, 'full');
+  await client.program.prints(/freeze backup failed/);
+  disk!.makeRoom();
+  await arrives(file, 'full');
 });
 
 test.skipIf(!hasMousepad)('what is saved while another account is signed in waits for its own', async () => {

@@ -1,0 +1,31 @@
+import { execFileSync } from 'node:child_process';
+import { mkdirSync, rmSync, statfsSync, writeFileSync } from 'node:fs';
+import path from 'node:path';
+
+/** Only root can mount one. */
+export const hasSmallDisk = process.getuid?.() === 0;
+
+/** A folder with little room, which can be filled up. */
+export class SmallDisk {
+  private readonly filler: string;
+
+  constructor(private readonly folder: string) {
+    this.filler = path.join(folder, 'filler');
+    mkdirSync(folder, { recursive: true, mode: 0o700 });
+    execFileSync('mount', ['-t', 'tmpfs', '-o', 'size=1m,mode=700', 'none', folder]);
+  }
+
+  fill(): void {
+    const { bavail, bsize } = statfsSync(this.folder);
+    writeFileSync(this.filler, Buffer.alloc(bavail * bsize));
+  }
+
+  makeRoom(): void {
+    rmSync(this.filler);
+  }
+
+  /** Also while it is in use. */
+  unmount(): void {
+    execFileSync('umount', ['--lazy', this.folder]);
+  }
+}
