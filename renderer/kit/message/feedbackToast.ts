@@ -69,7 +69,11 @@ class FeedbackToast {
   }
 
   private render(text: string): void {
-    this.element ??= createElement();
+    if (!this.element) {
+      // They stand in the same place.
+      KitMessage.closeAll();
+      this.element = createElement();
+    }
     this.element.firstElementChild!.textContent = text;
   }
 }
