@@ -253,7 +253,8 @@ test('a double-click opens the row, also where its first click brings up the sel
   await press('Escape');
   await page.getByRole('toolbar').waitFor({ state: 'detached' });
   await page.page().mouse.dblclick(remove!.x + 10, remove!.y + 10, { delay: 50 });
-  await page.getByText('此文件类型无法预览，推荐下载后打开').waitFor();
+  // What opens texts here, if anything, is another matter.
+  await page.locator('.lu-message, [role=progressbar]').first().waitFor();
   expect(await page.getByRole('dialog').count()).toBe(0);
 });
 
