@@ -123,7 +123,11 @@ export class ClipboardService {
   }
 
   private show(change: Partial<ClipboardState>): void {
-    this.state = { ...this.state, ...change };
+    const next = { ...this.state, ...change };
+    const { copied, hasLocalFiles } = this.state;
+    // Most changes of the system's clipboard concern nobody here.
+    if (next.copied === copied && next.hasLocalFiles === hasLocalFiles) return;
+    this.state = next;
     for (const listener of this.listeners) listener();
   }
 }
