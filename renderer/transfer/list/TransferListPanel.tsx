@@ -52,6 +52,7 @@ export function TransferListPanel() {
   const show = (nextTab: TransferTab, nextFilter = filter) => {
     setTab(nextTab);
     setFilter(nextFilter);
+    setShownRow(undefined);
     selection.clear();
     setCopiesOpenedIn(undefined);
   };

@@ -22,7 +22,7 @@ interface TransferTableProps
   selection: TransferSelection;
   /** Another list, which begins at its top. */
   resetKey: string;
-  /** The row to bring into view: a new record each time. */
+  /** A row to bring into view: a new record each time. */
   shown?: { id: string };
 }
 
@@ -45,7 +45,8 @@ export function TransferTable({ rows, selection, resetKey, shown, ...shared }: T
     if (index < 0) return;
     focus.choose(id);
     const row = body.current?.querySelector(`[data-row-id="${CSS.escape(id)}"]`);
-    if (row) row.scrollIntoView({ block: 'center', behavior: 'smooth' });
+    const isCalm = matchMedia('(prefers-reduced-motion: reduce)').matches;
+    if (row) row.scrollIntoView({ block: 'center', behavior: isCalm ? 'auto' : 'smooth' });
     else scrollToIndex(index, 'center');
   });
   useEffect(() => {
