@@ -2,7 +2,6 @@ import { channels } from '../../bridge/channels';
 import type { Shell, ShellPage } from '../../shell/types';
 import type { BridgeRegistry } from '../bridge/registry';
 import { createMainLogger } from '../log/logger';
-import type { ObservedTransferLists } from '../nativeOpen/ObservedTransferLists';
 import type { AppStorage } from './AppStorage';
 
 const log = createMainLogger('app-storage');
@@ -21,7 +20,7 @@ interface StorageHandlerNeeds {
   /** While the client quits, the transfer lists have their own way to the disk. */
   recovery: { ignoresWrite(page: ShellPage, key: string): boolean };
   /** Transfer lists name copies of edited files that must stay. */
-  editStorage: { transferLists: Pick<ObservedTransferLists, 'observeTransferListValue'> };
+  editStorage: { transferLists: { observeTransferListValue(key: string, value: string | undefined): void } };
 }
 
 /** Serves the key/value store that all pages share. A failure costs an entry, never the page. */
