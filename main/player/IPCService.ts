@@ -124,7 +124,7 @@ export class IPCService {
   /** Requests carry the account's cookie, so they are for nobody but the player. */
   private async welcome(socket: Socket): Promise<void> {
     socket.on('error', error => log.warn('[IPCService] player connection failed:', error.message));
-    const isPlayer = await isConnectedTo(this.needs.place.address, this.player?.pid ?? 0);
+    const isPlayer = await isConnectedTo(this.player?.pid ?? 0, socket, this.needs.place.address);
     if (!isPlayer || this.failure) {
       log.warn('[IPCService] a connection was refused: it is not the player’s');
       socket.destroy();

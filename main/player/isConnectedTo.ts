@@ -1,21 +1,20 @@
 import { execFile } from 'node:child_process';
+import { fstatSync } from 'node:fs';
 import { readdir, readlink } from 'node:fs/promises';
+import type { Socket } from 'node:net';
 import path from 'node:path';
 import { promisify } from 'node:util';
 
-/** False when somebody else than this process is connected to a socket of ours. True where the system can't tell. */
-export async function isConnectedTo(address: string, pid: number): Promise<boolean> {
+/** Whether this process is at the other end of a socket that has this address. True where the system can't tell. */
+export async function isConnectedTo(pid: number, socket: Socket, address: string): Promise<boolean> {
   if (process.platform !== 'linux') return true;
-  let connections: string;
-  try {
-    connections = (await promisify(execFile)('ss', ['-Hx', 'src', address])).stdout;
-  } catch {
-    return true;
-  }
-  // Each line ends with the other end's number; it is 0 when that end is closed.
-  const others = [...connections.matchAll(/ ([1-9]\d*)\s*$/gm)].map(([, inode]) => `socket:[${inode}]`);
-  const held = await openFiles(pid);
-  return others.every(other => held.includes(other));
+  const { _handle: handle } = socket as Socket & { _handle?: { fd: number } };
+  if (!handle) return false;
+  const own = fstatSync(handle.fd).ino;
+  const connections = await promisify(execFile)('ss', ['-Hx', 'src', address]).catch(() => undefined);
+  // Each line ends with the numbers of both ends.
+  const other = connections && new RegExp(` ${own} \\* (\\d+)`).exec(connections.stdout)?.[1];
+  return !other || (await openFiles(pid)).includes(`socket:[${other}]`);
 }
 
 async function openFiles(pid: number): Promise<string[]> {

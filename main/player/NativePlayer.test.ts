@@ -1,0 +1,117 @@
+import { mkdtempSync, rmSync, writeFileSync } from 'node:fs';
+import { connect } from 'node:net';
+import { tmpdir } from 'node:os';
+import path from 'node:path';
+import { text } from 'node:stream/consumers';
+import { afterAll, expect, test, vi } from 'vitest';
+import { channels } from '../../bridge/channels';
+import { makeConfig } from '../../common/config';
+import type { PlayerAnswer } from '../../common/playVideo';
+import type { ShellPage } from '../../shell/types';
+import { BridgeRegistry } from '../bridge/registry';
+import { NativePlayer } from './NativePlayer';
+import { registerPlayerHandlers } from './playerHandlers';
+
+const folder = mkdtempSync(path.join(tmpdir(), 'harbel-player-'));
+const address = path.join(folder, 'socket/player.sock');
+afterAll(() => rmSync(folder, { recursive: true }));
+
+const links = [
+  'https://elsewhere.localhost/film',
+  'http://www.harbel.localhost/film',
+  'https://notharbel.localhost/film',
+  'https://www.harbel.localhost/film',
+];
+
+/** A player that behaves as it is told. */
+const program = path.join(folder, 'player.mjs');
+writeFileSync(
+  program,
+  `
+import { connect } from 'node:net';
+import { setTimeout as wait } from 'node:timers/promises';
+const frame = (id, flag, data) => {
+  const bytes = Buffer.alloc(17 + data.length);
+  bytes.writeUInt32LE(bytes.length, 0);
+  bytes.writeUInt32LE(0x1002, 4);
+  bytes.writeUInt32LE(id, 8);
+  bytes.writeUInt8(flag, 16);
+  bytes.write(data, 17);
+  return bytes;
+};
+const push = url => frame(9, 1, JSON.stringify({ cmd: 0x6002, data: { url } }));
+const answers = {
+  'answers': id => host.write(frame(id, 0, '{}')),
+  'is mute': () => {},
+  'declares a frame of 16 bytes': () => host.write(Buffer.of(16, 0, 0, 0)),
+  'answers in three pieces': async id => {
+    const bytes = frame(id, 0, '{}');
+    for (const [from, to] of [[0, 3], [3, 18], [18]]) {
+      host.write(bytes.subarray(from, to));
+      await wait(50);
+    }
+  },
+  'ends': () => process.exit(1),
+  'opens links': id => {
+    host.write(frame(id, 0, '{}'));
+    setTimeout(() => ${JSON.stringify(links)}.forEach(url => host.write(push(url))), 50);
+  },
+};
+const way = process.argv[2];
+if (way === 'finds nothing that plays') process.exit(127);
+if (way === 'never connects') await wait(60_000);
+const host = connect(process.env.VD_PLAYER_SOCKET);
+host.setNoDelay?.(true);
+host.on('data', bytes => answers[way](bytes.readUInt32LE(8)));
+host.on('close', () => process.exit());
+`,
+);
+
+function playerThat(way: string) {
+  const told = { way };
+  const player = new NativePlayer({
+    findPlace: () => ({ command: [process.execPath, program, told.way], address }),
+    loginInfo: () => ({ uin: 0 }),
+    patienceMs: 1000,
+  });
+  const registry = new BridgeRegistry();
+  const browser = { open: vi.fn<(url: string) => void>() };
+  registerPlayerHandlers({ registry, player, browser, config: makeConfig(0) });
+  const pushed: unknown[] = [];
+  const page = { destroyed: false, push: (_channel: string, event: unknown) => pushed.push(event) };
+  const play = () =>
+    registry.request(page as unknown as ShellPage, channels.player.play as string, [
+      { filename: 'a film' },
+    ]) as Promise<PlayerAnswer>;
+  return { told, player, browser, pushed, play };
+}
+
+test.each([
+  { way: 'never connects', error: 'IPC send timeout (queued)', code: 'player/silent' },
+  { way: 'is mute', error: 'IPC send timeout: frameId=1', code: 'player/silent' },
+  { way: 'declares a frame of 16 bytes', error: 'Player connection closed', code: 'player/ended' },
+  { way: 'ends', code: 'player/ended' },
+  { way: 'finds nothing that plays', error: 'Player process exited', code: 'player/missing' },
+])('a player that $way fails the play, and the next one is a new one', async ({ way, ...failure }) => {
+  const { told, player, play } = playerThat(way);
+  expect(await play()).toMatchObject({ success: false, ...failure });
+  told.way = 'answers in three pieces';
+  expect(await play()).toEqual({ success: true });
+  player.destroy();
+});
+
+test('a player may only open the product’s own sites', async () => {
+  const { player, browser, pushed, play } = playerThat('opens links');
+  await play();
+  await vi.waitFor(() => expect(browser.open.mock.calls).toEqual([[links.at(-1)]]));
+  player.destroy();
+  await vi.waitFor(() => expect(pushed).toEqual([{ type: 'idle' }]));
+});
+
+test('nobody else gets what is meant for the player', async () => {
+  const { player, play } = playerThat('answers');
+  await player.prelaunch();
+  expect(await text(connect(address))).toBe('');
+  expect(await play()).toEqual({ success: true });
+  player.destroy();
+});
