@@ -37,7 +37,7 @@ export function ConfirmDialog({
   busy = false,
   ...props
 }: ConfirmDialogProps) {
-  const cancel = useRef<HTMLButtonElement>(null);
+  const first = useRef<HTMLButtonElement>(null);
   return (
     <ModalDialog
       open={open}
@@ -47,13 +47,18 @@ export function ConfirmDialog({
       closeOnEsc={!busy}
       closeOnBackdrop={!busy}
       onClose={props.onCancel}
-      initialFocus={danger ? cancel : undefined}
+      initialFocus={first}
       footer={
         <>
-          <Button ref={cancel} variant="outline" disabled={busy} onClick={props.onCancel}>
+          <Button ref={danger ? first : undefined} variant="outline" disabled={busy} onClick={props.onCancel}>
             {props.cancelText ?? translate('取消')}
           </Button>
-          <Button theme={danger ? 'danger' : 'primary'} loading={busy} onClick={props.onConfirm}>
+          <Button
+            ref={danger ? undefined : first}
+            theme={danger ? 'danger' : 'primary'}
+            loading={busy}
+            onClick={props.onConfirm}
+          >
             {props.okText ?? translate('确定')}
           </Button>
         </>
