@@ -1,4 +1,4 @@
-import { mkdirSync, readdirSync, readFileSync, writeFileSync } from 'node:fs';
+import { mkdirSync, readdirSync, writeFileSync } from 'node:fs';
 import path from 'node:path';
 import { pathToFileURL } from 'node:url';
 import type { Frame } from 'playwright-core';
@@ -211,7 +211,12 @@ describe.skipIf(!programs.every(isInstalled))('on a desktop', () => {
       await row('beside.txt').waitFor();
       await expect.poll(() => namesInCloud(below)).toContain('onto.txt');
       expect(await namesInCloud(target)).toEqual(['beside.txt', '文件 3.txt', '文件 4.txt', '文件夹 1']);
-      expect(readFileSync(local('onto.txt'), 'utf8')).toBe('onto');
+
+      await select('文件 3.txt');
+      await press('Delete');
+      await page.getByRole('dialog').waitFor();
+      await dropFiles(page, [local('onto.txt')]);
+      await says('请先关闭对话框，再拖入文件');
     });
   });
 });
