@@ -1,4 +1,4 @@
-import { appendFileSync, mkdirSync, readdirSync, readFileSync, writeFileSync } from 'node:fs';
+import { appendFileSync, mkdirSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import path from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
 import type { Frame } from 'playwright-core';
@@ -161,9 +161,12 @@ test.skipIf(!hasMousepad)(
     }
     expect(await textOf(file)).toBe(before);
     await showUploads();
-    await button('本地编辑副本').click();
-    await page.getByRole('dialog').getByRole('button', { name: '定位本地副本' }).click();
-    const folder = await until(() => readFileSync(revealed, 'utf8').trim());
-    expect(readFileSync(path.join(folder, readdirSync(folder)[0]!), 'utf8')).toBe('three');
+    const copy = () => button('定位本地副本').click();
+    for (const reveal of [copy, () => button('本地编辑副本').click().then(copy)]) {
+      rmSync(revealed, { force: true });
+      await reveal();
+      const folder = await until(() => readFileSync(revealed, 'utf8').trim());
+      expect(readFileSync(path.join(folder, readdirSync(folder)[0]!), 'utf8')).toBe('three');
+    }
   },
 );
