@@ -1,8 +1,9 @@
 import { useMemo, useState } from 'react';
 import { translate } from '../../foundation/i18n/i18n';
+import { useAppSelector } from '../../foundation/store/appState';
 import { EmptyStateIcon, SegmentedSwitch, TabStrip } from '../../kit';
+import { selectHasFailedTransfers } from '../model/selectors';
 import { useTransfer } from '../useTransfer';
-import { useTransferBadge } from '../useTransferBadge';
 import { LocalEditCopiesDialog } from './copies/LocalEditCopiesDialog';
 import { useLocalCopies } from './copies/useLocalCopies';
 import { firstTab } from './firstTab';
@@ -14,7 +15,8 @@ import {
   type TransferTab,
 } from './model/tabRows';
 import { useTransferViewModel } from './model/useTransferViewModel';
-import { SelectionActions, TabActions } from './TransferBulkActions';
+import { SelectionActions } from './SelectionActions';
+import { TabActions } from './TabActions';
 import { TransferOverview } from './TransferOverview';
 import { TransferTable } from './TransferTable';
 import { TransferTitleBar } from './TransferTitleBar';
@@ -36,7 +38,7 @@ export function TransferListPanel() {
   const [isBannerClosed, setBannerClosed] = useState(false);
   const [copiesOpenedIn, setCopiesOpenedIn] = useState<string>();
   const transfer = useTransfer({ subscribeTasks: false });
-  const { hasFailedTasks: hasFailed } = useTransferBadge();
+  const hasFailed = useAppSelector(selectHasFailedTransfers);
   const { copies, revealCopy, session, getSessionGeneration } = useLocalCopies(transfer.nativeEditCopies);
   const actions = useRowActions(transfer);
   useOfflineTasks(transfer);
