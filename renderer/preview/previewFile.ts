@@ -16,29 +16,26 @@ export interface PreviewNeeds extends PlayNeeds {
   nativeOpen: NativeOpenService;
 }
 
-/** Opens a file where its kind is shown. Fails with the reason when only a local application could have shown it. */
+/** Opens a file where its kind is shown. */
 export async function previewFile(item: DiskItem, needs: PreviewNeeds): Promise<PreviewResult> {
-  let failure: unknown;
   if (needs.nativeOpen.shouldOpenLocally(item)) {
-    failure = await openLocally(item, needs);
-    if (!failure) return { type: 'nativeOpen', item };
+    await openLocally(item, needs);
+    return { type: 'nativeOpen', item };
   }
-  if (failure) throw failure;
   if (previewTypeOf(item) === 'video')
     return { type: 'videoNative', item, playPromise: playVideo(item, needs) };
   return { type: 'none', item };
 }
 
-/** Answers why it didn't work; nothing when it did, or when its user has changed his mind. */
-async function openLocally(item: DiskItem, { previewService, nativeOpen }: PreviewNeeds): Promise<unknown> {
+/** Nobody hears of a failure when its user has changed his mind. */
+async function openLocally(item: DiskItem, { previewService, nativeOpen }: PreviewNeeds): Promise<void> {
   const request = nativeOpen.beginOpenRequest(item.key);
   const isCurrent = () => nativeOpen.isCurrentOpenRequest(item.key, request);
   try {
     const info = await previewService.fetchDownloadInfoForNativeOpen(item);
     if (isCurrent()) await nativeOpen.openNatively(item, info, 'drive');
-    return undefined;
   } catch (error) {
-    return isCurrent() ? error : undefined;
+    if (isCurrent()) throw error;
   } finally {
     nativeOpen.finishOpenRequest(item.key, request);
   }
