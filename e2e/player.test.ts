@@ -38,7 +38,7 @@ const open = (name: string) =>
     .filter({ has: page.getByText(name, { exact: true }) })
     .dblclick({ position: { x: 500, y: 20 } });
 const xdotool = (...args: string[]) =>
-  execFileSync('xdotool', args, { env: machine.env, encoding: 'utf8' }).trim();
+  execFileSync('xdotool', args, { env: machine.env, encoding: 'utf8', stdio: 'pipe' }).trim();
 /** Of the player; answers nothing while it has none. */
 function shownFilm(): string {
   try {

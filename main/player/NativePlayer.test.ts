@@ -11,10 +11,12 @@ import type { ShellPage } from '../../shell/types';
 import { BridgeRegistry } from '../bridge/registry';
 import { NativePlayer } from './NativePlayer';
 import { registerPlayerHandlers } from './playerHandlers';
+import { playerPlaceOf } from './playerPlace';
 
 const folder = mkdtempSync(path.join(tmpdir(), 'harbel-player-'));
-const address = path.join(folder, 'socket/player.sock');
-afterAll(() => rmSync(folder, { recursive: true }));
+afterAll(() => {
+  for (const made of [folder, path.dirname(place.address)]) rmSync(made, { recursive: true });
+});
 
 const links = [
   'https://elsewhere.localhost/film',
@@ -67,10 +69,12 @@ host.on('close', () => process.exit());
 `,
 );
 
+const place = playerPlaceOf({ application: '', userData: folder, program });
+
 function playerThat(way: string) {
   const told = { way };
   const player = new NativePlayer({
-    findPlace: () => ({ command: [process.execPath, program, told.way], address }),
+    findPlace: () => ({ ...place, command: [...place.command, told.way] }),
     loginInfo: () => ({ uin: 0 }),
     patienceMs: 1000,
   });
@@ -111,7 +115,7 @@ test('a player may only open the product’s own sites', async () => {
 test('nobody else gets what is meant for the player', async () => {
   const { player, play } = playerThat('answers');
   await player.prelaunch();
-  expect(await text(connect(address))).toBe('');
+  expect(await text(connect(place.address))).toBe('');
   expect(await play()).toEqual({ success: true });
   player.destroy();
 });
