@@ -92,18 +92,14 @@ try {
     return { ms: median(busy) - median(idle), drawn: Math.max(...drawn) };
   };
 
-  await page.open();
-  await takeStore(frame);
-  let least = 0;
-  for (const size of sizes) {
+  const measure = async (size: number) => {
+    await page.open();
     await fill(frame, size);
     // New tasks are written down after a while.
     await wait(8000);
     const unseen = await watchBatches();
     await frame.locator('.side-entry', { hasText: '传输' }).click();
-    const seen = await watchBatches();
-    const ms = seen.ms - unseen.ms;
-    least ||= ms;
+    const { ms, drawn } = await watchBatches();
     let isScrolling = true;
     const meanwhile = (async () => {
       for (let batch = batches; isScrolling; batch += 1) await progress(frame, batch);
@@ -111,13 +107,23 @@ try {
     const watched = [...(await page.scroll()).values()].flat();
     isScrolling = false;
     await meanwhile;
-    await page.open();
+    return { ms: ms - unseen.ms, drawn, longest: longestOf(...watched) };
+  };
+
+  await page.open();
+  await takeStore(frame);
+  // The browser has to learn the page's code first.
+  await measure(sizes[0]!);
+  let least: number | undefined;
+  for (const size of sizes) {
+    const { ms, drawn, longest } = await measure(size);
+    least ??= ms;
     console.log(
       [
         `${size} tasks`.padEnd(12),
         `${ms.toFixed(1)} ms a batch, ${(ms / least).toFixed(2)} × that of ${sizes[0]} (goal: under 2)`,
-        `${seen.drawn} rows drawn again`,
-        `longest frame while scrolling ${longestOf(...watched).toFixed(0)} ms (goal: 50)`,
+        `${drawn} rows drawn again`,
+        `longest frame while scrolling ${longest.toFixed(0)} ms (goal: 50)`,
       ].join('   '),
     );
   }

@@ -1,4 +1,3 @@
-import { Progress } from '@base-ui/react/progress';
 import type { ReactNode } from 'react';
 import { joinClasses } from './joinClasses';
 import { clampProgress, type ProgressProps } from './ProgressBar';
@@ -20,15 +19,18 @@ export function ProgressRing({
   const part = indeterminate ? 0.3 : clampProgress(value);
   const circle = { cx: 15, cy: 15, r: 13.5, fill: 'none', strokeWidth: 2.5, pathLength: 1 };
   return (
-    <Progress.Root
+    <span
+      role="progressbar"
       className={joinClasses(
         'lu-progress-ring',
         `lu-progress--${status}`,
         indeterminate && 'lu-progress-ring--indeterminate',
         props.className,
       )}
-      value={indeterminate ? null : part * 100}
       aria-label={props.label}
+      aria-valuemin={0}
+      aria-valuemax={100}
+      aria-valuenow={indeterminate ? undefined : Math.round(part * 100)}
     >
       <svg viewBox="0 0 30 30" width={size} height={size} aria-hidden="true">
         <circle {...circle} stroke="var(--vd-line)" />
@@ -41,6 +43,6 @@ export function ProgressRing({
         />
       </svg>
       {props.children && <span className="lu-progress-ring__content">{props.children}</span>}
-    </Progress.Root>
+    </span>
   );
 }
