@@ -56,12 +56,16 @@ export function installPackages() {
   run('cp', [wanted, installed], {}, 'The packages could not be noted down as installed.');
 }
 
-/** Brings system programs that are missing. Only root can install; others are told what to type. */
+/**
+ * Brings system programs that are missing, and answers those that still are. Only root can install; others are told what
+ * to type.
+ */
 export function installPrograms(names, { fonts = false, needed = names } = {}) {
-  const missing = names.filter(name => !(name === 'chromium' ? findBrowser() : find(name)));
+  const findMissing = () => names.filter(name => !(name === 'chromium' ? findBrowser() : find(name)));
+  const missing = findMissing();
   const packages = [...new Set(missing.map(name => programs[name]))];
   if (fonts && !hasChineseFonts()) packages.push('fonts-noto-cjk');
-  if (!packages.length) return;
+  if (!packages.length) return [];
   if (process.getuid?.() === 0 && find('apt-get')) {
     console.log(`installing ${packages.join(', ')}`);
     const env = { ...process.env, DEBIAN_FRONTEND: 'noninteractive' };
@@ -69,15 +73,15 @@ export function installPrograms(names, { fonts = false, needed = names } = {}) {
     spawnSync('apt-get', ['update', '-qq'], quiet);
     spawnSync('apt-get', ['install', '-y', '-qq', '--no-install-recommends', ...packages], quiet);
   }
-  const left = missing.filter(
-    name => needed.includes(name) && !(name === 'chromium' ? findBrowser() : find(name)),
-  );
+  const still = findMissing();
+  const left = still.filter(name => needed.includes(name));
   if (left.length) {
     const command = `apt install ${left.map(name => programs[name]).join(' ')}`;
     throw new Missing(
       `${left.join(', ')} is missing. Install it (on Debian: sudo ${command}), then start again.`,
     );
   }
+  return still;
 }
 
 const findBrowser = () => process.env.VD_CHROMIUM || browserNames.find(find);

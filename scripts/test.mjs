@@ -21,7 +21,9 @@ try {
     'gio',
     'mpv',
   ];
-  installPrograms(['chromium', ...desktop, ...editors], { fonts: true, needed: ['chromium'] });
+  const programs = ['chromium', ...desktop, ...editors];
+  const missing = installPrograms(programs, { fonts: true, needed: ['chromium'] });
+  if (missing.length) console.log(`Journeys that need ${missing.join(', ')} are skipped.`);
   installPackages();
 } catch (error) {
   if (!(error instanceof Missing)) throw error;
