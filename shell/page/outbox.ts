@@ -2,7 +2,7 @@ import { gzipSync } from 'fflate';
 import type { PageMessage } from '../messages';
 
 const largeFrom = 256 * 1024;
-const pieceLength = 256 * 1024;
+const pieceLength = 128 * 1024;
 
 /** The parts of a large message, written one after the other. The last one is its answer. */
 type Pieces = Generator<string, string>;

@@ -14,6 +14,11 @@ import { restoreLists } from './restoreLists';
 const writeDelayMs = 5000;
 /** A write that takes long is done less often: saving may take this part of the time. */
 const mostOfTime = 0.02;
+/** So many records are turned into text before the page goes on. */
+const recordsInStep = 500;
+
+/** Work that can be done in one go, or with pauses for the page. */
+type Steps<Result = void> = Generator<undefined, Result>;
 
 /** Tasks that ran when the client was quit in order. */
 export interface QuitRecovery {
@@ -42,6 +47,7 @@ export class TransferPersistence {
   private uid = '';
   private timer?: ReturnType<typeof setTimeout>;
   private pending?: TransferState;
+  private writing?: Steps;
   private waitMs = writeDelayMs;
   private readonly uploadContexts = new Map<string, UploadContext>();
   private readonly downloadContexts = new Map<string, DownloadStartInput>();
@@ -75,7 +81,9 @@ export class TransferPersistence {
     this.pending = current;
     this.timer ??= setTimeout(() => {
       this.timer = undefined;
-      if (this.pending) this.flush(this.pending);
+      const { pending } = this;
+      this.pending = undefined;
+      if (pending && this.uid) this.writeInSteps(pending);
     }, this.waitMs);
   }
 
@@ -85,15 +93,13 @@ export class TransferPersistence {
     clearTimeout(this.timer);
     this.timer = undefined;
     this.pending = undefined;
-    const startedAt = performance.now();
+    this.writing = undefined;
     try {
-      this.write(state, quit);
+      for (const _ of this.write(state, quit));
       return true;
     } catch {
       if (quit) this.forgetWritten();
       return false;
-    } finally {
-      this.waitMs = Math.max(writeDelayMs, (performance.now() - startedAt) / mostOfTime);
     }
   }
 
@@ -135,13 +141,37 @@ export class TransferPersistence {
     }
   }
 
-  private write(state: TransferState, quit?: TransferQuitCommit): void {
+  /** What comes meanwhile begins anew. */
+  private writeInSteps(state: TransferState): void {
+    const steps = this.write(state);
+    this.writing = steps;
+    let spentMs = 0;
+    const goOn = () => {
+      if (this.writing !== steps) return;
+      const startedAt = performance.now();
+      let isDone: boolean | undefined = true;
+      try {
+        isDone = steps.next().done;
+      } catch {} // the next change writes again
+      spentMs += performance.now() - startedAt;
+      if (!isDone) setTimeout(goOn);
+      else this.waitMs = Math.max(writeDelayMs, spentMs / mostOfTime);
+    };
+    goOn();
+  }
+
+  private *write(state: TransferState, quit?: TransferQuitCommit): Steps {
     this.forgetFinished(state);
     const { inline, order, chunks } = partitionLists(state, this.chunkOf, this.writtenChunks.keys());
+    const texts = new Map<number, string>();
+    for (const [number, lists] of chunks) texts.set(number, yield* this.listsText(lists));
+    const meta = yield* this.metaText(
+      { inline, order, chunks: [...chunks.keys()].sort((a, b) => a - b) },
+      quit?.revision,
+    );
     const grown: [string, string | null][] = [];
     const shrunk: [string, string | null][] = [];
-    for (const [number, lists] of chunks) {
-      const text = this.listsText(lists);
+    for (const [number, text] of texts) {
       const before = this.writtenChunks.get(number);
       if (text === before) continue;
       this.writtenChunks.set(number, text);
@@ -154,10 +184,6 @@ export class TransferPersistence {
       this.writtenChunks.delete(number);
       shrunk.push([this.chunkKey(number), null]);
     }
-    const meta = this.metaText(
-      { inline, order, chunks: [...chunks.keys()].sort((a, b) => a - b) },
-      quit?.revision,
-    );
     const metaWrite: [string, string][] = quit || meta !== this.lastMeta ? [[this.metaKey, meta]] : [];
     if (quit) {
       if (!quit.commit([...grown, ...shrunk, ...metaWrite])) throw new Error('传输快照提交失败');
@@ -196,27 +222,29 @@ export class TransferPersistence {
     }
   }
 
-  private metaText(
+  private *metaText(
     { inline, order, chunks }: { inline: TaskLists; order: object; chunks: number[] },
     quitRevision?: string,
-  ): string {
-    const sides = sideNames.map(name => {
-      const records = [...this[name]].map(([id, record]) => `${JSON.stringify(id)}:${this.textOf(record)}`);
-      return `"${name}":{${records.join()}}`;
-    });
-    return `{${[
-      '"v":2',
-      ...(quitRevision ? [`"quitRevision":${JSON.stringify(quitRevision)}`] : []),
-      this.listsText(inline).slice(1, -1),
-      ...sides,
-      `"order":${JSON.stringify(order)}`,
-      `"chunks":${JSON.stringify(chunks)}`,
-    ].join()}}`;
+  ): Steps<string> {
+    const parts = ['"v":2'];
+    if (quitRevision) parts.push(`"quitRevision":${JSON.stringify(quitRevision)}`);
+    parts.push((yield* this.listsText(inline)).slice(1, -1));
+    for (const name of sideNames) {
+      const records = [...this[name]];
+      const text = yield* joined(records, ([id, record]) => `${JSON.stringify(id)}:${this.textOf(record)}`);
+      parts.push(`"${name}":{${text}}`);
+    }
+    parts.push(`"order":${JSON.stringify(order)}`, `"chunks":${JSON.stringify(chunks)}`);
+    return `{${parts.join()}}`;
   }
 
-  private listsText(lists: TaskLists): string {
-    const texts = listNames.map(name => `"${name}":[${lists[name].map(task => this.textOf(task)).join()}]`);
-    return `{${texts.join()}}`;
+  private *listsText(lists: TaskLists): Steps<string> {
+    const parts: string[] = [];
+    for (const name of listNames) {
+      const text = yield* joined(lists[name], task => this.textOf(task));
+      parts.push(`"${name}":[${text}]`);
+    }
+    return `{${parts.join()}}`;
   }
 
   private textOf(record: object): string {
@@ -237,10 +265,25 @@ export class TransferPersistence {
   }
 
   private forgetWritten(): void {
+    this.writing = undefined;
     this.chunkOf.clear();
     this.writtenChunks.clear();
     this.lastMeta = undefined;
   }
+}
+
+function* joined<Item>(items: readonly Item[], textOf: (item: Item) => string): Steps<string> {
+  const parts: string[] = [];
+  for (let start = 0; start < items.length; start += recordsInStep) {
+    if (start) yield;
+    parts.push(
+      items
+        .slice(start, start + recordsInStep)
+        .map(textOf)
+        .join(),
+    );
+  }
+  return parts.join();
 }
 
 const sideNames = ['uploadContexts', 'downloadContexts', 'downloadPendingInputs'] as const;
