@@ -1,4 +1,5 @@
-import { useEffect, useEffectEvent, useRef, useState } from 'react';
+import { useEffect, useEffectEvent, useState } from 'react';
+import { BatchWatch } from './BatchWatch';
 import type { TransferRowModel, TransferViewModel } from './model/records';
 
 /** In milliseconds. */
@@ -14,30 +15,17 @@ export function useBatchEnd(
   hasFailed: boolean,
   onEnd: (last: TransferRowModel) => void,
 ): boolean {
-  const { hasActiveTasks, hasRunningTasks, finishedCount } = model;
   /** A new object for each batch, so that each has its whole minute. */
   const [success, setSuccess] = useState<object>();
-  const wasActive = useRef(hasActiveTasks);
-  const finishedBefore = useRef(finishedCount);
-  // For a moment, finished files and their folders are neither active nor among the completed ones.
-  const isSettling =
-    !hasActiveTasks &&
-    model.allTasks.some(({ raw, actionsKind }) => raw.status !== 'completed' && actionsKind !== 'failed');
-
+  const [watch] = useState(() => new BatchWatch(model));
   const look = useEffectEvent(() => {
-    if (hasRunningTasks) setSuccess(undefined);
-    const hasEnded = wasActive.current && !hasActiveTasks;
-    if (hasEnded && isSettling && !hasFailed) return;
-    // The last one may also have been canceled or removed.
-    const hasFinished = finishedCount > finishedBefore.current;
-    wasActive.current = hasActiveTasks;
-    finishedBefore.current = finishedCount;
-    const [last] = model.completed;
-    if (!hasEnded || hasFailed || !hasFinished || !last) return;
+    if (model.hasRunningTasks) setSuccess(undefined);
+    const last = watch.look(model, hasFailed);
+    if (!last) return;
     setSuccess({});
     onEnd(last);
   });
-  useEffect(() => look(), [finishedCount, hasActiveTasks, hasRunningTasks, hasFailed, isSettling]);
+  useEffect(() => look(), [model, hasFailed]);
 
   const isEmpty = success !== undefined && model.allTasks.length === 0;
   useEffect(() => {
