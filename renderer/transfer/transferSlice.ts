@@ -1,8 +1,8 @@
-import { createSlice, type PayloadAction } from '@reduxjs/toolkit';
+import { createSlice, original, type PayloadAction } from '@reduxjs/toolkit';
 import { isTerminalTransferStatus, type TransferTaskSnapshot } from '../../common/transferTask';
 import { authActions } from '../foundation/account/authSlice';
-import { plain, without } from '../foundation/store/reducerTools';
-import { upsertTransferTask, upsertTransferTasks } from './upsertTransferTask';
+import { without } from '../foundation/store/reducerTools';
+import { upsertTransferTasks } from './upsertTransferTask';
 
 export type TransferBucket = 'uploads' | 'downloads' | 'offline';
 
@@ -24,6 +24,26 @@ function expectUploads(state: TransferState, more: number): void {
   state.pendingUploadCount = Math.max(0, state.pendingUploadCount + more);
 }
 
+function upsert(state: TransferState, bucket: TransferBucket, tasks: TransferTaskSnapshot[]): void {
+  state[bucket] = state[bucket].slice();
+  const inserted = upsertTransferTasks(state[bucket], tasks);
+  if (bucket === 'uploads') expectUploads(state, -inserted);
+}
+
+function remove(state: TransferState, bucket: TransferBucket, ids: string[]): void {
+  state[bucket] = without(state[bucket], ids, task => task.id);
+}
+
+/**
+ * Changes a copy of the state and not a draft: of every draft that ends, each task would be looked at, which takes ten
+ * times as long as the copy. What is frozen is taken as it is.
+ */
+function changed(state: TransferState, change: (copy: TransferState) => void): TransferState {
+  const copy = { ...original(state)! };
+  change(copy);
+  return Object.freeze(copy);
+}
+
 declare module '../foundation/store/appState' {
   interface AppState {
     transfer: TransferState;
@@ -34,40 +54,38 @@ const slice = createSlice({
   name: 'transfer',
   initialState,
   reducers: {
-    taskUpserted(state, { payload }: PayloadAction<TransferTaskSnapshot>) {
-      const bucket = transferBucketOf(payload);
-      if (upsertTransferTask(state[bucket], payload) && bucket === 'uploads') expectUploads(state, -1);
-    },
-    tasksUpserted(state, { payload }: PayloadAction<TransferTaskSnapshot[]>) {
-      for (const bucket of ['uploads', 'downloads', 'offline'] as const) {
-        const tasks = payload.filter(task => transferBucketOf(task) === bucket);
-        if (!tasks.length) continue;
-        const inserted = upsertTransferTasks(state[bucket], tasks);
-        if (bucket === 'uploads') expectUploads(state, -inserted);
-      }
-    },
+    taskUpserted: (state, { payload }: PayloadAction<TransferTaskSnapshot>) =>
+      changed(state, copy => upsert(copy, transferBucketOf(payload), [payload])),
+    tasksUpserted: (state, { payload }: PayloadAction<TransferTaskSnapshot[]>) =>
+      changed(state, copy => {
+        for (const bucket of ['uploads', 'downloads', 'offline'] as const) {
+          const tasks = payload.filter(task => transferBucketOf(task) === bucket);
+          if (tasks.length) upsert(copy, bucket, tasks);
+        }
+      }),
     batchUploadExpected(state, { payload }: PayloadAction<number>) {
       expectUploads(state, payload);
     },
     /** The only way for a finished download back into the queue. */
-    downloadTasksRestarted(state, { payload }: PayloadAction<string[]>) {
-      const restarted = new Set(payload);
-      plain(state.downloads).forEach((task, at) => {
-        if (!restarted.has(task.id) || !isTerminalTransferStatus(task.status)) return;
-        state.downloads[at] = { ...task, status: 'queued', errorMessage: null, completedAt: undefined };
-      });
-    },
-    taskRemoved(state, { payload }: PayloadAction<{ id: string; bucket: TransferBucket }>) {
-      state[payload.bucket] = without(state[payload.bucket], [payload.id], task => task.id);
-    },
-    tasksRemoved(state, { payload }: PayloadAction<{ ids: string[]; bucket: TransferBucket }>) {
-      state[payload.bucket] = without(state[payload.bucket], payload.ids, task => task.id);
-    },
+    downloadTasksRestarted: (state, { payload }: PayloadAction<string[]>) =>
+      changed(state, copy => {
+        const restarted = new Set(payload);
+        copy.downloads = copy.downloads.map(task =>
+          restarted.has(task.id) && isTerminalTransferStatus(task.status)
+            ? { ...task, status: 'queued', errorMessage: null, completedAt: undefined }
+            : task,
+        );
+      }),
+    taskRemoved: (state, { payload }: PayloadAction<{ id: string; bucket: TransferBucket }>) =>
+      changed(state, copy => remove(copy, payload.bucket, [payload.id])),
+    tasksRemoved: (state, { payload }: PayloadAction<{ ids: string[]; bucket: TransferBucket }>) =>
+      changed(state, copy => remove(copy, payload.bucket, payload.ids)),
     bucketCleared(state, { payload }: PayloadAction<TransferBucket>) {
       state[payload] = [];
     },
     reset: () => initialState,
-    hydrate: (_state, { payload }: PayloadAction<TransferLists>) => ({ ...initialState, ...payload }),
+    hydrate: (state, { payload }: PayloadAction<TransferLists>) =>
+      changed(state, copy => Object.assign(copy, initialState, payload)),
   },
   extraReducers: builder =>
     builder

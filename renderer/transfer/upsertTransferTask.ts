@@ -1,14 +1,10 @@
 import { isTerminalTransferStatus, type TransferTaskSnapshot } from '../../common/transferTask';
-import { plain } from '../foundation/store/reducerTools';
 
-/**
- * Puts a task's newest report into its list, and answers whether the task is new there. `index` is the task's place,
- * -1 for none; without it the task is searched.
- */
-export function upsertTransferTask(
+/** Puts a task's newest report at its place in the list, -1 for none, and answers whether the task is new there. */
+function upsertTransferTask(
   list: TransferTaskSnapshot[],
   snapshot: TransferTaskSnapshot,
-  index = plain(list).findIndex(task => task.id === snapshot.id),
+  index: number,
 ): boolean {
   const held = list[index];
   if (!held) {
@@ -48,16 +44,17 @@ function merge(held: TransferTaskSnapshot, snapshot: TransferTaskSnapshot): Tran
   };
 }
 
-/** The same for many reports, which may hold several of one task. Answers how many tasks are new. */
+/** Puts reports into their list, of which several may be of one task. Answers how many tasks are new. */
 export function upsertTransferTasks(
   list: TransferTaskSnapshot[],
   snapshots: readonly TransferTaskSnapshot[],
 ): number {
   const reported = new Set(snapshots.map(({ id }) => id));
   const places = new Map<string, number>();
-  plain(list).forEach(({ id }, place) => {
-    if (reported.has(id) && !places.has(id)) places.set(id, place);
-  });
+  for (let place = 0; place < list.length && places.size < reported.size; place++) {
+    const { id } = list[place]!;
+    if (reported.has(id)) places.set(id, place);
+  }
   let inserted = 0;
   for (const snapshot of snapshots) {
     if (!upsertTransferTask(list, snapshot, places.get(snapshot.id) ?? -1)) continue;

@@ -1,5 +1,5 @@
 import { createSelector } from '@reduxjs/toolkit';
-import type { TransferTaskStatus } from '../../../common/transferTask';
+import type { TransferTaskSnapshot, TransferTaskStatus } from '../../../common/transferTask';
 import type { AppState } from '../../foundation/store/appState';
 
 const active: readonly TransferTaskStatus[] = ['preparing', 'running', 'queued', 'paused'];
@@ -17,22 +17,21 @@ export const selectCompletedUploads = createSelector(selectUploads, uploads =>
   uploads.filter(({ status }) => status === 'done' || status === 'completed'),
 );
 
-const selectAllTasks = createSelector(
-  selectUploads,
-  selectDownloads,
-  selectOfflineTasks,
-  // With tens of thousands of tasks, `flat` would take longer than all that is made of them.
-  (uploads, downloads, offline) => uploads.concat(downloads, offline),
-);
+/** Looks only at the lists that have changed: with tens of thousands of tasks, each look counts. */
+const overLists = <Answer>(look: (tasks: readonly TransferTaskSnapshot[]) => Answer) =>
+  [selectUploads, selectDownloads, selectOfflineTasks].map(select => createSelector(select, look));
 
 export const selectActiveTransferCount = createSelector(
-  selectAllTasks,
-  tasks => tasks.filter(task => !task.isDir && active.includes(task.status)).length,
+  overLists(tasks =>
+    tasks.reduce((count, task) => (!task.isDir && active.includes(task.status) ? count + 1 : count), 0),
+  ),
+  (...counts) => counts.reduce((sum, count) => sum + count, 0),
 );
 
 export const selectTotalActiveTransferCount = (state: AppState) =>
   selectActiveTransferCount(state) + selectPendingUploadCount(state);
 
-export const selectHasFailedTransfers = createSelector(selectAllTasks, tasks =>
-  tasks.some(task => failed.includes(task.status)),
+export const selectHasFailedTransfers = createSelector(
+  overLists(tasks => tasks.some(task => failed.includes(task.status))),
+  (...answers) => answers.includes(true),
 );
