@@ -1,6 +1,5 @@
 import { channels } from '../../bridge/channels';
-import type { NativeEditChange, NativeOpenTarget } from '../../common/nativeOpen';
-import type { ShellPage } from '../../shell/types';
+import type { NativeOpenTarget } from '../../common/nativeOpen';
 import { textOrNothing } from '../bridge/checked';
 import type { BridgeRegistry } from '../bridge/registry';
 import { createMainLogger } from '../log/logger';
@@ -73,13 +72,11 @@ export function registerNativeOpenHandlers({
       );
     if (!isCurrent()) return [];
     const own = edits.backups.listPendingBackups().filter(({ fileId }) => pages.isFreeFor(page, fileId));
-    for (const backup of own) handOver(page, backup);
-    return own;
-
-    function handOver(to: ShellPage, { fileId, backupPath }: NativeEditChange): void {
-      pages.bind(fileId, to);
+    for (const { fileId, backupPath } of own) {
+      pages.bind(fileId, page);
       editStorage.folders.rememberEditPath(backupPath);
     }
+    return own;
   });
 
   registry.handle(nativeOpen.cleanupBackup, async (page, backupPath, keep) => {

@@ -1,0 +1,127 @@
+import { randomUUID } from 'node:crypto';
+import { existsSync, mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import path from 'node:path';
+import { afterAll, afterEach, beforeEach, expect, test } from 'vitest';
+import { channels } from '../../bridge/channels';
+import { HashThreads } from '../../engine';
+import type { Shell, ShellPage } from '../../shell/types';
+import { BridgeRegistry } from '../bridge/registry';
+import type { AppStorage } from '../storage/AppStorage';
+import { TransferMembership } from '../transfer/TransferMembership';
+import type { TransferRecoveryCoordinator } from '../transfer/TransferRecoveryCoordinator';
+import { PageAddresses } from '../windows/PageAddresses';
+import { EditStorage } from './EditStorage';
+import { registerEditCopyHandlers } from './editCopyHandlers';
+import { NativeEdit } from './NativeEdit';
+import { registerNativeOpenHandlers } from './nativeOpenHandlers';
+import { saveRecord } from './saveRecord';
+
+const { nativeOpen } = channels;
+const threads = new HashThreads();
+afterAll(() => threads.end());
+
+const addresses = new PageAddresses('/a b/renderer', undefined);
+const target = { fileId: 'f', fileName: 'a.txt', pdirKey: 'p', ppdirKey: '' };
+const request = { ...target, source: 'drive', fileSha1: '', fileSize: 1, downloadUrl: '' };
+
+let userData: string;
+let registry: BridgeRegistry;
+let storage: EditStorage;
+let uid: string;
+let pages: { destroyed: boolean; url: string; heard: string[] }[];
+
+beforeEach(() => {
+  userData = mkdtempSync(path.join(tmpdir(), 'harbel-handlers-'));
+  registry = new BridgeRegistry();
+  storage = new EditStorage(userData, threads);
+  uid = '7';
+  pages = [];
+  const shell = { app: { pages: () => pages } } as unknown as Shell;
+  const recovery = { isBusinessOwner: () => false } as unknown as TransferRecoveryCoordinator;
+  const nativeEdit = new NativeEdit({
+    storage,
+    shell,
+    registry,
+    pages: addresses,
+    credentials: { loadCredential: () => ({ uid, savedAt: 1 }) },
+    engines: {
+      getDownloadService() {
+        throw new Error('closing');
+      },
+    },
+    membership: new TransferMembership(),
+    recovery,
+    language: () => 'zh-CN',
+  });
+  const needs = { registry, nativeEdit, shell, recovery, editStorage: storage };
+  registerNativeOpenHandlers({ ...needs, appStorage: { database: null } as AppStorage });
+  registerEditCopyHandlers(needs);
+});
+afterEach(() => rmSync(userData, { recursive: true, force: true }));
+
+function openPage(url = addresses.mainTab) {
+  const heard: string[] = [];
+  const page = { destroyed: false, url, heard, push: (channel: string) => heard.push(channel) };
+  pages.push(page);
+  const ask = (channel: string, ...args: unknown[]) =>
+    registry.request(page as unknown as ShellPage, channel, args).catch((error: Error) => error.message);
+  return { ...page, heard, ask, close: () => Object.assign(page, { destroyed: true }) };
+}
+
+/** An edit that waits for its upload. */
+async function freezeEdit(): Promise<string> {
+  const { sessions, backups } = storage.of(uid);
+  const uuid = randomUUID();
+  const localPath = path.join(sessions.rootDir, uuid, 'a.txt');
+  mkdirSync(path.dirname(localPath), { recursive: true });
+  writeFileSync(localPath, 'edit');
+  saveRecord(sessions, { ...target, uuid, localPath });
+  return (await backups.freeze(uuid, target)).change.backupPath;
+}
+
+test.each([
+  'file:///a%20b/renderer/settings.html',
+  'file:///a%20b/renderer/index.html/../../index.html',
+  'https://www.harbel.localhost/a%20b/renderer/index.html',
+])('a page at %s gets nothing', async url => {
+  const backup = await freezeEdit();
+  const { ask } = openPage(url);
+  expect(await ask(nativeOpen.open, request)).toBe('No authenticated caller for native edit');
+  expect(await ask(nativeOpen.listPendingBackups)).toEqual([]);
+  expect(await ask(nativeOpen.canUploadCopy, path.basename(path.dirname(backup)))).toBe(false);
+  await ask(nativeOpen.cleanupBackup, backup);
+  expect(existsSync(backup)).toBe(true);
+});
+
+test.each([
+  { fileName: '..' },
+  { fileName: 'a/b' },
+  { fileId: ' ' },
+  { pdirKey: '\0' },
+  { source: 'safe-box' },
+])('a file with %o is not opened', async fields => {
+  expect(await openPage().ask(nativeOpen.open, { ...request, ...fields })).toBe('Invalid native edit target');
+});
+
+test('one page works on a file, and another one only after it', async () => {
+  const backup = await freezeEdit();
+  const [first, second] = [openPage(), openPage()];
+  expect(await first.ask(nativeOpen.listPendingBackups)).toMatchObject([{ fileId: 'f', backupPath: backup }]);
+  expect(await second.ask(nativeOpen.listPendingBackups)).toEqual([]);
+  expect(await second.ask(nativeOpen.open, request)).toBe('Native edit is active in another window');
+  await second.ask(nativeOpen.cleanupBackup, backup);
+  await first.ask(nativeOpen.cleanupBackup, backup, 'true');
+  expect(existsSync(backup)).toBe(true);
+  first.close();
+  expect(await second.ask(nativeOpen.open, request)).toBeUndefined();
+  expect([first.heard.length, second.heard.length > 0]).toEqual([0, true]);
+});
+
+test('another account sees nothing of it', async () => {
+  await freezeEdit();
+  const { ask } = openPage();
+  expect(await ask(nativeOpen.listPendingBackups)).toHaveLength(1);
+  uid = '8';
+  expect(await ask(nativeOpen.listPendingBackups)).toEqual([]);
+});
