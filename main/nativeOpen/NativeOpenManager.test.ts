@@ -196,6 +196,21 @@ test.each(['cancel', 'sign-out', 'failure'] as const)(
   },
 );
 
+test.each(['cancel', 'sign-out'] as const)(
+  'a %s while a copy with an unsent edit is opened again leaves the edit there',
+  async end => {
+    const file = await host.open(cloudFile());
+    await givenUp(file);
+    const opening = host.manager.startOpen(cloudFile());
+    if (end === 'cancel') host.manager.cancelOpen('f');
+    else host.manager.dispose();
+    await opening;
+    expect(readFileSync(file, 'utf8')).toBe('edit');
+    restart();
+    expect(await host.open(cloudFile())).toBe(file);
+  },
+);
+
 test('a file whose edits could not be sent is not opened', async () => {
   const { rootDir } = host.edits.sessions;
   mkdirSync(rootDir, { recursive: true });
