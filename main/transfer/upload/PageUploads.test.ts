@@ -22,7 +22,9 @@ import { UploadService } from './UploadService';
 const blockSize = 256 * 1024;
 const folder = mkdtempSync(path.join(tmpdir(), 'page-uploads-'));
 const threads = new HashThreads();
-const page = { destroyed: false, closed: new Signal() } as unknown as ShellPage;
+const newPage = () =>
+  ({ destroyed: false, closed: new Signal(), navigated: new Signal<[string]>() }) as unknown as ShellPage;
+const page = newPage();
 const startCloud = () => runCloud({ folder: path.join(folder, 'cloud'), port: 0, log: () => {} });
 let cloud: RunningCloud;
 let user: CloudClient;
@@ -144,21 +146,24 @@ test.for([
   expect(await ended(what)).toMatchObject({ status: 'failed', ...failure });
 });
 
-test('nothing moves after a pause, a cancel and the end of the account', async () => {
+test('nothing moves after a pause, a cancel, a reload of the page and the end of the account', async () => {
   const files = await Promise.all(
-    ['paused', 'canceled', 'signed out'].map(name => granted(name, 9 * blockSize)),
+    ['paused', 'canceled', 'reloaded', 'signed out'].map(name => granted(name, 9 * blockSize)),
   );
   await slowly(async () => {
-    for (const { input } of files) await uploads.start(page, input);
+    const other = newPage();
+    for (const { input } of files) await uploads.start(input.taskId === 'reloaded' ? other : page, input);
     for (const { input } of files) await isUnderway(input.taskId);
     uploads.pause('paused');
     uploads.cancel('canceled');
+    (other.navigated as Signal<[string]>).emit('');
     service.setContext({ uin: '' });
     const received = await receivedBytes();
     await new Promise(resolve => setTimeout(resolve, 500));
     expect(await receivedBytes()).toBe(received);
   });
-  expect(files.map(({ input }) => last(input.taskId)!.status)).toEqual(['running', 'canceled', 'running']);
+  const statuses = files.map(({ input }) => last(input.taskId)!.status);
+  expect(statuses).toEqual(['running', 'canceled', 'running', 'running']);
 });
 
 test('a cancel in the same turn comes before the engine', async () => {

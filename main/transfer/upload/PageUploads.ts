@@ -31,6 +31,7 @@ interface PageUploadsNeeds {
 }
 
 interface Run {
+  page: ShellPage;
   service: UploadService;
   name: string;
   fileId: string;
@@ -39,6 +40,7 @@ interface Run {
 /** The uploads that pages have asked for, by the pages' own task ids. */
 export class PageUploads {
   private readonly runs = new Map<string, Run>();
+  private readonly followed = new WeakSet<ShellPage>();
   private readonly statistics = new UploadStatistics();
 
   constructor(private readonly needs: PageUploadsNeeds) {}
@@ -137,8 +139,9 @@ export class PageUploads {
         if (event.type !== 'process') this.release(taskId);
       },
     });
-    const run: Run = { service, name: started.name, fileId };
+    const run: Run = { page, service, name: started.name, fileId };
     this.runs.set(taskId, run);
+    this.follow(page);
     broadcast.register(taskId, page);
     powerSave.track(taskId, page);
     try {
@@ -148,6 +151,18 @@ export class PageUploads {
       if (isCurrent()) this.release(taskId);
       throw error;
     }
+  }
+
+  /**
+   * A page that was loaded anew shows its uploads as cut off, and sends them again or something newer. What is still on
+   * its way must not arrive after that.
+   */
+  private follow(page: ShellPage): void {
+    if (this.followed.has(page)) return;
+    this.followed.add(page);
+    page.navigated.on(() => {
+      for (const [taskId, run] of this.runs) if (run.page === page) this.stop(taskId);
+    });
   }
 
   private stop(taskId: string): void {
