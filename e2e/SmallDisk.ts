@@ -9,10 +9,13 @@ export const hasSmallDisk = process.getuid?.() === 0;
 export class SmallDisk {
   private readonly filler: string;
 
-  constructor(private readonly folder: string) {
+  constructor(
+    private readonly folder: string,
+    size = '1m',
+  ) {
     this.filler = path.join(folder, 'filler');
     mkdirSync(folder, { recursive: true, mode: 0o700 });
-    execFileSync('mount', ['-t', 'tmpfs', '-o', 'size=1m,mode=700', 'none', folder]);
+    execFileSync('mount', ['-t', 'tmpfs', '-o', `size=${size},mode=700`, 'none', folder]);
   }
 
   fill(): void {

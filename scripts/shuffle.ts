@@ -1,0 +1,105 @@
+// Does at random what people, machines and networks do to transfers, and sees that no file gets lost:
+//   npm run shuffle -- --seed=N --minutes=M
+// Needs a built client (npm run build). Each round begins with the next seed, so a round that found something can be
+// had again alone. As root it fills disks, too.
+import { cpSync, readdirSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import path from 'node:path';
+import { setTimeout as wait } from 'node:timers/promises';
+import { parseArgs } from 'node:util';
+import { hasSmallDisk } from '../e2e/SmallDisk';
+import { Dice } from './shuffle/Dice';
+import { findings, settle } from './shuffle/outcome';
+import { Scene } from './shuffle/Scene';
+import { type Model, type Round, steps, upload } from './shuffle/steps';
+
+const { values } = parseArgs({
+  options: { seed: { type: 'string', default: '1' }, minutes: { type: 'string', default: '10' } },
+});
+
+const stepsInRound = 15;
+
+async function playRound(scene: Scene, seed: number): Promise<boolean> {
+  console.log(`\n— seed ${seed}`);
+  const dice = new Dice(seed);
+  const model: Model = {
+    cloud: {},
+    disk: {},
+    settled: [],
+    uploaded: [],
+    downloaded: [],
+    loose: new Set(),
+    begun: new Map(),
+    made: 0,
+  };
+  const startedAt = performance.now();
+  const say = (step: string) =>
+    console.log(`${((performance.now() - startedAt) / 1000).toFixed(1).padStart(6)} s  ${step}`);
+  const round: Round = { scene, model, dice, say };
+
+  for (let count = 0; count < 4; count++) await upload(round);
+  await settle(scene);
+  model.settled = model.uploaded;
+  model.uploaded = [];
+  await scene.slowWith();
+  for (let count = 0; count < stepsInRound; count++) {
+    await dice.pick(steps)(round);
+    await wait(dice.below(3000));
+  }
+  say('lift the faults and start all');
+  const rows = await settle(scene);
+  const found = await findings(scene, model, rows);
+  for (const { text } of rows) console.log(`          ${text}`);
+  for (const finding of found) console.log(`FOUND     ${finding}`);
+  say(`${Object.keys(model.cloud).length} in the cloud, ${Object.keys(model.disk).length} on the disk`);
+  return !found.length;
+}
+
+/** Nothing of a round is left for the next but what the client remembers. */
+async function clear(scene: Scene): Promise<void> {
+  for (const label of ['全部取消', '清空失败项', '清空全部记录']) {
+    for (const tab of ['上传', '下载', '完成'] as const) {
+      await scene.transfers.open(tab);
+      const button = scene.files.frame.getByRole('button', { name: label, exact: true });
+      if ((await button.isVisible()) && (await button.isEnabled())) await button.click();
+    }
+  }
+  await scene.drive.clear();
+  for (const folder of [scene.sources, scene.downloads])
+    for (const name of readdirSync(folder)) rmSync(path.join(folder, name), { recursive: true });
+}
+
+/** For whoever looks for the cause. */
+async function keepTraces({ machine, files }: Scene, seed: number): Promise<void> {
+  const folder = path.join(tmpdir(), `shuffle-${seed}`);
+  cpSync(path.join(machine.userData, 'logs'), folder, { recursive: true });
+  await files.frame
+    .page()
+    .screenshot({ path: path.join(folder, 'page.png') })
+    .catch(() => {}); // it may be gone
+  console.log(`FOUND     The client's log and a picture of its page lie in ${folder}`);
+}
+
+if (!hasSmallDisk) console.log('Only root can make small disks: none gets full.');
+const end = performance.now() + Number(values.minutes) * 60_000;
+let scene = await Scene.open();
+try {
+  for (let seed = Number(values.seed); performance.now() < end; seed++) {
+    try {
+      const isFine = await playRound(scene, seed);
+      if (!isFine) {
+        process.exitCode = 1;
+        await keepTraces(scene, seed);
+      }
+      await clear(scene);
+    } catch (error) {
+      console.log('FOUND    ', error);
+      process.exitCode = 1;
+      await keepTraces(scene, seed);
+      await scene.close();
+      scene = await Scene.open();
+    }
+  }
+} finally {
+  await scene.close();
+}

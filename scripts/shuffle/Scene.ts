@@ -1,0 +1,109 @@
+import { mkdirSync } from 'node:fs';
+import path from 'node:path';
+import { setTimeout as wait } from 'node:timers/promises';
+import { CloudClient } from '../../cloud/CloudClient';
+import type { Fault } from '../../cloud/control/Faults';
+import { type Client, demoAccount } from '../../e2e/client';
+import { dist, Machine } from '../../e2e/machine';
+import { hasSmallDisk, SmallDisk } from '../../e2e/SmallDisk';
+import { transferPage } from '../../e2e/transferPage';
+import { FilesPage } from '../drive/FilesPage';
+import { Drive } from './Drive';
+
+/** So slow that most steps find something on its way. */
+const pace: Fault[] = ['/upload/', '/download/'].map(path => ({
+  match: { path },
+  bytesPerSecond: 1_000_000,
+}));
+
+/** A client at work, the cloud that it talks to, and the disks that both write on. */
+export class Scene {
+  files!: FilesPage;
+  readonly sources: string;
+  readonly downloads: string;
+  readonly cloud: CloudClient;
+  readonly drive: Drive;
+  /** By what lies on them. Only root can make them. */
+  readonly disks = new Map<string, SmallDisk>();
+  private client!: Client;
+  private faults: Fault[] = [];
+
+  private constructor(readonly machine: Machine) {
+    this.sources = path.join(machine.folder, 'sources');
+    this.downloads = path.join(machine.env.HOME!, 'Downloads');
+    mkdirSync(this.sources);
+    this.cloud = new CloudClient(Number(machine.env.VD_CLOUD_PORT));
+    this.drive = new Drive(this.cloud);
+  }
+
+  static async open(): Promise<Scene> {
+    const machine = await Machine.start();
+    const scene = new Scene(machine);
+    try {
+      if (hasSmallDisk) await scene.mountDisks();
+      await scene.cloud.signIn(demoAccount);
+      await scene.drive.clear();
+      scene.client = await machine.startClient();
+      scene.files = new FilesPage(await scene.client.signIn());
+      return scene;
+    } catch (error) {
+      await scene.close();
+      throw error;
+    }
+  }
+
+  get transfers() {
+    return transferPage(this.files.frame);
+  }
+
+  /** The main folder as it is now. */
+  async showFiles(): Promise<void> {
+    await this.files.open();
+    await this.files.press('F5');
+  }
+
+  async quitClient(): Promise<void> {
+    const code = await Promise.race([this.client.quit(), wait(30_000, 'after 30 s it still runs')]);
+    if (code !== 0) throw new Error(`The client was asked to quit: ${code}`);
+  }
+
+  async killClient(): Promise<void> {
+    await this.client.program.kill();
+  }
+
+  async startClient(): Promise<void> {
+    this.client = await this.machine.startClient();
+    this.files = new FilesPage(await this.client.page('index'));
+  }
+
+  killCloud(): Promise<void> {
+    return this.machine.cloud.kill();
+  }
+
+  async startCloud(): Promise<void> {
+    this.machine.cloud = this.machine.run(process.execPath, [path.join(dist, 'cloud/index.js')]);
+    await this.machine.cloud.prints(/cloud ready/);
+    await this.setFaults(this.faults);
+  }
+
+  /** None of them: all goes as fast as it can. */
+  async setFaults(faults: Fault[]): Promise<void> {
+    this.faults = faults;
+    await this.cloud.control('PUT', 'faults', faults);
+  }
+
+  slowWith = (...faults: Fault[]) => this.setFaults([...faults, ...pace]);
+
+  async close(): Promise<void> {
+    this.cloud.close();
+    for (const disk of this.disks.values()) disk.unmount();
+    await this.machine.stop();
+  }
+
+  private async mountDisks(): Promise<void> {
+    await this.killCloud();
+    this.disks.set('cloud', new SmallDisk(this.machine.env.VD_CLOUD_DATA!, '400m'));
+    this.disks.set('downloads', new SmallDisk(this.downloads, '400m'));
+    await this.startCloud();
+  }
+}

@@ -1,0 +1,85 @@
+import { setTimeout as wait } from 'node:timers/promises';
+import { until } from '../../e2e/client';
+import type { Scene } from './Scene';
+import type { Model } from './steps';
+import { type Tree, treeOfDisk } from './Tree';
+
+/** What the transfer page tells of a task that isn't completed. */
+interface Row {
+  name: string;
+  text: string;
+}
+
+const tabs = ['上传', '下载'] as const;
+
+/** Starts all that stands still, and waits until nothing moves any more. Answers the rows that are left. */
+export async function settle(scene: Scene): Promise<Row[]> {
+  await scene.setFaults([]);
+  for (const tab of tabs) {
+    await scene.transfers.open(tab);
+    const start = scene.files.frame.getByRole('button', { name: '全部开始', exact: true });
+    if (await start.isEnabled()) await start.click();
+  }
+  let calmSince = performance.now();
+  await until(async () => {
+    if (await isBusy(scene)) calmSince = performance.now();
+    await wait(200);
+    return performance.now() - calmSince > 2000;
+  }, 300_000);
+  const rows: Row[] = [];
+  for (const tab of tabs) {
+    await scene.transfers.open(tab);
+    rows.push(...(await rowsOf(scene)));
+  }
+  return rows;
+}
+
+async function isBusy(scene: Scene): Promise<boolean> {
+  for (const tab of tabs) {
+    await scene.transfers.open(tab);
+    const pause = scene.files.frame.getByRole('button', { name: '全部暂停', exact: true });
+    // The page shows what is completed by itself.
+    if (!(await pause.isVisible()) || (await pause.isEnabled())) return true;
+  }
+  return false;
+}
+
+/** All of the list, which draws only what is in view. */
+function rowsOf({ files }: Scene): Promise<Row[]> {
+  return files.frame.evaluate(async () => {
+    const found = new Map<string, Row>();
+    const list = document.querySelector('.list-body');
+    if (!list) return [];
+    for (let top = 0; top < list.scrollHeight; top += list.clientHeight / 2) {
+      list.scrollTop = top;
+      await new Promise(resolve => setTimeout(resolve, 50));
+      for (const row of document.querySelectorAll<HTMLElement>('.transfer-row'))
+        found.set(row.dataset.rowId!, {
+          name: row.querySelector('.transfer-row__name')!.textContent,
+          text: row.textContent.replaceAll(/\s+/g, ' '),
+        });
+    }
+    return [...found.values()];
+  });
+}
+
+/** What is otherwise than it must be, and no row tells why. */
+export async function findings(scene: Scene, model: Model, rows: Row[]): Promise<string[]> {
+  const isTold = (file: string) => file.split('/').some(part => rows.some(({ name }) => name.includes(part)));
+  const mayLack = (file: string) => isTold(file) || model.loose.has(file.split('/')[0]!);
+  const compare = (place: string, wanted: Tree, found: Tree) => [
+    ...Object.keys(wanted)
+      .filter(file => !(file in found) && !mayLack(file))
+      .map(file => `${place} lacks ${file}`),
+    ...Object.keys(found)
+      .filter(file => !(file in wanted))
+      .map(file => `${place} has ${file}, which nobody put there`),
+    ...Object.keys(found)
+      .filter(file => file in wanted && found[file] !== wanted[file])
+      .map(file => `${place} has another content of ${file}`),
+  ];
+  return [
+    ...compare('The cloud', model.cloud, await scene.drive.tree()),
+    ...compare('The disk', model.disk, treeOfDisk(scene.downloads)),
+  ];
+}
