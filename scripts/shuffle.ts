@@ -17,7 +17,7 @@ const { values } = parseArgs({
   options: { seed: { type: 'string', default: '1' }, minutes: { type: 'string', default: '10' } },
 });
 
-const stepsInRound = 15;
+const stepsInRound = 20;
 
 async function playRound(scene: Scene, seed: number): Promise<boolean> {
   console.log(`\n— seed ${seed}`);
@@ -44,7 +44,7 @@ async function playRound(scene: Scene, seed: number): Promise<boolean> {
   await scene.slowWith();
   for (let count = 0; count < stepsInRound; count++) {
     await dice.pick(steps)(round);
-    await wait(dice.below(3000));
+    await wait(dice.below(2000));
   }
   say('lift the faults and start all');
   const rows = await settle(scene);
@@ -83,6 +83,8 @@ async function keepTraces({ machine, files }: Scene, seed: number): Promise<void
 if (!hasSmallDisk) console.log('Only root can make small disks: none gets full.');
 const end = performance.now() + Number(values.minutes) * 60_000;
 let scene = await Scene.open();
+for (const signal of ['SIGINT', 'SIGTERM'] as const)
+  process.once(signal, () => void scene.close().finally(() => process.exit(1)));
 try {
   for (let seed = Number(values.seed); performance.now() < end; seed++) {
     try {

@@ -62,6 +62,13 @@ export class Scene {
     await this.files.press('F5');
   }
 
+  async select(name: string): Promise<void> {
+    await this.showFiles();
+    // A click on what is selected alone would let it go.
+    const selected = this.files.frame.locator('[data-row-id][aria-selected=true]');
+    if (!(await selected.filter({ has: this.files.row(name) }).count())) await this.files.select(name);
+  }
+
   async quitClient(): Promise<void> {
     const code = await Promise.race([this.client.quit(), wait(30_000, 'after 30 s it still runs')]);
     if (code !== 0) throw new Error(`The client was asked to quit: ${code}`);

@@ -56,8 +56,7 @@ const download: Step = async ({ scene, model, dice, say }) => {
   say(`download ${name}`);
   Object.assign(model.disk, partOf(model.cloud, name));
   model.downloaded.push(name);
-  await scene.showFiles();
-  await scene.files.select(name);
+  await scene.select(name);
   await scene.files.press('Control+d');
   await scene.files.frame.getByRole('dialog', { name: '下载到' }).waitFor();
   await scene.files.press('Enter');
@@ -71,8 +70,7 @@ const rename: Step = async ({ scene, model, dice, say }) => {
   say(`rename ${name} to ${next}`);
   Object.assign(model.cloud, renamed(take(model.cloud, name), name, next));
   model.settled[model.settled.indexOf(name)] = next;
-  await scene.showFiles();
-  await scene.files.select(name);
+  await scene.select(name);
   await scene.files.press('F2');
   await scene.files.press('Control+a');
   await scene.files.type(next);
@@ -90,8 +88,7 @@ const move: Step = async ({ scene, model, dice, say }) => {
   say(`move ${name} into ${folder}`);
   Object.assign(model.cloud, renamed(take(model.cloud, name), name, `${folder}/${name}`));
   model.settled.splice(model.settled.indexOf(name), 1);
-  await scene.showFiles();
-  await scene.files.select(name);
+  await scene.select(name);
   await scene.files.moveSelected(folder, 1);
 };
 
@@ -101,8 +98,7 @@ const remove: Step = async ({ scene, model, dice, say }) => {
   say(`delete ${name}`);
   take(model.cloud, name);
   model.settled.splice(model.settled.indexOf(name), 1);
-  await scene.showFiles();
-  await scene.files.select(name);
+  await scene.select(name);
   await scene.files.deleteSelected(1);
 };
 
@@ -177,31 +173,32 @@ const expire: Step = async ({ scene, dice, say }) => {
 };
 
 /** What the cloud does wrong until the next fault. */
-const faults: Partial<Fault>[] = [
-  {},
-  { delayMs: 1500 },
-  { status: 502, times: 20 },
-  { hang: true, times: 3 },
-  { drop: true, times: 20 },
-  { after: true, times: 10 },
-  { cutAfter: 100_000 },
-  { stall: true, times: 3 },
-  { range: 'shifted', times: 3 },
-  { range: 'ignored' },
-  { content: 'other', times: 3 },
-  { content: 'longer', times: 3 },
-  { connections: 1 },
-];
-const targets: Fault['match'][] = [
-  { path: '/upload/' },
-  { path: '/download/' },
-  { name: 'DiskFileUpload' },
-  { name: 'DiskFileBatchDownload' },
-  { name: 'DiskDirCreate' },
+const faults: Fault[] = [
+  ...['DiskFileUpload', 'DiskFileBatchDownload', 'DiskDirCreate'].flatMap(name => withMatch({ name })),
+  ...['/upload/', '/download/'].flatMap(path => [
+    ...withMatch({ path }),
+    { match: { path }, cutAfter: 100_000 },
+    { match: { path }, bytesPerSecond: 20_000 },
+    { match: { path }, stall: true, times: 3 } as const,
+    { match: { path }, connections: 1 },
+  ]),
+  ...(['shifted', 'ignored'] as const).map(range => ({ match: { path: '/download/' }, range, times: 5 })),
+  ...(['other', 'longer'] as const).map(content => ({ match: { path: '/download/' }, content, times: 5 })),
 ];
 
+/** What can befall every request. */
+function withMatch(match: Fault['match']): Fault[] {
+  return [
+    { match, delayMs: 1500 },
+    { match, status: 502, times: 20 },
+    { match, hang: true, times: 3 },
+    { match, drop: true, times: 20 },
+    { match, after: true, times: 10 },
+  ];
+}
+
 const fault: Step = async ({ scene, dice, say }) => {
-  const fault = { match: dice.pick(targets), ...dice.pick(faults) };
+  const fault = dice.pick(faults);
   say(`fault ${JSON.stringify(fault)}`);
   await scene.slowWith(fault);
 };
