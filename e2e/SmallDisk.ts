@@ -20,7 +20,12 @@ export class SmallDisk {
 
   fill(): void {
     const { bavail, bsize } = statfsSync(this.folder);
-    writeFileSync(this.filler, Buffer.alloc(bavail * bsize));
+    try {
+      writeFileSync(this.filler, Buffer.alloc(bavail * bsize));
+    } catch (error) {
+      // Somebody else has taken the rest.
+      if ((error as NodeJS.ErrnoException).code !== 'ENOSPC') throw error;
+    }
   }
 
   makeRoom(): void {

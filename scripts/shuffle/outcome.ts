@@ -1,5 +1,6 @@
 import { setTimeout as wait } from 'node:timers/promises';
 import { until } from '../../e2e/client';
+import { checkpointEndings } from '../../main/transfer/download/checkpointFiles';
 import type { Scene } from './Scene';
 import type { Model } from './steps';
 import { type Tree, treeOfDisk } from './Tree';
@@ -12,26 +13,33 @@ interface Row {
 
 const tabs = ['上传', '下载'] as const;
 
-/** Starts all that stands still, and waits until nothing moves any more. Answers the rows that are left. */
+/** Lets what moves come to its end, and starts all that stands still. Answers the rows that are left. */
 export async function settle(scene: Scene): Promise<Row[]> {
   await scene.setFaults([]);
+  // A request that hangs would fail when the button has been pressed already.
+  await calm(scene);
   for (const tab of tabs) {
     await scene.transfers.open(tab);
     const start = scene.files.frame.getByRole('button', { name: '全部开始', exact: true });
     if (await start.isEnabled()) await start.click();
   }
-  let calmSince = performance.now();
-  await until(async () => {
-    if (await isBusy(scene)) calmSince = performance.now();
-    await wait(200);
-    return performance.now() - calmSince > 2000;
-  }, 300_000);
+  await calm(scene);
   const rows: Row[] = [];
   for (const tab of tabs) {
     await scene.transfers.open(tab);
     rows.push(...(await rowsOf(scene)));
   }
   return rows;
+}
+
+/** Waits until nothing has moved for a while. */
+async function calm(scene: Scene): Promise<void> {
+  let since = performance.now();
+  await until(async () => {
+    if (await isBusy(scene)) since = performance.now();
+    await wait(200);
+    return performance.now() - since > 2000;
+  }, 300_000);
 }
 
 async function isBusy(scene: Scene): Promise<boolean> {
@@ -63,6 +71,9 @@ function rowsOf({ files }: Scene): Promise<Row[]> {
   });
 }
 
+/** A task that the client has forgotten can leave what it had. */
+const isPartial = (file: string) => checkpointEndings.some(ending => file.endsWith(ending));
+
 /** What is otherwise than it must be, and no row tells why. */
 export async function findings(scene: Scene, model: Model, rows: Row[]): Promise<string[]> {
   const isTold = (file: string) => file.split('/').some(part => rows.some(({ name }) => name.includes(part)));
@@ -72,7 +83,7 @@ export async function findings(scene: Scene, model: Model, rows: Row[]): Promise
       .filter(file => !(file in found) && !mayLack(file))
       .map(file => `${place} lacks ${file}`),
     ...Object.keys(found)
-      .filter(file => !(file in wanted))
+      .filter(file => !(file in wanted) && !(mayLack(file) && isPartial(file)))
       .map(file => `${place} has ${file}, which nobody put there`),
     ...Object.keys(found)
       .filter(file => file in wanted && found[file] !== wanted[file])
