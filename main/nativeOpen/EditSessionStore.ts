@@ -25,7 +25,7 @@ export interface EditSession extends EditSessionRecord {
 }
 
 /** What whoever opens a work copy knows of it. */
-export type WorkCopyFields = EditTarget & Pick<EditSessionRecord, 'localName' | 'source' | 'baselineSha1'>;
+type WorkCopyFields = EditTarget & Pick<EditSessionRecord, 'localName' | 'source' | 'baselineSha1'>;
 
 export interface EditStoreNeeds {
   /** In lower-case hex, and off the event loop. */

@@ -11,14 +11,14 @@ import { editTargetOf, isNativeEditTarget, sameOpenTarget } from './editTargets'
 const log = createMainLogger('native-open:edit-backup');
 
 /** Which snapshot of a cloud file is to be uploaded next. */
-export interface PendingBackupManifest extends EditTarget {
+interface PendingBackupManifest extends EditTarget {
   workUuid?: string;
   /** The snapshot's id and name. */
   relativePath: string;
 }
 
 /** From which work copy a snapshot is. */
-export interface SnapshotLocator extends EditTarget {
+interface SnapshotLocator extends EditTarget {
   workUuid: string;
   /** It stays for the person to find. */
   retainedAt?: number;

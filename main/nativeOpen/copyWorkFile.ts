@@ -10,7 +10,7 @@ const retryDelays = [250, 500, 1000, 2000];
 
 const failure = (code: string, message: string) => Object.assign(new Error(message), { code });
 
-export interface CopiedVersion {
+interface CopiedVersion {
   version: FileVersion;
   sha1: string;
 }

@@ -8,9 +8,6 @@ export function isNativeEditTarget(value: unknown): value is EditTarget {
   return isCleanText(fileId) && fileId.trim() !== '' && isCleanText(pdirKey) && isCleanText(ppdirKey);
 }
 
-export const sameEditTarget = (a: EditTarget, b: EditTarget): boolean =>
-  a.fileId === b.fileId && a.fileName === b.fileName && a.pdirKey === b.pdirKey && a.ppdirKey === b.ppdirKey;
-
 type OpenedTarget = EditTarget & Pick<NativeOpenTarget, 'source'>;
 
 /** Not every caller knows the folder above and the source. */
