@@ -2,21 +2,24 @@ import type { TransferTaskSnapshot } from '../../../common/transferTask';
 import { isStoppedStatus } from '../model/selectors';
 import type { ResumeProgress as Contract, TransferParts } from './parts';
 
+type Progress = Pick<TransferTaskSnapshot, 'loadedBytes' | 'totalBytes'>;
+
 /**
- * A resumed download begins at its last finished block, which lies a little behind what was shown. Its bar waits there
- * instead of falling back.
+ * A resumed download begins at its last finished block, which lies a little behind what was shown; a folder even begins
+ * with nothing, until all that is in it has been found again. Their bars wait instead of falling back.
  */
 export class ResumeProgress implements Contract {
-  private readonly floors = new Map<string, number>();
+  private readonly floors = new Map<string, Progress>();
 
   constructor(private readonly parts: TransferParts) {}
 
   remember(taskIds?: readonly string[]): void {
     const wanted = taskIds && new Set(taskIds);
-    for (const { id, status, isDir, loadedBytes, totalBytes } of this.parts.core.getTransferStateView()
-      ?.downloads ?? []) {
-      if (status !== 'paused' || isDir || loadedBytes <= 0 || loadedBytes >= totalBytes) continue;
-      if (!wanted || wanted.has(id)) this.floors.set(id, Math.max(loadedBytes, this.floors.get(id) ?? 0));
+    for (const { id, status, loadedBytes, totalBytes } of this.parts.core.getTransferStateView()?.downloads ??
+      []) {
+      if (status !== 'paused' || loadedBytes <= 0 || loadedBytes >= totalBytes) continue;
+      if ((wanted && !wanted.has(id)) || loadedBytes < (this.floors.get(id)?.loadedBytes ?? 0)) continue;
+      this.floors.set(id, { loadedBytes, totalBytes });
     }
   }
 
@@ -32,13 +35,14 @@ export class ResumeProgress implements Contract {
   hold(snapshot: TransferTaskSnapshot, tolerance = Number.POSITIVE_INFINITY): TransferTaskSnapshot {
     const { id, direction, status, loadedBytes } = snapshot;
     const floor = this.floors.get(id);
-    if (floor === undefined || direction !== 'download' || loadedBytes === floor) return snapshot;
-    const isBehind = loadedBytes < floor;
-    if (status === 'paused' && isBehind) return { ...snapshot, loadedBytes: floor };
-    if (isStoppedStatus(status) || !isBehind || (status === 'running' && floor - loadedBytes > tolerance)) {
+    if (floor === undefined || direction !== 'download' || loadedBytes === floor.loadedBytes) return snapshot;
+    const missing = floor.loadedBytes - loadedBytes;
+    const isOver =
+      status !== 'paused' && (isStoppedStatus(status) || (status === 'running' && missing > tolerance));
+    if (missing < 0 || isOver) {
       this.floors.delete(id);
       return snapshot;
     }
-    return { ...snapshot, loadedBytes: floor };
+    return { ...snapshot, ...floor, totalBytes: Math.max(snapshot.totalBytes, floor.totalBytes) };
   }
 }

@@ -105,3 +105,13 @@ test.for([
   expect(progress.hold(task('a', { status, loadedBytes }), 20).loadedBytes).toBe(shown);
   expect(progress.hold(task('a', { loadedBytes: 32 }), 20).loadedBytes).toBe(later);
 });
+
+test('a folder that is listed anew keeps the progress that it has shown', () => {
+  const { parts, store } = serviceAndStore();
+  const shown = { loadedBytes: 40, totalBytes: 100 };
+  store.dispatch(transferActions.taskUpserted(task('dir', { isDir: true, status: 'paused', ...shown })));
+  const progress = new ResumeProgress(parts);
+  progress.remember();
+  const found = task('dir', { isDir: true, status: 'preparing', loadedBytes: 0, totalBytes: 10 });
+  expect(progress.hold(found)).toEqual({ ...found, ...shown });
+});
