@@ -36,6 +36,14 @@ function noteOpenedFolders({ folder, env }: Machine): string {
   return note;
 }
 
+/** Whether the client holds a saved edit with this text. */
+function isKept(text: string): boolean {
+  const root = path.join(desk.machine.userData, 'editBackup');
+  return readdirSync(root, { recursive: true, encoding: 'utf8' }).some(
+    name => name.endsWith('.txt') && readFileSync(path.join(root, name), 'utf8') === text,
+  );
+}
+
 const refusal = { retcode: 1053, form: 'top' };
 const refuse = () => desk.faults({ match: { path: '/upload/' }, ...refusal });
 const failed = (name: string) => desk.page.getByText(`${name} 上传失败，可在传输列表重试`);
@@ -47,7 +55,7 @@ test.skipIf(!hasMousepad)('a refused edit goes up by its row, the next save, sta
   await desk.open(name);
   await desk.mousepad.write(name, 'one');
   await failed(name).waitFor();
-  await failed(name).waitFor({ state: 'hidden' });
+  await expect.poll(() => desk.uploads(), { timeout: 15_000 }).toBe(2);
   await wait(4000);
   expect([await desk.uploads(), await failed(name).count(), await desk.textOf(file)]).toEqual([2, 0, '']);
   await desk.faults();
@@ -90,7 +98,8 @@ test.skipIf(!hasMousepad).each([
   await desk.mousepad.write(name, 'one');
   await expect.poll(() => desk.uploads(), { timeout: 15_000 }).toBe(1);
   await desk.mousepad.write(name, 'two');
-  await wait(7000);
+  await until(() => isKept('two'));
+  await wait(2000);
   await desk.showUploads();
   await desk.button(end).first().click();
   await desk.faults();
@@ -119,10 +128,8 @@ test.skipIf(!hasMousepad)(
     } as never);
     await desk.mousepad.write(name, 'one');
     await desk.page.getByText('云端文件已变化，请在「传输 → 上传」中定位本地编辑副本').waitFor();
-    for (const text of ['two', 'three']) {
-      await desk.mousepad.write(name, text);
-      await wait(6000);
-    }
+    for (const text of ['two', 'three']) await desk.mousepad.write(name, text);
+    await wait(6000);
     expect(await desk.textOf(file)).toBe(before);
     await desk.showUploads();
     const copy = () => desk.button('定位本地副本').click();
