@@ -1,5 +1,5 @@
 import { execFileSync } from 'node:child_process';
-import { existsSync, writeFileSync } from 'node:fs';
+import { appendFileSync, existsSync, mkdirSync, writeFileSync } from 'node:fs';
 import path from 'node:path';
 import { strFromU8, unzipSync } from 'fflate';
 import { until } from './client';
@@ -16,6 +16,28 @@ export function chooseEditors({ env }: Machine): void {
   const choice = ['[Default Applications]', 'text/plain=org.xfce.mousepad.desktop'];
   choice.push(`${word}=libreoffice-writer.desktop`, '');
   writeFileSync(path.join(env.XDG_CONFIG_HOME!, 'mimeapps.list'), choice.join('\n'));
+}
+
+/** Stands in for the program of a kind of file: the path of what it gets is written to the file that is answered. */
+export function noteOpened({ folder, env }: Machine, type: string): string {
+  const note = path.join(folder, 'noted');
+  const script = path.join(folder, 'note.sh');
+  const applications = path.join(env.XDG_DATA_HOME!, 'applications');
+  const entry = [
+    '[Desktop Entry]',
+    'Type=Application',
+    'Name=note',
+    `Exec=${script} %f`,
+    `MimeType=${type};`,
+  ];
+  mkdirSync(applications, { recursive: true });
+  writeFileSync(script, `#!/bin/sh\necho "$1" > '${note}'\n`, { mode: 0o755 });
+  writeFileSync(path.join(applications, 'note.desktop'), entry.join('\n'));
+  appendFileSync(
+    path.join(env.XDG_CONFIG_HOME!, 'mimeapps.list'),
+    `[Default Applications]\n${type}=note.desktop\n`,
+  );
+  return note;
 }
 
 /** A text editor in a real window, with somebody who types. */

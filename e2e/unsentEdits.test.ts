@@ -1,18 +1,17 @@
-import { appendFileSync, mkdirSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { readdirSync, readFileSync, rmSync } from 'node:fs';
 import path from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
 import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest';
 import { harbelOrdiskClient } from '../common/wire/harbelOrdiskClient';
 import { demoAccount, until } from './client';
 import { EditingDesk } from './EditingDesk';
-import { hasMousepad } from './editors';
-import type { Machine } from './machine';
+import { hasMousepad, noteOpened } from './editors';
 
 let desk: EditingDesk;
 let revealed: string;
 beforeAll(async () => {
   desk = await EditingDesk.start(machine => {
-    revealed = noteOpenedFolders(machine);
+    revealed = noteOpened(machine, 'inode/directory');
   });
 });
 afterAll(() => desk?.stop());
@@ -20,21 +19,6 @@ beforeEach(async () => {
   await desk.files.cloud.control('POST', 'reset');
   await desk.showFiles();
 });
-
-/** Stands in for a file manager. */
-function noteOpenedFolders({ folder, env }: Machine): string {
-  const note = path.join(folder, 'revealed');
-  const applications = path.join(env.XDG_DATA_HOME!, 'applications');
-  mkdirSync(applications, { recursive: true });
-  const script = path.join(folder, 'reveal.sh');
-  writeFileSync(script, `#!/bin/sh\necho "$1" > '${note}'\n`, { mode: 0o755 });
-  writeFileSync(
-    path.join(applications, 'reveal.desktop'),
-    `[Desktop Entry]\nType=Application\nName=reveal\nExec=${script} %f\nMimeType=inode/directory;\n`,
-  );
-  appendFileSync(path.join(env.XDG_CONFIG_HOME!, 'mimeapps.list'), 'inode/directory=reveal.desktop\n');
-  return note;
-}
 
 /** Whether the client holds a saved edit with this text. */
 function isKept(text: string): boolean {
