@@ -1,12 +1,10 @@
 import { readFileSync } from 'node:fs';
 import path from 'node:path';
 import { addAccount } from './addAccount';
+import { seedFolder } from './seedFolder';
 import type { Account } from './store/AccountTable';
 import type { NewNode } from './store/NodeTable';
 import type { Store } from './store/Store';
-
-/** Beside this file, as built and as written. */
-const seed = path.join(import.meta.dirname, 'seed');
 
 /** A file that every new cloud has; `path` begins at the main folder. */
 export interface SeedFile {
@@ -21,7 +19,7 @@ const part = { size: 987842478, sha: 'd5e711994e43b0ea59b43627cedd1e5d59dcb8ce' 
 /** The accounts that everybody finds, with files to try things on. All of it is there or nothing. */
 export function fillAtFirstStart(store: Store): void {
   if (store.accounts.list().length) return;
-  const files: SeedFile[] = JSON.parse(readFileSync(path.join(seed, 'files.json'), 'utf8'));
+  const files: SeedFile[] = JSON.parse(readFileSync(path.join(seedFolder, 'files.json'), 'utf8'));
   store.whole(() => {
     const demo = addAccount('tolvo', store, '演示账号', 'superMember');
     addSeedFiles(demo, files, store);
@@ -38,7 +36,7 @@ function addSeedFiles({ uid, main }: Account, files: SeedFile[], { drive, blobs 
     const names = place.split('/');
     const name = names.pop()!;
     const parent = names.reduce((above, folder) => drive.createFolder(uid, above, folder).key, main);
-    const content = readFileSync(path.join(seed, file));
+    const content = readFileSync(path.join(seedFolder, file));
     const where = { sha: blobs.add(content), size: content.length };
     drive.add({ uid, parent, ...fileEntry(name, where, Date.parse(modified)) });
   }

@@ -2,7 +2,7 @@
 // cloud/seed/. Needs ffmpeg beside Chromium: npx tsx scripts/make-seed.ts
 import { execFileSync, spawn } from 'node:child_process';
 import { once } from 'node:events';
-import { mkdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import path from 'node:path';
 import { fileURLToPath } from 'node:url';
@@ -23,8 +23,8 @@ function keep(place: string, content: Buffer | string, modified: Date): void {
   files.push({ path: place, file, modified: modified.toISOString() });
 }
 
-rmSync(out, { recursive: true, force: true });
-mkdirSync(out, { recursive: true });
+// Its folder `kinds/` is made by another script.
+for (const name of readdirSync(out)) if (name !== 'kinds') rmSync(path.join(out, name));
 const browser = await chromium.launch({
   executablePath: findChromium() ?? undefined,
   args: ['--no-sandbox'],

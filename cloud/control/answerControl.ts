@@ -51,12 +51,14 @@ const operations: Record<string, Operation> = {
     return json({});
   },
   'POST fill': (cloud, body) => {
-    const { uid, path, files = 0, folders = 0 } = fieldsOf(body);
+    const { uid, path, files = 0, folders = 0, kinds = false } = fieldsOf(body);
     const account = cloud.store.accounts.get(Number(uid)) ?? cloud.store.accounts.list()[0]!;
     if (typeof path !== 'string' || !isCount(files) || !isCount(folders)) {
       return refuse(400, 'Send "path", "files" and "folders".');
     }
-    return json({ dir_key: fillFolder(account, path, { files, folders }, cloud.store) });
+    return json({
+      dir_key: fillFolder(account, path, { files, folders, kinds: kinds === true }, cloud.store),
+    });
   },
   'POST reset': ({ control }) => {
     control.reset();

@@ -1,11 +1,19 @@
 import type { Account } from '../store/AccountTable';
 import type { Store } from '../store/Store';
+import { kindEntries } from './kindEntries';
+
+export interface Filling {
+  files: number;
+  folders: number;
+  /** One real file of every kind, too. */
+  kinds: boolean;
+}
 
 /** So many files and folders below the path, which begins at the main folder. Answers the folder's key. */
 export function fillFolder(
   { uid, main }: Account,
   path: string,
-  { files, folders }: { files: number; folders: number },
+  { files, folders, kinds }: Filling,
   { drive, blobs, nodes }: Store,
 ): string {
   let folder = main;
@@ -29,6 +37,7 @@ export function fillFolder(
       size: content.length,
       time: now - number * 1000,
     })),
+    ...(kinds ? kindEntries(blobs).map(entry => ({ ...entry, time: now })) : []),
   ];
   drive.addAll(
     uid,

@@ -5,10 +5,21 @@ import { signedIn } from '../signedIn';
 import type { DriveNode } from '../store/NodeTable';
 import { escapeText, page, signInFirst } from './page';
 
-/** The client reads the kind of a document from its address. */
-const kinds: Record<string, { folder: string; name: string }> = {
-  tdoc: { folder: 'doc', name: '未命名文档' },
-  txls: { folder: 'sheet', name: '未命名表格' },
+/** The kinds of documents. The client reads them from the addresses, which begin with them. */
+export const onlineDocumentNames = {
+  doc: '在线文档',
+  sheet: '在线表格',
+  slide: '在线幻灯片',
+  form: '在线收集表',
+  mind: '在线思维导图',
+  smartsheet: '在线智能表格',
+  smartdoc: '在线智能文档',
+};
+
+/** Those that the client can make. */
+const newDocuments: Record<string, { kind: keyof typeof onlineDocumentNames; name: string }> = {
+  tdoc: { kind: 'doc', name: '未命名文档' },
+  txls: { kind: 'sheet', name: '未命名表格' },
 };
 
 export const docAddress = ({ key, doc_type }: DriveNode, { config }: Cloud) =>
@@ -16,32 +27,31 @@ export const docAddress = ({ key, doc_type }: DriveNode, { config }: Cloud) =>
 
 export const onlineDocumentRoutes = (cloud: Cloud, host: string): Route[] => [
   { host, method: 'GET', path: '/create', run: request => create(request, cloud) },
-  ...Object.values(kinds).flatMap(({ folder }): Route[] => [
-    { host, method: 'GET', path: `/${folder}/*`, run: request => show(request, cloud) },
-    { host, method: 'POST', path: `/${folder}/*`, run: request => save(request, cloud) },
+  ...Object.keys(onlineDocumentNames).flatMap((kind): Route[] => [
+    { host, method: 'GET', path: `/${kind}/*`, run: request => show(request, cloud) },
+    { host, method: 'POST', path: `/${kind}/*`, run: request => save(request, cloud) },
   ]),
 ];
 
 function create(request: CloudRequest, cloud: Cloud): Answer {
   const account = signedIn(request, cloud);
   if (!account) return signInFirst();
-  const kind = kinds[request.query.get('type') ?? ''];
+  const made = newDocuments[request.query.get('type') ?? ''];
   const { drive, blobs } = cloud.store;
   const folder = drive.find(account.uid, request.query.get('pdirKey') || account.main);
-  if (!kind || !folder?.is_dir) return refuse(400, 'There is no such kind or folder.');
+  if (!made || !folder?.is_dir) return refuse(400, 'There is no such kind or folder.');
   const now = Date.now();
-  const made = drive.add({
+  const node = drive.add({
     uid: account.uid,
     parent: folder.key,
-    name: drive.freeName(folder.key, kind.name, false),
+    name: drive.freeName(folder.key, made.name, false),
     is_dir: 0,
-
-    doc_type: kind.folder,
+    doc_type: made.kind,
     sha: blobs.add(''),
     created: now,
     modified: now,
   });
-  return redirect(docAddress(made, cloud));
+  return redirect(docAddress(node, cloud));
 }
 
 function show(request: CloudRequest, cloud: Cloud): Answer {

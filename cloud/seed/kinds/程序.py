@@ -1,0 +1,5 @@
+def greet(name):
+	return f"你好，{name}"
+
+
+print(greet("海边"))
