@@ -80,6 +80,7 @@ export async function openTestDrive(cloud: TestCloud, files = 0, folders = 0) {
       request: createRequestService({ apiClient }),
       localStore: new DiskLocalStore(makeIpc(transport)),
       store,
+      siteAddress: '',
       onMutationCompleted: () => {},
       onItemsRemoved: () => {},
       getVipState: () => ({ isVip: false, isSuperVip: false }),

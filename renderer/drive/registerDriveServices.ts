@@ -33,6 +33,7 @@ export function registerDriveServices(container: ServiceContainer, needs: DriveN
       }),
       localStore: new DiskLocalStore(platform.ipc),
       store,
+      siteAddress: platform.env.get().apiBaseUrl,
       onMutationCompleted: onFilesChanged,
       onItemsRemoved: () =>
         void container

@@ -22,8 +22,6 @@ import { useRefreshShortcut } from '../foundation/page/useRefreshShortcut';
 import { usePlatform } from '../foundation/platform/usePlatform';
 import { Menu } from '../kit';
 import { attempt } from '../kit/message/attempt';
-import { PreviewContainer } from '../preview/PreviewContainer';
-import type { PreviewResult } from '../preview/previewFile';
 import { usePreview } from '../preview/usePreview';
 import { FolderContent } from './FolderContent';
 import { FolderHeader } from './FolderHeader';
@@ -89,11 +87,10 @@ export function FolderPage({ tab, onTabChange }: FolderPageProps) {
   };
   useRefreshShortcut(() => void refresh());
 
-  const { previewFile, prelaunchPlayer } = usePreview();
-  const [preview, setPreview] = useState<PreviewResult>();
+  const { previewFile, prelaunchPlayer, preview } = usePreview();
   const openItem = (item: DiskItem) => {
     if (item.isDir) folder.openFolder(item);
-    else void attempt(async () => setPreview(await previewFile.runOrThrow(item)));
+    else void previewFile(item, () => Array.from({ length: rows.count }, (_, index) => rows.itemAt(index)));
   };
 
   const startRename = (item: DiskItem) => naming.startRename(naming.idOf(item));
@@ -211,11 +208,7 @@ export function FolderPage({ tab, onTabChange }: FolderPageProps) {
         items={selectedItems.length ? selectionMenuOf(actions) : pageMenuOf(pageActions)}
         onClose={() => setMenuPosition(undefined)}
       />
-      <PreviewContainer
-        visible={preview !== undefined}
-        previewResult={preview}
-        onClose={() => setPreview(undefined)}
-      />
+      {preview}
       {own.dialogs}
       {features.dialogs}
     </div>

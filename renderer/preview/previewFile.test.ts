@@ -3,6 +3,7 @@ import { expect, test } from 'vitest';
 import type { DiskItem } from '../../common/diskItem';
 import type { NativeOpenTarget } from '../../common/nativeOpen';
 import type { DiskPreviewService } from '../drive/services/DiskPreviewService';
+import { ApiError } from '../foundation/errors';
 import type { PlatformAdapter } from '../foundation/platform/PlatformAdapter';
 import { NativeOpenService } from '../transfer/nativeEdit/NativeOpenService';
 import { nativeOpenReducer } from '../transfer/nativeEdit/nativeOpenSlice';
@@ -33,11 +34,13 @@ function page() {
   const previewService = {
     fetchDownloadInfoForNativeOpen: () =>
       new Promise((resolve, reject) => void asked.push({ resolve, reject })),
+    fetchDocPreviewInfo: async () => ({ previewUrl: 'document page' }),
+    getOfficePreviewUrl: () => 'browser page',
   } as unknown as DiskPreviewService;
   return {
     asked,
     nativeOpen,
-    preview: (item = letter) => previewFile(item, { previewService, nativeOpen }),
+    preview: (item = letter) => previewFile(item, { previewService, nativeOpen, platform, vipType: 0 }),
     hashes: () => opened.map(({ fileSha1 }) => fileSha1),
     shown: () => Object.values(store.getState().nativeOpen.openingFiles).map(({ status }) => status),
   };
@@ -63,11 +66,21 @@ test('what its user has canceled is not opened any more', async () => {
   expect(hashes()).toEqual([]);
 });
 
-test('a document that can not be had tells why, and other kinds have no application', async () => {
+test.each([
+  { name: '信.docx', shownBy: { type: 'office', previewUrl: 'browser page' } },
+  { name: '信.txt', shownBy: { type: 'document', previewUrl: 'document page' } },
+  { name: '表.csv', shownBy: { type: 'none' } },
+])('$name, which no application could open, is shown in another way', async ({ name, shownBy }) => {
   const { preview, asked, shown } = page();
-  const opening = preview();
+  const opening = preview({ ...letter, name });
   asked[0]!.reject(new Error('busy'));
-  await expect(opening).rejects.toThrow('busy');
+  expect(await opening).toMatchObject(shownBy);
   expect(shown()).toEqual([]);
-  expect(await preview({ ...letter, name: '图.pdf' })).toMatchObject({ type: 'none' });
+});
+
+test('without a connection a document tells why it does not open', async () => {
+  const { preview, asked } = page();
+  const opening = preview();
+  asked[0]!.reject(new Error('no answer', { cause: new ApiError({ status: 0, url: '' }) }));
+  await expect(opening).rejects.toThrow('no answer');
 });

@@ -1,10 +1,20 @@
+import { channels } from '../../bridge/channels';
 import type { DiskItem } from '../../common/diskItem';
+import type { PlatformAdapter } from '../foundation/platform/PlatformAdapter';
+import { beaconFilePreview } from '../telemetry/usageBeacon';
 import type { NativeOpenService } from '../transfer/nativeEdit/NativeOpenService';
+import { openLocally } from './openLocally';
 import { type PlayNeeds, playVideo } from './playVideo';
-import { previewTypeOf } from './previewTypeOf';
+import { type PreviewType, previewTypeOf } from './previewTypeOf';
 
 /** What shows a file. */
 export type PreviewResult = { item: DiskItem } & (
+  | { type: 'image' | 'text' | 'compress' }
+  /** A page of the service, in a frame. */
+  | { type: 'document'; previewUrl: string }
+  /** The system's browser. */
+  | { type: 'office' | 'valdrenDoc'; previewUrl: string }
+  /** An application of this machine, which has it by now. */
   | { type: 'nativeOpen' }
   /** The player's own window, once this comes back. */
   | { type: 'videoNative'; playPromise: Promise<void> }
@@ -13,30 +23,50 @@ export type PreviewResult = { item: DiskItem } & (
 );
 
 export interface PreviewNeeds extends PlayNeeds {
+  platform: PlayNeeds['platform'] & Pick<PlatformAdapter, 'ipc'>;
   nativeOpen: NativeOpenService;
 }
 
 /** Opens a file where its kind is shown. */
 export async function previewFile(item: DiskItem, needs: PreviewNeeds): Promise<PreviewResult> {
-  if (needs.nativeOpen.shouldOpenLocally(item)) {
-    await openLocally(item, needs);
-    return { type: 'nativeOpen', item };
+  const type = previewTypeOf(item);
+  if (type !== 'none') beaconFilePreview(categories[type]);
+  if (await openLocally(item, needs)) return { type: 'nativeOpen', item };
+
+  const { previewService } = needs;
+  switch (type) {
+    case 'video':
+      return { type: 'videoNative', item, playPromise: playVideo(item, needs) };
+    case 'document':
+      return { type, item, previewUrl: await documentPage(item, needs) };
+    case 'office':
+      return { type, item, previewUrl: previewService.getOfficePreviewUrl(item) };
+    case 'valdrenDoc':
+      return { type, item, previewUrl: await previewService.getValdrenDocUrl(item) };
+    default:
+      return { type, item };
   }
-  if (previewTypeOf(item) === 'video')
-    return { type: 'videoNative', item, playPromise: playVideo(item, needs) };
-  return { type: 'none', item };
 }
 
-/** Nobody hears of a failure when its user has changed his mind. */
-async function openLocally(item: DiskItem, { previewService, nativeOpen }: PreviewNeeds): Promise<void> {
-  const request = nativeOpen.beginOpenRequest(item.key);
-  const isCurrent = () => nativeOpen.isCurrentOpenRequest(item.key, request);
-  try {
-    const info = await previewService.fetchDownloadInfoForNativeOpen(item);
-    if (isCurrent()) await nativeOpen.openNatively(item, info, 'drive');
-  } catch (error) {
-    if (isCurrent()) throw error;
-  } finally {
-    nativeOpen.finishOpenRequest(item.key, request);
+const categories: Record<Exclude<PreviewType, 'none'>, string> = {
+  image: 'photo',
+  video: 'video',
+  document: 'document',
+  office: 'document',
+  valdrenDoc: 'document',
+  text: 'document',
+  compress: 'other',
+};
+
+/** The page's host shows it only to a browser that has the cookie. */
+async function documentPage(item: DiskItem, { previewService, platform }: PreviewNeeds): Promise<string> {
+  const info = await previewService.fetchDocPreviewInfo(item);
+  const { previewUrl, cookieName: name, cookieValue: value, cookieDomain: domain } = info;
+  if (name && value && domain) {
+    const cookie = { url: `https://${domain}`, name, value, domain, secure: true } as const;
+    await platform.ipc
+      .invoke(channels.session.setCookie, { ...cookie, sameSite: 'no_restriction' })
+      .catch(() => {});
   }
+  return previewUrl;
 }

@@ -27,6 +27,7 @@ export const beaconPaySuccess = () => sendUsageBeacon('pay_success-event');
 const withFunction = (eventId: string) => (name: string) =>
   sendUsageBeacon(eventId, { common_ext: { function: name } });
 
+export const beaconFilePreview = withFunction('file-preview-clk');
 export const beaconFileManage = withFunction('file-manage-click');
 export const beaconMultiselect = withFunction('file-multiselect-click');
 export const beaconCreateSuccess = withFunction('create-success-click');

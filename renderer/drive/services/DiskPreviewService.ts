@@ -7,6 +7,8 @@ import { createLogger } from '../../foundation/log';
 import { withReason } from '../../foundation/network/failureText';
 import type { DiskApi } from '../api/DiskApi';
 import { DiskError } from '../api/DiskError';
+import type { DocPreviewInfo } from '../api/previews';
+import { readText, type TextPreviewContent } from './readText';
 import { type VipState, withChannels } from './withChannels';
 
 const log = createLogger('DiskPreviewService');
@@ -26,9 +28,70 @@ export type NativeOpenDownloadInfo = Pick<
 
 export const diskPreviewServiceToken = createServiceToken<DiskPreviewService>('DiskPreviewService');
 
+interface DiskPreviewNeeds {
+  diskApi: DiskApi;
+  /** Of the product's web site. */
+  siteAddress: string;
+  getVipState(): VipState | undefined;
+}
+
 /** Asks the service for what each way of looking into a file needs. */
 export class DiskPreviewService {
-  constructor(private readonly needs: { diskApi: DiskApi; getVipState(): VipState | undefined }) {}
+  /** By the keys of their files. */
+  private readonly askedPreviews = new Map<string, Promise<DocPreviewInfo>>();
+
+  constructor(private readonly needs: DiskPreviewNeeds) {}
+
+  /** The address of a document's page or of a text, and the cookie that a page wants. */
+  fetchDocPreviewInfo(item: DiskItem): Promise<DocPreviewInfo> {
+    const asked = this.askedPreviews.get(item.key);
+    if (asked) return asked;
+    const asking = this.askDocPreview(item).finally(() => this.askedPreviews.delete(item.key));
+    this.askedPreviews.set(item.key, asking);
+    return asking;
+  }
+
+  private async askDocPreview({ key, parentKey, name, ...item }: DiskItem): Promise<DocPreviewInfo> {
+    const fileType = item.fileType?.toLowerCase() === 'txt' ? 1 : 3;
+    const file = { fileId: key, pdirKey: parentKey, fileName: name, fileType, resultType: 1 };
+    try {
+      return await this.needs.diskApi.getDocPreview(file);
+    } catch (cause) {
+      log.error('[DiskPreviewService] fetchDocPreviewInfo failed', cause);
+      const message = withReason(translate('获取文档预览信息失败'), cause);
+      throw new DiskError({ code: 'disk/preview_doc_failed', message, cause });
+    }
+  }
+
+  async fetchTextContent(item: DiskItem): Promise<TextPreviewContent> {
+    try {
+      const { previewUrl } = await this.fetchDocPreviewInfo(item);
+      return await readText(previewUrl);
+    } catch (cause) {
+      log.error('[DiskPreviewService] fetchTextContent failed', cause);
+      const message = withReason(translate('获取文本文件内容失败'), cause);
+      throw new DiskError({ code: 'disk/text_preview_failed', message, cause });
+    }
+  }
+
+  /** The page that shows an office file in a browser. */
+  getOfficePreviewUrl({ key, parentKey }: DiskItem): string {
+    return `${this.needs.siteAddress}/trans?${new URLSearchParams({ fileId: key, pdirKey: parentKey })}`;
+  }
+
+  /** Where a browser opens an online document. */
+  async getValdrenDocUrl({ key, parentKey }: DiskItem): Promise<string> {
+    const query = new URLSearchParams({ type: 'valdrenDoc', fileId: key, pdirKey: parentKey });
+    const fallback = `${this.needs.siteAddress}/trans?${query}`;
+    try {
+      const file = { pdirKey: parentKey, fileId: key };
+      const { httpsOpenUrl, httpsDocUrl } = await this.needs.diskApi.openValdrenDoc(file);
+      return httpsOpenUrl || httpsDocUrl || fallback;
+    } catch (error) {
+      log.error('[DiskPreviewService] getValdrenDocUrl failed', error);
+      return fallback;
+    }
+  }
 
   async fetchDownloadInfoForNativeOpen({ key, parentKey, name }: DiskItem): Promise<NativeOpenDownloadInfo> {
     const code = 'disk/download_info_failed';

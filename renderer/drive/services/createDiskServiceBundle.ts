@@ -12,6 +12,7 @@ export interface DiskServiceBundleNeeds {
   request: RequestService;
   localStore: DiskLocalStore;
   store: AppStore;
+  siteAddress: string;
   onMutationCompleted(): void;
   onItemsRemoved(): void;
   getVipState(): VipState;
@@ -21,7 +22,7 @@ export type DiskServiceBundle = ReturnType<typeof createDiskServiceBundle>;
 
 /** The services of the user's drive. What one of them does to a folder or the bin, the others learn here. */
 export function createDiskServiceBundle(needs: DiskServiceBundleNeeds) {
-  const { request, localStore, store, onMutationCompleted, onItemsRemoved, getVipState } = needs;
+  const { request, localStore, store, siteAddress, onMutationCompleted, onItemsRemoved, getVipState } = needs;
   const api = new DiskApi(request);
   const recycleService = new DiskRecycleService({
     diskApi: api,
@@ -44,6 +45,6 @@ export function createDiskServiceBundle(needs: DiskServiceBundleNeeds) {
     diskService,
     recycleService,
     downloadService: new DiskDownloadService({ diskApi: api, getVipState }),
-    previewService: new DiskPreviewService({ diskApi: api, getVipState }),
+    previewService: new DiskPreviewService({ diskApi: api, siteAddress, getVipState }),
   };
 }

@@ -1,0 +1,73 @@
+import { useMemo, useRef, useState } from 'react';
+import type { DiskItem } from '../../common/diskItem';
+import { diskPreviewServiceToken } from '../drive/services/DiskPreviewService';
+import { selectUserInfo } from '../foundation/account/useUser';
+import { useService } from '../foundation/container/useService';
+import { useAsyncAction } from '../foundation/network/useAsyncAction';
+import { usePlatform } from '../foundation/platform/usePlatform';
+import { useAppSelector } from '../foundation/store/appState';
+import { attempt } from '../kit/message/attempt';
+import { useOpenAddress } from '../kit/message/useOpenAddress';
+import { nativeOpenServiceToken } from '../transfer/nativeEdit/NativeOpenService';
+import { followFilm } from './followFilm';
+import { PreviewContainer } from './PreviewContainer';
+import { type PreviewResult, previewFile } from './previewFile';
+import { previewTypeOf } from './previewTypeOf';
+
+/** In milliseconds; a second click so soon is a part of the first. */
+const oneClick = 500;
+
+interface Shown {
+  result: PreviewResult;
+  siblings: readonly DiskItem[];
+}
+
+/** Lets a page show files. It draws `preview`. */
+export function usePreview() {
+  const previewService = useService(diskPreviewServiceToken);
+  const nativeOpen = useService(nativeOpenServiceToken);
+  const platform = usePlatform();
+  const { inBrowser } = useOpenAddress();
+  const vipType = useAppSelector(selectUserInfo)?.vipType ?? 0;
+  const find = useMemo(
+    () => (item: DiskItem) => previewFile(item, { previewService, nativeOpen, platform, vipType }),
+    [previewService, nativeOpen, platform, vipType],
+  );
+  const finding = useAsyncAction(find, { trackState: false });
+  const last = useRef({ key: '', time: 0 });
+  const [shown, setShown] = useState<Shown>();
+
+  const show = async (result: PreviewResult, siblings: () => readonly DiskItem[], isLast: boolean) => {
+    const { type } = result;
+    if (type === 'office' || type === 'valdrenDoc') await inBrowser(result.previewUrl);
+    else if (type === 'videoNative') void followFilm(result.playPromise);
+    else if (type !== 'nativeOpen' && isLast) setShown({ result, siblings: siblings() });
+  };
+
+  return {
+    /**
+     * Opens a file, or tells why it can't be opened. Among its siblings, in the order of the page, are the pictures that
+     * come before and after it.
+     */
+    async previewFile(item: DiskItem, siblings: () => readonly DiskItem[] = () => [item]): Promise<boolean> {
+      const now = { key: item.key, time: Date.now() };
+      if (last.current.key === now.key && now.time - last.current.time < oneClick) return false;
+      last.current = now;
+      return attempt(async () => {
+        const result = await finding.runOrThrow(item);
+        if (result) await show(result, siblings, last.current === now);
+      });
+    },
+    /** Whoever clicks on a film may be about to open it. */
+    prelaunchPlayer(item: DiskItem): void {
+      if (previewTypeOf(item) === 'video') void platform.player?.prelaunch();
+    },
+    preview: shown && (
+      <PreviewContainer
+        previewResult={shown.result}
+        siblings={shown.siblings}
+        onClose={() => setShown(undefined)}
+      />
+    ),
+  };
+}
