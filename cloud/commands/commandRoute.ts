@@ -1,6 +1,7 @@
 import { randomUUID } from 'node:crypto';
 import { makeAnswer, makeFailure, readRequest } from '../../common/wire/envelope';
 import { harbelCloudConfig } from '../../common/wire/harbelCloudConfig';
+import { harbelCollectorClient } from '../../common/wire/harbelCollectorClient';
 import { harbelFileLibClient } from '../../common/wire/harbelFileLibClient';
 import { harbelOdOfflineDownloadClient } from '../../common/wire/harbelOdOfflineDownloadClient';
 import { harbelOrdisk } from '../../common/wire/harbelOrdisk';
@@ -12,6 +13,7 @@ import { Refusal } from '../refusal';
 import { type Answer, json, type Route } from '../route';
 import { signedIn } from '../signedIn';
 import { cloudConfigRows } from './harbelCloudConfig';
+import { collectorRows } from './harbelCollectorClient';
 import { fileLibRows } from './harbelFileLibClient';
 import { offlineRows } from './harbelOdOfflineDownloadClient';
 import { ordiskRows } from './harbelOrdisk';
@@ -23,6 +25,7 @@ const rows = new Map([
   ...rowsOf(harbelOrdiskClient, ordiskClientRows),
   ...rowsOf(harbelOrdisk, ordiskRows),
   ...rowsOf(harbelFileLibClient, fileLibRows),
+  ...rowsOf(harbelCollectorClient, collectorRows),
   ...rowsOf(harbelCloudConfig, cloudConfigRows),
   ...rowsOf(harbelPwd, pwdRows),
   ...rowsOf(harbelOdOfflineDownloadClient, offlineRows),

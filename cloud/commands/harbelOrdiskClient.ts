@@ -1,4 +1,5 @@
 import type { BatchCopyAnswer, harbelOrdiskClient } from '../../common/wire/harbelOrdiskClient';
+import type { Cloud } from '../Cloud';
 import { Refusal } from '../refusal';
 import { userInfoOf } from '../userInfo';
 import { downloadLink } from '../web/downloads';
@@ -77,7 +78,7 @@ export const ordiskClientRows: Rows<typeof harbelOrdiskClient> = {
       return { is_async_copy: true };
     }
     const copy = (key: string) =>
-      attempt(() => {
+      attempt(key, cloud, () => {
         const made = store.drive.copy(uid, key, target.key);
         return { key: made.key, time: made.modified, pdir_key: target.key, ppdir_key: target.parent };
       });
@@ -141,7 +142,8 @@ export const ordiskClientRows: Rows<typeof harbelOrdiskClient> = {
   DiskRecycleDirFileBatchRestore({ uid, main }, data, cloud) {
     const { dirs, files } = batch(data, cloud);
     const target = text(data.dst_pdir_key ?? main);
-    const restore = (key: string) => attempt(() => ({ name: cloud.store.drive.restore(uid, key, target) }));
+    const restore = (key: string) =>
+      attempt(key, cloud, () => ({ name: cloud.store.drive.restore(uid, key, target) }));
     return {
       dir_list: dirs.map(key => {
         const { name, ...result } = restore(key);
@@ -180,16 +182,39 @@ export const ordiskClientRows: Rows<typeof harbelOrdiskClient> = {
   DiskFileBatchDownload({ uid }, data, cloud) {
     const { files } = batch(data, cloud);
     return {
-      file_list: files.map(key => ({ file_id: key, ...attempt(() => downloadLink(uid, key, cloud)) })),
+      file_list: files.map(key => ({
+        file_id: key,
+        ...attempt(key, cloud, () => downloadLink(uid, key, cloud)),
+      })),
+    };
+  },
+
+  DiskFileStarSet({ uid }, { file, add_star }, cloud) {
+    const { files } = batch({ file_list: file }, cloud);
+    const { drive, library } = cloud.store;
+    const now = Date.now();
+    return {
+      file: files.map((key, index) => {
+        const { retcode } = attempt(key, cloud, () => {
+          if (!drive.find(uid, key)) throw new Refusal(1020);
+          // A moment apart, so that their order is clear.
+          library.setStar(key, add_star ? now - index : null);
+          return {};
+        });
+        return { file_id: key, ret: retcode };
+      }),
     };
   },
 };
 
 /** One entry of a batch fails by itself. */
 function attempt<Result extends object>(
+  key: string,
+  { control }: Cloud,
   work: () => Result,
 ): Partial<Result> & { retcode: number; retmsg: string } {
   try {
+    control.refusedEntries.check(key);
     return { ...work(), retcode: 0, retmsg: '' };
   } catch (error) {
     if (!(error instanceof Refusal)) throw error;

@@ -1,5 +1,7 @@
+import type { CollectionEntry } from '../../common/wire/harbelCollectorClient';
 import { CallLimits } from './CallLimits';
 import { Faults } from './Faults';
+import { RefusedEntries } from './RefusedEntries';
 import { RequestLog } from './RequestLog';
 import { Underway } from './Underway';
 
@@ -17,14 +19,19 @@ const firstClientConfig = {
 export class Control {
   readonly faults = new Faults();
   readonly limits = new CallLimits();
+  readonly refusedEntries = new RefusedEntries();
   readonly log = new RequestLog();
   readonly underway = new Underway();
   clientConfig: object = firstClientConfig;
+  /** What every account has saved from elsewhere. */
+  collection: CollectionEntry[] = [];
 
   reset(): void {
     this.faults.set([]);
     this.limits.clear();
+    this.refusedEntries.set({});
     this.log.clear();
     this.clientConfig = firstClientConfig;
+    this.collection = [];
   }
 }

@@ -46,18 +46,32 @@ const operations: Record<string, Operation> = {
     control.limits.batch = limit;
     return json({});
   },
+  'PUT refused-entries': ({ control }, body) => {
+    control.refusedEntries.set(fieldsOf(body));
+    return json({});
+  },
+  'PUT collection': ({ control }, body) => {
+    if (!Array.isArray(body)) return refuse(400, 'Send a list of entries.');
+    control.collection = body;
+    return json({});
+  },
   'PUT client-config': ({ control }, body) => {
     control.clientConfig = fieldsOf(body);
     return json({});
   },
   'POST fill': (cloud, body) => {
-    const { uid, path, files = 0, folders = 0, kinds = false } = fieldsOf(body);
+    const { uid, path, files = 0, folders = 0, ending = 'txt', kinds = false } = fieldsOf(body);
     const account = cloud.store.accounts.get(Number(uid)) ?? cloud.store.accounts.list()[0]!;
     if (typeof path !== 'string' || !isCount(files) || !isCount(folders)) {
       return refuse(400, 'Send "path", "files" and "folders".');
     }
     return json({
-      dir_key: fillFolder(account, path, { files, folders, kinds: kinds === true }, cloud.store),
+      dir_key: fillFolder(
+        account,
+        path,
+        { files, folders, ending: String(ending), kinds: kinds === true },
+        cloud.store,
+      ),
     });
   },
   'POST reset': ({ control }) => {

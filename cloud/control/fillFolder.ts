@@ -5,6 +5,8 @@ import { kindEntries } from './kindEntries';
 export interface Filling {
   files: number;
   folders: number;
+  /** Of the files' names, without the dot. */
+  ending: string;
   /** One real file of every kind, too. */
   kinds: boolean;
 }
@@ -13,7 +15,7 @@ export interface Filling {
 export function fillFolder(
   { uid, main }: Account,
   path: string,
-  { files, folders, kinds }: Filling,
+  { files, folders, ending, kinds }: Filling,
   { drive, blobs, nodes }: Store,
 ): string {
   let folder = main;
@@ -31,7 +33,7 @@ export function fillFolder(
       time: now - number * 1000,
     })),
     ...numbers(files).map(number => ({
-      name: `文件 ${number}.txt`,
+      name: `文件 ${number}.${ending}`,
       is_dir: 0 as const,
       sha,
       size: content.length,

@@ -25,6 +25,8 @@ export interface DriveNode {
   place: number;
   /** Goes up with each new content. */
   version: number;
+  /** When it became a favourite. */
+  starred: number | null;
 }
 
 export interface NewNode {

@@ -9,6 +9,7 @@ import { ConfigTable } from './ConfigTable';
 import { Drive } from './Drive';
 import { openDatabase } from './database';
 import { GrantTable } from './GrantTable';
+import { LibraryTable } from './LibraryTable';
 import { LinkTable } from './LinkTable';
 import { NodeTable } from './NodeTable';
 import { OfflineTable } from './OfflineTable';
@@ -23,6 +24,7 @@ export class Store {
   readonly config: ConfigTable;
   readonly links: LinkTable;
   readonly nodes: NodeTable;
+  readonly library: LibraryTable;
   readonly bin: BinTable;
   readonly drive: Drive;
   readonly blobs: BlobFolder;
@@ -39,6 +41,7 @@ export class Store {
     this.config = new ConfigTable(this.db);
     this.links = new LinkTable(this.db);
     this.nodes = new NodeTable(this.db);
+    this.library = new LibraryTable(this.db);
     this.bin = new BinTable(this.db);
     this.drive = new Drive(this.db, this.accounts, this.nodes, this.bin);
     this.blobs = new BlobFolder(path.join(folder, 'blobs'));

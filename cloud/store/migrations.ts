@@ -136,4 +136,15 @@ export const migrations = [
   );
   CREATE INDEX offline_tasks_by_state ON offline_tasks (state, uid);
   `,
+  `
+  -- When the file became a favourite.
+  ALTER TABLE nodes ADD COLUMN starred INTEGER;
+  CREATE INDEX starred_nodes ON nodes (uid, starred) WHERE starred IS NOT NULL AND binned_with IS NULL;
+
+  -- What stands behind the last dot of the name.
+  ALTER TABLE nodes ADD COLUMN ending TEXT
+    GENERATED ALWAYS AS (lower(substr(name, length(rtrim(name, replace(name, '.', ''))) + 1))) VIRTUAL;
+  CREATE INDEX files_by_ending ON nodes (uid, ending) WHERE is_dir = 0 AND binned_with IS NULL;
+  CREATE INDEX online_documents ON nodes (uid, doc_type) WHERE doc_type IS NOT NULL AND binned_with IS NULL;
+  `,
 ];

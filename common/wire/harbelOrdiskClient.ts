@@ -19,6 +19,7 @@ export const harbelOrdiskClient = commandsOf('harbelOrdiskClient', {
   /** Files of a share group. */
   ShareDirFileBatchDownload: command<ShareDirDownloadRequest, ShareDownloadAnswer>(245227),
   DiskFileDocDownloadAbs: command<DocPreviewRequest, DocPreviewAnswer>(2414),
+  DiskFileStarSet: command<StarSetRequest, StarSetAnswer>(2625),
   DiskValdrenDocsOpen: command<{ pdir_key: string; file_id: string }, DocOpenAnswer>(2635),
 });
 
@@ -58,6 +59,17 @@ export interface UserInfoAnswer {
     year_vip: boolean;
   };
   high_speed_flow_info: { total_flow_size: number; used_flow_size: number };
+}
+
+export interface StarSetRequest {
+  file: { ppdir_key: string; pdir_key: string; file_id: string; filename: string }[];
+  add_star: boolean;
+  to_modify_mtime: boolean;
+}
+
+export interface StarSetAnswer {
+  /** 0 means done. */
+  file: { file_id: string; ret: number }[];
 }
 
 export interface DirEntry {

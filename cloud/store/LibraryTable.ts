@@ -1,0 +1,51 @@
+import type { Database, Statement } from 'better-sqlite3';
+import type { DriveNode } from './NodeTable';
+
+/** Which files belong together: those with one of the name endings, and online documents of these types. */
+export interface Category {
+  endings: readonly string[];
+  docTypes: readonly string[];
+}
+
+/** The files of an account from all its folders. */
+export class LibraryTable {
+  private readonly page: Statement<[object], DriveNode>;
+  private readonly favorites: Statement<[number, number], DriveNode>;
+  private readonly star: Statement<[number | null, string]>;
+
+  constructor(db: Database) {
+    const files = 'SELECT * FROM nodes WHERE uid = @uid AND is_dir = 0 AND binned_with IS NULL';
+    const isBehind = '(place, key) > (@place, @key)';
+    this.page = db.prepare(
+      `${files} AND ending IN (SELECT value FROM json_each(@endings)) AND doc_type IS NULL AND ${isBehind}
+       UNION ALL
+       ${files} AND doc_type IN (SELECT value FROM json_each(@docTypes)) AND ${isBehind}
+       ORDER BY place, key LIMIT @count`,
+    );
+    this.favorites = db.prepare(
+      `SELECT * FROM nodes WHERE uid = ? AND starred IS NOT NULL AND binned_with IS NULL
+       ORDER BY starred DESC, key LIMIT ?`,
+    );
+    this.star = db.prepare('UPDATE nodes SET starred = ? WHERE key = ?');
+  }
+
+  /** The newest first, after the given place. */
+  filesAfter(
+    uid: number,
+    { endings, docTypes }: Category,
+    after: { place: number; key: string },
+    count: number,
+  ): DriveNode[] {
+    const lists = { endings: JSON.stringify(endings), docTypes: JSON.stringify(docTypes) };
+    return this.page.all({ uid, ...lists, ...after, count });
+  }
+
+  /** The latest first. */
+  starred(uid: number, count: number): DriveNode[] {
+    return this.favorites.all(uid, count);
+  }
+
+  setStar(key: string, time: number | null): void {
+    this.star.run(time, key);
+  }
+}
