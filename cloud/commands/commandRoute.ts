@@ -3,6 +3,7 @@ import { makeAnswer, makeFailure, readRequest } from '../../common/wire/envelope
 import { harbelCloudConfig } from '../../common/wire/harbelCloudConfig';
 import { harbelCollectorClient } from '../../common/wire/harbelCollectorClient';
 import { harbelFileLibClient } from '../../common/wire/harbelFileLibClient';
+import { harbelFileSearch } from '../../common/wire/harbelFileSearch';
 import { harbelOdOfflineDownloadClient } from '../../common/wire/harbelOdOfflineDownloadClient';
 import { harbelOrdisk } from '../../common/wire/harbelOrdisk';
 import { harbelOrdiskClient } from '../../common/wire/harbelOrdiskClient';
@@ -15,6 +16,7 @@ import { signedIn } from '../signedIn';
 import { cloudConfigRows } from './harbelCloudConfig';
 import { collectorRows } from './harbelCollectorClient';
 import { fileLibRows } from './harbelFileLibClient';
+import { fileSearchRows } from './harbelFileSearch';
 import { offlineRows } from './harbelOdOfflineDownloadClient';
 import { ordiskRows } from './harbelOrdisk';
 import { ordiskClientRows } from './harbelOrdiskClient';
@@ -26,6 +28,7 @@ const rows = new Map([
   ...rowsOf(harbelOrdisk, ordiskRows),
   ...rowsOf(harbelFileLibClient, fileLibRows),
   ...rowsOf(harbelCollectorClient, collectorRows),
+  ...rowsOf(harbelFileSearch, fileSearchRows),
   ...rowsOf(harbelCloudConfig, cloudConfigRows),
   ...rowsOf(harbelPwd, pwdRows),
   ...rowsOf(harbelOdOfflineDownloadClient, offlineRows),
