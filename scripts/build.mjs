@@ -32,7 +32,7 @@ const targets = [
     sources: ['main/player', 'shell/loopback.ts'],
     make: out => node('main/player/program/index.ts', out),
   },
-  { name: 'cloud', sources: ['cloud', 'common'], make: cloud },
+  { name: 'cloud', sources: ['cloud', 'common', 'engine/startThread.ts'], make: cloud },
   { name: 'bridge', sources: ['bridge', 'common'], make: out => pageScript('bridge/pageScript.ts', out) },
   { name: 'shell', sources: ['shell', 'resources/look'], make: shellPages },
   {
@@ -100,15 +100,15 @@ async function vite(config) {
   await run({ configFile: false, logLevel: 'warn', define, ...config });
 }
 
-/** The host, and each script that runs in a thread of it: any file that ends with "Worker.ts". */
 function host(out) {
-  const workers = ['engine', 'main'].flatMap(folder =>
-    readdirSync(path.join(root, folder), { recursive: true })
-      .filter(name => name.endsWith('Worker.ts'))
-      .map(name => path.join(folder, name)),
-  );
-  return node('main/index.ts', out, workers);
+  return node('main/index.ts', out, [...workersOf('engine'), ...workersOf('main')]);
 }
+
+/** The scripts that run in threads: any file that ends with "Worker.ts". */
+const workersOf = folder =>
+  readdirSync(path.join(root, folder), { recursive: true })
+    .filter(name => name.endsWith('Worker.ts'))
+    .map(name => path.join(folder, name));
 
 /** A program for Node; packages stay where they are installed. */
 function node(entry, outDir, workers = []) {
@@ -134,7 +134,7 @@ function node(entry, outDir, workers = []) {
 }
 
 async function cloud(out) {
-  await node('cloud/index.ts', out);
+  await node('cloud/index.ts', out, workersOf('cloud'));
   cpSync(path.join(root, 'cloud/seed'), path.join(out, 'seed'), { recursive: true });
 }
 

@@ -1,9 +1,9 @@
-import sharp from 'sharp';
 import type { Cloud } from '../Cloud';
+import { pictureSizes, scalePicture } from '../media/scalePicture';
 import { type Route, refuse } from '../route';
 import type { DriveNode } from '../store/NodeTable';
 
-const pictures = /\.(jpe?g|png|gif|webp|svg)$/i;
+const pictures = /\.(jpe?g|png|gif|webp|svg|bmp|heic)$/i;
 
 /** Pictures only. One content has one address, so that clients can keep the picture. */
 export function thumbAddress({ name, sha }: DriveNode, { links, config }: Cloud): string | undefined {
@@ -19,14 +19,17 @@ export const thumbRoute = ({ links, store, config }: Cloud): Route => ({
   async run(request) {
     const link = links.read<{ sha: string }>('thumb', request.after('/small/'));
     if (!link || !store.blobs.has(link.sha)) return refuse(404, 'Not found');
-    try {
-      const small = sharp(store.blobs.pathOf(link.sha)).rotate().resize(256, 256, { fit: 'inside' });
-      return {
-        headers: { 'content-type': 'image/webp', 'cache-control': 'private, max-age=2592000, immutable' },
-        body: await small.webp({ quality: 80 }).toBuffer(),
-      };
-    } catch {
-      return refuse(404, 'This is no picture.');
-    }
+    const asked = Number(request.query.get('size'));
+    const size = pictureSizes.find(size => size === asked) ?? pictureSizes[0];
+    const picture = await scalePicture(store.blobs.pathOf(link.sha), size);
+    if (!picture) return refuse(404, 'This is no picture.');
+    return {
+      headers: {
+        'content-type': picture.type,
+        'cache-control': 'private, max-age=2592000, immutable',
+        'x-content-type-options': 'nosniff',
+      },
+      body: picture.body,
+    };
   },
 });
