@@ -71,9 +71,14 @@ test.skipIf(!hasMousepad)('a refused edit goes up by its row, the next save, sta
 });
 
 test.skipIf(!hasMousepad).each([
-  { when: 'its upload was removed while a newer one waited', fault: { delayMs: 30_000 }, end: '删除任务' },
-  { when: 'the failed uploads were cleared', fault: refusal, end: '清空失败项' },
-])('the newest edit is there after $when', async ({ fault, end }) => {
+  {
+    when: 'its upload was removed while a newer one waited',
+    fault: { delayMs: 30_000 },
+    end: '删除任务',
+    newest: 'removed',
+  },
+  { when: 'the failed uploads were cleared', fault: refusal, end: '清空失败项', newest: 'cleared' },
+])('the newest edit is there after $when', async ({ fault, end, newest }) => {
   const name = '空文件.txt';
   const file = await desk.files.find(name);
   const before = await desk.textOf(file);
@@ -81,8 +86,8 @@ test.skipIf(!hasMousepad).each([
   await desk.open(name);
   await desk.mousepad.write(name, 'one');
   await expect.poll(() => desk.uploads(), { timeout: 15_000 }).toBe(1);
-  await desk.mousepad.write(name, 'two');
-  await until(() => isKept('two'));
+  await desk.mousepad.write(name, newest);
+  await until(() => isKept(newest));
   await wait(2000);
   await desk.showUploads();
   await desk.button(end).first().click();
@@ -95,7 +100,7 @@ test.skipIf(!hasMousepad).each([
   await desk.startAgain();
   await desk.open(name);
   await desk.mousepad.append(name, ' and more');
-  await desk.arrives(file, 'two and more');
+  await desk.arrives(file, `${newest} and more`);
 });
 
 test.skipIf(!hasMousepad)(
