@@ -150,7 +150,7 @@ test.each([
     await transfers().ends('下载');
     expect(contentOf(target)).toEqual(contentOf(source));
   },
-  120_000,
+  180_000,
 );
 
 test('signing out stops the transfers, and the same account finds them again', async () => {

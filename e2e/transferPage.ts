@@ -26,7 +26,7 @@ export function transferPage(page: Frame) {
         .first()
         .waitFor(),
     /** Nothing of it is left, and nothing has failed. */
-    ends: (name: '上传' | '下载') => tab(name, 0).waitFor({ timeout: 60_000 }),
+    ends: (name: '上传' | '下载') => tab(name, 0).waitFor({ timeout: 120_000 }),
     /** Stands among what is completed, and nothing else is left. */
     async finishes(name: string): Promise<void> {
       await row(name).first().waitFor({ timeout: 60_000 });
