@@ -8,6 +8,8 @@ export interface SelectedFiles {
   path?: readonly DirPathEntry[];
   /** The list leaves out some of the folder's files. */
   isNarrowed?: boolean;
+  /** Downloads go to the usual folder, and nobody is asked for another one. */
+  downloadsAtOnce?: boolean;
   /** Lists anew after a change. The list itself shows when that fails. */
   refresh: () => Promise<unknown>;
   clearSelection: () => void;

@@ -27,7 +27,7 @@ export interface FileFeature {
 type FileActionKey = (typeof selectionMenu | typeof pageMenu)[number][number] | (typeof newMenu)[number];
 
 const onBar = ['turboDownload', 'download', 'share', 'delete'] as const;
-const behindMore = ['collect', 'favorite', 'move', 'rename', 'addToGroup', 'moveToSafe'] as const;
+const behindMore = ['collect', 'favorite', 'move', 'locate', 'rename', 'addToGroup', 'moveToSafe'] as const;
 
 /** In groups, with a line between them. */
 const selectionMenu = [

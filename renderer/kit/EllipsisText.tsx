@@ -3,17 +3,18 @@ import { joinClasses } from './joinClasses';
 import { Tooltip } from './Tooltip';
 import './EllipsisText.css';
 
-interface EllipsisTextProps extends Omit<HTMLAttributes<HTMLSpanElement>, 'children'> {
+interface EllipsisTextProps extends HTMLAttributes<HTMLSpanElement> {
+  /** Also what is drawn, unless there are children. */
   text: string;
 }
 
 const isCut = (element: Element) => element.scrollWidth > element.clientWidth;
 
 /** One line of text. When it doesn't fit, the whole text is its tooltip. */
-export const EllipsisText = ({ text, className, ...rest }: EllipsisTextProps) => (
+export const EllipsisText = ({ text, className, children = text, ...rest }: EllipsisTextProps) => (
   <Tooltip text={text} showIf={isCut}>
     <span {...rest} className={joinClasses('lu-ellipsis', className)}>
-      {text}
+      {children}
     </span>
   </Tooltip>
 );

@@ -26,6 +26,7 @@ export { joinClasses } from './joinClasses';
 export { getGlobalConfig, KitConfigProvider, setGlobalConfig } from './kitConfig';
 export { LoadErrorState } from './LoadErrorState';
 export { Loading } from './Loading';
+export { MarkedText } from './MarkedText';
 export { Menu, type MenuItem } from './menu/Menu';
 export { KitMessage } from './message/KitMessage';
 export { NameField } from './NameField';

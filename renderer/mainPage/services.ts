@@ -7,6 +7,7 @@ import { registerPendingServices } from '../foundation/container/pendingServices
 import { createServiceToken, type ServiceContainer } from '../foundation/container/ServiceContainer';
 import { buildVersionContract, type VersionIdentity } from '../foundation/helpers/versionContract';
 import { networkServiceToken } from '../foundation/network/NetworkService';
+import { registerSearchService } from '../search/registerSearchService';
 import { registerTransferServices } from '../transfer/registerTransferServices';
 
 interface DeviceIdProvider {
@@ -22,6 +23,7 @@ const features = [
   registerDriveServices,
   registerTransferServices,
   registerClipboardService,
+  registerSearchService,
   registerClientServices,
 ];
 

@@ -22,6 +22,8 @@ export const beaconUploadFolder = () => sendUsageBeacon('upload-folder-click');
 export const beaconUploadDrag = () => sendUsageBeacon('upload-drag-click');
 export const beaconHighSpeed = () => sendUsageBeacon('high-speed-clk');
 export const beaconSharePanelShow = () => sendUsageBeacon('web-share_panel-show');
+export const beaconSearchHomepageShow = () => sendUsageBeacon('search-homepage-show');
+export const beaconSearchResultShow = () => sendUsageBeacon('search-result-show');
 export const beaconPaySuccess = () => sendUsageBeacon('pay_success-event');
 
 const withFunction = (eventId: string) => (name: string) =>
@@ -30,6 +32,10 @@ const withFunction = (eventId: string) => (name: string) =>
 export const beaconFilePreview = withFunction('file-preview-clk');
 export const beaconFileManage = withFunction('file-manage-click');
 export const beaconMultiselect = withFunction('file-multiselect-click');
+export const beaconSearchEntrance = (location: string) =>
+  sendUsageBeacon('search-entrance-click', { common_ext: { location } });
+export const beaconSearchHomepageClick = withFunction('search-homepage-click');
+export const beaconSearchResultClick = withFunction('search-result-click');
 export const beaconCreateSuccess = withFunction('create-success-click');
 export const beaconUploadResult = (isOk: boolean, kind: FileKind) =>
   withFunction(isOk ? 'upload-success-click' : 'upload-fail-click')(kind);

@@ -1,5 +1,5 @@
 import { memo } from 'react';
-import { Checkbox, EllipsisText, joinClasses } from '../../kit';
+import { Checkbox, EllipsisText, joinClasses, MarkedText } from '../../kit';
 import type { FileRow } from '../kinds/fileRow';
 import { FileFavButton } from './FileFavButton';
 import { FileThumb } from './FileThumb';
@@ -7,10 +7,13 @@ import { entryAttributes, type FileEntryProps } from './fileEntry';
 import { gridRoles } from './gridRoles';
 import './FileListRow.css';
 
-type FileListRowProps = FileEntryProps & Pick<FileRow, 'timeText' | 'typeText' | 'sizeText'>;
+interface FileListRowProps extends FileEntryProps, Pick<FileRow, 'timeText' | 'typeText' | 'sizeText'> {
+  /** Stands out in the name. */
+  keyword?: string;
+}
 
 export const FileListRow = memo(function FileListRow(props: FileListRowProps) {
-  const { id, name, favorited = false, selected, onToggle, onFavorite } = props;
+  const { id, name, keyword = '', favorited = false, selected, onToggle, onFavorite } = props;
   return (
     <div
       {...entryAttributes(props)}
@@ -37,7 +40,11 @@ export const FileListRow = memo(function FileListRow(props: FileListRowProps) {
           variant={props.iconVariant}
           size={36}
         />
-        {props.nameField || <EllipsisText text={name} data-row-name />}
+        {props.nameField || (
+          <EllipsisText text={name} data-row-name>
+            <MarkedText text={name} keyword={keyword} />
+          </EllipsisText>
+        )}
         {onFavorite && <FileFavButton favorited={favorited} onToggle={() => onFavorite(id)} />}
       </span>
       <span {...gridRoles.cell}>{props.progressSlot || props.timeText}</span>

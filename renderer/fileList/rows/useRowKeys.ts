@@ -26,7 +26,10 @@ export function useRowKeys(options: RowKeysOptions): void {
     // Where nobody has the focus, the keys are for the list.
     const isHere = target === document.body || container.current?.contains(target as Node);
     if (!isHere || isControl(target!) || defaultPrevented || altKey) return;
-    if (key === 'Escape') selection.clear();
+    if (key === 'Escape' && selection.selected.size > 0) {
+      event.preventDefault();
+      selection.clear();
+    }
     const step = stepOfKey(key, { container: container.current, rowHeight, columns });
     if (step === undefined || rows.count === 0) return;
     event.preventDefault();

@@ -10,7 +10,6 @@ const names = [
   'AdsService',
   'InboxService',
   'PdfConvertService',
-  'SearchService',
   'LibraryService',
   'FeedService',
   'NoteService',

@@ -12,6 +12,7 @@ import {
   NotionPopupDispatcher,
   SpaceNoticeDispatcher,
 } from '../../notices/notices';
+import { GlobalSearchBox } from '../../search/GlobalSearchBox';
 import {
   beaconHighSpeed,
   beaconSaveProgress,
@@ -116,7 +117,7 @@ export function AppShell({ children }: { children: ReactNode }) {
   return (
     <>
       <ShellLayout
-        titleSlot={<TopBar betaSlot={betaMenu} actionsSlot={actions} />}
+        titleSlot={<TopBar betaSlot={betaMenu} searchSlot={<GlobalSearchBox />} actionsSlot={actions} />}
         iconSidebarSlot={<IconSidebar {...entries} />}
         contentSlot={
           <>

@@ -6,6 +6,9 @@ import { ComingSoonPlaceholder } from './ComingSoonPlaceholder';
 const FilesRecyclePage = lazy(async () => ({
   default: (await import('../../recycle/FilesRecyclePage')).FilesRecyclePage,
 }));
+const SearchResultPage = lazy(async () => ({
+  default: (await import('../../search/SearchResultPage')).SearchResultPage,
+}));
 const TransferLayout = lazy(async () => ({
   default: (await import('../../transfer/list/TransferLayout')).TransferLayout,
 }));
@@ -32,6 +35,6 @@ export const framedPages: Record<string, ReactNode> = {
   '/note': <Navigate replace to="/files/note" />,
   '/album': <ComingSoonPlaceholder name="照片" />,
   '/feed': <ComingSoonPlaceholder name="动态" />,
-  '/search': <ComingSoonPlaceholder name="全局搜索文件名" />,
+  '/search': <SearchResultPage />,
   '/settings': <ComingSoonPlaceholder name="设置" />,
 };

@@ -19,7 +19,7 @@ import { useTransfer } from '../useTransfer';
 const turboFrom = 100 * 1024 * 1024;
 
 /** Brings the selected files and folders to this machine. */
-export function useDownloading({ selected, clearSelection }: SelectedFiles): FileFeature {
+export function useDownloading({ selected, clearSelection, downloadsAtOnce }: SelectedFiles): FileFeature {
   const { ipc, env } = usePlatform();
   const { userInfo } = useUser();
   const { signedIn } = useOpenAddress();
@@ -48,7 +48,8 @@ export function useDownloading({ selected, clearSelection }: SelectedFiles): Fil
     const settings = await ipc.invoke(channels.settings.getTransfer).catch(() => undefined);
     const defaultPath =
       settings?.downloadPath || (await ipc.invoke(channels.settings.getDownloadPath).catch(() => ''));
-    if (settings?.useDefaultDownloadPath && defaultPath) return start(items, defaultPath);
+    if (defaultPath && (settings?.useDefaultDownloadPath || downloadsAtOnce))
+      return start(items, defaultPath);
 
     const { name } = items[0]!;
     const choice = await requestDownloadSavePath({

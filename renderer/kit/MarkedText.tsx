@@ -1,0 +1,14 @@
+import { highlightKeyword } from './highlightKeyword';
+import './MarkedText.css';
+
+/** A text in which a keyword stands out. */
+export const MarkedText = ({ text, keyword }: { text: string; keyword: string }) =>
+  highlightKeyword(text, keyword).map(({ text, isMarked }, index) =>
+    isMarked ? (
+      <mark key={index} className="lu-mark">
+        {text}
+      </mark>
+    ) : (
+      text
+    ),
+  );

@@ -1,0 +1,36 @@
+import { harbelFileSearch } from '../../common/wire/harbelFileSearch';
+import type { RequestService } from '../foundation/request/RequestService';
+import { mapSearchResult, type SearchPage } from './mapSearchResult';
+
+export const searchPageSize = 50;
+
+interface SearchQuery {
+  keyword: string;
+  /** Where the page before ended. */
+  serverContext?: string;
+  count?: number;
+}
+
+/** Finds files, folders and notes by a part of their name. */
+export class SearchApi {
+  constructor(private readonly request: Pick<RequestService, 'webapp'>) {}
+
+  searchByKeyword(query: SearchQuery): Promise<SearchPage> {
+    return this.search(0, query);
+  }
+
+  searchNotes(query: SearchQuery): Promise<SearchPage> {
+    return this.search(10, query);
+  }
+
+  private async search(
+    type: 0 | 10,
+    { keyword, serverContext = '', count = searchPageSize }: SearchQuery,
+  ): Promise<SearchPage> {
+    const answer = await this.request.webapp({
+      ...harbelFileSearch.FileSearchbyKeyWord,
+      data: { key_word: keyword, local_context: serverContext, type, suffix: 0, count },
+    });
+    return mapSearchResult(answer);
+  }
+}

@@ -1,0 +1,147 @@
+import { type KeyboardEvent, useEffect, useEffectEvent, useRef, useState } from 'react';
+import { useLocation, useNavigate } from 'react-router';
+import { translate } from '../foundation/i18n/i18n';
+import { Button, Input, KitIcon, Popover } from '../kit';
+import { beaconSearchHomepageClick, beaconSearchResultClick } from '../telemetry/usageBeacon';
+import type { SearchHit } from './records';
+import { resultsPath } from './resultsPath';
+import { SearchHistoryList } from './SearchHistoryList';
+import { Suggestions } from './Suggestions';
+import { useOpenHit } from './useOpenHit';
+import { useSearch, useSearchHistory } from './useSearch';
+import { useSearchWhileTyping } from './useSearchWhileTyping';
+
+/** The open search box, with what it has found so far or what was searched for before. */
+export function SearchField({ onClose }: { onClose: (hadFocus: boolean) => void }) {
+  const { pathname, key } = useLocation();
+  const navigate = useNavigate();
+  const { addHistory, clearHistory } = useSearch();
+  const history = useSearchHistory();
+  const { openHit, preview } = useOpenHit();
+  const box = useRef<HTMLDivElement>(null);
+  const field = useRef<HTMLInputElement>(null);
+  const list = useRef<HTMLDivElement>(null);
+  const [text, setText] = useState('');
+  const [isListOpen, setListOpen] = useState(true);
+  const typing = useSearchWhileTyping(text);
+  const wanted = text.trim();
+
+  const leave = useEffectEvent(() => {
+    const focused = document.activeElement;
+    onClose(Boolean(box.current?.contains(focused) || list.current?.contains(focused)));
+    if (pathname === resultsPath) void navigate('/');
+  });
+  useEffect(() => {
+    field.current?.focus();
+    const listen = (event: globalThis.KeyboardEvent) => {
+      if (event.key === 'Escape' && !event.defaultPrevented && !event.isComposing) leave();
+    };
+    // Last of all: whatever lies over the page or in it may have a use for the key.
+    window.addEventListener('keydown', listen);
+    return () => window.removeEventListener('keydown', listen);
+  }, []);
+
+  const showResults = (keyword: string) => {
+    if (!keyword) return;
+    setText(keyword);
+    addHistory(keyword);
+    setListOpen(false);
+    void navigate(`${resultsPath}?q=${encodeURIComponent(keyword)}`);
+  };
+  // The next keys are for the results.
+  useEffect(() => {
+    if (pathname === resultsPath) field.current?.blur();
+  }, [pathname, key]);
+
+  const choose = (hit: SearchHit) => {
+    beaconSearchResultClick('item');
+    if (hit.type === 'file') beaconSearchHomepageClick(functionOf(hit));
+    addHistory(hit.name);
+    setText(hit.name);
+    setListOpen(false);
+    openHit(hit);
+    if (hit.type !== 'file') onClose(false);
+  };
+
+  const press = (event: KeyboardEvent) => {
+    // Before the list takes it for itself alone.
+    if (event.key === 'Escape' && !event.nativeEvent.isComposing) {
+      event.preventDefault();
+      leave();
+    }
+    if (event.key !== 'ArrowDown' || event.target !== field.current) return;
+    event.preventDefault();
+    setListOpen(true);
+    list.current?.querySelector<HTMLElement>('.search-entry')?.focus();
+  };
+  return (
+    // biome-ignore lint/a11y/noStaticElementInteractions: it hears the keys of the field and its list
+    <div ref={box} onKeyDown={press}>
+      <Input
+        ref={field}
+        className="search-field"
+        value={text}
+        aria-label={translate('全局搜索文件名')}
+        placeholder={translate('全局搜索文件名')}
+        prefix={<KitIcon id="search" size={16} />}
+        suffix={
+          <Button variant="text" size="small" onClick={() => leave()}>
+            {translate('取消')}
+          </Button>
+        }
+        {...typing}
+        onChange={text => {
+          setText(text);
+          setListOpen(true);
+        }}
+        onClick={() => setListOpen(true)}
+        onFocus={({ relatedTarget }) => {
+          if (!list.current?.contains(relatedTarget)) setListOpen(true);
+        }}
+        onEnter={() => showResults(wanted)}
+      />
+      <Popover
+        open={isListOpen && Boolean(wanted || history.length)}
+        anchor={box}
+        keepFocus
+        label={translate('全局搜索文件名')}
+        onClose={() => setListOpen(false)}
+      >
+        <div ref={list} className="search-list">
+          {wanted ? (
+            <Suggestions
+              keyword={wanted}
+              onChoose={choose}
+              onMore={() => {
+                beaconSearchResultClick('more');
+                showResults(wanted);
+              }}
+            />
+          ) : (
+            <SearchHistoryList
+              keywords={history}
+              onChoose={keyword => {
+                beaconSearchHomepageClick('other');
+                showResults(keyword);
+              }}
+              onClear={clearHistory}
+            />
+          )}
+        </div>
+      </Popover>
+      {preview}
+    </div>
+  );
+}
+
+const functions: Record<string, string> = {
+  document: 'document',
+  image: 'photo',
+  photo: 'photo',
+  video: 'video',
+  music: 'music',
+  notes: 'notes',
+  note: 'notes',
+};
+
+const functionOf = ({ fileType = '' }: SearchHit) => functions[fileType] ?? 'other';

@@ -1,0 +1,2 @@
+/** The route of the results page. */
+export const resultsPath = '/search';

@@ -1,0 +1,66 @@
+import { useMemo } from 'react';
+import { useFileFeatures } from '../drive/fileFeatures';
+import type { SelectedFiles } from '../drive/SelectedFiles';
+import type { FileAction, FileActions } from '../fileList/fileMenus';
+import { useFileActions } from '../files/useFileActions';
+import { translate } from '../foundation/i18n/i18n';
+import type { SearchHit } from './records';
+import { searchHitToDiskItem } from './searchHitToDiskItem';
+import { type HitRows, isFile } from './useHitRows';
+import { useOpenHit } from './useOpenHit';
+
+/** What can be done with the selected hits: what files offer everywhere, and the way to their folder. */
+export function useHitActions({ rows, selectedHits, clearSelection, refresh }: HitRows) {
+  const { openHit, openFolder, prelaunchPlayer, preview } = useOpenHit();
+  const selected = useMemo(() => selectedHits.filter(isFile).map(searchHitToDiskItem), [selectedHits]);
+  const files: SelectedFiles = { selected, refresh, clearSelection, downloadsAtOnce: true };
+
+  const open = (hit: SearchHit) =>
+    openHit(hit, () =>
+      Array.from({ length: rows.count }, (_, index) => rows.itemAt(index))
+        .filter(isFile)
+        .map(searchHitToDiskItem),
+    );
+  const own = useFileActions({
+    ...files,
+    dirName: '',
+    onOpen: () => open(selectedHits[0]!),
+    onRename: () => {},
+  });
+  const features = useFileFeatures(files);
+  const only = selectedHits.length === 1 ? selected[0] : undefined;
+  const locate: FileAction = {
+    label: translate('跳转到所在目录'),
+    icon: 'folder-open',
+    disabled: !only,
+    onClick: () => only?.parentKey && openFolder({ targetDirKey: only.parentKey }),
+  };
+  const { open: openAction, move, delete: remove } = own.actions;
+  const actions: FileActions = { open: openAction, move, locate, delete: remove, ...features.actions };
+
+  return {
+    actions: selectedHits.every(isFile) ? actions : withoutNotes(actions),
+    leaving: own.leaving,
+    open,
+    prelaunchPlayer: (hit: SearchHit) => prelaunchPlayer(searchHitToDiskItem(hit)),
+    dialogs: (
+      <>
+        {own.dialogs}
+        {features.dialogs}
+        {preview}
+      </>
+    ),
+  };
+}
+
+/** What notes don't take part in. */
+const forFilesOnly = ['turboDownload', 'download', 'move', 'locate', 'addToGroup', 'moveToSafe'] as const;
+
+function withoutNotes(actions: FileActions): FileActions {
+  const refusal = { disabled: true, title: translate('笔记不支持该操作') };
+  const refused = forFilesOnly.flatMap(key => {
+    const action = actions[key];
+    return action ? [[key, { ...action, ...refusal }]] : [];
+  });
+  return { ...actions, ...Object.fromEntries(refused) };
+}

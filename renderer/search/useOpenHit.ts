@@ -1,0 +1,31 @@
+import { use } from 'react';
+import { useNavigate } from 'react-router';
+import type { DiskItem } from '../../common/diskItem';
+import { pendingTokens } from '../foundation/container/pendingServices';
+import { ServiceContainerContext } from '../foundation/container/useService';
+import type { FilesNavState } from '../foundation/page/navigationBus';
+import { usePreview } from '../preview/usePreview';
+import type { SearchHit } from './records';
+import { searchHitToDiskItem } from './searchHitToDiskItem';
+
+/** Opens a hit where its kind is shown. Whoever calls it draws `preview`. */
+export function useOpenHit() {
+  const navigate = useNavigate();
+  const container = use(ServiceContainerContext)!;
+  const { previewFile, prelaunchPlayer, preview } = usePreview();
+
+  const openFolder = (state: FilesNavState) => void navigate('/files/all', { state });
+  const openHit = (hit: SearchHit, siblings?: () => readonly DiskItem[]): void => {
+    const { type, key, name } = hit;
+    if (type === 'dir') openFolder({ targetDirKey: key, targetDirName: name });
+    else if (type === 'file') void previewFile(searchHitToDiskItem(hit), siblings);
+    else {
+      void navigate('/files/note');
+      void container
+        .resolve(pendingTokens.NoteService)
+        .selectNote?.(key)
+        .catch(() => {});
+    }
+  };
+  return { openHit, openFolder, prelaunchPlayer, preview };
+}
