@@ -1,5 +1,6 @@
 import type { Config } from '../common/config';
 import type { Control } from './control/Control';
+import type { OfficePages } from './media/OfficePages';
 import type { OfflineDownloads } from './offline/OfflineDownloads';
 import type { SignedLinks } from './SignedLinks';
 import type { Store } from './store/Store';
@@ -11,4 +12,5 @@ export interface Cloud {
   control: Control;
   links: SignedLinks;
   offline: OfflineDownloads;
+  officePages: OfficePages;
 }

@@ -1,7 +1,7 @@
 import { readFileSync } from 'node:fs';
 import path from 'node:path';
 import { addAccount } from './addAccount';
-import { seedFolder } from './seedFolder';
+import { seedFolder } from './ownFolders';
 import type { Account } from './store/AccountTable';
 import type { NewNode } from './store/NodeTable';
 import type { Store } from './store/Store';

@@ -3,6 +3,7 @@ import { commandRoute } from './commands/commandRoute';
 import type { Route } from './route';
 import { clientConfigRoutes } from './web/clientConfig';
 import { cloudPlayRoute } from './web/cloudPlay';
+import { documentRoutes } from './web/documents';
 import { downloadRoutes } from './web/downloads';
 import { feedbackRoutes } from './web/feedback';
 import { jumpRoutes } from './web/jump';
@@ -12,6 +13,7 @@ import { pictureRoutes } from './web/pictures';
 import { plainPageRoutes } from './web/plainPages';
 import { providerRoutes } from './web/providerPages';
 import { signInRoutes } from './web/signIn';
+import { staticRoutes } from './web/staticFiles';
 import { thumbRoute } from './web/thumbs';
 import { uploadRoutes } from './web/transfer';
 
@@ -20,6 +22,8 @@ export function routesOf(cloud: Cloud): Route[] {
   return [
     commandRoute(cloud, site),
     ...downloadRoutes(cloud, site),
+    ...documentRoutes(cloud, site),
+    ...staticRoutes(cloud),
     ...uploadRoutes(cloud),
     cloudPlayRoute(cloud, site),
     thumbRoute(cloud),

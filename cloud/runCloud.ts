@@ -5,6 +5,7 @@ import { makeConfig } from '../common/config';
 import { CannotStart } from './CannotStart';
 import { Control } from './control/Control';
 import { fillAtFirstStart } from './firstStart';
+import { OfficePages } from './media/OfficePages';
 import { OfflineDownloads } from './offline/OfflineDownloads';
 import { routesOf } from './routes';
 import { SignedLinks } from './SignedLinks';
@@ -39,6 +40,7 @@ export async function runCloud({ folder, port: wanted, log }: Options): Promise<
       control: new Control(),
       links: new SignedLinks(store.secret('links')),
       offline: new OfflineDownloads(store, path.join(folder, 'offline')),
+      officePages: new OfficePages(store.blobs, store.pdfs),
     };
     serve(server, routesOf(cloud), cloud, log);
     notePort(folder, port);

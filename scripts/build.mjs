@@ -135,7 +135,9 @@ function node(entry, outDir, workers = []) {
 
 async function cloud(out) {
   await node('cloud/index.ts', out, workersOf('cloud'));
-  cpSync(path.join(root, 'cloud/seed'), path.join(out, 'seed'), { recursive: true });
+  for (const folder of ['seed', 'pages']) {
+    cpSync(path.join(root, 'cloud', folder), path.join(out, folder), { recursive: true });
+  }
 }
 
 /** A script that is put into pages as one text. */

@@ -2,7 +2,9 @@ import type { BatchCopyAnswer, harbelOrdiskClient } from '../../common/wire/harb
 import type { Cloud } from '../Cloud';
 import { Refusal } from '../refusal';
 import { userInfoOf } from '../userInfo';
+import { documentPreview } from '../web/documents';
 import { downloadLink } from '../web/downloads';
+import { openAddress } from '../web/onlineDocuments';
 import { thumbAddress } from '../web/thumbs';
 import { uploadAnswer } from '../web/transfer';
 import { batch } from './batch';
@@ -178,6 +180,12 @@ export const ordiskClientRows: Rows<typeof harbelOrdiskClient> = {
     } as const;
     return uploadAnswer(cloud.store.uploads.ask(uid, file), cloud);
   },
+
+  DiskFileDocDownloadAbs: ({ uid }, { file_id }, cloud) => documentPreview(uid, text(file_id), cloud),
+
+  DiskValdrenDocsOpen: (account, { file_id }, cloud) => ({
+    http_open_url: openAddress(account, text(file_id), cloud),
+  }),
 
   DiskFileBatchDownload({ uid }, data, cloud) {
     const { files } = batch(data, cloud);

@@ -1,6 +1,6 @@
 import { readdirSync, readFileSync } from 'node:fs';
 import path from 'node:path';
-import { seedFolder } from '../seedFolder';
+import { seedFolder } from '../ownFolders';
 import type { BlobFolder } from '../store/BlobFolder';
 import { onlineDocumentNames } from '../web/onlineDocuments';
 

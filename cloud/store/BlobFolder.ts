@@ -1,6 +1,7 @@
 import { createHash, randomUUID } from 'node:crypto';
 import {
   closeSync,
+  copyFileSync,
   existsSync,
   ftruncateSync,
   linkSync,
@@ -14,7 +15,7 @@ import {
 } from 'node:fs';
 import path from 'node:path';
 
-/** The contents of all files, each once, under its SHA-1. */
+/** The contents of all files, each once, under its SHA-1; or what was made of them, likewise. */
 export class BlobFolder {
   constructor(private readonly folder: string) {
     mkdirSync(folder, { recursive: true });
@@ -41,6 +42,11 @@ export class BlobFolder {
   /** The same file under the name of its content, if there is none yet. */
   keep(file: string, sha: string): void {
     this.place(sha, draft => linkSync(file, draft));
+  }
+
+  /** A copy of the file, from whatever disk. */
+  copy(file: string, sha: string): void {
+    this.place(sha, draft => copyFileSync(file, draft));
   }
 
   /** So many zero bytes, of which the disk keeps none. */

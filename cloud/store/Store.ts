@@ -28,6 +28,8 @@ export class Store {
   readonly bin: BinTable;
   readonly drive: Drive;
   readonly blobs: BlobFolder;
+  /** Office files as PDF, each under the SHA-1 of what it was made of. */
+  readonly pdfs: BlobFolder;
   readonly grants: GrantTable;
   readonly uploads: Uploads;
   readonly offline: OfflineTable;
@@ -45,6 +47,7 @@ export class Store {
     this.bin = new BinTable(this.db);
     this.drive = new Drive(this.db, this.accounts, this.nodes, this.bin);
     this.blobs = new BlobFolder(path.join(folder, 'blobs'));
+    this.pdfs = new BlobFolder(path.join(folder, 'pdfs'));
     this.grants = new GrantTable(this.db);
     this.blocks = new BlockFolder(this.db, path.join(folder, 'blocks'));
     this.offline = new OfflineTable(this.db);
@@ -88,7 +91,9 @@ export class Store {
     this.grants.dropExpired();
     this.blocks.dropOld();
     this.offline.dropUnused();
-    this.blobs.keepOnly(this.nodes.contents());
+    const contents = this.nodes.contents();
+    this.blobs.keepOnly(contents);
+    this.pdfs.keepOnly(contents);
   }
 
   close(): void {

@@ -1,16 +1,14 @@
-import { open } from 'node:fs/promises';
-import { PassThrough, type Readable } from 'node:stream';
+import { PassThrough, Readable } from 'node:stream';
 import { ZipFile } from 'yazl';
 import type { Cloud } from '../Cloud';
 import type { CloudRequest } from '../CloudRequest';
 import { Refusal } from '../refusal';
-import { type Answer, type Route, refuse } from '../route';
+import { type Route, refuse } from '../route';
 import { freeName } from '../store/freeName';
 import type { DriveNode } from '../store/NodeTable';
+import { fileAnswer } from './fileAnswer';
 
 const cookieName = 'harbel_download';
-/** Two to three times as fast as the usual 64 KiB. */
-const readAtOnce = 256 * 1024;
 
 interface FileLink {
   id: string;
@@ -64,9 +62,12 @@ export const downloadRoutes = (cloud: Cloud, host: string): Route[] => [
     host,
     method: 'GET',
     path: '/download/*',
-    run(request) {
+    async run(request) {
       const link = readLink<FileLink>(request, 'download', cloud);
-      return link ? fileAnswer(link, request, cloud) : refuse(403, 'This address is no longer good.');
+      if (!link) return refuse(403, 'This address is no longer good.');
+      const answer = await fileAnswer(cloud.store.blobs.pathOf(link.sha), link, request);
+      const { body } = answer;
+      return body instanceof Readable ? { ...answer, body: keepingGood(link, body, cloud) } : answer;
     },
   },
   {
@@ -91,58 +92,13 @@ function readLink<Link extends { id: string }>(request: CloudRequest, use: strin
 }
 
 /** While an address is in use it stays good, and the next part can still be asked for. */
-function keepingGood({ id }: { id: string }, body: Readable, { store }: Cloud): Readable {
+export function keepingGood({ id }: { id: string }, body: Readable, { store }: Cloud): Readable {
   const use = () => store.links.use(id);
   const timer = setInterval(use, 60_000);
   return body.once('close', () => {
     clearInterval(timer);
     use();
   });
-}
-
-async function fileAnswer(link: FileLink, { headers }: CloudRequest, cloud: Cloud): Promise<Answer> {
-  const { sha, size, name } = link;
-  const etag = `"${sha}"`;
-  const common = {
-    etag,
-    'accept-ranges': 'bytes',
-    'content-type': 'application/octet-stream',
-    'content-disposition': `attachment; filename*=UTF-8''${encodeURIComponent(name)}`,
-  };
-  const isSame = headers['if-range'] === undefined || headers['if-range'] === etag;
-  const range = isSame ? readRange(headers.range, size) : undefined;
-  if (range === 'outside') {
-    return { status: 416, headers: { ...common, 'content-range': `bytes */${size}` } };
-  }
-  const { from, to } = range ?? { from: 0, to: size - 1 };
-  const file = size ? await open(cloud.store.blobs.pathOf(sha)).catch(missing) : undefined;
-  if (size && !file) return refuse(404, 'This content is gone.');
-  const stream = file?.createReadStream({ start: from, end: to, highWaterMark: readAtOnce });
-  return {
-    status: range ? 206 : 200,
-    headers: {
-      ...common,
-      'content-length': String(to - from + 1),
-      ...(range && { 'content-range': `bytes ${from}-${to}/${size}` }),
-    },
-    body: stream && keepingGood(link, stream, cloud),
-  };
-}
-
-function missing(error: NodeJS.ErrnoException): undefined {
-  if (error.code !== 'ENOENT') throw error;
-}
-
-/** One range; whoever asks for several gets the whole. */
-function readRange(
-  header: string | undefined,
-  size: number,
-): { from: number; to: number } | 'outside' | undefined {
-  const [, first = '', last = ''] = /^bytes=(\d*)-(\d*)$/.exec(header ?? '') ?? [];
-  if (!first && !last) return undefined;
-  const from = first ? Number(first) : Math.max(0, size - Number(last));
-  const to = first && last ? Math.min(Number(last), size - 1) : size - 1;
-  return from > to ? 'outside' : { from, to };
 }
 
 function zipOf({ uid, keys }: PackLink, { store }: Cloud): Readable {

@@ -1,7 +1,9 @@
 import type { Cloud } from '../Cloud';
 import type { CloudRequest } from '../CloudRequest';
+import { Refusal } from '../refusal';
 import { type Answer, type Route, redirect, refuse } from '../route';
 import { signedIn } from '../signedIn';
+import type { Account } from '../store/AccountTable';
 import type { DriveNode } from '../store/NodeTable';
 import { escapeText, page, signInFirst } from './page';
 
@@ -25,6 +27,17 @@ const newDocuments: Record<string, { kind: keyof typeof onlineDocumentNames; nam
 export const docAddress = ({ key, doc_type }: DriveNode, { config }: Cloud) =>
   `${config.siteAddress}/${doc_type}/${key}`;
 
+/** Leads to the document, and signs the browser in on its way: once, so the address is worth nothing afterwards. */
+export function openAddress({ uid }: Account, key: string, cloud: Cloud): string {
+  const node = cloud.store.drive.find(uid, key);
+  if (!node?.doc_type) throw new Refusal(1020);
+  const query = new URLSearchParams({
+    code: cloud.store.sessions.makeCode(uid),
+    s_url: docAddress(node, cloud),
+  });
+  return `${cloud.config.siteAddress}/jump/?${query}`;
+}
+
 export const onlineDocumentRoutes = (cloud: Cloud, host: string): Route[] => [
   { host, method: 'GET', path: '/create', run: request => create(request, cloud) },
   ...Object.keys(onlineDocumentNames).flatMap((kind): Route[] => [
@@ -35,7 +48,7 @@ export const onlineDocumentRoutes = (cloud: Cloud, host: string): Route[] => [
 
 function create(request: CloudRequest, cloud: Cloud): Answer {
   const account = signedIn(request, cloud);
-  if (!account) return signInFirst();
+  if (!account) return signInFirst(cloud);
   const made = newDocuments[request.query.get('type') ?? ''];
   const { drive, blobs } = cloud.store;
   const folder = drive.find(account.uid, request.query.get('pdirKey') || account.main);
@@ -56,7 +69,7 @@ function create(request: CloudRequest, cloud: Cloud): Answer {
 
 function show(request: CloudRequest, cloud: Cloud): Answer {
   const found = documentOf(request, cloud);
-  if (!found) return signInFirst();
+  if (!found) return signInFirst(cloud);
   return page({
     title: found.name,
     body: `<main><h1>${escapeText(found.name)}</h1><form method="post">
@@ -67,7 +80,7 @@ function show(request: CloudRequest, cloud: Cloud): Answer {
 
 async function save(request: CloudRequest, cloud: Cloud): Promise<Answer> {
   const found = documentOf(request, cloud);
-  if (!found) return signInFirst();
+  if (!found) return signInFirst(cloud);
   const text = (await request.form()).get('text') ?? '';
   const content = { sha: cloud.store.blobs.add(text), size: Buffer.byteLength(text) };
   cloud.store.drive.setContent(found.uid, found.key, content);

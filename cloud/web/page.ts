@@ -1,3 +1,4 @@
+import type { Cloud } from '../Cloud';
 import { type Answer, html } from '../route';
 
 /** The light theme of the product's look, as far as these few pages need it. */
@@ -59,11 +60,22 @@ const signs: Record<string, string> = { '&': '&amp;', '<': '&lt;', '>': '&gt;', 
 
 export const escapeText = (text: string) => text.replace(/[&<>"']/g, sign => signs[sign]!);
 
-/** A page that was reached without a session. */
-export const signInFirst = (): Answer => ({
-  ...page({
-    title: '请先登录',
-    body: '<main><h1>请先登录</h1><p>请在 Harbel 客户端中打开此页面。</p></main>',
-  }),
-  status: 401,
-});
+/** A page that was reached without a session: it comes when the person has signed in. */
+export function signInFirst({ config }: Cloud): Answer {
+  const { yelkAddress, siteAddress } = config;
+  const target = encodeURIComponent(encodeURIComponent(`${siteAddress}/yelk_connect`));
+  return {
+    ...page({
+      title: '请先登录',
+      style: 'iframe { display: block; width: 100%; height: 440px; border: 0; }',
+      body: `<main><h1>请先登录</h1>
+<iframe title="登录" src="${yelkAddress}/connect/?redirect_uri=${target}"></iframe></main>
+<script>
+  addEventListener('message', ({ origin, data }) => {
+    if (origin === location.origin && data?.action === 'yelk_login_ok') location.reload();
+  });
+</script>`,
+    }),
+    status: 401,
+  };
+}

@@ -1,0 +1,65 @@
+// Shows the pages of a PDF, the first one as soon as it is there.
+import { GlobalWorkerOptions, getDocument, PasswordResponses } from '/pdfjs/build/pdf.min.mjs';
+import { EventBus, PDFLinkService, PDFViewer } from '/pdfjs/web/pdf_viewer.mjs';
+
+const english = {
+  '正在打开…': 'Opening…',
+  请输入文档密码: 'Enter the password of the document',
+  '密码有误，请重新输入': 'Incorrect password. Please enter it again.',
+  确定: 'OK',
+  无法打开此文档: 'This document cannot be opened',
+};
+const say = text => (navigator.language.startsWith('en') ? english[text] : text);
+
+const container = document.getElementById('pages');
+const notice = document.getElementById('notice');
+const { file } = document.body.dataset;
+
+GlobalWorkerOptions.workerSrc = '/pdfjs/build/pdf.worker.min.mjs';
+notice.textContent = say('正在打开…');
+
+const eventBus = new EventBus();
+const linkService = new PDFLinkService({ eventBus, externalLinkTarget: 2 });
+const viewer = new PDFViewer({ container, eventBus, linkService });
+linkService.setViewer(viewer);
+eventBus.on('pagesinit', () => {
+  viewer.currentScaleValue = 'auto';
+  notice.replaceChildren();
+  container.focus();
+});
+
+const loading = getDocument({
+  url: file,
+  cMapUrl: '/pdfjs/cmaps/',
+  standardFontDataUrl: '/pdfjs/standard_fonts/',
+  wasmUrl: '/pdfjs/wasm/',
+  iccUrl: '/pdfjs/iccs/',
+});
+// A frame may ask nothing by itself.
+loading.onPassword = (unlock, reason) => askPassword(reason === PasswordResponses.INCORRECT_PASSWORD, unlock);
+
+try {
+  const pdf = await loading.promise;
+  viewer.setDocument(pdf);
+  linkService.setDocument(pdf);
+} catch (error) {
+  // Where the service has refused, it says why.
+  notice.textContent = error.status ? await (await fetch(file)).text() : say('无法打开此文档');
+}
+
+function askPassword(isWrong, unlock) {
+  const form = document.createElement('form');
+  const label = document.createElement('label');
+  label.textContent = say(isWrong ? '密码有误，请重新输入' : '请输入文档密码');
+  label.htmlFor = 'password';
+  const input = Object.assign(document.createElement('input'), { id: 'password', type: 'password' });
+  const button = document.createElement('button');
+  button.textContent = say('确定');
+  form.append(label, input, button);
+  form.addEventListener('submit', event => {
+    event.preventDefault();
+    unlock(input.value);
+  });
+  notice.replaceChildren(form);
+  input.focus();
+}

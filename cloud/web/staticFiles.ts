@@ -1,0 +1,34 @@
+import { readFile } from 'node:fs/promises';
+import { createRequire } from 'node:module';
+import path from 'node:path';
+import type { Cloud } from '../Cloud';
+import { pagesFolder } from '../ownFolders';
+import { type Route, refuse } from '../route';
+
+const pdfjs = path.dirname(createRequire(import.meta.url).resolve('pdfjs-dist/package.json'));
+
+const types: Record<string, string> = {
+  '.js': 'text/javascript',
+  '.mjs': 'text/javascript',
+  '.css': 'text/css',
+  '.svg': 'image/svg+xml',
+  '.gif': 'image/gif',
+  '.wasm': 'application/wasm',
+};
+
+/** What the page of a document is made of. */
+export const staticRoutes = ({ config }: Cloud): Route[] =>
+  Object.entries({ '/pages/': pagesFolder, '/pdfjs/': pdfjs }).map(([beginning, folder]) => ({
+    host: `doc.${config.webDomain}`,
+    method: 'GET',
+    path: `${beginning}*`,
+    async run(request) {
+      const name = request.after(beginning);
+      const content = /^[\w-]+(\/[\w-]+)*(\.[\w-]+)+$/.test(name)
+        ? await readFile(path.join(folder, name)).catch(() => undefined)
+        : undefined;
+      if (!content) return refuse(404, 'Not found');
+      const type = types[path.extname(name)] ?? 'application/octet-stream';
+      return { headers: { 'content-type': type, 'cache-control': 'max-age=3600' }, body: content };
+    },
+  }));
