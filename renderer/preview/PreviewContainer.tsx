@@ -1,18 +1,34 @@
 import type { DiskItem } from '../../common/diskItem';
 import { CompressPreviewDialog } from '../archive/CompressPreviewDialog';
+import { DocumentPreviewPage } from './DocumentPreviewPage';
+import { ImageViewerOverlay } from './ImageViewerOverlay';
 import { PreviewGuideDialog } from './PreviewGuideDialog';
 import type { PreviewResult } from './previewFile';
+import { TextViewerPane } from './TextViewerPane';
 
-export interface PreviewContainerProps {
+interface PreviewContainerProps {
   previewResult: PreviewResult;
-  /** The files of the list that it stands in. */
-  siblings: readonly DiskItem[];
+  /** The pictures around the file, itself included. */
+  pictures: readonly DiskItem[];
   onClose: () => void;
 }
 
 /** Shows over the page what the dispatcher has found. */
-export function PreviewContainer({ previewResult: { type, item }, onClose }: PreviewContainerProps) {
-  const props = { key: item.key, item, onClose };
-  if (type === 'compress') return <CompressPreviewDialog {...props} />;
-  return <PreviewGuideDialog {...props} />;
+export function PreviewContainer({ previewResult, pictures, onClose }: PreviewContainerProps) {
+  const { item } = previewResult;
+  const props = { item, onClose };
+  switch (previewResult.type) {
+    case 'image':
+      return (
+        <ImageViewerOverlay pictures={pictures} initialIndex={pictures.indexOf(item)} onClose={onClose} />
+      );
+    case 'document':
+      return <DocumentPreviewPage {...props} previewUrl={previewResult.previewUrl} />;
+    case 'text':
+      return <TextViewerPane {...props} />;
+    case 'compress':
+      return <CompressPreviewDialog {...props} />;
+    default:
+      return <PreviewGuideDialog {...props} />;
+  }
 }

@@ -19,7 +19,7 @@ const oneClick = 500;
 
 interface Shown {
   result: PreviewResult;
-  siblings: readonly DiskItem[];
+  pictures: readonly DiskItem[];
 }
 
 /** Lets a page show files. It draws `preview`. */
@@ -41,7 +41,8 @@ export function usePreview() {
     const { type } = result;
     if (type === 'office' || type === 'valdrenDoc') await inBrowser(result.previewUrl);
     else if (type === 'videoNative') void followFilm(result.playPromise);
-    else if (type !== 'nativeOpen' && isLast) setShown({ result, siblings: siblings() });
+    else if (type !== 'nativeOpen' && isLast)
+      setShown({ result, pictures: picturesAround(result, siblings) });
   };
 
   return {
@@ -65,9 +66,16 @@ export function usePreview() {
     preview: shown && (
       <PreviewContainer
         previewResult={shown.result}
-        siblings={shown.siblings}
+        pictures={shown.pictures}
         onClose={() => setShown(undefined)}
       />
     ),
   };
+}
+
+function picturesAround({ type, item }: PreviewResult, siblings: () => readonly DiskItem[]) {
+  if (type !== 'image') return [];
+  const pictures = siblings().filter(each => previewTypeOf(each) === 'image');
+  // The list may have changed meanwhile.
+  return pictures.includes(item) ? pictures : [item];
 }

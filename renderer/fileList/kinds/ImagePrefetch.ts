@@ -1,4 +1,5 @@
 const mostRemembered = 1000;
+const mostWaiting = 1000;
 const mostAtOnce = 2;
 
 /** Loads pictures that will soon be shown, so that the browser has them by then. Each address is tried once. */
@@ -15,9 +16,12 @@ export class ImagePrefetch {
     if (this.remember(address)) void this.load(address);
   }
 
-  /** A few at a time and in order, for what may come. */
+  /** A few at a time and in order, for what may come. Of a long list the beginning will do. */
   enqueue(addresses: readonly (string | undefined)[]): void {
-    this.queue.push(...addresses.filter(address => this.remember(address)));
+    for (const address of addresses) {
+      if (this.queue.length >= mostWaiting) break;
+      if (this.remember(address)) this.queue.push(address);
+    }
     this.pump();
   }
 

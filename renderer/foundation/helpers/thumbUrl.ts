@@ -19,3 +19,10 @@ export const makeThumbUrlNormalizer =
 
 /** Has avatars and thumbnails come over https, and thumbnails in the size that lists show. */
 export const normalizeThumbUrl = makeThumbUrlNormalizer(globalThis.vdBuild ?? makeConfig(defaultCloudPort));
+
+/** The picture behind a thumbnail, as large as a person looks at it. */
+export function viewerImageUrl(thumbUrl: string | undefined): string | undefined {
+  if (!thumbUrl) return undefined;
+  const sized = thumbUrl.replace(/([?&]size=)\d+/, (_, name) => `${name}1600`);
+  return sized === thumbUrl ? `${thumbUrl}${thumbUrl.includes('?') ? '&' : '?'}size=1600` : sized;
+}
