@@ -39,7 +39,7 @@ export function fillFolder(
       size: content.length,
       time: now - number * 1000,
     })),
-    ...(kinds ? kindEntries(blobs).map(entry => ({ ...entry, time: now })) : []),
+    ...(kinds ? kindEntries(blobs).map((entry, at) => ({ ...entry, time: now - at * 1000 })) : []),
   ];
   drive.addAll(
     uid,
