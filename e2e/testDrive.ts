@@ -82,6 +82,7 @@ export async function openTestDrive(cloud: TestCloud, files = 0, folders = 0) {
       store,
       siteAddress: '',
       onMutationCompleted: () => {},
+      onDirChanged: () => {},
       onItemsRemoved: () => {},
       getVipState: () => ({ isVip: false, isSuperVip: false }),
     });

@@ -13,7 +13,7 @@ import { usePasteLocalFiles } from './usePasteLocalFiles';
 import { usePasteToLocal } from './usePasteToLocal';
 
 /** Copies, cuts and pastes files of the drive, and takes those that were copied on this machine. */
-export function useClipboard({ selected, path, clearSelection }: SelectedFiles): FileFeature {
+export function useClipboard({ selected, path, gathered, clearSelection }: SelectedFiles): FileFeature {
   const clipboard = useService(clipboardServiceToken);
   const { copied, hasLocalFiles } = useSyncExternalStore(clipboard.follow, clipboard.getState);
   const disk = useDiskController({ subscribeDir: false });
@@ -24,7 +24,7 @@ export function useClipboard({ selected, path, clearSelection }: SelectedFiles):
     [copied],
   );
   const dir = path?.at(-1);
-  if (!path || !dir) return { actions: {} };
+  if (!path || !dir || gathered) return { actions: {} };
 
   const pasteItems = async () => {
     // A cut that can't be pasted here may still be pasted elsewhere.

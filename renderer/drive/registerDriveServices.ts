@@ -19,10 +19,12 @@ const diskServicesToken = createServiceToken<DiskServiceBundle>('DiskServices');
 interface DriveNeeds extends PageParts {
   /** Files were added, changed or removed: the used space is another. */
   onFilesChanged(): void;
+  /** Something in a folder is new, gone, or has another name. */
+  onDirChanged(): void;
 }
 
 export function registerDriveServices(container: ServiceContainer, needs: DriveNeeds): void {
-  const { platform, store, userScopedStorage, onFilesChanged } = needs;
+  const { platform, store, userScopedStorage, onFilesChanged, onDirChanged } = needs;
   container.register(diskServicesToken, () =>
     createDiskServiceBundle({
       request: createRequestService({
@@ -35,6 +37,7 @@ export function registerDriveServices(container: ServiceContainer, needs: DriveN
       store,
       siteAddress: platform.env.get().apiBaseUrl,
       onMutationCompleted: onFilesChanged,
+      onDirChanged,
       onItemsRemoved: () =>
         void container
           .resolve(pendingTokens.FeedService)

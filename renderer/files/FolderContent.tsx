@@ -25,7 +25,11 @@ export function FolderContent({ failure, onRetry, ...list }: FolderContentProps)
       ) : list.isIncomplete ? (
         <Skeleton />
       ) : (
-        <EmptyState title={translate('暂无文件')} hint={translate('上传或新建文件夹后会显示在这里')} />
+        <EmptyState
+          {...(list.category
+            ? { title: translate('暂无内容') }
+            : { title: translate('暂无文件'), hint: translate('上传或新建文件夹后会显示在这里') })}
+        />
       )}
     </div>
   );

@@ -4,6 +4,7 @@ import { FileGrid } from '../fileList/controls/FileGrid';
 import { FileGridCard } from '../fileList/controls/FileGridCard';
 import { FileListRow } from '../fileList/controls/FileListRow';
 import { FileTable } from '../fileList/controls/FileTable';
+import { ListEnd } from '../fileList/controls/ListEnd';
 import { OpenProgressCell } from '../fileList/controls/OpenProgressCell';
 import { SelectAllCheckbox } from '../fileList/controls/SelectAllCheckbox';
 import type { ViewMode } from '../fileList/controls/ViewSwitch';
@@ -18,11 +19,14 @@ import { translate } from '../foundation/i18n/i18n';
 import { NameField } from '../kit';
 import { useNativeOpen } from '../transfer/nativeEdit/useNativeOpen';
 import { isStandIn } from './givenNames';
+import type { CategoryView } from './library/useCategoryView';
 import type { Dragging } from './useDragging';
 import type { Naming } from './useNaming';
 
 export interface FolderListProps {
   rows: ListRows<DiskItem>;
+  /** What the rows are of, when it isn't the open folder. */
+  category?: CategoryView;
   /** More rows are on their way: nobody can select them all yet. */
   isIncomplete: boolean;
   viewMode: ViewMode;
@@ -129,7 +133,19 @@ export function FolderList(props: FolderListProps) {
     );
   });
 
-  if (isGrid) return <FileGrid {...listProps}>{entries}</FileGrid>;
+  const { category } = props;
+  const listEnd = category && end >= rows.count && (
+    <ListEnd {...category} count={rows.count} onMore={category.loadMore} onRetry={category.loadMore} />
+  );
+
+  if (isGrid) {
+    return (
+      <FileGrid {...listProps}>
+        {entries}
+        {listEnd}
+      </FileGrid>
+    );
+  }
   return (
     <FileTable
       {...listProps}
@@ -146,6 +162,7 @@ export function FolderList(props: FolderListProps) {
       }
     >
       {entries}
+      {listEnd}
     </FileTable>
   );
 }

@@ -60,7 +60,8 @@ export function FolderPage({ tab, onTabChange }: FolderPageProps) {
       else if (triggerCreate) void createDocument(triggerCreate);
     },
   });
-  const { disk, walk, typeTab, rows, selection, selectedItems, files, naming, isIncomplete } = folder;
+  const { disk, walk, typeTab, category, rows, selection, selectedItems, files, naming, isIncomplete } =
+    folder;
   const { path } = walk;
   const createDocument = useOnlineDocument(path, files.refresh);
 
@@ -82,8 +83,9 @@ export function FolderPage({ tab, onTabChange }: FolderPageProps) {
       else if (!(await attempt(() => account))) return;
     }
     // Rows stay on screen when they can't be refreshed, and only a notice tells it.
-    if (folder.failure && rows.count === 0) await walk.listAgain();
-    else await attempt(() => disk.refresh.runOrThrow());
+    const isEmpty = folder.failure && rows.count === 0;
+    if (isEmpty) await (category ?? walk).listAgain();
+    else await attempt(() => (category ? category.refresh() : disk.refresh.runOrThrow()));
   };
   useRefreshShortcut(() => void refresh());
 

@@ -10,6 +10,7 @@ import { DirPickerDialog } from '../picker/DirPickerDialog';
 import { beaconFileManage, beaconMultiselect } from '../telemetry/usageBeacon';
 import { DeleteDialog } from './DeleteDialog';
 import { DetailsDialog } from './DetailsDialog';
+import { moveToFolder } from './moveToFolder';
 
 interface FileActionsOptions extends SelectedFiles {
   /** Where the files lie. */
@@ -22,7 +23,7 @@ type DialogKind = 'delete' | 'move' | 'details';
 
 /** What can be done with the selected files, and the dialogs that belong to it. */
 export function useFileActions(options: FileActionsOptions) {
-  const { selected, refresh, clearSelection, onOpen, onRename } = options;
+  const { selected, gathered, refresh, clearSelection, onOpen, onRename } = options;
   const disk = useDiskController({ subscribeDir: false });
   const [openDialog, setOpenDialog] = useState<DialogKind>();
   /** What the dialog is about, also while it closes. */
@@ -35,43 +36,43 @@ export function useFileActions(options: FileActionsOptions) {
   /** What is being deleted or moved away, one list for each time. */
   const [departures, setDepartures] = useState<readonly DiskItem[][]>([]);
   const leaving = useMemo(() => new Set(departures.flat().map(({ key }) => key)), [departures]);
-  const sendAway = async (items: DiskItem[], ...action: Parameters<typeof attempt>) => {
+  const sendAway = async <Outcome,>(items: DiskItem[], action: () => Promise<Outcome>) => {
     setDepartures(others => [...others, items]);
-    const isDone = await attempt(...action);
+    const outcome = await action();
     setDepartures(others => others.filter(other => other !== items));
-    return isDone;
+    return outcome;
   };
 
   const remove = async () => {
     close();
-    const isDone = await sendAway(
-      items,
-      () => disk.remove.runOrThrow(items),
-      reason => reason || translate('删除失败'),
+    const isDone = await sendAway(items, () =>
+      attempt(
+        () => disk.remove.runOrThrow(items),
+        reason => reason || translate('删除失败'),
+      ),
     );
-    if (!isDone) return;
-    beaconFileManage('delete');
-    showToast(translate('已删除 {{itemsCount}} 项', { itemsCount: items.length }));
-    clearSelection();
-    await refresh();
+    if (isDone) {
+      beaconFileManage('delete');
+      showToast(translate('已删除 {{itemsCount}} 项', { itemsCount: items.length }));
+      gathered?.removed(items);
+      clearSelection();
+    }
+    if (!gathered || !isDone) await refresh();
   };
 
   const move = async (items: DiskItem[], pdirKey: string) => {
-    if (items.every(({ parentKey }) => parentKey === pdirKey)) {
+    const others = items.filter(({ parentKey }) => parentKey !== pdirKey);
+    if (!others.length) {
       showToast(translate('目标目录与当前目录相同'));
       return;
     }
-    const isDone = await sendAway(
-      items,
-      () => disk.move.runOrThrow(items, items[0]!.parentKey, pdirKey),
-      reason => (reason ? translate('移动失败：{{message}}', { message: reason }) : translate('移动失败')),
-    );
-    if (isDone) {
+    const moved = await sendAway(others, () => moveToFolder(disk, others, pdirKey));
+    if (moved.length) {
       beaconFileManage('move');
-      showToast(translate('已移动 {{itemsCount}} 项', { itemsCount: items.length }));
+      gathered?.moved(moved, pdirKey);
       clearSelection();
     }
-    await refresh();
+    if (!gathered || moved.length < others.length) await refresh();
   };
 
   const only = selected.length === 1 ? selected[0] : undefined;

@@ -12,10 +12,11 @@ import { isStandIn, type NewFolder, newStandIn, withGivenNames } from './givenNa
 interface NamingOptions {
   disk: DiskController;
   path: readonly DirPathEntry[];
-  /** What the open folder holds. */
+  /** What is on screen. */
   listed: readonly DiskItem[];
   /** It has got its name. */
   onNewFolder: (rowId: string) => void;
+  onRenamed?: (item: DiskItem, name: string) => void;
 }
 
 /** A name that nobody has given before, for when the wanted one is taken. */
@@ -28,7 +29,7 @@ function generatedName(): string {
 export type Naming = ReturnType<typeof useNaming>;
 
 /** Makes folders in the open one and renames what lies there. Names are edited in their rows, and show at once. */
-export function useNaming({ disk, path, listed, onNewFolder }: NamingOptions) {
+export function useNaming({ disk, path, listed, onNewFolder, onRenamed }: NamingOptions) {
   /** The row whose name is being edited. */
   const [editedId, setEditedId] = useState<string>();
   /** The row whose new name the service is busy with. */
@@ -91,7 +92,9 @@ export function useNaming({ disk, path, listed, onNewFolder }: NamingOptions) {
     const problem = validateFileName(name);
     if (problem) showToast(problem);
     else if (name === item.name) return;
-    else if (items.some(other => other !== item && other.name === name)) {
+    else if (
+      items.some(other => other !== item && other.name === name && other.parentKey === item.parentKey)
+    ) {
       showToast(translate('该目录下已存在同名文件或文件夹'));
     } else {
       const id = idOf(item);
@@ -100,7 +103,10 @@ export function useNaming({ disk, path, listed, onNewFolder }: NamingOptions) {
         const real = made.current.get(item.key) ?? item;
         if (!isStandIn(real)) {
           await attempt(
-            () => disk.rename.runOrThrow(real, name),
+            async () => {
+              await disk.rename.runOrThrow(real, name);
+              onRenamed?.(real, name);
+            },
             reason => reason || translate('重命名失败'),
           );
         }

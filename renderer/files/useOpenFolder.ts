@@ -2,12 +2,13 @@ import { useMemo } from 'react';
 import type { DiskItem } from '../../common/diskItem';
 import { useDiskController } from '../drive/useDiskController';
 import { itemComparison, type SortSpec } from '../fileList/kinds/itemOrder';
-import { type DocSubTab, type TypeTab, typeTabFilter } from '../fileList/kinds/typeTabs';
+import { type DocSubTab, libraryViewKeyOf, type TypeTab, typeTabFilter } from '../fileList/kinds/typeTabs';
 import { useListRows } from '../fileList/rows/useListRows';
 import type { FilesNavState } from '../foundation/page/navigationBus';
+import { type CategoryView, useCategoryView } from './library/useCategoryView';
 import { useNaming } from './useNaming';
 import { useOpenFolderItem } from './useOpenFolderItem';
-import { useFolderWalk } from './walk/useFolderWalk';
+import { type FolderFailure, useFolderWalk } from './walk/useFolderWalk';
 
 interface OpenFolderOptions {
   tab: TypeTab;
@@ -18,34 +19,47 @@ interface OpenFolderOptions {
 
 const noItems: DiskItem[] = [];
 
+/** A folder that is being made lies elsewhere. */
+const isFile = ({ isDir }: Pick<DiskItem, 'isDir'>) => !isDir;
+
 /** A new folder stands where it can be seen until it has a name, and with that a place. */
 const namelessFirst =
   (compare: (a: DiskItem, b: DiskItem) => number) =>
   (a: DiskItem, b: DiskItem): number =>
     Number(!b.name) - Number(!a.name) || compare(a, b);
 
-/** The folder that the page shows: its rows, which of them are selected, and which name is being edited. */
+/**
+ * The folder that the page shows: its rows, which of them are selected, and which name is being edited. Some tabs show
+ * files of a kind from all folders instead.
+ */
 export function useOpenFolder({ tab, docSubTab, sort, onArrive }: OpenFolderOptions) {
   const disk = useDiskController();
   const walk = useFolderWalk({ disk, onLeave: () => letGo(), onArrive });
   const dirKey = walk.current?.key ?? '';
   // The tabs stand over the main folder only. Below it, files would be missing and nobody could see why.
   const typeTab = walk.path.length > 1 ? 'all' : tab;
+  const category = useCategoryView(libraryViewKeyOf(typeTab, docSubTab));
   // The rows of one folder never stand under the path of another.
   const snapshot = disk.snapshot?.dirKey === dirKey && !walk.isArriving ? disk.snapshot : undefined;
   const naming = useNaming({
     disk,
     path: walk.path,
-    listed: snapshot?.items ?? noItems,
+    listed: category?.items ?? snapshot?.items ?? noItems,
     // The next key is about the new folder, not about what was chosen before.
     onNewFolder: id => selection.offer(id),
+    onRenamed: category?.gathered.renamed,
   });
   const { items, idOf } = naming;
 
-  const includes = useMemo(() => typeTabFilter(typeTab, docSubTab), [typeTab, docSubTab]);
+  const listKey = category?.viewKey ?? dirKey;
+  const isCategory = category !== undefined;
+  const includes = useMemo(
+    () => (isCategory ? isFile : typeTabFilter(typeTab, docSubTab)),
+    [isCategory, typeTab, docSubTab],
+  );
   const view = useMemo(
-    () => ({ listKey: dirKey, includes, compare: namelessFirst(itemComparison(sort)) }),
-    [dirKey, sort, includes],
+    () => ({ listKey, includes, compare: namelessFirst(itemComparison(sort)) }),
+    [listKey, sort, includes],
   );
   const { rows, selection, selectedItems, clearSelection, isOrdering } = useListRows(items, idOf, view);
 
@@ -74,14 +88,20 @@ export function useOpenFolder({ tab, docSubTab, sort, onArrive }: OpenFolderOpti
       path: walk.path,
       isNarrowed: typeTab !== 'all',
       selected: selectedItems,
-      refresh: () => disk.refresh.run().catch(() => {}),
+      gathered: category?.gathered,
+      refresh: () => (category ? category.refresh() : disk.refresh.run()).catch(() => {}),
       clearSelection,
     },
     naming,
     openFolder,
     letGo,
     /** More rows are on their way, or wait for their place in the order. */
-    isIncomplete: !snapshot || snapshot.hasMore || isOrdering,
-    failure: walk.failure,
+    isIncomplete: isOrdering || (category ? !category.isInitialized : !snapshot || snapshot.hasMore),
+    category,
+    failure: category ? failureOf(category) : walk.failure,
   };
 }
+
+/** The end of a list tells by itself why it doesn't go on. */
+const failureOf = ({ isInitialized, error }: CategoryView): FolderFailure | undefined =>
+  isInitialized || error === undefined ? undefined : { message: error };

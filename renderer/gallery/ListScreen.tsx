@@ -72,7 +72,7 @@ export function ListScreen() {
     onOpen: setRenaming,
     onMenu: setMenu,
   });
-  const entryOf = (row: FileRow<DiskItem>) => ({
+  const entryOf = (row: FileRow) => ({
     ...row,
     selected: selected.has(row.id),
     dimmed: row.ext === 'zip',

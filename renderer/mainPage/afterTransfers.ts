@@ -1,5 +1,6 @@
 import type { DirRefreshDebouncer } from '../drive/services/DirRefreshDebouncer';
 import { diskServiceToken } from '../drive/services/DiskService';
+import { libraryServiceToken } from '../files/library/LibraryService';
 import type { ServiceContainer } from '../foundation/container/ServiceContainer';
 import { classifyFileKind } from '../telemetry/classifyFileKind';
 import { beaconUploadResult } from '../telemetry/usageBeacon';
@@ -33,6 +34,7 @@ export const createTransferFollowUps = ({ container, refreshers, dirRefreshes }:
         size: fileSize,
         modifyTime: event.fileMtime ?? Date.now(),
       });
+    container.resolve(libraryServiceToken).markStale();
     dirRefreshes.schedule(pdirKey);
     refreshers.feed.schedule();
     if (kind === 'photo' || kind === 'video') refreshers.album.schedule();

@@ -5,6 +5,8 @@ import { diskActions } from '../drive/diskSlice';
 import { DirRefreshDebouncer } from '../drive/services/DirRefreshDebouncer';
 import { diskServiceToken } from '../drive/services/DiskService';
 import { feedActions } from '../feed/feedSlice';
+import { libraryServiceToken } from '../files/library/LibraryService';
+import { libraryActions } from '../files/library/librarySlice';
 import { authServiceToken } from '../foundation/account/AuthService';
 import { followMembership } from '../foundation/account/membership';
 import type { UserScopedStorage } from '../foundation/account/UserScopedStorage';
@@ -38,6 +40,7 @@ interface BootstrapNeeds {
 const accountSlices = [
   diskActions,
   diskRecycleActions,
+  libraryActions,
   userActions,
   feedActions,
   shareActions,
@@ -83,6 +86,7 @@ export function bootstrap({ platform, container, store, userScopedStorage }: Boo
     validateNativeEditTarget: editing.validateNativeEditTarget,
     ...createTransferFollowUps({ container, refreshers, dirRefreshes }),
     onFilesChanged: refreshers.userInfo.schedule,
+    onDirChanged: () => container.resolve(libraryServiceToken).markStale(),
     onLoginSuccess(uid) {
       for (const step of loginSteps) step(uid);
     },

@@ -1,6 +1,7 @@
 import { channels } from '../../bridge/channels';
 import { registerClipboardService } from '../clipboard/registerClipboardService';
 import { registerDriveServices } from '../drive/registerDriveServices';
+import { registerLibraryService } from '../files/library/registerLibraryService';
 import { registerAccountServices } from '../foundation/account/registerAccountServices';
 import type { PageParts } from '../foundation/container/pageParts';
 import { registerPendingServices } from '../foundation/container/pendingServices';
@@ -24,6 +25,7 @@ const features = [
   registerTransferServices,
   registerClipboardService,
   registerSearchService,
+  registerLibraryService,
   registerClientServices,
 ];
 

@@ -1,13 +1,12 @@
 import { useState } from 'react';
 import { FileListRow } from '../fileList/controls/FileListRow';
 import { FileTable } from '../fileList/controls/FileTable';
+import { ListEnd } from '../fileList/controls/ListEnd';
 import { SelectAllCheckbox } from '../fileList/controls/SelectAllCheckbox';
 import { dayBounds } from '../fileList/kinds/listTime';
 import { useFileList } from '../fileList/rows/useFileList';
 import { indexOfRow } from '../fileList/rows/useRowSelection';
-import { useInfiniteScrollSentinel } from '../fileList/useInfiniteScrollSentinel';
 import { translate } from '../foundation/i18n/i18n';
-import { Button, Loading } from '../kit';
 import { RecycleNotice } from './RecycleNotice';
 import { type RecycleRow, toRecycleRow } from './recycleRows';
 import type { RecycleBin } from './useRecycleBin';
@@ -65,33 +64,19 @@ export function RecycleTable({ bin, onMenu }: RecycleTableProps) {
             />
           );
         })}
-        {end >= rows.count && <ListEnd bin={bin} />}
+        {end >= rows.count && (
+          <ListEnd
+            count={rows.count}
+            isLoading={bin.isLoading}
+            isFinished={bin.isFinished}
+            error={bin.error}
+            endText={translate('已经到底了')}
+            onMore={bin.loadMore}
+            onRetry={bin.refresh}
+          />
+        )}
       </FileTable>
       {openedRow && <RecycleNotice row={openedRow} onClose={() => setOpenedRow(undefined)} />}
     </>
-  );
-}
-
-/** Loads the next page when it comes near, and says how the list goes on. */
-function ListEnd({ bin }: { bin: RecycleBin }) {
-  const { rows, isLoading, isFinished, error } = bin;
-  const marker = useInfiniteScrollSentinel(() => {
-    if (!isLoading && !isFinished && error === undefined) bin.loadMore();
-  });
-  return (
-    <div className="recycle-end">
-      {/* A new marker after each page: the old one may never have left the view. */}
-      <span key={rows.count} ref={marker} />
-      {isLoading && <Loading size="small" text={translate('加载中…')} />}
-      {isFinished && translate('已经到底了')}
-      {error !== undefined && (
-        <>
-          {translate('加载失败：{{error}}', { error })}
-          <Button size="small" onClick={bin.refresh}>
-            {translate('重试')}
-          </Button>
-        </>
-      )}
-    </div>
   );
 }

@@ -29,6 +29,8 @@ export interface DiskServiceNeeds {
   store: Pick<AppStore, 'dispatch' | 'getState'>;
   onItemsRemoved(items: { key: string; parentKey: string }[]): void;
   onMutationCompleted(): void;
+  /** Something in a folder is new, gone, or has another name. */
+  onDirChanged(): void;
 }
 
 export const diskServiceToken = createServiceToken<DiskService>('DiskService');
@@ -57,7 +59,10 @@ export class DiskService {
       localStore,
       cache,
       openDirKey: () => this.openFolder.dirKey,
-      onDirChanged: dirKey => this.loader.noteDirMutation(dirKey),
+      onDirChanged: dirKey => {
+        this.loader.noteDirMutation(dirKey);
+        needs.onDirChanged();
+      },
       onDirInvalidated: dirKey => this.loader.invalidateDir(dirKey),
     });
   }

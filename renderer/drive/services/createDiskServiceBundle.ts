@@ -15,6 +15,7 @@ export interface DiskServiceBundleNeeds {
   siteAddress: string;
   onMutationCompleted(): void;
   onItemsRemoved(): void;
+  onDirChanged(): void;
   getVipState(): VipState;
 }
 
@@ -22,12 +23,24 @@ export type DiskServiceBundle = ReturnType<typeof createDiskServiceBundle>;
 
 /** The services of the user's drive. What one of them does to a folder or the bin, the others learn here. */
 export function createDiskServiceBundle(needs: DiskServiceBundleNeeds) {
-  const { request, localStore, store, siteAddress, onMutationCompleted, onItemsRemoved, getVipState } = needs;
+  const {
+    request,
+    localStore,
+    store,
+    siteAddress,
+    onMutationCompleted,
+    onItemsRemoved,
+    onDirChanged,
+    getVipState,
+  } = needs;
   const api = new DiskApi(request);
   const recycleService = new DiskRecycleService({
     diskApi: api,
     store,
-    onItemsRestored: dirKeys => diskService.invalidateDirCaches(dirKeys),
+    onItemsRestored(dirKeys) {
+      diskService.invalidateDirCaches(dirKeys);
+      onDirChanged();
+    },
     onMutationCompleted,
   });
   const diskService = new DiskService({
@@ -40,6 +53,7 @@ export function createDiskServiceBundle(needs: DiskServiceBundleNeeds) {
       onItemsRemoved();
     },
     onMutationCompleted,
+    onDirChanged,
   });
   return {
     diskService,

@@ -10,8 +10,6 @@ interface KindEntry {
   docTab?: 'word' | 'excel' | 'ppt' | 'pdf' | 'valdrenDoc' | 'valdrenSheet';
   /** The name endings, or the type of an online document. */
   exts?: string[];
-  /** Endings that count in folders only: a category view shows such files as "其他". */
-  folderExts?: string[];
 }
 
 const kinds = {
@@ -19,17 +17,17 @@ const kinds = {
   'folder-inbox': { label: '收集文件夹' },
   'folder-yelk': { label: 'Yelk文件' },
   'folder-shared': { label: '共享文件夹' },
-  'online-doc': { label: '在线文档', docTab: 'valdrenDoc', folderExts: ['valdren_doc'] },
-  'online-sheet': { label: '在线表格', docTab: 'valdrenSheet', folderExts: ['valdren_sheet'] },
-  'online-slide': { label: '在线幻灯片', docTab: 'ppt', folderExts: ['valdren_slide'] },
+  'online-doc': { label: '在线文档', docTab: 'valdrenDoc', exts: ['valdren_doc'] },
+  'online-sheet': { label: '在线表格', docTab: 'valdrenSheet', exts: ['valdren_sheet'] },
+  'online-slide': { label: '在线幻灯片', docTab: 'ppt', exts: ['valdren_slide'] },
   'online-pdf': { label: '在线PDF' },
-  'online-form': { label: '在线收集表', docTab: 'valdrenDoc', folderExts: ['valdren_form'] },
-  'online-mindmap': { label: '在线思维导图', docTab: 'valdrenDoc', folderExts: ['valdren_mindmap'] },
-  'online-smart-doc': { label: '在线智能文档', docTab: 'valdrenDoc', folderExts: ['valdren_smart_doc'] },
+  'online-form': { label: '在线收集表', docTab: 'valdrenDoc', exts: ['valdren_form'] },
+  'online-mindmap': { label: '在线思维导图', docTab: 'valdrenDoc', exts: ['valdren_mindmap'] },
+  'online-smart-doc': { label: '在线智能文档', docTab: 'valdrenDoc', exts: ['valdren_smart_doc'] },
   'online-smart-sheet': {
     label: '在线智能表格',
     docTab: 'valdrenSheet',
-    folderExts: ['valdren_smart_sheet'],
+    exts: ['valdren_smart_sheet'],
   },
   image: {
     label: '图片(类型)',
@@ -52,23 +50,22 @@ const kinds = {
   html: {
     label: '网页',
     tab: 'other',
-    exts: ['html', 'htm'],
-    folderExts: 'ts tsx js jsx py go rs json yaml yml java c cpp h hpp'.split(' '),
+    exts: 'html htm ts tsx js jsx py go rs json yaml yml java c cpp h hpp'.split(' '),
   },
-  link: { label: '链接', tab: 'other', folderExts: ['url', 'webloc', 'lnk'] },
-  ofd: { label: 'OFD', tab: 'other', folderExts: ['ofd'] },
+  link: { label: '链接', tab: 'other', exts: ['url', 'webloc', 'lnk'] },
+  ofd: { label: 'OFD', tab: 'other', exts: ['ofd'] },
   note: { label: '笔记(类型)', tab: 'other' },
-  apk: { label: '安装包', tab: 'other', folderExts: ['apk'] },
-  ipa: { label: '安装包', tab: 'other', folderExts: ['ipa'] },
+  apk: { label: '安装包', tab: 'other', exts: ['apk'] },
+  ipa: { label: '安装包', tab: 'other', exts: ['ipa'] },
   numbers: { label: '表格(类型)', tab: 'other', exts: ['numbers'] },
   pages: { label: '文档(类型)', tab: 'other', exts: ['pages'] },
   markdown: { label: '文档(类型)', tab: 'other', exts: ['md', 'markdown'] },
   keynote: { label: '演示', tab: 'other', exts: ['key'] },
-  sketch: { label: '设计', tab: 'other', folderExts: ['sketch'] },
-  flash: { label: '动画', tab: 'other', folderExts: ['swf', 'fla'] },
-  xmind: { label: '思维导图', tab: 'other', folderExts: ['xmind'] },
-  ps: { label: '设计', tab: 'other', folderExts: ['psd'] },
-  ai: { label: '设计', tab: 'other', folderExts: ['ai', 'eps'] },
+  sketch: { label: '设计', tab: 'other', exts: ['sketch'] },
+  flash: { label: '动画', tab: 'other', exts: ['swf', 'fla'] },
+  xmind: { label: '思维导图', tab: 'other', exts: ['xmind'] },
+  ps: { label: '设计', tab: 'other', exts: ['psd'] },
+  ai: { label: '设计', tab: 'other', exts: ['ai', 'eps'] },
   zip: { label: '压缩包', tab: 'other', exts: ['zip', '7z', 'tar', 'gz'] },
   rar: { label: '压缩包', tab: 'other', exts: ['rar'] },
   unknown: { label: '其他', tab: 'other' },
@@ -83,20 +80,13 @@ export type FileKind = keyof typeof kinds;
 export const fileKinds: Record<FileKind, KindEntry> = kinds;
 
 const entries = Object.entries(fileKinds) as [FileKind, KindEntry][];
-const libraryKinds = new Map(entries.flatMap(([kind, { exts = [] }]) => exts.map(ext => [ext, kind])));
-const folderKinds = new Map([
-  ...libraryKinds,
-  ...entries.flatMap(([kind, { folderExts = [] }]) => folderExts.map(ext => [ext, kind] as const)),
-]);
+const kindsByExt = new Map(entries.flatMap(([kind, { exts = [] }]) => exts.map(ext => [ext, kind])));
 
 /** These are documents to people, whatever their program calls them. */
 const officeExts = new Set(['pdf', 'doc', 'docx', 'xls', 'xlsx', 'csv', 'rtf', 'ppt', 'pptx']);
 
 /** The kind of a lower-case ending or online-document type. */
-export const fileKindOf = (ext = ''): FileKind => folderKinds.get(ext) ?? 'unknown';
-
-/** The same for the files of category views, which tell fewer kinds apart. */
-export const fileKindOfExt = (ext = ''): FileKind => libraryKinds.get(ext) ?? 'unknown';
+export const fileKindOf = (ext = ''): FileKind => kindsByExt.get(ext) ?? 'unknown';
 
 export type KindSource = Pick<DiskItem, 'isDir' | 'name' | 'fileType'>;
 

@@ -1,8 +1,7 @@
 import { expect, test } from 'vitest';
 import type { DiskItem } from '../../../common/diskItem';
-import { toArchiveRow, toDiskRow, toLibraryRow } from './fileRow';
+import { toArchiveRow, toDiskRow } from './fileRow';
 import { itemComparison, type SortSpec } from './itemOrder';
-import type { LibraryFile } from './LibraryFile';
 import { dayBounds, formatListDateTime, formatListTime } from './listTime';
 import { typeTabFilter } from './typeTabs';
 
@@ -38,18 +37,6 @@ test('a folder tells its size when it has one, and whether it collects files', (
     iconVariant: 'inbox',
   });
   expect(toDiskRow(item({ size: 0 })).sizeText).toBe('0 B');
-});
-
-test.each([
-  ['main.cpp', undefined, 'unknown'],
-  ['page.htm', undefined, 'html'],
-  ['计划', 'https://docs/smartsheet/1', 'online-smart-sheet'],
-  ['计划', 'https://docs/sheet/1', 'online-sheet'],
-  ['计划', 'https://docs/flowchart/1', 'online-smart-doc'],
-  ['计划', 'https://docs/1', 'online-doc'],
-])('a category view shows %s (%s) as %s', (filename, valdrenDocsUrl, fileTypeKind) => {
-  const file = { fileId: 'f', pdirKey: 'p', filename, valdrenDocsUrl, size: 1, mtime: 0 } as LibraryFile;
-  expect(toLibraryRow(file)).toMatchObject({ id: 'f:p', fileTypeKind });
 });
 
 test('an entry of an archive has a path and no time', () =>

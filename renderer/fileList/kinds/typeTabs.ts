@@ -37,9 +37,9 @@ export const docSubTabItems = (): { key: DocSubTab; label: string }[] => [
 
 export type LibraryViewKey = `doc:${DocSubTab}` | 'pic' | 'video' | 'music';
 
-/** The category view that holds the files of a tab from the whole drive. */
-export function libraryViewKeyOf(tab: TypeTab, docSubTab: DocSubTab): LibraryViewKey | null {
-  if (tab === 'doc') return `doc:${docSubTab}`;
-  if (tab === 'image') return 'pic';
-  return tab === 'video' || tab === 'music' ? tab : null;
+/** The category view that a tab shows in place of the folder's own files. */
+export function libraryViewKeyOf(tab: TypeTab, docSubTab: DocSubTab): LibraryViewKey | undefined {
+  if (tab === 'music') return tab;
+  const isOnline = docSubTab === 'valdrenDoc' || docSubTab === 'valdrenSheet';
+  return tab === 'doc' && isOnline ? `doc:${docSubTab}` : undefined;
 }

@@ -52,6 +52,7 @@ const slice = createSlice({
   name: 'library',
   initialState,
   reducers: {
+    reset: () => initialState,
     listStarted(state, { payload }: OfView) {
       patch(viewOf(state, payload.viewKey), { loading: true, error: undefined });
     },

@@ -10,7 +10,6 @@ const names = [
   'AdsService',
   'InboxService',
   'PdfConvertService',
-  'LibraryService',
   'FeedService',
   'NoteService',
   'ShareDirService',

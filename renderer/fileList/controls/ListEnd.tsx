@@ -1,0 +1,38 @@
+import { translate } from '../../foundation/i18n/i18n';
+import { Loading, RetryButton } from '../../kit';
+import { useInfiniteScrollSentinel } from '../useInfiniteScrollSentinel';
+import './ListEnd.css';
+
+interface ListEndProps {
+  /** Of the rows so far. */
+  count: number;
+  isLoading: boolean;
+  isFinished: boolean;
+  /** Why the next page didn't come. */
+  error: string | undefined;
+  /** What stands below the last row of all. */
+  endText?: string;
+  onMore: () => void;
+  onRetry: () => unknown;
+}
+
+/** Stands below the last row. It loads the next page when it comes near, and says how the list goes on. */
+export function ListEnd({ count, isLoading, isFinished, error, endText, onMore, onRetry }: ListEndProps) {
+  const marker = useInfiniteScrollSentinel(() => {
+    if (!isLoading && !isFinished && error === undefined) onMore();
+  });
+  return (
+    <div className="list-end">
+      {/* A new marker after each page: the old one may never have left the view. */}
+      <span key={count} ref={marker} />
+      {isLoading && <Loading size="small" text={translate('加载中…')} />}
+      {isFinished && endText}
+      {error !== undefined && (
+        <>
+          {translate('加载失败：{{error}}', { error })}
+          <RetryButton size="small" onRetry={onRetry} />
+        </>
+      )}
+    </div>
+  );
+}
