@@ -1,5 +1,6 @@
 import { useEffect } from 'react';
 import { useNavigate } from 'react-router';
+import type { DiskItem } from '../../../common/diskItem';
 
 export interface DirTarget {
   dirKey: string;
@@ -13,11 +14,19 @@ export interface FilesNavState {
   targetDirName?: string;
   /** An item of it whose name is to be edited. */
   triggerRenameKey?: string;
+  /** An archive of it that is to be looked into. */
+  targetArchive?: DiskItem;
   triggerCreateFolder?: true;
   triggerCreate?: OnlineDocumentKind | 'offline';
 }
 
 export type OnlineDocumentKind = 'tdoc' | 'txls';
+
+/** Leads to the files page, which shows an archive like a folder. */
+export const archiveOpenState = (archive: DiskItem): FilesNavState => ({
+  targetDirKey: archive.parentKey,
+  targetArchive: archive,
+});
 
 const listeners = new Set<(target: DirTarget) => void>();
 
