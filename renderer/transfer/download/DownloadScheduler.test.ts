@@ -123,6 +123,7 @@ function open({
       onPackCompleted() {},
       onIdle() {},
       getResumeLocalFilePath: () => undefined,
+      isRestored: () => false,
       wasDownloadPaused: () => false,
       ...deps,
     },

@@ -5,6 +5,7 @@ import type { Fault } from '../../../cloud/control/Faults';
 import { startTestCloud, type TestCloud } from '../../../cloud/testCloud';
 import { openTestTransferPage } from '../../../e2e/testTransferPage';
 import { FileServer, sha1Of } from '../../../main/transfer/download/testDownloads';
+import { transferActions } from '../transferSlice';
 
 let cloud: TestCloud;
 let page: Awaited<ReturnType<typeof openTestTransferPage>>;
@@ -154,4 +155,26 @@ test('a download outside of the order pauses, goes on from what is there, and is
   expect(sha1Of(readFileSync(row().localFilePath!))).toBe(downloadInfo.fileSha1);
   expect(page.told).toEqual(['1 not down', '1 down, 0 failed']);
   server.stop();
+});
+
+test.each([
+  { there: 'its own file', content: '', found: ['empty.txt'] },
+  { there: 'a file of the person', content: 'mine', found: ['empty(1).txt', 'empty.txt'] },
+])('an empty download that was cut off by a kill finds $there', async ({ content, found }) => {
+  const source = path.join(page.folder, 'source');
+  mkdirSync(source);
+  writeFileSync(path.join(source, 'empty.txt'), '');
+  await page.upload(path.join(source, 'empty.txt'));
+  await expect.poll(() => page.statuses()).toEqual({ 'empty.txt': 'completed' });
+  const [item] = await page.items();
+  const file = path.join(page.folder, 'empty.txt');
+  writeFileSync(file, content);
+
+  const cutOff = { ...page.rows()[0]!, id: 'old', direction: 'download', status: 'failed' } as const;
+  page.store.dispatch(transferActions.hydrate({ uploads: [], downloads: [cutOff], offline: [] }));
+  page.transfers.recovery.hydrateContexts(new Map(), new Map(), new Map());
+  page.transfers.scheduleDownload([{ taskId: 'old', item: item!, savePath: page.folder, createdAt: 1 }]);
+  await expect.poll(() => page.rows().map(row => row.status)).toEqual(['completed']);
+  expect(readdirSync(page.folder).filter(name => name.startsWith('empty'))).toEqual(found);
+  expect(readFileSync(file, 'utf8')).toBe(content);
 });
