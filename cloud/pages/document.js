@@ -9,7 +9,7 @@ const english = {
   确定: 'OK',
   无法打开此文档: 'This document cannot be opened',
 };
-const say = text => (navigator.language.startsWith('en') ? english[text] : text);
+const say = text => (document.documentElement.lang === 'en' ? english[text] : text);
 
 const container = document.getElementById('pages');
 const notice = document.getElementById('notice');

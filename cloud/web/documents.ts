@@ -14,6 +14,7 @@ import { fileAnswer } from './fileAnswer';
 import { docAddress } from './onlineDocuments';
 import { escapeText, signInFirst } from './page';
 import { cookieHeaders } from './signInCookies';
+import { isEnglish } from './signInTexts';
 
 const cookieName = 'harbel_document';
 const gone = () => refuse(403, '链接已失效，请重新打开');
@@ -100,6 +101,7 @@ async function showPage(request: CloudRequest, cloud: Cloud): Promise<Answer> {
 <script type="module" src="/pages/document.js"></script>`;
   return html(
     `<!doctype html>
+<html lang="${isEnglish(request) ? 'en' : 'zh-CN'}">
 <meta charset="utf-8">
 <title>${escapeText(link.name)}</title>
 <link rel="stylesheet" href="/pages/document.css">

@@ -13,14 +13,17 @@ const english = {
 
 type Text = keyof typeof english;
 
+export const isEnglish = ({ headers }: CloudRequest): boolean =>
+  headers['accept-language']?.startsWith('en') ?? false;
+
 /** The sign-in pages are the first that a person sees, and follow the language of the client. */
-export function signInTexts({ headers }: CloudRequest) {
-  const isEnglish = headers['accept-language']?.startsWith('en');
+export function signInTexts(request: CloudRequest) {
+  const speaksEnglish = isEnglish(request);
   return {
-    lang: isEnglish ? 'en-US' : 'zh-CN',
-    text: (text: Text) => (isEnglish ? english[text] : text),
+    lang: speaksEnglish ? 'en-US' : 'zh-CN',
+    text: (text: Text) => (speaksEnglish ? english[text] : text),
     /** Names are the users' own, but for those that the cloud gave. */
     name: (name: string) =>
-      isEnglish ? (english[name as Text] ?? name.replace(/^新用户(?=\d+$)/, 'New User ')) : name,
+      speaksEnglish ? (english[name as Text] ?? name.replace(/^新用户(?=\d+$)/, 'New User ')) : name,
   };
 }

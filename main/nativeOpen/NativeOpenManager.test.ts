@@ -18,7 +18,7 @@ import { TransferMembership } from '../transfer/TransferMembership';
 import { EditStorage } from './EditStorage';
 import { FileWatcher } from './FileWatcher';
 import { NativeOpenManager } from './NativeOpenManager';
-import type { OpenHelper } from './OpenHelper';
+import { NoProgram, type OpenHelper } from './OpenHelper';
 import { ProcessDetector } from './ProcessDetector';
 import { recoverUnsentEdits } from './UnsentEdits';
 
@@ -55,17 +55,18 @@ class Host {
   readonly changes: NativeEditChange[] = [];
   readonly storage = new EditStorage(userData, threads);
   readonly edits = this.storage.of('7');
+  readonly openHelper = {
+    doOpenWait: async (file: string) => {
+      this.opened.push(file);
+      return { appName: 'system' };
+    },
+  } as OpenHelper;
   readonly manager = new NativeOpenManager({
     storage: this.storage,
     edits: this.edits,
     engines: { getDownloadService: () => client.service },
     membership: new TransferMembership(),
-    openHelper: {
-      doOpenWait: async (file: string) => {
-        this.opened.push(file);
-        return { appName: 'system' };
-      },
-    } as OpenHelper,
+    openHelper: this.openHelper,
     fileWatcher: new FileWatcher(new ProcessDetector(), times),
     onStatus: status => this.statuses.push(status),
     onFileChanged: change => this.changes.push(change),
@@ -222,6 +223,12 @@ test('a file whose edits could not be sent is not opened', async () => {
     error: expect.stringContaining('打开文件失败'),
   });
   expect(workFolders()).toEqual([]);
+});
+
+test('the page hears when no program takes a file, and may show it itself', async () => {
+  vi.spyOn(host.openHelper, 'doOpenWait').mockRejectedValue(new NoProgram());
+  await expect(host.manager.startOpen(cloudFile())).rejects.toThrow(NoProgram);
+  expect(host.statuses.at(-1)).toMatchObject({ status: 'cancelled' });
 });
 
 test('after a restart the newest copies are followed again, from the version that was last sent', async () => {

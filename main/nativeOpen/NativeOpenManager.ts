@@ -12,7 +12,7 @@ import type { FileWatcher } from './FileWatcher';
 import { FollowedCopies } from './FollowedCopies';
 import { probeFileStat } from './fileVersion';
 import { diskErrorCode, OpenFailure } from './OpenFailure';
-import { OpenDeclined, type OpenHelper, systemApp } from './OpenHelper';
+import { NoProgram, OpenDeclined, type OpenHelper, systemApp } from './OpenHelper';
 import { saveRecord } from './saveRecord';
 import type { WorkCopy } from './WorkCopy';
 import { WorkCopyDownloads } from './WorkCopyDownloads';
@@ -69,7 +69,10 @@ export class NativeOpenManager {
       this.workCopies.set(copy.fileId, copy);
   }
 
-  /** Ends when an editor has the file, or when nothing more comes of it. How it went is told by the status. */
+  /**
+   * Ends when an editor has the file, or when nothing more comes of it. How it went is told by the status; it fails only
+   * when no program takes the file.
+   */
   async startOpen(target: NativeOpenTarget): Promise<void> {
     const { fileId } = target;
     const before = this.openingMap.get(fileId);
@@ -85,7 +88,9 @@ export class NativeOpenManager {
       const copy = (await this.findCurrentCopy(opening)) ?? (await this.downloadFile(opening));
       await this.openFile(opening, copy);
     } catch (error) {
-      if (!opening.stop.signal.aborted) this.tellFailure(fileId, error);
+      if (opening.stop.signal.aborted) return;
+      this.tellFailure(fileId, error);
+      if (error instanceof NoProgram) throw error;
     } finally {
       if (this.openingMap.get(fileId) === opening) {
         this.openingMap.delete(fileId);
@@ -253,7 +258,7 @@ export class NativeOpenManager {
 
   private tellFailure(fileId: string, error: unknown): void {
     const { onStatus } = this.needs;
-    if (error instanceof OpenDeclined) {
+    if (error instanceof OpenDeclined || error instanceof NoProgram) {
       onStatus({ fileId, status: 'cancelled' });
       return;
     }

@@ -1,6 +1,6 @@
 import path from 'node:path';
 import type { Language } from '../../common/settings';
-import type { OpenProblem, ShellDesktop, ShellDialogs } from '../../shell/types';
+import type { ShellDesktop, ShellDialogs } from '../../shell/types';
 import { createMainLogger } from '../log/logger';
 import { type RunCommand, runCommand } from './runCommand';
 
@@ -18,14 +18,14 @@ const preferredApps: Record<string, string> = {
   pptx: 'Microsoft PowerPoint',
 };
 
-const problems: Record<OpenProblem, string> = {
-  'no-file': '文件不存在',
-  'no-program': '没有可以打开此文件的程序',
-};
-
 /** The person would rather not open it than with another program. */
 export class OpenDeclined extends Error {
   override name = 'OpenDeclined';
+}
+
+/** A page may still show the file in another way. */
+export class NoProgram extends Error {
+  override name = 'NoProgram';
 }
 
 interface OpenHelperNeeds {
@@ -49,7 +49,8 @@ export class OpenHelper {
       if (!(await this.confirmWithUser(file, appName))) throw new OpenDeclined();
     }
     const problem = await desktop.openPath(file);
-    if (problem) throw new Error(problems[problem]);
+    if (problem === 'no-program') throw new NoProgram('没有可以打开此文件的程序');
+    if (problem) throw new Error('文件不存在');
     return { appName: systemApp };
   }
 

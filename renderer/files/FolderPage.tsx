@@ -90,10 +90,11 @@ export function FolderPage({ tab, onTabChange }: FolderPageProps) {
   useRefreshShortcut(() => void refresh());
 
   const { previewFile, prelaunchPlayer, preview } = usePreview();
-  const openItem = (item: DiskItem) => {
-    if (item.isDir) folder.openFolder(item);
-    else void previewFile(item, () => Array.from({ length: rows.count }, (_, index) => rows.itemAt(index)));
+  const openFile = async (item: DiskItem) => {
+    const listed = () => Array.from({ length: rows.count }, (_, index) => rows.itemAt(index));
+    if (await previewFile(item, listed)) folder.files.clearSelection();
   };
+  const openItem = (item: DiskItem) => (item.isDir ? folder.openFolder(item) : void openFile(item));
 
   const startRename = (item: DiskItem) => naming.startRename(naming.idOf(item));
   const own = useFileActions({

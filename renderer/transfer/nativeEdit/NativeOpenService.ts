@@ -45,7 +45,7 @@ export class NativeOpenService {
     return runtime.is('desktop') && Boolean(nativeOpen) && localOpenExtensions.has(extOfItem(item) ?? '');
   }
 
-  /** Done when the file is here; what becomes of it then, `onStatus` tells. */
+  /** Done when a program has the file. Fails when there is none for it; all other failures `onStatus` tells. */
   async openNatively(
     { key, name, parentKey, grandParentKey = '' }: DiskItem,
     info: NativeOpenDownloadInfo,
