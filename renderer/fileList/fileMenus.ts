@@ -46,21 +46,24 @@ const pageMenu = [
 /** Below what the page itself makes. */
 const newMenu = ['offlineDownload'] as const;
 
-export const barActionsOf = (actions: FileActions) => pick(onBar, actions);
-export const moreActionsOf = (actions: FileActions) => pick(behindMore, actions);
-export const selectionMenuOf = (actions: FileActions) => menuOf(selectionMenu, actions);
-export const newMenuOf = (actions: FileActions) => pick(newMenu, actions);
-export const pageMenuOf = (actions: FileActions) => menuOf(pageMenu, actions);
+export const barActionsOf = (actions: FileActions) => pickActions(onBar, actions);
+export const moreActionsOf = (actions: FileActions) => pickActions(behindMore, actions);
+export const selectionMenuOf = (actions: FileActions) => groupActions(selectionMenu, actions);
+export const newMenuOf = (actions: FileActions) => pickActions(newMenu, actions);
+export const pageMenuOf = (actions: FileActions) => groupActions(pageMenu, actions);
 
-const pick = (keys: readonly FileActionKey[], actions: FileActions) =>
+export const pickActions = (keys: readonly FileActionKey[], actions: FileActions) =>
   keys.flatMap(key => {
     const action = actions[key];
     return action ? [{ key, ...action }] : [];
   });
 
-const menuOf = (groups: readonly (readonly FileActionKey[])[], actions: FileActions): MenuItem[] =>
+export const groupActions = (
+  groups: readonly (readonly FileActionKey[])[],
+  actions: FileActions,
+): MenuItem[] =>
   groups
-    .map((keys): MenuItem[] => pick(keys, actions))
+    .map((keys): MenuItem[] => pickActions(keys, actions))
     .filter(items => items.length > 0)
     .flatMap((items, place) =>
       place ? [{ key: `line ${place}`, type: 'separator' as const }, ...items] : items,

@@ -33,7 +33,7 @@ const viewModes: ViewMode[] = ['list', 'grid'];
 
 export const useTypeTabPreference = () => useChoice('pref:files-all:type-tab', typeTabs);
 export const useDocSubTabPreference = () => useChoice('pref:files-all:doc-sub-tab', docSubTabs);
-export const useViewModePreference = () => useChoice('pref:files-all:view-mode', viewModes);
+export const useViewModePreference = (key = 'pref:files-all:view-mode') => useChoice(key, viewModes);
 
 /** The order of a page's list. `allowed` has to stay the same list. */
 export function useSortPreference(

@@ -7,7 +7,7 @@ import { ConfirmDialog } from '../kit';
 import { useOpenAddress } from '../kit/message/useOpenAddress';
 import { beaconVipPayPage } from '../telemetry/usageBeacon';
 
-interface DeleteDialogProps {
+export interface DeleteDialogProps {
   open: boolean;
   items: readonly DiskItem[];
   onConfirm: () => void;

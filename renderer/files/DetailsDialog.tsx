@@ -1,17 +1,15 @@
-import type { DiskItem } from '../../common/diskItem';
 import { translate } from '../foundation/i18n/i18n';
 import { Button, ModalDialog } from '../kit';
-import { detailsOf } from './itemDetails';
+import type { ItemDetails } from './itemDetails';
 import './DetailsDialog.css';
 
 interface DetailsDialogProps {
   open: boolean;
-  items: readonly DiskItem[];
-  dirName: string;
+  details: ItemDetails;
   onClose: () => void;
 }
 
-export function DetailsDialog({ open, items, dirName, onClose }: DetailsDialogProps) {
+export function DetailsDialog({ open, details: { summary, rows }, onClose }: DetailsDialogProps) {
   return (
     <ModalDialog
       open={open}
@@ -19,15 +17,6 @@ export function DetailsDialog({ open, items, dirName, onClose }: DetailsDialogPr
       footer={<Button onClick={onClose}>{translate('关闭')}</Button>}
       onClose={onClose}
     >
-      <Details items={items} dirName={dirName} />
-    </ModalDialog>
-  );
-}
-
-function Details({ items, dirName }: Pick<DetailsDialogProps, 'items' | 'dirName'>) {
-  const { summary, rows } = detailsOf(items, dirName);
-  return (
-    <>
       {summary && <p className="file-details__summary">{summary}</p>}
       <dl className="file-details">
         {rows.map(({ label, value }) => (
@@ -37,6 +26,6 @@ function Details({ items, dirName }: Pick<DetailsDialogProps, 'items' | 'dirName
           </div>
         ))}
       </dl>
-    </>
+    </ModalDialog>
   );
 }

@@ -4,6 +4,7 @@ import type { DiskItem } from '../../common/diskItem';
 import { useFileFeatures } from '../drive/fileFeatures';
 import { BatchActionBar } from '../fileList/controls/BatchActionBar';
 import { DragOverlay } from '../fileList/controls/DragOverlay';
+import { ListContent } from '../fileList/controls/ListContent';
 import { isControl } from '../fileList/controls/rowEvents';
 import {
   barActionsOf,
@@ -23,9 +24,10 @@ import { usePlatform } from '../foundation/platform/usePlatform';
 import { Menu } from '../kit';
 import { attempt } from '../kit/message/attempt';
 import { usePreview } from '../preview/usePreview';
-import { FolderContent } from './FolderContent';
 import { FolderHeader } from './FolderHeader';
+import { FolderList } from './FolderList';
 import { isStandIn } from './givenNames';
+import { detailsOf } from './itemDetails';
 import { useDragging } from './useDragging';
 import { useFileActions } from './useFileActions';
 import { useOnlineDocument } from './useOnlineDocument';
@@ -63,6 +65,7 @@ export function FolderPage({ tab, onTabChange }: FolderPageProps) {
   const { disk, walk, typeTab, category, rows, selection, selectedItems, files, naming, isIncomplete } =
     folder;
   const { path } = walk;
+  const leftFolder = useLeftFolder(path);
   const createDocument = useOnlineDocument(path, files.refresh);
 
   const showTab = (tab: TypeTab) => {
@@ -99,7 +102,10 @@ export function FolderPage({ tab, onTabChange }: FolderPageProps) {
   const startRename = (item: DiskItem) => naming.startRename(naming.idOf(item));
   const own = useFileActions({
     ...files,
-    dirName: path.length > 1 ? path.at(-1)!.name : translate('Harbel'),
+    describe: items => {
+      const dirName = path.length > 1 ? path.at(-1)!.name : translate('Harbel');
+      return detailsOf(items, { label: translate('所在目录'), value: dirName });
+    },
     onOpen: openItem,
     onRename: startRename,
   });
@@ -178,22 +184,32 @@ export function FolderPage({ tab, onTabChange }: FolderPageProps) {
         onNewDocument={kind => void createDocument(kind)}
       />
       <div className="files-page__content">
-        <FolderContent
-          {...folder}
-          leaving={own.leaving}
-          cutKeys={features.cutKeys}
-          dragging={dragging}
+        <ListContent
+          count={rows.count}
+          isLoading={isIncomplete}
           failure={folder.failure ?? userFailure}
-          viewMode={viewMode}
-          sort={sort}
-          onSortChange={setSort}
-          leftFolder={useLeftFolder(path)}
-          resetKey={[path.at(-1)?.key, typeTab, docSubTab].join('|')}
-          onClick={prelaunchPlayer}
-          onOpen={openItem}
-          onMenu={setMenuPosition}
+          empty={
+            category
+              ? { title: translate('暂无内容') }
+              : { title: translate('暂无文件'), hint: translate('上传或新建文件夹后会显示在这里') }
+          }
           onRetry={refresh}
-        />
+        >
+          <FolderList
+            {...folder}
+            leaving={own.leaving}
+            cutKeys={features.cutKeys}
+            dragging={dragging}
+            viewMode={viewMode}
+            sort={sort}
+            onSortChange={setSort}
+            leftFolder={leftFolder}
+            resetKey={[path.at(-1)?.key, typeTab, docSubTab].join('|')}
+            onClick={prelaunchPlayer}
+            onOpen={openItem}
+            onMenu={setMenuPosition}
+          />
+        </ListContent>
         <DragOverlay visible={dragging.isOverPage} />
       </div>
       <BatchActionBar

@@ -22,7 +22,7 @@ test.each([
   { items: [picture, picture], summary: '2个文件，0个文件夹', type: 'png', size: '3.0 KB' },
   { items: [item({ size: 3 * 1024 ** 3 })], summary: undefined, type: '未知', size: '3.00 GB' },
 ])('$type of $size', ({ items, summary, type, size }) => {
-  const details = detailsOf(items, '我的文件');
+  const details = detailsOf(items, { label: '所在目录', value: '我的文件' });
   const shown = (label: string) =>
     details.rows.find(row => row.label.replaceAll('\u00A0', '') === label)?.value;
   expect(details.summary).toBe(summary);

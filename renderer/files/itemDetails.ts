@@ -4,8 +4,19 @@ import { currentLanguage, translate } from '../foundation/i18n/i18n';
 const kib = 1024;
 const noBreak = '\u00A0\u00A0';
 
-/** What the details dialog tells of one item, or of several together. */
-export function detailsOf(items: readonly DiskItem[], dirName: string) {
+interface DetailRow {
+  label: string;
+  value: string | undefined;
+}
+
+export interface ItemDetails {
+  /** Of several items. */
+  summary?: string;
+  rows: DetailRow[];
+}
+
+/** What the details dialog tells of one item, or of several together, which lie in the same place. */
+export function detailsOf(items: readonly DiskItem[], ...place: DetailRow[]): ItemDetails {
   const one = items.length === 1 ? items[0] : undefined;
   // Two characters take the room of four, as the other labels have.
   const label = (text: '类型' | '大小') =>
@@ -14,7 +25,7 @@ export function detailsOf(items: readonly DiskItem[], dirName: string) {
     { label: translate('文件名'), value: one?.name },
     { label: label('类型'), value: typeOf(items) },
     { label: label('大小'), value: one?.isDir ? '-' : sizeText(items) },
-    { label: translate('所在目录'), value: dirName },
+    ...place,
     { label: translate('修改时间'), value: one && timeText(one.modifyTime) },
   ];
   const dirCount = items.filter(({ isDir }) => isDir).length;
@@ -43,5 +54,5 @@ function sizeText(items: readonly DiskItem[]): string {
   return `${(bytes / kib ** 3).toFixed(2)} GB`;
 }
 
-const timeText = (time: number) =>
+export const timeText = (time: number | undefined) =>
   time ? new Date(time).toLocaleString(currentLanguage()) : translate('未知');

@@ -1,4 +1,4 @@
-import { useMemo, useState } from 'react';
+import { type FC, useMemo, useState } from 'react';
 import type { DiskItem } from '../../common/diskItem';
 import type { SelectedFiles } from '../drive/SelectedFiles';
 import { useDiskController } from '../drive/useDiskController';
@@ -8,13 +8,16 @@ import { attempt } from '../kit/message/attempt';
 import { showToast } from '../kit/message/feedbackToast';
 import { DirPickerDialog } from '../picker/DirPickerDialog';
 import { beaconFileManage, beaconMultiselect } from '../telemetry/usageBeacon';
-import { DeleteDialog } from './DeleteDialog';
+import { type DeleteDialogProps, DeleteDialog as UsualDeleteDialog } from './DeleteDialog';
 import { DetailsDialog } from './DetailsDialog';
+import type { ItemDetails } from './itemDetails';
 import { moveToFolder } from './moveToFolder';
 
 interface FileActionsOptions extends SelectedFiles {
-  /** Where the files lie. */
-  dirName: string;
+  /** What the details dialog says of them. */
+  describe: (items: readonly DiskItem[]) => ItemDetails;
+  /** Asks before they are deleted. */
+  DeleteDialog?: FC<DeleteDialogProps>;
   onOpen: (item: DiskItem) => void;
   onRename: (item: DiskItem) => void;
 }
@@ -24,6 +27,7 @@ type DialogKind = 'delete' | 'move' | 'details';
 /** What can be done with the selected files, and the dialogs that belong to it. */
 export function useFileActions(options: FileActionsOptions) {
   const { selected, gathered, refresh, clearSelection, onOpen, onRename } = options;
+  const { DeleteDialog = UsualDeleteDialog } = options;
   const disk = useDiskController({ subscribeDir: false });
   const [openDialog, setOpenDialog] = useState<DialogKind>();
   /** What the dialog is about, also while it closes. */
@@ -138,12 +142,7 @@ export function useFileActions(options: FileActionsOptions) {
           onCancel={close}
         />
       )}
-      <DetailsDialog
-        open={openDialog === 'details'}
-        items={items}
-        dirName={options.dirName}
-        onClose={close}
-      />
+      <DetailsDialog open={openDialog === 'details'} details={options.describe(items)} onClose={close} />
     </>
   );
   return { actions, dialogs, leaving, move };

@@ -1,6 +1,7 @@
 import { useMemo } from 'react';
 import type { DiskItem } from '../../common/diskItem';
 import { useDiskController } from '../drive/useDiskController';
+import type { ListFailure } from '../fileList/controls/ListContent';
 import { itemComparison, type SortSpec } from '../fileList/kinds/itemOrder';
 import { type DocSubTab, libraryViewKeyOf, type TypeTab, typeTabFilter } from '../fileList/kinds/typeTabs';
 import { useListRows } from '../fileList/rows/useListRows';
@@ -8,7 +9,7 @@ import type { FilesNavState } from '../foundation/page/navigationBus';
 import { type CategoryView, useCategoryView } from './library/useCategoryView';
 import { useNaming } from './useNaming';
 import { useOpenFolderItem } from './useOpenFolderItem';
-import { type FolderFailure, useFolderWalk } from './walk/useFolderWalk';
+import { useFolderWalk } from './walk/useFolderWalk';
 
 interface OpenFolderOptions {
   tab: TypeTab;
@@ -103,5 +104,5 @@ export function useOpenFolder({ tab, docSubTab, sort, onArrive }: OpenFolderOpti
 }
 
 /** The end of a list tells by itself why it doesn't go on. */
-const failureOf = ({ isInitialized, error }: CategoryView): FolderFailure | undefined =>
+const failureOf = ({ isInitialized, error }: CategoryView): ListFailure | undefined =>
   isInitialized || error === undefined ? undefined : { message: error };

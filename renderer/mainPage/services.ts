@@ -1,6 +1,7 @@
 import { channels } from '../../bridge/channels';
 import { registerClipboardService } from '../clipboard/registerClipboardService';
 import { registerDriveServices } from '../drive/registerDriveServices';
+import { registerStarService } from '../favorites/registerStarService';
 import { registerLibraryService } from '../files/library/registerLibraryService';
 import { registerAccountServices } from '../foundation/account/registerAccountServices';
 import type { PageParts } from '../foundation/container/pageParts';
@@ -26,6 +27,7 @@ const features = [
   registerClipboardService,
   registerSearchService,
   registerLibraryService,
+  registerStarService,
   registerClientServices,
 ];
 

@@ -2,6 +2,7 @@ import { useMemo } from 'react';
 import { useFileFeatures } from '../drive/fileFeatures';
 import type { SelectedFiles } from '../drive/SelectedFiles';
 import type { FileAction, FileActions } from '../fileList/fileMenus';
+import { detailsOf } from '../files/itemDetails';
 import { useFileActions } from '../files/useFileActions';
 import { translate } from '../foundation/i18n/i18n';
 import type { SearchHit } from './records';
@@ -23,7 +24,7 @@ export function useHitActions({ rows, selectedHits, clearSelection, refresh }: H
     );
   const own = useFileActions({
     ...files,
-    dirName: '',
+    describe: detailsOf,
     onOpen: () => open(selectedHits[0]!),
     onRename: () => {},
   });

@@ -2,6 +2,7 @@ import { useEffect, useEffectEvent, useRef } from 'react';
 import { useLocation } from 'react-router';
 import type { DirPathEntry } from '../../drive/records';
 import type { DiskController } from '../../drive/useDiskController';
+import type { ListFailure } from '../../fileList/controls/ListContent';
 import { useUser } from '../../foundation/account/useUser';
 import { translate } from '../../foundation/i18n/i18n';
 import type { FilesNavState } from '../../foundation/page/navigationBus';
@@ -15,12 +16,6 @@ interface FolderWalkOptions {
   onLeave: () => void;
   /** Another page sent the user here, and the folder that it meant is listed. */
   onArrive: (state: FilesNavState) => void;
-}
-
-/** Why the folder isn't listed, or not as it is now. */
-export interface FolderFailure {
-  message: string;
-  reason?: string;
 }
 
 /** Which folder is open, and the ways from one to another. */
@@ -90,7 +85,7 @@ export function useFolderWalk({ disk, onLeave, onArrive }: FolderWalkOptions) {
     current,
     failure:
       disk.status === 'rejected'
-        ? ({ message: disk.errorMessage, reason: disk.errorReason } as FolderFailure)
+        ? ({ message: disk.errorMessage, reason: disk.errorReason } as ListFailure)
         : undefined,
     /** The folder that another page named isn't known yet. */
     isArriving: Boolean(sentHere?.targetDirKey),

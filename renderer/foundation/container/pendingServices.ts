@@ -6,7 +6,6 @@ export type PendingService = Record<string, (...args: unknown[]) => Promise<unkn
 
 const names = [
   'VersionService',
-  'StarService',
   'AdsService',
   'InboxService',
   'PdfConvertService',

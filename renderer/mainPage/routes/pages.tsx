@@ -3,6 +3,9 @@ import { Navigate } from 'react-router';
 import { FilesAllPage } from '../../files/FilesAllPage';
 import { ComingSoonPlaceholder } from './ComingSoonPlaceholder';
 
+const FilesFavoritePage = lazy(async () => ({
+  default: (await import('../../favorites/FilesFavoritePage')).FilesFavoritePage,
+}));
 const FilesRecyclePage = lazy(async () => ({
   default: (await import('../../recycle/FilesRecyclePage')).FilesRecyclePage,
 }));
@@ -25,7 +28,7 @@ export const framedPages: Record<string, ReactNode> = {
   '/safe-box': <ComingSoonPlaceholder name="保险箱" />,
   '/files/all': <FilesAllPage />,
   '/files/recent': <ComingSoonPlaceholder name="最近" />,
-  '/files/favorite': <ComingSoonPlaceholder name="收藏夹" />,
+  '/files/favorite': <FilesFavoritePage />,
   '/files/share': <ComingSoonPlaceholder name="分享链接" />,
   '/files/share-dir': <ComingSoonPlaceholder name="共享组" />,
   '/files/recycle': <FilesRecyclePage />,

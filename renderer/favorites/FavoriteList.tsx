@@ -1,0 +1,93 @@
+import { FileGrid } from '../fileList/controls/FileGrid';
+import { FileGridCard } from '../fileList/controls/FileGridCard';
+import { FileListRow } from '../fileList/controls/FileListRow';
+import { FileTable } from '../fileList/controls/FileTable';
+import { OpenProgressCell } from '../fileList/controls/OpenProgressCell';
+import { SelectAllCheckbox } from '../fileList/controls/SelectAllCheckbox';
+import type { ViewMode } from '../fileList/controls/ViewSwitch';
+import { toDiskRow } from '../fileList/kinds/fileRow';
+import type { SortSpec } from '../fileList/kinds/itemOrder';
+import { dayBounds, formatListDateTime } from '../fileList/kinds/listTime';
+import { useFileList } from '../fileList/rows/useFileList';
+import type { ListRows } from '../fileList/rows/useListRows';
+import { indexOfRow, type RowSelection } from '../fileList/rows/useRowSelection';
+import { translate } from '../foundation/i18n/i18n';
+import { useNativeOpen } from '../transfer/nativeEdit/useNativeOpen';
+import type { Favorite } from './useFavoriteList';
+
+interface FavoriteListProps {
+  rows: ListRows<Favorite>;
+  selection: RowSelection;
+  selectedCount: number;
+  viewMode: ViewMode;
+  sort: SortSpec;
+  onSortChange: (sort: SortSpec) => void;
+  /** The keys of what is being deleted or moved. */
+  leaving: ReadonlySet<string>;
+  /** Somebody has clicked on it, and may open it next. */
+  onClick: (item: Favorite) => void;
+  onOpen: (item: Favorite) => void;
+  onUnfavorite: (item: Favorite) => void;
+  onMenu: (position: { x: number; y: number }) => void;
+}
+
+export function FavoriteList(props: FavoriteListProps) {
+  const { rows, selection, selectedCount, viewMode, leaving } = props;
+  const isGrid = viewMode === 'grid';
+  const forItem = (act: (item: Favorite) => void) => (id: string) => {
+    const index = indexOfRow(rows, id);
+    if (index >= 0) act(rows.itemAt(index));
+  };
+  const { listProps, start, end } = useFileList({
+    rows,
+    selection,
+    isGrid,
+    resetKey: viewMode,
+    onClick: forItem(props.onClick),
+    onOpen: forItem(props.onOpen),
+    onMenu: props.onMenu,
+  });
+  const { openingFiles, cancelOpen } = useNativeOpen();
+  const bounds = dayBounds();
+  const { selected, toggle, click } = selection;
+  const entries = Array.from({ length: end - start }, (_, offset) => {
+    const item = rows.itemAt(start + offset);
+    const { key, starTime } = item;
+    const entry = {
+      ...toDiskRow(item, undefined, bounds),
+      selected: selected.has(key),
+      dimmed: leaving.has(key),
+      progressSlot: openingFiles[key] && (
+        <OpenProgressCell openState={openingFiles[key]} onCancel={() => void cancelOpen(key)} />
+      ),
+    };
+    // Cards tell by a click on their box which one a range begins with.
+    return isGrid ? (
+      <FileGridCard key={key} {...entry} onToggle={id => click(id, { ctrlKey: true })} />
+    ) : (
+      <FileListRow
+        key={key}
+        {...entry}
+        timeText={starTime ? formatListDateTime(starTime, bounds) : ''}
+        favorited
+        onToggle={toggle}
+        onFavorite={forItem(props.onUnfavorite)}
+      />
+    );
+  });
+
+  if (isGrid) return <FileGrid {...listProps}>{entries}</FileGrid>;
+  return (
+    <FileTable
+      {...listProps}
+      headerLabels={{ modifyTime: translate('收藏时间') }}
+      sort={props.sort}
+      onSortChange={props.onSortChange}
+      selectAllSlot={
+        <SelectAllCheckbox total={rows.count} selectedCount={selectedCount} onToggle={selection.setAll} />
+      }
+    >
+      {entries}
+    </FileTable>
+  );
+}

@@ -1,0 +1,118 @@
+import { useMemo, useState } from 'react';
+import { channels } from '../../bridge/channels';
+import { BatchActionBar } from '../fileList/controls/BatchActionBar';
+import { Breadcrumb } from '../fileList/controls/Breadcrumb';
+import { ListContent } from '../fileList/controls/ListContent';
+import { PageHeader } from '../fileList/controls/PageHeader';
+import { SortMenu } from '../fileList/controls/SortMenu';
+import { ViewSwitch } from '../fileList/controls/ViewSwitch';
+import { itemComparison, type SortField, type SortSpec } from '../fileList/kinds/itemOrder';
+import { useSortPreference, useViewModePreference } from '../fileList/preferences';
+import { useFileShortcuts } from '../fileList/rows/useFileShortcuts';
+import { useListRows } from '../fileList/rows/useListRows';
+import { translate } from '../foundation/i18n/i18n';
+import { useRefreshShortcut } from '../foundation/page/useRefreshShortcut';
+import { usePlatform } from '../foundation/platform/usePlatform';
+import { Menu } from '../kit';
+import { usePreview } from '../preview/usePreview';
+import { FavoriteList } from './FavoriteList';
+import { favoriteMenusOf } from './favoriteMenus';
+import { useFavoriteActions } from './useFavoriteActions';
+import { type Favorite, useFavoriteList } from './useFavoriteList';
+import './FilesFavoritePage.css';
+
+const sortFields: SortField[] = ['name', 'size', 'type', 'modifyTime'];
+const keyOf = ({ key }: Favorite) => key;
+
+/** By time means the time of marking. */
+function favoriteComparison(sort: SortSpec): (a: Favorite, b: Favorite) => number {
+  if (sort.sortBy !== 'modifyTime') return itemComparison(sort);
+  const direction = sort.sortDir === 'asc' ? 1 : -1;
+  return (a, b) => direction * (a.starTime - b.starTime);
+}
+
+/** The files that the user has marked, from all folders. */
+export function FilesFavoritePage() {
+  const [viewMode, setViewMode] = useViewModePreference('pref:files-favorite:view-mode');
+  const [sort, setSort] = useSortPreference('pref:files-favorite:sort', sortFields);
+  const { ipc, window } = usePlatform();
+  const [menuPosition, setMenuPosition] = useState<{ x: number; y: number }>();
+
+  const list = useFavoriteList();
+  const view = useMemo(() => ({ listKey: 'favorites', compare: favoriteComparison(sort) }), [sort]);
+  const { rows, selection, selectedItems, clearSelection } = useListRows(list.items, keyOf, view);
+  useRefreshShortcut(() => void list.load());
+
+  const { previewFile, prelaunchPlayer, preview } = usePreview();
+  const open = (item: Favorite) =>
+    void previewFile(item, () => Array.from({ length: rows.count }, (_, index) => rows.itemAt(index)));
+  const { actions, dialogs, leaving, unfavorite } = useFavoriteActions({
+    selected: selectedItems,
+    gathered: list.gathered,
+    refresh: list.load,
+    clearSelection,
+    onOpen: item => open(item as Favorite),
+  });
+  const menus = favoriteMenusOf(actions);
+
+  useFileShortcuts({
+    onOpenSettings: () => void ipc.invoke(channels.settings.openSettings),
+    onCloseWindow: () => void window.close(),
+    onSelectAll: () => selection.setAll(true),
+    onRename: () => selectedItems.length === 1 && actions.rename?.onClick(),
+    onDelete: () => selectedItems.length > 0 && actions.delete?.onClick(),
+    onDownload: () => selectedItems.length > 0 && (actions.download ?? actions.turboDownload)?.onClick(),
+    onPreview: () => selectedItems.length === 1 && open(selectedItems[0]!),
+  });
+
+  return (
+    <div className="favorites-page">
+      <PageHeader
+        titleSlot={<Breadcrumb items={[{ key: 'root', label: translate('收藏夹') }]} />}
+        actionsSlot={
+          <>
+            {viewMode === 'grid' && <SortMenu sort={sort} onChange={setSort} />}
+            <ViewSwitch mode={viewMode} onChange={setViewMode} />
+          </>
+        }
+      />
+      <ListContent
+        count={rows.count}
+        isLoading={list.isLoading}
+        failure={list.failure}
+        empty={{ title: translate('暂无收藏') }}
+        onRetry={list.load}
+      >
+        <FavoriteList
+          rows={rows}
+          selection={selection}
+          selectedCount={selectedItems.length}
+          viewMode={viewMode}
+          sort={sort}
+          onSortChange={setSort}
+          leaving={leaving}
+          onClick={prelaunchPlayer}
+          onOpen={open}
+          onUnfavorite={item => void unfavorite([item])}
+          onMenu={setMenuPosition}
+        />
+      </ListContent>
+      <BatchActionBar
+        selectedCount={selectedItems.length}
+        selectAll={selectedItems.length === rows.count}
+        onSelectAllChange={selection.setAll}
+        onCancel={selection.clear}
+        actions={menus.bar}
+        moreActions={menus.more}
+      />
+      <Menu
+        open={menuPosition !== undefined && selectedItems.length > 0}
+        position={menuPosition}
+        items={menus.selection}
+        onClose={() => setMenuPosition(undefined)}
+      />
+      {preview}
+      {dialogs}
+    </div>
+  );
+}

@@ -1,0 +1,50 @@
+import { useRef, useState } from 'react';
+import { translate } from '../foundation/i18n/i18n';
+import { Button, Input, ModalDialog } from '../kit';
+
+interface RenameDialogProps {
+  name: string;
+  onConfirm: (name: string) => void;
+  onCancel: () => void;
+}
+
+/** Asks for another name. The ending stays as it is. */
+export function RenameDialog({ name, onConfirm, onCancel }: RenameDialogProps) {
+  const dot = name.lastIndexOf('.');
+  const stem = dot > 0 ? name.slice(0, dot) : name;
+  const ending = name.slice(stem.length);
+  const [text, setText] = useState(stem);
+  const field = useRef<HTMLInputElement>(null);
+  const isBlank = !text.trim();
+  const confirm = () => {
+    if (!isBlank) onConfirm(text.trim() + ending);
+  };
+  return (
+    <ModalDialog
+      open
+      title={translate('重命名')}
+      onClose={onCancel}
+      initialFocus={field}
+      footer={
+        <>
+          <Button variant="outline" onClick={onCancel}>
+            {translate('取消')}
+          </Button>
+          <Button theme="primary" disabled={isBlank} onClick={confirm}>
+            {translate('确认')}
+          </Button>
+        </>
+      }
+    >
+      <Input
+        ref={field}
+        aria-label={translate('文件名')}
+        value={text}
+        suffix={ending}
+        onChange={setText}
+        onFocus={({ target }) => target.select()}
+        onEnter={confirm}
+      />
+    </ModalDialog>
+  );
+}
