@@ -1,0 +1,103 @@
+import type { Frame, Locator } from 'playwright-core';
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import { CloudClient } from '../cloud/CloudClient';
+import type { LoggedRequest } from '../cloud/control/RequestLog';
+import { harbelFileSearch } from '../common/wire/harbelFileSearch';
+import { demoAccount, until } from './client';
+import { Machine } from './machine';
+
+const { protocol, name } = harbelFileSearch.FileSearchbyKeyWord;
+
+let machine: Machine;
+let cloud: CloudClient;
+let page: Frame;
+let field: Locator;
+beforeAll(async () => {
+  machine = await Machine.start();
+  cloud = new CloudClient(Number(machine.env.VD_CLOUD_PORT));
+  await cloud.signIn(demoAccount);
+  await fill('/季度报告 100%', 0);
+  await fill('/A_b', 500);
+  const client = await machine.startClient();
+  page = await client.signIn();
+  await page.getByRole('button', { name: '全局搜索文件名' }).click();
+  field = page.getByPlaceholder('全局搜索文件名');
+});
+afterAll(async () => {
+  cloud?.close();
+  await machine?.stop();
+});
+
+const fill = (path: string, files: number) =>
+  cloud.control('POST', 'fill', { uid: demoAccount, path, files, folders: 0 });
+const press = (keys: string) => page.page().keyboard.press(keys);
+const suggested = () => page.locator('.search-entry').allTextContents();
+/** Of all searches so far: the codes of their answers. */
+const answers = async () =>
+  ((await cloud.control('GET', 'log')) as LoggedRequest[])
+    .filter(({ command }) => command === `${protocol}/${name}`)
+    .map(({ code }) => code);
+
+test('what was typed last is suggested, though the answer to what was typed before comes last', async () => {
+  await cloud.control('PUT', 'faults', [{ match: { name }, times: 2, delayMs: 1500 }]);
+  await field.pressSequentially('报');
+  await until(async () => (await answers()).length === 2);
+  await field.pressSequentially('告');
+  await expect.poll(suggested).toEqual(['季度报告 100%']);
+  await expect.poll(answers).toEqual([0, 0, 0, 0]);
+  expect(await suggested()).toEqual(['季度报告 100%']);
+  for (const [text, found] of [
+    ['0%', '季度报告 100%'],
+    ['a_B', 'A_b'],
+  ] as const) {
+    await field.fill(text);
+    await expect.poll(suggested).toEqual([found]);
+  }
+});
+
+test('the results page lists every hit once, however many there are', async () => {
+  await field.fill('文件');
+  await press('Enter');
+  await page.getByText('“文件”').waitFor();
+  const { total_number } = await cloud.call(harbelFileSearch.FileSearchbyKeyWord, {
+    key_word: '文件',
+    local_context: '',
+    type: 0,
+    suffix: 0,
+    count: 1,
+  });
+  await page.getByText(`共 ${total_number} 个结果`).waitFor();
+  const keys = new Set<string>();
+  const end = page.getByText('已显示全部结果');
+  const readOn = async () => {
+    const isEnd = await end.isVisible();
+    const seen = await page.$$eval('[data-row-id]', rows =>
+      rows.map(row => row.getAttribute('data-row-id')!),
+    );
+    expect(new Set(seen).size).toBe(seen.length);
+    for (const key of seen) keys.add(key);
+    await page.locator('.list-body').evaluate(list => list.scrollBy(0, list.clientHeight));
+    return isEnd;
+  };
+  await until(readOn, 40_000);
+  expect(keys.size).toBe(total_number);
+});
+
+test('Escape closes what was opened from the results, then lets go of the selection, then ends the search', async () => {
+  await field.fill('花田');
+  await press('Enter');
+  const row = page.getByRole('row').filter({ hasText: '花田.jpg' }).first();
+  await row.locator('[data-row-name]').click();
+  const picture = page.getByRole('dialog');
+  await picture.waitFor();
+  await press('Escape');
+  await picture.waitFor({ state: 'detached' });
+  await row.click({ position: { x: 500, y: 20 } });
+  await page.getByText('已选择').waitFor();
+  await press('Escape');
+  await page.getByText('已选择').waitFor({ state: 'detached' });
+  expect(await row.isVisible()).toBe(true);
+  await press('Escape');
+  await row.waitFor({ state: 'detached' });
+  expect(await field.count()).toBe(0);
+});
