@@ -9,12 +9,24 @@ import type { SearchHit } from './records';
 import { searchHitToDiskItem } from './searchHitToDiskItem';
 import { type HitRows, isFile } from './useHitRows';
 import { useOpenHit } from './useOpenHit';
+import { useSearch } from './useSearch';
 
 /** What can be done with the selected hits: what files offer everywhere, and the way to their folder. */
 export function useHitActions({ rows, selectedHits, clearSelection, refresh }: HitRows) {
+  const { removeItems } = useSearch();
   const { openHit, openFolder, prelaunchPlayer, preview } = useOpenHit();
   const selected = useMemo(() => selectedHits.filter(isFile).map(searchHitToDiskItem), [selectedHits]);
-  const files: SelectedFiles = { selected, refresh, clearSelection, downloadsAtOnce: true };
+  const files: SelectedFiles = {
+    selected,
+    refresh,
+    clearSelection,
+    downloadsAtOnce: true,
+    gathered: {
+      removed: items => removeItems(items.map(({ key }) => key)),
+      moved: refresh,
+      renamed: refresh,
+    },
+  };
 
   const open = (hit: SearchHit) =>
     openHit(hit, () =>

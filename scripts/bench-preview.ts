@@ -1,0 +1,19 @@
+// How soon files are found and shown, beside what the web API alone costs. Needs a built client: npm run build.
+import { CloudClient } from '../cloud/CloudClient';
+import { demoAccount } from '../e2e/client';
+import { Machine } from '../e2e/machine';
+import { printHeads } from './drive/figures';
+import { search } from './preview/search';
+
+const machine = await Machine.start();
+const cloud = new CloudClient(Number(machine.env.VD_CLOUD_PORT));
+try {
+  await cloud.signIn(demoAccount);
+  const client = await machine.startClient();
+  const page = await client.signIn();
+  printHeads('find and show');
+  await search(page, cloud);
+} finally {
+  cloud.close();
+  await machine.stop();
+}
