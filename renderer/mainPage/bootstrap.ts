@@ -5,6 +5,7 @@ import { diskActions } from '../drive/diskSlice';
 import { DirRefreshDebouncer } from '../drive/services/DirRefreshDebouncer';
 import { diskServiceToken } from '../drive/services/DiskService';
 import { feedActions } from '../feed/feedSlice';
+import { collectionActions } from '../files/collection/collectionSlice';
 import { libraryServiceToken } from '../files/library/LibraryService';
 import { libraryActions } from '../files/library/librarySlice';
 import { authServiceToken } from '../foundation/account/AuthService';
@@ -41,6 +42,7 @@ const accountSlices = [
   diskActions,
   diskRecycleActions,
   libraryActions,
+  collectionActions,
   userActions,
   feedActions,
   shareActions,

@@ -2,6 +2,7 @@ import { channels } from '../../bridge/channels';
 import { registerClipboardService } from '../clipboard/registerClipboardService';
 import { registerDriveServices } from '../drive/registerDriveServices';
 import { registerStarService } from '../favorites/registerStarService';
+import { registerCollectionService } from '../files/collection/registerCollectionService';
 import { registerLibraryService } from '../files/library/registerLibraryService';
 import { registerAccountServices } from '../foundation/account/registerAccountServices';
 import type { PageParts } from '../foundation/container/pageParts';
@@ -27,6 +28,7 @@ const features = [
   registerClipboardService,
   registerSearchService,
   registerLibraryService,
+  registerCollectionService,
   registerStarService,
   registerClientServices,
 ];

@@ -15,8 +15,6 @@ const names = [
   'ShareService',
   'AlbumApi',
   'AlbumService',
-  'CollectionApi',
-  'CollectionService',
   'SafeBoxService',
   'NotificationService',
 ] as const;
