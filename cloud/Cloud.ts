@@ -1,4 +1,6 @@
 import type { Config } from '../common/config';
+import type { ArchiveShelf } from './archives/ArchiveShelf';
+import type { Unpackings } from './archives/Unpackings';
 import type { Control } from './control/Control';
 import type { OfficePages } from './media/OfficePages';
 import type { OfflineDownloads } from './offline/OfflineDownloads';
@@ -13,4 +15,6 @@ export interface Cloud {
   links: SignedLinks;
   offline: OfflineDownloads;
   officePages: OfficePages;
+  archives: ArchiveShelf;
+  unpackings: Unpackings;
 }

@@ -3,6 +3,7 @@ import { commandRoute } from './commands/commandRoute';
 import type { Route } from './route';
 import { clientConfigRoutes } from './web/clientConfig';
 import { cloudPlayRoute } from './web/cloudPlay';
+import { decompressRoutes } from './web/decompress';
 import { documentRoutes } from './web/documents';
 import { downloadRoutes } from './web/downloads';
 import { feedbackRoutes } from './web/feedback';
@@ -26,6 +27,7 @@ export function routesOf(cloud: Cloud): Route[] {
     ...staticRoutes(cloud),
     ...uploadRoutes(cloud),
     cloudPlayRoute(cloud, site),
+    ...decompressRoutes(cloud, site),
     thumbRoute(cloud),
     ...pictureRoutes(cloud, site),
     ...providerRoutes(cloud),

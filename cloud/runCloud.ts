@@ -2,6 +2,8 @@ import { readFileSync, renameSync, writeFileSync } from 'node:fs';
 import path from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
 import { makeConfig } from '../common/config';
+import { ArchiveShelf } from './archives/ArchiveShelf';
+import { Unpackings } from './archives/Unpackings';
 import { CannotStart } from './CannotStart';
 import { Control } from './control/Control';
 import { fillAtFirstStart } from './firstStart';
@@ -34,21 +36,24 @@ export async function runCloud({ folder, port: wanted, log }: Options): Promise<
     fillAtFirstStart(store);
     store.tidy();
     const { server, port } = await listenAgain(wanted, readNote(folder)?.port);
+    const control = new Control();
     const cloud = {
       store,
       config: makeConfig(port),
-      control: new Control(),
+      control,
       links: new SignedLinks(store.secret('links')),
       offline: new OfflineDownloads(store, path.join(folder, 'offline')),
       officePages: new OfficePages(store.blobs, store.pdfs),
+      archives: new ArchiveShelf(store.blobs),
+      unpackings: new Unpackings(store, path.join(folder, 'unpacking'), control.pace),
     };
     serve(server, routesOf(cloud), cloud, log);
     notePort(folder, port);
-    const stopOffline = cloud.offline.start();
+    const stops = [cloud.offline.start(), cloud.unpackings.start()];
     return {
       port,
       stop() {
-        stopOffline();
+        for (const stop of stops) stop();
         server.close();
         server.closeAllConnections();
         store.close();

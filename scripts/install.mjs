@@ -20,6 +20,7 @@ const programs = {
   'dbus-run-session': 'dbus',
   gio: 'libglib2.0-bin',
   mpv: 'mpv',
+  '7zz': '7zip',
   mousepad: 'mousepad',
   lowriter: 'libreoffice-writer',
   localc: 'libreoffice-calc',

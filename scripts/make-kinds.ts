@@ -1,6 +1,6 @@
 // Makes one small real file of every kind that the client opens in a way of its own, and checks them in under
 // cloud/seed/kinds/, from where `npm run cloud:seed -- "/Kinds" --kinds` takes them. Needs LibreOffice, ffmpeg,
-// heif-enc and qpdf beside Chromium: npx tsx scripts/make-kinds.ts
+// heif-enc, qpdf and 7zz beside Chromium: npx tsx scripts/make-kinds.ts
 import { execFileSync } from 'node:child_process';
 import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
@@ -10,6 +10,7 @@ import { gzipSync } from 'node:zlib';
 import { chromium } from 'playwright-core';
 import sharp from 'sharp';
 import { findChromium } from '../shell/chromium/browser';
+import { keepArchives } from './seed/archives';
 import { documents } from './seed/documents';
 import { docx, pptx, xlsx } from './seed/office';
 
@@ -17,7 +18,7 @@ const out = fileURLToPath(new URL('../cloud/seed/kinds/', import.meta.url));
 const draft = mkdtempSync(path.join(tmpdir(), 'harbel-kinds-'));
 mkdirSync(out, { recursive: true });
 
-const keep = (name: string, content: Buffer | string) => writeFileSync(path.join(out, name), content);
+const keep = (name: string, content: Uint8Array | string) => writeFileSync(path.join(out, name), content);
 const make = (program: string, ...args: string[]) => execFileSync(program, args, { stdio: 'ignore' });
 const documentOf = (ending: string) => documents.find(({ path: place }) => place.endsWith(ending))!;
 const sentences = documents.flatMap(({ text }) => text).flatMap(text => text.split(/(?<=。)/));
@@ -27,6 +28,7 @@ await keepOfficeFiles();
 await keepPictures();
 keepTexts();
 keepMedia();
+await keepArchives(keep);
 rmSync(draft, { recursive: true });
 
 async function keepPdfs(): Promise<void> {

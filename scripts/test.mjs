@@ -20,6 +20,7 @@ try {
     'dbus-run-session',
     'gio',
     'mpv',
+    '7zz',
   ];
   const programs = ['chromium', ...desktop, ...editors];
   const missing = installPrograms(programs, { fonts: true, needed: ['chromium'] });

@@ -4,6 +4,7 @@ import { Faults } from './Faults';
 import { RefusedEntries } from './RefusedEntries';
 import { RequestLog } from './RequestLog';
 import { Underway } from './Underway';
+import { WorkPace } from './WorkPace';
 
 /** Switches of the remote client configuration, as its document names them. */
 const firstClientConfig = {
@@ -22,6 +23,7 @@ export class Control {
   readonly refusedEntries = new RefusedEntries();
   readonly log = new RequestLog();
   readonly underway = new Underway();
+  readonly pace = new WorkPace();
   clientConfig: object = firstClientConfig;
   /** What every account has saved from elsewhere. */
   collection: CollectionEntry[] = [];
@@ -29,6 +31,7 @@ export class Control {
   reset(): void {
     this.faults.set([]);
     this.limits.clear();
+    this.pace.seconds = 0;
     this.refusedEntries.set({});
     this.log.clear();
     this.clientConfig = firstClientConfig;

@@ -50,6 +50,12 @@ const operations: Record<string, Operation> = {
     control.refusedEntries.set(fieldsOf(body));
     return json({});
   },
+  'PUT pace': ({ control }, body) => {
+    const { seconds } = fieldsOf(body);
+    if (!isCount(seconds)) return refuse(400, 'Send "seconds".');
+    control.pace.seconds = seconds;
+    return json({});
+  },
   'PUT collection': ({ control }, body) => {
     if (!Array.isArray(body)) return refuse(400, 'Send a list of entries.');
     control.collection = body;

@@ -83,12 +83,25 @@ export const downloadRoutes = (cloud: Cloud, host: string): Route[] => [
   },
 ];
 
-function readLink<Link extends { id: string }>(request: CloudRequest, use: string, { links, store }: Cloud) {
-  const text = request.after(`/${use}/`);
+const readLink = <Link extends { id: string }>(request: CloudRequest, use: string, cloud: Cloud) =>
+  goodLink<Link>(use, request.after(`/${use}/`), request.cookies.get(cookieName), cloud);
+
+function goodLink<Link extends { id: string }>(
+  use: string,
+  text: string,
+  cookie: string | undefined,
+  { links, store }: Cloud,
+): Link | undefined {
   const link = links.read<Link>(use, text);
-  const isGood =
-    link && store.links.isGood(link.id) && links.isCookieOf(text, request.cookies.get(cookieName));
-  return isGood ? link : undefined;
+  return link && store.links.isGood(link.id) && links.isCookieOf(text, cookie) ? link : undefined;
+}
+
+/** The SHA-1 of what a caller could download with this address and cookie. Nothing is fetched from there. */
+export function contentAt(address: string, cookie: string, cloud: Cloud): string {
+  const text = /\/download\/([^/?#]+)$/.exec(address)?.[1] ?? '';
+  const link = goodLink<FileLink>('download', text, cookie, cloud);
+  if (!link || !cloud.store.blobs.has(link.sha)) throw new Refusal(1020);
+  return link.sha;
 }
 
 /** While an address is in use it stays good, and the next part can still be asked for. */
