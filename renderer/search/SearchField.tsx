@@ -23,7 +23,7 @@ export function SearchField({ onClose }: { onClose: (hadFocus: boolean) => void 
   const list = useRef<HTMLDivElement>(null);
   const [text, setText] = useState('');
   const [isListOpen, setListOpen] = useState(true);
-  const typing = useSearchWhileTyping(text);
+  const { fieldEvents, leaveOut } = useSearchWhileTyping(text);
   const wanted = text.trim();
 
   const leave = useEffectEvent(() => {
@@ -44,6 +44,7 @@ export function SearchField({ onClose }: { onClose: (hadFocus: boolean) => void 
   const showResults = (keyword: string) => {
     if (!keyword) return;
     setText(keyword);
+    leaveOut(keyword);
     addHistory(keyword);
     setListOpen(false);
     void navigate(`${resultsPath}?q=${encodeURIComponent(keyword)}`);
@@ -89,7 +90,7 @@ export function SearchField({ onClose }: { onClose: (hadFocus: boolean) => void 
             {translate('取消')}
           </Button>
         }
-        {...typing}
+        {...fieldEvents}
         onChange={text => {
           setText(text);
           setListOpen(true);

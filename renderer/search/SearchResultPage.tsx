@@ -1,5 +1,5 @@
 import { useEffect, useEffectEvent, useState } from 'react';
-import { useSearchParams } from 'react-router';
+import { useLocation, useSearchParams } from 'react-router';
 import { channels } from '../../bridge/channels';
 import { BatchActionBar } from '../fileList/controls/BatchActionBar';
 import { Breadcrumb } from '../fileList/controls/Breadcrumb';
@@ -20,11 +20,13 @@ import './SearchResultPage.css';
 /** Everything of the drive whose name holds the keyword in the address. */
 export function SearchResultPage() {
   const { search } = useSearch();
+  const { key } = useLocation();
   const wanted = useSearchParams()[0].get('q');
   const start = useEffectEvent(() => {
     if (wanted) void search.run(wanted);
   });
-  useEffect(() => start(), [wanted]);
+  // The same keyword again means another look.
+  useEffect(() => start(), [wanted, key]);
   useEffect(() => beaconSearchResultShow(), []);
 
   const hits = useHitRows();

@@ -44,7 +44,7 @@ export function useHitActions({ rows, selectedHits, clearSelection, refresh }: H
   const only = selectedHits.length === 1 ? selected[0] : undefined;
   const locate: FileAction = {
     label: translate('跳转到所在目录'),
-    icon: 'folder-open',
+    icon: 'folder',
     disabled: !only,
     onClick: () => only?.parentKey && openFolder({ targetDirKey: only.parentKey }),
   };
