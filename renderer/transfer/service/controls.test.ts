@@ -106,6 +106,23 @@ test('canceled uploads read canceled, wherever they were, and nobody is told of 
   expect((await page.items()).map(({ name }) => name).toSorted()).toEqual(names);
 });
 
+test('failed uploads start anew in a few changes of the list', async () => {
+  const many = Array.from({ length: 50 }, (_, at) => `many ${at}.txt`);
+  const folder = path.join(page.folder, 'many');
+  mkdirSync(folder);
+  for (const name of many) writeFileSync(path.join(folder, name), name);
+  await page.drive.user.control('PUT', 'faults', [{ match: { name: 'DiskFileUpload' }, status: 502 }]);
+  await page.upload(folder);
+  await expect.poll(() => page.statuses(), { timeout: 10_000 }).toEqual(all('failed', many));
+  await heal();
+  let changes = 0;
+  const stop = page.store.subscribe(() => changes++);
+  await page.transfers.startAll('upload');
+  stop();
+  expect(changes).toBeLessThan(20);
+  await expect.poll(() => page.statuses(), { timeout: 10_000 }).toEqual(all('completed', many));
+});
+
 test('the end of the account leaves the rows as they are', async () => {
   const items = await filled();
   await fault('download', slow);
