@@ -1,5 +1,5 @@
 import { execFileSync } from 'node:child_process';
-import { readdirSync, readFileSync } from 'node:fs';
+import { readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import path from 'node:path';
 import { afterAll, afterEach, beforeAll, beforeEach, expect, test } from 'vitest';
 import { startTestCloud, type TestCloud } from '../../../cloud/testCloud';
@@ -36,6 +36,20 @@ test('a folder comes down whole, with all that lies in it', async () => {
   const contents = files.map(file => readFileSync(path.join(folder, 'a', file), 'utf8'));
   expect(new Set(contents)).toEqual(new Set(['Harbel\n']));
   expect(drive.calls.filter(command => command === 'DiskFileBatchDownload').length).toBe(6);
+});
+
+test('a folder that comes down again brings only what is missing or different', async () => {
+  const { drive, folder, told } = page;
+  await drive.fill('/a', 12, 1);
+  page.download(await page.items());
+  await expect.poll(() => told, { timeout: 10_000 }).toEqual(['1 down, 0 failed']);
+  const before = filesIn(folder);
+  rmSync(path.join(folder, 'a/文件 1.txt'));
+  writeFileSync(path.join(folder, 'a/文件 2.txt'), 'Horbel\n');
+  page.download(await page.items());
+  await expect.poll(() => told, { timeout: 10_000 }).toEqual(['1 down, 0 failed', '1 down, 0 failed']);
+  expect(filesIn(folder).toSorted()).toEqual([...before, 'a/文件 2(1).txt'].toSorted());
+  expect(readFileSync(path.join(folder, 'a/文件 2.txt'), 'utf8')).toBe('Horbel\n');
 });
 
 test('a folder is paused, started, canceled and retried with all that is in it', async () => {

@@ -30,9 +30,9 @@ export class BulkOperations implements Contract {
     if (!state) return;
     const { uploadRetries, downloadRetries, offline } = this.parts;
     if (direction !== 'download') {
-      await this.each(state.uploads.filter(isFailed), 'retryAllFailed: retryUpload', ({ id }) =>
-        uploadRetries.retryUpload(id),
-      );
+      // One by one, thousands would take a minute.
+      const others = await uploadRetries.retryUploads(state.uploads.filter(isFailed));
+      await this.each(others, 'retryAllFailed: retryUpload', ({ id }) => uploadRetries.retryUpload(id));
     }
     if (direction === 'upload') return;
     const failed = state.downloads.filter(isFailed);

@@ -8,7 +8,7 @@ import { isStoppedStatus } from '../model/selectors';
 import { classifyDownloadScene } from '../tracking/downloadScene';
 import { transferActions } from '../transferSlice';
 import type { UploadSchedulerDeps } from '../upload/UploadScheduler';
-import type { TransferParts } from './parts';
+import type { TransferParts, TransferServiceDeps } from './parts';
 
 /** What the schedulers ask and tell the service. */
 export class SchedulerEvents {
@@ -17,10 +17,7 @@ export class SchedulerEvents {
 
   constructor(private readonly parts: TransferParts) {}
 
-  forDownloads(): Omit<
-    SchedulerDeps,
-    'diskDownloadService' | 'diskApi' | 'onCreateDir' | 'onWriteEmptyFile'
-  > {
+  forDownloads(): Omit<SchedulerDeps, keyof NonNullable<TransferServiceDeps['schedulerDeps']>> {
     const { parts } = this;
     return {
       startDownload: (input, onFrame, deadline) => this.startDownload(input, onFrame, deadline),

@@ -10,6 +10,19 @@ import type { UploadRetries as Contract, TransferParts } from './parts';
 export class UploadRetries implements Contract {
   constructor(private readonly parts: TransferParts) {}
 
+  async retryUploads(uploads: readonly TransferTaskSnapshot[]): Promise<TransferTaskSnapshot[]> {
+    const { edits, requeue } = this.parts;
+    const ready: TransferTaskSnapshot[] = [];
+    const others: TransferTaskSnapshot[] = [];
+    for (const upload of uploads) {
+      const context = edits.getUploadRetryContext(upload.id);
+      const isReady = context && !context.scanFailed && !context.emptyDirOnly;
+      (isReady ? ready : others).push(upload);
+    }
+    if (ready.length) await requeue.requeueUploads(ready, 'retry');
+    return others;
+  }
+
   async retryUpload(taskId: string): Promise<TransferTaskSnapshot[]> {
     const { core, controls, edits, intake, requeue } = this.parts;
     const row = core.getTransferStateView()?.uploads.find(({ id }) => id === taskId);

@@ -77,7 +77,10 @@ export interface TransferServiceDeps extends AttemptListeners {
     nativeQueueBuffer?: number;
   };
   /** Without them nothing can be downloaded. */
-  schedulerDeps?: Pick<SchedulerDeps, 'diskDownloadService' | 'diskApi' | 'onCreateDir' | 'onWriteEmptyFile'>;
+  schedulerDeps?: Pick<
+    SchedulerDeps,
+    'diskDownloadService' | 'diskApi' | 'onCreateDir' | 'onReadDir' | 'onCalcSha1' | 'onWriteEmptyFile'
+  >;
 
   onUploadCompleted?(event: UploadCompletedEvent): void;
   onUploadFailed?(event: UploadFailedEvent): void;
@@ -281,6 +284,8 @@ export interface UploadSteps {
 }
 
 export interface UploadRetries {
+  /** Queues anew, all together, whatever needs no more than that. Answers the others. */
+  retryUploads(uploads: readonly TransferTaskSnapshot[]): Promise<TransferTaskSnapshot[]>;
   /** Answers the tasks that take the place of this one. */
   retryUpload(taskId: string): Promise<TransferTaskSnapshot[]>;
 }
