@@ -14,9 +14,12 @@ export class CloudRequest {
   readonly headers: IncomingMessage['headers'];
   /** As it comes in. */
   body: AsyncIterable<Buffer>;
+  /** The message itself lets go of it once it is read. */
+  private readonly socket: IncomingMessage['socket'];
 
-  constructor(private readonly message: IncomingMessage) {
-    const { method = 'GET', headers, url = '/' } = message;
+  constructor(message: IncomingMessage) {
+    const { method = 'GET', headers, url = '/', socket } = message;
+    this.socket = socket;
     const [path = '/', query = ''] = url.split(/\?(.*)/s);
     const host = (headers.host ?? '').replace(/:\d+$/, '').toLowerCase();
     this.method = method;
@@ -35,7 +38,7 @@ export class CloudRequest {
 
   /** Whoever asked can't be answered any more. */
   get isBroken(): boolean {
-    return this.message.socket.destroyed;
+    return this.socket.destroyed;
   }
 
   /** What follows the given beginning of the path. */

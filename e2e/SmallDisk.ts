@@ -29,7 +29,7 @@ export class SmallDisk {
   }
 
   makeRoom(): void {
-    rmSync(this.filler);
+    rmSync(this.filler, { force: true });
   }
 
   /** Also while it is in use. */

@@ -2,7 +2,7 @@
 //   npm run shuffle -- --seed=N --minutes=M
 // Needs a built client (npm run build). Each round begins with the next seed, so a round that found something can be
 // had again alone. As root it fills disks, too.
-import { cpSync, readdirSync, rmSync } from 'node:fs';
+import { cpSync, readdirSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import path from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
@@ -11,13 +11,14 @@ import { hasSmallDisk } from '../e2e/SmallDisk';
 import { Dice } from './shuffle/Dice';
 import { findings, settle } from './shuffle/outcome';
 import { Scene } from './shuffle/Scene';
-import { type Model, type Round, steps, upload } from './shuffle/steps';
+import { download, type Model, type Round, steps, upload } from './shuffle/steps';
 
 const { values } = parseArgs({
   options: { seed: { type: 'string', default: '1' }, minutes: { type: 'string', default: '10' } },
 });
 
 const stepsInRound = 20;
+const mostShown = 10;
 
 async function playRound(scene: Scene, seed: number): Promise<boolean> {
   console.log(`\n— seed ${seed}`);
@@ -29,7 +30,9 @@ async function playRound(scene: Scene, seed: number): Promise<boolean> {
     uploaded: [],
     downloaded: [],
     loose: new Set(),
+    replaced: new Set(),
     begun: new Map(),
+    fullSince: Number.POSITIVE_INFINITY,
     made: 0,
   };
   const startedAt = performance.now();
@@ -41,6 +44,9 @@ async function playRound(scene: Scene, seed: number): Promise<boolean> {
   await settle(scene);
   model.settled = model.uploaded;
   model.uploaded = [];
+  await download(round);
+  await settle(scene);
+  model.downloaded = [];
   await scene.slowWith();
   for (let count = 0; count < stepsInRound; count++) {
     await dice.pick(steps)(round);
@@ -50,19 +56,23 @@ async function playRound(scene: Scene, seed: number): Promise<boolean> {
   const rows = await settle(scene);
   const found = await findings(scene, model, rows);
   for (const { text } of rows) console.log(`          ${text}`);
-  for (const finding of found) console.log(`FOUND     ${finding}`);
+  for (const finding of found.slice(0, mostShown)) console.log(`FOUND     ${finding}`);
+  if (found.length > mostShown) console.log(`FOUND     and ${found.length - mostShown} more`);
   say(`${Object.keys(model.cloud).length} in the cloud, ${Object.keys(model.disk).length} on the disk`);
   return !found.length;
 }
 
 /** Nothing of a round is left for the next but what the client remembers. */
 async function clear(scene: Scene): Promise<void> {
-  for (const label of ['全部取消', '清空失败项', '清空全部记录']) {
-    for (const tab of ['上传', '下载', '完成'] as const) {
-      await scene.transfers.open(tab);
-      const button = scene.files.frame.getByRole('button', { name: label, exact: true });
-      if ((await button.isVisible()) && (await button.isEnabled())) await button.click();
-    }
+  const buttons = [
+    ['上传', '全部取消'],
+    ['下载', '全部取消'],
+    ['下载', '清空失败项'],
+    ['完成', '清空全部记录'],
+  ] as const;
+  for (const [tab, label] of buttons) {
+    await scene.transfers.open(tab);
+    await scene.pressIfThere(label);
   }
   await scene.drive.clear();
   for (const folder of [scene.sources, scene.downloads])
@@ -73,11 +83,12 @@ async function clear(scene: Scene): Promise<void> {
 async function keepTraces({ machine, files }: Scene, seed: number): Promise<void> {
   const folder = path.join(tmpdir(), `shuffle-${seed}`);
   cpSync(path.join(machine.userData, 'logs'), folder, { recursive: true });
+  writeFileSync(path.join(folder, 'cloud.log'), machine.cloud.output);
   await files.frame
     .page()
     .screenshot({ path: path.join(folder, 'page.png') })
     .catch(() => {}); // it may be gone
-  console.log(`FOUND     The client's log and a picture of its page lie in ${folder}`);
+  console.log(`FOUND     The logs and a picture of the page lie in ${folder}`);
 }
 
 if (!hasSmallDisk) console.log('Only root can make small disks: none gets full.');

@@ -69,6 +69,19 @@ export class Scene {
     if (!(await selected.filter({ has: this.files.row(name) }).count())) await this.files.select(name);
   }
 
+  /** The first button of this name that can be pressed; says whether there was one. */
+  async pressIfThere(name: string): Promise<boolean> {
+    const { frame } = this.files;
+    const buttons = frame.getByRole('button', { name, exact: true }).and(frame.locator(':enabled'));
+    return buttons
+      .first()
+      .click({ timeout: 500 })
+      .then(
+        () => true,
+        () => false,
+      );
+  }
+
   async quitClient(): Promise<void> {
     const code = await Promise.race([this.client.quit(), wait(30_000, 'after 30 s it still runs')]);
     if (code !== 0) throw new Error(`The client was asked to quit: ${code}`);
@@ -101,6 +114,10 @@ export class Scene {
 
   slowWith = (...faults: Fault[]) => this.setFaults([...faults, ...pace]);
 
+  makeRoom(): void {
+    for (const disk of this.disks.values()) disk.makeRoom();
+  }
+
   async close(): Promise<void> {
     this.cloud.close();
     for (const disk of this.disks.values()) disk.unmount();
@@ -111,6 +128,7 @@ export class Scene {
     await this.killCloud();
     this.disks.set('cloud', new SmallDisk(this.machine.env.VD_CLOUD_DATA!, '400m'));
     this.disks.set('downloads', new SmallDisk(this.downloads, '400m'));
+    this.disks.set('client', new SmallDisk(this.machine.userData, '400m'));
     await this.startCloud();
   }
 }

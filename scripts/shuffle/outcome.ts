@@ -16,12 +16,12 @@ const tabs = ['上传', '下载'] as const;
 /** Lets what moves come to its end, and starts all that stands still. Answers the rows that are left. */
 export async function settle(scene: Scene): Promise<Row[]> {
   await scene.setFaults([]);
+  scene.makeRoom();
   // A request that hangs would fail when the button has been pressed already.
   await calm(scene);
   for (const tab of tabs) {
     await scene.transfers.open(tab);
-    const start = scene.files.frame.getByRole('button', { name: '全部开始', exact: true });
-    if (await start.isEnabled()) await start.click();
+    await scene.pressIfThere('全部开始');
   }
   await calm(scene);
   const rows: Row[] = [];
@@ -29,7 +29,8 @@ export async function settle(scene: Scene): Promise<Row[]> {
     await scene.transfers.open(tab);
     rows.push(...(await rowsOf(scene)));
   }
-  return rows;
+  // What has just come to its end stands there for a moment.
+  return rows.filter(({ text }) => !text.endsWith('已完成'));
 }
 
 /** Waits until nothing has moved for a while. */
@@ -76,7 +77,8 @@ const isPartial = (file: string) => checkpointEndings.some(ending => file.endsWi
 
 /** What is otherwise than it must be, and no row tells why. */
 export async function findings(scene: Scene, model: Model, rows: Row[]): Promise<string[]> {
-  const isTold = (file: string) => file.split('/').some(part => rows.some(({ name }) => name.includes(part)));
+  const isTold = (file: string) =>
+    file.split('/').some(part => rows.some(({ name }) => name.includes(part.replace('(1)', ''))));
   const mayLack = (file: string) => isTold(file) || model.loose.has(file.split('/')[0]!);
   const compare = (place: string, wanted: Tree, found: Tree) => [
     ...Object.keys(wanted)
@@ -87,6 +89,7 @@ export async function findings(scene: Scene, model: Model, rows: Row[]): Promise
       .map(file => `${place} has ${file}, which nobody put there`),
     ...Object.keys(found)
       .filter(file => file in wanted && found[file] !== wanted[file])
+      .filter(file => !(mayLack(file) && model.replaced.has(found[file]!)))
       .map(file => `${place} has another content of ${file}`),
   ];
   return [

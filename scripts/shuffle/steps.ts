@@ -1,7 +1,10 @@
+import { randomBytes } from 'node:crypto';
+import { existsSync, writeFileSync } from 'node:fs';
 import path from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
 import type { Fault } from '../../cloud/control/Faults';
 import { dropFiles } from '../../e2e/client';
+import { numberedName } from '../../main/transfer/download/localFileName';
 import type { Dice } from './Dice';
 import { makeThing } from './makeThing';
 import type { Scene } from './Scene';
@@ -13,13 +16,17 @@ export interface Model {
   disk: Tree;
   /** Files and folders of the main folder that were there before the first step. */
   settled: string[];
-  /** What went up since, and what came down. */
+  /** What has gone up since, and what has come down. */
   uploaded: string[];
   downloaded: string[];
   /** Some of their files may be missing: they were canceled, or the client was killed before it had noted them. */
   loose: Set<string>;
+  /** Contents that were there and are no longer wanted. */
+  replaced: Set<string>;
   /** When each was last asked for. */
   begun: Map<string, number>;
+  /** Since when the client can write nothing down. */
+  fullSince: number;
   /** So many things were made. */
   made: number;
 }
@@ -46,30 +53,55 @@ const uploadAgain: Step = async ({ scene, model, dice, say }) => {
   if (!model.uploaded.length) return;
   const name = dice.pick(model.uploaded);
   say(`upload ${name} again`);
-  await drop(scene, name);
+  await dropAgain(scene, name);
 };
 
-const download: Step = async ({ scene, model, dice, say }) => {
+/** Another content under a name that is there, which takes its place. */
+const change: Step = async ({ scene, model, dice, say }) => {
+  // Whoever moves it or brings it down at the same time may get either.
+  const names = model.settled.filter(
+    name => existsSync(path.join(scene.sources, name)) && !model.downloaded.includes(name),
+  );
+  if (!names.length) return;
+  const top = dice.pick(names);
+  const files = Object.entries(partOf(treeOfDisk(scene.sources), top)).filter(([, content]) => content);
+  const [file] = dice.pick(files.toSorted());
+  say(`change ${file} and upload ${top}`);
+  model.replaced.add(model.cloud[file]!);
+  writeFileSync(path.join(scene.sources, file), randomBytes(dice.between(1, 200) * 1000));
+  Object.assign(model.cloud, partOf(treeOfDisk(scene.sources), top));
+  model.settled.splice(model.settled.indexOf(top), 1);
+  model.uploaded.push(top);
+  await dropAgain(scene, top);
+  model.begun.set(top, performance.now());
+};
+
+export const download: Step = async ({ scene, model, dice, say }) => {
   const names = model.settled.filter(name => !model.downloaded.includes(name));
   if (!names.length) return;
   const name = dice.pick(names);
   say(`download ${name}`);
-  Object.assign(model.disk, partOf(model.cloud, name));
-  model.downloaded.push(name);
+  // A folder that is there is completed, and a file comes beside the other.
+  const place = model.disk[name] ? numberedName(name, 1) : name;
+  Object.assign(model.disk, renamed(partOf(model.cloud, name), name, place));
+  model.downloaded.push(name, place);
   await scene.select(name);
   await scene.files.press('Control+d');
   await scene.files.frame.getByRole('dialog', { name: '下载到' }).waitFor();
   await scene.files.press('Enter');
-  model.begun.set(name, performance.now());
+  model.begun.set(place, performance.now());
 };
 
 const rename: Step = async ({ scene, model, dice, say }) => {
-  if (!model.settled.length) return;
-  const name = dice.pick(model.settled);
+  // A file that hasn't come down yet may do so under either name.
+  const names = model.settled.filter(name => model.cloud[name] === '' || !model.downloaded.includes(name));
+  if (!names.length) return;
+  const name = dice.pick(names);
   const next = `${++model.made} renamed${path.extname(name)}`;
   say(`rename ${name} to ${next}`);
   Object.assign(model.cloud, renamed(take(model.cloud, name), name, next));
   model.settled[model.settled.indexOf(name)] = next;
+  if (model.downloaded.includes(name)) model.downloaded.push(next);
   await scene.select(name);
   await scene.files.press('F2');
   await scene.files.press('Control+a');
@@ -79,7 +111,8 @@ const rename: Step = async ({ scene, model, dice, say }) => {
 };
 
 const move: Step = async ({ scene, model, dice, say }) => {
-  const folders = model.settled.filter(name => model.cloud[name] === '');
+  // One that is still to be listed would bring down what was moved into it.
+  const folders = model.settled.filter(name => model.cloud[name] === '' && !model.downloaded.includes(name));
   if (!folders.length) return;
   const folder = dice.pick(folders);
   const others = model.settled.filter(name => name !== folder);
@@ -107,7 +140,7 @@ const steerAll: Step = async ({ scene, model, dice, say }) => {
   const label = dice.pick(['全部暂停', '全部暂停', '全部开始', '全部开始', '重试失败项', '全部取消']);
   say(`${tab}: ${label}`);
   await scene.transfers.open(tab);
-  const isPressed = await pressFirst(scene, label);
+  const isPressed = await scene.pressIfThere(label);
   if (isPressed && label === '全部取消')
     for (const name of tab === '上传' ? model.uploaded : model.downloaded) model.loose.add(name);
 };
@@ -117,27 +150,39 @@ const steerOne: Step = async ({ scene, model, dice, say }) => {
   const label = dice.pick(['暂停任务', '恢复任务', '重试任务', '删除任务']);
   say(`${tab}: ${label}`);
   await scene.transfers.open(tab);
-  const isPressed = await pressFirst(scene, label);
+  const isPressed = await scene.pressIfThere(label);
   // Which file it was, the next look at the list may tell differently.
   if (isPressed && label === '删除任务')
     for (const name of tab === '上传' ? model.uploaded : model.downloaded) model.loose.add(name);
 };
 
-const quit: Step = async ({ scene, say }) => {
+const quit: Step = async ({ scene, model, say }) => {
   say('quit and start');
+  forgetTasksSince(model, model.fullSince - noted);
   await scene.quitClient();
-  await scene.startClient();
+  await start(scene, model);
+};
+
+const killClient: Step = async ({ scene, model, say }) => {
+  say('kill the client and start it');
+  forgetTasksSince(model, Math.min(performance.now(), model.fullSince) - noted);
+  await scene.killClient();
+  await start(scene, model);
 };
 
 /** The lists are kept so long after a change at the latest, in milliseconds. */
 const noted = 8000;
 
-const killClient: Step = async ({ scene, model, say }) => {
-  say('kill the client and start it');
-  for (const [name, time] of model.begun) if (performance.now() - time < noted) model.loose.add(name);
-  await scene.killClient();
+function forgetTasksSince(model: Model, since: number): void {
+  for (const [name, time] of model.begun) if (time > since) model.loose.add(name);
+}
+
+async function start(scene: Scene, model: Model): Promise<void> {
+  // Its browser writes down there how it can be reached.
+  scene.disks.get('client')?.makeRoom();
+  model.fullSince = Number.POSITIVE_INFINITY;
   await scene.startClient();
-};
+}
 
 const killCloud: Step = async ({ scene, dice, say }) => {
   const seconds = dice.between(0, 5);
@@ -155,15 +200,26 @@ const cutLine: Step = async ({ scene, dice, say }) => {
   await scene.slowWith();
 };
 
-const fillDisk: Step = async ({ scene, dice, say }) => {
-  const name = dice.pick(['cloud', 'downloads']);
+const fillDisk: Step = async ({ scene, model, dice, say }) => {
+  const name = dice.pick(['client', 'downloads']);
+  say(`fill the disk of ${name}`);
+  scene.disks.get(name)?.fill();
+  if (name === 'client') model.fullSince = Math.min(model.fullSince, performance.now());
+};
+
+const makeRoom: Step = async ({ scene, model, say }) => {
+  say('make room on all disks');
+  scene.makeRoom();
+  model.fullSince = Number.POSITIVE_INFINITY;
+};
+
+/** Not for longer: nobody could rename or delete anything meanwhile. */
+const fillCloud: Step = async ({ scene, dice, say }) => {
   const seconds = dice.between(1, 6);
-  say(`fill the disk of ${name} for ${seconds} s`);
-  const disk = scene.disks.get(name);
-  if (!disk) return;
-  disk.fill();
+  say(`fill the disk of the cloud for ${seconds} s`);
+  scene.disks.get('cloud')?.fill();
   await wait(seconds * 1000);
-  disk.makeRoom();
+  scene.disks.get('cloud')?.makeRoom();
 };
 
 const expire: Step = async ({ scene, dice, say }) => {
@@ -205,33 +261,23 @@ const fault: Step = async ({ scene, dice, say }) => {
 
 /** The more often one stands here, the more often it is done. */
 export const steps: Step[] = [
-  ...[upload, upload, upload, upload, uploadAgain],
+  ...[upload, upload, upload, upload, uploadAgain, change, change],
   ...[download, download, download, download],
   ...[rename, move, remove],
   ...[steerAll, steerAll, steerOne, steerOne],
-  ...[quit, killClient, killCloud, cutLine, fillDisk, expire],
+  ...[quit, killClient, killCloud, cutLine, fillCloud, fillDisk, fillDisk, makeRoom, expire],
   ...[fault, fault, fault, fault],
 ];
 
 async function drop(scene: Scene, name: string): Promise<void> {
   await scene.showFiles();
   await dropFiles(scene.files.frame, [path.join(scene.sources, name)]);
-  // It may be there in part.
-  const dialog = scene.files.frame.getByRole('dialog');
-  await wait(300);
-  if (await dialog.isVisible()) await dialog.getByRole('button', { name: /替换|合并/ }).click();
 }
 
-/** Says whether there was one. */
-async function pressFirst({ files }: Scene, label: string): Promise<boolean> {
-  const button = files.frame
-    .getByRole('button', { name: label, exact: true })
-    .and(files.frame.locator(':enabled'));
-  return button
-    .first()
-    .click({ timeout: 500 })
-    .then(
-      () => true,
-      () => false,
-    );
+/** What is there already is merged and replaced. */
+async function dropAgain(scene: Scene, name: string): Promise<void> {
+  await drop(scene, name);
+  const confirm = scene.files.frame.getByRole('dialog').getByRole('button', { name: /^(替换|合并)$/ });
+  // Nobody is asked as long as nothing of it has come.
+  await confirm.click({ timeout: 2000 }).catch(() => {});
 }

@@ -140,7 +140,9 @@ class TargetNames {
       cleanup ? !cleanup.discard : hasCheckpointFiles(directory, filename, emptyFile);
     if (!ignoreCheckpoint && hasCheckpoint()) return undefined;
     const previousFile = lookAt(targetPath);
-    if (previousFile && !(acceptFile && previousFile.isFile())) return undefined;
+    // An empty file that is there is the wanted one already.
+    const isWelcome = acceptFile || (emptyFile && previousFile?.size === 0n);
+    if (previousFile && !(isWelcome && previousFile.isFile())) return undefined;
     return { filename, targetPath, previousFile };
   }
 

@@ -27,6 +27,12 @@ test.for<Case>([
     after: { 'a.txt': 'old', 'a(1).txt': '' },
   },
   {
+    when: 'an empty file is there, as after a crash',
+    before: { 'a.txt': '' },
+    gets: 'a.txt',
+    after: { 'a.txt': '' },
+  },
+  {
     when: 'another file may be replaced',
     before: { 'a.txt': 'old' },
     allowOverwrite: true,

@@ -27,7 +27,8 @@ export async function writeEmptyFile(
   const directory = path.dirname(targetPath);
   assertDestinationMounted(directory);
   if (!isResumed && hasCheckpointFiles(directory, filename, true)) throw targetUnavailable();
-  if (!(isResumed && lookAt(targetPath))) await makeEmpty(targetPath, previousFile);
+  const isThere = previousFile?.size === 0n || (isResumed && lookAt(targetPath));
+  if (!isThere) await makeEmpty(targetPath, previousFile);
   await fileCheck.check(targetPath, { size: 0 });
   return targetPath;
 }
