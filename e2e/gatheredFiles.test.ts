@@ -1,0 +1,102 @@
+import type { Frame } from 'playwright-core';
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import { CloudClient } from '../cloud/CloudClient';
+import { harbelFileLibClient } from '../common/wire/harbelFileLibClient';
+import { harbelOrdiskClient } from '../common/wire/harbelOrdiskClient';
+import { demoAccount, until } from './client';
+import { Machine } from './machine';
+
+let machine: Machine;
+let cloud: CloudClient;
+let page: Frame;
+beforeAll(async () => {
+  machine = await Machine.start();
+  cloud = new CloudClient(Number(machine.env.VD_CLOUD_PORT));
+  await cloud.signIn(demoAccount);
+});
+afterAll(async () => {
+  cloud?.close();
+  await machine?.stop();
+});
+
+async function fill(path: string, files: number, ending = 'txt'): Promise<string[]> {
+  const { dir_key } = (await cloud.control('POST', 'fill', { uid: demoAccount, path, files, ending })) as {
+    dir_key: string;
+  };
+  const request = { dir_key, load_type: 1, count: 500 } as const;
+  const { FileItem_items } = await cloud.call(harbelOrdiskClient.DiskDirFileInfoList, request);
+  return FileItem_items.map(file => file.file_id);
+}
+
+const press = (keys: string) => page.page().keyboard.press(keys);
+const row = (name: string) =>
+  page.locator('[data-row-id]').filter({ has: page.getByText(name, { exact: true }) });
+const selectedCount = (count: number) => page.getByText(`已选择\u00A0${count}\u00A0项`);
+
+test('files are marked as favourites, and listed the latest first until the mark is taken away', async () => {
+  const keys = await fill('/喜欢', 250);
+  await fill('/歌/甲', 130, 'mp3');
+  await fill('/歌/乙', 120, 'flac');
+  const refused = [keys[0]!, keys[120]!, keys[249]!];
+  await cloud.control('PUT', 'refused-entries', Object.fromEntries(refused.map(key => [key, 1000])));
+  const client = await machine.startClient();
+  page = await client.signIn();
+
+  await page.locator('[data-row-name]').getByText('喜欢', { exact: true }).click();
+  await row('文件 1.txt').waitFor();
+  await press('Control+a');
+  await selectedCount(250).waitFor();
+  await page.getByRole('toolbar').getByRole('button', { name: '更多' }).click();
+  await page.getByRole('menuitem', { name: '收藏', exact: true }).click();
+  await page.getByText('已收藏 247 项，3 项失败').waitFor();
+
+  await page.getByRole('button', { name: '更多' }).first().click();
+  await page.getByText('收藏夹', { exact: true }).click();
+  await row('文件 201.txt').waitFor();
+  await press('Home');
+  await press('Shift+ArrowDown');
+  await page.getByRole('toolbar').getByRole('button', { name: '取消收藏' }).click();
+  await page.getByText('已取消收藏 2 项').waitFor();
+  await row('文件 201.txt').waitFor({ state: 'detached' });
+  const request = { lib_id: 101, load_type: 0, local_version: '0', group_id: 0, count: 500 };
+  const { FileItem_items } = await cloud.call(harbelFileLibClient.LibInfoListGet, request);
+  expect(FileItem_items).toHaveLength(245);
+});
+
+test('songs from many folders stand in one list, and can be moved, renamed and deleted there', async () => {
+  await page.getByRole('button', { name: '文件', exact: true }).click();
+  await page.getByRole('navigation', { name: '面包屑导航' }).getByRole('button', { name: '全部' }).click();
+  await page.getByRole('tab', { name: '音乐' }).click();
+  await row('文件 1.mp3').waitFor();
+  // The demo account has two songs of its own, which are older.
+  await until(async () => {
+    await press('End');
+    return row('潮声小调.mp3').first().isVisible();
+  });
+  await press('Control+a');
+  await selectedCount(252).waitFor();
+  await press('Escape');
+
+  await press('Home');
+  await row('文件 1.mp3').click({ position: { x: 500, y: 20 } });
+  await press('F2');
+  await page.page().keyboard.type('晨歌');
+  await press('Enter');
+  await row('晨歌.mp3').waitFor();
+  await page.getByRole('toolbar').getByRole('button', { name: '更多' }).click();
+  await page.getByRole('menuitem', { name: '移动到' }).click();
+  await page.getByRole('dialog').getByRole('treeitem', { name: '全部' }).click();
+  await page.getByRole('dialog').getByRole('button', { name: '确认' }).click();
+  await page.getByText('已移动 1 项').waitFor();
+  await page.getByRole('tab', { name: '全部' }).click();
+  await row('晨歌.mp3').waitFor();
+
+  await cloud.control('PUT', 'faults', [{ match: { name: 'LibNewPageListGet' }, hang: true }]);
+  await page.getByRole('tab', { name: '音乐' }).click();
+  await row('晨歌.mp3').click({ position: { x: 500, y: 20 } });
+  await press('Delete');
+  await page.getByRole('dialog').waitFor();
+  await press('Enter');
+  await page.getByText('已删除 1 项').waitFor();
+  await row('晨歌.mp3').waitFor({ state: 'detached' });
+});
