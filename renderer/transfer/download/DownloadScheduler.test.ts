@@ -125,7 +125,6 @@ function open({
       onPackCompleted() {},
       onIdle() {},
       getResumeLocalFilePath: () => undefined,
-      isRestored: () => false,
       wasDownloadPaused: () => false,
       ...deps,
     },

@@ -10,7 +10,7 @@ import type { IsCurrent, TaskStates } from './TaskStates';
 export class EmptyFiles {
   constructor(
     private readonly states: TaskStates,
-    private readonly deps: Pick<SchedulerDeps, 'onWriteEmptyFile' | 'getResumeLocalFilePath' | 'isRestored'>,
+    private readonly deps: Pick<SchedulerDeps, 'onWriteEmptyFile' | 'getResumeLocalFilePath'>,
   ) {}
 
   async run(task: ScheduledDownload, savePath: string, isCurrent: IsCurrent): Promise<void> {
@@ -23,10 +23,7 @@ export class EmptyFiles {
       checkLocalName(item.name, savePath);
       const target = joinLocalPath(savePath, item.name);
       const known = task.localFilePath ?? deps.getResumeLocalFilePath(taskId);
-      const write = (path?: string) => deps.onWriteEmptyFile(target, !path && overwrite, path);
-      // The client may have been killed after it wrote the file and before it wrote that down.
-      const mayBeThere = !known && deps.isRestored(taskId);
-      const written = await (mayBeThere ? write(target).catch(() => write()) : write(known));
+      const written = await deps.onWriteEmptyFile(target, !known && overwrite, known);
       if (!isCurrent()) return;
       task.localFilePath = written;
       perf.record('download', 'emptyFile', performance.now() - startedAt);

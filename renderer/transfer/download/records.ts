@@ -61,8 +61,6 @@ export interface SchedulerDeps {
   onPackCompleted(taskId: string): void;
   onIdle(): void;
   getResumeLocalFilePath(taskId: string): string | undefined;
-  /** An earlier run of the client has known the task. */
-  isRestored(taskId: string): boolean;
   wasDownloadPaused(taskId: string): boolean;
 }
 

@@ -24,7 +24,6 @@ export class SchedulerEvents {
       onTaskEnqueued: (input, isLegacyZip) => this.takeEnqueued(input, isLegacyZip),
       onPackCompleted: taskId => parts.downloads.forgetPending(taskId),
       getResumeLocalFilePath: taskId => parts.downloads.restoredDownloads.get(taskId)?.resumeLocalFilePath,
-      isRestored: taskId => parts.downloads.restoredDownloads.has(taskId),
       wasDownloadPaused: taskId => parts.downloads.restoredDownloads.get(taskId)?.paused === true,
       onTaskRetry: taskId => this.takeRetry(taskId),
       onTaskStateChange: (taskId, snapshot) => {
