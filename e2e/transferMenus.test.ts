@@ -48,7 +48,7 @@ test('files and folders are chosen, and downloads go where they always shall', a
 
   await row('一.txt').click({ position: { x: 500, y: 20 } });
   await page.getByRole('toolbar').getByRole('button', { name: '下载', exact: true }).click();
-  await page.getByRole('button', { name: '修改' }).click();
+  await page.getByRole('dialog').getByRole('button', { name: '修改' }).click();
   await answerDialog(client, async dialog => {
     await dialog.getByText('elsewhere').click();
     await dialog.getByRole('button', { name: '选择' }).click();
