@@ -85,6 +85,7 @@ export async function openTestDrive(cloud: TestCloud, files = 0, folders = 0) {
       onDirChanged: () => {},
       onItemsRemoved: () => {},
       getVipState: () => ({ isVip: false, isSuperVip: false }),
+      getUid: () => user.cookies.get('uid'),
     });
     return {
       ...services,

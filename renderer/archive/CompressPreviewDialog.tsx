@@ -1,19 +1,34 @@
 import { useEffect, useEffectEvent } from 'react';
 import type { DiskItem } from '../../common/diskItem';
-import { translate } from '../foundation/i18n/i18n';
-import { showToast } from '../kit/message/feedbackToast';
+import { beaconUnzip } from '../telemetry/usageBeacon';
+import { CompressPreview } from './CompressPreview';
+import { DecompressDialogs } from './DecompressDialogs';
+import { useArchiveBrowser } from './useArchiveBrowser';
 
 interface CompressPreviewDialogProps {
   item: DiskItem;
   onClose: () => void;
 }
 
-/** Shows what an archive holds. */
-export function CompressPreviewDialog({ onClose }: CompressPreviewDialogProps) {
-  const refuse = useEffectEvent(() => {
-    showToast(translate('此文件类型无法预览，推荐下载后打开'));
-    onClose();
-  });
-  useEffect(() => refuse(), []);
-  return null;
+/** Shows what an archive holds, and unpacks it, on pages that have no room for it themselves. */
+export function CompressPreviewDialog({ item, onClose }: CompressPreviewDialogProps) {
+  const browser = useArchiveBrowser();
+  const open = useEffectEvent(() => void browser.openArchive(item));
+  useEffect(() => open(), []);
+  const isCovered = browser.dirPickerVisible || browser.progressVisible || browser.vipGuideVisible;
+  return (
+    <>
+      <CompressPreview
+        open={browser.isArchiveMode && !isCovered}
+        item={item}
+        browser={browser}
+        onClose={onClose}
+        onDecompress={paths => {
+          beaconUnzip('file_tab');
+          browser.startDecompress(paths);
+        }}
+      />
+      <DecompressDialogs decompression={{ ...browser, closeVipGuide: onClose }} onComplete={onClose} />
+    </>
+  );
 }

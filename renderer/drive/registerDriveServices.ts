@@ -25,12 +25,13 @@ interface DriveNeeds extends PageParts {
 
 export function registerDriveServices(container: ServiceContainer, needs: DriveNeeds): void {
   const { platform, store, userScopedStorage, onFilesChanged, onDirChanged } = needs;
+  const getUid = () => (userScopedStorage.hasUid() ? userScopedStorage.getUid() : undefined);
   container.register(diskServicesToken, () =>
     createDiskServiceBundle({
       request: createRequestService({
         apiClient: container.resolve(apiClientToken),
         defaultAppId: getClientAppId(),
-        getUid: async () => (userScopedStorage.hasUid() ? userScopedStorage.getUid() : undefined),
+        getUid: async () => getUid(),
         onSessionExpired: () => container.resolve(authServiceToken).handleSessionExpired(),
       }),
       localStore: new DiskLocalStore(platform.ipc),
@@ -44,6 +45,7 @@ export function registerDriveServices(container: ServiceContainer, needs: DriveN
           .loadRecent?.()
           .catch(() => {}),
       getVipState: () => transferVipStateOf(store.getState().user.info),
+      getUid,
     }),
   );
   container.register(diskServiceToken, () => container.resolve(diskServicesToken).diskService);

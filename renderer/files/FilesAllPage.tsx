@@ -1,8 +1,11 @@
 import { useEffect, useEffectEvent } from 'react';
 import { useLocation } from 'react-router';
+import { DecompressDialogs } from '../archive/DecompressDialogs';
 import type { TypeTab } from '../fileList/kinds/typeTabs';
 import { useTypeTabPreference } from '../fileList/preferences';
 import { beaconCategoryTab } from '../telemetry/usageBeacon';
+import { ArchivePage } from './archive/ArchivePage';
+import { useArchiveWalk } from './archive/useArchiveWalk';
 import { FolderPage } from './FolderPage';
 import { RecycleTab } from './RecycleTab';
 
@@ -10,6 +13,8 @@ import { RecycleTab } from './RecycleTab';
 export function FilesAllPage() {
   const [tab, setTab] = useTypeTabPreference();
   const { key, state } = useLocation();
+
+  const archive = useArchiveWalk();
 
   useEffect(() => beaconCategoryTab(tab), [tab]);
   // What another page wants to show here must not be hidden by a tab.
@@ -19,5 +24,13 @@ export function FilesAllPage() {
   useEffect(() => showAll(), [key]);
 
   const tabs = { tab, onTabChange: (next: TypeTab) => setTab(next) };
-  return tab === 'other' ? <RecycleTab {...tabs} /> : <FolderPage {...tabs} />;
+  if (tab === 'other') return <RecycleTab {...tabs} />;
+  if (archive.browser.isArchiveMode) return <ArchivePage walk={archive} />;
+  return (
+    <>
+      <FolderPage {...tabs} onOpenArchive={archive.open} leftArchive={archive.leftArchive} />
+      {/* Says why an archive isn't shown. */}
+      <DecompressDialogs decompression={archive.browser} onComplete={() => {}} />
+    </>
+  );
 }

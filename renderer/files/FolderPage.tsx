@@ -13,7 +13,6 @@ import {
   pageMenuOf,
   selectionMenuOf,
 } from '../fileList/fileMenus';
-import type { SortField } from '../fileList/kinds/itemOrder';
 import type { TypeTab } from '../fileList/kinds/typeTabs';
 import { useDocSubTabPreference, useSortPreference, useViewModePreference } from '../fileList/preferences';
 import { useFileShortcuts } from '../fileList/rows/useFileShortcuts';
@@ -23,11 +22,13 @@ import { useRefreshShortcut } from '../foundation/page/useRefreshShortcut';
 import { usePlatform } from '../foundation/platform/usePlatform';
 import { Menu } from '../kit';
 import { attempt } from '../kit/message/attempt';
+import { previewTypeOf } from '../preview/previewTypeOf';
 import { usePreview } from '../preview/usePreview';
 import { FolderHeader } from './FolderHeader';
 import { FolderList } from './FolderList';
 import { isStandIn } from './givenNames';
 import { detailsOf } from './itemDetails';
+import { sortFields } from './sortFields';
 import { useDragging } from './useDragging';
 import { useFileActions } from './useFileActions';
 import { useOnlineDocument } from './useOnlineDocument';
@@ -35,15 +36,17 @@ import { useOpenFolder } from './useOpenFolder';
 import { useLeftFolder } from './walk/useLeftFolder';
 import './FolderPage.css';
 
-const sortFields: SortField[] = ['name', 'size', 'type', 'modifyTime'];
-
 interface FolderPageProps {
   tab: TypeTab;
   onTabChange: (tab: TypeTab) => void;
+  /** Shows an archive in the place of the folder. */
+  onOpenArchive: (archive: DiskItem) => void;
+  /** The archive of this folder that the user has just come out of, by its key. */
+  leftArchive?: string;
 }
 
 /** The open folder, whole or narrowed to a type of files. */
-export function FolderPage({ tab, onTabChange }: FolderPageProps) {
+export function FolderPage({ tab, onTabChange, onOpenArchive, leftArchive }: FolderPageProps) {
   const [docSubTab, setDocSubTab] = useDocSubTabPreference();
   const [viewMode, setViewMode] = useViewModePreference();
   const [sort, setSort] = useSortPreference('pref:files-all:sort', sortFields);
@@ -55,7 +58,8 @@ export function FolderPage({ tab, onTabChange }: FolderPageProps) {
     tab,
     docSubTab,
     sort,
-    onArrive({ triggerRenameKey, triggerCreateFolder, triggerCreate }) {
+    onArrive({ triggerRenameKey, triggerCreateFolder, triggerCreate, targetArchive }) {
+      if (targetArchive) onOpenArchive(targetArchive);
       if (triggerRenameKey) naming.startRename(triggerRenameKey);
       if (triggerCreateFolder) naming.startFolder();
       if (triggerCreate === 'offline') features.actions.offlineDownload?.onClick();
@@ -65,7 +69,7 @@ export function FolderPage({ tab, onTabChange }: FolderPageProps) {
   const { disk, walk, typeTab, category, rows, selection, selectedItems, files, naming, isIncomplete } =
     folder;
   const { path } = walk;
-  const leftFolder = useLeftFolder(path);
+  const leftFolder = useLeftFolder(path) ?? leftArchive;
   const createDocument = useOnlineDocument(path, files.refresh);
 
   const showTab = (tab: TypeTab) => {
@@ -97,7 +101,11 @@ export function FolderPage({ tab, onTabChange }: FolderPageProps) {
     const listed = () => Array.from({ length: rows.count }, (_, index) => rows.itemAt(index));
     if (await previewFile(item, listed)) folder.files.clearSelection();
   };
-  const openItem = (item: DiskItem) => (item.isDir ? folder.openFolder(item) : void openFile(item));
+  const openItem = (item: DiskItem) => {
+    if (item.isDir) folder.openFolder(item);
+    else if (previewTypeOf(item) === 'compress') onOpenArchive(item);
+    else void openFile(item);
+  };
 
   const startRename = (item: DiskItem) => naming.startRename(naming.idOf(item));
   const own = useFileActions({

@@ -34,6 +34,8 @@ export const beaconFileManage = withFunction('file-manage-click');
 export const beaconMultiselect = withFunction('file-multiselect-click');
 export const beaconSearchEntrance = (location: string) =>
   sendUsageBeacon('search-entrance-click', { common_ext: { location } });
+export const beaconUnzip = (location: string) =>
+  sendUsageBeacon('applet-unzip-click', { common_ext: { location, function: 'success' } });
 export const beaconSearchHomepageClick = withFunction('search-homepage-click');
 export const beaconSearchResultClick = withFunction('search-result-click');
 export const beaconCreateSuccess = withFunction('create-success-click');

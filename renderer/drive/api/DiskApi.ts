@@ -15,7 +15,9 @@ import {
   type ArchiveListAnswer,
   type ArchiveSource,
   archiveSourceFields,
+  type DecompressProgressAnswer,
   mapArchiveList,
+  mapDecompressProgress,
   readDecompressAnswer,
 } from './archives';
 import { type CopyResult, mapCopyResult } from './copyResult';
@@ -547,14 +549,8 @@ export class DiskApi {
     await this.postDecompressApi('cancel', { task_id: taskId });
   }
 
-  async queryDecompressProgress({
-    taskId,
-  }: {
-    taskId: string;
-  }): Promise<{ decompressStatus: number; decompressProgress: number }> {
-    const answer = await this.postDecompressApi('progress', { task_id: taskId });
-    const { status = 0, progress = 0 } = answer as { status?: number; progress?: number };
-    return { decompressStatus: status, decompressProgress: progress };
+  async queryDecompressProgress({ taskId }: { taskId: string }): Promise<DecompressProgressAnswer> {
+    return mapDecompressProgress(await this.postDecompressApi('progress', { task_id: taskId }));
   }
 
   private async postDecompressApi(subPath: string, body: object): Promise<object> {

@@ -40,6 +40,24 @@ export function mapArchiveList({ files = [] }: ArchiveListAnswer): ArchiveFileLi
   };
 }
 
+export interface DecompressProgressAnswer {
+  decompressStatus: number;
+  /** In percent. */
+  decompressProgress: number;
+  totalFileNum?: number;
+  succFileNum?: number;
+}
+
+export function mapDecompressProgress(answer: {
+  status?: number;
+  progress?: number;
+  total_file_num?: number;
+  succ_file_num?: number;
+}): DecompressProgressAnswer {
+  const { status = 0, progress = 0, total_file_num: totalFileNum, succ_file_num: succFileNum } = answer;
+  return { decompressStatus: status, decompressProgress: progress, totalFileNum, succFileNum };
+}
+
 /** Answers the result, or fails with the service's own return code as `ret`. */
 export function readDecompressAnswer(answer: unknown, url: string): object {
   if (typeof answer !== 'object' || answer === null) {

@@ -28,6 +28,11 @@ test.each<{ when: string; result: CloudPlayAnswer['result']; found: object }>([
   },
 ])('the player learns where a film lies when $when', async ({ result, found }) => {
   const diskApi = { getCloudPlayInfo: async () => mapCloudPlayInfo(result) } as unknown as DiskApi;
-  const service = new DiskPreviewService({ diskApi, siteAddress: '', getVipState: () => undefined });
+  const service = new DiskPreviewService({
+    diskApi,
+    siteAddress: '',
+    getVipState: () => undefined,
+    getUid: () => undefined,
+  });
   expect(await service.getVideoPlayOptions(film, 7)).toMatchObject({ uin: 7, fileid: 'f', ...found });
 });

@@ -2,13 +2,21 @@ import type { DiskItem } from '../../../common/diskItem';
 import type { DownloadLink } from '../../../common/downloadLink';
 import type { PlayVideoParams } from '../../../common/playVideo';
 import { createServiceToken } from '../../foundation/container/ServiceContainer';
+import { messageOf } from '../../foundation/errors';
+import { extOfName } from '../../foundation/helpers/fileTypes';
 import { translate } from '../../foundation/i18n/i18n';
 import { createLogger } from '../../foundation/log';
 import { withReason } from '../../foundation/network/failureText';
+import type { ArchiveSource } from '../api/archives';
 import type { DiskApi } from '../api/DiskApi';
 import { DiskError } from '../api/DiskError';
 import type { DocPreviewInfo } from '../api/previews';
+import { type ArchiveDownloadSource, ArchiveLinks } from './ArchiveLinks';
+import { archiveFailure, wrapCompressError } from './archiveErrors';
+import { archiveSizeLimitByTier } from './archiveLimits';
+import { type ArchiveEntry, buildCompressFileTree } from './archiveTree';
 import { readText, type TextPreviewContent } from './readText';
+import { retryOnServerBusy } from './retryOnServerBusy';
 import { type VipState, withChannels } from './withChannels';
 
 const log = createLogger('DiskPreviewService');
@@ -26,6 +34,35 @@ export type NativeOpenDownloadInfo = Pick<
   | 'fileSize'
 >;
 
+export interface DecompressInput {
+  archive: DiskItem;
+  /** The folder that it is unpacked into, and the one that holds that. */
+  dstPdirKey: string;
+  dstPPdirKey: string;
+  /** Paths of files in the archive; none for all. */
+  selectedPaths: readonly string[];
+  password?: string;
+  downloadSource?: ArchiveDownloadSource;
+}
+
+export type DecompressStatus = 'pending' | 'processing' | 'done' | 'failed';
+
+export interface DecompressProgressInfo {
+  status: DecompressStatus;
+  /** In percent. */
+  progress: number;
+  totalFileNum?: number;
+  succFileNum?: number;
+}
+
+const decompressStates: Partial<Record<number, DecompressStatus>> = {
+  1: 'processing',
+  2: 'done',
+  3: 'failed',
+};
+
+const compressTypes: Partial<Record<string, number>> = { zip: 1, rar: 2, '7z': 3 };
+
 export const diskPreviewServiceToken = createServiceToken<DiskPreviewService>('DiskPreviewService');
 
 interface DiskPreviewNeeds {
@@ -33,6 +70,7 @@ interface DiskPreviewNeeds {
   /** Of the product's web site. */
   siteAddress: string;
   getVipState(): VipState | undefined;
+  getUid(): string | undefined;
 }
 
 /** Asks the service for what each way of looking into a file needs. */
@@ -40,7 +78,11 @@ export class DiskPreviewService {
   /** By the keys of their files. */
   private readonly askedPreviews = new Map<string, Promise<DocPreviewInfo>>();
 
-  constructor(private readonly needs: DiskPreviewNeeds) {}
+  private readonly archiveLinks: ArchiveLinks;
+
+  constructor(private readonly needs: DiskPreviewNeeds) {
+    this.archiveLinks = new ArchiveLinks(needs.diskApi);
+  }
 
   /** The address of a document's page or of a text, and the cookie that a page wants. */
   fetchDocPreviewInfo(item: DiskItem): Promise<DocPreviewInfo> {
@@ -133,5 +175,88 @@ export class DiskPreviewService {
       filesize: size,
       cookie: origin ? `${origin.cookieName ?? ''}=${origin.cookieValue ?? ''}` : '',
     };
+  }
+
+  /** What an archive holds. */
+  async fetchCompressFileList(
+    archive: DiskItem,
+    { downloadSource }: Pick<DecompressInput, 'downloadSource'> = {},
+  ): Promise<ArchiveEntry[]> {
+    const { key: fileId, parentKey: pdirKey } = archive;
+    const fileOwner = this.needs.getUid();
+    try {
+      const list = await this.withSource(archive, downloadSource, source =>
+        retryOnServerBusy(() =>
+          this.needs.diskApi.getCompressFileList({ ...source, pdirKey, fileId, fileOwner }),
+        ),
+      );
+      return buildCompressFileTree(list);
+    } catch (cause) {
+      log.error('[DiskPreviewService] fetchCompressFileList failed', cause);
+      if (cause instanceof DiskError) throw cause;
+      throw archiveFailure('disk/compress_list_failed', translate('获取压缩包文件列表失败'), cause);
+    }
+  }
+
+  /** Starts to unpack an archive into the drive. Answers the id of the task. */
+  async decompress(input: DecompressInput): Promise<string> {
+    const { archive, dstPdirKey, dstPPdirKey, selectedPaths, password, downloadSource } = input;
+    try {
+      const { taskId } = await this.withSource(archive, downloadSource, source =>
+        this.needs.diskApi.decompressFile({
+          ...source,
+          srcFileId: archive.key,
+          srcPdirKey: archive.parentKey,
+          dstPdirKey,
+          dstPPdirKey,
+          uploadAll: selectedPaths.length === 0,
+          list: [...selectedPaths],
+          password,
+        }),
+      );
+      return taskId;
+    } catch (cause) {
+      log.error('[DiskPreviewService] decompress failed', cause);
+      if (cause instanceof DiskError) throw cause;
+      throw wrapCompressError(cause, 'disk/compress_decompress_failed', translate('云解压失败'));
+    }
+  }
+
+  async cancelDecompress(taskId: string): Promise<void> {
+    await this.needs.diskApi.cancelDecompress({ taskId }).catch(cause => {
+      throw wrapCompressError(cause, 'disk/compress_cancel_failed', translate('取消解压失败'));
+    });
+  }
+
+  async queryProgress(taskId: string): Promise<DecompressProgressInfo> {
+    try {
+      const answer = await this.needs.diskApi.queryDecompressProgress({ taskId });
+      const { decompressStatus, decompressProgress: progress, totalFileNum, succFileNum } = answer;
+      return { status: decompressStates[decompressStatus] ?? 'pending', progress, totalFileNum, succFileNum };
+    } catch (cause) {
+      // The service may not have noted it down yet.
+      if (/no (upload )?task/.test(messageOf(cause))) return { status: 'processing', progress: 0 };
+      throw wrapCompressError(cause, 'disk/compress_progress_failed', translate('查询解压进度失败'));
+    }
+  }
+
+  /** In bytes; larger archives are neither shown nor unpacked. */
+  getMaxDecompressSize(vipType: number): number {
+    const { NONE, NORMAL, SUPER } = archiveSizeLimitByTier;
+    return [NONE, NORMAL, SUPER][vipType] ?? NONE;
+  }
+
+  private withSource<Result>(
+    { key: fileId, parentKey, name: fileName }: DiskItem,
+    given: ArchiveDownloadSource | undefined,
+    work: (source: ArchiveSource) => Promise<Result>,
+  ): Promise<Result> {
+    const harbelUid = this.needs.getUid() ?? '';
+    const compressType = compressTypes[extOfName(fileName) ?? ''] ?? 1;
+    const use = ({ url, sha, cookie }: ArchiveDownloadSource) => {
+      const [, cookieName = '', cookieValue = ''] = /^([^=]+)=(.*)$/s.exec(cookie) ?? [];
+      return work({ url, sha, cookieName, cookieValue, compressType, harbelUid });
+    };
+    return given ? use(given) : this.archiveLinks.use({ fileId, parentKey, fileName }, use);
   }
 }

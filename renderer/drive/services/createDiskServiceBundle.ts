@@ -17,6 +17,7 @@ export interface DiskServiceBundleNeeds {
   onItemsRemoved(): void;
   onDirChanged(): void;
   getVipState(): VipState;
+  getUid(): string | undefined;
 }
 
 export type DiskServiceBundle = ReturnType<typeof createDiskServiceBundle>;
@@ -32,6 +33,7 @@ export function createDiskServiceBundle(needs: DiskServiceBundleNeeds) {
     onItemsRemoved,
     onDirChanged,
     getVipState,
+    getUid,
   } = needs;
   const api = new DiskApi(request);
   const recycleService = new DiskRecycleService({
@@ -59,6 +61,6 @@ export function createDiskServiceBundle(needs: DiskServiceBundleNeeds) {
     diskService,
     recycleService,
     downloadService: new DiskDownloadService({ diskApi: api, getVipState }),
-    previewService: new DiskPreviewService({ diskApi: api, siteAddress, getVipState }),
+    previewService: new DiskPreviewService({ diskApi: api, siteAddress, getVipState, getUid }),
   };
 }

@@ -1,4 +1,4 @@
-import { useEffect, useEffectEvent, useMemo } from 'react';
+import { useEffect, useEffectEvent, useMemo, useRef } from 'react';
 import { useLocation, useNavigate, useNavigationType } from 'react-router';
 import type { DirPathEntry } from '../../drive/records';
 
@@ -8,13 +8,18 @@ export interface FilesNavEntry<Archive> {
 }
 
 /** Lets Back and Forward go through the folders that were open on the page. */
-export function useFilesNavHistory<Archive>(onRestore: (entry: FilesNavEntry<Archive>) => void) {
+export function useFilesNavHistory<Archive = unknown>(onRestore: (entry: FilesNavEntry<Archive>) => void) {
   const { key, state, pathname } = useLocation();
   const navigate = useNavigate();
   const isReturn = useNavigationType() === 'POP';
 
+  const isMounted = useRef(false);
+
   const restore = useEffectEvent(() => {
-    if (isReturn && state?.filesNav) onRestore(state.filesNav);
+    // All others it has just written itself.
+    const isNews = isReturn || !isMounted.current;
+    isMounted.current = true;
+    if (isNews && state?.filesNav) onRestore(state.filesNav);
   });
   useEffect(() => restore(), [key]);
 

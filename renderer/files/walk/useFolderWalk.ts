@@ -34,7 +34,7 @@ export function useFolderWalk({ disk, onLeave, onArrive }: FolderWalkOptions) {
     return listing !== undefined && mine === turn.current;
   };
 
-  const history = useFilesNavHistory<never>(({ dirPath }) => {
+  const history = useFilesNavHistory(({ dirPath }) => {
     onLeave();
     replacePath(dirPath);
     void list(dirPath.at(-1)!);

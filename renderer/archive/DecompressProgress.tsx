@@ -1,0 +1,137 @@
+import { useState } from 'react';
+import { archiveRetCodes } from '../drive/services/archiveLimits';
+import type { DecompressStatus } from '../drive/services/DiskPreviewService';
+import { translate } from '../foundation/i18n/i18n';
+import { Button, Input, KitIcon, ModalDialog, ProgressBar } from '../kit';
+import './DecompressProgress.css';
+
+interface DecompressProgressProps {
+  visible: boolean;
+  /** In percent. */
+  progress: number;
+  status: DecompressStatus;
+  totalFileNum?: number;
+  succFileNum?: number;
+  /** A return code that the user can do something about. */
+  errorCode?: number;
+  onCancel: () => void;
+  onComplete: () => void;
+  onPasswordSubmit: (password: string) => void;
+  onOpenVip: () => void;
+}
+
+const { ENCRYPTED, PASSWORD_WRONG, SPACE_INSUFFICIENT } = archiveRetCodes;
+
+/** Shows how the unpacking of an archive goes, and what it needs. */
+export function DecompressProgress({ visible, ...props }: DecompressProgressProps) {
+  const [password, setPassword] = useState('');
+  const { status, errorCode, onCancel, onComplete } = props;
+  const state = stateOf(status, errorCode);
+  const submit = () => password && props.onPasswordSubmit(password);
+  const closeButton = (
+    <Button key={state} autoFocus variant="outline" onClick={onCancel}>
+      {state === 'running' ? translate('取消') : translate('关闭')}
+    </Button>
+  );
+  const { title, body, footer } = {
+    running: () => ({ title: translate('正在解压...'), body: <Progress {...props} />, footer: closeButton }),
+    done: () => ({
+      title: translate('解压成功'),
+      body: (
+        <p className="decompress decompress--done">
+          <KitIcon id="check-circle-filled" size="large" />
+          {translate('文件已保存到目标文件夹')}
+        </p>
+      ),
+      footer: (
+        <Button key={state} autoFocus theme="primary" onClick={onComplete}>
+          {translate('完成')}
+        </Button>
+      ),
+    }),
+    password: () => {
+      const isWrong = errorCode === PASSWORD_WRONG;
+      const wrong = translate('输入有误，请重新输入');
+      return {
+        title: translate('请输入压缩包密码'),
+        body: (
+          <Input
+            autoFocus
+            password
+            autoComplete="off"
+            aria-label={translate('输入密码')}
+            placeholder={isWrong ? wrong : translate('输入密码')}
+            // Once the field is empty, the same stands in it.
+            error={isWrong && password ? wrong : undefined}
+            value={password}
+            onChange={setPassword}
+            onFocus={event => event.target.select()}
+            onEnter={submit}
+          />
+        ),
+        footer: (
+          <>
+            <Button variant="outline" onClick={onCancel}>
+              {translate('取消')}
+            </Button>
+            <Button theme="primary" disabled={!password} onClick={submit}>
+              {translate('确认')}
+            </Button>
+          </>
+        ),
+      };
+    },
+    noSpace: () => ({
+      title: translate('存储空间不足'),
+      body: <p className="decompress">{translate('升级超级会员尊享更大存储空间')}</p>,
+      footer: (
+        <>
+          {closeButton}
+          <Button theme="lamp" onClick={props.onOpenVip}>
+            {translate('开通会员')}
+          </Button>
+        </>
+      ),
+    }),
+    failed: () => ({
+      title: translate('解压失败'),
+      body: <p className="decompress">{translate('可以尝试下载后用其它应用打开')}</p>,
+      footer: closeButton,
+    }),
+  }[state]();
+  return (
+    <ModalDialog
+      open={visible}
+      title={title}
+      showClose={false}
+      closeOnEsc
+      closeOnBackdrop={false}
+      onClose={state === 'done' ? onComplete : onCancel}
+      footer={footer}
+    >
+      {body}
+    </ModalDialog>
+  );
+}
+
+function stateOf(status: DecompressStatus, errorCode: number | undefined) {
+  if (status === 'done') return 'done';
+  if (status !== 'failed') return 'running';
+  if (errorCode === ENCRYPTED || errorCode === PASSWORD_WRONG) return 'password';
+  return errorCode === SPACE_INSUFFICIENT ? 'noSpace' : 'failed';
+}
+
+function Progress({ progress, totalFileNum, succFileNum = 0 }: Omit<DecompressProgressProps, 'visible'>) {
+  const percent = Math.min(100, Math.max(0, progress));
+  return (
+    <div className="decompress decompress--running">
+      <ProgressBar value={percent / 100} label={translate('解压进度')} />
+      <span>{Math.round(percent)}%</span>
+      {totalFileNum !== undefined && (
+        <span className="decompress__count">
+          {translate('{{done}} / {{totalFileNum}} 项', { done: succFileNum, totalFileNum })}
+        </span>
+      )}
+    </div>
+  );
+}

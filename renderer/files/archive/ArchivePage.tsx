@@ -1,0 +1,186 @@
+import { type MouseEvent, useMemo, useState } from 'react';
+import { channels } from '../../../bridge/channels';
+import { pathsToUnpack } from '../../archive/archiveLevels';
+import { DecompressDialogs } from '../../archive/DecompressDialogs';
+import type { ArchiveEntry } from '../../drive/services/archiveTree';
+import { useDiskController } from '../../drive/useDiskController';
+import { BatchActionBar } from '../../fileList/controls/BatchActionBar';
+import { isControl } from '../../fileList/controls/rowEvents';
+import { itemComparison, type SortSpec } from '../../fileList/kinds/itemOrder';
+import { useSortPreference, useViewModePreference } from '../../fileList/preferences';
+import { useFileShortcuts } from '../../fileList/rows/useFileShortcuts';
+import { useListRows } from '../../fileList/rows/useListRows';
+import { translate } from '../../foundation/i18n/i18n';
+import { useRefreshShortcut } from '../../foundation/page/useRefreshShortcut';
+import { usePlatform } from '../../foundation/platform/usePlatform';
+import { Button, EmptyState, LoadErrorIcon, Loading, Menu, type MenuItem } from '../../kit';
+import { showToast } from '../../kit/message/feedbackToast';
+import { sortFields } from '../sortFields';
+import { useLeftFolder } from '../walk/useLeftFolder';
+import { ArchiveHeader } from './ArchiveHeader';
+import { ArchiveList } from './ArchiveList';
+import type { ArchiveWalk } from './useArchiveWalk';
+import './ArchivePage.css';
+
+const idOf = ({ path }: ArchiveEntry) => path;
+
+/** Archives tell no times. */
+const byKnown = ({ sortBy, sortDir }: SortSpec) =>
+  itemComparison({ sortBy: sortBy === 'modifyTime' ? 'name' : sortBy, sortDir });
+
+/** An archive of the drive, shown like a folder. */
+export function ArchivePage({ walk }: { walk: ArchiveWalk }) {
+  const { browser, path: dirPath } = walk;
+  const { crumbs, entries, archiveItem } = browser;
+  const place = crumbs.at(-1)?.path ?? '';
+  const [viewMode, setViewMode] = useViewModePreference();
+  const [sort, setSort] = useSortPreference('pref:files-all:sort', sortFields);
+  const [menuPosition, setMenuPosition] = useState<{ x: number; y: number }>();
+  const { ipc, window } = usePlatform();
+  const disk = useDiskController({ subscribeDir: false });
+  const view = useMemo(
+    () => ({ listKey: `${archiveItem?.key}/${place}`, compare: byKnown(sort) }),
+    [archiveItem?.key, place, sort],
+  );
+  const { rows, selection, selectedItems } = useListRows(entries, idOf, view);
+  const leftFolder = useLeftFolder(
+    useMemo(() => crumbs.map(({ name, path }) => ({ key: path, name })), [crumbs]),
+  );
+
+  const openEntry = (entry: ArchiveEntry) => {
+    if (!entry.isDir) return;
+    selection.reset();
+    walk.enter(entry);
+  };
+  const refresh = () => {
+    selection.reset();
+    if (archiveItem) browser.openArchive(archiveItem);
+  };
+  const unpack = (start: (paths: string[]) => unknown) => () => {
+    const paths = pathsToUnpack(selectedItems);
+    if (paths) start(paths);
+    else showToast(translate('空目录'));
+  };
+  const here = {
+    pdirKey: dirPath.at(-1)?.key ?? '',
+    ppdirKey: (dirPath.at(-2) ?? dirPath.at(-1))?.key ?? '',
+  };
+  const unpackHere = unpack(paths => browser.decompressTo(paths, here));
+  const unpackTo = unpack(browser.startDecompress);
+
+  useRefreshShortcut(refresh);
+  useFileShortcuts({
+    onOpenSettings: () => void ipc.invoke(channels.settings.openSettings),
+    onCloseWindow: () => void window.close(),
+    onSelectAll: () => selection.setAll(true),
+    onPreview: () => selectedItems.length === 1 && openEntry(selectedItems[0]!),
+  });
+
+  const hasSelection = selectedItems.length > 0;
+  const isGrid = viewMode === 'grid';
+  const unpackActions = [
+    {
+      key: 'here',
+      label: hasSelection ? translate('解压到此处') : translate('解压全部到当前目录'),
+      icon: 'folder-open',
+      onClick: unpackHere,
+    },
+    {
+      key: 'to',
+      label: hasSelection ? translate('解压到…') : translate('解压全部到…'),
+      icon: 'folder-move',
+      onClick: unpackTo,
+    },
+  ] as const;
+  const menu: MenuItem[] = [
+    { key: 'refresh', label: translate('刷新'), icon: 'refresh', extra: 'F5', onClick: refresh },
+    {
+      key: 'view',
+      label: isGrid ? translate('列表视图') : translate('缩略图视图'),
+      icon: isGrid ? 'view-list' : 'view-grid',
+      onClick: () => setViewMode(isGrid ? 'list' : 'grid'),
+    },
+    { key: 'line', type: 'separator' },
+    ...unpackActions,
+  ];
+  if (!hasSelection) {
+    menu.push({ key: 'exit', label: translate('退出压缩包'), icon: 'close', onClick: () => walk.leave() });
+  }
+  const showPageMenu = (event: MouseEvent) => {
+    // Clicks in menus and dialogs come here, too, though they lie elsewhere.
+    if (!event.currentTarget.contains(event.target as Node) || isControl(event.target)) return;
+    event.preventDefault();
+    selection.clear();
+    setMenuPosition({ x: event.clientX, y: event.clientY });
+  };
+
+  return (
+    // biome-ignore lint/a11y/noStaticElementInteractions: the menu's entries are also reached by keys and buttons
+    <div className="files-page" onContextMenu={showPageMenu}>
+      <ArchiveHeader
+        walk={walk}
+        onUnpackHere={unpackHere}
+        onUnpackTo={unpackTo}
+        viewMode={viewMode}
+        onViewModeChange={setViewMode}
+        sort={sort}
+        onSortChange={setSort}
+      />
+      <div className="files-page__content">
+        {rows.count > 0 ? (
+          <ArchiveList
+            rows={rows}
+            selection={selection}
+            selectedCount={selectedItems.length}
+            viewMode={viewMode}
+            sort={sort}
+            onSortChange={setSort}
+            place={place}
+            leftFolder={leftFolder}
+            onOpen={openEntry}
+            onMenu={setMenuPosition}
+          />
+        ) : (
+          <Notice {...browser} onLeave={() => walk.leave()} />
+        )}
+      </div>
+      <BatchActionBar
+        selectedCount={selectedItems.length}
+        selectAll={selectedItems.length === rows.count}
+        onSelectAllChange={selection.setAll}
+        onCancel={selection.clear}
+        actions={[...unpackActions]}
+      />
+      <Menu
+        open={menuPosition !== undefined}
+        position={menuPosition}
+        items={menu}
+        onClose={() => setMenuPosition(undefined)}
+      />
+      <DecompressDialogs decompression={browser} onComplete={() => void disk.refresh.run().catch(() => {})} />
+    </div>
+  );
+}
+
+interface NoticeProps {
+  loading: boolean;
+  error?: string;
+  onLeave: () => void;
+}
+
+/** Why there are no rows. */
+const Notice = ({ loading, error, onLeave }: NoticeProps) => (
+  <div className="archive-page__notice" role={error === undefined ? 'status' : 'alert'}>
+    {loading ? (
+      <Loading text={translate('正在解析压缩包…')} />
+    ) : error === undefined ? (
+      <EmptyState title={translate('压缩包内暂无文件')} />
+    ) : (
+      <EmptyState
+        picture={<LoadErrorIcon />}
+        title={error}
+        action={<Button onClick={onLeave}>{translate('返回')}</Button>}
+      />
+    )}
+  </div>
+);
