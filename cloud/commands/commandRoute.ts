@@ -1,5 +1,6 @@
 import { randomUUID } from 'node:crypto';
 import { makeAnswer, makeFailure, readRequest } from '../../common/wire/envelope';
+import { harbelClipBoard } from '../../common/wire/harbelClipBoard';
 import { harbelCloudConfig } from '../../common/wire/harbelCloudConfig';
 import { harbelCollectorClient } from '../../common/wire/harbelCollectorClient';
 import { harbelFileLibClient } from '../../common/wire/harbelFileLibClient';
@@ -8,11 +9,13 @@ import { harbelOdOfflineDownloadClient } from '../../common/wire/harbelOdOffline
 import { harbelOrdisk } from '../../common/wire/harbelOrdisk';
 import { harbelOrdiskClient } from '../../common/wire/harbelOrdiskClient';
 import { harbelPwd } from '../../common/wire/harbelPwd';
+import { harbelShare } from '../../common/wire/harbelShare';
 import type { Cloud } from '../Cloud';
 import type { CloudRequest } from '../CloudRequest';
 import { Refusal } from '../refusal';
 import { type Answer, json, type Route } from '../route';
 import { signedIn } from '../signedIn';
+import { clipBoardRows } from './harbelClipBoard';
 import { cloudConfigRows } from './harbelCloudConfig';
 import { collectorRows } from './harbelCollectorClient';
 import { fileLibRows } from './harbelFileLibClient';
@@ -21,6 +24,7 @@ import { offlineRows } from './harbelOdOfflineDownloadClient';
 import { ordiskRows } from './harbelOrdisk';
 import { ordiskClientRows } from './harbelOrdiskClient';
 import { pwdRows } from './harbelPwd';
+import { shareRows } from './harbelShare';
 import { rowsOf } from './row';
 
 const rows = new Map([
@@ -31,6 +35,8 @@ const rows = new Map([
   ...rowsOf(harbelFileSearch, fileSearchRows),
   ...rowsOf(harbelCloudConfig, cloudConfigRows),
   ...rowsOf(harbelPwd, pwdRows),
+  ...rowsOf(harbelClipBoard, clipBoardRows),
+  ...rowsOf(harbelShare, shareRows),
   ...rowsOf(harbelOdOfflineDownloadClient, offlineRows),
 ]);
 

@@ -1,5 +1,4 @@
 import type { BatchCopyAnswer, harbelOrdiskClient } from '../../common/wire/harbelOrdiskClient';
-import type { Cloud } from '../Cloud';
 import { Refusal } from '../refusal';
 import { userInfoOf } from '../userInfo';
 import { documentPreview } from '../web/documents';
@@ -7,6 +6,7 @@ import { downloadLink } from '../web/downloads';
 import { openAddress } from '../web/onlineDocuments';
 import { thumbAddress } from '../web/thumbs';
 import { uploadAnswer } from '../web/transfer';
+import { attempt } from './attempt';
 import { batch } from './batch';
 import { dirEntry, fileEntry, grandParentOf } from './entries';
 import { sha, text, whole } from './fields';
@@ -214,18 +214,3 @@ export const ordiskClientRows: Rows<typeof harbelOrdiskClient> = {
     };
   },
 };
-
-/** One entry of a batch fails by itself. */
-function attempt<Result extends object>(
-  key: string,
-  { control }: Cloud,
-  work: () => Result,
-): Partial<Result> & { retcode: number; retmsg: string } {
-  try {
-    control.refusedEntries.check(key);
-    return { ...work(), retcode: 0, retmsg: '' };
-  } catch (error) {
-    if (!(error instanceof Refusal)) throw error;
-    return { retcode: error.code, retmsg: error.message } as ReturnType<typeof attempt<Result>>;
-  }
-}

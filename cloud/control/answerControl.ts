@@ -2,7 +2,9 @@ import type { Cloud } from '../Cloud';
 import type { CloudRequest } from '../CloudRequest';
 import { isCount } from '../isCount';
 import { type Answer, json, refuse } from '../route';
-import type { AccountInfo } from '../store/AccountTable';
+import { makeSharePass } from '../sharePass';
+import type { Account, AccountInfo } from '../store/AccountTable';
+import type { DriveNode } from '../store/NodeTable';
 import { md5Of } from '../store/secrets';
 import { userInfoOf } from '../userInfo';
 import { fillFolder } from './fillFolder';
@@ -67,7 +69,7 @@ const operations: Record<string, Operation> = {
   },
   'POST fill': (cloud, body) => {
     const { uid, path, files = 0, folders = 0, ending = 'txt', kinds = false } = fieldsOf(body);
-    const account = cloud.store.accounts.get(Number(uid)) ?? cloud.store.accounts.list()[0]!;
+    const account = accountOf(uid, cloud);
     if (typeof path !== 'string' || !isCount(files) || !isCount(folders)) {
       return refuse(400, 'Send "path", "files" and "folders".');
     }
@@ -79,6 +81,13 @@ const operations: Record<string, Operation> = {
         cloud.store,
       ),
     });
+  },
+  'POST share': (cloud, body) => {
+    const { uid, path, code = '' } = fieldsOf(body);
+    const account = accountOf(uid, cloud);
+    const node = typeof path === 'string' && nodeAt(account, path, cloud);
+    if (!node || typeof code !== 'string') return refuse(404, `There is no ${path}.`);
+    return json({ share_key: makeSharePass(cloud.store.shares.add(account.uid, [node.key], code), cloud) });
   },
   'POST reset': ({ control }) => {
     control.reset();
@@ -94,6 +103,19 @@ export async function answerControl(request: CloudRequest, cloud: Cloud): Promis
   const operation = operations[`${request.method} ${name}`];
   if (!operation) return refuse(404, 'There is no such operation.');
   return operation(cloud, await request.json(), rest);
+}
+
+/** The named account, or the first. */
+const accountOf = (uid: unknown, { store }: Cloud): Account =>
+  store.accounts.get(Number(uid)) ?? store.accounts.list()[0]!;
+
+/** The path begins at the main folder. */
+function nodeAt({ main }: Account, path: string, { store }: Cloud): DriveNode | undefined {
+  const names = path.split('/').filter(Boolean);
+  return names.reduce<DriveNode | undefined>(
+    (folder, name) => folder && store.nodes.childNamed(folder.key, name),
+    store.nodes.get(main),
+  );
 }
 
 /** Any field of the user information, and the password. */

@@ -14,6 +14,7 @@ import { LinkTable } from './LinkTable';
 import { NodeTable } from './NodeTable';
 import { OfflineTable } from './OfflineTable';
 import { SessionTable } from './SessionTable';
+import { ShareTable } from './ShareTable';
 import { newKey } from './secrets';
 import { Uploads } from './Uploads';
 
@@ -25,6 +26,7 @@ export class Store {
   readonly links: LinkTable;
   readonly nodes: NodeTable;
   readonly library: LibraryTable;
+  readonly shares: ShareTable;
   readonly bin: BinTable;
   readonly drive: Drive;
   readonly blobs: BlobFolder;
@@ -44,6 +46,7 @@ export class Store {
     this.links = new LinkTable(this.db);
     this.nodes = new NodeTable(this.db);
     this.library = new LibraryTable(this.db);
+    this.shares = new ShareTable(this.db);
     this.bin = new BinTable(this.db);
     this.drive = new Drive(this.db, this.accounts, this.nodes, this.bin);
     this.blobs = new BlobFolder(path.join(folder, 'blobs'));

@@ -147,4 +147,15 @@ export const migrations = [
   CREATE INDEX files_by_ending ON nodes (uid, ending) WHERE is_dir = 0 AND binned_with IS NULL;
   CREATE INDEX online_documents ON nodes (uid, doc_type) WHERE doc_type IS NOT NULL AND binned_with IS NULL;
   `,
+  `
+  CREATE TABLE shares (
+    key TEXT PRIMARY KEY,
+    uid INTEGER NOT NULL REFERENCES accounts (uid),
+    pwd TEXT NOT NULL,
+    created INTEGER NOT NULL
+  ) WITHOUT ROWID;
+  CREATE TABLE shared_nodes (node TEXT NOT NULL, share TEXT NOT NULL REFERENCES shares (key));
+  CREATE INDEX shared_nodes_by_node ON shared_nodes (node, share);
+  CREATE INDEX shared_nodes_by_share ON shared_nodes (share);
+  `,
 ];

@@ -290,12 +290,12 @@ export interface ShareDownloadAnswer {
   file_list: ShareDownloadEntry[];
 }
 
-export interface ShareDownloadEntry {
+export interface ShareDownloadEntry extends ItemResult {
   file_id: string;
-  filename: string;
-  file_size: number;
-  file_sha: string;
-  download_url: string;
+  filename?: string;
+  file_size?: number;
+  file_sha?: string;
+  download_url?: string;
   https_download_url?: string;
   cookie?: string;
   cookie_name?: string;
