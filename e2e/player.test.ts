@@ -76,3 +76,11 @@ test.skipIf(!isInstalled('mpv'))('a film that cannot be shown says so, and the n
   await open(other);
   await shows(other);
 });
+
+test.skipIf(!isInstalled('mpv'))('a link plays a film that somebody shares', async () => {
+  const { share_key } = (await files.cloud.control('POST', 'share', { path: sailing })) as {
+    share_key: string;
+  };
+  machine.runClient([`harbel://playVideo?shareKey=${share_key}`]);
+  await shows(sailing);
+});

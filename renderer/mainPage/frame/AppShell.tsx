@@ -19,7 +19,7 @@ import {
   beaconVipEntry,
   beaconVipPayPage,
 } from '../../telemetry/usageBeacon';
-import { useDeepLinkPlayback } from '../deepLinks';
+import { useDeepLinkPlayback } from '../deepLinks/useDeepLinkPlayback';
 import { AccountMenu } from './AccountMenu';
 import { BetaMenu } from './BetaMenu';
 import { useClientConfig } from './clientConfig';

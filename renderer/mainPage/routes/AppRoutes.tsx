@@ -10,7 +10,8 @@ import { KitMessage, StartupPlaceholder } from '../../kit';
 import { showToast } from '../../kit/message/feedbackToast';
 import { beaconRouteTab } from '../../telemetry/usageBeacon';
 import { DownloadLocationPromptHost } from '../../transfer/downloadPath/DownloadLocationPromptHost';
-import { type DeepLinkToast, useDeepLinkDownload } from '../deepLinks';
+import type { DeepLinkToast } from '../deepLinks/downloadShare';
+import { useDeepLinkDownload } from '../deepLinks/useDeepLinkDownload';
 import { AppShell } from '../frame/AppShell';
 import { AuthGuard } from './AuthGuard';
 import { ComingSoonPlaceholder } from './ComingSoonPlaceholder';
@@ -20,8 +21,8 @@ import { SecondaryPasswordGuard } from './SecondaryPasswordGuard';
 import { SecondaryPasswordPage } from './SecondaryPasswordPage';
 
 const showDeepLinkMessage: DeepLinkToast = (text, level) => {
-  if (level === 'error' || level === 'warning') KitMessage[level](text, 2000);
-  else showToast(text, 2000);
+  if (level === 'success') showToast(text);
+  else KitMessage[level](text, 2000);
 };
 
 /** Which screen belongs to which path, and who may see it. */

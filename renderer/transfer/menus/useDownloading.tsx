@@ -1,18 +1,18 @@
 import { startTransition } from 'react';
-import { channels } from '../../../bridge/channels';
 import type { DiskItem } from '../../../common/diskItem';
 import type { SelectedFiles } from '../../drive/SelectedFiles';
 import type { FileFeature } from '../../fileList/fileMenus';
 import { itemCategoryOf } from '../../fileList/kinds/itemCategory';
 import { useUser } from '../../foundation/account/useUser';
-import { extOfName, isOnlineDoc } from '../../foundation/helpers/fileTypes';
+import { isOnlineDoc } from '../../foundation/helpers/fileTypes';
 import { translate } from '../../foundation/i18n/i18n';
 import { usePlatform } from '../../foundation/platform/usePlatform';
 import { Tag } from '../../kit';
 import { attempt } from '../../kit/message/attempt';
 import { useOpenAddress } from '../../kit/message/useOpenAddress';
 import { beaconDownloadResult, beaconMultiselect } from '../../telemetry/usageBeacon';
-import { requestDownloadSavePath } from '../downloadPath/downloadPathPrompt';
+import { downloadInputsOf } from '../download/downloadInputsOf';
+import { chooseDownloadFolder } from '../downloadPath/chooseDownloadFolder';
 import { useTransfer } from '../useTransfer';
 
 /** From this size on, in bytes, members are told that they download faster, and others that they could. */
@@ -27,15 +27,8 @@ export function useDownloading({ selected, clearSelection, downloadsAtOnce }: Se
   if (selected.every(isOnlineDoc)) return { actions: {} };
 
   const start = async (items: DiskItem[], savePath: string) => {
-    const createdAt = Date.now();
-    const inputs = items.map((item, index) => ({
-      taskId: `dl-${createdAt}-${index}-${item.key}`,
-      item,
-      savePath,
-      createdAt,
-    }));
     const isStarted = await attempt(
-      () => scheduleDownload.runOrThrow(inputs),
+      () => scheduleDownload.runOrThrow(downloadInputsOf(items, savePath)),
       reason => reason || translate('下载失败'),
     );
     beaconDownloadResult(isStarted, itemCategoryOf(items));
@@ -45,21 +38,8 @@ export function useDownloading({ selected, clearSelection, downloadsAtOnce }: Se
   const download = async () => {
     beaconMultiselect('download');
     const items = selected.filter(item => !isOnlineDoc(item));
-    const settings = await ipc.invoke(channels.settings.getTransfer).catch(() => undefined);
-    const defaultPath =
-      settings?.downloadPath || (await ipc.invoke(channels.settings.getDownloadPath).catch(() => ''));
-    if (defaultPath && (settings?.useDefaultDownloadPath || downloadsAtOnce))
-      return start(items, defaultPath);
-
-    const { name } = items[0]!;
-    const choice = await requestDownloadSavePath({
-      fileName: name,
-      fileExt: items[0]!.isDir ? undefined : extOfName(name),
-      isDir: items[0]!.isDir,
-      fileCount: items.length,
-      defaultPath,
-    });
-    if (choice) await start(items, choice.savePath);
+    const folder = await chooseDownloadFolder(items, ipc, { atOnce: downloadsAtOnce });
+    if (folder) await start(items, folder);
   };
 
   const isLarge =

@@ -1,0 +1,53 @@
+import { readdirSync } from 'node:fs';
+import path from 'node:path';
+import { fileURLToPath } from 'node:url';
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import { CloudClient } from '../cloud/CloudClient';
+import { demoAccount, until } from './client';
+import { Machine } from './machine';
+
+/** Without a membership. */
+const otherAccount = 700002;
+
+let machine: Machine;
+beforeAll(async () => {
+  machine = await Machine.start();
+});
+afterAll(() => machine?.stop());
+
+async function linkTo(folder: string): Promise<string> {
+  const cloud = new CloudClient(Number(machine.env.VD_CLOUD_PORT));
+  await cloud.control('POST', 'fill', { uid: demoAccount, path: folder, files: 2 });
+  await cloud.control('POST', 'fill', { uid: demoAccount, path: `${folder}/下面`, files: 3 });
+  cloud.close();
+  const script = fileURLToPath(new URL('../scripts/share-cloud.mjs', import.meta.url));
+  const [link] = await machine.run(process.execPath, [script, folder]).prints(/harbel:\S+/);
+  return link;
+}
+
+const arrived = (folder: string) =>
+  until(() => {
+    const names = readdirSync(folder, { recursive: true }).map(String);
+    return names.filter(name => name.endsWith('.txt')).length === 5 && names.sort();
+  });
+
+test('a link downloads a shared folder after the sign-in, also when that takes another account', async () => {
+  const client = await machine.startClient({ args: [await linkTo('/第一')] });
+  let page = await client.signIn(otherAccount);
+  const question = page.getByRole('dialog', { name: '下载到' });
+  await question.getByText('设为默认路径').click();
+  const asked = await question.getByRole('textbox').inputValue();
+  await question.getByRole('button', { name: '下载', exact: true }).click();
+  const names = ['文件 1.txt', '文件 2.txt', '文件 3.txt'];
+  expect(await arrived(path.join(asked, '第一'))).toEqual([
+    '下面',
+    ...names.map(name => `下面/${name}`),
+    ...names.slice(0, 2),
+  ]);
+
+  machine.runClient([`${await linkTo('/第二')}&uin=${demoAccount}`]);
+  await page.getByRole('dialog', { name: '下载' }).getByRole('button', { name: '切换账号' }).click();
+  page = await client.signIn(demoAccount);
+  await page.getByText('已加入下载队列：1 项').waitFor();
+  expect(await arrived(path.join(asked, '第二'))).toHaveLength(6);
+});

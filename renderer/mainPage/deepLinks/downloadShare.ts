@@ -1,0 +1,51 @@
+import type { DiskDownloadService, ShareKeyResolution } from '../../drive/services/DiskDownloadService';
+import { translate } from '../../foundation/i18n/i18n';
+import { failureText } from '../../foundation/network/failureText';
+import type { PlatformAdapter } from '../../foundation/platform/PlatformAdapter';
+import { sendUsageBeacon } from '../../telemetry/usageBeacon';
+import { downloadInputsOf } from '../../transfer/download/downloadInputsOf';
+import { chooseDownloadFolder } from '../../transfer/downloadPath/chooseDownloadFolder';
+import type { TransferService } from '../../transfer/service/TransferService';
+
+export type DeepLinkToast = (text: string, level: 'success' | 'warning' | 'error') => void;
+
+interface DownloadShareNeeds {
+  downloads: DiskDownloadService;
+  transfers: TransferService;
+  ipc: PlatformAdapter['ipc'];
+  toast: DeepLinkToast;
+}
+
+/** Downloads everything that a share shows. */
+export async function downloadShare(shareKey: string | undefined, needs: DownloadShareNeeds): Promise<void> {
+  const { downloads, transfers, ipc, toast } = needs;
+  if (!shareKey) return toast(translate('外链缺少 share_key 参数'), 'error');
+  sendUsageBeacon('harbel_share_download_event');
+
+  let share: ShareKeyResolution;
+  try {
+    share = await downloads.resolveShareKey(shareKey);
+  } catch (error) {
+    const { cause } = error as Error;
+    const causeMsg = cause instanceof Error && failureText(cause);
+    const text = causeMsg
+      ? translate('外链解析错误：{{causeMsg}}', { causeMsg })
+      : translate('解析外链失败，请稍后重试');
+    return toast(text, 'error');
+  }
+  const items = [...share.dirList, ...share.fileList];
+  if (!items.length) return toast(translate('外链中没有可下载的文件'), 'warning');
+
+  const folder = await chooseDownloadFolder(items, ipc);
+  if (!folder) return;
+  const { isHarbelShare, fileOwner, pwd } = share;
+  const context = { fileOwner: fileOwner || '0', pwd, shareKey: share.shareKey || shareKey };
+  // What isn't shared by somebody lies in the user's own drive.
+  const source = isHarbelShare ? ({ type: 'protocol', context } as const) : undefined;
+  try {
+    transfers.scheduleDownload(downloadInputsOf(items, folder, source));
+  } catch {
+    return toast(translate('加入下载队列失败，请稍后重试'), 'error');
+  }
+  toast(translate('已加入下载队列：{{itemsCount}} 项', { itemsCount: items.length }), 'success');
+}

@@ -1,0 +1,46 @@
+import { useEffect, useMemo } from 'react';
+import { diskDownloadServiceToken } from '../../drive/services/DiskDownloadService';
+import { useAuth } from '../../foundation/account/useAuth';
+import { useService } from '../../foundation/container/useService';
+import { messageOf, NetworkOfflineError } from '../../foundation/errors';
+import { translate } from '../../foundation/i18n/i18n';
+import { useAsyncAction } from '../../foundation/network/useAsyncAction';
+import { usePlatform } from '../../foundation/platform/usePlatform';
+import { transferServiceToken } from '../../transfer/service/TransferService';
+import { askToSwitchAccount } from './askToSwitchAccount';
+import { DownloadLinks, type LinkParams } from './DownloadLinks';
+import { type DeepLinkToast, downloadShare } from './downloadShare';
+
+/** Downloads what links from the browser name, once somebody is signed in. */
+export function useDeepLinkDownload(toast: DeepLinkToast): void {
+  const downloads = useService(diskDownloadServiceToken);
+  const transfers = useService(transferServiceToken);
+  const { ipc } = usePlatform();
+  const { loaded, isAuthenticated, uin, logout } = useAuth();
+  const share = useMemo(
+    () => (link: LinkParams) => downloadShare(link.share_key, { downloads, transfers, ipc, toast }),
+    [downloads, transfers, ipc, toast],
+  );
+  const { runOrThrow } = useAsyncAction(share, { trackState: false });
+  const links = useMemo(() => {
+    const download = async (link: LinkParams) => {
+      try {
+        await runOrThrow(link);
+      } catch (error) {
+        const level = error instanceof NetworkOfflineError ? 'warning' : 'error';
+        toast(messageOf(error) || translate('操作失败'), level);
+      }
+    };
+    return new DownloadLinks({ download, askToSwitch: askToSwitchAccount, signOut: logout });
+  }, [runOrThrow, toast, logout]);
+
+  useEffect(
+    () =>
+      vdBridge.onDeepLink(({ action, params }) => {
+        if (action === 'download') links.add(params);
+      }),
+    [links],
+  );
+  const account = loaded && isAuthenticated ? (uin ?? '') : undefined;
+  useEffect(() => links.setAccount(account), [links, account]);
+}
