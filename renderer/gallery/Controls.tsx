@@ -9,6 +9,7 @@ import {
   IconButton,
   KitIcon,
   Loading,
+  MarkedText,
   NoticeBar,
   ProgressBar,
   ProgressRing,
@@ -119,6 +120,12 @@ export const Controls = () => (
         <div className="gallery__narrow">
           <EllipsisText text={longName} />
         </div>
+        <span>
+          <MarkedText
+            text={sample('季度报告.docx', 'Annual Report.docx')}
+            keyword={sample('报告', 'report')}
+          />
+        </span>
       </div>
     </Group>
     <Group title={sample('通知条', 'Notices')}>

@@ -1,4 +1,4 @@
-import { useEffect, useState } from 'react';
+import { useEffect, useLayoutEffect, useRef, useState } from 'react';
 import { useLocation } from 'react-router';
 import { translate } from '../foundation/i18n/i18n';
 import { KitIcon } from '../kit';
@@ -13,8 +13,12 @@ const locations: Record<string, string> = { '/files/recent': 'recent_tab', '/alb
 export function GlobalSearchBox() {
   const { pathname } = useLocation();
   const [isOpen, setOpen] = useState(false);
+  const button = useRef<HTMLButtonElement>(null);
   /** The keys were in the field when it closed. */
-  const [takesFocus, setTakesFocus] = useState(false);
+  const takesFocus = useRef(false);
+  useLayoutEffect(() => {
+    if (!isOpen && takesFocus.current) button.current?.focus();
+  }, [isOpen]);
   useEffect(() => {
     if (pathname !== resultsPath) setOpen(false);
   }, [pathname]);
@@ -23,7 +27,7 @@ export function GlobalSearchBox() {
     return (
       <SearchField
         onClose={hadFocus => {
-          setTakesFocus(hadFocus);
+          takesFocus.current = hadFocus;
           setOpen(false);
         }}
       />
@@ -31,14 +35,13 @@ export function GlobalSearchBox() {
   }
   return (
     <button
-      ref={button => {
-        if (takesFocus) button?.focus();
-      }}
+      ref={button}
       type="button"
       className="search-box"
       onClick={() => {
         beaconSearchEntrance(locations[pathname] ?? 'file_tab');
         beaconSearchHomepageShow();
+        takesFocus.current = false;
         setOpen(true);
       }}
     >

@@ -1,4 +1,4 @@
-import { type KeyboardEvent, useEffect, useEffectEvent, useRef, useState } from 'react';
+import { type KeyboardEvent, useEffect, useEffectEvent, useLayoutEffect, useRef, useState } from 'react';
 import { useLocation, useNavigate } from 'react-router';
 import { translate } from '../foundation/i18n/i18n';
 import { Button, Input, KitIcon, Popover } from '../kit';
@@ -31,8 +31,9 @@ export function SearchField({ onClose }: { onClose: (hadFocus: boolean) => void 
     onClose(Boolean(box.current?.contains(focused) || list.current?.contains(focused)));
     if (pathname === resultsPath) void navigate('/');
   });
+  // Before the list opens, which gives the focus back to what had it then.
+  useLayoutEffect(() => field.current?.focus(), []);
   useEffect(() => {
-    field.current?.focus();
     const listen = (event: globalThis.KeyboardEvent) => {
       if (event.key === 'Escape' && !event.defaultPrevented && !event.isComposing) leave();
     };

@@ -1,18 +1,7 @@
 import { expect, test } from 'vitest';
-import { highlightKeyword } from '../kit/highlightKeyword';
 import { mapSearchResult } from './mapSearchResult';
 import type { SearchHit } from './records';
 import { suggestionsOf } from './suggestionsOf';
-
-test.each([
-  ['REPORTReport', 'report', '[REPORT][Report]'],
-  ['a 100% (b).txt', '% (B)', 'a 100[% (b)].txt'],
-  ['İstanbul 报告', '报', 'İstanbul [报]告'],
-  ['name', '', 'name'],
-])('in "%s", "%s" is marked: %s', (text, keyword, marked) => {
-  const pieces = highlightKeyword(text, keyword);
-  expect(pieces.map(({ text, isMarked }) => (isMarked ? `[${text}]` : text)).join('')).toBe(marked);
-});
 
 test.each([
   { files: 10, notes: 10, shown: 'fffnn' },

@@ -5,6 +5,9 @@ import type { FileAction, FileActions } from '../fileList/fileMenus';
 import { detailsOf } from '../files/itemDetails';
 import { useFileActions } from '../files/useFileActions';
 import { translate } from '../foundation/i18n/i18n';
+import { archiveOpenState } from '../foundation/page/navigationBus';
+import { previewTypeOf } from '../preview/previewTypeOf';
+import { DeleteHitsDialog } from './DeleteHitsDialog';
 import type { SearchHit } from './records';
 import { searchHitToDiskItem } from './searchHitToDiskItem';
 import { type HitRows, isFile } from './useHitRows';
@@ -28,15 +31,15 @@ export function useHitActions({ rows, selectedHits, clearSelection, refresh }: H
     },
   };
 
-  const open = (hit: SearchHit) =>
-    openHit(hit, () =>
-      Array.from({ length: rows.count }, (_, index) => rows.itemAt(index))
-        .filter(isFile)
-        .map(searchHitToDiskItem),
-    );
+  const open = (hit: SearchHit) => {
+    const item = searchHitToDiskItem(hit);
+    if (isFile(hit) && previewTypeOf(item) === 'compress') return openFolder(archiveOpenState(item));
+    openHit(hit, () => Array.from({ length: rows.count }, (_, index) => rows.itemAt(index)).filter(isFile));
+  };
   const own = useFileActions({
     ...files,
     describe: detailsOf,
+    DeleteDialog: DeleteHitsDialog,
     onOpen: () => open(selectedHits[0]!),
     onRename: () => {},
   });
@@ -48,8 +51,8 @@ export function useHitActions({ rows, selectedHits, clearSelection, refresh }: H
     disabled: !only,
     onClick: () => only?.parentKey && openFolder({ targetDirKey: only.parentKey }),
   };
-  const { open: openAction, move, delete: remove } = own.actions;
-  const actions: FileActions = { open: openAction, move, locate, delete: remove, ...features.actions };
+  const actions: FileActions = { ...own.actions, rename: undefined, locate, ...features.actions };
+  if (!selected.length) actions.delete = undefined;
 
   return {
     actions: selectedHits.every(isFile) ? actions : withoutNotes(actions),
@@ -67,7 +70,15 @@ export function useHitActions({ rows, selectedHits, clearSelection, refresh }: H
 }
 
 /** What notes don't take part in. */
-const forFilesOnly = ['turboDownload', 'download', 'move', 'locate', 'addToGroup', 'moveToSafe'] as const;
+const forFilesOnly = [
+  'turboDownload',
+  'download',
+  'move',
+  'locate',
+  'addToGroup',
+  'moveToSafe',
+  'details',
+] as const;
 
 function withoutNotes(actions: FileActions): FileActions {
   const refusal = { disabled: true, title: translate('笔记不支持该操作') };

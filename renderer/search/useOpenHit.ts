@@ -1,6 +1,5 @@
 import { use } from 'react';
 import { useNavigate } from 'react-router';
-import type { DiskItem } from '../../common/diskItem';
 import { pendingTokens } from '../foundation/container/pendingServices';
 import { ServiceContainerContext } from '../foundation/container/useService';
 import type { FilesNavState } from '../foundation/page/navigationBus';
@@ -15,11 +14,15 @@ export function useOpenHit() {
   const { previewFile, prelaunchPlayer, preview } = usePreview();
 
   const openFolder = (state: FilesNavState) => void navigate('/files/all', { state });
-  const openHit = (hit: SearchHit, siblings?: () => readonly DiskItem[]): void => {
+  /** The others of the list are those that can be leafed through from there. */
+  const openHit = (hit: SearchHit, list = (): readonly SearchHit[] => [hit]): void => {
     const { type, key, name } = hit;
     if (type === 'dir') openFolder({ targetDirKey: key, targetDirName: name });
-    else if (type === 'file') void previewFile(searchHitToDiskItem(hit), siblings);
-    else {
+    else if (type === 'file') {
+      const item = searchHitToDiskItem(hit);
+      const itemOf = (other: SearchHit) => (other === hit ? item : searchHitToDiskItem(other));
+      void previewFile(item, () => list().map(itemOf));
+    } else {
       void navigate('/files/note');
       void container
         .resolve(pendingTokens.NoteService)
