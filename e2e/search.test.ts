@@ -84,11 +84,13 @@ test('the results page lists every hit once, however many there are', async () =
 });
 
 test('Escape closes what was opened from the results, then lets go of the selection, then ends the search', async () => {
-  await field.fill('花田');
+  await field.fill('.jpg');
   await press('Enter');
   const row = page.getByRole('row').filter({ hasText: '花田.jpg' }).first();
   await row.locator('[data-row-name]').click();
-  const picture = page.getByRole('dialog');
+  await page.getByRole('dialog', { name: '花田.jpg' }).waitFor();
+  await press('ArrowRight');
+  const picture = page.getByRole('dialog', { name: /^IMG_/ });
   await picture.waitFor();
   await press('Escape');
   await picture.waitFor({ state: 'detached' });

@@ -51,8 +51,9 @@ export function ImageViewerOverlay({ pictures, initialIndex, onClose }: ImageVie
   });
   useEffect(() => {
     const listen = (event: KeyboardEvent) => press(event);
-    addEventListener('keydown', listen);
-    return () => removeEventListener('keydown', listen);
+    // Before the layer, which keeps arrows to itself.
+    addEventListener('keydown', listen, true);
+    return () => removeEventListener('keydown', listen, true);
   }, []);
 
   return (
