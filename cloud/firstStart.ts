@@ -13,6 +13,8 @@ export interface SeedFile {
   modified: string;
 }
 
+const favorites = new Set(['花田.jpg', '潮声小调.mp3', '文档/读者指南.pdf', '文档/志愿者手册.docx']);
+
 /** Ten parts of an old computer's image fill 92 % of an account without a membership. */
 const part = { size: 987842478, sha: 'd5e711994e43b0ea59b43627cedd1e5d59dcb8ce' };
 
@@ -24,6 +26,7 @@ export function fillAtFirstStart(store: Store): void {
     const demo = addAccount('tolvo', store, '演示账号', 'superMember');
     addSeedFiles(demo, files, store);
     addTinyFiles(demo, store);
+    addOnlineDocuments(demo, store);
     const ordinary = addAccount('yelk', store, '普通账号');
     const documents = files.filter(file => file.path.startsWith('文档/'));
     addSeedFiles(ordinary, documents, store);
@@ -31,14 +34,27 @@ export function fillAtFirstStart(store: Store): void {
   });
 }
 
-function addSeedFiles({ uid, main }: Account, files: SeedFile[], { drive, blobs }: Store): void {
+function addSeedFiles({ uid, main }: Account, files: SeedFile[], { drive, blobs, library }: Store): void {
   for (const { path: place, file, modified } of files) {
     const names = place.split('/');
     const name = names.pop()!;
     const parent = names.reduce((above, folder) => drive.createFolder(uid, above, folder).key, main);
     const content = readFileSync(path.join(seedFolder, file));
     const where = { sha: blobs.add(content), size: content.length };
-    drive.add({ uid, parent, ...fileEntry(name, where, Date.parse(modified)) });
+    const { key } = drive.add({ uid, parent, ...fileEntry(name, where, Date.parse(modified)) });
+    if (favorites.has(place)) library.setStar(key, Date.parse(modified));
+  }
+}
+
+function addOnlineDocuments({ uid, main }: Account, { drive, blobs }: Store): void {
+  const parent = drive.createFolder(uid, main, '笔记').key;
+  const time = Date.parse('2026-06-20T19:00:00+08:00');
+  for (const { doc_type, name, text } of [
+    { doc_type: 'doc', name: '读书会讨论', text: '七月：航海日志\n八月：海边的植物\n' },
+    { doc_type: 'sheet', name: '借书登记', text: '书名\t借书人\t归还日期\n' },
+  ]) {
+    const content = { sha: blobs.add(text), size: Buffer.byteLength(text) };
+    drive.add({ uid, parent, doc_type, ...fileEntry(name, content, time) });
   }
 }
 

@@ -60,7 +60,8 @@ test('files are marked as favourites, and listed the latest first until the mark
   await row('文件 201.txt').waitFor({ state: 'detached' });
   const request = { lib_id: 101, load_type: 0, local_version: '0', group_id: 0, count: 500 };
   const { FileItem_items } = await cloud.call(harbelFileLibClient.LibInfoListGet, request);
-  expect(FileItem_items).toHaveLength(245);
+  // The demo account has four of its own.
+  expect(FileItem_items).toHaveLength(245 + 4);
 });
 
 test('songs from many folders stand in one list, and can be moved, renamed and deleted there', async () => {

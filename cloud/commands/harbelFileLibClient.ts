@@ -17,7 +17,7 @@ const endingsOf: Partial<Record<number, string[]>> = {
 };
 /** Those of online documents and sheets. */
 const docTypesOf: Partial<Record<number, string[]>> = {
-  50: words('doc form mind smartdoc flowchart'),
+  50: words('doc form mind smartdoc'),
   51: words('sheet smartsheet'),
 };
 
