@@ -134,21 +134,21 @@ export function FolderList(props: FolderListProps) {
   });
 
   const { category } = props;
-  const listEnd = category && end >= rows.count && (
+  const listEnd = category && (
     <ListEnd {...category} count={rows.count} onMore={category.loadMore} onRetry={category.loadMore} />
   );
 
   if (isGrid) {
     return (
-      <FileGrid {...listProps}>
+      <FileGrid {...listProps} end={listEnd}>
         {entries}
-        {listEnd}
       </FileGrid>
     );
   }
   return (
     <FileTable
       {...listProps}
+      end={listEnd}
       sort={props.sort}
       onSortChange={props.onSortChange}
       selectAllSlot={
@@ -162,7 +162,6 @@ export function FolderList(props: FolderListProps) {
       }
     >
       {entries}
-      {listEnd}
     </FileTable>
   );
 }

@@ -40,6 +40,17 @@ export function RecycleTable({ bin, onMenu }: RecycleTableProps) {
           type: translate('大小'),
           size: translate('剩余保留天数'),
         }}
+        end={
+          <ListEnd
+            count={rows.count}
+            isLoading={bin.isLoading}
+            isFinished={bin.isFinished}
+            error={bin.error}
+            endText={translate('已经到底了')}
+            onMore={bin.loadMore}
+            onRetry={bin.refresh}
+          />
+        }
         selectAllSlot={
           <SelectAllCheckbox
             total={rows.count}
@@ -64,17 +75,6 @@ export function RecycleTable({ bin, onMenu }: RecycleTableProps) {
             />
           );
         })}
-        {end >= rows.count && (
-          <ListEnd
-            count={rows.count}
-            isLoading={bin.isLoading}
-            isFinished={bin.isFinished}
-            error={bin.error}
-            endText={translate('已经到底了')}
-            onMore={bin.loadMore}
-            onRetry={bin.refresh}
-          />
-        )}
       </FileTable>
       {openedRow && <RecycleNotice row={openedRow} onClose={() => setOpenedRow(undefined)} />}
     </>

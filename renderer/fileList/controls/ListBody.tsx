@@ -8,6 +8,8 @@ export interface ListBodyProps {
   /** The empty space in place of the rows that a long list doesn't draw, as `useVirtualWindow` tells it. */
   spacers?: { topSpacer: number; bottomSpacer: number };
   children: ReactNode;
+  /** Stands below the last of all rows. */
+  end?: ReactNode;
 }
 
 /** As the look draws it. It takes its room from the margin, so that columns stay below their heads. */
@@ -28,6 +30,7 @@ export function ListBody(props: ListBodyProps & { attributes: HTMLAttributes<HTM
       <div style={{ height: spacers?.topSpacer }} />
       {children}
       <div style={{ height: spacers?.bottomSpacer }} />
+      {props.end}
     </div>
   );
 }

@@ -16,11 +16,14 @@ interface ListEndProps {
   onRetry: () => unknown;
 }
 
-/** Stands below the last row. It loads the next page when it comes near, and says how the list goes on. */
+/** For the `end` of a list. It loads the next page when it comes near, and says how the list goes on. */
 export function ListEnd({ count, isLoading, isFinished, error, endText, onMore, onRetry }: ListEndProps) {
-  const marker = useInfiniteScrollSentinel(() => {
-    if (!isLoading && !isFinished && error === undefined) onMore();
-  });
+  const marker = useInfiniteScrollSentinel(
+    () => {
+      if (!isLoading && !isFinished && error === undefined) onMore();
+    },
+    { rootMargin: '1000px' },
+  );
   return (
     <div className="list-end">
       {/* A new marker after each page: the old one may never have left the view. */}
