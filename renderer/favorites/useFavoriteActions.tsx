@@ -23,7 +23,7 @@ interface FavoriteActionsOptions extends SelectedFiles {
 
 /** What can be done with the selected favourites, and the dialogs that belong to it. */
 export function useFavoriteActions({ onOpen, ...files }: FavoriteActionsOptions) {
-  const { selected, gathered, clearSelection } = files;
+  const { selected, gathered, refresh, clearSelection } = files;
   const disk = useDiskController({ subscribeDir: false });
   const mark = useMarking();
   const [renamed, setRenamed] = useState<DiskItem>();
@@ -36,9 +36,11 @@ export function useFavoriteActions({ onOpen, ...files }: FavoriteActionsOptions)
     onRename: setRenamed,
   });
 
-  const unfavorite = async (items: readonly DiskItem[]) => {
-    const done = new Set((await mark(items, false)).succeeded);
+  const unfavorite = async (items: DiskItem[]) => {
+    const { succeeded, failed } = await own.sendAway(items, () => mark(items, false));
+    const done = new Set(succeeded);
     gathered.removed(items.filter(({ key }) => done.has(key)));
+    if (failed.length) void refresh();
   };
   const rename = async (item: DiskItem, name: string) => {
     const problem = validateFileName(name);
@@ -48,11 +50,16 @@ export function useFavoriteActions({ onOpen, ...files }: FavoriteActionsOptions)
     }
     setRenamed(undefined);
     if (name === item.name) return;
-    const isDone = await attempt(
-      () => disk.rename.runOrThrow(item, name),
-      reason => reason || translate('重命名失败'),
+    const isDone = await own.sendAway([item], () =>
+      attempt(
+        () => disk.rename.runOrThrow(item, name),
+        reason => reason || translate('重命名失败'),
+      ),
     );
-    if (!isDone) return;
+    if (!isDone) {
+      void refresh();
+      return;
+    }
     gathered.renamed(item, name);
     showToast(translate('重命名成功'));
   };

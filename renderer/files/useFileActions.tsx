@@ -145,5 +145,5 @@ export function useFileActions(options: FileActionsOptions) {
       <DetailsDialog open={openDialog === 'details'} details={options.describe(items)} onClose={close} />
     </>
   );
-  return { actions, dialogs, leaving, move };
+  return { actions, dialogs, leaving, sendAway, move };
 }

@@ -16,7 +16,8 @@ interface NamingOptions {
   listed: readonly DiskItem[];
   /** It has got its name. */
   onNewFolder: (rowId: string) => void;
-  onRenamed?: (item: DiskItem, name: string) => void;
+  /** The service has taken a new name, or refused it. */
+  onAnswer: (item: DiskItem, name: string, isTaken: boolean) => void;
 }
 
 /** A name that nobody has given before, for when the wanted one is taken. */
@@ -29,7 +30,7 @@ function generatedName(): string {
 export type Naming = ReturnType<typeof useNaming>;
 
 /** Makes folders in the open one and renames what lies there. Names are edited in their rows, and show at once. */
-export function useNaming({ disk, path, listed, onNewFolder, onRenamed }: NamingOptions) {
+export function useNaming({ disk, path, listed, onNewFolder, onAnswer }: NamingOptions) {
   /** The row whose name is being edited. */
   const [editedId, setEditedId] = useState<string>();
   /** The row whose new name the service is busy with. */
@@ -102,13 +103,11 @@ export function useNaming({ disk, path, listed, onNewFolder, onRenamed }: Naming
       inTurn(id, async () => {
         const real = made.current.get(item.key) ?? item;
         if (!isStandIn(real)) {
-          await attempt(
-            async () => {
-              await disk.rename.runOrThrow(real, name);
-              onRenamed?.(real, name);
-            },
+          const isTaken = await attempt(
+            () => disk.rename.runOrThrow(real, name),
             reason => reason || translate('重命名失败'),
           );
+          onAnswer(real, name, isTaken);
         }
         // It may have got yet another name.
         setNewNames(names => new Map([...names].filter(entry => entry[0] !== id || entry[1] !== name)));

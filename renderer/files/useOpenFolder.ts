@@ -48,7 +48,10 @@ export function useOpenFolder({ tab, docSubTab, sort, onArrive }: OpenFolderOpti
     listed: category?.items ?? snapshot?.items ?? noItems,
     // The next key is about the new folder, not about what was chosen before.
     onNewFolder: id => selection.offer(id),
-    onRenamed: category?.gathered.renamed,
+    onAnswer(item, name, isTaken) {
+      if (isTaken) category?.gathered.renamed(item, name);
+      else category?.refresh().catch(() => {});
+    },
   });
   const { items, idOf } = naming;
 
