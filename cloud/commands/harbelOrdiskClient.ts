@@ -200,13 +200,12 @@ export const ordiskClientRows: Rows<typeof harbelOrdiskClient> = {
   DiskFileStarSet({ uid }, { file, add_star }, cloud) {
     const { files } = batch({ file_list: file }, cloud);
     const { drive, library } = cloud.store;
-    const now = Date.now();
+    const time = add_star ? library.nextStarTime(uid) : null;
     return {
-      file: files.map((key, index) => {
+      file: files.map(key => {
         const { retcode } = attempt(key, cloud, () => {
           if (!drive.find(uid, key)) throw new Refusal(1020);
-          // A moment apart, so that their order is clear.
-          library.setStar(key, add_star ? now - index : null);
+          library.setStar(key, time);
           return {};
         });
         return { file_id: key, ret: retcode };

@@ -24,7 +24,7 @@ export class LibraryTable {
     );
     this.favorites = db.prepare(
       `SELECT * FROM nodes WHERE uid = ? AND starred IS NOT NULL AND binned_with IS NULL
-       ORDER BY starred DESC, key LIMIT ?`,
+       ORDER BY starred DESC, place, key LIMIT ?`,
     );
     this.star = db.prepare('UPDATE nodes SET starred = ? WHERE key = ?');
   }
@@ -43,6 +43,12 @@ export class LibraryTable {
   /** The latest first. */
   starred(uid: number, count: number): DriveNode[] {
     return this.favorites.all(uid, count);
+  }
+
+  /** Later than all before, however quickly they follow each other. */
+  nextStarTime(uid: number): number {
+    const [latest] = this.starred(uid, 1);
+    return Math.max(Date.now(), (latest?.starred ?? 0) + 1);
   }
 
   setStar(key: string, time: number | null): void {

@@ -17,17 +17,23 @@ export interface Favorite extends DiskItem {
 export function useFavoriteList() {
   const library = useService(libraryServiceToken);
   const [items, setItems] = useState<readonly Favorite[]>([]);
+  /** There are no older ones. */
+  const [isWhole, setWhole] = useState(true);
   const [isLoading, setLoading] = useState(true);
   const [failure, setFailure] = useState<ListFailure>();
   const turn = useRef(0);
+  /** Changes may end long after the drawing in which they began. */
+  const newest = useRef({ isLoading, isWhole });
+  newest.current = { isLoading, isWhole };
 
   const load = async () => {
     const mine = ++turn.current;
     setLoading(true);
     try {
-      const files = await library.listFavorites();
+      const { items, finished } = await library.listFavorites();
       if (mine !== turn.current) return;
-      setItems(files.map(file => ({ ...libraryFileToDiskItem(file), starTime: file.starTime ?? 0 })));
+      setWhole(finished);
+      setItems(items.map(file => ({ ...libraryFileToDiskItem(file), starTime: file.starTime ?? 0 })));
       setFailure(undefined);
     } catch (error) {
       if (mine !== turn.current) return;
@@ -47,8 +53,9 @@ export function useFavoriteList() {
   const change = (changed: readonly DiskItem[], to: (item: Favorite) => Favorite[]) => {
     const keys = new Set(changed.map(({ key }) => key));
     setItems(items => items.flatMap(item => (keys.has(item.key) ? to(item) : [item])));
-    // What is on its way may be from before.
-    if (isLoading) void load();
+    // What is on its way may be from before. And where files have left, older ones move up.
+    const { isLoading, isWhole } = newest.current;
+    if (isLoading || !isWhole) void load();
   };
   const gathered: GatheredList = {
     removed: items => change(items, () => []),

@@ -93,9 +93,9 @@ export class LibraryService {
   }
 
   /** The latest first, and no more than one page. */
-  async listFavorites(): Promise<LibraryFile[]> {
+  async listFavorites(): Promise<Pick<LibraryFilePage, 'items' | 'finished'>> {
     try {
-      return (await this.needs.api.listFavorites()).items;
+      return await this.needs.api.listFavorites();
     } catch (cause) {
       throw new DomainError({
         code: 'library/favorite_list_failed',

@@ -31,6 +31,12 @@ export function useCategoryView(viewKey: LibraryViewKey | undefined) {
     if (viewKey) library.listView(viewKey).catch(() => {});
   }, [library, viewKey]);
 
+  // Nobody sees the end of a list without rows, which asks for the next page otherwise.
+  const isUsedUp = view?.initialized && !view.finished && !view.items.length && view.error === undefined;
+  useEffect(() => {
+    if (viewKey && isUsedUp) library.loadMore(viewKey).catch(() => {});
+  }, [library, viewKey, isUsedUp]);
+
   const calls = useMemo(() => {
     if (!viewKey) return undefined;
     const gathered: GatheredList = {
@@ -53,7 +59,7 @@ export function useCategoryView(viewKey: LibraryViewKey | undefined) {
   return {
     ...calls,
     items,
-    isInitialized: view?.initialized ?? false,
+    isInitialized: Boolean(view?.initialized && !isUsedUp),
     isLoading: view?.loading ?? true,
     isFinished: view?.finished ?? false,
     error: view?.error,
