@@ -42,10 +42,10 @@ export class SavedEdits {
     }
     const queue = { next: open };
     this.queues.set(fileId, queue);
-    void this.drain(queue).finally(() => this.queues.delete(fileId));
+    void this.drain(fileId, queue);
   }
 
-  private async drain(queue: { next?: OpenCopy }): Promise<void> {
+  private async drain(fileId: string, queue: { next?: OpenCopy }): Promise<void> {
     for (let open = queue.next; open; open = queue.next) {
       queue.next = undefined;
       for (const delay of [...this.delays, undefined]) {
@@ -54,6 +54,8 @@ export class SavedEdits {
         if (queue.next) break;
       }
     }
+    // In the same turn in which nothing more was found: a change that comes later begins a new queue.
+    this.queues.delete(fileId);
   }
 
   /** False when it has to be tried again; the person hears only of the `final` failure. */
