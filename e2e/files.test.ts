@@ -252,9 +252,11 @@ test('a double-click opens the row, also where its first click brings up the sel
   const remove = await page.getByRole('toolbar').getByRole('button', { name: '删除' }).boundingBox();
   await press('Escape');
   await page.getByRole('toolbar').waitFor({ state: 'detached' });
+  // What opens texts here is another matter, and would cover the page.
+  const path = '/webapp/json/harbelOrdiskClient/DiskFile';
+  await cloud.control('PUT', 'faults', [{ match: { path }, retcode: 1000 }]);
   await page.page().mouse.dblclick(remove!.x + 10, remove!.y + 10, { delay: 50 });
-  // What opens texts here, if anything, is another matter.
-  await page.locator('.lu-message, [role=progressbar]').first().waitFor();
+  await page.locator('.lu-message').first().waitFor();
   expect(await page.getByRole('dialog').count()).toBe(0);
 });
 
