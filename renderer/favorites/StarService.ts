@@ -12,6 +12,8 @@ export class StarError extends DomainError {
 export interface StarOutcome {
   succeeded: string[];
   failed: string[];
+  /** What has ended the batch. */
+  cause?: unknown;
 }
 
 const filesPerRequest = 100;
@@ -41,15 +43,21 @@ export class StarService {
   /** Never fails: it tells which files the service has refused, or never heard of. */
   async setStarBatch(files: readonly StarFile[], addStar: boolean): Promise<StarOutcome> {
     const done = new Set<string>();
+    let cause: unknown;
     for (const batch of batchesOf(files, filesPerRequest)) {
       try {
         const results = await this.needs.api.setStar(batch, addStar);
         for (const { fileId, ret } of results) if (ret === 0) done.add(fileId);
-      } catch {
+      } catch (error) {
+        cause = error;
         break;
       }
     }
     const keys = files.map(({ fileId }) => fileId);
-    return { succeeded: keys.filter(key => done.has(key)), failed: keys.filter(key => !done.has(key)) };
+    return {
+      succeeded: keys.filter(key => done.has(key)),
+      failed: keys.filter(key => !done.has(key)),
+      cause,
+    };
   }
 }

@@ -1,9 +1,13 @@
 import type { DiskItem } from '../../common/diskItem';
 import { messageOf } from '../foundation/errors';
 import { translate } from '../foundation/i18n/i18n';
-import { showToast } from '../kit/message/feedbackToast';
+import { withReason } from '../foundation/network/failureText';
+import { showFeedbackToast, showToast } from '../kit/message/feedbackToast';
 import type { StarOutcome } from './StarService';
 import { useStar } from './useStar';
+
+/** In milliseconds. Whoever waits longer is told that something happens. */
+const patience = 300;
 
 /** Marks files as favourites, or takes the mark away, and says how it went. */
 export function useMarking() {
@@ -15,6 +19,7 @@ export function useMarking() {
       fileId: key,
       filename: name,
     }));
+    const wait = setTimeout(() => showFeedbackToast(translate('处理中...'), true), patience);
     try {
       const outcome = (await setStarBatch.runOrThrow({ items, addStar }))!;
       showToast(outcomeText(addStar, outcome));
@@ -23,6 +28,8 @@ export function useMarking() {
       // Without a network nothing was sent.
       showToast(messageOf(error));
       return { succeeded: [], failed: items.map(({ fileId }) => fileId) };
+    } finally {
+      clearTimeout(wait);
     }
   };
 }
@@ -30,7 +37,10 @@ export function useMarking() {
 function outcomeText(addStar: boolean, outcome: StarOutcome): string {
   const count = outcome.succeeded.length;
   const failed = outcome.failed.length;
-  if (!count) return addStar ? translate('收藏失败') : translate('取消收藏失败');
+  if (!count) {
+    const text = addStar ? translate('收藏失败') : translate('取消收藏失败');
+    return outcome.cause ? withReason(text, outcome.cause) : text;
+  }
   if (failed) {
     return addStar
       ? translate('已收藏 {{count}} 项，{{failed}} 项失败', { count, failed })
