@@ -39,7 +39,8 @@ export function Message(props: MessageProps) {
   return (
     <div
       className={joinClasses('lu-message', `lu-is-${theme}`, Boolean(closeBtn) && 'lu-is-closable')}
-      onPointerEnter={() => setHovered(true)}
+      // Not on entering: a message may come up where the pointer rests, and would hide what is typed there.
+      onPointerMove={() => setHovered(true)}
       onPointerLeave={() => setHovered(false)}
     >
       {icon === true ? <KitIcon className="lu-message__icon" id={themeIcons[theme]} size={18} /> : icon}
