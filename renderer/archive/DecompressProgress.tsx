@@ -1,4 +1,4 @@
-import { useState } from 'react';
+import { type Ref, useEffect, useRef, useState } from 'react';
 import { archiveRetCodes } from '../drive/services/archiveLimits';
 import type { DecompressStatus } from '../drive/services/DiskPreviewService';
 import { translate } from '../foundation/i18n/i18n';
@@ -27,14 +27,27 @@ export function DecompressProgress({ visible, ...props }: DecompressProgressProp
   const [password, setPassword] = useState('');
   const { status, errorCode, onCancel, onComplete } = props;
   const state = stateOf(status, errorCode);
+  // While it runs, no button has the focus: the key that began it may still be down.
+  const progress = useRef<HTMLDivElement>(null);
+  useEffect(() => {
+    if (state === 'running') progress.current?.focus();
+  }, [state]);
   const submit = () => password && props.onPasswordSubmit(password);
   const closeButton = (
     <Button key={state} autoFocus variant="outline" onClick={onCancel}>
-      {state === 'running' ? translate('取消') : translate('关闭')}
+      {translate('关闭')}
     </Button>
   );
   const { title, body, footer } = {
-    running: () => ({ title: translate('正在解压...'), body: <Progress {...props} />, footer: closeButton }),
+    running: () => ({
+      title: translate('正在解压...'),
+      body: <Progress {...props} ref={progress} />,
+      footer: (
+        <Button variant="outline" onClick={onCancel}>
+          {translate('取消')}
+        </Button>
+      ),
+    }),
     done: () => ({
       title: translate('解压成功'),
       body: (
@@ -106,6 +119,7 @@ export function DecompressProgress({ visible, ...props }: DecompressProgressProp
       showClose={false}
       closeOnEsc
       closeOnBackdrop={false}
+      initialFocus={progress}
       onClose={state === 'done' ? onComplete : onCancel}
       footer={footer}
     >
@@ -121,10 +135,14 @@ function stateOf(status: DecompressStatus, errorCode: number | undefined) {
   return errorCode === SPACE_INSUFFICIENT ? 'noSpace' : 'failed';
 }
 
-function Progress({ progress, totalFileNum, succFileNum = 0 }: Omit<DecompressProgressProps, 'visible'>) {
+interface ProgressProps extends Pick<DecompressProgressProps, 'progress' | 'totalFileNum' | 'succFileNum'> {
+  ref: Ref<HTMLDivElement>;
+}
+
+function Progress({ progress, totalFileNum, succFileNum = 0, ref }: ProgressProps) {
   const percent = Math.min(100, Math.max(0, progress));
   return (
-    <div className="decompress decompress--running">
+    <div ref={ref} tabIndex={-1} className="decompress decompress--running">
       <ProgressBar value={percent / 100} label={translate('解压进度')} />
       <span>{Math.round(percent)}%</span>
       {totalFileNum !== undefined && (
