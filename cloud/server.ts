@@ -95,7 +95,9 @@ function spoiled(fault: Fault | undefined): Answer | undefined {
   if (fault?.status) return refuse(fault.status, 'A fault was asked for.');
   if (fault?.retcode === undefined) return undefined;
   const { retcode, form } = fault;
-  return { ...json(makeFailure(retcode, refusalMessage(retcode), form)), code: retcode };
+  const msg = refusalMessage(retcode);
+  const failure = form === 'rest' ? { retcode, msg } : makeFailure(retcode, msg, form);
+  return { ...json(failure), code: retcode };
 }
 
 async function answerOf(routes: Route[], request: CloudRequest): Promise<Answer> {

@@ -1,4 +1,5 @@
-import { readFileSync } from 'node:fs';
+import { readdirSync, readFileSync } from 'node:fs';
+import path from 'node:path';
 import { fileURLToPath } from 'node:url';
 import type { Frame } from 'playwright-core';
 import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest';
@@ -30,8 +31,8 @@ beforeEach(() => cloud.control('POST', 'reset'));
 
 /** A new folder with one of the archives that the cloud brings along, which is opened. Answers the folder's key. */
 async function openArchive(name: string): Promise<string> {
-  const path = `archive ${++opened}`;
-  const filled = await cloud.control('POST', 'fill', { uid: demoAccount, path });
+  const place = `archive ${++opened}`;
+  const filled = await cloud.control('POST', 'fill', { uid: demoAccount, path: place });
   const folder = (filled as { dir_key: string }).dir_key;
   const content = readFileSync(fileURLToPath(new URL(`../cloud/seed/kinds/${name}`, import.meta.url)));
   await uploadFile(cloud, { folder, name, content });
@@ -39,7 +40,7 @@ async function openArchive(name: string): Promise<string> {
   const top = page.getByRole('navigation', { name: '面包屑导航' }).getByRole('button', { name: '全部' });
   if (await top.isVisible()) await top.click();
   await press('F5');
-  await nameOf(path).click();
+  await nameOf(place).click();
   await nameOf(name).click();
   return folder;
 }
@@ -79,7 +80,7 @@ test.each(['旧电脑.zip', '资料.7z', '资料.rar'])(
     await page.getByRole('navigation').getByRole('button', { name, exact: true }).click();
     for (const each of ['报告', '说明.txt'])
       await page.getByRole('checkbox', { name: each, exact: true }).click();
-    await page.locator('.page-header').getByRole('button', { name: '解压到此处' }).click();
+    await unpackHere();
     await page.getByText('解压成功').waitFor();
     await press('Enter');
     await button('退出').click();
@@ -91,3 +92,46 @@ test.each(['旧电脑.zip', '资料.7z', '资料.rar'])(
     });
   },
 );
+
+const unpackHere = () => page.locator('.page-header').getByRole('button', { name: '解压到此处' }).click();
+
+test.each(['密码是 1234.zip', '密码是 1234.7z'])(
+  '%s asks for its password, and nobody writes it down',
+  async name => {
+    const folder = await openArchive(name);
+    await nameOf('报告').waitFor();
+    await unpackHere();
+    const wrong = 'open sesame';
+    for (const [title, password] of [
+      ['请输入压缩包密码', wrong],
+      ['输入有误，请重新输入', '1234'],
+    ] as const) {
+      await page.getByText(title).waitFor();
+      await page.page().keyboard.type(password);
+      await press('Enter');
+    }
+    await page.getByText('解压成功').waitFor();
+    await press('Enter');
+    expect(Object.keys(await unpacked(folder))).toHaveLength(4);
+    const logs = path.join(machine.userData, 'logs');
+    const written = readdirSync(logs).map(log => readFileSync(path.join(logs, log), 'utf8'));
+    expect([machine.cloud.output, ...written].join('\n')).not.toContain(wrong);
+  },
+);
+
+test('an archive reaches nothing outside of it, and without room it leaves nothing', async () => {
+  const folder = await openArchive('通向外面.zip');
+  await nameOf('里面.txt').waitFor();
+  const account = `accounts/${demoAccount}`;
+  const { total_space } = (await cloud.control('PATCH', account, {})) as { total_space: number };
+  await cloud.control('PATCH', account, { total_space: 1 });
+  await unpackHere();
+  await page.getByText('存储空间不足').waitFor();
+  await press('Escape');
+  expect(await unpacked(folder)).toEqual({});
+  await cloud.control('PATCH', account, { total_space });
+  await unpackHere();
+  await page.getByText('解压成功').waitFor();
+  await press('Enter');
+  expect(await unpacked(folder)).toEqual({ '里面.txt': '只有我该出现\n' });
+});

@@ -3,6 +3,7 @@ import { CloudClient } from '../cloud/CloudClient';
 import { demoAccount } from '../e2e/client';
 import { Machine } from '../e2e/machine';
 import { printHeads } from './drive/figures';
+import { openArchives } from './preview/archive';
 import { search } from './preview/search';
 
 const machine = await Machine.start();
@@ -12,6 +13,7 @@ try {
   const client = await machine.startClient();
   const page = await client.signIn();
   printHeads('find and show');
+  await openArchives(page, cloud);
   await search(page, cloud);
 } finally {
   cloud.close();

@@ -17,7 +17,7 @@ export interface Fault {
   drop?: true;
 
   /** Where the code stands in the answer. */
-  form?: 'header' | 'top' | 'data';
+  form?: 'header' | 'top' | 'data' | 'rest';
   /** The connection breaks after so many bytes of a body, the request's or the answer's. */
   cutAfter?: number;
   /** Each connection is held to it, in both directions. */
@@ -47,7 +47,7 @@ const fields: Record<keyof Fault, (value: unknown) => boolean> = {
   status: isCount,
   hang: isTrue,
   drop: isTrue,
-  form: oneOf('header', 'top', 'data'),
+  form: oneOf('header', 'top', 'data', 'rest'),
   cutAfter: isCount,
   bytesPerSecond: value => isCount(value) && value !== 0,
   stall: isTrue,

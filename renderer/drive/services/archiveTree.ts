@@ -11,25 +11,33 @@ export interface ArchiveEntry {
   children?: ArchiveEntry[];
 }
 
-const namesOf = (path: string) => path.split('/').filter(Boolean);
-
 /** Puts each entry into its folder, or to the top where the list lacks that. */
 export function buildCompressFileTree({ fileList, dirList }: ArchiveFileList): ArchiveEntry[] {
   const top: ArchiveEntry[] = [];
   const folders = new Map<string, ArchiveEntry[]>();
-  const place = (names: string[], entry: ArchiveEntry) =>
-    (folders.get(names.slice(0, -1).join('/')) ?? top).push(entry);
+  const place = (path: string, clean: string, size: number, children?: ArchiveEntry[]) => {
+    const end = clean.lastIndexOf('/');
+    const siblings = end < 0 ? top : (folders.get(clean.slice(0, end)) ?? top);
+    siblings.push({
+      name: clean.slice(end + 1) || path,
+      path,
+      isDir: children !== undefined,
+      size,
+      children,
+    });
+  };
 
-  // A folder has to be there before what lies in it.
-  const dirs = dirList.map(({ dirPath: path }) => ({ path, names: namesOf(path) }));
-  for (const { path, names } of dirs.toSorted((a, b) => a.names.length - b.names.length)) {
+  // A folder has to be there before what lies in it, which has a longer path.
+  const dirs = dirList.map(({ dirPath: path }) => ({ path, clean: cleaned(path) }));
+  for (const { path, clean } of dirs.toSorted((a, b) => a.clean.length - b.clean.length)) {
     const children: ArchiveEntry[] = [];
-    place(names, { name: names.at(-1) ?? path, path, isDir: true, size: 0, children });
-    folders.set(names.join('/'), children);
+    place(path, clean, 0, children);
+    folders.set(clean, children);
   }
-  for (const { filePath: path, fileSize: size } of fileList) {
-    const names = namesOf(path);
-    place(names, { name: names.at(-1) ?? path, path, isDir: false, size });
-  }
+  for (const { filePath, fileSize } of fileList) place(filePath, cleaned(filePath), fileSize);
   return top;
 }
+
+/** Without the empty names that some archives have. */
+const cleaned = (path: string) =>
+  /^\/|\/\/|\/$/.test(path) ? path.split('/').filter(Boolean).join('/') : path;
