@@ -47,8 +47,8 @@ export class LibraryApi {
   }
 }
 
-const toPage = (answer: Partial<LibPageAnswer>, finished: boolean): LibraryFilePage => ({
-  items: (answer.FileItem_items ?? []).map(toLibraryFile),
-  finished,
-  version: answer.server_version ?? '',
-});
+function toPage(answer: Partial<LibPageAnswer>, isLast: boolean): LibraryFilePage {
+  const items = (answer.FileItem_items ?? []).map(toLibraryFile);
+  // Nothing new leads nowhere, whatever the flag says.
+  return { items, finished: isLast || !items.length, version: answer.server_version ?? '' };
+}

@@ -65,7 +65,7 @@ export class LibraryService {
     do {
       page = await this.needs.api.listView(viewKey, page?.version);
       items.push(...page.items);
-    } while (!page.finished && page.items.length > 0 && items.length < shownCount);
+    } while (!page.finished && items.length < shownCount);
     if (this.changes.get(viewKey) !== change) {
       this.cache.markStale(viewKey);
       return;
