@@ -46,16 +46,19 @@ export class SavedEdits {
   }
 
   private async drain(fileId: string, queue: { next?: OpenCopy }): Promise<void> {
-    for (let open = queue.next; open; open = queue.next) {
-      queue.next = undefined;
-      for (const delay of [...this.delays, undefined]) {
-        if (open.isOver || (await this.handleFileChanged(open, delay === undefined)) || queue.next) break;
-        await wait(delay, undefined, { ref: false });
-        if (queue.next) break;
+    try {
+      for (let open = queue.next; open; open = queue.next) {
+        queue.next = undefined;
+        for (const delay of [...this.delays, undefined]) {
+          if (open.isOver || (await this.handleFileChanged(open, delay === undefined)) || queue.next) break;
+          await wait(delay, undefined, { ref: false });
+          if (queue.next) break;
+        }
       }
+    } finally {
+      // In the same turn in which nothing more was found: a change that comes later begins a new queue.
+      this.queues.delete(fileId);
     }
-    // In the same turn in which nothing more was found: a change that comes later begins a new queue.
-    this.queues.delete(fileId);
   }
 
   /** False when it has to be tried again; the person hears only of the `final` failure. */
