@@ -1,5 +1,6 @@
 import { type KeyboardEvent, useEffect, useEffectEvent, useLayoutEffect, useRef, useState } from 'react';
 import { useLocation, useNavigate } from 'react-router';
+import { itemCategoryOf } from '../fileList/kinds/itemCategory';
 import { translate } from '../foundation/i18n/i18n';
 import { Button, Input, KitIcon, Popover } from '../kit';
 import { beaconSearchHomepageClick, beaconSearchResultClick } from '../telemetry/usageBeacon';
@@ -7,6 +8,7 @@ import type { SearchHit } from './records';
 import { resultsPath } from './resultsPath';
 import { SearchHistoryList } from './SearchHistoryList';
 import { Suggestions } from './Suggestions';
+import { searchHitToDiskItem } from './searchHitToDiskItem';
 import { useOpenHit } from './useOpenHit';
 import { useSearch, useSearchHistory } from './useSearch';
 import { useSearchWhileTyping } from './useSearchWhileTyping';
@@ -47,17 +49,21 @@ export function SearchField({ onClose }: { onClose: (hadFocus: boolean) => void 
     setText(keyword);
     leaveOut(keyword);
     addHistory(keyword);
-    setListOpen(false);
     void navigate(`${resultsPath}?q=${encodeURIComponent(keyword)}`);
   };
-  // The next keys are for the results.
+  const lastPlace = useRef(key);
   useEffect(() => {
-    if (pathname === resultsPath) field.current?.blur();
+    if (key === lastPlace.current) return;
+    lastPlace.current = key;
+    if (pathname !== resultsPath) return;
+    setListOpen(false);
+    // The next keys are for the results.
+    field.current?.blur();
   }, [pathname, key]);
 
   const choose = (hit: SearchHit) => {
     beaconSearchResultClick('item');
-    if (hit.type === 'file') beaconSearchHomepageClick(functionOf(hit));
+    if (hit.type === 'file') beaconSearchHomepageClick(itemCategoryOf([searchHitToDiskItem(hit)]));
     addHistory(hit.name);
     setText(hit.name);
     setListOpen(false);
@@ -77,73 +83,63 @@ export function SearchField({ onClose }: { onClose: (hadFocus: boolean) => void 
     list.current?.querySelector<HTMLElement>('.search-entry')?.focus();
   };
   return (
-    // biome-ignore lint/a11y/noStaticElementInteractions: it hears the keys of the field and its list
-    <div ref={box} onKeyDown={press}>
-      <Input
-        ref={field}
-        className="search-field"
-        value={text}
-        aria-label={translate('全局搜索文件名')}
-        placeholder={translate('全局搜索文件名')}
-        prefix={<KitIcon id="search" size={16} />}
-        suffix={
-          <Button variant="text" size="small" onClick={() => leave()}>
-            {translate('取消')}
-          </Button>
-        }
-        {...fieldEvents}
-        onChange={text => {
-          setText(text);
-          setListOpen(true);
-        }}
-        onClick={() => setListOpen(true)}
-        onFocus={({ relatedTarget }) => {
-          if (!list.current?.contains(relatedTarget)) setListOpen(true);
-        }}
-        onEnter={() => showResults(wanted)}
-      />
-      <Popover
-        open={isListOpen && Boolean(wanted || history.length)}
-        anchor={box}
-        keepFocus
-        label={translate('全局搜索文件名')}
-        onClose={() => setListOpen(false)}
-      >
-        <div ref={list} className="search-list">
-          {wanted ? (
-            <Suggestions
-              keyword={wanted}
-              onChoose={choose}
-              onMore={() => {
-                beaconSearchResultClick('more');
-                showResults(wanted);
-              }}
-            />
-          ) : (
-            <SearchHistoryList
-              keywords={history}
-              onChoose={keyword => {
-                beaconSearchHomepageClick('other');
-                showResults(keyword);
-              }}
-              onClear={clearHistory}
-            />
-          )}
-        </div>
-      </Popover>
+    <>
+      {/* biome-ignore lint/a11y/noStaticElementInteractions: it hears the keys of the field and its list */}
+      <div ref={box} onKeyDown={press}>
+        <Input
+          ref={field}
+          className="search-field"
+          value={text}
+          aria-label={translate('全局搜索文件名')}
+          placeholder={translate('全局搜索文件名')}
+          prefix={<KitIcon id="search" size={16} />}
+          suffix={
+            <Button variant="text" size="small" onClick={() => leave()}>
+              {translate('取消')}
+            </Button>
+          }
+          {...fieldEvents}
+          onChange={text => {
+            setText(text);
+            setListOpen(true);
+          }}
+          onClick={() => setListOpen(true)}
+          onFocus={({ relatedTarget }) => {
+            if (!list.current?.contains(relatedTarget)) setListOpen(true);
+          }}
+          onEnter={() => showResults(wanted)}
+        />
+        <Popover
+          open={isListOpen && Boolean(wanted || history.length)}
+          anchor={box}
+          keepFocus
+          label={translate('全局搜索文件名')}
+          onClose={() => setListOpen(false)}
+        >
+          <div ref={list} className="search-list">
+            {wanted ? (
+              <Suggestions
+                keyword={wanted}
+                onChoose={choose}
+                onMore={() => {
+                  beaconSearchResultClick('more');
+                  showResults(wanted);
+                }}
+              />
+            ) : (
+              <SearchHistoryList
+                keywords={history}
+                onChoose={keyword => {
+                  beaconSearchHomepageClick('other');
+                  showResults(keyword);
+                }}
+                onClear={clearHistory}
+              />
+            )}
+          </div>
+        </Popover>
+      </div>
       {preview}
-    </div>
+    </>
   );
 }
-
-const functions: Record<string, string> = {
-  document: 'document',
-  image: 'photo',
-  photo: 'photo',
-  video: 'video',
-  music: 'music',
-  notes: 'notes',
-  note: 'notes',
-};
-
-const functionOf = ({ fileType = '' }: SearchHit) => functions[fileType] ?? 'other';
