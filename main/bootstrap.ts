@@ -8,9 +8,9 @@ import { settledWithin } from './lifecycle/settledWithin';
 import { isDevelopment } from './log/development';
 import { createMainLogger, logSink } from './log/logger';
 import { registerNetDiagHandlers } from './netdiag/netDiagHandlers';
+import { speakLanguage } from './network/speakLanguage';
 import { registerAppEvents } from './registerAppEvents';
 import { registerBridgeHandlers } from './registerBridgeHandlers';
-import { greetInLanguage } from './signIn/greetInLanguage';
 import { removeOldDrafts } from './storage/prepareUserData';
 import { registerStorageHandlers } from './storage/storageHandlers';
 import { checkLegacyWindowsClient, cleanupLegacyMacClient } from './update/legacyClient';
@@ -41,7 +41,7 @@ export async function bootstrap(host: Host): Promise<void> {
   await app.whenReady();
   trace.markStartup('app-ready');
   host.pictureCaching.install(shell.session);
-  greetInLanguage(shell.session, host.config, () => settings.getLanguage());
+  speakLanguage(shell.session, host.config, () => settings.getLanguage());
   if (!(await app.takeSingleInstanceLock())) {
     app.quit();
     return;

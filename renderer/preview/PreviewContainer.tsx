@@ -20,7 +20,11 @@ export function PreviewContainer({ previewResult, pictures, onClose }: PreviewCo
   switch (previewResult.type) {
     case 'image':
       return (
-        <ImageViewerOverlay pictures={pictures} initialIndex={pictures.indexOf(item)} onClose={onClose} />
+        <ImageViewerOverlay
+          pictures={pictures}
+          initialIndex={pictures.findIndex(({ key }) => key === item.key)}
+          onClose={onClose}
+        />
       );
     case 'document':
       return <DocumentPreviewPage {...props} previewUrl={previewResult.previewUrl} />;

@@ -77,5 +77,5 @@ function picturesAround({ type, item }: PreviewResult, siblings: () => readonly 
   if (type !== 'image') return [];
   const pictures = siblings().filter(each => previewTypeOf(each) === 'image');
   // The list may have changed meanwhile.
-  return pictures.includes(item) ? pictures : [item];
+  return pictures.some(({ key }) => key === item.key) ? pictures : [item];
 }

@@ -1,0 +1,15 @@
+import type { Config } from '../../common/config';
+import type { Stop } from '../../shell/signal';
+import type { ShellSession } from '../../shell/types';
+
+/** The providers' pages and those of documents speak the client's language, which needn't be the system's. */
+export const speakLanguage = (session: ShellSession, config: Config, language: () => string): Stop =>
+  session.hook({
+    addresses: [
+      `${config.tolvoAddress}/*`,
+      `${config.yelkAddress}/*`,
+      // Not the documents themselves, which come in many parts.
+      `http*://doc.${config.webDomain}*/page/*`,
+    ],
+    requestHeaders: () => ({ 'accept-language': language() }),
+  });
