@@ -34,6 +34,9 @@ const loading = getDocument({
   standardFontDataUrl: '/pdfjs/standard_fonts/',
   wasmUrl: '/pdfjs/wasm/',
   iccUrl: '/pdfjs/iccs/',
+  // Of a long document only what is looked at.
+  disableStream: true,
+  disableAutoFetch: true,
 });
 // A frame may ask nothing by itself.
 loading.onPassword = (unlock, reason) => askPassword(reason === PasswordResponses.INCORRECT_PASSWORD, unlock);
@@ -47,19 +50,21 @@ try {
   notice.textContent = error.status ? await (await fetch(file)).text() : say('无法打开此文档');
 }
 
+// The address lives as long as it is used, and a page may be read for long.
+setInterval(() => fetch(file, { method: 'HEAD' }).catch(() => {}), 5 * 60_000);
+
+/** The client's frame lets nothing be submitted, so this is no form. */
 function askPassword(isWrong, unlock) {
-  const form = document.createElement('form');
+  const box = Object.assign(document.createElement('div'), { className: 'password' });
   const label = document.createElement('label');
   label.textContent = say(isWrong ? '密码有误，请重新输入' : '请输入文档密码');
   label.htmlFor = 'password';
   const input = Object.assign(document.createElement('input'), { id: 'password', type: 'password' });
   const button = document.createElement('button');
   button.textContent = say('确定');
-  form.append(label, input, button);
-  form.addEventListener('submit', event => {
-    event.preventDefault();
-    unlock(input.value);
-  });
-  notice.replaceChildren(form);
+  button.addEventListener('click', () => unlock(input.value));
+  input.addEventListener('keydown', ({ key }) => key === 'Enter' && unlock(input.value));
+  box.append(label, input, button);
+  notice.replaceChildren(box);
   input.focus();
 }
