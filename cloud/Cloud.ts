@@ -3,6 +3,7 @@ import type { ArchiveShelf } from './archives/ArchiveShelf';
 import type { Unpackings } from './archives/Unpackings';
 import type { Control } from './control/Control';
 import type { OfficePages } from './media/OfficePages';
+import type { PdfConversions } from './media/PdfConversions';
 import type { OfflineDownloads } from './offline/OfflineDownloads';
 import type { SignedLinks } from './SignedLinks';
 import type { Store } from './store/Store';
@@ -15,6 +16,7 @@ export interface Cloud {
   links: SignedLinks;
   offline: OfflineDownloads;
   officePages: OfficePages;
+  pdfConversions: PdfConversions;
   archives: ArchiveShelf;
   unpackings: Unpackings;
 }

@@ -8,6 +8,7 @@ import { CannotStart } from './CannotStart';
 import { Control } from './control/Control';
 import { fillAtFirstStart } from './firstStart';
 import { OfficePages } from './media/OfficePages';
+import { PdfConversions } from './media/PdfConversions';
 import { OfflineDownloads } from './offline/OfflineDownloads';
 import { routesOf } from './routes';
 import { SignedLinks } from './SignedLinks';
@@ -44,6 +45,7 @@ export async function runCloud({ folder, port: wanted, log }: Options): Promise<
       links: new SignedLinks(store.secret('links')),
       offline: new OfflineDownloads(store, path.join(folder, 'offline')),
       officePages: new OfficePages(store.blobs, store.pdfs),
+      pdfConversions: new PdfConversions(store, control.pace),
       archives: new ArchiveShelf(store.blobs),
       unpackings: new Unpackings(store, path.join(folder, 'unpacking'), control.pace),
     };
@@ -54,6 +56,7 @@ export async function runCloud({ folder, port: wanted, log }: Options): Promise<
       port,
       stop() {
         for (const stop of stops) stop();
+        cloud.pdfConversions.stop();
         server.close();
         server.closeAllConnections();
         store.close();

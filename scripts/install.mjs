@@ -21,6 +21,7 @@ const programs = {
   gio: 'libglib2.0-bin',
   mpv: 'mpv',
   '7zz': '7zip',
+  pdftohtml: 'poppler-utils',
   mousepad: 'mousepad',
   lowriter: 'libreoffice-writer',
   localc: 'libreoffice-calc',

@@ -36,7 +36,10 @@ async function start() {
       'There is no display to open a window on. Start it from a desktop, or with --headless.',
     );
   }
-  installPrograms(['chromium', 'xclip', 'gio', 'mpv', '7zz'], { fonts: true, needed: ['chromium'] });
+  installPrograms(['chromium', 'xclip', 'gio', 'mpv', '7zz', 'pdftohtml'], {
+    fonts: true,
+    needed: ['chromium'],
+  });
   installPackages();
   const { build } = await import('./build.mjs');
   await build();

@@ -21,6 +21,7 @@ try {
     'gio',
     'mpv',
     '7zz',
+    'pdftohtml',
   ];
   const programs = ['chromium', ...desktop, ...editors];
   const missing = installPrograms(programs, { fonts: true, needed: ['chromium'] });

@@ -4,6 +4,7 @@ import { harbelClipBoard } from '../../common/wire/harbelClipBoard';
 import { harbelCloudConfig } from '../../common/wire/harbelCloudConfig';
 import { harbelCollectorClient } from '../../common/wire/harbelCollectorClient';
 import { harbelFileLibClient } from '../../common/wire/harbelFileLibClient';
+import { harbelFileOperation } from '../../common/wire/harbelFileOperation';
 import { harbelFileSearch } from '../../common/wire/harbelFileSearch';
 import { harbelOdOfflineDownloadClient } from '../../common/wire/harbelOdOfflineDownloadClient';
 import { harbelOrdisk } from '../../common/wire/harbelOrdisk';
@@ -19,6 +20,7 @@ import { clipBoardRows } from './harbelClipBoard';
 import { cloudConfigRows } from './harbelCloudConfig';
 import { collectorRows } from './harbelCollectorClient';
 import { fileLibRows } from './harbelFileLibClient';
+import { fileOperationRows } from './harbelFileOperation';
 import { fileSearchRows } from './harbelFileSearch';
 import { offlineRows } from './harbelOdOfflineDownloadClient';
 import { ordiskRows } from './harbelOrdisk';
@@ -32,6 +34,7 @@ const rows = new Map([
   ...rowsOf(harbelOrdisk, ordiskRows),
   ...rowsOf(harbelFileLibClient, fileLibRows),
   ...rowsOf(harbelCollectorClient, collectorRows),
+  ...rowsOf(harbelFileOperation, fileOperationRows),
   ...rowsOf(harbelFileSearch, fileSearchRows),
   ...rowsOf(harbelCloudConfig, cloudConfigRows),
   ...rowsOf(harbelPwd, pwdRows),

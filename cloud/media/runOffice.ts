@@ -1,14 +1,9 @@
-import { execFile } from 'node:child_process';
 import { copyFile, mkdtemp, readdir, rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import path from 'node:path';
-import { promisify } from 'node:util';
-import { MissingProgramError } from './MissingProgramError';
+import { runProgram } from './runProgram';
 
-const run = promisify(execFile);
-
-/** In milliseconds. A document that takes longer never ends. */
-const longest = 3 * 60 * 1000;
+const libreOffice = { name: 'LibreOffice', debianPackage: 'libreoffice' };
 
 interface Conversion {
   /** The content, and the name by which LibreOffice knows its kind. */
@@ -38,9 +33,7 @@ export async function runOffice<Result>(
       ...(infilter ? [`--infilter=${infilter}`] : []),
       ...['--convert-to', to, '--outdir', output, input],
     ];
-    await run('soffice', args, { timeout: longest, signal, killSignal: 'SIGKILL' }).catch(error => {
-      throw error.code === 'ENOENT' ? new MissingProgramError('LibreOffice', 'libreoffice') : error;
-    });
+    await runProgram({ program: 'soffice', args, from: libreOffice, signal });
     // It never fails: if nothing could be converted, there is nothing.
     const [made] = await readdir(output).catch(() => []);
     if (!made) throw new Error(`LibreOffice could not convert ${name}.`);

@@ -1,0 +1,41 @@
+import { spawn } from 'node:child_process';
+import { once } from 'node:events';
+import { text } from 'node:stream/consumers';
+import { MissingProgramError } from './MissingProgramError';
+
+/** In milliseconds. What takes longer never ends. */
+const longest = 3 * 60 * 1000;
+
+interface Run {
+  program: string;
+  args: string[];
+  /** What has to be installed if it is missing: its name for people, and the package. */
+  from: { name: string; debianPackage: string };
+  signal?: AbortSignal;
+}
+
+/** Runs a program, and all that it starts, to the end. Answers what it printed. */
+export async function runProgram({ program, args, from, signal }: Run): Promise<string> {
+  signal?.throwIfAborted();
+  const running = spawn(program, args, { detached: true, stdio: ['ignore', 'pipe', 'ignore'] });
+  const stop = AbortSignal.any([AbortSignal.timeout(longest), ...(signal ? [signal] : [])]);
+  const killAll = () => {
+    try {
+      process.kill(-running.pid!, 'SIGKILL');
+    } catch {
+      // It has just ended.
+    }
+  };
+  stop.addEventListener('abort', killAll);
+  try {
+    const [printed, [code]] = await Promise.all([text(running.stdout), once(running, 'close')]);
+    stop.throwIfAborted();
+    if (code !== 0) throw new Error(`${program} ended with ${code}.`);
+    return printed;
+  } catch (error) {
+    const isMissing = (error as NodeJS.ErrnoException).code === 'ENOENT';
+    throw isMissing ? new MissingProgramError(from.name, from.debianPackage) : error;
+  } finally {
+    stop.removeEventListener('abort', killAll);
+  }
+}
