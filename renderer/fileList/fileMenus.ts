@@ -9,8 +9,13 @@ export interface FileAction extends Omit<BatchAction, 'key'> {
   extra?: ReactNode;
 }
 
+/** Several ways of doing one thing, behind one entry of a menu. */
+export type FileSubmenu = Required<Pick<MenuItem, 'label' | 'icon' | 'children'>>;
+
 /** What can be done now, with the selected files or with the page. A menu leaves out what isn't there. */
-export type FileActions = Partial<Record<FileActionKey, FileAction>>;
+export type FileActions = {
+  [Key in FileActionKey]?: Key extends 'convertPdf' ? FileSubmenu : FileAction;
+};
 
 /** What a feature adds to the page: entries for the menus, and the dialogs behind them. */
 export interface FileFeature {
@@ -52,7 +57,7 @@ export const selectionMenuOf = (actions: FileActions) => groupActions(selectionM
 export const newMenuOf = (actions: FileActions) => pickActions(newMenu, actions);
 export const pageMenuOf = (actions: FileActions) => groupActions(pageMenu, actions);
 
-export const pickActions = (keys: readonly FileActionKey[], actions: FileActions) =>
+export const pickActions = <Key extends FileActionKey>(keys: readonly Key[], actions: FileActions) =>
   keys.flatMap(key => {
     const action = actions[key];
     return action ? [{ key, ...action }] : [];

@@ -10,6 +10,7 @@ import { registerPendingServices } from '../foundation/container/pendingServices
 import { createServiceToken, type ServiceContainer } from '../foundation/container/ServiceContainer';
 import { buildVersionContract, type VersionIdentity } from '../foundation/helpers/versionContract';
 import { networkServiceToken } from '../foundation/network/NetworkService';
+import { registerPdfConvertService } from '../pdf/registerPdfConvertService';
 import { registerSearchService } from '../search/registerSearchService';
 import { registerTransferServices } from '../transfer/registerTransferServices';
 
@@ -30,6 +31,7 @@ const features = [
   registerLibraryService,
   registerCollectionService,
   registerStarService,
+  registerPdfConvertService,
   registerClientServices,
 ];
 

@@ -3,6 +3,7 @@ import { useClipboard } from '../clipboard/useClipboard';
 import type { SelectedFiles } from '../drive/SelectedFiles';
 import { useFavorites } from '../favorites/useFavorites';
 import type { FileFeature } from '../fileList/fileMenus';
+import { usePdfConversion } from '../pdf/usePdfConversion';
 import { useSafeBoxMove } from '../safebox/useSafeBoxMove';
 import { useCollecting } from '../share/useCollecting';
 import { useGroupSharing } from '../share/useGroupSharing';
@@ -23,6 +24,7 @@ export function useAllFileFeatures(files: SelectedFiles): FileFeature {
     groupSharing: useGroupSharing(files),
     safeBoxMove: useSafeBoxMove(files),
     collecting: useCollecting(files),
+    pdfConversion: usePdfConversion(files),
   };
   return {
     actions: Object.assign({}, ...Object.values(features).map(({ actions }) => actions)),
