@@ -80,9 +80,12 @@ const slice = createSlice({
       changed(state, copy => remove(copy, payload.bucket, [payload.id])),
     tasksRemoved: (state, { payload }: PayloadAction<{ ids: string[]; bucket: TransferBucket }>) =>
       changed(state, copy => remove(copy, payload.bucket, payload.ids)),
-    bucketCleared(state, { payload }: PayloadAction<TransferBucket>) {
-      state[payload] = [];
-    },
+    /** All that the service lists, in place of what was known: a task that had ended may run again. */
+    offlineTasksListed: (state, { payload }: PayloadAction<TransferTaskSnapshot[]>) =>
+      changed(state, copy => {
+        copy.offline = [];
+        upsert(copy, 'offline', payload);
+      }),
     reset: () => initialState,
     hydrate: (state, { payload }: PayloadAction<TransferLists>) =>
       changed(state, copy => Object.assign(copy, initialState, payload)),

@@ -49,6 +49,8 @@ test('the list is asked for until nothing runs, and each end is told once', asyn
   const { offline, service, store, told, rows } = pageAndService({ tasks: [running('a'), finished('old')] });
   const restored = { ...offlineTaskToSnapshot(finished('old')), completedAt: 7 };
   store.dispatch(transferActions.hydrate({ uploads: [], downloads: [], offline: [restored] }));
+  const counts: number[] = [];
+  store.subscribe(() => counts.push(rows().length));
   offline.startPolling();
   await vi.advanceTimersByTimeAsync(15_000);
   expect(rows()).toEqual(['a running', 'old completed']);
@@ -60,6 +62,7 @@ test('the list is asked for until nothing runs, and each end is told once', asyn
   expect(store.getState().transfer.offline.map(({ completedAt }) => completedAt)).toEqual([21_001, 7]);
   expect(service.questions).toBe(3);
   expect(told).toEqual(['a']);
+  expect(counts).not.toContain(0);
 });
 
 test('a slow answer is waited for, and brings nothing back that was removed meanwhile', async () => {

@@ -103,8 +103,12 @@ export class OfflineDownloads implements Contract {
     await deps.transferApi.continueOfflineTask({ taskIds: [task.id] });
     this.shownTurn = ++this.turn;
     // A row that has ended takes no report of new work.
-    core.dispatch(transferActions.taskRemoved({ id: task.id, bucket: 'offline' }));
-    core.dispatch(transferActions.taskUpserted({ ...task, status: 'queued', errorMessage: null }));
+    const tasks = core.getTransferStateView()?.offline ?? [];
+    core.dispatch(
+      transferActions.offlineTasksListed(
+        tasks.map(each => (each.id === task.id ? { ...each, status: 'queued', errorMessage: null } : each)),
+      ),
+    );
   }
 
   startPolling(): void {
@@ -140,9 +144,11 @@ export class OfflineDownloads implements Contract {
         ?.offline.filter(({ status }) => status === 'completed')
         .map(({ id, completedAt }) => [id, completedAt]),
     );
-    core.dispatch(transferActions.bucketCleared('offline'));
+    // In one step: pages would draw the empty list between two.
     core.dispatch(
-      transferActions.tasksUpserted(tasks.map(task => ({ ...task, completedAt: finished.get(task.id) }))),
+      transferActions.offlineTasksListed(
+        tasks.map(task => ({ ...task, completedAt: finished.get(task.id) })),
+      ),
     );
     for (const task of tasks) {
       if (task.status === 'completed' && !finished.has(task.id)) this.announce(task);
