@@ -21,12 +21,13 @@ afterAll(async () => {
 });
 beforeEach(() => desk.faults());
 
-/** How many the client keeps of all accounts. */
-function snapshots(): number {
+/** What the client keeps of saved edits, of all accounts. */
+function snapshots(): string[] {
   const root = path.join(desk.machine.userData, 'editBackup');
   const names = readdirSync(root).flatMap(account => readdirSync(path.join(root, account)));
-  return names.filter(name => !name.startsWith('.')).length;
+  return names.filter(name => !name.startsWith('.'));
 }
+const newSnapshots = (known: string[]) => snapshots().filter(name => !known.includes(name));
 
 test.skipIf(!hasMousepad)('each save in Mousepad is in the cloud, and nothing else is sent', async () => {
   const file = await desk.files.find(name);
@@ -58,9 +59,9 @@ test.skipIf(!hasWriter)('each save in Writer is in the cloud', async () => {
   }
 });
 
-test.skipIf(!hasMousepad).each<{ moment: string; comes(known: number): Promise<unknown> }>([
+test.skipIf(!hasMousepad).each<{ moment: string; comes(known: string[]): Promise<unknown> }>([
   { moment: 'right after a save', comes: async () => {} },
-  { moment: 'when the snapshot is made', comes: known => until(() => snapshots() > known) },
+  { moment: 'when the snapshot is made', comes: known => until(() => newSnapshots(known).length) },
   { moment: 'while it is uploaded', comes: () => until(async () => (await desk.uploads()) > 0) },
 ])('a client that is killed $moment sends the newest edit at its next start', async ({ moment, comes }) => {
   const file = await desk.files.find(name);
@@ -109,7 +110,7 @@ test.skipIf(!hasMousepad || !hasSmallDisk)('a save that finds the disk full is s
   const known = snapshots();
   await desk.mousepad.write(name, 'room');
   await desk.arrives(file, 'room');
-  await until(() => snapshots() <= known);
+  await until(() => !newSnapshots(known).length);
   disk!.fill();
   await desk.mousepad.write(name, 'full');
   await desk.client.program.prints(/freeze backup failed/);
