@@ -1,17 +1,11 @@
-import { useState } from 'react';
 import type { DiskItem } from '../../common/diskItem';
 import { useFileFeatures } from '../drive/fileFeatures';
 import type { GatheredList, SelectedFiles } from '../drive/SelectedFiles';
-import { useDiskController } from '../drive/useDiskController';
-import { validateFileName } from '../drive/validateFileName';
 import type { FileActions } from '../fileList/fileMenus';
 import { detailsOf, type ItemDetails, timeText } from '../files/itemDetails';
 import { useFileActions } from '../files/useFileActions';
 import { translate } from '../foundation/i18n/i18n';
-import { attempt } from '../kit/message/attempt';
-import { showToast } from '../kit/message/feedbackToast';
 import { DeleteFavoritesDialog } from './DeleteFavoritesDialog';
-import { RenameDialog } from './RenameDialog';
 import type { Favorite } from './useFavoriteList';
 import { useMarking } from './useMarking';
 
@@ -24,16 +18,13 @@ interface FavoriteActionsOptions extends SelectedFiles {
 /** What can be done with the selected favourites, and the dialogs that belong to it. */
 export function useFavoriteActions({ onOpen, ...files }: FavoriteActionsOptions) {
   const { selected, gathered, refresh, clearSelection } = files;
-  const disk = useDiskController({ subscribeDir: false });
   const mark = useMarking();
-  const [renamed, setRenamed] = useState<DiskItem>();
   const features = useFileFeatures(files);
   const own = useFileActions({
     ...files,
     describe: items => describe(items as readonly Favorite[]),
     DeleteDialog: DeleteFavoritesDialog,
     onOpen,
-    onRename: setRenamed,
   });
 
   const unfavorite = async (items: DiskItem[]) => {
@@ -41,27 +32,6 @@ export function useFavoriteActions({ onOpen, ...files }: FavoriteActionsOptions)
     const done = new Set(succeeded);
     gathered.removed(items.filter(({ key }) => done.has(key)));
     if (failed.length) void refresh();
-  };
-  const rename = async (item: DiskItem, name: string) => {
-    const problem = validateFileName(name);
-    if (problem) {
-      showToast(problem);
-      return;
-    }
-    setRenamed(undefined);
-    if (name === item.name) return;
-    const isDone = await own.sendAway([item], () =>
-      attempt(
-        () => disk.rename.runOrThrow(item, name),
-        reason => reason || translate('重命名失败'),
-      ),
-    );
-    if (!isDone) {
-      void refresh();
-      return;
-    }
-    gathered.renamed(item, name);
-    showToast(translate('重命名成功'));
   };
 
   const actions: FileActions = {
@@ -84,13 +54,6 @@ export function useFavoriteActions({ onOpen, ...files }: FavoriteActionsOptions)
       <>
         {own.dialogs}
         {features.dialogs}
-        {renamed && (
-          <RenameDialog
-            name={renamed.name}
-            onConfirm={name => void rename(renamed, name)}
-            onCancel={() => setRenamed(undefined)}
-          />
-        )}
       </>
     ),
   };

@@ -12,6 +12,7 @@ import { type DeleteDialogProps, DeleteDialog as UsualDeleteDialog } from './Del
 import { DetailsDialog } from './DetailsDialog';
 import type { ItemDetails } from './itemDetails';
 import { moveToFolder } from './moveToFolder';
+import { useRenaming } from './useRenaming';
 
 interface FileActionsOptions extends SelectedFiles {
   /** What the details dialog says of them. */
@@ -19,14 +20,15 @@ interface FileActionsOptions extends SelectedFiles {
   /** Asks before they are deleted. */
   DeleteDialog?: FC<DeleteDialogProps>;
   onOpen: (item: DiskItem) => void;
-  onRename: (item: DiskItem) => void;
+  /** Without it a dialog asks for the new name. */
+  onRename?: (item: DiskItem) => void;
 }
 
 type DialogKind = 'delete' | 'move' | 'details';
 
 /** What can be done with the selected files, and the dialogs that belong to it. */
 export function useFileActions(options: FileActionsOptions) {
-  const { selected, gathered, refresh, clearSelection, onOpen, onRename } = options;
+  const { selected, gathered, refresh, clearSelection, onOpen } = options;
   const { DeleteDialog = UsualDeleteDialog } = options;
   const disk = useDiskController({ subscribeDir: false });
   const [openDialog, setOpenDialog] = useState<DialogKind>();
@@ -46,6 +48,8 @@ export function useFileActions(options: FileActionsOptions) {
     setDepartures(others => others.filter(other => other !== items));
     return outcome;
   };
+  const { startRename, renameDialog } = useRenaming({ gathered, refresh, sendAway });
+  const { onRename = startRename } = options;
 
   const remove = async () => {
     close();
@@ -142,6 +146,7 @@ export function useFileActions(options: FileActionsOptions) {
           onCancel={close}
         />
       )}
+      {renameDialog}
       <DetailsDialog open={openDialog === 'details'} details={options.describe(items)} onClose={close} />
     </>
   );

@@ -54,12 +54,16 @@ export function SearchField({ onClose }: { onClose: (hadFocus: boolean) => void 
   const lastPlace = useRef(key);
   useEffect(() => {
     if (key === lastPlace.current) return;
+    const isResults = pathname === resultsPath;
+    // First the list, which gives the focus back to the field.
+    if (isResults && isListOpen) {
+      setListOpen(false);
+      return;
+    }
     lastPlace.current = key;
-    if (pathname !== resultsPath) return;
-    setListOpen(false);
     // The next keys are for the results.
-    field.current?.blur();
-  }, [pathname, key]);
+    if (isResults) field.current?.blur();
+  }, [pathname, key, isListOpen]);
 
   const choose = (hit: SearchHit) => {
     beaconSearchResultClick('item');

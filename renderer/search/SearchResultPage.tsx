@@ -39,6 +39,7 @@ export function SearchResultPage() {
     onOpenSettings: () => void ipc.invoke(channels.settings.openSettings),
     onCloseWindow: () => void window.close(),
     onSelectAll: () => selectAll(true),
+    onRename: () => selectedHits.length === 1 && !actions.rename?.disabled && actions.rename?.onClick(),
     onDelete: () => selectedHits.length > 0 && actions.delete?.onClick(),
     onDownload: () => {
       const download = actions.download ?? actions.turboDownload;

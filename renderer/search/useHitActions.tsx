@@ -41,7 +41,6 @@ export function useHitActions({ rows, selectedHits, clearSelection, refresh }: H
     describe: detailsOf,
     DeleteDialog: DeleteHitsDialog,
     onOpen: () => open(selectedHits[0]!),
-    onRename: () => {},
   });
   const features = useFileFeatures(files);
   const only = selectedHits.length === 1 ? selected[0] : undefined;
@@ -51,7 +50,7 @@ export function useHitActions({ rows, selectedHits, clearSelection, refresh }: H
     disabled: !only,
     onClick: () => only?.parentKey && openFolder({ targetDirKey: only.parentKey }),
   };
-  const actions: FileActions = { ...own.actions, rename: undefined, locate, ...features.actions };
+  const actions: FileActions = { ...own.actions, locate, ...features.actions };
   if (!selected.length) actions.delete = undefined;
 
   return {
@@ -75,6 +74,7 @@ const forFilesOnly = [
   'download',
   'move',
   'locate',
+  'rename',
   'addToGroup',
   'moveToSafe',
   'details',

@@ -1,0 +1,51 @@
+import { useState } from 'react';
+import type { DiskItem } from '../../common/diskItem';
+import type { SelectedFiles } from '../drive/SelectedFiles';
+import { useDiskController } from '../drive/useDiskController';
+import { validateFileName } from '../drive/validateFileName';
+import { translate } from '../foundation/i18n/i18n';
+import { attempt } from '../kit/message/attempt';
+import { showToast } from '../kit/message/feedbackToast';
+import { RenameDialog } from './RenameDialog';
+
+interface RenamingOptions extends Pick<SelectedFiles, 'gathered' | 'refresh'> {
+  /** Dims the items while the service is busy with them. */
+  sendAway: (items: DiskItem[], action: () => Promise<boolean>) => Promise<boolean>;
+}
+
+/** Asks for a new name in a dialog, for lists whose rows don't turn into fields. */
+export function useRenaming({ gathered, refresh, sendAway }: RenamingOptions) {
+  const disk = useDiskController({ subscribeDir: false });
+  const [item, setItem] = useState<DiskItem>();
+
+  const rename = async (item: DiskItem, name: string) => {
+    const problem = validateFileName(name);
+    if (problem) {
+      showToast(problem);
+      return;
+    }
+    setItem(undefined);
+    if (name === item.name) return;
+    const isDone = await sendAway([item], () =>
+      attempt(
+        () => disk.rename.runOrThrow(item, name),
+        reason => reason || translate('重命名失败'),
+      ),
+    );
+    if (isDone) {
+      gathered?.renamed(item, name);
+      showToast(translate('重命名成功'));
+    }
+    if (!gathered || !isDone) void refresh();
+  };
+  return {
+    startRename: setItem,
+    renameDialog: item && (
+      <RenameDialog
+        name={item.name}
+        onConfirm={name => void rename(item, name)}
+        onCancel={() => setItem(undefined)}
+      />
+    ),
+  };
+}
