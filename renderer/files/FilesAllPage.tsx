@@ -17,11 +17,13 @@ export function FilesAllPage() {
   const archive = useArchiveWalk();
 
   useEffect(() => beaconCategoryTab(tab), [tab]);
-  // What another page wants to show here must not be hidden by a tab.
-  const showAll = useEffectEvent(() => {
-    if (state && !state.filesNav) setTab('all');
+  // What another page wants to show here must not be hidden by a tab or an archive.
+  const makeWay = useEffectEvent(() => {
+    if (state?.filesNav) return;
+    if (state) setTab('all');
+    archive.browser.exitArchive();
   });
-  useEffect(() => showAll(), [key]);
+  useEffect(() => makeWay(), [key]);
 
   const tabs = { tab, onTabChange: (next: TypeTab) => setTab(next) };
   if (tab === 'other') return <RecycleTab {...tabs} />;
