@@ -152,10 +152,9 @@ async function sizeBelow(folder: string): Promise<number> {
   return sizeOf(await Promise.all(files));
 }
 
-/** Old formats can't tell a wrong password from damaged data. */
+/** Nothing when the user can't do anything about it. Old formats can't tell a wrong password from damaged data. */
 function refusalOf(error: unknown, file: ListedEntry | undefined): Refusal | undefined {
-  if (error instanceof Refusal) return error.code === 1053 ? new Refusal(22081) : error;
-  if (['ENOSPC', 'SQLITE_FULL'].includes((error as NodeJS.ErrnoException).code ?? ''))
-    return new Refusal(22081);
+  const code = (error as Refusal | NodeJS.ErrnoException).code;
+  if (code === 1053 || code === 'ENOSPC' || code === 'SQLITE_FULL') return new Refusal(22081);
   return file?.isEncrypted ? new Refusal(156336) : undefined;
 }

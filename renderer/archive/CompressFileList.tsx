@@ -1,4 +1,4 @@
-import { type KeyboardEvent, useRef } from 'react';
+import { type KeyboardEvent, useEffect, useRef } from 'react';
 import type { ArchiveEntry } from '../drive/services/archiveTree';
 import { FileTypeIcon } from '../fileList/controls/FileTypeIcon';
 import { formatSize } from '../fileList/kinds/formatSize';
@@ -18,6 +18,7 @@ interface CompressFileListProps {
 }
 
 const rowHeight = 40;
+const controls = 'button, input';
 
 /** What lies in one folder of an archive. Folders open, files can be selected. */
 export function CompressFileList({ nodes, selectedPaths, ...props }: CompressFileListProps) {
@@ -27,7 +28,19 @@ export function CompressFileList({ nodes, selectedPaths, ...props }: CompressFil
     columns: 1,
     rowHeight,
   });
-  if (!nodes.length) return <div className="compress-list__empty">{translate('空目录')}</div>;
+  // The row that led here is gone, and the focus with it.
+  const list = useRef<HTMLDivElement>(null);
+  useEffect(() => {
+    const first = body.current?.querySelector<HTMLElement>(controls) ?? list.current;
+    first?.focus({ preventScroll: true });
+  }, []);
+  if (!nodes.length) {
+    return (
+      <div ref={list} tabIndex={-1} className="compress-list__empty">
+        {translate('空目录')}
+      </div>
+    );
+  }
   return (
     <div className="compress-list">
       <div className="compress-list__row compress-list__row--head">
@@ -70,6 +83,6 @@ function moveFocus(event: KeyboardEvent<HTMLElement>): void {
   const step = { ArrowDown: 1, ArrowUp: -1 }[event.key];
   if (!step) return;
   event.preventDefault();
-  const controls = [...event.currentTarget.querySelectorAll<HTMLElement>('button, input')];
-  controls[controls.indexOf(event.target as HTMLElement) + step]?.focus();
+  const all = [...event.currentTarget.querySelectorAll<HTMLElement>(controls)];
+  all[all.indexOf(event.target as HTMLElement) + step]?.focus();
 }

@@ -12,7 +12,7 @@ const input = {
   dstPPdirKey: 'r',
   selectedPaths: [],
 };
-const wrongPassword = new DiskError({ code: 'disk/compress_password_wrong', message: '' });
+const refused = new DiskError({ code: 'disk/compress_password_wrong', message: '', cause: { ret: 156336 } });
 
 type Reading = DecompressProgressInfo | Error;
 const at = (progress: number): Reading => ({ status: 'processing', progress });
@@ -58,7 +58,7 @@ test.each([
     last: 'done',
   },
   { when: 'nothing moves for two minutes', reading: () => at(7), last: 'failed', cancelled: ['task'] },
-  { when: 'the password is wrong', reading: () => wrongPassword, failure: wrongPassword },
+  { when: 'the service refuses', reading: () => refused, failure: refused },
 ])('an unpacking is followed when $when', async ({ reading, last, failure, cancelled = [] }) => {
   expect(await follow(reading)).toMatchObject({ last, failure, cancelled });
 });

@@ -1,4 +1,5 @@
-import { decompressErrorCode } from '../drive/services/archiveErrors';
+import type { DiskError } from '../drive/api/DiskError';
+import { retOf } from '../drive/services/archiveErrors';
 import type {
   DecompressInput,
   DecompressProgressInfo,
@@ -46,11 +47,11 @@ export async function runDecompression(input: DecompressInput, options: Decompre
   }
 }
 
-/** Nothing when no answer came: the next one may. */
+/** Nothing when no answer came: the next one may. A refusal is an answer. */
 async function read(previewService: DecompressionOptions['previewService'], taskId: string) {
   try {
     return await previewService.queryProgress(taskId);
   } catch (error) {
-    if (decompressErrorCode(error) !== undefined) throw error;
+    if ((retOf((error as DiskError).cause) ?? 0) > 0) throw error;
   }
 }
