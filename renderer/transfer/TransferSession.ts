@@ -57,7 +57,8 @@ export class TransferSession {
   };
 
   private flushOnUnload(): void {
-    const { platform, store } = this.needs;
+    const { container, platform, store } = this.needs;
+    container.resolve(transferServiceToken).prepareUnload();
     const { transfer } = store.getState();
     const { flush } = channels.transferRecovery;
     try {

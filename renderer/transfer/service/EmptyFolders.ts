@@ -1,3 +1,4 @@
+import type { TransferTaskSnapshot } from '../../../common/transferTask';
 import { translate } from '../../foundation/i18n/i18n';
 import { createLogger } from '../../foundation/log';
 import { errorMessageOf } from '../model/errors';
@@ -12,39 +13,37 @@ const log = createLogger('TransferService');
 
 const atOnce = 8;
 
-interface Held {
+interface Wanted {
   intent: UploadIntent;
   batchId: string;
-  relDirs: string[];
+  relDir: string;
 }
 
 /** Folders without files have no task. Only one that can't be made is shown, so that it can be tried again. */
 export class EmptyFolders implements Contract {
-  private held: Held[] = [];
+  private readonly unmade = new Set<Wanted>();
+  private held: Wanted[] = [];
 
   constructor(private readonly parts: TransferParts) {}
 
   create(intent: UploadIntent, batchId: string, relDirs: string[], watch: IntakeWatch): void {
-    const left = [...relDirs];
-    const worker = async () => {
-      while (left.length && !watch.isCanceled()) {
-        if (watch.isPaused()) {
-          this.held.push({ intent, batchId, relDirs: left.splice(0) });
-          return;
-        }
-        await this.createOne(intent, batchId, left.shift()!, watch);
-      }
-    };
-    for (let i = 0; i < Math.min(atOnce, relDirs.length); i++) void worker();
+    this.make(
+      relDirs.map(relDir => ({ intent, batchId, relDir })),
+      watch,
+    );
   }
 
   resume(watch: IntakeWatch): void {
-    for (const { intent, batchId, relDirs } of this.held.splice(0))
-      this.create(intent, batchId, relDirs, watch);
+    this.make(this.held.splice(0), watch);
   }
 
   forget(): void {
     this.held = [];
+    this.unmade.clear();
+  }
+
+  showUnmade(): void {
+    for (const folder of this.unmade) this.showFailed(folder, translate('应用重启，任务未开始'));
   }
 
   /** How the way to such a folder is asked for. */
@@ -53,14 +52,27 @@ export class EmptyFolders implements Contract {
     return inputOf(task, intent, '', intent.ppdirKey, { relDir, dirBatchId: batchId });
   }
 
-  private async createOne(
-    intent: UploadIntent,
-    batchId: string,
-    relDir: string,
-    watch: IntakeWatch,
-  ): Promise<void> {
-    const { core, folders, intake, uploadReports } = this.parts;
-    const { pdirKey, ppdirKey, targetPath } = intent;
+  private make(folders: Wanted[], watch: IntakeWatch): void {
+    const left = [...folders];
+    for (const folder of folders) this.unmade.add(folder);
+    const worker = async () => {
+      while (left.length && !watch.isCanceled()) {
+        if (watch.isPaused()) {
+          this.held.push(...left.splice(0));
+          return;
+        }
+        const folder = left.shift()!;
+        await this.makeOne(folder, watch);
+        this.unmade.delete(folder);
+      }
+    };
+    for (let i = 0; i < Math.min(atOnce, folders.length); i++) void worker();
+  }
+
+  private async makeOne(folder: Wanted, watch: IntakeWatch): Promise<void> {
+    const { folders, uploadReports } = this.parts;
+    const { intent, batchId, relDir } = folder;
+    const { pdirKey, ppdirKey } = intent;
     try {
       await folders.ensureCloudDirPath(this.inputFor('', intent, relDir, batchId), relDir, {
         pdirKey,
@@ -69,22 +81,8 @@ export class EmptyFolders implements Contract {
     } catch (error) {
       log.error('[TransferService] create empty upload folder failed:', relDir, error);
       if (watch.isCanceled()) return;
-      const taskId = newTaskId();
-      const fileName = displayNameOf(intent, relDir.slice(relDir.lastIndexOf('/') + 1));
       const errorMessage = errorMessageOf(error) || translate('创建文件夹失败');
-      intake.keepContext(taskId, {
-        input: intent,
-        filePath: '',
-        relDir,
-        dirBatchId: batchId,
-        emptyDirOnly: true,
-      });
-      const state = { status: 'failed', errorMessage, isDir: true } as const;
-      core.dispatch(
-        transferActions.taskUpserted(
-          intake.makeUploadSnapshot(taskId, fileName, state, undefined, targetPath, pdirKey),
-        ),
-      );
+      const { id: taskId, name: fileName } = this.showFailed(folder, errorMessage);
       uploadReports.notifyUploadFailedOnce({
         taskId,
         pdirKey,
@@ -95,5 +93,23 @@ export class EmptyFolders implements Contract {
         errorMessage,
       });
     }
+  }
+
+  private showFailed({ intent, batchId, relDir }: Wanted, errorMessage: string): TransferTaskSnapshot {
+    const { core, intake } = this.parts;
+    const { pdirKey, targetPath } = intent;
+    const taskId = newTaskId();
+    const name = displayNameOf(intent, relDir.slice(relDir.lastIndexOf('/') + 1));
+    intake.keepContext(taskId, {
+      input: intent,
+      filePath: '',
+      relDir,
+      dirBatchId: batchId,
+      emptyDirOnly: true,
+    });
+    const state = { status: 'failed', errorMessage, isDir: true } as const;
+    const snapshot = intake.makeUploadSnapshot(taskId, name, state, undefined, targetPath, pdirKey);
+    core.dispatch(transferActions.taskUpserted(snapshot));
+    return snapshot;
   }
 }

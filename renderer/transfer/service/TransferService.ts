@@ -199,6 +199,12 @@ export class TransferService {
     this.parts.offline.stopPolling();
   }
 
+  /** What has no task yet gets one, so that it is kept with the others. */
+  prepareUnload(): void {
+    this.parts.intake.showUnread();
+    this.parts.emptyFolders.showUnmade();
+  }
+
   /** How many may run at once, as settings and engines have it. */
   get parallelism(): TransferParts['parallelism'] {
     return this.parts.parallelism;

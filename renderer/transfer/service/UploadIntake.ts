@@ -49,6 +49,9 @@ interface Intake {
   /** How many tasks the page expects. */
   expected: number;
   created: TransferTaskSnapshot[];
+  baseRelDir: string;
+  /** Not all that lies below them has a task. */
+  unread: string[];
   hasFolders: boolean;
   isCanceled(): boolean;
   isPaused(): boolean;
@@ -60,6 +63,7 @@ export class UploadIntake implements Contract {
   pendingUploadInheritance?: RetryInheritance;
   cancelGeneration = 0;
   private pauseToken?: symbol;
+  private readonly running = new Set<Intake>();
 
   constructor(private readonly parts: TransferParts) {}
 
@@ -103,14 +107,18 @@ export class UploadIntake implements Contract {
       inheritance,
       expected: paths.length,
       created: [],
+      baseRelDir,
+      unread: paths,
       hasFolders: false,
       ...this.watch(),
     };
     core.dispatch(transferActions.batchUploadExpected(paths.length));
     tracker.ensureBatch(intake.trackedBatchId, 'upload', scene, paths.length);
+    this.running.add(intake);
     try {
-      for (let at = 0; at < paths.length && !intake.isCanceled(); at += chunkSize) {
-        await this.takeChunk(intake, paths.slice(at, at + chunkSize), baseRelDir);
+      while (intake.unread.length && !intake.isCanceled()) {
+        await this.takeChunk(intake, intake.unread.slice(0, chunkSize));
+        intake.unread = intake.unread.slice(chunkSize);
         await breath();
       }
       if (intake.created.length || intake.hasFolders)
@@ -125,6 +133,7 @@ export class UploadIntake implements Contract {
         }
       }
     } finally {
+      this.running.delete(intake);
       const missing = intake.expected - intake.created.length;
       if (missing > 0) core.dispatch(transferActions.batchUploadExpected(-missing));
     }
@@ -146,6 +155,16 @@ export class UploadIntake implements Contract {
       // The service looks once more when the file comes.
       log.warn('[TransferService] checkUploadConflicts: queryDirContent 失败，降级为无冲突检测', error);
       return { hasConflict: false, conflicts: [], nonConflicts: [...names] };
+    }
+  }
+
+  showUnread(): void {
+    const errorMessage = '应用重启，任务未开始';
+    for (const intake of this.running) {
+      if (intake.isCanceled()) continue;
+      const items = intake.unread.map(path => ({ path, relDir: intake.baseRelDir, errorMessage }));
+      const snapshots = items.map(item => this.createTask(intake, item, false).snapshot);
+      this.parts.core.dispatch(transferActions.tasksUpserted(snapshots));
     }
   }
 
@@ -224,8 +243,9 @@ export class UploadIntake implements Contract {
     }
   }
 
-  private async takeChunk(intake: Intake, paths: string[], baseRelDir: string): Promise<void> {
+  private async takeChunk(intake: Intake, paths: string[]): Promise<void> {
     const { core, emptyFolders } = this.parts;
+    const { baseRelDir } = intake;
     const expansions = await this.expand(paths);
     if (intake.isCanceled()) return;
     const items: Item[] = [];

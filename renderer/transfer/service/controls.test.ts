@@ -123,6 +123,23 @@ test('failed uploads start anew in a few changes of the list', async () => {
   await expect.poll(() => page.statuses(), { timeout: 10_000 }).toEqual(all('completed', many));
 });
 
+test('folders that were not looked through or made when the page went are so by the next start of all', async () => {
+  const source = path.join(page.folder, 'source');
+  mkdirSync(path.join(source, 'empty'), { recursive: true });
+  writeFileSync(path.join(source, 'a.txt'), 'a');
+  await page.drive.user.control('PUT', 'faults', [{ match: { name: 'DiskDirCreate' }, delayMs: 1000 }]);
+  const intake = page.upload(source);
+  page.transfers.prepareUnload();
+  expect(page.statuses()).toEqual({ source: 'failed' });
+  await intake;
+  page.transfers.prepareUnload();
+  expect(page.statuses()).toMatchObject({ source: 'failed', empty: 'failed' });
+  await page.transfers.startAll('upload');
+  await expect
+    .poll(() => page.statuses(), { timeout: 5000 })
+    .toEqual({ 'a.txt': 'completed', empty: 'completed' });
+});
+
 test('the end of the account leaves the rows as they are', async () => {
   const items = await filled();
   await fault('download', slow);

@@ -232,6 +232,8 @@ export interface UploadIntake {
   resumeIntakes(): void;
   addUpload(intent: UploadIntent): Promise<TransferTaskSnapshot[]>;
   enqueueUploads(intent: UploadIntent, relDir?: string, batchId?: string): Promise<TransferTaskSnapshot[]>;
+  /** Before the page goes: the next one can look through them. */
+  showUnread(): void;
   checkUploadConflicts(dirKey: string, names: string[]): Promise<ConflictCheckResult>;
   makeUploadSnapshot(
     taskId: string,
@@ -252,6 +254,8 @@ export interface UploadIntake {
 export interface EmptyFolders {
   create(intent: UploadIntent, batchId: string, relDirs: string[], watch: IntakeWatch): void;
   resume(watch: IntakeWatch): void;
+  /** Before the page goes: the next one can make them. */
+  showUnmade(): void;
   /** What a pause has held back is not made any more. */
   forget(): void;
   inputFor(taskId: string, intent: UploadIntent, relDir: string, batchId: string): UploadTaskInput;
