@@ -17,7 +17,7 @@ const { values } = parseArgs({
   options: { seed: { type: 'string', default: '1' }, minutes: { type: 'string', default: '10' } },
 });
 
-const stepsInRound = 20;
+const stepsInRound = 25;
 const mostShown = 10;
 
 async function playRound(scene: Scene, seed: number): Promise<boolean> {
@@ -30,6 +30,7 @@ async function playRound(scene: Scene, seed: number): Promise<boolean> {
     uploaded: [],
     downloaded: [],
     loose: new Set(),
+    doomed: new Set(),
     replaced: new Set(),
     begun: new Map(),
     fullSince: Number.POSITIVE_INFINITY,
@@ -50,7 +51,7 @@ async function playRound(scene: Scene, seed: number): Promise<boolean> {
   await scene.slowWith();
   for (let count = 0; count < stepsInRound; count++) {
     await dice.pick(steps)(round);
-    await wait(dice.below(2000));
+    await wait(dice.below(1500));
   }
   say('lift the faults and start all');
   const rows = await settle(scene);

@@ -3,7 +3,7 @@ import path from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
 import { CloudClient } from '../../cloud/CloudClient';
 import type { Fault } from '../../cloud/control/Faults';
-import { type Client, demoAccount } from '../../e2e/client';
+import { type Client, demoAccount, until } from '../../e2e/client';
 import { dist, Machine } from '../../e2e/machine';
 import { hasSmallDisk, SmallDisk } from '../../e2e/SmallDisk';
 import { transferPage } from '../../e2e/transferPage';
@@ -80,6 +80,14 @@ export class Scene {
         () => true,
         () => false,
       );
+  }
+
+  async reloadPage(): Promise<void> {
+    const { frame } = this.files;
+    const loadedAt = () => frame.evaluate(() => performance.timeOrigin);
+    const before = await loadedAt();
+    await frame.evaluate(() => location.reload());
+    await until(async () => (await loadedAt()) !== before);
   }
 
   async quitClient(): Promise<void> {

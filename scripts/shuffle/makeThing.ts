@@ -16,7 +16,7 @@ export function makeThing(folder: string, number: number, dice: Dice): string {
     return `${name}.bin`;
   }
   mkdirSync(path.join(top, `${number} empty`), { recursive: true });
-  const count = dice.pick([5, 60, 300]);
+  const count = dice.pick([5, 60, 600]);
   for (let at = 0; at < count; at++) {
     const below = path.join(top, `${number}-${at % 3} ${oddParts[at % 3]}`);
     mkdirSync(below, { recursive: true });

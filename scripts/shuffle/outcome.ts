@@ -2,7 +2,7 @@ import { setTimeout as wait } from 'node:timers/promises';
 import { until } from '../../e2e/client';
 import { checkpointEndings } from '../../main/transfer/download/checkpointFiles';
 import type { Scene } from './Scene';
-import type { Model } from './steps';
+import { type Model, numberOf } from './steps';
 import { type Tree, treeOfDisk } from './Tree';
 
 /** What the transfer page tells of a task that isn't completed. */
@@ -20,8 +20,12 @@ export async function settle(scene: Scene): Promise<Row[]> {
   // A request that hangs would fail when the button has been pressed already.
   await calm(scene);
   for (const tab of tabs) {
-    await scene.transfers.open(tab);
-    await scene.pressIfThere('全部开始');
+    const start = scene.files.frame.getByRole('button', { name: '全部开始', exact: true });
+    await until(async () => {
+      await scene.transfers.open(tab);
+      if (await start.isEnabled({ timeout: 1000 })) await start.click({ timeout: 1000 });
+      return true;
+    });
   }
   await calm(scene);
   const rows: Row[] = [];
@@ -72,20 +76,20 @@ function rowsOf({ files }: Scene): Promise<Row[]> {
   });
 }
 
-/** A task that the client has forgotten can leave what it had. */
-const isPartial = (file: string) => checkpointEndings.some(ending => file.endsWith(ending));
-
 /** What is otherwise than it must be, and no row tells why. */
 export async function findings(scene: Scene, model: Model, rows: Row[]): Promise<string[]> {
   const isTold = (file: string) =>
     file.split('/').some(part => rows.some(({ name }) => name.includes(part.replace('(1)', ''))));
   const mayLack = (file: string) => isTold(file) || model.loose.has(file.split('/')[0]!);
+  // A task that the client has forgotten leaves what it had.
+  const isLeftover = (file: string) =>
+    checkpointEndings.some(ending => file.endsWith(ending) && mayLack(file.slice(0, -ending.length)));
   const compare = (place: string, wanted: Tree, found: Tree) => [
     ...Object.keys(wanted)
       .filter(file => !(file in found) && !mayLack(file))
       .map(file => `${place} lacks ${file}`),
     ...Object.keys(found)
-      .filter(file => !(file in wanted) && !(mayLack(file) && isPartial(file)))
+      .filter(file => !(file in wanted) && !isLeftover(file))
       .map(file => `${place} has ${file}, which nobody put there`),
     ...Object.keys(found)
       .filter(file => file in wanted && found[file] !== wanted[file])
@@ -93,6 +97,9 @@ export async function findings(scene: Scene, model: Model, rows: Row[]): Promise
       .map(file => `${place} has another content of ${file}`),
   ];
   return [
+    ...rows
+      .filter(({ name }) => !model.doomed.has(numberOf(name)))
+      .map(({ text }) => `Nothing is in the way of ${text}`),
     ...compare('The cloud', model.cloud, await scene.drive.tree()),
     ...compare('The disk', model.disk, treeOfDisk(scene.downloads)),
   ];

@@ -1,5 +1,5 @@
 import { randomBytes } from 'node:crypto';
-import { existsSync, writeFileSync } from 'node:fs';
+import { existsSync, rmSync, writeFileSync } from 'node:fs';
 import path from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
 import type { Fault } from '../../cloud/control/Faults';
@@ -21,6 +21,8 @@ export interface Model {
   downloaded: string[];
   /** Some of their files may be missing: they were canceled, or the client was killed before it had noted them. */
   loose: Set<string>;
+  /** The numbers of things that may fail for good: somebody has taken away what they need. */
+  doomed: Set<number>;
   /** Contents that were there and are no longer wanted. */
   replaced: Set<string>;
   /** When each was last asked for. */
@@ -38,6 +40,9 @@ export interface Round {
   say: (step: string) => void;
 }
 
+/** Each thing, and all that lies in it, begins with a number of its own. */
+export const numberOf = (name: string): number => Number.parseInt(name, 10);
+
 type Step = (round: Round) => Promise<void>;
 
 export const upload: Step = async ({ scene, model, dice, say }) => {
@@ -50,10 +55,21 @@ export const upload: Step = async ({ scene, model, dice, say }) => {
 };
 
 const uploadAgain: Step = async ({ scene, model, dice, say }) => {
-  if (!model.uploaded.length) return;
-  const name = dice.pick(model.uploaded);
+  const names = model.uploaded.filter(name => existsSync(path.join(scene.sources, name)));
+  if (!names.length) return;
+  const name = dice.pick(names);
   say(`upload ${name} again`);
   await dropAgain(scene, name);
+};
+
+/** What has not gone up yet never will. */
+const loseSource: Step = async ({ scene, model, dice, say }) => {
+  const names = model.uploaded.filter(name => existsSync(path.join(scene.sources, name)));
+  if (!names.length) return;
+  const name = dice.pick(names);
+  say(`delete the local ${name}`);
+  model.doomed.add(numberOf(name));
+  rmSync(path.join(scene.sources, name), { recursive: true });
 };
 
 /** Another content under a name that is there, which takes its place. */
@@ -97,7 +113,7 @@ const rename: Step = async ({ scene, model, dice, say }) => {
   const names = model.settled.filter(name => model.cloud[name] === '' || !model.downloaded.includes(name));
   if (!names.length) return;
   const name = dice.pick(names);
-  const next = `${++model.made} renamed${path.extname(name)}`;
+  const next = `${numberOf(name)} renamed ${++model.made}${path.extname(name)}`;
   say(`rename ${name} to ${next}`);
   Object.assign(model.cloud, renamed(take(model.cloud, name), name, next));
   model.settled[model.settled.indexOf(name)] = next;
@@ -119,6 +135,7 @@ const move: Step = async ({ scene, model, dice, say }) => {
   if (!others.length) return;
   const name = dice.pick(others);
   say(`move ${name} into ${folder}`);
+  model.doomed.add(numberOf(name));
   Object.assign(model.cloud, renamed(take(model.cloud, name), name, `${folder}/${name}`));
   model.settled.splice(model.settled.indexOf(name), 1);
   await scene.select(name);
@@ -129,6 +146,7 @@ const remove: Step = async ({ scene, model, dice, say }) => {
   if (!model.settled.length) return;
   const name = dice.pick(model.settled);
   say(`delete ${name}`);
+  model.doomed.add(numberOf(name));
   take(model.cloud, name);
   model.settled.splice(model.settled.indexOf(name), 1);
   await scene.select(name);
@@ -156,9 +174,14 @@ const steerOne: Step = async ({ scene, model, dice, say }) => {
     for (const name of tab === '上传' ? model.uploaded : model.downloaded) model.loose.add(name);
 };
 
+const reload: Step = async ({ scene, say }) => {
+  say('reload the page');
+  await scene.reloadPage();
+};
+
 const quit: Step = async ({ scene, model, say }) => {
   say('quit and start');
-  forgetTasksSince(model, model.fullSince - noted);
+  forgetTasksSince(model, Math.min(performance.now() - taken, model.fullSince - noted));
   await scene.quitClient();
   await start(scene, model);
 };
@@ -170,6 +193,8 @@ const killClient: Step = async ({ scene, model, say }) => {
   await start(scene, model);
 };
 
+/** What was dropped is compared with the cloud first, for so many milliseconds on a busy machine. */
+const taken = 2000;
 /** The lists are kept so long after a change at the latest, in milliseconds. */
 const noted = 8000;
 
@@ -261,11 +286,11 @@ const fault: Step = async ({ scene, dice, say }) => {
 
 /** The more often one stands here, the more often it is done. */
 export const steps: Step[] = [
-  ...[upload, upload, upload, upload, uploadAgain, change, change],
+  ...[upload, upload, upload, upload, uploadAgain, change, change, loseSource],
   ...[download, download, download, download],
   ...[rename, move, remove],
   ...[steerAll, steerAll, steerOne, steerOne],
-  ...[quit, killClient, killCloud, cutLine, fillCloud, fillDisk, fillDisk, makeRoom, expire],
+  ...[reload, quit, killClient, killCloud, cutLine, fillCloud, fillDisk, fillDisk, makeRoom, expire],
   ...[fault, fault, fault, fault],
 ];
 
