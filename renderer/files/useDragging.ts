@@ -64,6 +64,9 @@ export function useDragging({ rows, selection, selectedItems, onMove, onDropFile
         const items = isSelected ? selectedItems.filter(each => !isStandIn(each)) : [item];
         dataTransfer.effectAllowed = 'move';
         dataTransfer.setData('text/plain', items.map(({ key }) => key).join(','));
+        // Beside the pointer: a picture of the whole row would hide the folder that is to take it.
+        const icon = (row as Element).querySelector('[data-row-name]')?.previousElementSibling;
+        if (icon) dataTransfer.setDragImage(icon, -12, -12);
         setDragged(items);
         // Nothing else moves the pointer meanwhile. The end itself is told to the row alone, which may have gone out of
         // view, and with it out of the page.
