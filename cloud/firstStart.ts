@@ -1,6 +1,7 @@
 import { readFileSync } from 'node:fs';
 import path from 'node:path';
 import { addAccount } from './addAccount';
+import { fillActivity } from './control/fillActivity';
 import { seedFolder } from './ownFolders';
 import type { Account } from './store/AccountTable';
 import type { NewNode } from './store/NodeTable';
@@ -27,6 +28,7 @@ export function fillAtFirstStart(store: Store): void {
     addSeedFiles(demo, files, store);
     addTinyFiles(demo, store);
     addOnlineDocuments(demo, store);
+    fillActivity(demo, 12, store);
     const ordinary = addAccount('yelk', store, '普通账号');
     const documents = files.filter(file => file.path.startsWith('文档/'));
     addSeedFiles(ordinary, documents, store);

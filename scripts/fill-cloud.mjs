@@ -2,23 +2,33 @@
 //   npm run cloud:seed -- "/Big" --files=50000 --folders=20
 // or with one real file of every kind:
 //   npm run cloud:seed -- "/Kinds" --kinds
+// or writes what was done lately with the files that are there, for a look at the home page:
+//   npm run cloud:seed -- --activity=60
 // The path begins at the main folder of the demo account, or of the one that --uid names.
 import { parseArgs } from 'node:util';
 import { controlCloud } from './controlCloud.mjs';
 
 const text = { type: 'string' };
 const { values, positionals } = parseArgs({
-  options: { files: text, folders: text, uid: text, port: text, kinds: { type: 'boolean' } },
+  options: { files: text, folders: text, uid: text, port: text, activity: text, kinds: { type: 'boolean' } },
   allowPositionals: true,
 });
 const [path] = positionals;
 const [files, folders] = [Number(values.files ?? 0), Number(values.folders ?? 0)];
 
 try {
-  if (!path) throw new Error('Name a folder: npm run cloud:seed -- "/Big" --files=50000 --folders=20');
-  await controlCloud(values.port, 'fill', { path, files, folders, kinds: values.kinds, uid: values.uid });
-  const made = [`${files} files`, `${folders} folders`, ...(values.kinds ? ['a file of every kind'] : [])];
-  console.log(`${path} has ${made.join(', ')}.`);
+  const { activity, port, uid } = values;
+  if (activity) {
+    await controlCloud(port, 'activity', { days: Number(activity), uid });
+    console.log(`The account has ${activity} days of activity.`);
+  }
+  if (!path && !activity)
+    throw new Error('Name a folder: npm run cloud:seed -- "/Big" --files=50000 --folders=20');
+  if (path) {
+    await controlCloud(port, 'fill', { path, files, folders, kinds: values.kinds, uid });
+    const made = [`${files} files`, `${folders} folders`, ...(values.kinds ? ['a file of every kind'] : [])];
+    console.log(`${path} has ${made.join(', ')}.`);
+  }
 } catch (error) {
   console.error(error.message);
   process.exitCode = 1;

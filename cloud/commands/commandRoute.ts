@@ -1,4 +1,5 @@
 import { randomUUID } from 'node:crypto';
+import { clientAppId } from '../../common/clientAppId';
 import { makeAnswer, makeFailure, readRequest } from '../../common/wire/envelope';
 import { harbelClipBoard } from '../../common/wire/harbelClipBoard';
 import { harbelCloudConfig } from '../../common/wire/harbelCloudConfig';
@@ -10,6 +11,7 @@ import { harbelOdOfflineDownloadClient } from '../../common/wire/harbelOdOffline
 import { harbelOrdisk } from '../../common/wire/harbelOrdisk';
 import { harbelOrdiskClient } from '../../common/wire/harbelOrdiskClient';
 import { harbelPwd } from '../../common/wire/harbelPwd';
+import { harbelRecentFeedClient } from '../../common/wire/harbelRecentFeedClient';
 import { harbelShare } from '../../common/wire/harbelShare';
 import type { Cloud } from '../Cloud';
 import type { CloudRequest } from '../CloudRequest';
@@ -26,6 +28,7 @@ import { offlineRows } from './harbelOdOfflineDownloadClient';
 import { ordiskRows } from './harbelOrdisk';
 import { ordiskClientRows } from './harbelOrdiskClient';
 import { pwdRows } from './harbelPwd';
+import { recentFeedRows } from './harbelRecentFeedClient';
 import { shareRows } from './harbelShare';
 import { rowsOf } from './row';
 
@@ -40,6 +43,7 @@ const rows = new Map([
   ...rowsOf(harbelPwd, pwdRows),
   ...rowsOf(harbelClipBoard, clipBoardRows),
   ...rowsOf(harbelShare, shareRows),
+  ...rowsOf(harbelRecentFeedClient, recentFeedRows),
   ...rowsOf(harbelOdOfflineDownloadClient, offlineRows),
 ]);
 
@@ -79,5 +83,6 @@ async function answer(cloud: Cloud, request: CloudRequest): Promise<object> {
   if (!account) throw new Refusal(190011);
   if (!cloud.control.limits.admits(account.uid, name)) throw new Refusal(190054);
 
-  return makeAnswer(name, await row.run(account, envelope.data, cloud));
+  const source = envelope.header.appid === clientAppId(true) ? 'mac' : 'pc';
+  return makeAnswer(name, await row.run(account, envelope.data, cloud, source));
 }

@@ -1,5 +1,7 @@
 import type { BatchCopyAnswer, harbelOrdiskClient } from '../../common/wire/harbelOrdiskClient';
+import type { Cloud } from '../Cloud';
 import { Refusal } from '../refusal';
+import type { DriveNode } from '../store/NodeTable';
 import { userInfoOf } from '../userInfo';
 import { documentPreview } from '../web/documents';
 import { downloadLink } from '../web/downloads';
@@ -15,6 +17,7 @@ import type { Rows } from './row';
 
 /** A copy of more entries than this is reported as one that goes on in the background. */
 const longCopy = 1000;
+const partOfNewFolder = 10 * 60 * 1000;
 
 export const ordiskClientRows: Rows<typeof harbelOrdiskClient> = {
   DiskUserInfoGet: (account, _, cloud) => userInfoOf(account, cloud),
@@ -44,24 +47,38 @@ export const ordiskClientRows: Rows<typeof harbelOrdiskClient> = {
     };
   },
 
-  DiskDirCreate({ uid }, { pdir_key, dir_name }, cloud) {
-    const folder = cloud.store.drive.createFolder(uid, text(pdir_key), text(dir_name));
+  DiskDirCreate({ uid, main, change }, { pdir_key, dir_name }, cloud, source) {
+    const { drive, nodes, activity } = cloud.store;
+    const folder = cloud.store.whole(() => {
+      const folder = drive.createFolder(uid, text(pdir_key), text(dir_name));
+      const isNew = folder.change > change;
+      // A folder that comes with everything in it is one row.
+      const isPart =
+        folder.parent !== main && folder.created - nodes.get(folder.parent)!.created < partOfNewFolder;
+      if (isNew && !isPart) activity.record(uid, 'create', source, folder);
+      return folder;
+    });
     return dirEntry(folder, grandParentOf(folder, cloud));
   },
 
-  DiskDirAttrModify({ uid }, { dir_key, dst_dir_name }, cloud) {
-    const folder = cloud.store.drive.rename(uid, text(dir_key), true, text(dst_dir_name));
+  DiskDirAttrModify({ uid }, { dir_key, dst_dir_name }, cloud, source) {
+    const folder = rename(uid, { key: text(dir_key), isDir: true, name: text(dst_dir_name) }, cloud, source);
     return dirEntry(folder, grandParentOf(folder, cloud));
   },
 
-  DiskFileRename({ uid }, { file_id, filename }, cloud) {
-    const file = cloud.store.drive.rename(uid, text(file_id), false, text(filename));
+  DiskFileRename({ uid }, { file_id, filename }, cloud, source) {
+    const file = rename(uid, { key: text(file_id), isDir: false, name: text(filename) }, cloud, source);
     return fileEntry(file, grandParentOf(file, cloud), cloud);
   },
 
-  DiskDirFileBatchMove({ uid }, data, cloud) {
+  DiskDirFileBatchMove({ uid }, data, cloud, source) {
     const { dirs, files } = batch(data, cloud);
-    cloud.store.drive.move(uid, [...dirs, ...files], text(data.src_pdir_key), text(data.dst_pdir_key));
+    const keys = [...dirs, ...files];
+    const { store } = cloud;
+    store.whole(() => {
+      store.drive.move(uid, keys, text(data.src_pdir_key), text(data.dst_pdir_key));
+      for (const key of keys) store.activity.record(uid, 'move', source, store.nodes.get(key)!);
+    });
     return {};
   },
 
@@ -170,7 +187,7 @@ export const ordiskClientRows: Rows<typeof harbelOrdiskClient> = {
     return {};
   },
 
-  DiskFileUpload({ uid }, data, cloud) {
+  DiskFileUpload({ uid }, data, cloud, source) {
     const file = {
       parent: text(data.pdir_key),
       name: text(data.filename),
@@ -178,7 +195,7 @@ export const ordiskClientRows: Rows<typeof harbelOrdiskClient> = {
       size: whole(data.file_size, { from: 0, to: Number.MAX_SAFE_INTEGER, or: 0 }),
       replaces: data.file_exist_option === 1 ? 1 : 0,
     } as const;
-    return uploadAnswer(cloud.store.uploads.ask(uid, file), cloud);
+    return uploadAnswer(cloud.store.uploads.ask(uid, file, source), cloud);
   },
 
   DiskFileDocDownloadAbs: ({ uid }, { file_id }, cloud) => documentPreview(uid, text(file_id), cloud),
@@ -187,25 +204,29 @@ export const ordiskClientRows: Rows<typeof harbelOrdiskClient> = {
     http_open_url: openAddress(account, text(file_id), cloud),
   }),
 
-  DiskFileBatchDownload({ uid }, data, cloud) {
+  DiskFileBatchDownload({ uid }, data, cloud, source) {
     const { files } = batch(data, cloud);
     return {
       file_list: files.map(key => ({
         file_id: key,
-        ...attempt(key, cloud, () => downloadLink(uid, key, cloud)),
+        ...attempt(key, cloud, () => downloadLink(uid, key, cloud, { source })),
       })),
     };
   },
 
-  DiskFileStarSet({ uid }, { file, add_star }, cloud) {
+  DiskFileStarSet({ uid }, { file, add_star }, cloud, source) {
     const { files } = batch({ file_list: file }, cloud);
-    const { drive, library } = cloud.store;
+    const { drive, library, activity } = cloud.store;
     const time = add_star ? library.nextStarTime(uid) : null;
     return {
       file: files.map(key => {
         const { retcode } = attempt(key, cloud, () => {
-          if (!drive.find(uid, key)) throw new Refusal(1020);
-          library.setStar(key, time);
+          const node = drive.find(uid, key);
+          if (!node) throw new Refusal(1020);
+          cloud.store.whole(() => {
+            library.setStar(key, time);
+            if (add_star) activity.record(uid, 'favorite', source, node);
+          });
           return {};
         });
         return { file_id: key, ret: retcode };
@@ -213,3 +234,16 @@ export const ordiskClientRows: Rows<typeof harbelOrdiskClient> = {
     };
   },
 };
+
+function rename(
+  uid: number,
+  { key, isDir, name }: { key: string; isDir: boolean; name: string },
+  { store }: Cloud,
+  source: string,
+): DriveNode {
+  return store.whole(() => {
+    const node = store.drive.rename(uid, key, isDir, name);
+    store.activity.record(uid, 'rename', source, node);
+    return node;
+  });
+}

@@ -7,6 +7,8 @@ export type Run<C> = (
   account: Account,
   data: RequestOf<C>,
   cloud: Cloud,
+  /** The kind of client that asks. */
+  source: string,
 ) => AnswerOf<C> | Promise<AnswerOf<C>>;
 
 /** A protocol's commands that the cloud answers. */
@@ -14,7 +16,7 @@ export type Rows<Table extends Record<string, Command>> = { [Name in keyof Table
 
 export interface Row {
   cmd: number;
-  run(account: Account, data: object, cloud: Cloud): object | Promise<object>;
+  run(account: Account, data: object, cloud: Cloud, source: string): object | Promise<object>;
 }
 
 /** By "protocol/name". */

@@ -7,6 +7,7 @@ import type { Account, AccountInfo } from '../store/AccountTable';
 import type { DriveNode } from '../store/NodeTable';
 import { md5Of } from '../store/secrets';
 import { userInfoOf } from '../userInfo';
+import { fillActivity } from './fillActivity';
 import { fillFolder } from './fillFolder';
 
 type Fields = Record<string, unknown>;
@@ -81,6 +82,12 @@ const operations: Record<string, Operation> = {
         cloud.store,
       ),
     });
+  },
+  'POST activity': (cloud, body) => {
+    const { uid, days } = fieldsOf(body);
+    if (!isCount(days)) return refuse(400, 'Send "days".');
+    cloud.store.whole(() => fillActivity(accountOf(uid, cloud), days, cloud.store));
+    return json({});
   },
   'POST share': (cloud, body) => {
     const { uid, path, code = '' } = fieldsOf(body);

@@ -21,6 +21,8 @@ export interface Grant extends UploadedFile {
   file_id: string;
   /** The file's time. */
   created: number;
+  /** The kind of client that uploads it. */
+  source: string;
   /** The size of a block, once the upload has begun. */
   slice: number | null;
   /** The key that the file has got. */
@@ -38,8 +40,9 @@ export class GrantTable {
   constructor(private readonly db: Database) {
     this.valid = db.prepare('SELECT * FROM upload_grants WHERE check_key = ? AND until > ?');
     this.insert = db.prepare(
-      `INSERT INTO upload_grants (check_key, uid, parent, name, sha, size, replaces, file_id, created, until)
-       VALUES (@check_key, @uid, @parent, @name, @sha, @size, @replaces, @file_id, @created, @until)`,
+      `INSERT INTO upload_grants (check_key, uid, parent, name, sha, size, replaces, file_id, created, until,
+         source)
+       VALUES (@check_key, @uid, @parent, @name, @sha, @size, @replaces, @file_id, @created, @until, @source)`,
     );
     this.share = db
       .prepare<[object], string>(
@@ -57,13 +60,13 @@ export class GrantTable {
   }
 
   /** Whoever asks again for the same file shares the grant. */
-  give(uid: number, file: UploadedFile, fileId: string): Grant {
+  give(uid: number, file: UploadedFile, source: string, fileId: string): Grant {
     const now = Date.now();
     const until = now + 10 * minute;
     const shared = this.share.get({ ...file, uid, until, now });
     if (shared) return this.find(shared)!;
     const check_key = newKey();
-    this.insert.run({ ...file, check_key, uid, file_id: fileId, created: now, until });
+    this.insert.run({ ...file, check_key, uid, file_id: fileId, created: now, until, source });
     return this.find(check_key)!;
   }
 

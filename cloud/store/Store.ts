@@ -2,6 +2,7 @@ import { randomBytes } from 'node:crypto';
 import path from 'node:path';
 import type { Database } from 'better-sqlite3';
 import { type Account, type AccountInfo, AccountTable, type Provider } from './AccountTable';
+import { ActivityTable } from './ActivityTable';
 import { BinTable } from './BinTable';
 import { BlobFolder } from './BlobFolder';
 import { BlockFolder } from './BlockFolder';
@@ -26,6 +27,7 @@ export class Store {
   readonly links: LinkTable;
   readonly nodes: NodeTable;
   readonly library: LibraryTable;
+  readonly activity: ActivityTable;
   readonly shares: ShareTable;
   readonly bin: BinTable;
   readonly drive: Drive;
@@ -46,6 +48,7 @@ export class Store {
     this.links = new LinkTable(this.db);
     this.nodes = new NodeTable(this.db);
     this.library = new LibraryTable(this.db);
+    this.activity = new ActivityTable(this.db);
     this.shares = new ShareTable(this.db);
     this.bin = new BinTable(this.db);
     this.drive = new Drive(this.db, this.accounts, this.nodes, this.bin);
@@ -54,8 +57,9 @@ export class Store {
     this.grants = new GrantTable(this.db);
     this.blocks = new BlockFolder(this.db, path.join(folder, 'blocks'));
     this.offline = new OfflineTable(this.db);
-    const { drive, nodes, blobs, grants, blocks } = this;
-    this.uploads = new Uploads({ drive, nodes, blobs, grants, blocks, whole: work => this.whole(work) });
+    const { drive, nodes, blobs, grants, blocks, activity } = this;
+    const whole = <T>(work: () => T) => this.whole(work);
+    this.uploads = new Uploads({ drive, nodes, blobs, grants, blocks, activity, whole });
   }
 
   /** With its two top folders and nothing in them. */

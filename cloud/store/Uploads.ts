@@ -1,4 +1,5 @@
 import { Refusal } from '../refusal';
+import type { ActivityTable } from './ActivityTable';
 import type { BlobFolder } from './BlobFolder';
 import type { BlockFolder, BlocksOf } from './BlockFolder';
 import type { Drive } from './Drive';
@@ -24,21 +25,22 @@ export class Uploads {
       blobs: BlobFolder;
       grants: GrantTable;
       blocks: BlockFolder;
+      activity: ActivityTable;
       /** All that the work writes, or nothing. */
       whole<T>(work: () => T): T;
     },
   ) {}
 
   /** Lists the file at once when the account has its content; else permits to upload it. */
-  ask(uid: number, file: UploadedFile): DriveNode | GrantedFile {
-    const { drive, blobs, grants, nodes } = this.needs;
+  ask(uid: number, file: UploadedFile, source: string): DriveNode | GrantedFile {
+    const { drive, blobs, grants, nodes, whole } = this.needs;
     const spot = drive.spotFor(uid, file);
     // A hash alone must not open another account's file.
     if (nodes.hasContent(uid, file) || file.size === 0) {
       const sha = file.size ? file.sha : blobs.add('');
-      return drive.place(uid, { ...file, sha, created: Date.now() });
+      return whole(() => this.place(uid, { ...file, sha, created: Date.now(), source }));
     }
-    const grant = grants.give(uid, file, spot.there?.key ?? newKey());
+    const grant = grants.give(uid, file, source, spot.there?.key ?? newKey());
     const { created = grant.created, version = 0 } = spot.there ?? {};
     const { check_key, file_id: key, created: modified } = grant;
     return { check_key, key, name: spot.name, created, modified, version: version + 1 };
@@ -82,13 +84,24 @@ export class Uploads {
     }
     const isNew = !isThere();
     const listed = whole(() => {
-      const node = drive.place(uid, grant);
+      const node = this.place(uid, grant);
       grants.end(key, node.key);
       if (isNew) blobs.keep(blocks.pathOf(file), grant.sha);
       return node.key;
     });
     blocks.drop(file);
     return listed;
+  }
+
+  private place(
+    uid: number,
+    file: UploadedFile & { created: number; file_id?: string; source: string },
+  ): DriveNode {
+    const { drive, activity } = this.needs;
+    const { there } = drive.spotFor(uid, file);
+    const node = drive.place(uid, file);
+    if (node.version !== there?.version) activity.record(uid, there ? 'edit' : 'upload', file.source, node);
+    return node;
   }
 
   private grant(key: string): Grant {

@@ -158,4 +158,30 @@ export const migrations = [
   CREATE INDEX shared_nodes_by_node ON shared_nodes (node, share);
   CREATE INDEX shared_nodes_by_share ON shared_nodes (share);
   `,
+  `
+  -- What was done lately. A row can stand for several pictures.
+  CREATE TABLE feeds (
+    id INTEGER PRIMARY KEY AUTOINCREMENT,
+    uid INTEGER NOT NULL REFERENCES accounts (uid),
+    -- Its local midnight, in seconds.
+    day INTEGER NOT NULL,
+    type TEXT NOT NULL,
+    source TEXT NOT NULL,
+    -- In which it was done.
+    folder TEXT NOT NULL,
+    kind TEXT NOT NULL,
+    created INTEGER NOT NULL,
+    time INTEGER NOT NULL
+  );
+  CREATE INDEX feeds_by_time ON feeds (uid, day, time, id);
+  CREATE TABLE feed_nodes (
+    id INTEGER PRIMARY KEY AUTOINCREMENT,
+    feed INTEGER NOT NULL REFERENCES feeds (id) ON DELETE CASCADE,
+    node TEXT NOT NULL REFERENCES nodes (key) ON DELETE CASCADE
+  );
+  CREATE INDEX feed_nodes_by_feed ON feed_nodes (feed, id);
+  CREATE INDEX feed_nodes_by_node ON feed_nodes (node);
+
+  ALTER TABLE upload_grants ADD COLUMN source TEXT NOT NULL DEFAULT 'pc';
+  `,
 ];

@@ -22,7 +22,7 @@ export const cloudPlayRoute = (cloud: Cloud, host: string): Route => ({
       // A share that asks for a code isn't played: nobody tells the code here.
       const open = cloud.store.shares.sharesOf(key).find(({ pwd }) => !pwd);
       const owner = cloud.store.drive.find(account.uid, key) ? account.uid : open?.uid;
-      const link = downloadLink(owner ?? account.uid, key, cloud, playable);
+      const link = downloadLink(owner ?? account.uid, key, cloud, { goodFor: playable });
       const { download_url, cookie_name, cookie_value } = link;
       const origin_video_play_info = { download_url, cookie_name, cookie_value };
       return json({ retcode: 0, msg: '', result: { hd_video_exists: false, origin_video_play_info } });

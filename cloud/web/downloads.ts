@@ -15,6 +15,8 @@ interface FileLink {
   sha: string;
   size: number;
   name: string;
+  /** Whose activity the download is. */
+  by?: { uid: number; key: string; source: string };
 }
 
 interface PackLink {
@@ -24,7 +26,12 @@ interface PackLink {
 }
 
 /** The content that a file has now, at an address of its own. */
-export function downloadLink(uid: number, key: string, cloud: Cloud, goodFor?: number) {
+export function downloadLink(
+  uid: number,
+  key: string,
+  cloud: Cloud,
+  { source, goodFor }: { source?: string; goodFor?: number } = {},
+) {
   const node = cloud.store.drive.find(uid, key);
   if (!node?.sha || node.doc_type) throw new Refusal(1020);
   const { sha, size, name } = node;
@@ -34,7 +41,12 @@ export function downloadLink(uid: number, key: string, cloud: Cloud, goodFor?: n
     file_sha: sha,
     org_speed: 0,
     outside_download_ip: '127.0.0.1',
-    ...linkFields('download', { sha, size, name }, cloud, goodFor),
+    ...linkFields(
+      'download',
+      { sha, size, name, ...(source && { by: { uid, key, source } }) },
+      cloud,
+      goodFor,
+    ),
   };
 }
 
@@ -65,7 +77,10 @@ export const downloadRoutes = (cloud: Cloud, host: string): Route[] => [
     async run(request) {
       const link = readLink<FileLink>(request, 'download', cloud);
       if (!link) return refuse(403, 'This address is no longer good.');
-      const answer = await fileAnswer(cloud.store.blobs.pathOf(link.sha), link, request);
+      const answer = await fileAnswer(cloud.store.blobs.pathOf(link.sha), link, request, () => {
+        const node = link.by && cloud.store.drive.find(link.by.uid, link.by.key);
+        if (node) cloud.store.activity.record(node.uid, 'download', link.by!.source, node);
+      });
       const { body } = answer;
       return body instanceof Readable ? { ...answer, body: keepingGood(link, body, cloud) } : answer;
     },

@@ -10,6 +10,8 @@ export async function fileAnswer(
   path: string,
   { sha, size, name }: { sha: string; size: number; name: string },
   { headers }: CloudRequest,
+  /** Hears that the content's last byte has gone out. */
+  onEnd = () => {},
 ): Promise<Answer> {
   const etag = `"${sha}"`;
   const common = {
@@ -26,6 +28,9 @@ export async function fileAnswer(
   const { from, to } = range ?? { from: 0, to: size - 1 };
   const file = size ? await open(path).catch(missing) : undefined;
   if (size && !file) return refuse(404, 'This content is gone.');
+  const body = file?.createReadStream({ start: from, end: to, highWaterMark: readAtOnce });
+  if (!body) onEnd();
+  else if (to === size - 1) body.once('end', onEnd);
   return {
     status: range ? 206 : 200,
     headers: {
@@ -33,7 +38,7 @@ export async function fileAnswer(
       'content-length': String(to - from + 1),
       ...(range && { 'content-range': `bytes ${from}-${to}/${size}` }),
     },
-    body: file?.createReadStream({ start: from, end: to, highWaterMark: readAtOnce }),
+    body,
   };
 }
 

@@ -50,19 +50,23 @@ function create(request: CloudRequest, cloud: Cloud): Answer {
   const account = signedIn(request, cloud);
   if (!account) return signInFirst(cloud);
   const made = newDocuments[request.query.get('type') ?? ''];
-  const { drive, blobs } = cloud.store;
+  const { drive, blobs, activity } = cloud.store;
   const folder = drive.find(account.uid, request.query.get('pdirKey') || account.main);
   if (!made || !folder?.is_dir) return refuse(400, 'There is no such kind or folder.');
   const now = Date.now();
-  const node = drive.add({
-    uid: account.uid,
-    parent: folder.key,
-    name: drive.freeName(folder.key, made.name, false),
-    is_dir: 0,
-    doc_type: made.kind,
-    sha: blobs.add(''),
-    created: now,
-    modified: now,
+  const node = cloud.store.whole(() => {
+    const node = drive.add({
+      uid: account.uid,
+      parent: folder.key,
+      name: drive.freeName(folder.key, made.name, false),
+      is_dir: 0,
+      doc_type: made.kind,
+      sha: blobs.add(''),
+      created: now,
+      modified: now,
+    });
+    activity.record(account.uid, 'create', 'web', node);
+    return node;
   });
   return redirect(docAddress(node, cloud));
 }
@@ -83,7 +87,11 @@ async function save(request: CloudRequest, cloud: Cloud): Promise<Answer> {
   if (!found) return signInFirst(cloud);
   const text = (await request.form()).get('text') ?? '';
   const content = { sha: cloud.store.blobs.add(text), size: Buffer.byteLength(text) };
-  cloud.store.drive.setContent(found.uid, found.key, content);
+  const { drive, activity } = cloud.store;
+  cloud.store.whole(() => {
+    drive.setContent(found.uid, found.key, content);
+    activity.record(found.uid, 'edit', 'web', found);
+  });
   return redirect(request.path);
 }
 

@@ -1,13 +1,12 @@
 import type { Cloud } from '../Cloud';
+import { isPicture } from '../isPicture';
 import { pictureSizes, scalePicture } from '../media/scalePicture';
 import { type Route, refuse } from '../route';
 import type { DriveNode } from '../store/NodeTable';
 
-const pictures = /\.(jpe?g|png|gif|webp|svg|bmp|heic)$/i;
-
 /** Pictures only. One content has one address, so that clients can keep the picture. */
 export function thumbAddress({ name, sha }: DriveNode, { links, config }: Cloud): string | undefined {
-  if (!sha || !pictures.test(name)) return undefined;
+  if (!sha || !isPicture(name)) return undefined;
   const { port } = new URL(config.siteAddress);
   return `http://${config.previewPictureHosts[0]}:${port}/small/${links.make('thumb', { sha })}`;
 }

@@ -1,0 +1,130 @@
+import type { Database, Statement } from 'better-sqlite3';
+import { isPicture } from '../isPicture';
+import type { DriveNode } from './NodeTable';
+
+/** As the web API calls them. */
+const types = {
+  upload: '1',
+  download: '2',
+  move: '5',
+  rename: '6',
+  favorite: '7',
+  create: '8',
+  edit: '9',
+} as const;
+
+export type Action = keyof typeof types;
+
+/** A row of the list. It can stand for several pictures, or for a folder in which much was done. */
+export interface Feed {
+  id: number;
+  day: number;
+  type: string;
+  source: string;
+  created: number;
+  time: number;
+  /** How many of its files are still there. */
+  total: number;
+}
+
+const atOnce = 10 * 60 * 1000;
+const mostFiles = 10;
+
+/** What the accounts have done lately. Rows of files that are in the bin or gone aren't listed. */
+export class ActivityTable {
+  private readonly forget: Statement<[object]>;
+  private readonly near: Statement<[object], number>;
+  private readonly insert: Statement<[object]>;
+  private readonly touch: Statement<[number, number]>;
+  private readonly addNode: Statement<[number | bigint, string]>;
+  private readonly drop: Statement<[number, number]>;
+  private readonly dayPage: Statement<[number, number, number], number>;
+  private readonly page: Statement<[object], Feed>;
+  private readonly nodePage: Statement<[object], DriveNode & { number: number }>;
+
+  constructor(private readonly db: Database) {
+    const listed =
+      'feeds JOIN feed_nodes ON feed = feeds.id JOIN nodes ON nodes.key = node AND binned_with IS NULL';
+    this.forget = db.prepare(
+      `DELETE FROM feed_nodes WHERE node = @node
+         AND feed IN (SELECT id FROM feeds WHERE uid = @uid AND day = @day AND type = @type)`,
+    );
+    this.near = db
+      .prepare<object, number>(
+        `SELECT DISTINCT feeds.id FROM ${listed}
+         WHERE feeds.uid = @uid AND day = @day AND time > @since AND type = @type AND source = @source
+           AND folder = @folder AND kind = @kind`,
+      )
+      .pluck();
+    this.insert = db.prepare(
+      `INSERT INTO feeds (uid, day, type, source, folder, kind, created, time)
+       VALUES (@uid, @day, @type, @source, @folder, @kind, @time, @time)`,
+    );
+    this.touch = db.prepare('UPDATE feeds SET time = ? WHERE id = ?');
+    this.addNode = db.prepare('INSERT INTO feed_nodes (feed, node) VALUES (?, ?)');
+    this.drop = db.prepare('DELETE FROM feeds WHERE id = ? AND uid = ?');
+    this.dayPage = db
+      .prepare<[number, number, number], number>(
+        `SELECT DISTINCT day FROM ${listed} WHERE feeds.uid = ? AND day < ? ORDER BY day DESC LIMIT ?`,
+      )
+      .pluck();
+    this.page = db.prepare(
+      `SELECT feeds.*, count(*) AS total FROM ${listed}
+       WHERE feeds.uid = @uid AND day = @day AND (time, feeds.id) < (@time, @id)
+       GROUP BY feeds.id ORDER BY time DESC, feeds.id DESC LIMIT @count`,
+    );
+    this.nodePage = db.prepare(
+      `SELECT nodes.*, feed_nodes.id AS number FROM ${listed}
+       WHERE feeds.uid = @uid AND feeds.id = @feed AND feed_nodes.id > @after ORDER BY feed_nodes.id LIMIT @count`,
+    );
+  }
+
+  /** To be called within the change that it is about. The same again on one day moves the row up. */
+  record(uid: number, action: Action, source: string, node: DriveNode, time = Date.now()): void {
+    const type = types[action];
+    const day = new Date(time).setHours(0, 0, 0, 0) / 1000;
+    const row = { uid, day, type, source, folder: node.parent, time };
+    const near = (kind: string) => this.near.all({ ...row, kind, since: time - atOnce });
+    this.forget.run({ uid, day, type, node: node.key });
+
+    const add = (kind: string, key = node.key) =>
+      this.addNode.run(this.insert.run({ ...row, kind }).lastInsertRowid, key);
+    const [there] = near(isPicture(node.name) ? 'pictures' : 'whole folder');
+    if (node.is_dir) {
+      add('folder');
+    } else if (there !== undefined) {
+      this.touch.run(time, there);
+      if (isPicture(node.name)) this.addNode.run(there, node.key);
+    } else if (isPicture(node.name)) {
+      add('pictures');
+    } else {
+      const others = near('file');
+      if (others.length < mostFiles) {
+        add('file');
+        return;
+      }
+      for (const id of others) this.drop.run(id, uid);
+      add('whole folder', node.parent);
+    }
+  }
+
+  /** Those before the given one, the newest first. */
+  days(uid: number, before: number, count: number): number[] {
+    return this.dayPage.all(uid, before, count);
+  }
+
+  /** The latest first, after the given place. */
+  feeds(uid: number, day: number, after: { time: number; id: number }, count: number): Feed[] {
+    return this.page.all({ uid, day, ...after, count });
+  }
+
+  nodesOf(uid: number, feed: number, after: number, count: number): (DriveNode & { number: number })[] {
+    return this.nodePage.all({ uid, feed, after, count });
+  }
+
+  hide(uid: number, feeds: number[]): void {
+    this.db.transaction(() => {
+      for (const id of feeds) this.drop.run(id, uid);
+    })();
+  }
+}
