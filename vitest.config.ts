@@ -9,6 +9,7 @@ export default defineConfig({
   test: {
     reporters: ['default', './scripts/plainCount.mjs'],
     silent: 'passed-only',
+    globalSetup: './scripts/temporaryFolder.mjs',
     projects: [
       {
         test: {
