@@ -1,7 +1,6 @@
 import { authServiceToken } from '../foundation/account/AuthService';
 import { transferVipStateOf } from '../foundation/account/membership';
 import type { PageParts } from '../foundation/container/pageParts';
-import { pendingTokens } from '../foundation/container/pendingServices';
 import { createServiceToken, type ServiceContainer } from '../foundation/container/ServiceContainer';
 import { getClientAppId } from '../foundation/helpers/clientAppId';
 import { apiClientToken } from '../foundation/request/ApiClient';
@@ -21,10 +20,11 @@ interface DriveNeeds extends PageParts {
   onFilesChanged(): void;
   /** Something in a folder is new, gone, or has another name. */
   onDirChanged(): void;
+  onItemsRemoved(): void;
 }
 
 export function registerDriveServices(container: ServiceContainer, needs: DriveNeeds): void {
-  const { platform, store, userScopedStorage, onFilesChanged, onDirChanged } = needs;
+  const { platform, store, userScopedStorage, onFilesChanged, onDirChanged, onItemsRemoved } = needs;
   const getUid = () => (userScopedStorage.hasUid() ? userScopedStorage.getUid() : undefined);
   container.register(diskServicesToken, () =>
     createDiskServiceBundle({
@@ -39,11 +39,7 @@ export function registerDriveServices(container: ServiceContainer, needs: DriveN
       siteAddress: platform.env.get().apiBaseUrl,
       onMutationCompleted: onFilesChanged,
       onDirChanged,
-      onItemsRemoved: () =>
-        void container
-          .resolve(pendingTokens.FeedService)
-          .loadRecent?.()
-          .catch(() => {}),
+      onItemsRemoved,
       getVipState: () => transferVipStateOf(store.getState().user.info),
       getUid,
     }),

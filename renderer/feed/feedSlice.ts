@@ -3,7 +3,7 @@ import { authActions } from '../foundation/account/authSlice';
 import { loadingSteps, patch, plain, withNew, without } from '../foundation/store/reducerTools';
 import type { RecentFeedDay, RecentFeedEntry } from './records';
 
-interface FeedPage {
+export interface FeedPage {
   days: RecentFeedDay[];
   serverVersion: string;
   finished: boolean;

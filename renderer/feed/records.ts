@@ -9,7 +9,7 @@ export interface RecentFeedDay {
 
 export type RecentFeedEntry = RecentFeedItem | AggregatedPhotos;
 
-interface FeedAction {
+export interface FeedAction {
   feedId: string;
   feedMtime: number;
   feedType: string;

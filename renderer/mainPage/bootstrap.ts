@@ -4,6 +4,7 @@ import { diskRecycleActions } from '../drive/diskRecycleSlice';
 import { diskActions } from '../drive/diskSlice';
 import { DirRefreshDebouncer } from '../drive/services/DirRefreshDebouncer';
 import { diskServiceToken } from '../drive/services/DiskService';
+import { feedServiceToken } from '../feed/FeedService';
 import { feedActions } from '../feed/feedSlice';
 import { collectionActions } from '../files/collection/collectionSlice';
 import { libraryServiceToken } from '../files/library/LibraryService';
@@ -88,6 +89,11 @@ export function bootstrap({ platform, container, store, userScopedStorage }: Boo
     validateNativeEditTarget: editing.validateNativeEditTarget,
     ...createTransferFollowUps({ container, refreshers, dirRefreshes }),
     onFilesChanged: refreshers.userInfo.schedule,
+    onItemsRemoved: () =>
+      void container
+        .resolve(feedServiceToken)
+        .reload()
+        .catch(() => {}),
     onDirChanged: () => container.resolve(libraryServiceToken).markStale(),
     onLoginSuccess(uid) {
       for (const step of loginSteps) step(uid);

@@ -1,3 +1,4 @@
+import { feedServiceToken } from '../feed/FeedService';
 import { userServiceToken } from '../foundation/account/UserService';
 import { pendingTokens } from '../foundation/container/pendingServices';
 import type { ServiceContainer } from '../foundation/container/ServiceContainer';
@@ -9,7 +10,7 @@ export type Refreshers = ReturnType<typeof createRefreshers>;
 /** What is read anew after files have changed. */
 export const createRefreshers = (container: ServiceContainer, store: AppStore) => ({
   userInfo: new DelayedRefresher(3000, () => container.resolve(userServiceToken).fetchUserInfo()),
-  feed: new DelayedRefresher(2000, async () => container.resolve(pendingTokens.FeedService).loadRecent?.()),
+  feed: new DelayedRefresher(2000, () => container.resolve(feedServiceToken).reload()),
   album: new DelayedRefresher(3000, async () =>
     container.resolve(pendingTokens.AlbumService).handleUploadCompleted?.(),
   ),

@@ -2,6 +2,7 @@ import { channels } from '../../bridge/channels';
 import { registerClipboardService } from '../clipboard/registerClipboardService';
 import { registerDriveServices } from '../drive/registerDriveServices';
 import { registerStarService } from '../favorites/registerStarService';
+import { registerFeedService } from '../feed/registerFeedService';
 import { registerCollectionService } from '../files/collection/registerCollectionService';
 import { registerLibraryService } from '../files/library/registerLibraryService';
 import { registerAccountServices } from '../foundation/account/registerAccountServices';
@@ -31,6 +32,7 @@ const features = [
   registerLibraryService,
   registerCollectionService,
   registerStarService,
+  registerFeedService,
   registerPdfConvertService,
   registerClientServices,
 ];

@@ -8,7 +8,6 @@ const names = [
   'VersionService',
   'AdsService',
   'InboxService',
-  'FeedService',
   'NoteService',
   'ShareDirService',
   'ShareService',

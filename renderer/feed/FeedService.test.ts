@@ -1,0 +1,123 @@
+import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest';
+import { startTestCloud, type TestCloud } from '../../cloud/testCloud';
+import { uploadFile } from '../../cloud/uploadFile';
+import { openTestDrive } from '../../e2e/testDrive';
+import { UserScopedStorage } from '../foundation/account/UserScopedStorage';
+import { createPageStorage } from '../foundation/platform/pageStorage';
+import { createRequestService } from '../foundation/request/RequestService';
+import { FeedLocalStore } from './FeedLocalStore';
+import { FeedService } from './FeedService';
+import { RecentFeedApi } from './RecentFeedApi';
+
+let cloud: TestCloud;
+beforeAll(async () => {
+  cloud = await startTestCloud();
+});
+beforeEach(() => cloud.client().control('POST', 'reset'));
+afterAll(() => cloud.stop());
+
+/** An account that has done something on each of 12 days, and pages that show it. */
+async function activeAccount() {
+  const drive = await openTestDrive(cloud);
+  const uid = drive.user.cookies.get('uid')!;
+  await drive.user.control('POST', 'fill', { uid, path: '/a', files: 40, ending: 'pdf' });
+  await drive.user.control('POST', 'activity', { uid, days: 12 });
+  const storage = new UserScopedStorage(createPageStorage());
+  storage.setUid(uid);
+  const openPage = () => {
+    const { apiClient, store, disk } = drive.start();
+    let session = 'first';
+    const feed = new FeedService({
+      api: new RecentFeedApi(createRequestService({ apiClient })),
+      store,
+      snapshots: new FeedLocalStore({ storage, canAccess: () => true }),
+      getSession: () => session,
+    });
+    const list = () => store.getState().feed;
+    const entries = () => list().days.flatMap(day => day.entries);
+    const signInAgain = () => {
+      session = 'second';
+    };
+    return { feed, list, entries, disk, signInAgain };
+  };
+  return { drive, openPage };
+}
+
+type Page = ReturnType<Awaited<ReturnType<typeof activeAccount>>['openPage']>;
+type Drive = Awaited<ReturnType<typeof openTestDrive>>;
+
+const hideFirst = ({ feed, entries }: Page) => feed.hideItems([entries()[0]!.feedId]);
+const upload = (_: Page, { user }: Drive) =>
+  uploadFile(user, { folder: user.main, name: 'new.txt', content: Buffer.from('new') });
+const remove = async ({ entries, disk }: Page) => {
+  const file = entries().find(entry => entry.kind === 'file')!;
+  const { entryId: key, pdirKey: parentKey = '', name } = file;
+  await disk.remove([{ key, parentKey, name, isDir: false, size: 1, modifyTime: 0 }]);
+};
+
+for (const { underway, load, days } of [
+  { underway: 'an older page', load: (feed: FeedService) => feed.loadMore(), days: 10 },
+  { underway: 'the newest page', load: (feed: FeedService) => feed.loadRecent(), days: 5 },
+]) {
+  for (const { what, change, reloads } of [
+    { what: 'a row is hidden', change: hideFirst, reloads: false },
+    { what: 'a file is uploaded', change: upload, reloads: true },
+    { what: 'a file is deleted', change: remove, reloads: true },
+  ]) {
+    test(`when ${what} while ${underway} is on its way, the list is as the service has it`, async () => {
+      const { drive, openPage } = await activeAccount();
+      const page = openPage();
+      await page.feed.initializeRecent();
+      let release = () => {};
+      const gate = new Promise<void>(resolve => {
+        release = resolve;
+      });
+      drive.calls.length = 0;
+      drive.afterCall = () => (drive.calls.length === 1 ? gate : undefined);
+      const late = load(page.feed);
+      await vi.waitFor(() => expect(drive.calls).toHaveLength(1));
+      await change(page, drive);
+      const again = reloads && page.feed.reload();
+      release();
+      await Promise.all([late, again]);
+      while (page.list().days.length < days) await page.feed.loadMore();
+
+      const other = openPage();
+      await other.feed.initializeRecent();
+      while (other.list().days.length < days) await other.feed.loadMore();
+      expect(page.list()).toEqual(other.list());
+      expect(page.list()).toMatchObject({ loading: false, days: { length: days } });
+    });
+  }
+}
+
+test('the last list shows at once, a reload reaches as far as the screen, and what fails goes on later', async () => {
+  const { drive, openPage } = await activeAccount();
+  const before = openPage();
+  await before.feed.initializeRecent();
+  await before.feed.loadMore();
+
+  const { feed, list, entries, signInAgain } = openPage();
+  await drive.refuse('GetRecentFeedDayList', 1000, 1);
+  const first = feed.initializeRecent();
+  expect(list()).toMatchObject({ initialized: true, loading: false, days: { length: 10 } });
+  await expect(first).rejects.toMatchObject({ code: 'feed/recent_list_failed' });
+  expect(list()).toMatchObject({ error: expect.stringMatching(/./), days: { length: 10 } });
+
+  feed.lastShownDay = list().days[6]!.dayId;
+  const shown = entries();
+  drive.calls.length = 0;
+  await feed.loadMore();
+  expect(drive.calls).toEqual(['GetRecentFeedDayList', 'GetRecentFeedDayList']);
+  expect(entries()).toEqual(shown);
+  expect(list().error).toBeUndefined();
+
+  await drive.refuse('BatchDelRecentFeedItem', 1000, 1);
+  await expect(feed.hideItems([shown[0]!.feedId])).rejects.toMatchObject({ code: 'feed/hide_failed' });
+  expect(entries()).toEqual(shown);
+
+  const late = feed.loadMore();
+  signInAgain();
+  expect(await late).toEqual([]);
+  expect(entries()).toEqual(shown);
+});

@@ -1,0 +1,232 @@
+import { createServiceToken } from '../foundation/container/ServiceContainer';
+import { translate } from '../foundation/i18n/i18n';
+import type { AppStore } from '../foundation/store/appState';
+import type { FeedLocalStore } from './FeedLocalStore';
+import { RecentFeedHideFailedError, RecentFeedListFailedError } from './feedErrors';
+import { type FeedPage, feedActions } from './feedSlice';
+import { mapFeedFile, mapRecentFeedDays, mergeFeedDays } from './mapRecentFeed';
+import type { RecentFeedApi } from './RecentFeedApi';
+import type { FeedAction, RecentFeedDay, RecentFeedItem } from './records';
+
+interface FeedServiceNeeds {
+  api: RecentFeedApi;
+  store: Pick<AppStore, 'dispatch' | 'getState'>;
+  snapshots: Pick<FeedLocalStore, 'getDays' | 'saveDays'>;
+  /** Names the session; nothing while nobody is signed in. */
+  getSession(): string | undefined;
+}
+
+export const feedServiceToken = createServiceToken<FeedService>('FeedService');
+
+const filesAtOnce = 100;
+const mostPages = 200;
+
+/** What the account has done lately, day by day. Screens see it in the store's `feed` slice. */
+export class FeedService {
+  /** The session whose list the slice holds. */
+  private shownSession?: string;
+  private loading?: Promise<RecentFeedDay[]>;
+  private nextReload?: Promise<RecentFeedDay[]>;
+  /** What was asked for before a row was hidden still has it. */
+  private readonly hidden = new Set<string>();
+  /** The newest days couldn't be loaded, so those that are shown may be old. */
+  private isOutdated = false;
+  /** The last day that is on the screen. A reload reaches down to it, so that nothing moves there. */
+  lastShownDay = Number.POSITIVE_INFINITY;
+  private isOver = false;
+
+  constructor(private readonly needs: FeedServiceNeeds) {}
+
+  /** The list of the last time shows at once. */
+  async initializeRecent(): Promise<RecentFeedDay[]> {
+    const session = this.session();
+    if (session === undefined) return [];
+    if (session === this.shownSession) {
+      if (this.loading) return this.loading;
+      if (this.slice.initialized) return this.slice.days;
+    } else {
+      if (this.shownSession !== undefined) this.needs.store.dispatch(feedActions.reset());
+      this.shownSession = session;
+      this.loading = undefined;
+    }
+    const known = this.slice.initialized ? undefined : this.needs.snapshots.getDays();
+    if (known) this.needs.store.dispatch(feedActions.restoreFromCache(known));
+    return this.loadRecent();
+  }
+
+  /** From the newest day. */
+  loadRecent(): Promise<RecentFeedDay[]> {
+    return this.loading ?? this.load(Number.POSITIVE_INFINITY);
+  }
+
+  /** After a change: an answer that is on its way may be from before. */
+  reload(): Promise<RecentFeedDay[]> {
+    this.nextReload ??= this.loadAfterOthers();
+    return this.nextReload;
+  }
+
+  async loadMore(): Promise<RecentFeedDay[]> {
+    const session = this.session();
+    if (session === undefined) return [];
+    if (this.isOutdated) return this.reload();
+    if (this.loading) return this.loading;
+    const { initialized, finished, loading, serverVersion } = this.slice;
+    if (!initialized) console.warn('[FeedService] loadMore: 尚未初始化，请先调用 loadRecent()');
+    if (!initialized || finished || loading) return [];
+
+    this.needs.store.dispatch(feedActions.listStarted());
+    // The list may have been loaded again meanwhile, and go on elsewhere.
+    const fits = () => session === this.session() && this.slice.serverVersion === serverVersion;
+    try {
+      const page = await this.pageAfter({ days: [], serverVersion, finished });
+      if (!fits()) return [];
+      const days = mergeFeedDays(this.slice.days, page.days);
+      return this.show(feedActions.listFulfilledMore({ ...page, days }));
+    } catch (cause) {
+      if (!fits()) return [];
+      throw this.rejected(cause);
+    }
+  }
+
+  async loadDayMore(dayId: number): Promise<void> {
+    const session = this.session();
+    const day = this.slice.days.find(day => day.dayId === dayId);
+    if (session === undefined || this.loading || !day?.hasMore) return;
+    try {
+      const { entries, dayServerVersion, hasMore = false } = await this.moreOf(day);
+      if (session !== this.session()) return;
+      this.show(feedActions.dayMoreFulfilled({ dayId, newEntries: entries, dayServerVersion, hasMore }));
+    } catch (error) {
+      if (session === this.session()) console.warn(`[FeedService] loadDayMore(${dayId}) 失败:`, error);
+    }
+  }
+
+  /** Their rows vanish at once, and come back when the service refuses. */
+  async hideItems(feedIds: string[]): Promise<boolean> {
+    const session = this.session();
+    if (session === undefined) return false;
+    if (!feedIds.length) return true;
+    for (const id of feedIds) this.hidden.add(id);
+    this.show(feedActions.entriesRemoved({ feedIds }));
+    try {
+      await this.needs.api.batchDelRecentFeedItem(feedIds);
+      return session === this.session();
+    } catch (cause) {
+      for (const id of feedIds) this.hidden.delete(id);
+      if (session !== this.session()) return false;
+      await this.reload();
+      throw new RecentFeedHideFailedError(cause);
+    }
+  }
+
+  /** All files of a group of pictures, of which the list has only the first. */
+  async loadFeedFiles({ feedId, feedMtime, feedType, source }: FeedAction): Promise<RecentFeedItem[]> {
+    const files: RecentFeedItem[] = [];
+    try {
+      let version = '';
+      for (let page = 0; page < mostPages; page += 1) {
+        const answer = await this.needs.api.getFeedDetail(feedId, version, filesAtOnce);
+        const found = answer.feed_info?.file_list ?? [];
+        files.push(...found.map(file => mapFeedFile(file, { feedId, feedMtime, feedType, source })));
+        if (answer.finish_flag) break;
+        version = answer.server_version;
+      }
+      return files;
+    } catch (cause) {
+      throw new RecentFeedListFailedError(cause, translate('获取照片组文件列表失败'));
+    }
+  }
+
+  dispose(): void {
+    this.isOver = true;
+  }
+
+  private get slice() {
+    return this.needs.store.getState().feed;
+  }
+
+  private session(): string | undefined {
+    return this.isOver ? undefined : this.needs.getSession();
+  }
+
+  /** What is asked for in one turn is asked for once. */
+  private async loadAfterOthers(): Promise<RecentFeedDay[]> {
+    do await this.loading?.catch(() => {});
+    while (this.loading);
+    this.nextReload = undefined;
+    return this.load(this.lastShownDay);
+  }
+
+  private load(lastDay: number): Promise<RecentFeedDay[]> {
+    const load = this.readList(lastDay).finally(() => {
+      if (this.loading === load) this.loading = undefined;
+    });
+    this.loading = load;
+    return load;
+  }
+
+  /** The newest days, down to this one. */
+  private async readList(lastDay: number): Promise<RecentFeedDay[]> {
+    const session = this.session();
+    if (session === undefined) return [];
+    const { initialized, days: before } = this.slice;
+    if (!initialized) {
+      this.needs.store.dispatch(feedActions.reset());
+      this.needs.store.dispatch(feedActions.listStarted());
+    }
+    try {
+      let list: FeedPage = { days: [], serverVersion: '', finished: false };
+      do list = await this.pageAfter(list);
+      while (session === this.session() && !list.finished && (list.days.at(-1)?.dayId ?? 0) > lastDay);
+
+      for (const { dayId, entries } of before) {
+        const find = () => list.days.find(day => day.dayId === dayId && dayId >= lastDay);
+        for (let day = find(); day?.hasMore && day.entries.length < entries.length; day = find()) {
+          list = { ...list, days: mergeFeedDays(list.days, [await this.moreOf(day)]) };
+        }
+      }
+      if (session !== this.session()) return [];
+      this.isOutdated = false;
+      return this.show(feedActions.listFulfilledFirst(list));
+    } catch (cause) {
+      if (session !== this.session()) return [];
+      this.isOutdated = this.slice.initialized;
+      throw this.rejected(cause);
+    }
+  }
+
+  private async pageAfter({ days, serverVersion }: FeedPage): Promise<FeedPage> {
+    const answer = await this.needs.api.getDayList(serverVersion);
+    return {
+      days: mergeFeedDays(days, mapRecentFeedDays(answer)),
+      serverVersion: answer.server_version ?? '',
+      finished: answer.finish_flag === true,
+    };
+  }
+
+  private async moreOf({ dayId, dayServerVersion }: RecentFeedDay): Promise<RecentFeedDay> {
+    const answer = await this.needs.api.getDayDetail(dayServerVersion, dayId);
+    const day = {
+      day_feed_id: dayId,
+      day_server_version: answer.server_version || dayServerVersion,
+      has_more: answer.has_more ?? false,
+      feed_items: answer.feed_items,
+    };
+    return mapRecentFeedDays({ feed_list: [day] })[0]!;
+  }
+
+  private show(change: Parameters<AppStore['dispatch']>[0]): RecentFeedDay[] {
+    const { store, snapshots } = this.needs;
+    store.dispatch(change);
+    if (this.hidden.size) store.dispatch(feedActions.entriesRemoved({ feedIds: [...this.hidden] }));
+    const { days, serverVersion, finished } = this.slice;
+    snapshots.saveDays({ days, serverVersion, finished });
+    return days;
+  }
+
+  private rejected(cause: unknown): RecentFeedListFailedError {
+    const error = new RecentFeedListFailedError(cause);
+    this.needs.store.dispatch(feedActions.listRejected({ error: error.message }));
+    return error;
+  }
+}

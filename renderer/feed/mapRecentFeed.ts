@@ -1,0 +1,112 @@
+import type {
+  FeedDay,
+  FeedDayListAnswer,
+  FeedDir,
+  FeedFile,
+  FeedItem,
+  FeedNote,
+} from '../../common/wire/harbelRecentFeedClient';
+import { extOfName, onlineDocUrlOf } from '../foundation/helpers/fileTypes';
+import { normalizeThumbUrl } from '../foundation/helpers/thumbUrl';
+import { feedEntryKey } from './feedSlice';
+import type { AggregatedPhotos, FeedAction, RecentFeedDay, RecentFeedEntry, RecentFeedItem } from './records';
+
+/** Those whose uploads are shown as one row. */
+const pictures = new Set(['jpg', 'jpeg', 'png', 'gif', 'webp', 'bmp', 'svg', 'heic']);
+
+export const isImageFileName = (name: string): boolean => pictures.has(extOfName(name) ?? '');
+
+export function mapRecentFeedDays({ feed_list = [] }: Partial<FeedDayListAnswer>): RecentFeedDay[] {
+  const days = new Map<number, RecentFeedDay>();
+  for (const sent of feed_list) {
+    const entries = days.get(sent.day_feed_id)?.entries ?? [];
+    days.set(sent.day_feed_id, { ...mapDay(sent), entries: [...entries, ...mapDay(sent).entries] });
+  }
+  return [...days.values()];
+}
+
+const mapDay = ({ day_feed_id, day_server_version, has_more, feed_items = [] }: FeedDay): RecentFeedDay => ({
+  dayId: day_feed_id,
+  dayServerVersion: day_server_version,
+  hasMore: has_more,
+  entries: feed_items.flatMap(mapFeedItem),
+});
+
+function mapFeedItem(item: FeedItem): RecentFeedEntry[] {
+  if (!item.feed_detail) return [];
+  const { file_list = [], note_list = [], dir_list = [] } = item.feed_detail;
+  const action = actionOf(item);
+  const files = file_list.map(file => mapFeedFile(file, action));
+  const isAlbum = files.length > 1 && files.every(({ name }) => isImageFileName(name));
+  return [
+    ...(isAlbum ? [aggregate(item, files)] : files),
+    ...note_list.map(note => mapNote(note, action)),
+    ...dir_list.map(dir => mapDir(dir, action)),
+  ];
+}
+
+const actionOf = (item: FeedItem): FeedAction => ({
+  feedId: item.feed_id,
+  feedMtime: item.feed_mtime,
+  feedType: item.feed_type,
+  source: item.source,
+});
+
+const aggregate = (item: FeedItem, files: RecentFeedItem[]): AggregatedPhotos => ({
+  kind: 'aggregated-photos',
+  ...actionOf(item),
+  feedCtime: item.feed_ctime,
+  files,
+  totalCount: item.file_total_num ?? files.length,
+  totalSize: files.reduce((sum, { size = 0 }) => sum + size, 0),
+});
+
+export const mapFeedFile = (file: FeedFile, action: FeedAction): RecentFeedItem => ({
+  kind: 'file',
+  ...action,
+  entryId: file.file_id,
+  name: file.filename,
+  size: file.file_size,
+  ctime: file.file_ctime,
+  mtime: file.file_mtime,
+  pdirKey: file.pdir_key,
+  ppdirKey: file.ppdir_key,
+  signature: file.signature,
+  thumbUrl: normalizeThumbUrl(file.ext_info?.thumb_url || file.ext_info?.https_url || undefined),
+  valdrenDocsUrl: onlineDocUrlOf(file.ext_info),
+});
+
+const mapNote = ({ note_basic_info: note }: FeedNote, action: FeedAction): RecentFeedItem => ({
+  kind: 'note',
+  ...action,
+  entryId: note.note_id,
+  name: note.note_title,
+  ctime: note.note_ctime,
+  mtime: note.note_mtime,
+  thumbUrl: URL.parse(note.thumb_url ?? '')?.hostname ? normalizeThumbUrl(note.thumb_url) : undefined,
+});
+
+const mapDir = (dir: FeedDir, action: FeedAction): RecentFeedItem => ({
+  kind: 'dir',
+  ...action,
+  entryId: dir.dir_key,
+  dirKey: dir.dir_key,
+  name: dir.dir_name,
+  ctime: dir.dir_ctime,
+  mtime: dir.dir_mtime,
+  pdirKey: dir.pdir_key,
+});
+
+/** The newest day first. Of what both have, only groups of pictures are taken from the new ones: they grow. */
+export function mergeFeedDays(current: RecentFeedDay[], incoming: RecentFeedDay[]): RecentFeedDay[] {
+  const days = new Map(current.map(day => [day.dayId, day]));
+  for (const day of incoming) {
+    const entries = new Map(days.get(day.dayId)?.entries.map(entry => [feedEntryKey(entry), entry]));
+    for (const entry of day.entries) {
+      const key = feedEntryKey(entry);
+      if (entry.kind === 'aggregated-photos' || !entries.has(key)) entries.set(key, entry);
+    }
+    days.set(day.dayId, { ...day, entries: [...entries.values()] });
+  }
+  return [...days.values()].sort((a, b) => b.dayId - a.dayId);
+}
