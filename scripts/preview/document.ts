@@ -1,6 +1,7 @@
 import type { Frame } from 'playwright-core';
 import type { CloudClient } from '../../cloud/CloudClient';
 import type { LoggedRequest } from '../../cloud/control/RequestLog';
+import { harbelOrdiskClient } from '../../common/wire/harbelOrdiskClient';
 import { demoAccount } from '../../e2e/client';
 import { FilesPage } from '../drive/FilesPage';
 import { median, print } from '../drive/figures';
@@ -10,7 +11,8 @@ const name = '300 页.pdf';
 
 /** From the click on a long PDF to its first page. */
 export async function openDocument(frame: Frame, cloud: CloudClient): Promise<void> {
-  await cloud.control('POST', 'fill', { uid: demoAccount, path: '/Kinds', kinds: true });
+  const filled = await cloud.control('POST', 'fill', { uid: demoAccount, path: '/Kinds', kinds: true });
+  await takeCookie(cloud, (filled as { dir_key: string }).dir_key);
   const page = new FilesPage(frame);
   await page.open();
   await page.press('F5');
@@ -36,6 +38,16 @@ export async function openDocument(frame: Frame, cloud: CloudClient): Promise<vo
     ms: median(times.slice(1)),
     bare: median(bareTimes.slice(1)),
   });
+}
+
+/** Without it the page's host gives nothing away. */
+async function takeCookie(cloud: CloudClient, dir_key: string): Promise<void> {
+  const { DiskDirFileInfoList, DiskFileDocDownloadAbs } = harbelOrdiskClient;
+  const { FileItem_items } = await cloud.call(DiskDirFileInfoList, { dir_key, load_type: 1 });
+  const { file_id, filename } = FileItem_items.find(file => file.filename === name)!;
+  const asked = { pdir_key: dir_key, file_id, filename, file_type: 3, result_type: 1 };
+  const { cookie_name, cookie } = await cloud.call(DiskFileDocDownloadAbs, asked);
+  cloud.cookies.set(cookie_name!, cookie!);
 }
 
 /** What the page has asked for, one after the other. */
