@@ -77,10 +77,13 @@ test.skipIf(!isInstalled('mpv'))('a film that cannot be shown says so, and the n
   await shows(other);
 });
 
-test.skipIf(!isInstalled('mpv'))('a link plays a film that somebody shares', async () => {
+test.skipIf(!isInstalled('mpv'))('a link that starts the client plays a shared film', async () => {
   const { share_key } = (await files.cloud.control('POST', 'share', { path: sailing })) as {
     share_key: string;
   };
-  machine.runClient([`harbel://playVideo?shareKey=${share_key}`]);
+  await client.quit();
+  // The link is there long before the account.
+  await files.cloud.control('PUT', 'faults', [{ match: { path: '/webapp/' }, delayMs: 700 }]);
+  client = await machine.startClient({ args: [`harbel://playVideo?shareKey=${share_key}`] });
   await shows(sailing);
 });

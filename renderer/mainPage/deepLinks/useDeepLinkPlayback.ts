@@ -1,8 +1,8 @@
-import { useEffect } from 'react';
+import { useEffect, useState } from 'react';
 import type { DiskItem } from '../../../common/diskItem';
 import { diskDownloadServiceToken } from '../../drive/services/DiskDownloadService';
 import { diskPreviewServiceToken } from '../../drive/services/DiskPreviewService';
-import { selectUserInfo } from '../../foundation/account/useUser';
+import { selectIsUnlocked, selectUserInfo } from '../../foundation/account/useUser';
 import { useService } from '../../foundation/container/useService';
 import { createLogger } from '../../foundation/log';
 import { usePlatform } from '../../foundation/platform/usePlatform';
@@ -12,14 +12,29 @@ import type { LinkParams } from './DownloadLinks';
 
 const log = createLogger('useDeepLinkPlayback');
 
-/** Plays what links from the browser name: a film of the user's own drive, or the first of a share. */
+/**
+ * Plays what links from the browser name: a film of the user's own drive, or the first of a share. The newest link waits
+ * for the account, since the click that starts the client comes before it.
+ */
 export function useDeepLinkPlayback(): void {
   const previewService = useService(diskPreviewServiceToken);
   const downloads = useService(diskDownloadServiceToken);
   const platform = usePlatform();
   const vipType = useAppSelector(selectUserInfo)?.vipType ?? 0;
+  const isUnlocked = useAppSelector(selectIsUnlocked);
+  const [link, setLink] = useState<LinkParams>();
+
+  useEffect(
+    () =>
+      vdBridge.onDeepLink(({ action, params }) => {
+        if (action === 'playVideo') setLink(params);
+      }),
+    [],
+  );
 
   useEffect(() => {
+    if (!link || !isUnlocked) return;
+    setLink(undefined);
     const play = (item: DiskItem) => playVideo(item, { previewService, platform, vipType });
     const playShare = async (shareKey: string) => {
       const { fileList, dirList, pdirKey } = await downloads.resolveShareKey(shareKey);
@@ -41,10 +56,8 @@ export function useDeepLinkPlayback(): void {
         );
       }
     };
-    return vdBridge.onDeepLink(({ action, params }) => {
-      if (action === 'playVideo') void follow(params);
-    });
-  }, [previewService, downloads, platform, vipType]);
+    void follow(link);
+  }, [link, isUnlocked, previewService, downloads, platform, vipType]);
 }
 
 function ownFileOf({ file_id: key, pdir_key: parentKey, filename }: LinkParams): DiskItem | undefined {

@@ -19,7 +19,6 @@ import {
   beaconVipEntry,
   beaconVipPayPage,
 } from '../../telemetry/usageBeacon';
-import { useDeepLinkPlayback } from '../deepLinks/useDeepLinkPlayback';
 import { AccountMenu } from './AccountMenu';
 import { BetaMenu } from './BetaMenu';
 import { useClientConfig } from './clientConfig';
@@ -58,7 +57,6 @@ export function AppShell({ children }: { children: ReactNode }) {
   const openSurvey = (address: string) => void inWebWindow(address, translate('问卷调研'));
   useSurveyAutoPopup({ enabled: config.surveyShow, url: surveyPage, open: openSurvey });
   useFocusRefresh();
-  useDeepLinkPlayback();
 
   const openMembershipCentre = () => void signedIn(`${site}/vip?isShowWebpayBox=1&aid=desktop`);
   const showStorage = ({ usedSpace, totalSpace }: { usedSpace: number; totalSpace: number }) => {

@@ -12,6 +12,7 @@ import { beaconRouteTab } from '../../telemetry/usageBeacon';
 import { DownloadLocationPromptHost } from '../../transfer/downloadPath/DownloadLocationPromptHost';
 import type { DeepLinkToast } from '../deepLinks/downloadShare';
 import { useDeepLinkDownload } from '../deepLinks/useDeepLinkDownload';
+import { useDeepLinkPlayback } from '../deepLinks/useDeepLinkPlayback';
 import { AppShell } from '../frame/AppShell';
 import { AuthGuard } from './AuthGuard';
 import { ComingSoonPlaceholder } from './ComingSoonPlaceholder';
@@ -31,6 +32,7 @@ export function AppRoutes() {
   const { pathname } = useLocation();
   const { ipc } = usePlatform();
   useDeepLinkDownload(showDeepLinkMessage);
+  useDeepLinkPlayback();
   useSignInWindow(loaded && !isAuthenticated);
 
   useEffect(() => {
