@@ -20,6 +20,8 @@ export class AppStorageDatabase {
   /** Perhaps entries are missing since this run began. */
   rebuilt = false;
   private backend: StorageBackend;
+  /** Entries that found no room on the disk, until they go with a later change. */
+  private readonly late = new Map<string, string | null>();
 
   static defaultPath(userData: string): string {
     return `${userData}/app-storage.db`;
@@ -38,19 +40,25 @@ export class AppStorageDatabase {
   }
 
   get(key: string): string | undefined {
+    const late = this.late.get(key);
+    if (late !== undefined) return late ?? undefined;
     return this.use(backend => backend.get(key));
   }
 
+  /** Counts at once, also when it fails: its writer takes it for written. */
   set(key: string, value: string): void {
-    this.writeBatch([[key, value]]);
+    this.writeSurely(key, value);
   }
 
   remove(key: string): void {
-    this.writeBatch([[key, null]]);
+    this.writeSurely(key, null);
   }
 
+  /** All of them, or none when it fails. */
   writeBatch(changes: StorageChanges): void {
+    if (this.late.size && this.writeLate(changes)) return;
     this.use(backend => backend.write(changes));
+    for (const [key] of changes) this.late.delete(key);
   }
 
   getMeta(key: string): string | undefined {
@@ -67,7 +75,8 @@ export class AppStorageDatabase {
     const rows = this.use(backend => backend.range(`${mainKey}:a`, `${mainKey}:b`));
     const main = this.get(mainKey);
     // Asked last: reading can show that the file is damaged.
-    if (main === undefined || this.inMemory || this.rebuilt || this.getMeta(rebuiltMark)) return undefined;
+    if (main === undefined || this.inMemory || this.late.size || this.rebuilt || this.getMeta(rebuiltMark))
+      return undefined;
     return new Map([...rows.map(({ key, value }) => [key, value] as const), [mainKey, main]]);
   }
 
@@ -83,6 +92,7 @@ export class AppStorageDatabase {
 
   /** Begins with a new file: one whose rows were deleted could still be damaged. */
   clearAll(): void {
+    this.late.clear();
     this.close();
     try {
       deleteDatabase(this.path);
@@ -92,7 +102,28 @@ export class AppStorageDatabase {
   }
 
   close(): void {
+    if (this.late.size) this.writeLate([]);
     this.backend.close();
+  }
+
+  private writeSurely(key: string, value: string | null): void {
+    try {
+      this.writeBatch([[key, value]]);
+    } catch (error) {
+      this.late.set(key, value);
+      throw error;
+    }
+  }
+
+  /** There may be room for less than all. */
+  private writeLate(changes: StorageChanges): boolean {
+    try {
+      this.backend.write([...this.late, ...changes]);
+    } catch {
+      return false;
+    }
+    this.late.clear();
+    return true;
   }
 
   private openFile(): StorageBackend {

@@ -178,6 +178,24 @@ test.each(['SQLITE_FULL', 'SQLITE_CANTOPEN'])('storage: %s costs no entries', co
   expect(new AppStorageDatabase(file).get('tasks')).toBe('mine');
 });
 
+test('storage: what found the disk full counts at once, and is written with a later change', () => {
+  const file = AppStorageDatabase.defaultPath(newFolder());
+  let disk!: Database.Database;
+  const store = new AppStorageDatabase(file, undefined, path => (disk = new Database(path)));
+  store.set('old', 'there');
+  disk.pragma('max_page_count = 1');
+  const long = 'x'.repeat(100_000);
+  expect(() => store.set('tasks', long)).toThrow('full');
+  expect(() => store.writeBatch([['journal', long]])).toThrow('full');
+  store.remove('old');
+  expect([store.get('tasks'), store.get('journal')]).toEqual([long, undefined]);
+  disk.pragma('max_page_count = 1000');
+  store.set('small', 'news');
+  store.close();
+  const later = new AppStorageDatabase(file);
+  expect(['tasks', 'old', 'small'].map(key => later.get(key))).toEqual([long, undefined, 'news']);
+});
+
 test('storage: a lock of another program costs no entries', () => {
   const file = AppStorageDatabase.defaultPath(newFolder());
   const before = new AppStorageDatabase(file);
