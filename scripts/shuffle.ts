@@ -95,8 +95,13 @@ async function keepTraces({ machine, files }: Scene, seed: number): Promise<void
 if (!hasSmallDisk) console.log('Only root can make small disks: none gets full.');
 const end = performance.now() + Number(values.minutes) * 60_000;
 let scene = await Scene.open();
+let isStopped = false;
 for (const signal of ['SIGINT', 'SIGTERM'] as const)
-  process.once(signal, () => void scene.close().finally(() => process.exit(1)));
+  process.once(signal, () => {
+    isStopped = true;
+    // Whatever is being done there fails.
+    void scene.close();
+  });
 try {
   for (let seed = Number(values.seed); performance.now() < end; seed++) {
     try {
@@ -107,6 +112,7 @@ try {
       }
       await clear(scene);
     } catch (error) {
+      if (isStopped) break;
       console.log('FOUND    ', error);
       process.exitCode = 1;
       await keepTraces(scene, seed);

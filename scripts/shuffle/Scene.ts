@@ -129,6 +129,7 @@ export class Scene {
   async close(): Promise<void> {
     this.cloud.close();
     for (const disk of this.disks.values()) disk.unmount();
+    this.disks.clear();
     await this.machine.stop();
   }
 
