@@ -89,6 +89,9 @@ test('of a torrent and of a magnet link come the chosen files, into the chosen f
   const dialog = page.getByRole('dialog', { name: '相册' });
 
   const takeTwo = async () => {
+    const hasFocus = () =>
+      dialog.getByRole('button', { name: '保存(3)' }).evaluate(button => button.matches(':focus'));
+    await expect.poll(hasFocus).toBe(true);
     await dialog.getByRole('checkbox', { name: 'a.txt' }).click();
     await dialog.getByRole('button', { name: '修改' }).click();
     await page.getByRole('treeitem', { name: '文档' }).click();

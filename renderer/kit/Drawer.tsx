@@ -15,7 +15,7 @@ interface DrawerProps {
 /** A dialog that comes in from the right edge and takes the whole height. */
 export function Drawer({ open, label, onClose, children }: DrawerProps) {
   const popup = useRef<HTMLDivElement>(null);
-  const returnFocus = useReturnFocus(open, popup);
+  useReturnFocus(open, popup);
   useBlockingOverlay(open);
   return (
     <Dialog.Root open={open} onOpenChange={stays => stays || onClose()}>
@@ -26,7 +26,7 @@ export function Drawer({ open, label, onClose, children }: DrawerProps) {
           className="lu-drawer"
           aria-label={label}
           initialFocus={popup}
-          finalFocus={returnFocus}
+          finalFocus={false}
         >
           {children}
         </Dialog.Popup>

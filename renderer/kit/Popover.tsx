@@ -32,7 +32,7 @@ function walkEntries(event: KeyboardEvent<HTMLElement>): void {
 export function Popover(props: PopoverProps) {
   const { open, anchor, keepFocus = false } = props;
   const panel = useRef<HTMLDivElement>(null);
-  const returnFocus = useReturnFocus(open, panel);
+  useReturnFocus(open, panel);
   return (
     <Base.Root
       open={open}
@@ -57,7 +57,7 @@ export function Popover(props: PopoverProps) {
             aria-label={props.label}
             // Not its first entry, which a second Enter would press.
             initialFocus={keepFocus ? false : panel}
-            finalFocus={keepFocus ? false : returnFocus}
+            finalFocus={false}
           >
             {props.children}
           </Base.Popup>

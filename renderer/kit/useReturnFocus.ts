@@ -2,13 +2,10 @@ import { type RefObject, useEffect, useRef } from 'react';
 
 /**
  * What had the focus gets it back as soon as a dialog, menu or panel closes, so that no key is lost while that fades
- * away. Give the answer to the library: left to itself, it would choose a control that was used long ago when the right
- * one is gone.
+ * away. The library that draws these must not do it, too: it comes later, when the next dialog may have the focus, and
+ * chooses a control that was used long ago when the right one is gone.
  */
-export function useReturnFocus(
-  open: boolean,
-  popup: RefObject<HTMLElement | null>,
-): () => HTMLElement | false {
+export function useReturnFocus(open: boolean, popup: RefObject<HTMLElement | null>): void {
   const wasOpen = useRef(false);
   const before = useRef<Element>(null);
   if (open && !wasOpen.current) before.current = document.activeElement;
@@ -31,5 +28,4 @@ export function useReturnFocus(
       if (target) target.focus({ preventScroll: true });
     };
   }, [open]);
-  return findTarget;
 }

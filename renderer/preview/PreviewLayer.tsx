@@ -17,7 +17,7 @@ interface PreviewLayerProps {
 /** A dark page over the whole window, with one file on it. */
 export function PreviewLayer({ title, tools, children, onClose }: PreviewLayerProps) {
   const popup = useRef<HTMLDivElement>(null);
-  const returnFocus = useReturnFocus(true, popup);
+  useReturnFocus(true, popup);
   useBlockingOverlay(true);
   return (
     <Dialog.Root open onOpenChange={open => open || onClose()}>
@@ -29,7 +29,7 @@ export function PreviewLayer({ title, tools, children, onClose }: PreviewLayerPr
           aria-modal
           aria-label={title}
           initialFocus={popup}
-          finalFocus={returnFocus}
+          finalFocus={false}
         >
           <header className="preview-layer__head">
             <EllipsisText className="preview-layer__title" text={title} />

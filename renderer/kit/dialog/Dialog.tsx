@@ -36,7 +36,7 @@ export function Dialog(props: DialogProps) {
   const { closeOnEscKeydown = config.closeOnEscKeydown, closeOnOverlayClick = config.closeOnOverlayClick } =
     props;
   const popup = useRef<HTMLDivElement>(null);
-  const returnFocus = useReturnFocus(visible, popup);
+  useReturnFocus(visible, popup);
   useBlockingOverlay(visible);
   const fullscreen = props.mode === 'full-screen';
 
@@ -78,7 +78,7 @@ export function Dialog(props: DialogProps) {
             aria-modal
             aria-label={label ?? (typeof props.header === 'string' ? props.header : undefined)}
             initialFocus={focusTarget}
-            finalFocus={returnFocus}
+            finalFocus={false}
           >
             <DialogCard
               {...card}

@@ -40,7 +40,7 @@ interface MenuProps {
 
 export function Menu({ open, items, onClose, position, anchor, label }: MenuProps) {
   const popup = useRef<HTMLDivElement>(null);
-  const returnFocus = useReturnFocus(open, popup);
+  useReturnFocus(open, popup);
   const pointAnchor = position && {
     getBoundingClientRect: () => {
       const { offsetWidth: width = 0, offsetHeight: height = 0 } = popup.current ?? {};
@@ -67,7 +67,7 @@ export function Menu({ open, items, onClose, position, anchor, label }: MenuProp
         >
           <Base.Popup
             ref={popup}
-            finalFocus={returnFocus}
+            finalFocus={false}
             className={joinClasses('lu-menu', position && 'lu-menu--at-pointer')}
             aria-label={label}
           >
