@@ -3,16 +3,17 @@ import type { DiskItem } from '../../common/diskItem';
 import { diskPreviewServiceToken } from '../drive/services/DiskPreviewService';
 import { selectUserInfo } from '../foundation/account/useUser';
 import { useService } from '../foundation/container/useService';
+import { translate } from '../foundation/i18n/i18n';
 import { useAsyncAction } from '../foundation/network/useAsyncAction';
 import { usePlatform } from '../foundation/platform/usePlatform';
 import { useAppSelector } from '../foundation/store/appState';
 import { attempt } from '../kit/message/attempt';
 import { useOpenAddress } from '../kit/message/useOpenAddress';
 import { nativeOpenServiceToken } from '../transfer/nativeEdit/NativeOpenService';
-import { followFilm } from './followFilm';
 import { PreviewContainer } from './PreviewContainer';
 import { type PreviewResult, previewFile } from './previewFile';
 import { previewTypeOf } from './previewTypeOf';
+import { withWaitingPointer } from './withWaitingPointer';
 
 /** In milliseconds; a second click so soon is a part of the first. */
 const oneClick = 500;
@@ -40,7 +41,7 @@ export function usePreview() {
   const show = async (result: PreviewResult, siblings: () => readonly DiskItem[], isLast: boolean) => {
     const { type } = result;
     if (type === 'office' || type === 'valdrenDoc') await inBrowser(result.previewUrl);
-    else if (type === 'videoNative') void followFilm(result.playPromise);
+    else if (type === 'videoNative') void follow(result.playPromise);
     else if (type !== 'nativeOpen' && isLast)
       setShown({ result, pictures: picturesAround(result, siblings) });
   };
@@ -55,7 +56,9 @@ export function usePreview() {
       if (last.current.key === now.key && now.time - last.current.time < oneClick) return false;
       last.current = now;
       return attempt(async () => {
-        const result = await finding.runOrThrow(item);
+        const found = finding.runOrThrow(item);
+        // The row of a file that an application gets shows how far that is.
+        const result = await (nativeOpen.shouldOpenLocally(item) ? found : withWaitingPointer(found));
         if (result) await show(result, siblings, last.current === now);
       });
     },
@@ -79,3 +82,9 @@ function picturesAround({ type, item }: PreviewResult, siblings: () => readonly 
   // The list may have changed meanwhile.
   return pictures.some(({ key }) => key === item.key) ? pictures : [item];
 }
+
+const follow = (film: Promise<void>) =>
+  attempt(
+    () => withWaitingPointer(film),
+    reason => translate('视频播放失败：{{message}}', { message: reason || translate('未知错误') }),
+  );
