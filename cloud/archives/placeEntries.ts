@@ -1,3 +1,6 @@
+import { Refusal } from '../refusal';
+import { freeName } from '../store/freeName';
+import type { NewNode } from '../store/NodeTable';
 import { fittingName } from '../store/nodeName';
 import type { Store } from '../store/Store';
 
@@ -35,13 +38,22 @@ export function placeEntries(
     return key;
   };
   store.whole(() => {
+    if (files.reduce((sum, { size }) => sum + size, 0) > drive.freeSpace(uid)) throw new Refusal(1053);
     for (const path of folders) folderAt(path);
+    const added = new Map<string, Map<string, Omit<NewNode, 'uid' | 'parent'>>>();
     for (const { path, sha, size } of files) {
       const { above, name } = split(path);
       const parent = folderAt(above);
-      const free = drive.freeName(parent, name, false);
-      drive.place(uid, { parent, name: free, sha, size, replaces: 0, created });
+      const siblings = added.get(parent) ?? new Map();
+      added.set(parent, siblings);
+      const free = freeName(
+        name,
+        false,
+        other => siblings.has(other) || Boolean(nodes.childNamed(parent, other)),
+      );
+      siblings.set(free, { name: free, is_dir: 0, sha, size, created, modified: created });
     }
+    for (const [parent, siblings] of added) drive.addAll(uid, parent, [...siblings.values()]);
   });
 }
 
