@@ -91,7 +91,8 @@ export class Unpackings {
     const { state, refusal, files, size, done, folder, started } = this.find(uid, id);
     if (refusal) throw refusal;
     const total = files.length;
-    if (state !== 'running') return { state, percent: state === 'done' ? 100 : 0, total, done: total };
+    if (state === 'done') return { state, percent: 100, total, done: total };
+    if (state === 'failed') return { state, percent: 0, total, done: 0 };
     const part = size ? (sizeOf(done) + (await sizeBelow(folder))) / size : 0;
     const shown = Math.min(part, this.pace.reached(started));
     // What is there all at once at the end isn't done before.

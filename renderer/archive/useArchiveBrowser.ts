@@ -1,5 +1,6 @@
 import { useMemo, useRef, useState } from 'react';
 import type { DiskItem } from '../../common/diskItem';
+import { versionOf } from '../drive/services/ArchiveLinks';
 import type { ArchiveEntry } from '../drive/services/archiveTree';
 import { diskPreviewServiceToken } from '../drive/services/DiskPreviewService';
 import { useService } from '../foundation/container/useService';
@@ -18,8 +19,6 @@ interface OpenArchive {
 const noEntries: ArchiveEntry[] = [];
 const noCrumbs: ArchiveCrumb[] = [];
 const topOf = ({ name }: DiskItem): ArchiveCrumb[] => [{ name, path: '' }];
-/** A file that is uploaded anew keeps its key. */
-const versionOf = ({ key, size, modifyTime }: DiskItem) => `${key} ${size} ${modifyTime}`;
 
 /** Lets a page of files show archives like folders, and unpack them. */
 export function useArchiveBrowser({
@@ -44,18 +43,17 @@ export function useArchiveBrowser({
     const tree = trees.get(versionOf(item));
     setOpen({ item, crumbs, list: tree ? { state: 'shown', tree } : { state: 'loading' } });
     if (tree) return;
-    const finish = (list: OpenArchive['list'] | undefined) => {
-      if (mine === turn.current) setOpen(now => now && list && { ...now, list });
-    };
     try {
       const downloadSource = await downloadSourceProvider?.(item);
       if (mine !== turn.current) return;
       const tree = await previewService.fetchCompressFileList(item, { downloadSource });
-      if (mine === turn.current) trees.set(versionOf(item), tree);
-      finish({ state: 'shown', tree });
+      if (mine !== turn.current) return;
+      trees.set(versionOf(item), tree);
+      setOpen(now => now && { ...now, list: { state: 'shown', tree } });
     } catch (failure) {
+      if (mine !== turn.current) return;
       const error = describe(failure);
-      finish(error === undefined ? undefined : { state: 'failed', error });
+      setOpen(now => now && (error === undefined ? undefined : { ...now, list: { state: 'failed', error } }));
     }
   };
   const textOf = (error: unknown) => messageOf(error) || translate('获取压缩包文件列表失败');

@@ -1,6 +1,7 @@
 import { useEffect, useEffectEvent } from 'react';
 import { useLocation } from 'react-router';
 import { DecompressDialogs } from '../archive/DecompressDialogs';
+import { useDiskController } from '../drive/useDiskController';
 import type { TypeTab } from '../fileList/kinds/typeTabs';
 import { useTypeTabPreference } from '../fileList/preferences';
 import { beaconCategoryTab } from '../telemetry/usageBeacon';
@@ -15,6 +16,7 @@ export function FilesAllPage() {
   const { key, state } = useLocation();
 
   const archive = useArchiveWalk();
+  const { refresh } = useDiskController({ subscribeDir: false });
 
   useEffect(() => beaconCategoryTab(tab), [tab]);
   // What another page wants to show here must not be hidden by a tab or an archive.
@@ -27,12 +29,17 @@ export function FilesAllPage() {
 
   const tabs = { tab, onTabChange: (next: TypeTab) => setTab(next) };
   if (tab === 'other') return <RecycleTab {...tabs} />;
-  if (archive.browser.isArchiveMode) return <ArchivePage walk={archive} />;
   return (
     <>
-      <FolderPage {...tabs} onOpenArchive={archive.open} leftArchive={archive.leftArchive} />
-      {/* Says why an archive isn't shown. */}
-      <DecompressDialogs decompression={archive.browser} onComplete={() => {}} />
+      {archive.browser.isArchiveMode ? (
+        <ArchivePage walk={archive} />
+      ) : (
+        <FolderPage {...tabs} onOpenArchive={archive.open} leftArchive={archive.leftArchive} />
+      )}
+      <DecompressDialogs
+        decompression={archive.browser}
+        onComplete={() => void refresh.run().catch(() => {})}
+      />
     </>
   );
 }

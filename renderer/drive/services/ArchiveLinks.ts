@@ -1,5 +1,6 @@
+import type { DiskItem } from '../../../common/diskItem';
 import { translate } from '../../foundation/i18n/i18n';
-import type { DiskApi, FileRef } from '../api/DiskApi';
+import type { DiskApi } from '../api/DiskApi';
 import { DiskError } from '../api/DiskError';
 
 /** Where the service finds the bytes of an archive. */
@@ -16,6 +17,9 @@ const goodFor = 8 * 60 * 1000;
 /** An address that has died, or a file that is gone. */
 const invalidFile = 1020;
 
+/** Tells apart what a file held before and after it was uploaded anew, which leaves its key as it is. */
+export const versionOf = ({ key, size, modifyTime }: DiskItem) => `${key} ${size} ${modifyTime}`;
+
 /** The download addresses of archives, which are asked for again when they are old. */
 export class ArchiveLinks {
   private readonly known = new Map<string, { source: ArchiveDownloadSource; until: number }>();
@@ -23,10 +27,10 @@ export class ArchiveLinks {
   constructor(private readonly diskApi: Pick<DiskApi, 'getDownloadInfo'>) {}
 
   async use<Result>(
-    archive: FileRef,
+    archive: DiskItem,
     work: (source: ArchiveDownloadSource) => Promise<Result>,
   ): Promise<Result> {
-    const { source, until } = this.known.get(archive.fileId) ?? { until: 0 };
+    const { source, until } = this.known.get(versionOf(archive)) ?? { until: 0 };
     if (!source || until < Date.now()) return work(await this.ask(archive));
     return work(source).catch(async error => {
       if (error.ret !== invalidFile) throw error;
@@ -34,14 +38,16 @@ export class ArchiveLinks {
     });
   }
 
-  private async ask(archive: FileRef): Promise<ArchiveDownloadSource> {
-    const [link] = (await this.diskApi.getDownloadInfo({ files: [archive] })).fileList;
+  private async ask(archive: DiskItem): Promise<ArchiveDownloadSource> {
+    const { key: fileId, parentKey, name: fileName } = archive;
+    const files = [{ fileId, parentKey, fileName }];
+    const [link] = (await this.diskApi.getDownloadInfo({ files })).fileList;
     if (!link?.downloadUrl) {
       const message = translate('获取压缩包下载信息失败：响应文件列表为空');
       throw new DiskError({ code: 'disk/compress_list_failed', message });
     }
     const source = { url: link.downloadUrl, sha: link.fileSha1 ?? '', cookie: link.cookie ?? '' };
-    this.known.set(archive.fileId, { source, until: Date.now() + goodFor });
+    this.known.set(versionOf(archive), { source, until: Date.now() + goodFor });
     return source;
   }
 }

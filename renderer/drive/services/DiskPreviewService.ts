@@ -247,16 +247,16 @@ export class DiskPreviewService {
   }
 
   private withSource<Result>(
-    { key: fileId, parentKey, name: fileName }: DiskItem,
+    archive: DiskItem,
     given: ArchiveDownloadSource | undefined,
     work: (source: ArchiveSource) => Promise<Result>,
   ): Promise<Result> {
     const harbelUid = this.needs.getUid() ?? '';
-    const compressType = compressTypes[extOfName(fileName) ?? ''] ?? 1;
+    const compressType = compressTypes[extOfName(archive.name) ?? ''] ?? 1;
     const use = ({ url, sha, cookie }: ArchiveDownloadSource) => {
       const [, cookieName = '', cookieValue = ''] = /^([^=]+)=(.*)$/s.exec(cookie) ?? [];
       return work({ url, sha, cookieName, cookieValue, compressType, harbelUid });
     };
-    return given ? use(given) : this.archiveLinks.use({ fileId, parentKey, fileName }, use);
+    return given ? use(given) : this.archiveLinks.use(archive, use);
   }
 }

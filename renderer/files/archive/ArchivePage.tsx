@@ -1,9 +1,7 @@
-import { type MouseEvent, useMemo, useState } from 'react';
+import { type MouseEvent, useEffect, useMemo, useState } from 'react';
 import { channels } from '../../../bridge/channels';
 import { pathsToUnpack } from '../../archive/archiveLevels';
-import { DecompressDialogs } from '../../archive/DecompressDialogs';
 import type { ArchiveEntry } from '../../drive/services/archiveTree';
-import { useDiskController } from '../../drive/useDiskController';
 import { BatchActionBar } from '../../fileList/controls/BatchActionBar';
 import { isControl } from '../../fileList/controls/rowEvents';
 import { itemComparison, type SortSpec } from '../../fileList/kinds/itemOrder';
@@ -37,7 +35,6 @@ export function ArchivePage({ walk }: { walk: ArchiveWalk }) {
   const [sort, setSort] = useSortPreference('pref:files-all:sort', sortFields);
   const [menuPosition, setMenuPosition] = useState<{ x: number; y: number }>();
   const { ipc, window } = usePlatform();
-  const disk = useDiskController({ subscribeDir: false });
   const view = useMemo(
     () => ({ listKey: `${archiveItem?.key}/${place}`, compare: byKnown(sort) }),
     [archiveItem?.key, place, sort],
@@ -47,15 +44,9 @@ export function ArchivePage({ walk }: { walk: ArchiveWalk }) {
     useMemo(() => crumbs.map(({ name, path }) => ({ key: path, name })), [crumbs]),
   );
 
-  const openEntry = (entry: ArchiveEntry) => {
-    if (!entry.isDir) return;
-    selection.reset();
-    walk.enter(entry);
-  };
-  const refresh = () => {
-    selection.reset();
-    if (archiveItem) browser.openArchive(archiveItem);
-  };
+  const { reset } = selection;
+  useEffect(() => reset(), [place, reset]);
+  const refresh = () => void (archiveItem && browser.openArchive(archiveItem));
   const unpack = (start: (paths: string[]) => unknown) => () => {
     const paths = pathsToUnpack(selectedItems);
     if (paths) start(paths);
@@ -73,7 +64,7 @@ export function ArchivePage({ walk }: { walk: ArchiveWalk }) {
     onOpenSettings: () => void ipc.invoke(channels.settings.openSettings),
     onCloseWindow: () => void window.close(),
     onSelectAll: () => selection.setAll(true),
-    onPreview: () => selectedItems.length === 1 && openEntry(selectedItems[0]!),
+    onPreview: () => selectedItems.length === 1 && walk.enter(selectedItems[0]!),
   });
 
   const hasSelection = selectedItems.length > 0;
@@ -137,7 +128,7 @@ export function ArchivePage({ walk }: { walk: ArchiveWalk }) {
             onSortChange={setSort}
             place={place}
             leftFolder={leftFolder}
-            onOpen={openEntry}
+            onOpen={walk.enter}
             onMenu={setMenuPosition}
           />
         ) : (
@@ -157,7 +148,6 @@ export function ArchivePage({ walk }: { walk: ArchiveWalk }) {
         items={menu}
         onClose={() => setMenuPosition(undefined)}
       />
-      <DecompressDialogs decompression={browser} onComplete={() => void disk.refresh.run().catch(() => {})} />
     </div>
   );
 }
