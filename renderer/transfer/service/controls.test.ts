@@ -97,8 +97,11 @@ test('canceled uploads read canceled, wherever they were, and nobody is told of 
   await page.upload(...files());
   const { id } = await oneMoves();
   await page.transfers.pause(id, 'upload');
+  const sizes = () => names.map(name => page.row(name)!.totalBytes);
+  const before = sizes();
   for (const name of names) await page.transfers.cancelUpload(page.row(name)!.id);
   expect(page.statuses()).toEqual(all('canceled'));
+  expect(sizes()).toEqual(before);
   expect(page.told).toEqual([]);
   await heal();
   await page.transfers.startAll('upload');

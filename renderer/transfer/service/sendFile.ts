@@ -65,7 +65,12 @@ class FileOnItsWay {
           });
           return;
         }
-        const shown = frame.status === 'failed' ? { ...frame, errorMessage: describe(frame) } : frame;
+        const shown = {
+          ...frame,
+          // The host tells no size with the end of a canceled upload.
+          totalBytes: frame.totalBytes || fileSize,
+          errorMessage: frame.status === 'failed' ? describe(frame) : frame.errorMessage,
+        };
         core.dispatch(transferActions.taskUpserted(shown));
         if (frame.status === 'completed')
           task.end(() => {
