@@ -74,6 +74,7 @@ test("only the client's own keys do something", async () => {
 test('the first paste finds files that were copied before', async () => {
   const filePaths = ['/tmp/一 file.txt'];
   await invoke(index, channels.clipboard.writeFilePaths, filePaths);
+  await expect.poll(() => invoke(index, channels.clipboard.readFilePaths)).toEqual(filePaths);
   const pasted = await invoke(index, channels.clipboard.nativePaste);
   expect(pasted).toEqual({ type: 'file', filePaths, isCut: false });
 });

@@ -17,8 +17,8 @@ export class X11ClipboardMonitor implements ClipboardMonitor {
   private ownChanges = 0;
   private readonly listeners: (() => void)[] = [];
   private readonly clipboard = this.watch();
-  /** Changes are told from now on, and what was there before has been read. */
-  readonly ready = this.clipboard.then(
+  /** Changes are told from then on, and what was there before them has been read; so has each change since. */
+  ready = this.clipboard.then(
     () => this.read(this.turn),
     error => log.warn('[clipboard-monitor] the clipboard cannot be watched:', error),
   );
@@ -78,7 +78,8 @@ export class X11ClipboardMonitor implements ClipboardMonitor {
       return;
     }
     const turn = ++this.turn;
-    void this.read(turn).then(() => {
+    this.ready = this.read(turn);
+    void this.ready.then(() => {
       if (turn === this.turn) for (const listener of this.listeners) listener();
     });
   }
