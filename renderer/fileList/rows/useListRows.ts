@@ -25,6 +25,16 @@ export function useListRows<Item>(
     };
   }, [shown, idOf]);
 
+  return {
+    rows,
+    ...useSelectedRows(rows),
+    /** A long list is still being put in order: the rows are those from before. */
+    isOrdering: shown.items !== items,
+  };
+}
+
+/** Which of the rows are selected. */
+export function useSelectedRows<Item>(rows: ListRows<Item>) {
   const selection = useRowSelection(rows);
   const { selected } = selection;
   /** Of the rows that are there: others may have gone since they were selected. */
@@ -38,12 +48,9 @@ export function useListRows<Item>(
   }, [rows, selected]);
 
   return {
-    rows,
     selection,
     selectedItems,
     /** For the end of an action on these items: what was selected while it ran stays selected. */
     clearSelection: () => selection.letGoOf(selected),
-    /** A long list is still being put in order: the rows are those from before. */
-    isOrdering: shown.items !== items,
   };
 }

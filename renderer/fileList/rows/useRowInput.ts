@@ -1,0 +1,91 @@
+import { type MouseEvent, type RefObject, useEffect, useEffectEvent, useRef } from 'react';
+import { nextFrame } from '../../kit';
+import { isControl, rowIdOf, useRowEvents } from '../controls/rowEvents';
+import type { Box } from './marqueeGeometry';
+import { useMarqueeSelection } from './useMarqueeSelection';
+import { useRowFocus } from './useRowFocus';
+import { useRowKeys } from './useRowKeys';
+import type { RowIds, RowSelection } from './useRowSelection';
+
+export interface RowInput {
+  rows: RowIds;
+  selection: RowSelection;
+  /** It gets selected as well. */
+  onClick?: (id: string) => void;
+  onOpen: (id: string) => void;
+  /** Enter on the current row opens it, unless it does this. */
+  onEnter?: (id: string) => void;
+  /** The selection fits when it is called. */
+  onMenu?: (position: { x: number; y: number }) => void;
+}
+
+interface RowInputOptions extends RowInput {
+  /** What scrolls, and holds the rows. */
+  body: RefObject<HTMLDivElement | null>;
+  columns: number;
+  /** A usual one, in pixels. */
+  rowHeight: number;
+  scrollToIndex: (index: number, align: 'nearest') => void;
+  /** The places of the rows that a band covers, drawn or not. */
+  placesUnder: (band: Box) => number[];
+}
+
+/** Makes the rows of a list usable by pointer and keys, wherever they lie. `bodyEvents` are for what scrolls. */
+export function useRowInput(options: RowInputOptions) {
+  const { body, rows, selection, columns, rowHeight, scrollToIndex } = options;
+  const { onClick, onOpen, onEnter, onMenu } = options;
+  const events = useRowEvents({
+    onClick(id, keys) {
+      onClick?.(id);
+      selection.click(id, keys);
+    },
+    onOpen,
+    // A key can't open several at once.
+    onEnter: onEnter ?? (id => selection.selected.size <= 1 && onOpen(id)),
+    onBlankClick: selection.clear,
+  });
+  const marquee = useMarqueeSelection({
+    container: body,
+    selected: selection.selected,
+    idsUnder: band => new Set(options.placesUnder(band).map(rows.idAt)),
+    onSelect: selection.set,
+    // There the row itself is dragged.
+    isCardTarget: target => target.closest('[draggable="true"]') !== null,
+    layoutKey: rows,
+  });
+  const focus = useRowFocus(body, rows);
+  useRowKeys({ container: body, rows, columns, rowHeight, focus, selection, scrollToIndex });
+
+  const { selected } = selection;
+  const selectedBefore = useRef(selected);
+  const showLast = useEffectEvent(() => {
+    const isNew = (id: string) => selected.has(id) && !selectedBefore.current.has(id);
+    const isLastNew = selected.size > 0 && selected.size < rows.count && isNew(rows.idAt(rows.count - 1));
+    selectedBefore.current = selected;
+    // The selection bar has just come up over the last row.
+    if (!isLastNew || marquee.isActive()) return;
+    return nextFrame(() => body.current?.scrollTo({ top: body.current.scrollHeight }));
+  });
+  // Another order of the rows moves nothing.
+  useEffect(() => showLast(), [selected]);
+
+  return {
+    focus,
+    bodyEvents: {
+      ...events,
+      onFocus: focus.events.onFocus,
+      onMouseDown(event: MouseEvent) {
+        focus.events.onMouseDown(event);
+        marquee.onMouseDown(event);
+      },
+      onContextMenu(event: MouseEvent) {
+        const id = rowIdOf(event.target);
+        if (!onMenu || id === undefined || isControl(event.target)) return;
+        event.preventDefault();
+        event.stopPropagation();
+        selection.include(id);
+        onMenu({ x: event.clientX, y: event.clientY });
+      },
+    },
+  };
+}
