@@ -32,7 +32,7 @@ test('each thing that is done has a row, until its file is deleted', async () =>
   const { user, rows, upload } = await userWithRows();
   const pdir_key = user.main;
   const at = { pdir_key, ppdir_key: '' };
-  const folder = { ...at, dir_name: '合同', note: '' };
+  const folder = { ...at, dir_name: '合同', file_exist_option: 2, create_type: 1 };
   const { dir_key } = await user.call(harbelOrdiskClient.DiskDirCreate, folder);
   await user.call(harbelOrdiskClient.DiskDirCreate, folder);
   const { file_id } = await upload('a.txt');
@@ -52,6 +52,7 @@ test('each thing that is done has a row, until its file is deleted', async () =>
     dst_ppdir_key: pdir_key,
     dir_list: [],
     file_list: [{ file_id, filename: 'a.txt' }],
+    file_exist_option: 2,
   });
   const list = ['5 a.txt', '7 a.txt', '2 a.txt', '9 a.txt', '1 a.txt', '8 合同'];
   expect(await rows()).toEqual(list);

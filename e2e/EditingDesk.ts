@@ -2,7 +2,7 @@ import type { Frame } from 'playwright-core';
 import { expect } from 'vitest';
 import type { FileEntry } from '../common/wire/harbelOrdiskClient';
 import { CloudFiles } from './CloudFiles';
-import { type Client, demoAccount } from './client';
+import { type Client, demoAccount, showFiles } from './client';
 import { chooseEditors, Mousepad } from './editors';
 import { Machine } from './machine';
 
@@ -35,7 +35,7 @@ export class EditingDesk {
 
   async startAgain(): Promise<void> {
     this.client = await this.machine.startClient();
-    this.page = await this.client.page('index');
+    this.page = await showFiles(await this.client.page('index'));
   }
 
   async signOut(): Promise<void> {

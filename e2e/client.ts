@@ -54,7 +54,7 @@ export class Client {
     return this.frame(`/renderer/${name}.html`);
   }
 
-  /** Through a provider's page in the sign-in window to the main page. */
+  /** Through a provider's page in the sign-in window to the files of the account. */
   async signIn(
     account: number | 'new' = demoAccount,
     provider: 'Tolvo登录' | 'Yelk登录' = 'Tolvo登录',
@@ -62,7 +62,7 @@ export class Client {
     const login = await this.page('login');
     await login.getByRole('tab', { name: provider }).click();
     await login.frameLocator('iframe').locator(`button[value="${account}"]`).click();
-    return this.page('index');
+    return showFiles(await this.page('index'));
   }
 
   /** Asks the client to quit, as Ctrl+C does, and answers its exit code. */
@@ -70,6 +70,14 @@ export class Client {
     this.program.signal('SIGINT');
     return this.program.ended;
   }
+}
+
+/** Leads the main page from wherever it is to the files, in any language. */
+export async function showFiles(page: Frame): Promise<Frame> {
+  await page.evaluate(() => {
+    location.hash = '/files/all';
+  });
+  return page;
 }
 
 /** In the page, but on no folder that would take what is dropped. */

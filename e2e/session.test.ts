@@ -72,7 +72,7 @@ test('an independent password keeps the files closed until it is entered', async
   await answerAgain();
   await verify('secret');
   await index.getByText('会员中心').waitFor();
-  expect(index.url()).toMatch(/#\/files\/all$/);
+  expect(index.url()).toMatch(/#\/$/);
 });
 
 test('cutting the network does not get past an independent password', async () => {

@@ -8,7 +8,7 @@ import { CloudClient } from '../cloud/CloudClient';
 import { clientAppId } from '../common/clientAppId';
 import { commandPath, makeRequest } from '../common/wire/envelope';
 import { harbelOrdiskClient } from '../common/wire/harbelOrdiskClient';
-import { type Client, demoAccount } from '../e2e/client';
+import { type Client, demoAccount, showFiles } from '../e2e/client';
 import { Machine } from '../e2e/machine';
 import { BareDrive } from './drive/BareDrive';
 import { FilesPage, text } from './drive/FilesPage';
@@ -136,7 +136,7 @@ async function restart(client: Client): Promise<{ client: Client; page: FilesPag
   await client.quit();
   const start = Date.now();
   const next = await machine.startClient();
-  const page = new FilesPage(await next.page('index'));
+  const page = new FilesPage(await showFiles(await next.page('index')));
   await page.frame.locator('.storage-button').waitFor();
   print('start: the main window can be used', '', { ms: Date.now() - start });
   await page.row(home).waitFor();

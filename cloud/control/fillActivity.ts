@@ -20,19 +20,17 @@ export function fillActivity({ uid }: Account, days: number, { library, activity
   const find = (endings: string[]) => library.filesAfter(uid, { endings, docTypes: [] }, start, 60);
   const [files, pictures] = [find(documents), find(['jpg'])];
   const now = Date.now();
-  const record = (at: number, time: number, list: typeof files, [action, source]: [Action, string]) => {
-    const node = list[at % list.length];
-    if (node) activity.record(uid, action, source, node, time);
-  };
-  for (let day = days - 1; day >= 0; day--) {
-    const evening = now - day * 24 * hour;
+  for (let day = days - 1; day >= 0; day -= 1) {
+    const end = now - day * 24 * hour;
+    const first = pictures[(day * 4) % pictures.length];
     if (day % 3 === 0) {
-      for (let at = 0; at < 12; at++) {
-        record(day * 4 + at, evening - 3.5 * hour, pictures, ['upload', 'android']);
-      }
+      for (const picture of pictures.filter(({ parent }) => parent === first?.parent))
+        activity.record(uid, 'upload', 'android', picture, end - 3.5 * hour);
     }
-    for (let at = 3 + (day % 3); at > 0; at--) {
-      record(day * 5 + at, evening - at * hour, files, done[(day + at) % done.length]!);
+    for (let at = 3 + (day % 3); at > 0; at -= 1) {
+      const [action, source] = done[(day + at) % done.length]!;
+      const file = files[(day * 5 + at) % files.length];
+      if (file) activity.record(uid, action, source, file, end - at * hour);
     }
   }
 }

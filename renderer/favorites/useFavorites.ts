@@ -14,7 +14,7 @@ const restBeforeAsking = 100;
 export function useFavorites({ selected, path, gathered }: SelectedFiles): FileFeature {
   const mark = useMarking();
   const isOffered =
-    path !== undefined && !gathered && selected.length > 0 && selected.every(({ isDir }) => !isDir);
+    Boolean(path?.length) && !gathered && selected.length > 0 && selected.every(({ isDir }) => !isDir);
   const { favorites, noteChange } = useKnownFavorites(isOffered ? selected : none);
 
   if (!isOffered) return { actions: {} };

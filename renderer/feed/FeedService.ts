@@ -68,8 +68,8 @@ export class FeedService {
   async loadMore(): Promise<RecentFeedDay[]> {
     const session = this.session();
     if (session === undefined) return [];
-    if (this.isOutdated) return this.reload();
     if (this.loading) return this.loading;
+    if (this.isOutdated) return this.reload();
     const { initialized, finished, loading, serverVersion } = this.slice;
     if (!initialized) console.warn('[FeedService] loadMore: 尚未初始化，请先调用 loadRecent()');
     if (!initialized || finished || loading) return [];
@@ -169,11 +169,11 @@ export class FeedService {
   private async readList(lastDay: number): Promise<RecentFeedDay[]> {
     const session = this.session();
     if (session === undefined) return [];
-    const { initialized, days: before } = this.slice;
-    if (!initialized) {
-      this.needs.store.dispatch(feedActions.reset());
-      this.needs.store.dispatch(feedActions.listStarted());
-    }
+    const { store } = this.needs;
+    const { initialized, error, days: before } = this.slice;
+    if (!initialized) store.dispatch(feedActions.reset());
+    // A list that is there just stays until the new one comes.
+    if (!initialized || error !== undefined) store.dispatch(feedActions.listStarted());
     try {
       let list: FeedPage = { days: [], serverVersion: '', finished: false };
       do list = await this.pageAfter(list);
@@ -190,7 +190,7 @@ export class FeedService {
       return this.show(feedActions.listFulfilledFirst(list));
     } catch (cause) {
       if (session !== this.session()) return [];
-      this.isOutdated = this.slice.initialized;
+      this.isOutdated = true;
       throw this.rejected(cause);
     }
   }

@@ -1,5 +1,6 @@
 import type { ReactNode } from 'react';
 import type { DiskItem } from '../../common/diskItem';
+import { translate } from '../foundation/i18n/i18n';
 import type { MenuItem } from '../kit';
 import type { BatchAction } from './controls/BatchActionBar';
 
@@ -32,7 +33,16 @@ export interface FileFeature {
 type FileActionKey = (typeof selectionMenu | typeof pageMenu)[number][number] | (typeof newMenu)[number];
 
 const onBar = ['turboDownload', 'download', 'share', 'delete'] as const;
-const behindMore = ['collect', 'favorite', 'move', 'locate', 'rename', 'addToGroup', 'moveToSafe'] as const;
+const behindMore = [
+  'collect',
+  'favorite',
+  'move',
+  'locate',
+  'rename',
+  'addToGroup',
+  'moveToSafe',
+  'hide',
+] as const;
 
 /** In groups, with a line between them. */
 const selectionMenu = [
@@ -73,3 +83,25 @@ export const groupActions = (
     .flatMap((items, place) =>
       place ? [{ key: `line ${place}`, type: 'separator' as const }, ...items] : items,
     );
+
+/** What notes don't take part in. */
+const forFilesOnly = [
+  'turboDownload',
+  'download',
+  'move',
+  'locate',
+  'rename',
+  'addToGroup',
+  'moveToSafe',
+  'details',
+] as const;
+
+/** For a selection with notes in it. */
+export function withoutNotes(actions: FileActions): FileActions {
+  const refusal = { disabled: true, title: translate('笔记不支持该操作') };
+  const refused = forFilesOnly.flatMap(key => {
+    const action = actions[key];
+    return action ? [[key, { ...action, ...refusal }]] : [];
+  });
+  return { ...actions, ...Object.fromEntries(refused) };
+}

@@ -48,7 +48,7 @@ export function useFileActions(options: FileActionsOptions) {
     setDepartures(others => others.filter(other => other !== items));
     return outcome;
   };
-  const { startRename, renameDialog } = useRenaming({ gathered, refresh, sendAway });
+  const { startRename, rename, renameDialog } = useRenaming({ gathered, refresh, sendAway });
   const { onRename = startRename } = options;
 
   const remove = async () => {
@@ -150,5 +150,5 @@ export function useFileActions(options: FileActionsOptions) {
       <DetailsDialog open={openDialog === 'details'} details={options.describe(items)} onClose={close} />
     </>
   );
-  return { actions, dialogs, leaving, sendAway, move };
+  return { actions, dialogs, leaving, sendAway, move, rename };
 }

@@ -40,6 +40,7 @@ export function useRenaming({ gathered, refresh, sendAway }: RenamingOptions) {
   };
   return {
     startRename: setItem,
+    rename,
     renameDialog: item && (
       <RenameDialog
         name={item.name}

@@ -1,7 +1,7 @@
 import { useMemo } from 'react';
 import { useFileFeatures } from '../drive/fileFeatures';
 import type { SelectedFiles } from '../drive/SelectedFiles';
-import type { FileAction, FileActions } from '../fileList/fileMenus';
+import { type FileAction, type FileActions, withoutNotes } from '../fileList/fileMenus';
 import { detailsOf } from '../files/itemDetails';
 import { useFileActions } from '../files/useFileActions';
 import { translate } from '../foundation/i18n/i18n';
@@ -66,25 +66,4 @@ export function useHitActions({ rows, selectedHits, clearSelection, refresh }: H
       </>
     ),
   };
-}
-
-/** What notes don't take part in. */
-const forFilesOnly = [
-  'turboDownload',
-  'download',
-  'move',
-  'locate',
-  'rename',
-  'addToGroup',
-  'moveToSafe',
-  'details',
-] as const;
-
-function withoutNotes(actions: FileActions): FileActions {
-  const refusal = { disabled: true, title: translate('笔记不支持该操作') };
-  const refused = forFilesOnly.flatMap(key => {
-    const action = actions[key];
-    return action ? [[key, { ...action, ...refusal }]] : [];
-  });
-  return { ...actions, ...Object.fromEntries(refused) };
 }

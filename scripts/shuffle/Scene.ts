@@ -3,7 +3,7 @@ import path from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
 import { CloudClient } from '../../cloud/CloudClient';
 import type { Fault } from '../../cloud/control/Faults';
-import { type Client, demoAccount, until } from '../../e2e/client';
+import { type Client, demoAccount, showFiles, until } from '../../e2e/client';
 import { dist, Machine } from '../../e2e/machine';
 import { hasSmallDisk, SmallDisk } from '../../e2e/SmallDisk';
 import { transferPage } from '../../e2e/transferPage';
@@ -101,7 +101,7 @@ export class Scene {
 
   async startClient(): Promise<void> {
     this.client = await this.machine.startClient();
-    this.files = new FilesPage(await this.client.page('index'));
+    this.files = new FilesPage(await showFiles(await this.client.page('index')));
   }
 
   killCloud(): Promise<void> {

@@ -1,4 +1,4 @@
-import { memo } from 'react';
+import { memo, type ReactNode } from 'react';
 import { Checkbox, EllipsisText, joinClasses, MarkedText } from '../../kit';
 import type { FileRow } from '../kinds/fileRow';
 import { FileFavButton } from './FileFavButton';
@@ -10,6 +10,8 @@ import './FileListRow.css';
 interface FileListRowProps extends FileEntryProps, Pick<FileRow, 'timeText' | 'typeText' | 'sizeText'> {
   /** Stands out in the name. */
   keyword?: string;
+  /** Stands under the name and belongs to the row. */
+  below?: ReactNode;
 }
 
 export const FileListRow = memo(function FileListRow(props: FileListRowProps) {
@@ -50,6 +52,11 @@ export const FileListRow = memo(function FileListRow(props: FileListRowProps) {
       <span {...gridRoles.cell}>{props.progressSlot || props.timeText}</span>
       <span {...gridRoles.cell}>{props.typeText}</span>
       <span {...gridRoles.cell}>{props.sizeText}</span>
+      {props.below && (
+        <div {...gridRoles.cell} className="file-row__below">
+          {props.below}
+        </div>
+      )}
     </div>
   );
 });

@@ -1,6 +1,7 @@
 import { lazy, type ReactNode } from 'react';
 import { Navigate } from 'react-router';
 import { FilesAllPage } from '../../files/FilesAllPage';
+import { IndexPage } from '../../home/IndexPage';
 import { ComingSoonPlaceholder } from './ComingSoonPlaceholder';
 
 const FilesFavoritePage = lazy(async () => ({
@@ -16,15 +17,15 @@ const TransferLayout = lazy(async () => ({
   default: (await import('../../transfer/list/TransferLayout')).TransferLayout,
 }));
 
-/** Where the main page begins: with the files, until home is built. */
-export const startPath = '/files/all';
+/** Where the main page begins. */
+export const startPath = '/';
 
 /**
  * The pages inside the frame, by path. Those that load on demand are made with `lazy`; while one loads, its place is
  * empty.
  */
 export const framedPages: Record<string, ReactNode> = {
-  '/': <ComingSoonPlaceholder name="首页" />,
+  '/': <IndexPage />,
   '/safe-box': <ComingSoonPlaceholder name="保险箱" />,
   '/files/all': <FilesAllPage />,
   '/files/recent': <ComingSoonPlaceholder name="最近" />,

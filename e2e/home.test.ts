@@ -1,0 +1,112 @@
+import { writeFileSync } from 'node:fs';
+import path from 'node:path';
+import type { Frame } from 'playwright-core';
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import { CloudClient } from '../cloud/CloudClient';
+import { downloadFile } from '../cloud/downloadFile';
+import { uploadFile } from '../cloud/uploadFile';
+import { harbelOrdiskClient } from '../common/wire/harbelOrdiskClient';
+import { demoAccount, dropFiles, until } from './client';
+import { Machine } from './machine';
+
+let machine: Machine;
+let cloud: CloudClient;
+let page: Frame;
+beforeAll(async () => {
+  machine = await Machine.start();
+  cloud = new CloudClient(Number(machine.env.VD_CLOUD_PORT));
+  await cloud.signIn(demoAccount);
+  page = await (await machine.startClient()).signIn();
+  await page.getByRole('button', { name: '首页', exact: true }).click();
+});
+afterAll(async () => {
+  cloud?.close();
+  await machine?.stop();
+});
+
+const { DiskUserInfoGet, DiskDirCreate, DiskFileRename, DiskFileStarSet, DiskDirFileBatchMove } =
+  harbelOrdiskClient;
+
+const rows = () => page.locator('[data-row-id]');
+const rowsOf = (name: string) => rows().filter({ has: page.getByText(name, { exact: true }) });
+const firstRows = (count: number) =>
+  rows().evaluateAll(
+    (rows, count) =>
+      rows.slice(0, count).map(row => {
+        const [, name, time] = row.children;
+        return `${name!.textContent} ${time!.textContent!.split('\u2002')[1]}`;
+      }),
+    count,
+  );
+
+test('home lists what was done, newest first, as long as its file is there', async () => {
+  const { main_dir_key: main } = await cloud.call(DiskUserInfoGet, {});
+  const at = { pdir_key: main, ppdir_key: '' };
+  const { dir_key } = await cloud.call(DiskDirCreate, {
+    ...at,
+    dir_name: '合同',
+    file_exist_option: 2,
+    create_type: 1,
+  });
+  const content = Buffer.from('租赁');
+  const { file_id } = await uploadFile(cloud, { folder: main, name: 'a.txt', content });
+  const file = { ...at, file_id, filename: '租约.txt' };
+  await cloud.call(DiskFileRename, { ...file, src_filename: 'a.txt' });
+  await cloud.call(DiskDirFileBatchMove, {
+    src_pdir_key: main,
+    src_ppdir_key: '',
+    dst_pdir_key: dir_key,
+    dst_ppdir_key: main,
+    dir_list: [],
+    file_list: [file],
+    file_exist_option: 2,
+  });
+  await cloud.call(DiskFileStarSet, { file: [file], add_star: true, to_modify_mtime: true });
+  await downloadFile(cloud, dir_key, file_id);
+
+  const keys = page.page().keyboard;
+  await keys.press('F5');
+  const list = ['下载', '收藏', '移动', '重命名', '上传'].map(action => `租约.txt ${action}`);
+  await until(async () => (await firstRows(1))[0] === list[0]);
+  expect(await firstRows(6)).toEqual([...list, '合同 创建']);
+
+  await rows()
+    .first()
+    .click({ position: { x: 500, y: 20 } });
+  await keys.press('Delete');
+  await page.getByRole('dialog').getByRole('button', { name: '确定' }).click();
+  await rowsOf('租约.txt').first().waitFor({ state: 'detached' });
+  expect(await firstRows(1)).toEqual(['合同 创建']);
+
+  await cloud.call(harbelOrdiskClient.DiskRecycleDirFileBatchRestore, {
+    dir_list: [],
+    file_list: [{ recycle_file_id: file_id }],
+    dst_pdir_key: dir_key,
+  });
+  await keys.press('F5');
+  await until(async () => (await firstRows(5)).join() === list.join());
+});
+
+test('pictures that are dropped on home stand there as one row, and all of them are deleted together', async () => {
+  const files = Array.from({ length: 12 }, (_, at) => {
+    const file = path.join(machine.folder, `${at}.svg`);
+    writeFileSync(file, `<svg xmlns="http://www.w3.org/2000/svg" width="9" height="${at + 1}"/>`);
+    return file;
+  });
+  await dropFiles(page, files);
+  await page.getByRole('dialog').getByRole('button', { name: '开始上传' }).click();
+  const group = rowsOf('12张图片');
+  await group.waitFor();
+  await group.click({ position: { x: 500, y: 20 } });
+  await page.page().keyboard.press('Delete');
+  await page.getByText('确定删除这 12 项吗？').waitFor();
+  await page.getByRole('dialog').getByRole('button', { name: '确定' }).click();
+  await group.waitFor({ state: 'detached' });
+  const { file_list } = await cloud.call(harbelOrdiskClient.DiskRecycleList, {
+    start: 0,
+    count: 50,
+    sort_field: 0,
+    reverse_order: false,
+  });
+  expect(file_list.filter(file => file.filename.endsWith('.svg'))).toHaveLength(12);
+});

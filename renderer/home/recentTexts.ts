@@ -1,0 +1,36 @@
+import type { FeedAction } from '../feed/records';
+import { dayBounds } from '../fileList/kinds/listTime';
+import { localDate } from '../foundation/helpers/localDate';
+import { translate, translateRuntimeText } from '../foundation/i18n/i18n';
+import type { UiText } from '../foundation/i18n/uiTexts';
+
+const actions: Record<string, UiText> = {
+  1: '上传',
+  2: '下载',
+  3: '分享',
+  4: '查看',
+  5: '移动',
+  6: '重命名',
+  7: '收藏',
+  8: '创建',
+  9: '编辑',
+};
+/** What it was done on; a computer goes without saying. */
+const sources: Record<string, string> = { pc: '', ios: 'iPhone', android: 'Android', mac: 'Mac' };
+
+/** "iPhone创建". What nobody knows here shows as it came. */
+export function recentActionText({ feedType, source }: Partial<FeedAction>): string {
+  const known = actions[feedType ?? ''];
+  const action = known ? translateRuntimeText(known) : (feedType ?? '');
+  const device = source === 'web' ? translate('网页') : (sources[source ?? ''] ?? source);
+  return device ? translate('{{source}}{{action}}', { source: device, action }) : action;
+}
+
+/** "今天", "昨天", "12-24" */
+export function homeDayLabel(dayId: number): string {
+  const { todayStart, yesterdayStart, todayEnd } = dayBounds();
+  const day = dayId * 1000;
+  if (day >= todayStart && day < todayEnd) return translate('今天');
+  if (day >= yesterdayStart && day < todayStart) return translate('昨天');
+  return localDate(day).slice(-5);
+}

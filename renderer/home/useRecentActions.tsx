@@ -1,0 +1,101 @@
+import { useRef, useState } from 'react';
+import { useFileFeatures } from '../drive/fileFeatures';
+import type { SelectedFiles } from '../drive/SelectedFiles';
+import { feedEntryKey } from '../feed/feedSlice';
+import type { RecentFeedEntry } from '../feed/records';
+import type { useRecentFeed } from '../feed/useRecentFeed';
+import { withoutNotes } from '../fileList/fileMenus';
+import { detailsOf } from '../files/itemDetails';
+import { useFileActions } from '../files/useFileActions';
+import { translate } from '../foundation/i18n/i18n';
+import { attempt } from '../kit/message/attempt';
+import { showToast } from '../kit/message/feedbackToast';
+import { toRecentDiskItem } from './toRecentDiskItem';
+import { useOpenEntry } from './useOpenEntry';
+import { useGroupActions, useWholeGroups } from './useWholeGroups';
+
+interface RecentActionsOptions {
+  feed: ReturnType<typeof useRecentFeed>;
+  /** The selected rows. */
+  entries: readonly RecentFeedEntry[];
+  selected: ReadonlySet<string>;
+  clearSelection: () => void;
+}
+
+/** No folder is open here: whoever uploads something chooses one. */
+const noPath: [] = [];
+
+/** What can be done with the selected rows and with the page, and the dialogs that belong to it. */
+export function useRecentActions({ feed, entries, selected, clearSelection }: RecentActionsOptions) {
+  const opening = useOpenEntry(feed.days);
+  const { openFolder, openEntry } = opening;
+  const groups = useWholeGroups({ entries, selected, loadFeedFiles: feed.loadFeedFiles });
+  const { items } = groups;
+  const files: SelectedFiles = {
+    selected: items,
+    path: noPath,
+    isNarrowed: true,
+    refresh: feed.reload,
+    clearSelection,
+  };
+
+  /** The row whose name is being edited. */
+  const [editedId, setEditedId] = useState<string>();
+  const draft = useRef<string>(undefined);
+  const features = useFileFeatures(files);
+  const own = useFileActions({
+    ...files,
+    describe: items => detailsOf(items, { label: translate('所在目录'), value: translate('Harbel') }),
+    onOpen: () => openEntry(entries[0]!),
+    onRename() {
+      draft.current = undefined;
+      setEditedId(feedEntryKey(entries[0]!));
+    },
+  });
+
+  const hide = async () => {
+    const isHidden = await attempt(() => feed.hideItems.runOrThrow(entries.map(({ feedId }) => feedId)));
+    if (!isHidden) return;
+    showToast(translate('已隐藏 {{count}} 项', { count: entries.length }));
+    clearSelection();
+  };
+  const locate = () => {
+    const [item] = items;
+    if (item?.isDir) openFolder({ targetDirKey: item.key, targetDirName: item.name });
+    else if (item?.parentKey) openFolder({ targetDirKey: item.parentKey });
+  };
+  const actions = useGroupActions(
+    {
+      ...own.actions,
+      move: undefined,
+      delete: items.length ? own.actions.delete : undefined,
+      locate: { label: translate('跳转到目录'), icon: 'jump', onClick: locate },
+      hide: { label: translate('隐藏'), icon: 'browse-off', onClick: () => void hide() },
+      ...features.actions,
+    },
+    groups,
+  );
+
+  return {
+    ...opening,
+    actions: entries.some(({ kind }) => kind === 'note') ? withoutNotes(actions) : actions,
+    takeDropped: features.takeDropped,
+    leaving: own.leaving,
+    naming: {
+      editedId,
+      draft,
+      cancel: () => setEditedId(undefined),
+      commit(entry: RecentFeedEntry, name: string): void {
+        setEditedId(undefined);
+        if (entry.kind !== 'aggregated-photos') void own.rename(toRecentDiskItem(entry), name.trim());
+      },
+    },
+    dialogs: (
+      <>
+        {opening.preview}
+        {own.dialogs}
+        {features.dialogs}
+      </>
+    ),
+  };
+}
