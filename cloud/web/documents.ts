@@ -74,16 +74,14 @@ function readPageLink(request: CloudRequest, beginning: string, cloud: Cloud): D
 
 async function showText(request: CloudRequest, cloud: Cloud): Promise<Answer> {
   const link = readLink('text', request.after('/text/'), cloud);
-  if (!link) return gone();
-  return {
-    headers: {
-      'content-type': 'text/plain; charset=utf-8',
-      'x-content-type-options': 'nosniff',
-      'access-control-allow-origin': '*',
-      'cache-control': 'no-store',
-    },
-    body: await readBeginning(cloud.store.blobs.pathOf(link.sha)),
+  const headers = {
+    'content-type': 'text/plain; charset=utf-8',
+    'x-content-type-options': 'nosniff',
+    'access-control-allow-origin': '*',
+    'cache-control': 'no-store',
   };
+  if (!link) return { ...gone(), headers };
+  return { headers, body: await readBeginning(cloud.store.blobs.pathOf(link.sha)) };
 }
 
 async function showPage(request: CloudRequest, cloud: Cloud): Promise<Answer> {
