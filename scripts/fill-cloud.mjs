@@ -26,8 +26,9 @@ try {
     throw new Error('Name a folder: npm run cloud:seed -- "/Big" --files=50000 --folders=20');
   if (path) {
     await controlCloud(port, 'fill', { path, files, folders, kinds: values.kinds, uid });
-    const made = [`${files} files`, `${folders} folders`, ...(values.kinds ? ['a file of every kind'] : [])];
-    console.log(`${path} has ${made.join(', ')}.`);
+    console.log(
+      `${path} has ${values.kinds ? 'a file of every kind' : `${files} files and ${folders} folders`}.`,
+    );
   }
 } catch (error) {
   console.error(error.message);

@@ -1,5 +1,6 @@
 import { stat } from 'node:fs/promises';
 import { Readable } from 'node:stream';
+import { textParts } from '../../common/textParts';
 import type { DocPreviewAnswer } from '../../common/wire/harbelOrdiskClient';
 import type { Cloud } from '../Cloud';
 import type { CloudRequest } from '../CloudRequest';
@@ -88,8 +89,11 @@ async function showPage(request: CloudRequest, cloud: Cloud): Promise<Answer> {
   const link = readPageLink(request, '/page/', cloud);
   if (!link) return gone();
   const isText = /\.txt$/i.test(link.name);
+  const text = isText ? await readBeginning(cloud.store.blobs.pathOf(link.sha)) : '';
   const body = isText
-    ? `<body><pre>${escapeText(await readBeginning(cloud.store.blobs.pathOf(link.sha)))}</pre>`
+    ? `<body><main>${textParts(text)
+        .map(part => `<pre>${escapeText(part)}</pre>`)
+        .join('')}</main>`
     : `<link rel="stylesheet" href="/pdfjs/web/pdf_viewer.css">
 <link rel="modulepreload" href="/pdfjs/build/pdf.min.mjs">
 <link rel="modulepreload" href="/pdfjs/web/pdf_viewer.mjs">

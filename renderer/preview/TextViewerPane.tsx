@@ -1,5 +1,6 @@
 import { useEffect, useState } from 'react';
 import type { DiskItem } from '../../common/diskItem';
+import { textParts } from '../../common/textParts';
 import { diskPreviewServiceToken } from '../drive/services/DiskPreviewService';
 import type { TextPreviewContent } from '../drive/services/readText';
 import { useService } from '../foundation/container/useService';
@@ -59,7 +60,10 @@ export function TextViewerPane({ item, onClose }: TextViewerPaneProps) {
       {reading.state === 'shown' && (
         // biome-ignore lint/a11y/noNoninteractiveTabindex: keys scroll it
         <div className="text-preview" tabIndex={0}>
-          <pre>{reading.content}</pre>
+          {textParts(reading.content).map((part, at) => (
+            // biome-ignore lint/suspicious/noArrayIndexKey: the text stays as it is
+            <pre key={at}>{part}</pre>
+          ))}
           {reading.truncated && <p>{translate('文件过大，仅展示前 2MB 内容')}</p>}
         </div>
       )}
