@@ -1,22 +1,25 @@
 import { useEffect, useMemo } from 'react';
 import { diskDownloadServiceToken } from '../../drive/services/DiskDownloadService';
 import { useAuth } from '../../foundation/account/useAuth';
+import { selectIsUnlocked } from '../../foundation/account/useUser';
 import { useService } from '../../foundation/container/useService';
 import { messageOf, NetworkOfflineError } from '../../foundation/errors';
 import { translate } from '../../foundation/i18n/i18n';
 import { useAsyncAction } from '../../foundation/network/useAsyncAction';
 import { usePlatform } from '../../foundation/platform/usePlatform';
+import { useAppSelector } from '../../foundation/store/appState';
 import { transferServiceToken } from '../../transfer/service/TransferService';
 import { askToSwitchAccount } from './askToSwitchAccount';
 import { DownloadLinks, type LinkParams } from './DownloadLinks';
 import { type DeepLinkToast, downloadShare } from './downloadShare';
 
-/** Downloads what links from the browser name, once somebody is signed in. */
+/** Downloads what links from the browser name, once somebody is signed in and has given the independent password. */
 export function useDeepLinkDownload(toast: DeepLinkToast): void {
   const downloads = useService(diskDownloadServiceToken);
   const transfers = useService(transferServiceToken);
   const { ipc } = usePlatform();
   const { loaded, isAuthenticated, uin, logout } = useAuth();
+  const isUnlocked = useAppSelector(selectIsUnlocked);
   const share = useMemo(
     () => (link: LinkParams) => downloadShare(link.share_key, { downloads, transfers, ipc, toast }),
     [downloads, transfers, ipc, toast],
@@ -41,6 +44,6 @@ export function useDeepLinkDownload(toast: DeepLinkToast): void {
       }),
     [links],
   );
-  const account = loaded && isAuthenticated ? (uin ?? '') : undefined;
+  const account = loaded && isAuthenticated && isUnlocked ? (uin ?? '') : undefined;
   useEffect(() => links.setAccount(account), [links, account]);
 }
