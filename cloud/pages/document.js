@@ -22,8 +22,12 @@ const eventBus = new EventBus();
 const linkService = new PDFLinkService({ eventBus, externalLinkTarget: 2 });
 const viewer = new PDFViewer({ container, eventBus, linkService });
 linkService.setViewer(viewer);
-eventBus.on('pagesinit', () => {
+const fit = () => {
   viewer.currentScaleValue = 'auto';
+};
+addEventListener('resize', fit);
+eventBus.on('pagesinit', () => {
+  fit();
   notice.replaceChildren();
   container.focus();
 });
