@@ -37,6 +37,11 @@ test('the main page talks to the host', async () => {
   await until(async () => (await refreshes()).length === 1);
 });
 
+test('a page that brings something into view leaves the window as it is', async () => {
+  await index.evaluate(() => document.body.scrollIntoView({ block: 'end' }));
+  expect((await (await index.frameElement()).boundingBox())?.y).toBe(0);
+});
+
 test('a page can only ask for what is there', async () => {
   const failure = (channel: string) =>
     index.evaluate(name => {
