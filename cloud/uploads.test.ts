@@ -1,4 +1,5 @@
 import { createHash, randomBytes } from 'node:crypto';
+import { setTimeout as wait } from 'node:timers/promises';
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import { harbelOrdiskClient as drive } from '../common/wire/harbelOrdiskClient';
 import { startTestCloud, type TestCloud } from './testCloud';
@@ -102,6 +103,22 @@ test('a grant is void after ten minutes, unless the upload has begun', async () 
   } finally {
     vi.useRealTimers();
   }
+});
+
+test('an upload that was given up brings back no older content', async () => {
+  const { user, ask, files, put } = await makeUser();
+  const [first, older, newer] = [1, 2, 3].map(() => randomBytes(10)) as [Buffer, Buffer, Buffer];
+  await put('a.txt', first);
+  const asked = await ask('a.txt', older, { file_exist_option: 1 });
+  const server = new UploadClient(user, asked.check_key!);
+  const { channels } = await server.open(older, slice);
+  await server.send(0, channels![0]!, older);
+  await wait(2);
+  await put('a.txt', newer, true);
+  expect((await server.commit()).ret).toBe(108388);
+  expect((await files()).map(file => file.file_sha)).toEqual([shaOf(newer)]);
+  await put('a.txt', older, true);
+  expect((await files()).map(file => file.file_sha)).toEqual([shaOf(older)]);
 });
 
 test('blocks of a broken upload are kept, those of another content are not', async () => {

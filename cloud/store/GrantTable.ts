@@ -36,6 +36,7 @@ export class GrantTable {
   private readonly share: Statement<[object], string>;
   private readonly start: Statement<[number, number, string]>;
   private readonly finish: Statement<[string, string]>;
+  private readonly older: Statement<[object]>;
 
   constructor(private readonly db: Database) {
     this.valid = db.prepare('SELECT * FROM upload_grants WHERE check_key = ? AND until > ?');
@@ -53,6 +54,11 @@ export class GrantTable {
       .pluck();
     this.start = db.prepare('UPDATE upload_grants SET slice = ?, until = ? WHERE check_key = ?');
     this.finish = db.prepare('UPDATE upload_grants SET listed = ? WHERE check_key = ?');
+    this.older = db.prepare(
+      `DELETE FROM upload_grants
+       WHERE uid = @uid AND parent = @parent AND name = @name AND replaces = 1 AND listed IS NULL
+         AND created < @created`,
+    );
   }
 
   find(key: string): Grant | undefined {
@@ -76,6 +82,14 @@ export class GrantTable {
 
   end(key: string, listed: string): void {
     this.finish.run(listed, key);
+  }
+
+  /**
+   * Uploads that were asked for before this one end no more by themselves: one that its client has long given up would
+   * bring back an older content. Whoever still works on one asks again.
+   */
+  dropOlder(uid: number, file: UploadedFile & { created: number }): void {
+    this.older.run({ ...file, uid });
   }
 
   expireAll(): void {

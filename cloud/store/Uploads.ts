@@ -84,6 +84,7 @@ export class Uploads {
     }
     const isNew = !isThere();
     const listed = whole(() => {
+      this.grant(key); // A newer upload may have taken its place meanwhile.
       const node = this.place(uid, grant);
       grants.end(key, node.key);
       if (isNew) blobs.keep(blocks.pathOf(file), grant.sha);
@@ -97,9 +98,10 @@ export class Uploads {
     uid: number,
     file: UploadedFile & { created: number; file_id?: string; source: string },
   ): DriveNode {
-    const { drive, activity } = this.needs;
+    const { drive, activity, grants } = this.needs;
     const { there } = drive.spotFor(uid, file);
     const node = drive.place(uid, file);
+    if (file.replaces) grants.dropOlder(uid, file);
     if (node.version !== there?.version) activity.record(uid, there ? 'edit' : 'upload', file.source, node);
     return node;
   }
