@@ -10,9 +10,11 @@ import { PdfConvertError } from './PdfConvertError';
 import { type ConvertedFile, pdfConvertServiceToken, pdfSizeLimit } from './PdfConvertService';
 import { type PdfConvertType, pdfTargets, withoutPdf } from './pdfTargets';
 
-interface Order {
+export interface PdfConvertOrder {
   item: DiskItem;
   type: PdfConvertType;
+  /** The new document is there. */
+  onConverted: () => void;
 }
 
 export type PdfConvertState =
@@ -23,26 +25,22 @@ export type PdfConvertState =
   /** The hint is about the PDF. */
   | { step: 'failed'; message: string; hasHint: boolean };
 
-interface PdfConvertOptions {
-  onConverted: () => void;
-  onOpen: (document: DiskItem) => void;
-}
-
 /** Converts one PDF at a time, and knows what has to be said of it. */
-export function usePdfConvert({ onConverted, onOpen }: PdfConvertOptions) {
+export function usePdfConvert({ onOpen }: { onOpen: (document: DiskItem) => void }) {
   const service = useService(pdfConvertServiceToken);
   const user = useAppSelector(selectUserInfo);
-  const [order, setOrder] = useState<Order>();
+  const [order, setOrder] = useState<PdfConvertOrder>();
   const [state, setState] = useState<PdfConvertState>();
 
-  const startConvert = async (item: DiskItem, type: PdfConvertType): Promise<void> => {
+  const startConvert = async (next: PdfConvertOrder): Promise<void> => {
+    const { item, type, onConverted } = next;
     if (state?.step === 'running') return setState({ ...state, isHidden: false });
     if (!user?.vipDetail.isSuperVip) return setState({ step: 'membership' });
     if (item.size >= pdfSizeLimit) return showToast(translate('不支持大于200M的文件'));
     if (user.totalSpace > 0 && user.usedSpace >= user.totalSpace) return setState({ step: 'noSpace' });
 
     const stop = new AbortController();
-    setOrder({ item, type });
+    setOrder(next);
     setState({ step: 'running', percent: 0, isHidden: false, stop });
     const request = {
       fileId: item.key,
@@ -75,7 +73,7 @@ export function usePdfConvert({ onConverted, onOpen }: PdfConvertOptions) {
     targetFileName: order ? targetNameOf(order) : '',
     startConvert,
     cancelConvert: () => state?.step === 'running' && state.stop.abort(),
-    retryConvert: () => order && void startConvert(order.item, order.type),
+    retryConvert: () => order && void startConvert(order),
     openConvertedFile(): void {
       if (!order || state?.step !== 'done') return;
       setState(undefined);
@@ -96,4 +94,4 @@ export function usePdfConvert({ onConverted, onOpen }: PdfConvertOptions) {
 
 export type PdfConvert = ReturnType<typeof usePdfConvert>;
 
-const targetNameOf = ({ item, type }: Order) => `${withoutPdf(item.name)}.${pdfTargets[type].ext}`;
+const targetNameOf = ({ item, type }: PdfConvertOrder) => `${withoutPdf(item.name)}.${pdfTargets[type].ext}`;

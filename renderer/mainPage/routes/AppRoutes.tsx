@@ -8,6 +8,7 @@ import { setBlockingOverlayListener } from '../../foundation/page/blockingOverla
 import { usePlatform } from '../../foundation/platform/usePlatform';
 import { KitMessage, StartupPlaceholder } from '../../kit';
 import { showToast } from '../../kit/message/feedbackToast';
+import { PdfConvertHost } from '../../pdf/PdfConvertHost';
 import { beaconRouteTab } from '../../telemetry/usageBeacon';
 import { DownloadLocationPromptHost } from '../../transfer/downloadPath/DownloadLocationPromptHost';
 import type { DeepLinkToast } from '../deepLinks/downloadShare';
@@ -59,7 +60,9 @@ export function AppRoutes() {
             <AuthGuard>
               <SecondaryPasswordGuard>
                 <AppShell>
-                  <KeepAliveOutlet />
+                  <PdfConvertHost>
+                    <KeepAliveOutlet />
+                  </PdfConvertHost>
                 </AppShell>
               </SecondaryPasswordGuard>
             </AuthGuard>
