@@ -133,6 +133,7 @@ test.each([
   { name: './a//b', listed: ['a/', 'a/b'] },
   { name: 'a\\b', listed: ['a/', 'a/b'] },
   { name: 'a..b', listed: ['a..b'] },
+  { name: 'a:b', listed: ['a:b'] },
   { name: '../a', listed: [] },
   { name: 'a/../../b', listed: [] },
   { name: 'a\\..\\..\\b', listed: [] },

@@ -34,6 +34,6 @@ export function listedEntries(stored: readonly StoredEntry[]): ListedEntry[] {
 /** Nothing for a path that leads out of the archive's folder. */
 function pathWithin(name: string): string | undefined {
   const names = name.split(/[\\/]/);
-  if (names[0] === '' || /^[a-z]:/i.test(name) || names.includes('..')) return undefined;
+  if (names[0] === '' || /^[a-z]:[\\/]/i.test(name) || names.includes('..')) return undefined;
   return names.filter(part => part && part !== '.').join('/');
 }
