@@ -1,3 +1,4 @@
+import type { BatchAction } from '../../fileList/controls/BatchActionBar';
 import { Breadcrumb } from '../../fileList/controls/Breadcrumb';
 import { PageHeader } from '../../fileList/controls/PageHeader';
 import { SortMenu } from '../../fileList/controls/SortMenu';
@@ -9,8 +10,8 @@ import type { ArchiveWalk } from './useArchiveWalk';
 
 interface ArchiveHeaderProps {
   walk: ArchiveWalk;
-  onUnpackHere: () => void;
-  onUnpackTo: () => void;
+  /** Into the open folder, and elsewhere. */
+  unpacking: BatchAction[];
   viewMode: ViewMode;
   onViewModeChange: (mode: ViewMode) => void;
   sort: SortSpec;
@@ -20,6 +21,7 @@ interface ArchiveHeaderProps {
 export function ArchiveHeader({ walk, viewMode, ...props }: ArchiveHeaderProps) {
   const { path, leave, jumpTo, browser } = walk;
   const { archiveItem, crumbs } = browser;
+  const [here, elsewhere] = props.unpacking;
   const folders = path.map(({ key, name }, index) => ({
     key: `dir:${key}`,
     // The language may have changed since the path was walked.
@@ -35,10 +37,10 @@ export function ArchiveHeader({ walk, viewMode, ...props }: ArchiveHeaderProps) 
     <PageHeader
       metaSlot={
         <>
-          <Button theme="primary" onClick={props.onUnpackHere}>
+          <Button theme="primary" onClick={here?.onClick}>
             {translate('解压到此处')}
           </Button>
-          <Button onClick={props.onUnpackTo}>{translate('解压到')}</Button>
+          <Button onClick={elsewhere?.onClick}>{translate('解压到')}</Button>
           <Button onClick={() => leave()}>{translate('退出')}</Button>
           <EllipsisText className="archive-page__name" text={archiveItem?.name ?? ''} />
         </>

@@ -1,6 +1,6 @@
 import { type MouseEvent, useEffect, useMemo, useState } from 'react';
 import { channels } from '../../../bridge/channels';
-import { pathsToUnpack } from '../../archive/archiveLevels';
+import { useFileFeatures } from '../../drive/fileFeatures';
 import type { ArchiveEntry } from '../../drive/services/archiveTree';
 import { BatchActionBar } from '../../fileList/controls/BatchActionBar';
 import { isControl } from '../../fileList/controls/rowEvents';
@@ -11,13 +11,14 @@ import { useListRows } from '../../fileList/rows/useListRows';
 import { translate } from '../../foundation/i18n/i18n';
 import { useRefreshShortcut } from '../../foundation/page/useRefreshShortcut';
 import { usePlatform } from '../../foundation/platform/usePlatform';
-import { Button, EmptyState, LoadErrorIcon, Loading, Menu, type MenuItem } from '../../kit';
-import { showToast } from '../../kit/message/feedbackToast';
+import { Menu, type MenuItem } from '../../kit';
 import { sortFields } from '../sortFields';
 import { useLeftFolder } from '../walk/useLeftFolder';
 import { ArchiveHeader } from './ArchiveHeader';
 import { ArchiveList } from './ArchiveList';
+import { ArchiveNotice } from './ArchiveNotice';
 import type { ArchiveWalk } from './useArchiveWalk';
+import { useUnpacking } from './useUnpacking';
 import './ArchivePage.css';
 
 const idOf = ({ path }: ArchiveEntry) => path;
@@ -47,42 +48,25 @@ export function ArchivePage({ walk }: { walk: ArchiveWalk }) {
   const { reset } = selection;
   useEffect(() => reset(), [place, reset]);
   const refresh = () => void (archiveItem && browser.openArchive(archiveItem));
-  const unpack = (start: (paths: string[]) => unknown) => () => {
-    const paths = pathsToUnpack(selectedItems);
-    if (paths) start(paths);
-    else showToast(translate('空目录'));
-  };
-  const here = {
-    pdirKey: dirPath.at(-1)?.key ?? '',
-    ppdirKey: (dirPath.at(-2) ?? dirPath.at(-1))?.key ?? '',
-  };
-  const unpackHere = unpack(paths => browser.decompressTo(paths, here));
-  const unpackTo = unpack(browser.startDecompress);
+  const unpacking = useUnpacking(walk, selectedItems);
 
+  // What is pasted goes into the folder that holds the archive.
+  const { paste, dialogs } = useFileFeatures({
+    selected: [],
+    path: dirPath,
+    refresh: async () => {},
+    clearSelection() {},
+  });
   useRefreshShortcut(refresh);
   useFileShortcuts({
     onOpenSettings: () => void ipc.invoke(channels.settings.openSettings),
     onCloseWindow: () => void window.close(),
     onSelectAll: () => selection.setAll(true),
+    onPaste: () => paste?.(),
     onPreview: () => selectedItems.length === 1 && walk.enter(selectedItems[0]!),
   });
 
-  const hasSelection = selectedItems.length > 0;
   const isGrid = viewMode === 'grid';
-  const unpackActions = [
-    {
-      key: 'here',
-      label: hasSelection ? translate('解压到此处') : translate('解压全部到当前目录'),
-      icon: 'folder-open',
-      onClick: unpackHere,
-    },
-    {
-      key: 'to',
-      label: hasSelection ? translate('解压到…') : translate('解压全部到…'),
-      icon: 'folder-move',
-      onClick: unpackTo,
-    },
-  ] as const;
   const menu: MenuItem[] = [
     { key: 'refresh', label: translate('刷新'), icon: 'refresh', extra: 'F5', onClick: refresh },
     {
@@ -92,9 +76,9 @@ export function ArchivePage({ walk }: { walk: ArchiveWalk }) {
       onClick: () => setViewMode(isGrid ? 'list' : 'grid'),
     },
     { key: 'line', type: 'separator' },
-    ...unpackActions,
+    ...unpacking,
   ];
-  if (!hasSelection) {
+  if (!selectedItems.length) {
     menu.push({ key: 'exit', label: translate('退出压缩包'), icon: 'close', onClick: () => walk.leave() });
   }
   const showPageMenu = (event: MouseEvent) => {
@@ -110,8 +94,7 @@ export function ArchivePage({ walk }: { walk: ArchiveWalk }) {
     <div className="files-page" onContextMenu={showPageMenu}>
       <ArchiveHeader
         walk={walk}
-        onUnpackHere={unpackHere}
-        onUnpackTo={unpackTo}
+        unpacking={unpacking}
         viewMode={viewMode}
         onViewModeChange={setViewMode}
         sort={sort}
@@ -132,7 +115,7 @@ export function ArchivePage({ walk }: { walk: ArchiveWalk }) {
             onMenu={setMenuPosition}
           />
         ) : (
-          <Notice {...browser} onLeave={() => walk.leave()} />
+          <ArchiveNotice {...browser} onLeave={() => walk.leave()} />
         )}
       </div>
       <BatchActionBar
@@ -140,7 +123,7 @@ export function ArchivePage({ walk }: { walk: ArchiveWalk }) {
         selectAll={selectedItems.length === rows.count}
         onSelectAllChange={selection.setAll}
         onCancel={selection.clear}
-        actions={[...unpackActions]}
+        actions={unpacking}
       />
       <Menu
         open={menuPosition !== undefined}
@@ -148,29 +131,7 @@ export function ArchivePage({ walk }: { walk: ArchiveWalk }) {
         items={menu}
         onClose={() => setMenuPosition(undefined)}
       />
+      {dialogs}
     </div>
   );
 }
-
-interface NoticeProps {
-  loading: boolean;
-  error?: string;
-  onLeave: () => void;
-}
-
-/** Why there are no rows. */
-const Notice = ({ loading, error, onLeave }: NoticeProps) => (
-  <div className="archive-page__notice" role={error === undefined ? 'status' : 'alert'}>
-    {loading ? (
-      <Loading text={translate('正在解析压缩包…')} />
-    ) : error === undefined ? (
-      <EmptyState title={translate('压缩包内暂无文件')} />
-    ) : (
-      <EmptyState
-        picture={<LoadErrorIcon />}
-        title={error}
-        action={<Button onClick={onLeave}>{translate('返回')}</Button>}
-      />
-    )}
-  </div>
-);
