@@ -3,6 +3,7 @@ import {
   type TransferTaskSnapshot,
   type TransferTaskStatus,
 } from '../../../common/transferTask';
+import { groupBy } from '../../drive/services/batches';
 import { translate } from '../../foundation/i18n/i18n';
 import type { TransferDirection, UploadContext, UploadIntent } from '../model/records';
 import { type TransferBucket, transferActions } from '../transferSlice';
@@ -98,18 +99,18 @@ export class TaskControls implements Contract {
   removeTask(taskId: string, direction: TransferDirection): void {
     const { core, scheduler, uploadReports } = this.parts;
     const bucket = bucketOf(direction);
-    const descendants = direction === 'download' ? (scheduler?.getDescendantTaskIds(taskId) ?? []) : [];
-    const status = this.rowOf(taskId, direction)?.status;
+    const row = this.rowOf(taskId, direction);
+    const descendants = direction === 'download' ? this.allIn(taskId, row) : [];
     if (descendants.length) {
       void core.withdrawQueuedDownloads('canceled', descendants);
       const statuses = new Map(core.getTransferStateView()?.downloads.map(row => [row.id, row.status]));
       // All together: one by one, thousands of rows would each show that they are canceled before they go.
-      scheduler!.cancel(taskId);
+      scheduler?.cancel(taskId);
       for (const id of descendants) this.deactivateTask(id, direction, false, statuses.get(id));
       core.dispatch(transferActions.tasksRemoved({ ids: descendants, bucket }));
     }
     if (direction === 'download' && scheduler?.isDirTask(taskId)) uploadReports.sealDirBatch(taskId);
-    this.deactivateTask(taskId, direction, false, status);
+    this.deactivateTask(taskId, direction, false, row?.status);
     core.dispatch(transferActions.taskRemoved({ id: taskId, bucket }));
   }
 
@@ -256,6 +257,19 @@ export class TaskControls implements Contract {
     const row = this.rowOf(taskId, direction);
     if (row && !isTerminalTransferStatus(row.status))
       this.dispatchStatusChange(taskId, direction, 'canceled');
+  }
+
+  /** What belongs to a folder. Of folders of an earlier run, only the rows tell that. */
+  private allIn(taskId: string, row?: TransferTaskSnapshot): string[] {
+    const { core, scheduler } = this.parts;
+    const known = scheduler?.getDescendantTaskIds(taskId) ?? [];
+    if (!row?.isDir) return known;
+    const children = groupBy(core.getTransferStateView()!.downloads, ({ parentId = '' }) => parentId);
+    const found = new Set([taskId, ...known]);
+    // Those that are found on the way are looked into, too.
+    for (const id of found) for (const child of children.get(id) ?? []) found.add(child.id);
+    found.delete(taskId);
+    return [...found];
   }
 
   private rowOf(taskId: string, direction: TransferDirection): TransferTaskSnapshot | undefined {

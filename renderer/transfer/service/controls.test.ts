@@ -5,6 +5,7 @@ import type { Fault } from '../../../cloud/control/Faults';
 import { startTestCloud, type TestCloud } from '../../../cloud/testCloud';
 import { openTestTransferPage } from '../../../e2e/testTransferPage';
 import { FileServer, sha1Of } from '../../../main/transfer/download/testDownloads';
+import { emptyDownload } from '../model/emptyDownload';
 import { transferActions } from '../transferSlice';
 
 let cloud: TestCloud;
@@ -214,4 +215,13 @@ test.each([
   await expect.poll(() => page.rows().map(row => row.status)).toEqual(['completed']);
   expect(readdirSync(page.folder).filter(name => name.startsWith('empty'))).toEqual(found);
   expect(readFileSync(file, 'utf8')).toBe(content);
+});
+
+test('a folder of an earlier run goes with all that lies in it', () => {
+  const row = (id: string, parentId?: string) =>
+    ({ ...emptyDownload(id, 'failed', { name: id }), parentId, isDir: !id.endsWith('.txt') }) as const;
+  const downloads = [row('1.txt', 'below'), row('below', 'folder'), row('folder'), row('2.txt')];
+  page.store.dispatch(transferActions.hydrate({ uploads: [], downloads, offline: [] }));
+  page.transfers.removeTask('folder', 'download');
+  expect(page.statuses()).toEqual({ '2.txt': 'failed' });
 });
