@@ -75,7 +75,7 @@ test('links are fetched into the drive, one or several at once', async () => {
   await addLinks(...names.slice(1).map(web.linkTo));
   await isAdded();
   const wanted = Object.fromEntries(names.map(name => [`离线下载/${name}`, sha1(web.files.get(name)!)]));
-  await expect.poll(() => filesIn('离线下载'), { timeout: 10_000 }).toEqual(wanted);
+  await expect.poll(() => filesIn('离线下载')).toEqual(wanted);
 });
 
 test('of a torrent and of a magnet link come the chosen files, into the chosen folder', async () => {
@@ -111,11 +111,11 @@ test('of a torrent and of a magnet link come the chosen files, into the chosen f
     await files.getByRole('button', { name: '打开' }).click();
   });
   await takeTwo();
-  await expect.poll(() => filesIn('文档'), { timeout: 10_000 }).toMatchObject(taken('相册'));
+  await expect.poll(() => filesIn('文档')).toMatchObject(taken('相册'));
 
   await addLinks(magnet);
   await takeTwo();
-  await expect.poll(() => filesIn('文档'), { timeout: 10_000 }).toMatchObject(taken('相册(1)'));
+  await expect.poll(() => filesIn('文档')).toMatchObject(taken('相册(1)'));
   expect(Object.keys(await filesIn('文档')).filter(name => name.endsWith('/a.txt'))).toEqual([]);
 });
 

@@ -42,5 +42,5 @@ test('a dropped folder goes up, and comes down again to the chosen place', async
   await page.getByRole('dialog', { name: '下载到' }).waitFor();
   await page.page().keyboard.press('Enter');
   const target = path.join(machine.env.HOME!, 'Downloads/照片 100%');
-  await expect.poll(() => contentOf(target), { timeout: 15_000 }).toEqual(contentOf(source));
+  await expect.poll(() => contentOf(target)).toEqual(contentOf(source));
 });

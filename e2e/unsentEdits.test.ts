@@ -39,7 +39,7 @@ test.skipIf(!hasMousepad)('a refused edit goes up by its row, the next save, sta
   await desk.open(name);
   await desk.mousepad.write(name, 'one');
   await failed(name).waitFor();
-  await expect.poll(() => desk.uploads(), { timeout: 15_000 }).toBe(2);
+  await expect.poll(() => desk.uploads()).toBe(2);
   await wait(4000);
   expect([await desk.uploads(), await failed(name).count(), await desk.textOf(file)]).toEqual([2, 0, '']);
   await desk.faults();
@@ -85,7 +85,7 @@ test.skipIf(!hasMousepad).each([
   await desk.faults({ match: { path: '/upload/' }, ...fault });
   await desk.open(name);
   await desk.mousepad.write(name, 'one');
-  await expect.poll(() => desk.uploads(), { timeout: 15_000 }).toBe(1);
+  await expect.poll(() => desk.uploads()).toBe(1);
   await desk.mousepad.write(name, newest);
   await until(() => isKept(newest));
   await wait(2000);

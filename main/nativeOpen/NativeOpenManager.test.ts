@@ -82,7 +82,7 @@ class Host {
   /** Saves in the editor and waits until a page has the edit. */
   async save(file: string, text: string): Promise<NativeEditChange> {
     writeFileSync(file, text);
-    await vi.waitFor(() => expect(this.sent().at(-1)).toBe(text), 5000);
+    await expect.poll(() => this.sent().at(-1)).toBe(text);
     return this.changes.at(-1)!;
   }
 }
@@ -183,7 +183,7 @@ test.each(['cancel', 'sign-out', 'failure'] as const)(
     server.letThrough(10);
     const newer = cloudFile(end === 'failure' ? { fileSha1: sha1Of('') } : {});
     const opening = host.manager.startOpen(newer);
-    await vi.waitFor(() => expect(workFolders().length).toBe(2));
+    await expect.poll(() => workFolders().length).toBe(2);
     if (end === 'cancel') host.manager.cancelOpen('f');
     else if (end === 'sign-out') host.manager.dispose();
     else server.letThrough(Number.POSITIVE_INFINITY);
@@ -243,7 +243,7 @@ test('after a restart the newest copies are followed again, from the version tha
   writeFileSync(files[3]!, 'saved while nobody looked');
   host = new Host();
   expect(await host.manager.restoreActiveWatches()).toBe(20);
-  await vi.waitFor(() => expect(host.sent()).toContain('saved while nobody looked'));
+  await expect.poll(() => host.sent()).toContain('saved while nobody looked');
   expect(host.manager.hasActiveEdit('f0')).toBe(true);
   expect(host.manager.hasActiveEdit('f21')).toBe(false);
 });

@@ -107,9 +107,9 @@ test.each([
 test('a player may only open the product’s own sites', async () => {
   const { player, browser, pushed, play } = playerThat('opens links');
   await play();
-  await vi.waitFor(() => expect(browser.open.mock.calls).toEqual([[links.at(-1)]]));
+  await expect.poll(() => browser.open.mock.calls).toEqual([[links.at(-1)]]);
   player.destroy();
-  await vi.waitFor(() => expect(pushed).toEqual([{ type: 'idle' }]));
+  await expect.poll(() => pushed).toEqual([{ type: 'idle' }]);
 });
 
 test('nobody else gets what is meant for the player', async () => {

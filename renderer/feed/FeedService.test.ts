@@ -1,4 +1,4 @@
-import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest';
+import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest';
 import { startTestCloud, type TestCloud } from '../../cloud/testCloud';
 import { uploadFile } from '../../cloud/uploadFile';
 import { openTestDrive } from '../../e2e/testDrive';
@@ -75,7 +75,7 @@ for (const { underway, load, days } of [
       drive.calls.length = 0;
       drive.afterCall = () => (drive.calls.length === 1 ? gate : undefined);
       const late = load(page.feed);
-      await vi.waitFor(() => expect(drive.calls).toHaveLength(1));
+      await expect.poll(() => drive.calls).toHaveLength(1);
       await change(page, drive);
       const again = reloads && page.feed.reload();
       release();

@@ -83,7 +83,7 @@ test.skipIf(!hasBusDaemon)('the file manager marks the item where it can', async
     testBus.stop();
   });
   new LinuxDesktop({ extension: new Extension(''), sessionBus: bus, log }).showItemInFolder('/a b/文');
-  await vi.waitFor(() => expect(shown).toEqual([['file:///a%20b/%E6%96%87']]));
+  await expect.poll(() => shown).toEqual([['file:///a%20b/%E6%96%87']]);
 });
 
 test('the trash takes exactly the named file', async () => {
@@ -114,7 +114,7 @@ test.skipIf(!hasXdg)('a link of our own starts the client', async () => {
   await new DesktopEntries({ id: 'harbel-test', name: 'Test', command }).registerUrlScheme('harbel-test');
   const link = 'harbel-test://download?share_key=a&b=1';
   spawnSync('xdg-open', [link], { env: { ...process.env, DISPLAY: ':9' } });
-  await vi.waitFor(() => expect(client.lines()).toEqual(['--from=link', link]));
+  await expect.poll(() => client.lines()).toEqual(['--from=link', link]);
 });
 
 test('the client starts at login only while it is wanted', async () => {

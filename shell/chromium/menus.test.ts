@@ -47,7 +47,7 @@ test.skipIf(!hasBusDaemon)(
     const menu = [action('显示'), { kind: 'separator' as const }, action('Version_1', false), action('Quit')];
     const tray = menus.createTray({ icon, tooltip: 'Harbel', menu });
     tray.clicked.on(() => heard.push('icon'));
-    await vi.waitFor(() => expect(log.warn).toHaveBeenCalledTimes(1));
+    await expect.poll(() => log.warn).toHaveBeenCalledTimes(1);
 
     const host = await TrayHost.start(testBus.address);
     onTestFinished(async () => {
@@ -75,7 +75,7 @@ test.skipIf(!hasBusDaemon)(
     expect(heard).toEqual(['icon', 'Quit']);
 
     tray.destroy();
-    await vi.waitFor(async () => expect(await host.items()).toEqual([]));
+    await expect.poll(() => host.items()).toEqual([]);
     menus.createTray({ icon, tooltip: 'Again', menu: [] });
     const [next] = await vi.waitFor(async () => {
       const items = await host.items();

@@ -27,5 +27,5 @@ test('a tooltip is no window that has come on the screen', async () => {
   };
   open(true);
   const window = open(false);
-  await vi.waitFor(() => expect(mapped).toEqual([window]));
+  await expect.poll(() => mapped).toEqual([window]);
 });

@@ -98,13 +98,13 @@ describe.skipIf(!programs)('on a real display', () => {
       stdio: ['pipe', 'ignore', 'ignore'],
     });
     manager.stdin.end('cut\nfile:///tmp/a');
-    await vi.waitFor(() => expect(monitor.getClipboardFiles()).toEqual({ filePaths: ['/tmp/a'], cut: true }));
+    await expect.poll(() => monitor.getClipboardFiles()).toEqual({ filePaths: ['/tmp/a'], cut: true });
     expect(changed).toHaveBeenCalledTimes(1);
 
     changed.mockClear();
     monitor.clearClipboard();
     expect(monitor.getClipboardFiles().filePaths).toEqual([]);
-    await vi.waitFor(async () => expect(await readFilePaths(async () => [], 'linux')).toEqual([]));
+    await expect.poll(() => readFilePaths(async () => [], 'linux')).toEqual([]);
     expect(changed).not.toHaveBeenCalled();
   });
 });

@@ -90,7 +90,7 @@ test('a paused download fetches what is missing, a cancelled one leaves nothing'
   const other = client.start('2', folder, { ...file, filename: 'other.bin' });
   await vi.waitUntil(() => readdirSync(folder).length > 1, 10_000);
   client.service.stopDownload(other.fileId, true);
-  await vi.waitFor(() => expect(readdirSync(folder)).toEqual(['file.bin']), 10_000);
+  await expect.poll(() => readdirSync(folder)).toEqual(['file.bin']);
 });
 
 test('a download that is cancelled while its file is checked leaves nothing', async () => {
@@ -99,7 +99,7 @@ test('a download that is cancelled while its file is checked leaves nothing', as
   const { task } = await loadMost(server, client, folder);
   await vi.waitUntil(() => existsSync(path.join(folder, 'file.bin')), { interval: 1, timeout: 5000 });
   client.service.stopDownload(task.fileId, true);
-  await vi.waitFor(() => expect(readdirSync(folder)).toEqual([]), 10_000);
+  await expect.poll(() => readdirSync(folder)).toEqual([]);
 });
 
 test.for([false, true])(

@@ -82,7 +82,7 @@ function bridgeFor(downloadUrl: string, write: (bytes: Uint8Array) => void | Pro
     results,
     async get(range?: string, url?: string) {
       const id = order(range, url);
-      await expect.poll(() => results.get(id), { timeout: 10_000, interval: 5 }).toBeDefined();
+      await expect.poll(() => results.get(id), { interval: 5 }).toBeDefined();
       return { ...results.get(id)!, body: received(id) };
     },
   };
@@ -205,13 +205,13 @@ test.for([{ size: 2 * MiB }, { size: 8 * MiB }])(
     );
     const [kept, closed] = [order(`0-${size - 1}`), order(`0-${size - 1}`)];
     const hasBegun = () => received(kept).length > 0 && received(closed).length > 0;
-    await expect.poll(hasBegun, { timeout: 10_000 }).toBe(true);
+    await expect.poll(hasBegun).toBe(true);
     const before = received(kept).length;
     await wait(150);
     expect(received(kept).length).toBe(before);
     bridge.onClose(closed);
     isWritten();
-    await expect.poll(() => results.get(kept), { timeout: 5000 }).toEqual({ code: 0, message: '' });
+    await expect.poll(() => results.get(kept)).toEqual({ code: 0, message: '' });
     expect(received(kept).equals(content.subarray(0, size))).toBe(true);
     expect(received(closed).length).toBeLessThan(size);
     expect(results.has(closed)).toBe(false);

@@ -62,7 +62,7 @@ afterAll(() => {
 const last = (taskId: string) => heard.findLast(({ id }) => id === taskId);
 const ended = (taskId: string) =>
   expect
-    .poll(() => last(taskId)?.status, { timeout: 15_000 })
+    .poll(() => last(taskId)?.status)
     .toMatch(/completed|failed/)
     .then(() => last(taskId)!);
 

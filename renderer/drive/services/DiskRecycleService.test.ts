@@ -34,7 +34,7 @@ test('items go back to the folders they came from, and the open one shows them',
     ].sort(),
   );
   expect(list().items).toEqual([]);
-  await vi.waitFor(() => expect(page.names().sort()).toEqual(['文件 1.txt', '文件 2.txt']));
+  await expect.poll(() => page.names().sort()).toEqual(['文件 1.txt', '文件 2.txt']);
   expect(await page.disk.queryDirContent(other)).toHaveLength(1);
 });
 
@@ -63,7 +63,7 @@ for (const { when, forGood } of [
     const [file] = list().items.filter(item => !item.isDir);
     await page.open(drive.user.main);
     expect(await bin.restoreItems([file!])).toEqual([file]);
-    await vi.waitFor(() => expect(page.names()).toContain(file!.name));
+    await expect.poll(() => page.names()).toContain(file!.name);
     expect(list().items).toHaveLength(forGood ? 1 : 2);
   });
 }

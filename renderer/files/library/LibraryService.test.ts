@@ -1,4 +1,4 @@
-import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest';
+import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest';
 import { startTestCloud, type TestCloud } from '../../../cloud/testCloud';
 import { openTestDrive } from '../../../e2e/testDrive';
 import { createRequestService } from '../../foundation/request/RequestService';
@@ -51,7 +51,7 @@ test('an old view shows at once, and gets what is new without becoming shorter',
   const shown = library.listView('music');
   expect(view().items).toHaveLength(200);
   await shown;
-  await vi.waitFor(() => expect(view().items[0]!.pdirKey).not.toBe(view().items[1]!.pdirKey));
+  await expect.poll(() => view().items[0]!.pdirKey).not.toBe(view().items[1]!.pdirKey);
   expect(view().items).toHaveLength(200);
 });
 

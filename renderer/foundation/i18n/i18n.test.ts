@@ -59,7 +59,7 @@ test('a text that is known only at run time is looked up too, and otherwise stay
 
 test('the page takes over a newer language that the host answers, without a reload', async () => {
   const { page, currentLanguage, translate } = await loadPage({ initial: 'zh-CN', host: 'en-US' });
-  await vi.waitFor(() => expect(currentLanguage()).toBe('en-US'));
+  await expect.poll(() => currentLanguage()).toBe('en-US');
   expect(translate('全选')).toBe('Select All');
   expect(page.lang).toBe('en-US');
   expect(page.reload).not.toHaveBeenCalled();

@@ -28,7 +28,7 @@ test('a folder comes down whole, with all that lies in it', async () => {
   await drive.fill('/a', 30, 3);
   await drive.fill('/a/文件夹 1', 25);
   page.download(await page.items());
-  await expect.poll(() => told, { timeout: 15_000 }).toEqual(['1 down, 0 failed']);
+  await expect.poll(() => told).toEqual(['1 down, 0 failed']);
   expect(page.row('a')).toMatchObject({ totalBytes: 385, loadedBytes: 385 });
   expect(readdirSync(path.join(folder, 'a')).length).toBe(33);
   const files = filesIn(path.join(folder, 'a'));
@@ -42,12 +42,12 @@ test('a folder that comes down again brings only what is missing or different', 
   const { drive, folder, told } = page;
   await drive.fill('/a', 12, 1);
   page.download(await page.items());
-  await expect.poll(() => told, { timeout: 10_000 }).toEqual(['1 down, 0 failed']);
+  await expect.poll(() => told).toEqual(['1 down, 0 failed']);
   const before = filesIn(folder);
   rmSync(path.join(folder, 'a/文件 1.txt'));
   writeFileSync(path.join(folder, 'a/文件 2.txt'), 'Horbel\n');
   page.download(await page.items());
-  await expect.poll(() => told, { timeout: 10_000 }).toEqual(['1 down, 0 failed', '1 down, 0 failed']);
+  await expect.poll(() => told).toEqual(['1 down, 0 failed', '1 down, 0 failed']);
   expect(filesIn(folder).toSorted()).toEqual([...before, 'a/文件 2(1).txt'].toSorted());
   expect(readFileSync(path.join(folder, 'a/文件 2.txt'), 'utf8')).toBe('Horbel\n');
 });
@@ -62,15 +62,15 @@ test('a folder is paused, started, canceled and retried with all that is in it',
   await expect.poll(() => statuses().has('completed')).toBe(true);
   const { id } = page.row('a')!;
   await transfers.pauseAll('download');
-  await expect.poll(statuses, { timeout: 5000 }).toEqual(new Set(['completed', 'paused']));
+  await expect.poll(statuses).toEqual(new Set(['completed', 'paused']));
   await transfers.startAll('download');
   await expect.poll(() => statuses().has('running')).toBe(true);
   await transfers.cancel(id);
-  await expect.poll(statuses, { timeout: 5000 }).toEqual(new Set(['completed', 'canceled']));
+  await expect.poll(statuses).toEqual(new Set(['completed', 'canceled']));
   expect([page.row('a')?.status, told]).toEqual(['canceled', []]);
   await delay(0);
   await transfers.retryDownload(id);
-  await expect.poll(() => told, { timeout: 10_000 }).toEqual(['1 down, 0 failed']);
+  await expect.poll(() => told).toEqual(['1 down, 0 failed']);
   expect(filesIn(folder).filter(file => file.startsWith('a/')).length).toBe(80);
 });
 
@@ -80,7 +80,7 @@ test('a selection of a folder and a file comes down as one archive', async () =>
   await drive.fill('/a/文件夹 1', 3);
   await drive.fill('/', 1);
   expect(await transfers.scheduleDownloadSelection(await page.items())).toBe(true);
-  await expect.poll(() => told, { timeout: 10_000 }).toEqual(['1 down, 0 failed']);
+  await expect.poll(() => told).toEqual(['1 down, 0 failed']);
   const unpacked = path.join(folder, 'unpacked');
   execFileSync('unzip', ['-q', path.join(folder, 'a等2个文件.zip'), '-d', unpacked]);
   expect(filesIn(unpacked).toSorted()).toEqual([

@@ -115,7 +115,7 @@ const refused = { retcode: 1053, form: 'top' } as const;
 
 const inCloud = async () =>
   (await downloadFile(page.drive.user, target.pdirKey, target.fileId)).toString().slice(0, 20);
-const expectInCloud = (content: string) => expect.poll(inCloud, { timeout: 10_000 }).toBe(content);
+const expectInCloud = (content: string) => expect.poll(inCloud).toBe(content);
 const statuses = () => page.rows().map(({ status }) => status);
 const uploading = '正在上传 信.txt';
 const failed = '信.txt 上传失败，可在传输列表重试';
@@ -142,9 +142,9 @@ test('of many saves during one upload the last is sent', async () => {
 test('a refused edit is told once, tried again once, and sent by its row', async () => {
   await fault(refused);
   const saved = await file.save('one');
-  await expect.poll(() => told, { timeout: 5000 }).toEqual([uploading, failed]);
+  await expect.poll(() => told).toEqual([uploading, failed]);
   const [first] = page.rows();
-  await expect.poll(() => page.rows()[0]!.id, { timeout: 5000 }).not.toBe(first!.id);
+  await expect.poll(() => page.rows()[0]!.id).not.toBe(first!.id);
   await expect.poll(statuses).toEqual(['failed']);
   await new Promise(resolve => setTimeout(resolve, 3500));
   expect([statuses(), await inCloud(), existsSync(saved)]).toEqual([['failed'], 'old', true]);
@@ -157,10 +157,10 @@ test('a refused edit is told once, tried again once, and sent by its row', async
 test('a save after a refused one is sent at once in its place', async () => {
   await fault({ ...refused, times: 1 });
   await file.save('one');
-  await expect.poll(statuses, { timeout: 5000 }).toEqual(['failed']);
+  await expect.poll(statuses).toEqual(['failed']);
   await file.save('two');
   await expectInCloud('two');
-  await expect.poll(statuses, { timeout: 5000 }).toEqual(['completed']);
+  await expect.poll(statuses).toEqual(['completed']);
 });
 
 test.each(['cancelUpload', 'removeTask'] as const)(
@@ -168,7 +168,7 @@ test.each(['cancelUpload', 'removeTask'] as const)(
   async end => {
     await fault({ delayMs: 2000 });
     const saved = [await file.save('one'), await file.save('two')];
-    await expect.poll(statuses, { timeout: 5000 }).toEqual(['running']);
+    await expect.poll(statuses).toEqual(['running']);
     await page.transfers[end](page.rows()[0]!.id, 'upload');
     await new Promise(resolve => setTimeout(resolve, 300));
     expect(saved.map(existsSync)).toEqual([true, true]);
@@ -186,7 +186,7 @@ test('an edit whose file was renamed is sent nowhere and kept', async () => {
   await page.disk.rename(item!, '别的.txt');
   const saved = await file.save('one');
   const kept = '云端文件已变化，请在「传输 → 上传」中定位本地编辑副本';
-  await expect.poll(() => told, { timeout: 5000 }).toEqual([uploading, kept]);
+  await expect.poll(() => told).toEqual([uploading, kept]);
   expect([await inCloud(), existsSync(saved), (await page.items()).length]).toEqual(['old', true, 1]);
   // It was given its name back.
   await page.disk.rename({ ...item!, name: '别的.txt' }, target.fileName);
@@ -202,7 +202,7 @@ test.each([
 ])('after a restart the newest edit goes up by itself: $when', async ({ saves, later }) => {
   await fault({ delayMs: 2000 });
   for (const content of saves) await file.save(content);
-  await expect.poll(statuses, { timeout: 5000 }).toEqual(['running']);
+  await expect.poll(statuses).toEqual(['running']);
   restart();
   if (later) {
     uploader.dispose();
@@ -212,5 +212,5 @@ test.each([
   await fault();
   await uploader.recoverPendingBackups();
   await expectInCloud(later ?? saves.at(-1)!);
-  await expect.poll(statuses, { timeout: 5000 }).toEqual(['completed']);
+  await expect.poll(statuses).toEqual(['completed']);
 });

@@ -31,7 +31,7 @@ const slow = { bytesPerSecond: 300_000 };
 /** Answers a task of which something has been moved. */
 async function oneMoves() {
   const moving = () => page.rows().find(({ loadedBytes }) => loadedBytes > 0);
-  await expect.poll(moving, { timeout: 5000 }).toBeDefined();
+  await expect.poll(moving).toBeDefined();
   return moving()!;
 }
 const heal = () => page.drive.user.control('PUT', 'faults', []);
@@ -49,7 +49,7 @@ function files(folder = 'source', of = names): string[] {
 /** Puts the files into the drive and forgets that. */
 async function filled() {
   await page.upload(...files());
-  await expect.poll(() => page.statuses(), { timeout: 10_000 }).toEqual(all('completed'));
+  await expect.poll(() => page.statuses()).toEqual(all('completed'));
   page.transfers.clearAllCompleted();
   page.told.length = 0;
   return page.items();
@@ -72,7 +72,7 @@ test('all downloads pause together, and a start brings down what is missing', as
   await new Promise(resolve => setTimeout(resolve, 300));
   expect(page.statuses()).toEqual(all('paused'));
   await page.transfers.startAll('download');
-  await expect.poll(() => page.statuses(), { timeout: 10_000 }).toEqual(all('completed'));
+  await expect.poll(() => page.statuses()).toEqual(all('completed'));
   expectFiles();
   expect(page.told).toEqual(['8 down, 0 failed']);
 });
@@ -89,7 +89,7 @@ test('canceled downloads read canceled, wherever they were, and nobody is told o
   expect(page.told).toEqual([]);
   await heal();
   await page.transfers.startAll('download');
-  await expect.poll(() => page.statuses(), { timeout: 10_000 }).toEqual(all('completed'));
+  await expect.poll(() => page.statuses()).toEqual(all('completed'));
   expectFiles();
 });
 
@@ -106,7 +106,7 @@ test('canceled uploads read canceled, wherever they were, and nobody is told of 
   expect(page.told).toEqual([]);
   await heal();
   await page.transfers.startAll('upload');
-  await expect.poll(() => page.statuses(), { timeout: 10_000 }).toEqual(all('completed'));
+  await expect.poll(() => page.statuses()).toEqual(all('completed'));
   expect((await page.items()).map(({ name }) => name).toSorted()).toEqual(names);
 });
 
@@ -117,14 +117,14 @@ test('failed uploads start anew in a few changes of the list', async () => {
   for (const name of many) writeFileSync(path.join(folder, name), name);
   await page.drive.user.control('PUT', 'faults', [{ match: { name: 'DiskFileUpload' }, status: 502 }]);
   await page.upload(folder);
-  await expect.poll(() => page.statuses(), { timeout: 10_000 }).toEqual(all('failed', many));
+  await expect.poll(() => page.statuses()).toEqual(all('failed', many));
   await heal();
   let changes = 0;
   const stop = page.store.subscribe(() => changes++);
   await page.transfers.startAll('upload');
   stop();
   expect(changes).toBeLessThan(20);
-  await expect.poll(() => page.statuses(), { timeout: 10_000 }).toEqual(all('completed', many));
+  await expect.poll(() => page.statuses()).toEqual(all('completed', many));
 });
 
 test('folders that were not looked through or made when the page went are so by the next start of all', async () => {
@@ -139,9 +139,7 @@ test('folders that were not looked through or made when the page went are so by 
   page.transfers.prepareUnload();
   expect(page.statuses()).toMatchObject({ source: 'failed', empty: 'failed' });
   await page.transfers.startAll('upload');
-  await expect
-    .poll(() => page.statuses(), { timeout: 5000 })
-    .toEqual({ 'a.txt': 'completed', empty: 'completed' });
+  await expect.poll(() => page.statuses()).toEqual({ 'a.txt': 'completed', empty: 'completed' });
 });
 
 test('the end of the account leaves the rows as they are', async () => {
@@ -180,7 +178,7 @@ test('a download outside of the order pauses, goes on from what is there, and is
 
   server.letThrough(size / 2);
   await transfers.retryDownload('big');
-  await expect.poll(() => row().loadedBytes, { timeout: 5000 }).toBeGreaterThan(size / 4);
+  await expect.poll(() => row().loadedBytes).toBeGreaterThan(size / 4);
   await transfers.pause('big', 'download');
   const { status, loadedBytes } = row();
   expect(status).toBe('paused');
@@ -188,7 +186,7 @@ test('a download outside of the order pauses, goes on from what is there, and is
   const before = server.sent;
   await transfers.resume('big', 'download');
   expect(row().loadedBytes).toBe(loadedBytes);
-  await expect.poll(() => row().status, { timeout: 5000 }).toBe('completed');
+  await expect.poll(() => row().status).toBe('completed');
   expect(server.sent - before).toBeLessThan(size * 0.9);
   expect(sha1Of(readFileSync(row().localFilePath!))).toBe(downloadInfo.fileSha1);
   expect(page.told).toEqual(['1 not down', '1 down, 0 failed']);
