@@ -76,6 +76,8 @@ export class Client {
 export async function showFiles(page: Frame): Promise<Frame> {
   await page.evaluate(() => {
     location.hash = '/files/all';
+    // The first page would stay behind the files, with rows of its own.
+    if (document.querySelector('.home-page')) location.reload();
   });
   return page;
 }

@@ -8,7 +8,7 @@ import { CloudClient } from '../cloud/CloudClient';
 import { harbelOrdiskClient } from '../common/wire/harbelOrdiskClient';
 import { pageRuntime } from '../shell/messages';
 import { invoke } from './bridge';
-import { type Client, demoAccount, dropFiles } from './client';
+import { type Client, demoAccount, dropFiles, showFiles } from './client';
 import { isInstalled, Machine } from './machine';
 
 const programs = ['Xvfb', 'openbox', 'xclip'];
@@ -158,7 +158,7 @@ describe.skipIf(!programs.every(isInstalled))('on a desktop', () => {
       await client.program.ended;
       await cloud.control('PUT', 'faults', []);
       client = await machine.startClient();
-      page = await client.page('index');
+      page = await showFiles(await client.page('index'));
       await page.locator('.side-entry', { hasText: '传输' }).click();
       expect(left()).toContain('large.bin');
       expect(await namesInCloud(target)).toEqual([]);

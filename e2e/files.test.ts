@@ -44,11 +44,12 @@ async function namesInCloud(dirKey: string): Promise<string[]> {
 }
 
 const row = (name: string) =>
-  page.locator('[data-row-id]').filter({ has: page.getByText(name, { exact: true }) });
-const shownNames = async () => (await page.locator('[data-row-name]').allTextContents()).toSorted();
+  page.locator('[data-row-id]:visible').filter({ has: page.getByText(name, { exact: true }) });
+const shownNames = async () => (await page.locator('[data-row-name]:visible').allTextContents()).toSorted();
 const press = (keys: string) => page.page().keyboard.press(keys);
 const type = (text: string) => page.page().keyboard.type(text);
-const openFolder = (name: string) => page.locator('[data-row-name]').getByText(name, { exact: true }).click();
+const openFolder = (name: string) =>
+  page.locator('[data-row-name]:visible').getByText(name, { exact: true }).click();
 /** By a click beside the name, which would open it. */
 const select = (name: string) => row(name).click({ position: { x: 500, y: 20 } });
 
@@ -61,7 +62,7 @@ async function chooseFrom(menu: string, entry: string): Promise<void> {
 /** The main folder as it is now. */
 async function showFiles(): Promise<void> {
   await page.getByRole('button', { name: '文件', exact: true }).click();
-  await page.locator('[data-row-id]').first().waitFor();
+  await page.locator('[data-row-id]:visible').first().waitFor();
   const top = page.getByRole('navigation', { name: '面包屑导航' }).getByRole('button', { name: '全部' });
   if (await top.isVisible()) await top.click();
   await press('F5');
@@ -248,7 +249,7 @@ test('new names show before the service answers, and only what was deleted leave
 test('a double-click opens the row, also where its first click brings up the selection bar', async () => {
   await showFiles();
   await openFolder('三千个小文件');
-  await page.locator('[data-row-id]').first().press('Space');
+  await page.locator('[data-row-id]:visible').first().press('Space');
   const remove = await page.getByRole('toolbar').getByRole('button', { name: '删除' }).boundingBox();
   await press('Escape');
   await page.getByRole('toolbar').waitFor({ state: 'detached' });

@@ -6,7 +6,7 @@ import type { Frame } from 'playwright-core';
 import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest';
 import { CloudClient } from '../cloud/CloudClient';
 import { harbelOrdiskClient } from '../common/wire/harbelOrdiskClient';
-import { type Client, demoAccount, dropFiles } from './client';
+import { type Client, demoAccount, dropFiles, showFiles } from './client';
 import { Machine } from './machine';
 import { transferPage } from './transferPage';
 
@@ -113,7 +113,7 @@ async function restart(end: 'quit' | 'kill -9'): Promise<void> {
     await client.program.ended;
   }
   client = await machine.startClient();
-  page = await client.page('index');
+  page = await showFiles(await client.page('index'));
 }
 
 test.each([

@@ -4,7 +4,7 @@ import path from 'node:path';
 import type { Frame } from 'playwright-core';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { CloudClient } from '../cloud/CloudClient';
-import { type Client, dropFiles, until } from './client';
+import { type Client, dropFiles, showFiles, until } from './client';
 import { Machine } from './machine';
 import { transferPage } from './transferPage';
 
@@ -73,7 +73,7 @@ test('a paused download goes on from where it was, also after a restart', async 
   reached = await percent();
   expect(await client.quit()).toBe(0);
   client = await machine.startClient();
-  page = await client.page('index');
+  page = await showFiles(await client.page('index'));
   await transfers().open('下载');
   await transfers().shows('已暂停');
   await transfers().press('全部开始');

@@ -51,9 +51,10 @@ export class ActivityTable {
     );
     this.near = db
       .prepare<object, number>(
-        `SELECT DISTINCT feeds.id FROM ${listed}
-         WHERE feeds.uid = @uid AND day = @day AND time > @since AND type = @type AND source = @source
-           AND folder = @folder AND kind = @kind`,
+        `SELECT id FROM feeds
+         WHERE uid = @uid AND day = @day AND time > @since AND type = @type AND source = @source
+           AND folder = @folder AND kind = @kind
+           AND EXISTS (SELECT 1 FROM feed_nodes JOIN nodes ON key = node AND binned_with IS NULL WHERE feed = id)`,
       )
       .pluck();
     this.insert = db.prepare(

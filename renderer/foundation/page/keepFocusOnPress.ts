@@ -11,6 +11,8 @@ export function keepFocusOnPress(): () => void {
   const stop = new AbortController();
   const options = { capture: true, signal: stop.signal };
   const root = document.documentElement;
+  // Nobody has used keys on the new page yet.
+  root.toggleAttribute('data-pointer', true);
   const press = (event: MouseEvent) => {
     root.toggleAttribute('data-pointer', true);
     const control = event.target instanceof Element && event.target.closest(controls);
