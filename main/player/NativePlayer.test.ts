@@ -71,12 +71,14 @@ host.on('close', () => process.exit());
 
 const place = playerPlaceOf({ application: '', userData: folder, program });
 
-function playerThat(way: string) {
-  const told = { way };
+function playerThat(way: string, patienceMs?: number) {
+  const told = { way, patienceMs };
   const player = new NativePlayer({
     findPlace: () => ({ ...place, command: [...place.command, told.way] }),
     loginInfo: () => ({ uin: 0 }),
-    patienceMs: 1000,
+    get patienceMs() {
+      return told.patienceMs;
+    },
   });
   const registry = new BridgeRegistry();
   const browser = { open: vi.fn<(url: string) => void>() };
@@ -90,19 +92,30 @@ function playerThat(way: string) {
   return { told, player, browser, pushed, play };
 }
 
-test.each([
-  { way: 'never connects', error: 'IPC send timeout (queued)', code: 'player/silent' },
-  { way: 'is mute', error: 'IPC send timeout: frameId=1', code: 'player/silent' },
+interface Case {
+  way: string;
+  error?: string;
+  code: string;
+  patienceMs?: number;
+}
+
+test.each<Case>([
+  { way: 'never connects', error: 'IPC send timeout (queued)', code: 'player/silent', patienceMs: 100 },
+  // It has to connect before.
+  { way: 'is mute', error: 'IPC send timeout: frameId=1', code: 'player/silent', patienceMs: 3000 },
   { way: 'declares a frame of 16 bytes', error: 'Player connection closed', code: 'player/ended' },
   { way: 'ends', code: 'player/ended' },
   { way: 'finds nothing that plays', error: 'Player process exited', code: 'player/missing' },
-])('a player that $way fails the play, and the next one is a new one', async ({ way, ...failure }) => {
-  const { told, player, play } = playerThat(way);
-  expect(await play()).toMatchObject({ success: false, ...failure });
-  told.way = 'answers in three pieces';
-  expect(await play()).toEqual({ success: true });
-  player.destroy();
-});
+])(
+  'a player that $way fails the play, and the next one is a new one',
+  async ({ way, patienceMs, ...failure }) => {
+    const { told, player, play } = playerThat(way, patienceMs);
+    expect(await play()).toMatchObject({ success: false, ...failure });
+    Object.assign(told, { way: 'answers in three pieces', patienceMs: undefined });
+    expect(await play()).toEqual({ success: true });
+    player.destroy();
+  },
+);
 
 test('a player may only open the product’s own sites', async () => {
   const { player, browser, pushed, play } = playerThat('opens links');
