@@ -3,7 +3,7 @@ import { mkdtempSync, rmSync } from 'node:fs';
 import { connect } from 'node:net';
 import { homedir, tmpdir } from 'node:os';
 import path from 'node:path';
-import { expect, test, vi } from 'vitest';
+import { expect, test } from 'vitest';
 import { encodePlayerFrame, type PlayerFrame } from './IPCProtocol';
 import { IPCStream } from './IPCStream';
 import { buildPlayerLoginInfo, servePlayerLogin } from './playerLogin';
@@ -47,12 +47,12 @@ test('a player hears who is signed in when it connects, and whenever it asks', a
     cmd: 0x5001,
     data: { uin: 7, uid: 7, loginType: 'zt', openid: 'id', web_st: 'key' },
   });
-  await vi.waitFor(() =>
-    expect(heard).toEqual([
+  await expect
+    .poll(() => heard)
+    .toEqual([
       { id: 1, type: 0x1001, flag: 1, data },
       { id: 5, type: 0x1001, flag: 0, data },
-    ]),
-  );
+    ]);
   player.destroy();
   server.close();
   rmSync(folder, { recursive: true });

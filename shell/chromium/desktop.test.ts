@@ -54,9 +54,9 @@ test('what is opened reaches the desktop as one argument, and its failure is tol
   await desktop.openExternal('https://a.example/?q=$(touch x)&b="1"');
   expect(await desktop.openPath('/a b/文件.txt')).toBeUndefined();
   desktop.showItemInFolder('/a b/文件.txt');
-  await vi.waitFor(() =>
-    expect(opened.lines()).toEqual(['https://a.example/?q=$(touch x)&b="1"', '/a b/文件.txt', '/a b']),
-  );
+  await expect
+    .poll(() => opened.lines())
+    .toEqual(['https://a.example/?q=$(touch x)&b="1"', '/a b/文件.txt', '/a b']);
   recorder('xdg-open', 2);
   expect(await desktop.openPath('/nothing')).toBe('no-file');
   expect(await desktop.openPath(folder)).toBe('no-program');

@@ -1,6 +1,6 @@
 import { createServer } from 'node:http';
 import type { AddressInfo } from 'node:net';
-import { expect, onTestFinished, test, vi } from 'vitest';
+import { expect, onTestFinished, test } from 'vitest';
 import { TestBrowser } from '../../e2e/testBrowser';
 import type { Session } from './protocol';
 import { WindowNetwork } from './windowNetwork';
@@ -49,8 +49,8 @@ test('a watcher hears of frames of other sites, of each redirect and of the cook
   };
   await browser.openPage(`http://one.localhost:${(server.address() as AddressInfo).port}/`, prepare);
 
-  await vi.waitFor(() =>
-    expect(cookies).toEqual({ '/': [], '/frame': [], '/start': ['a=1'], '/end': ['b=2; Path=/', 'c=3'] }),
-  );
+  await expect
+    .poll(() => cookies)
+    .toEqual({ '/': [], '/frame': [], '/start': ['a=1'], '/end': ['b=2; Path=/', 'c=3'] });
   expect(requests).toEqual(['/', '/frame', '/start', '/end']);
 });

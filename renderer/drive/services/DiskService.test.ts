@@ -51,7 +51,7 @@ test('a folder shows its first rows early, and after a restart at once, until it
   first.store.subscribe(() => seen.push(first.names().length));
   await first.open(drive.folder);
   expect(seen).toEqual([0, 100, 1203]);
-  await vi.waitFor(() => expect(drive.database.countItems(drive.folder)).toBe(1203));
+  await expect.poll(() => drive.database.countItems(drive.folder)).toBe(1203);
 
   await makeElsewhere(drive, '别处');
   const gone = first.shown().current!.items.at(-1)!;
@@ -64,27 +64,25 @@ test('a folder shows its first rows early, and after a restart at once, until it
   expect(second.shown()).toMatchObject({ status: 'fulfilled', current: { hasMore: true, total: 1203 } });
   expect(second.names()).toHaveLength(500);
   await opening;
-  await vi.waitFor(() => expect(second.names()).toContain('别处'));
+  await expect.poll(() => second.names()).toContain('别处');
   expect(second.names()).toHaveLength(1203);
   expect(second.names()).not.toContain(gone.name);
-  await vi.waitFor(() =>
-    expect(new Set(drive.database.getItemsPage(drive.folder, 0, 2000)?.items.map(item => item.name))).toEqual(
-      new Set(second.names()),
-    ),
-  );
+  await expect
+    .poll(() => new Set(drive.database.getItemsPage(drive.folder, 0, 2000)?.items.map(item => item.name)))
+    .toEqual(new Set(second.names()));
 });
 
 test('rows with pictures need no answer of the service, and the same rows are not drawn twice', async () => {
   const drive = await openTestDrive(cloud, 20);
   await drive.start().open(drive.folder);
-  await vi.waitFor(() => expect(drive.database.countItems(drive.folder)).toBe(20));
+  await expect.poll(() => drive.database.countItems(drive.folder)).toBe(20);
   drive.database.getRawDb().exec("UPDATE disk_items SET thumb_url = 'http://x/' WHERE name = '文件 1.txt'");
 
   const page = drive.start();
   await drive.user.control('PUT', 'faults', [{ match: { name: listCommand }, status: 503 }]);
   await page.open(drive.folder);
   expect(page.shown()).toMatchObject({ status: 'fulfilled', current: { hasMore: false } });
-  await vi.waitFor(() => expect(drive.calls.at(-1)).toBe(listCommand));
+  await expect.poll(() => drive.calls.at(-1)).toBe(listCommand);
 
   await cloud.client().control('POST', 'reset');
   await page.disk.refreshCurrentDir();
@@ -105,7 +103,7 @@ test('the answer for a folder that was left does not show', async () => {
     });
   };
   const left = page.open(drive.folder);
-  await vi.waitFor(() => expect(drive.calls).toHaveLength(1));
+  await expect.poll(() => drive.calls).toHaveLength(1);
   await page.open(other);
   letGo();
   expect((await left).items).toHaveLength(3);
@@ -121,7 +119,7 @@ test('who comes back to a folder that is still loading sees its first rows', asy
     if (drive.calls.length === 2) return new Promise<void>(resolve => (letGo = resolve));
   };
   void page.open(drive.folder);
-  await vi.waitFor(() => expect(drive.calls).toHaveLength(2));
+  await expect.poll(() => drive.calls).toHaveLength(2);
   await page.open(other);
   const opening = page.open(drive.folder);
   expect(page.shown()).toMatchObject({
@@ -214,14 +212,14 @@ test('a folder that is gone is not shown, whoever deleted it', async () => {
     if (folder === mine) await page.disk.remove([folder]);
     else await removeElsewhere(drive, folder.key);
     await page.open(folder.key).catch(() => {});
-    await vi.waitFor(() => expect(page.shown()).toMatchObject({ goneDirKey: folder.key, current: null }));
+    await expect.poll(() => page.shown()).toMatchObject({ goneDirKey: folder.key, current: null });
   }
 });
 
 test('what is known of a long folder stays on the screen when the service is busy', async () => {
   const drive = await openTestDrive(cloud, 1200);
   await drive.start().open(drive.folder);
-  await vi.waitFor(() => expect(drive.database.countItems(drive.folder)).toBe(1200));
+  await expect.poll(() => drive.database.countItems(drive.folder)).toBe(1200);
   const page = drive.start();
   await drive.refuse(listCommand, 190043);
   await page.open(drive.folder);
@@ -231,7 +229,7 @@ test('what is known of a long folder stays on the screen when the service is bus
   expect(page.names()).toHaveLength(1200);
   await cloud.client().control('POST', 'reset');
   await page.disk.rename(page.shown().current!.items[0]!, '新');
-  await vi.waitFor(() => expect(page.shown().status).toBe('fulfilled'));
+  await expect.poll(() => page.shown().status).toBe('fulfilled');
   expect(page.names()).toContain('新');
 });
 
@@ -321,7 +319,7 @@ test('a picker gets all folders, however many there are, and before them those t
   expect(drive.calls).toHaveLength(3);
 
   await disk.openDir(drive.folder);
-  await vi.waitFor(() => expect(drive.database.countItems(drive.folder)).toBe(1300));
+  await expect.poll(() => drive.database.countItems(drive.folder)).toBe(1300);
   await makeElsewhere(drive, '别处');
   const known = vi.fn();
   expect(await disk.loadSubDirs(drive.folder, known)).toHaveLength(601);
