@@ -2,6 +2,7 @@ import { execFile, spawn } from 'node:child_process';
 import { once } from 'node:events';
 import { type FileHandle, open } from 'node:fs/promises';
 import path from 'node:path';
+import { PassThrough } from 'node:stream';
 import { promisify } from 'node:util';
 import { MissingProgramError } from '../media/MissingProgramError';
 import type { Archive, Extraction, StoredEntry } from './Archive';
@@ -59,7 +60,8 @@ async function* extract(
   // It reads the password only if it needs one, and may have ended before.
   running.stdin.on('error', () => {});
   running.stdin.end(`${password}\n`);
-  const content = new Cutter(running.stdout);
+  // What nobody has begun to read when a program ends is thrown away.
+  const content = new Cutter(running.stdout.pipe(new PassThrough()));
   try {
     for (const [place, { isDir, size }] of entries.entries()) {
       if (isDir) continue;
