@@ -45,7 +45,6 @@ export class PresentFiles {
       if (!states.goesOn(task, isCurrent)) return false;
       const sha = await deps.onCalcSha1(file).catch(() => undefined);
       if (!sha || sha !== wanted || !states.goesOn(task, isCurrent)) return false;
-      task.localFilePath = file;
       states.setLoaded(task, item.size);
       states.change(task, 'done');
       return true;

@@ -76,6 +76,7 @@ export function snapshotOf(task: ScheduledDownload): TransferTaskSnapshot {
     status,
     failureDiag: status === 'failed' && error !== undefined ? collectFailureDiag(error) : undefined,
     createdAt: Date.now(),
-    ...(localFilePath && { downloadTargetAssigned: true }),
+    // A file that was there already belongs to another download, and none may go on with it.
+    downloadTargetAssigned: Boolean(localFilePath),
   };
 }
