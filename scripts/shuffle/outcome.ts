@@ -23,9 +23,9 @@ export async function settle(scene: Scene): Promise<Row[]> {
     const start = scene.files.frame.getByRole('button', { name: '全部开始', exact: true });
     await until(async () => {
       await scene.transfers.open(tab);
-      if (await start.isEnabled({ timeout: 1000 })) await start.click({ timeout: 1000 });
+      if (await start.isEnabled({ timeout: 5000 })) await start.click({ timeout: 5000 });
       return true;
-    });
+    }, 60_000);
   }
   await calm(scene);
   const rows: Row[] = [];
