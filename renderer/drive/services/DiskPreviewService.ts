@@ -111,7 +111,9 @@ export class DiskPreviewService {
       return await readText(previewUrl);
     } catch (cause) {
       log.error('[DiskPreviewService] fetchTextContent failed', cause);
-      const message = withReason(translate('获取文本文件内容失败'), cause);
+      // Its address is a step that people know nothing of.
+      const reason = cause instanceof DiskError ? cause.cause : cause;
+      const message = withReason(translate('获取文本文件内容失败'), reason);
       throw new DiskError({ code: 'disk/text_preview_failed', message, cause });
     }
   }
