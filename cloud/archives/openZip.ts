@@ -1,5 +1,5 @@
 import { openAsBlob } from 'node:fs';
-import { open } from 'node:fs/promises';
+import { type FileHandle, open } from 'node:fs/promises';
 import path from 'node:path';
 import { BlobReader, type Entry, type FileEntry, ZipReader } from '@zip.js/zip.js';
 import { decodeText } from '../media/decodeText';
@@ -42,16 +42,17 @@ function namesOf(entries: Entry[]): string[] {
 
 /** Takes no more than the archive has announced. */
 function writerOf(draft: string, size: number): WritableStream<Uint8Array> {
-  const opening = open(draft, 'w');
+  let opening: Promise<FileHandle> | undefined;
+  // With a wrong password nothing is ever written, and nobody would close the file.
+  const file = () => (opening ??= open(draft, 'w'));
   let left = size;
-  const close = async () => (await opening).close();
   return new WritableStream({
     async write(part) {
       left -= part.length;
       if (left < 0) throw new Error('An entry of the archive is longer than it says.');
-      await (await opening).writeFile(part);
+      await (await file()).writeFile(part);
     },
-    close,
-    abort: close,
+    close: async () => (await file()).close(),
+    abort: async () => (await opening)?.close(),
   });
 }
