@@ -100,7 +100,7 @@ export class TaskControls implements Contract {
     const { core, scheduler, uploadReports } = this.parts;
     const bucket = bucketOf(direction);
     const row = this.rowOf(taskId, direction);
-    const descendants = direction === 'download' ? this.allIn(taskId, row) : [];
+    const descendants = direction === 'download' ? this.allIn(taskId, row?.isDir) : [];
     if (descendants.length) {
       void core.withdrawQueuedDownloads('canceled', descendants);
       const statuses = new Map(core.getTransferStateView()?.downloads.map(row => [row.id, row.status]));
@@ -214,8 +214,8 @@ export class TaskControls implements Contract {
   }
 
   private async resumeDownload(taskId: string): Promise<void> {
-    const { core, scheduler, downloadRetries, progress } = this.parts;
-    const descendants = scheduler?.getDescendantTaskIds(taskId) ?? [];
+    const { core, downloads, downloadRetries, progress } = this.parts;
+    const descendants = this.allIn(taskId, downloads.downloadPendingInputs.get(taskId)?.item.isDir);
     progress.remember([taskId, ...descendants]);
     for (const id of descendants) this.resumeInScheduler(id);
     if (this.resumeInScheduler(taskId)) return;
@@ -260,11 +260,11 @@ export class TaskControls implements Contract {
   }
 
   /** What belongs to a folder. Of folders of an earlier run, only the rows tell that. */
-  private allIn(taskId: string, row?: TransferTaskSnapshot): string[] {
+  private allIn(taskId: string, isFolder = false): string[] {
     const { core, scheduler } = this.parts;
     const known = scheduler?.getDescendantTaskIds(taskId) ?? [];
-    if (!row?.isDir) return known;
-    const children = groupBy(core.getTransferStateView()!.downloads, ({ parentId = '' }) => parentId);
+    if (!isFolder) return known;
+    const children = groupBy(core.getTransferStateView()?.downloads ?? [], ({ parentId = '' }) => parentId);
     const found = new Set([taskId, ...known]);
     // Those that are found on the way are looked into, too.
     for (const id of found) for (const child of children.get(id) ?? []) found.add(child.id);

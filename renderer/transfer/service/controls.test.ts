@@ -223,3 +223,25 @@ test('a folder of an earlier run goes with all that lies in it', () => {
   page.transfers.removeTask('folder', 'download');
   expect(page.statuses()).toEqual({ '2.txt': 'failed' });
 });
+
+test('a folder that an earlier run has paused goes on with all that lies in it', async () => {
+  files();
+  await page.upload(path.join(page.folder, 'source'));
+  await expect.poll(() => page.statuses(), { timeout: 10_000 }).toEqual(all('completed'));
+  const [item] = await page.items();
+  const input = { taskId: 'old', item: item!, savePath: path.join(page.folder, 'down'), createdAt: 1 };
+  const paused = (id: string, name: string) => emptyDownload(id, 'paused', { name });
+  const downloads = [
+    { ...paused('old', 'source'), isDir: true },
+    ...(await page.disk.queryDirContent(item!.key)).map(({ key, name }) => ({
+      ...paused(`old-${key}`, name),
+      parentId: 'old',
+    })),
+  ];
+  page.store.dispatch(transferActions.hydrate({ uploads: [], downloads, offline: [] }));
+  page.transfers.recovery.hydrateContexts(new Map(), new Map(), new Map([['old', input]]));
+  await page.transfers.resume('old', 'download');
+  await expect
+    .poll(() => page.statuses(), { timeout: 10_000 })
+    .toEqual({ source: 'completed', ...all('completed') });
+});
