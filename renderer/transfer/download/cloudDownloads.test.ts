@@ -89,6 +89,20 @@ test('a folder is paused, started, canceled and retried with all that is in it',
   expect(filesIn(folder).filter(file => file.startsWith('a/')).length).toBe(80);
 });
 
+test('nothing is left in the list of a folder that goes with all others', async () => {
+  const { drive, transfers } = page;
+  await drive.fill('/a', 60, 1);
+  await drive.user.control('PUT', 'faults', [
+    { match: { path: '/download/' }, times: 3, status: 404 },
+    { match: { path: '/download/' }, delayMs: 50 },
+  ]);
+  page.download(await page.items());
+  await expect.poll(() => statuses().has('completed') && statuses().has('failed')).toBe(true);
+  await transfers.cancelAll('download');
+  expect(page.rows()).toEqual([]);
+  await drive.user.control('PUT', 'faults', []);
+});
+
 test('a selection of a folder and a file comes down as one archive', async () => {
   const { drive, transfers, folder, told } = page;
   await drive.fill('/a', 2, 1);

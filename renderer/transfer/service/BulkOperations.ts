@@ -210,12 +210,11 @@ export class BulkOperations implements Contract {
     const state = this.state();
     if (!state) return;
     const uploads = direction === 'download' ? [] : state.uploads.filter(isActive);
-    const canceled = (direction === 'upload' ? [] : state.downloads.filter(isActive)).map(
-      ({ id, isDir, parentId }) => ({
-        id,
-        isSameAttempt: isDir || parentId ? undefined : scheduler?.captureTaskAttempt(id),
-      }),
-    );
+    const canceled = (direction === 'upload' ? [] : activeWithContents(state.downloads)).map(task => ({
+      id: task.id,
+      isOver: !isActive(task),
+      isSameAttempt: task.isDir || task.parentId ? undefined : scheduler?.captureTaskAttempt(task.id),
+    }));
     if (direction !== 'download') {
       for (const { id } of uploads) tracker.settleCancelled(id, 'cancel_upload');
       intake.cancelIntakes();
@@ -237,7 +236,7 @@ export class BulkOperations implements Contract {
     await this.remove('download', canceled, ({ isSameAttempt }) => isSameAttempt?.() !== false);
   }
 
-  private async remove<Task extends { id: string }>(
+  private async remove<Task extends { id: string; isOver?: boolean }>(
     direction: TransferDirection,
     tasks: readonly Task[],
     isWanted: (task: Task) => boolean = () => true,
@@ -245,7 +244,7 @@ export class BulkOperations implements Contract {
     const removed: string[] = [];
     for (const [at, task] of tasks.entries()) {
       if (isWanted(task)) {
-        this.parts.controls.deactivateTask(task.id, direction, true);
+        this.parts.controls.deactivateTask(task.id, direction, !task.isOver);
         removed.push(task.id);
       }
       if (at % tasksAtOnce === tasksAtOnce - 1) await breath();
@@ -310,6 +309,16 @@ export class BulkOperations implements Contract {
       log.error(`[TransferService] ${action} failed:`, error);
     }
   }
+}
+
+/** A folder goes with all that lies in it: what is done there, too. In the list it stands before that. */
+function activeWithContents(downloads: readonly TransferTaskSnapshot[]): TransferTaskSnapshot[] {
+  const ids = new Set<string | undefined>();
+  return downloads.filter(task => {
+    const isChosen = isActive(task) || (task.parentId !== undefined && ids.has(task.parentId));
+    if (isChosen) ids.add(task.id);
+    return isChosen;
+  });
 }
 
 async function inFlight<Task>(tasks: readonly Task[], work: (task: Task) => Promise<void>): Promise<void> {
