@@ -28,8 +28,9 @@ export class PortTakenError extends CannotStart {
 
 /** On this machine only; port 0 takes a free one. */
 export async function listen(port: number): Promise<{ server: Server; port: number }> {
-  // A large block may take its time.
-  const server = createServer({ requestTimeout: 0 });
+  // A large block may take its time. And a connection that closes just when it is used again breaks a request, which on
+  // a busy machine happens often after the usual five seconds.
+  const server = createServer({ requestTimeout: 0, keepAliveTimeout: 60_000 });
   try {
     await once(server.listen(port, '127.0.0.1'), 'listening');
   } catch (error) {
