@@ -1,4 +1,5 @@
 import { execFileSync } from 'node:child_process';
+import { readFile } from 'node:fs/promises';
 import { setTimeout as wait } from 'node:timers/promises';
 import type { Frame } from 'playwright-core';
 import { afterAll, beforeAll, expect, test } from 'vitest';
@@ -12,6 +13,7 @@ import { isInstalled, Machine } from './machine';
 const sailing = '帆船.mp4';
 const other = 'another film.mp4';
 const broken = 'no film.mp4';
+const sound = '声音.wma';
 
 let machine: Machine;
 let client: Client;
@@ -24,6 +26,8 @@ beforeAll(async () => {
   const folder = film.pdir_key;
   await uploadFile(files.cloud, { folder, name: other, content: await files.contentOf(film) });
   await uploadFile(files.cloud, { folder, name: broken, content: Buffer.from('not a film') });
+  const content = await readFile(new URL(`../cloud/seed/kinds/${sound}`, import.meta.url));
+  await uploadFile(files.cloud, { folder, name: sound, content });
   client = await machine.startClient();
   page = await client.signIn();
 });
@@ -68,6 +72,11 @@ test.skipIf(!isInstalled('mpv'))('films play one after the other in a window of 
   await open(sailing);
   await shows(sailing);
   expect(running + client.program.output).not.toContain('harbel_download');
+});
+
+test.skipIf(!isInstalled('mpv'))('a sound has a window, too, to stop it with', async () => {
+  await open(sound);
+  await shows(sound);
 });
 
 test.skipIf(!isInstalled('mpv'))('a film that cannot be shown says so, and the next one plays', async () => {

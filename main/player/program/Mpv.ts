@@ -68,6 +68,8 @@ export class Mpv extends EventEmitter<{ shown: []; ended: [] }> {
   private hear({ event, reason }: { event?: string; reason?: string }): void {
     if (event === 'file-loaded') {
       this.state = 'playing';
+      // Without a picture there would be none, and nothing to stop the sound with.
+      this.command('set_property', 'force-window', 'yes');
       this.emit('shown');
     }
     // A list of films goes on with its first one.
