@@ -41,9 +41,10 @@ export function ImageViewerOverlay({ pictures, initialIndex, onClose }: ImageVie
   useEffect(() => {
     for (const step of neighbours) imagePrefetch.prefetch(addressOf(pictures[index + step]));
   }, [pictures, index]);
-  useEffect(() => {
-    imagePrefetch.enqueue(nearestFirst(pictures, initialIndex).map(addressOf));
-  }, [pictures, initialIndex]);
+  useEffect(
+    () => imagePrefetch.enqueue(nearestFirst(pictures, initialIndex).map(addressOf)),
+    [pictures, initialIndex],
+  );
 
   const press = useEffectEvent(({ key }: KeyboardEvent) => {
     if (key === 'ArrowLeft') leaf(-1);
