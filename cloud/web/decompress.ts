@@ -75,7 +75,9 @@ async function answer(request: CloudRequest, run: Operation, cloud: Cloud): Prom
   } catch (error) {
     if (error instanceof Refusal) return json({ retcode: error.code, msg: error.message });
     console.error('An archive could not be read:', error);
-    return json({ retcode: 22071, msg: error instanceof MissingProgramError ? error.message : '' });
+    // For the one code clients have a text of their own.
+    if (error instanceof MissingProgramError) return json({ retcode: 500, msg: error.message });
+    return json({ retcode: 22071, msg: '' });
   }
 }
 

@@ -1,3 +1,5 @@
+import { mapServerError } from '../../foundation/errors';
+
 /** What an archive holds. */
 export interface ArchiveFileList {
   fileList: { fileName: string; fileSize: number; filePath: string }[];
@@ -58,7 +60,7 @@ export function mapDecompressProgress(answer: {
   return { decompressStatus: status, decompressProgress: progress, totalFileNum, succFileNum };
 }
 
-/** Answers the result, or fails with the service's own return code as `ret`. */
+/** Answers the result, or fails with the service's own return code as `ret`, and what it says for people as `reason`. */
 export function readDecompressAnswer(answer: unknown, url: string): object {
   if (typeof answer !== 'object' || answer === null) {
     const raw = String(answer).slice(0, 200);
@@ -68,9 +70,12 @@ export function readDecompressAnswer(answer: unknown, url: string): object {
   const ret = [retcode, code].find(value => typeof value === 'number') ?? 0;
   if (ret !== 0) {
     const raw = JSON.stringify(answer).slice(0, 200);
-    throw failure(`${msg ?? message ?? ''} (retcode=${ret}, url=${url}, raw=${raw})`, ret as number);
+    const said = msg ?? message ?? '';
+    const reason = said && mapServerError(ret as number, said).message;
+    throw failure(`${said} (retcode=${ret}, url=${url}, raw=${raw})`, ret as number, reason);
   }
   return (result ?? answer) as object;
 }
 
-const failure = (text: string, ret: number) => Object.assign(new Error(`在线解压请求失败: ${text}`), { ret });
+const failure = (text: string, ret: number, reason = '') =>
+  Object.assign(new Error(`在线解压请求失败: ${text}`), { ret, reason });

@@ -18,9 +18,12 @@ const messages: Record<KnownCode, () => string> = {
 
 export const retOf = (error: unknown) => (error as { ret?: number } | undefined)?.ret;
 
-/** A refusal of the service is for the log: it holds addresses. Other trouble has a reason that people can read. */
-export const archiveFailure = (code: string, what: string, cause: unknown): DiskError =>
-  new DiskError({ code, message: retOf(cause) === undefined ? withReason(what, cause) : what, cause });
+/** The text of a refusal is for the log: it holds addresses. What the service says for people is beside it. */
+export function archiveFailure(code: string, what: string, cause: unknown): DiskError {
+  const { ret, reason } = cause as { ret?: number; reason?: string };
+  const why = ret === undefined ? cause : reason && new Error(reason);
+  return new DiskError({ code, message: why ? withReason(what, why) : what, cause });
+}
 
 /** Tells apart what the user can do something about. */
 export function wrapCompressError(cause: unknown, code: string, what: string): DiskError {
