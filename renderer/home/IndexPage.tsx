@@ -43,7 +43,7 @@ export function IndexPage() {
   const feed = useRecentFeed();
   const { ipc, window } = usePlatform();
   const [menuPosition, setMenuPosition] = useState<{ x: number; y: number }>();
-  const toTop = useRef<() => void>(null);
+  const toTop = useRef<(behavior: ScrollBehavior) => void>(null);
 
   const lines = useMemo(() => recentLines(feed.days), [feed.days]);
   const rows = useMemo((): ListRows<RecentFeedEntry> => {
@@ -60,7 +60,7 @@ export function IndexPage() {
   const isDropping = useDropFiles(recent.takeDropped);
 
   const refresh = async () => {
-    toTop.current?.();
+    toTop.current?.('instant');
     await attempt(feed.loadRecent);
   };
   useRefreshShortcut(() => void refresh());
@@ -115,7 +115,7 @@ export function IndexPage() {
         />
       </div>
       <ShortcutCards />
-      <h2 className="home-page__title" onDoubleClick={() => toTop.current?.()}>
+      <h2 className="home-page__title" onDoubleClick={() => toTop.current?.('smooth')}>
         {translate('最近')}
       </h2>
       <div className="home-page__content">

@@ -26,7 +26,7 @@ interface RecentListProps {
   recent: ReturnType<typeof useRecentActions>;
   onMenu: (position: { x: number; y: number }) => void;
   /** Leads to the newest day. */
-  toTop: Ref<() => void>;
+  toTop: Ref<(behavior: ScrollBehavior) => void>;
 }
 
 export function RecentList({ feed, lines, rows, selection, recent, onMenu, toTop }: RecentListProps) {
@@ -107,7 +107,7 @@ export function RecentList({ feed, lines, rows, selection, recent, onMenu, toTop
         line.kind === 'row' ? (
           drawRow(line.entry)
         ) : line.kind === 'heading' ? (
-          <h3 key={line.key} className="home-page__day">
+          <h3 key={line.key} className="home-page__day" style={{ height: line.height }}>
             {homeDayLabel(line.dayId)}
           </h3>
         ) : (

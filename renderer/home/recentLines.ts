@@ -3,7 +3,7 @@ import type { RecentFeedDay, RecentFeedEntry } from '../feed/records';
 import type { ListLine } from '../fileList/rows/sectionLines';
 
 /** In pixels, as the styles draw them. */
-const heights = { heading: 32, row: 56, pictures: 146, more: 44 };
+const heights = { firstHeading: 24, heading: 32, row: 56, pictures: 146, more: 44 };
 
 /** A day's heading, a row, or the button for the rest of a day. */
 export type RecentLine = ListLine & { dayId: number } & (
@@ -12,8 +12,14 @@ export type RecentLine = ListLine & { dayId: number } & (
   );
 
 export const recentLines = (days: readonly RecentFeedDay[]): RecentLine[] =>
-  days.flatMap(({ dayId, entries, hasMore }): RecentLine[] => [
-    { kind: 'heading', key: `day ${dayId}`, dayId, height: heights.heading, rowCount: 0 },
+  days.flatMap(({ dayId, entries, hasMore }, place): RecentLine[] => [
+    {
+      kind: 'heading',
+      key: `day ${dayId}`,
+      dayId,
+      height: place ? heights.heading : heights.firstHeading,
+      rowCount: 0,
+    },
     ...entries.map(
       (entry): RecentLine => ({
         kind: 'row',

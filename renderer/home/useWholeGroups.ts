@@ -59,9 +59,10 @@ export function useWholeGroups({ entries, selected, loadFeedFiles }: WholeGroups
     } catch (error) {
       if (newest.current !== selected) return;
       if (name !== 'download' && name !== 'turboDownload') return showToast(messageOf(error));
-      const filesCount = missing.reduce((sum, group) => sum + group.files.length, 0);
+      const incomplete = missing.filter(({ feedId }) => !files.has(feedId));
+      const filesCount = incomplete.reduce((sum, group) => sum + group.files.length, 0);
       showToast(translate('照片组全量加载失败，仅下载已加载的 {{filesCount}} 张', { filesCount }));
-      for (const group of missing) files.set(group.feedId, group.files);
+      for (const group of incomplete) files.set(group.feedId, group.files);
     }
     // Nobody wants it done with something else that was selected meanwhile.
     if (newest.current !== selected) return;
@@ -69,7 +70,17 @@ export function useWholeGroups({ entries, selected, loadFeedFiles }: WholeGroups
     setAwaited(name);
   };
 
-  return { items, isWhole: !missing.length, loadMissing, awaited, letGo: () => setAwaited(undefined) };
+  return {
+    items,
+    isWhole: !missing.length,
+    loadMissing,
+    awaited,
+    /** The next action must not take an incomplete group for a whole one. */
+    letGo(): void {
+      setAwaited(undefined);
+      setLoaded(undefined);
+    },
+  };
 }
 
 /** The actions as they are to be offered, once they know of the groups. */

@@ -2,7 +2,10 @@ import { translate } from '../../foundation/i18n/i18n';
 import { KitIcon } from '../../kit';
 import './DragOverlay.css';
 
-/** Covers the list, which has to be positioned, while files from outside are dragged over it. */
+/**
+ * Covers the list, which has to be positioned, while files from outside are dragged over it. The hint says that they go
+ * into the open folder.
+ */
 export const DragOverlay = ({ visible, hint = true }: { visible: boolean; hint?: boolean }) =>
   visible && (
     <div className="drag-overlay">

@@ -17,7 +17,7 @@ export const boxOf = (a: Point, b: Point): Box => ({
   bottom: Math.max(a.y, b.y),
 });
 
-/** Rows or cards of one size, in pixels from the top of the list's content. A list with sections has one for each. */
+/** Rows or cards of one size, in pixels from the top of the list's content. */
 export interface CardBlock {
   count: number;
   columns: number;

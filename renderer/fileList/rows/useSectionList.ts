@@ -85,6 +85,6 @@ export function useSectionList({ lines, ...input }: SectionListOptions) {
     ...drawn,
     /** The last line that is on the screen. */
     lastInView: linesBetween(layout, view.top, view.top + view.height).end - 1,
-    scrollToTop: () => body.current?.scrollTo({ top: 0, behavior: 'smooth' }),
+    scrollToTop: (behavior: ScrollBehavior) => body.current?.scrollTo({ top: 0, behavior }),
   };
 }
