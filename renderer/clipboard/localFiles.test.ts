@@ -72,9 +72,15 @@ test('cut files go when all of them are in the cloud, whatever tries that takes'
 
 test('a cut folder stays when it holds more than was sent', async () => {
   await transfersAre({ bytesPerSecond: 500_000 });
-  const trashed = await cut(['grown/1.txt', 'changed/1.txt', 'same/1.txt'], 'grown', 'changed', 'same');
+  // The largest arrives last.
+  const folders = ['grown', 'changed', 'unchanged'];
+  const trashed = await cut(
+    folders.map(folder => `${folder}/1.txt`),
+    ...folders,
+  );
   writeFileSync(path.join(page.folder, 'grown/new.txt'), 'new');
-  await expect.poll(() => trashed).toEqual(['same']);
+  writeFileSync(path.join(page.folder, 'changed/1.txt'), 'new');
+  await expect.poll(() => trashed).toEqual(['unchanged']);
 });
 
 interface Case {

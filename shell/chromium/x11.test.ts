@@ -27,5 +27,6 @@ test('a tooltip is no window that has come on the screen', async () => {
   };
   open(true);
   const window = open(false);
-  await expect.poll(() => mapped).toEqual([window]);
+  // The server tells it twice where no window manager steps in.
+  await expect.poll(() => [...new Set(mapped)]).toEqual([window]);
 });

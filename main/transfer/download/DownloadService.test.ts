@@ -146,6 +146,7 @@ test('after kill -9 the same downloads end with whole files under their own name
   const script = fileURLToPath(new URL('./testDownloadProcess.ts', import.meta.url));
   const order = JSON.stringify({ userData: userData('client'), folder, files });
   const killed = spawn(process.execPath, ['--import', 'tsx', script, order], { stdio: 'inherit' });
+  onTestFinished(() => void killed.kill('SIGKILL'));
   await vi.waitUntil(() => server.sent === blocks(10), 15_000);
   killed.kill('SIGKILL');
   await new Promise(resolve => killed.once('exit', resolve));
