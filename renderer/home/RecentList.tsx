@@ -107,14 +107,16 @@ export function RecentList({ feed, lines, rows, selection, recent, onMenu, toTop
         line.kind === 'row' ? (
           drawRow(line.entry)
         ) : line.kind === 'heading' ? (
-          <h3 key={line.key} className="home-page__day" style={{ height: line.height }}>
-            {homeDayLabel(line.dayId)}
-          </h3>
+          <div key={line.key} {...gridRoles.row} className="home-page__day" style={{ height: line.height }}>
+            <span {...gridRoles.cell}>{homeDayLabel(line.dayId)}</span>
+          </div>
         ) : (
-          <div key={line.key} className="home-page__more">
-            <Button variant="text" size="small" onClick={() => feed.loadDayMore(line.dayId)}>
-              {translate('查看更多')}
-            </Button>
+          <div key={line.key} {...gridRoles.row} className="home-page__more">
+            <span {...gridRoles.cell}>
+              <Button variant="text" size="small" onClick={() => feed.loadDayMore(line.dayId)}>
+                {translate('查看更多')}
+              </Button>
+            </span>
           </div>
         ),
       )}
