@@ -59,6 +59,15 @@ test.each([
   expect(await page.evaluate(() => document.activeElement?.textContent)).toContain(name);
 });
 
+test('keys scroll a text as soon as it is there', async () => {
+  await open('3 MB.log');
+  const end = page.getByText('文件过大，仅展示前 2MB 内容');
+  await end.waitFor();
+  await press('End');
+  await until(() => end.evaluate(element => element.getBoundingClientRect().bottom < innerHeight));
+  await press('Escape');
+});
+
 test('a picture follows the pointer, however it is turned and scaled, and stands upright', async () => {
   await open('手机照片.jpg');
   const { width, height } = (await picture('手机照片.jpg').boundingBox())!;

@@ -59,7 +59,7 @@ export function TextViewerPane({ item, onClose }: TextViewerPaneProps) {
       )}
       {reading.state === 'shown' && (
         // biome-ignore lint/a11y/noNoninteractiveTabindex: keys scroll it
-        <div className="text-preview" tabIndex={0}>
+        <div ref={takeKeys} className="text-preview" tabIndex={0}>
           {textParts(reading.content).map((part, at) => (
             // biome-ignore lint/suspicious/noArrayIndexKey: the text stays as it is
             <pre key={at}>{part}</pre>
@@ -69,4 +69,9 @@ export function TextViewerPane({ item, onClose }: TextViewerPaneProps) {
       )}
     </PreviewLayer>
   );
+}
+
+/** Keys scroll a text as soon as it is there, unless somebody has gone to a button meanwhile. */
+function takeKeys(text: HTMLElement | null): void {
+  if (text && text.parentElement === document.activeElement) text.focus();
 }
