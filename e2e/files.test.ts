@@ -223,21 +223,21 @@ test('new names show before the service answers, and only what was deleted leave
   await showFiles();
   await openFolder('慢');
   await cloud.control('PUT', 'faults', [
-    { match: { name: 'DiskFileRename' }, delayMs: 1000, retcode: 1000 },
-    { match: { name: 'DiskDirFileBatchDeleteEx' }, delayMs: 1000 },
+    { match: { name: 'DiskFileRename' }, delayMs: 2000, retcode: 1000 },
+    { match: { name: 'DiskDirFileBatchDeleteEx' }, delayMs: 2000 },
   ]);
   await select('文件 1.txt');
   await press('F2');
   await type('新');
   await press('Enter');
-  await row('新.txt').waitFor({ timeout: 800 });
-  // Refused.
+  await row('新.txt').waitFor();
+  // The service refuses it: the new name can only have shown before.
   await row('文件 1.txt').waitFor();
 
   await press('Delete');
   await page.getByRole('dialog').waitFor();
   await press('Enter');
-  await page.locator('.file-row--dimmed').getByText('文件 1.txt').waitFor({ timeout: 800 });
+  await page.locator('.file-row--dimmed').getByText('文件 1.txt').waitFor();
   await select('文件 2.txt');
   await row('文件 1.txt').waitFor({ state: 'detached' });
   await page.getByText('已删除 1 项').waitFor();
@@ -313,9 +313,10 @@ test('a folder seen before is there at once after a restart, and then becomes wh
   page = await client.page('index');
   await page.getByRole('button', { name: '文件', exact: true }).click();
   await row('旧').waitFor();
-  await cloud.control('PUT', 'faults', [{ match: { name: 'DiskDirFileInfoList' }, times: 9, delayMs: 1500 }]);
+  await cloud.control('PUT', 'faults', [{ match: { name: 'DiskDirFileInfoList' }, times: 9, delayMs: 3000 }]);
   await openFolder('旧');
-  await row('文件 3.txt').waitFor({ timeout: 1000 });
+  await row('文件 3.txt').waitFor();
+  // The service would bring two.
   expect(await shownNames()).toHaveLength(3);
   await until(async () => (await shownNames()).length === 2);
 });

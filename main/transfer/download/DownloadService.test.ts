@@ -11,7 +11,7 @@ import {
 import { tmpdir } from 'node:os';
 import path from 'node:path';
 import { fileURLToPath } from 'node:url';
-import { expect, onTestFinished, test, vi } from 'vitest';
+import { expect, onTestFinished, test } from 'vitest';
 import { blockSize, FileServer, sha1Of, TestClient } from './testDownloads';
 
 const done = { type: 'done' };
@@ -70,7 +70,7 @@ async function loadMost(server: FileServer, client: TestClient, folder: string) 
       loaded = bytes;
     },
   });
-  await vi.waitUntil(() => loaded === blocks(30), 5000);
+  await expect.poll(() => loaded).toBe(blocks(30));
   server.letThrough(Number.POSITIVE_INFINITY);
   const { targetPath: resumePath, downloadCheckpointVersion: checkpointVersion } = task;
   return { file, task, before: { resumePath, checkpointVersion } };
@@ -88,7 +88,7 @@ test('a paused download fetches what is missing, a cancelled one leaves nothing'
 
   server.letThrough(blocks(10));
   const other = client.start('2', folder, { ...file, filename: 'other.bin' });
-  await vi.waitUntil(() => readdirSync(folder).length > 1, 10_000);
+  await expect.poll(() => readdirSync(folder).length).toBeGreaterThan(1);
   client.service.stopDownload(other.fileId, true);
   await expect.poll(() => readdirSync(folder)).toEqual(['file.bin']);
 });
@@ -97,7 +97,7 @@ test('a download that is cancelled while its file is checked leaves nothing', as
   const { folder, server, open } = await prepare();
   const client = open();
   const { task } = await loadMost(server, client, folder);
-  await vi.waitUntil(() => existsSync(path.join(folder, 'file.bin')), { interval: 1, timeout: 5000 });
+  await expect.poll(() => existsSync(path.join(folder, 'file.bin')), { interval: 1 }).toBe(true);
   client.service.stopDownload(task.fileId, true);
   await expect.poll(() => readdirSync(folder)).toEqual([]);
 });
@@ -123,7 +123,7 @@ test('a quit before anything has arrived costs nothing', async () => {
   const files = [blocks(3), 5000].map((size, at) => ({ filename: `${at}`, ...server.add(`${at}`, size) }));
   server.letThrough(1000);
   const tasks = files.map((file, at) => client.start(`${at}`, folder, file));
-  await vi.waitUntil(() => server.sent === 1000, 10_000);
+  await expect.poll(() => server.sent).toBe(1000);
   await quit(client);
   expect(inFolder()).toEqual({});
   server.letThrough(Number.POSITIVE_INFINITY);
@@ -147,7 +147,7 @@ test('after kill -9 the same downloads end with whole files under their own name
   const order = JSON.stringify({ userData: userData('client'), folder, files });
   const killed = spawn(process.execPath, ['--import', 'tsx', script, order], { stdio: 'inherit' });
   onTestFinished(() => void killed.kill('SIGKILL'));
-  await vi.waitUntil(() => server.sent === blocks(10), 15_000);
+  await expect.poll(() => server.sent).toBe(blocks(10));
   killed.kill('SIGKILL');
   await new Promise(resolve => killed.once('exit', resolve));
 
@@ -163,7 +163,7 @@ test('a file that appears under the name of a download stays as it is', async ()
   const file = server.add('a', blocks(4));
   server.letThrough(blocks(2));
   const { ended } = open().start('1', folder, file);
-  await vi.waitUntil(() => server.sent === blocks(2), 10_000);
+  await expect.poll(() => server.sent).toBe(blocks(2));
   writeFileSync(path.join(folder, 'file.bin'), 'mine');
   server.letThrough(Number.POSITIVE_INFINITY);
   expect(await ended).toMatchObject(failed('下载文件校验失败。目标文件大小与云端记录不符'));

@@ -63,7 +63,7 @@ test('a folder that comes down again brings only what is missing or different', 
   page.store.dispatch(transferActions.hydrate({ uploads: [], downloads: cutOff, offline: [] }));
   page.transfers.recovery.hydrateContexts(new Map(), new Map(), new Map());
   page.transfers.scheduleDownload({ taskId: 'later', item: item!, savePath: folder, createdAt: 1 });
-  await expect.poll(() => told.length, { timeout: 10_000 }).toBe(3);
+  await expect.poll(() => told.length).toBe(3);
   expect(told.at(-1)).toBe('1 down, 0 failed');
 });
 

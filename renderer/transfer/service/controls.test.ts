@@ -227,7 +227,7 @@ test('a folder of an earlier run goes with all that lies in it', () => {
 test('a folder that an earlier run has paused goes on with all that lies in it', async () => {
   files();
   await page.upload(path.join(page.folder, 'source'));
-  await expect.poll(() => page.statuses(), { timeout: 10_000 }).toEqual(all('completed'));
+  await expect.poll(() => page.statuses()).toEqual(all('completed'));
   const [item] = await page.items();
   const input = { taskId: 'old', item: item!, savePath: path.join(page.folder, 'down'), createdAt: 1 };
   const paused = (id: string, name: string) => emptyDownload(id, 'paused', { name });
@@ -241,7 +241,5 @@ test('a folder that an earlier run has paused goes on with all that lies in it',
   page.store.dispatch(transferActions.hydrate({ uploads: [], downloads, offline: [] }));
   page.transfers.recovery.hydrateContexts(new Map(), new Map(), new Map([['old', input]]));
   await page.transfers.resume('old', 'download');
-  await expect
-    .poll(() => page.statuses(), { timeout: 10_000 })
-    .toEqual({ source: 'completed', ...all('completed') });
+  await expect.poll(() => page.statuses()).toEqual({ source: 'completed', ...all('completed') });
 });
