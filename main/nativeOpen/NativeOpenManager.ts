@@ -264,10 +264,11 @@ export class NativeOpenManager {
     }
     const { message } = error as Error;
     log.error(`[native-open] openFile failed: fileId=${fileId}, error=${message}`);
+    const errorCode = diskErrorCode(error, 'download');
+    const isFull = errorCode === TransferErrorCode.LOCAL_DISK_FULL;
+    const reason = isFull ? '磁盘空间不足，请清理空间后重试' : message;
     const failure =
-      error instanceof OpenFailure
-        ? error
-        : new OpenFailure(`打开文件失败: ${message}`, diskErrorCode(error, 'download'));
+      error instanceof OpenFailure ? error : new OpenFailure(`打开文件失败: ${reason}`, errorCode);
     onStatus({ fileId, status: 'error', error: failure.message, errorCode: failure.errorCode });
   }
 }
