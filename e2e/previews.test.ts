@@ -63,8 +63,11 @@ test('keys scroll a text as soon as it is there', async () => {
   await open('3 MB.log');
   const end = page.getByText('文件过大，仅展示前 2MB 内容');
   await end.waitFor();
-  await press('End');
-  await until(() => end.evaluate(element => element.getBoundingClientRect().bottom < innerHeight));
+  // What hasn't been drawn yet may turn out longer than it was thought to be.
+  await until(async () => {
+    await press('End');
+    return end.evaluate(element => element.getBoundingClientRect().bottom < innerHeight);
+  });
   await press('Escape');
 });
 

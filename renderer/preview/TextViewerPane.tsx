@@ -73,5 +73,5 @@ export function TextViewerPane({ item, onClose }: TextViewerPaneProps) {
 
 /** Keys scroll a text as soon as it is there, unless somebody has gone to a button meanwhile. */
 function takeKeys(text: HTMLElement | null): void {
-  if (text && text.parentElement === document.activeElement) text.focus();
+  if (!text?.parentElement?.querySelector(':focus')) text?.focus();
 }
