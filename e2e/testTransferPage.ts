@@ -29,8 +29,6 @@ export async function openTestTransferPage(cloud: TestCloud) {
       diskDownloadService: downloadService,
       diskApi: createDirPages(diskService, downloadService),
       onCreateDir: platform.fs.ensureDir,
-      onReadDir: platform.fs.readDir,
-      onCalcSha1: platform.fs.calcSha1,
       onWriteEmptyFile: platform.fs.writeEmptyFile,
     },
     createCloudDir: async (parent, name, above) => ({

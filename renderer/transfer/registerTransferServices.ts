@@ -88,8 +88,6 @@ export function registerTransferServices(container: ServiceContainer, needs: Tra
         diskDownloadService: downloads,
         diskApi: createDirPages(drive, downloads),
         onCreateDir: platform.fs.ensureDir,
-        onReadDir: platform.fs.readDir,
-        onCalcSha1: platform.fs.calcSha1,
         onWriteEmptyFile: platform.fs.writeEmptyFile,
       },
       persistenceCallbacks: {

@@ -93,11 +93,11 @@ const change: Step = async ({ scene, model, dice, say }) => {
 };
 
 export const download: Step = async ({ scene, model, dice, say }) => {
-  const names = model.settled.filter(name => !model.downloaded.includes(name));
+  // The files of a folder that is there would get names of their own.
+  const names = model.settled.filter(name => !model.downloaded.includes(name) && model.disk[name] !== '');
   if (!names.length) return;
   const name = dice.pick(names);
   say(`download ${name}`);
-  // A folder that is there is completed, and a file comes beside the other.
   const place = model.disk[name] ? numberedName(name, 1) : name;
   Object.assign(model.disk, renamed(partOf(model.cloud, name), name, place));
   model.downloaded.push(name, place);

@@ -106,8 +106,6 @@ function open({
         },
       },
       onCreateDir: async path => void made.push(path),
-      onReadDir: async () => [],
-      onCalcSha1: async () => '',
       async onWriteEmptyFile(path) {
         made.push(path);
         return path;

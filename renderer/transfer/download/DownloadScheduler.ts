@@ -13,7 +13,6 @@ import { HostDownloads, isExpiredLink } from './HostDownloads';
 import { LinkRequests } from './LinkRequests';
 import { dropLink, fixedLink, hasFixedLink } from './links';
 import { PendingSelections, selectionKeyOf } from './PendingSelections';
-import { PresentFiles } from './PresentFiles';
 import type {
   DownloadSchedulerOptions,
   ScheduledDownload,
@@ -39,7 +38,6 @@ export class DownloadScheduler {
   private readonly hostSlots: PrioritySemaphore;
   private readonly hostQueueLength: number;
   private readonly folders: FolderExpansion;
-  private readonly presentFiles: PresentFiles;
   private readonly emptyFiles: EmptyFiles;
   private readonly links: LinkRequests;
   private readonly hostDownloads: HostDownloads;
@@ -63,13 +61,8 @@ export class DownloadScheduler {
     this.hostQueueLength = nativeQueueBuffer;
     this.linkSlots = new PrioritySemaphore(maxPrefetch);
     this.hostSlots = new PrioritySemaphore(maxDownload + nativeQueueBuffer);
-    this.presentFiles = new PresentFiles(states, deps);
-    this.folders = new FolderExpansion(
-      states,
-      new PrioritySemaphore(maxExpand),
-      this.presentFiles,
-      deps,
-      (inputs, options) => this.addTasks(inputs, options),
+    this.folders = new FolderExpansion(states, new PrioritySemaphore(maxExpand), deps, (inputs, options) =>
+      this.addTasks(inputs, options),
     );
     this.emptyFiles = new EmptyFiles(states, deps);
     this.links = new LinkRequests(
@@ -322,9 +315,8 @@ export class DownloadScheduler {
     }
     for (let isMissingLink = true; isMissingLink && states.goesOn(task, isCurrent); ) {
       await this.links.run(task, isCurrent);
-      if (!states.goesOn(task, isCurrent) || task.status !== 'ready') continue;
-      if (this.presentFiles.mayHave(task) && (await this.presentFiles.run(task, isCurrent))) return;
-      isMissingLink = await this.hostDownloads.run(task, isCurrent);
+      if (states.goesOn(task, isCurrent) && task.status === 'ready')
+        isMissingLink = await this.hostDownloads.run(task, isCurrent);
     }
   }
 

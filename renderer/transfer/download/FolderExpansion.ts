@@ -7,7 +7,6 @@ import { joinLocalPath } from '../model/localPaths';
 import type { PrioritySemaphore } from '../model/PrioritySemaphore';
 import type { AddTaskOptions, DownloadTaskInput } from '../model/records';
 import { checkLocalName } from './checkLocalName';
-import type { PresentFiles } from './PresentFiles';
 import type { ScheduledDownload, SchedulerDeps } from './records';
 import type { IsCurrent, TaskStates } from './TaskStates';
 
@@ -22,7 +21,6 @@ export class FolderExpansion {
   constructor(
     private readonly states: TaskStates,
     private readonly slots: PrioritySemaphore,
-    private readonly present: PresentFiles,
     private readonly deps: Pick<SchedulerDeps, 'diskApi' | 'onCreateDir' | 'onDirExpandSettled'>,
     private readonly addTasks: (inputs: DownloadTaskInput[], options: AddTaskOptions) => void,
   ) {}
@@ -58,10 +56,7 @@ export class FolderExpansion {
     if (!isCurrent()) return false;
     checkLocalName(item.name, savePath);
     const folder = savePath && joinLocalPath(savePath, item.name);
-    if (folder) {
-      await this.deps.onCreateDir(folder);
-      await this.present.note(folder);
-    }
+    if (folder) await this.deps.onCreateDir(folder);
 
     const { listed } = task;
     let overflows = 0;

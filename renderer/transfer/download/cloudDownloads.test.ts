@@ -1,10 +1,9 @@
 import { execFileSync } from 'node:child_process';
-import { readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { readdirSync, readFileSync } from 'node:fs';
 import path from 'node:path';
 import { afterAll, afterEach, beforeAll, beforeEach, expect, test } from 'vitest';
 import { startTestCloud, type TestCloud } from '../../../cloud/testCloud';
 import { openTestTransferPage } from '../../../e2e/testTransferPage';
-import { transferActions } from '../transferSlice';
 
 let cloud: TestCloud;
 let page: Awaited<ReturnType<typeof openTestTransferPage>>;
@@ -37,34 +36,6 @@ test('a folder comes down whole, with all that lies in it', async () => {
   const contents = files.map(file => readFileSync(path.join(folder, 'a', file), 'utf8'));
   expect(new Set(contents)).toEqual(new Set(['Harbel\n']));
   expect(drive.calls.filter(command => command === 'DiskFileBatchDownload').length).toBe(6);
-});
-
-test('a folder that comes down again brings only what is missing or different', async () => {
-  const { drive, folder, told } = page;
-  await drive.fill('/a', 12, 1);
-  page.download(await page.items());
-  await expect.poll(() => told).toEqual(['1 down, 0 failed']);
-  const before = filesIn(folder);
-  rmSync(path.join(folder, 'a/文件 1.txt'));
-  writeFileSync(path.join(folder, 'a/文件 2.txt'), 'Horbel\n');
-  page.download(await page.items());
-  await expect.poll(() => told).toEqual(['1 down, 0 failed', '1 down, 0 failed']);
-  expect(filesIn(folder).toSorted()).toEqual([...before, 'a/文件 2(1).txt'].toSorted());
-  expect(readFileSync(path.join(folder, 'a/文件 2.txt'), 'utf8')).toBe('Horbel\n');
-
-  // As after a restart in the middle of it, before the two others were loaded.
-  const [item] = await page.items();
-  const { id } = page.rows().findLast(row => row.name === 'a')!;
-  const later = (old?: string) => old?.replace(id, 'later');
-  const cutOff = page
-    .rows()
-    .filter(row => row.id.startsWith(id) && !/^文件 [12][.(]/.test(row.name))
-    .map(row => ({ ...row, id: later(row.id)!, parentId: later(row.parentId) }));
-  page.store.dispatch(transferActions.hydrate({ uploads: [], downloads: cutOff, offline: [] }));
-  page.transfers.recovery.hydrateContexts(new Map(), new Map(), new Map());
-  page.transfers.scheduleDownload({ taskId: 'later', item: item!, savePath: folder, createdAt: 1 });
-  await expect.poll(() => told.length).toBe(3);
-  expect(told.at(-1)).toBe('1 down, 0 failed');
 });
 
 test('a folder is paused, started, canceled and retried with all that is in it', async () => {

@@ -1,4 +1,3 @@
-import type { LocalEntry } from '../../../common/fileRecords';
 import type { DownloadStartInput } from '../../../common/transferInputs';
 import type { TransferTaskSnapshot } from '../../../common/transferTask';
 import type { DirPage } from '../../drive/records';
@@ -41,8 +40,6 @@ export interface SchedulerDeps {
   diskDownloadService: Pick<DiskDownloadService, 'fetchDownloadInfo' | 'fetchPackDownloadInfo'>;
   diskApi: DirPages;
   onCreateDir(localFolder: string): Promise<void>;
-  onReadDir(localFolder: string): Promise<LocalEntry[]>;
-  onCalcSha1(localFile: string): Promise<string>;
   /** Answers the path that the file got. */
   onWriteEmptyFile(target: string, overwrite?: boolean, resumePath?: string): Promise<string>;
   /** Ends with the download, or when it is paused. `onFrame` gets the last snapshot, too. */

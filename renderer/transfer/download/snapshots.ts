@@ -76,7 +76,6 @@ export function snapshotOf(task: ScheduledDownload): TransferTaskSnapshot {
     status,
     failureDiag: status === 'failed' && error !== undefined ? collectFailureDiag(error) : undefined,
     createdAt: Date.now(),
-    // A file that was there already belongs to another download, and none may go on with it.
-    downloadTargetAssigned: Boolean(localFilePath),
+    ...(localFilePath && { downloadTargetAssigned: true }),
   };
 }

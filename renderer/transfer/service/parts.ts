@@ -77,10 +77,7 @@ export interface TransferServiceDeps extends AttemptListeners {
     nativeQueueBuffer?: number;
   };
   /** Without them nothing can be downloaded. */
-  schedulerDeps?: Pick<
-    SchedulerDeps,
-    'diskDownloadService' | 'diskApi' | 'onCreateDir' | 'onReadDir' | 'onCalcSha1' | 'onWriteEmptyFile'
-  >;
+  schedulerDeps?: Pick<SchedulerDeps, 'diskDownloadService' | 'diskApi' | 'onCreateDir' | 'onWriteEmptyFile'>;
 
   onUploadCompleted?(event: UploadCompletedEvent): void;
   onUploadFailed?(event: UploadFailedEvent): void;
