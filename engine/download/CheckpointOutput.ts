@@ -77,6 +77,8 @@ export class CheckpointOutput implements Output {
   }
 
   async close(): Promise<void> {
+    // What has arrived need not be loaded again.
+    if (!this.placing) await this.writer.settle().catch(() => {}); // told by onError
     const written = this.writer.close();
     const placed = await this.placing?.catch(() => undefined);
     if (placed) return void (await this.needs.placer.takeBack(this.needs.target, placed));
