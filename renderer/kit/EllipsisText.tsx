@@ -1,6 +1,7 @@
 import type { HTMLAttributes } from 'react';
 import { joinClasses } from './joinClasses';
 import { Tooltip } from './Tooltip';
+import { withoutTurns } from './withoutTurns';
 import './EllipsisText.css';
 
 interface EllipsisTextProps extends HTMLAttributes<HTMLSpanElement> {
@@ -11,10 +12,13 @@ interface EllipsisTextProps extends HTMLAttributes<HTMLSpanElement> {
 const isCut = (element: Element) => element.scrollWidth > element.clientWidth;
 
 /** One line of text. When it doesn't fit, the whole text is its tooltip. */
-export const EllipsisText = ({ text, className, children = text, ...rest }: EllipsisTextProps) => (
-  <Tooltip text={text} showIf={isCut}>
-    <span {...rest} className={joinClasses('lu-ellipsis', className)}>
-      {children}
-    </span>
-  </Tooltip>
-);
+export const EllipsisText = ({ text, className, children, ...rest }: EllipsisTextProps) => {
+  const shown = withoutTurns(text);
+  return (
+    <Tooltip text={shown} showIf={isCut}>
+      <span {...rest} className={joinClasses('lu-ellipsis', className)}>
+        {children ?? shown}
+      </span>
+    </Tooltip>
+  );
+};

@@ -1,9 +1,10 @@
 import { highlightKeyword } from './highlightKeyword';
+import { withoutTurns } from './withoutTurns';
 import './MarkedText.css';
 
 /** A text in which a keyword stands out. */
 export const MarkedText = ({ text, keyword }: { text: string; keyword: string }) =>
-  highlightKeyword(text, keyword).map(({ text, isMarked }, index) =>
+  highlightKeyword(withoutTurns(text), keyword).map(({ text, isMarked }, index) =>
     isMarked ? (
       <mark key={index} className="lu-mark">
         {text}
