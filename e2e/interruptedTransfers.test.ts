@@ -4,9 +4,13 @@ import path from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
 import type { Frame } from 'playwright-core';
 import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest';
+import { channels } from '../bridge/channels';
 import { CloudClient } from '../cloud/CloudClient';
+import { transferTasksKey } from '../common/storedTransfers';
+import type { TransferTaskSnapshot } from '../common/transferTask';
 import { harbelOrdiskClient } from '../common/wire/harbelOrdiskClient';
-import { type Client, demoAccount, dropFiles, showFiles } from './client';
+import { invokeSync } from './bridge';
+import { type Client, demoAccount, dropFiles, showFiles, until } from './client';
 import { Machine } from './machine';
 import { transferPage } from './transferPage';
 
@@ -116,6 +120,15 @@ async function restart(end: 'quit' | 'kill -9'): Promise<void> {
   page = await showFiles(await client.page('index'));
 }
 
+/** Pages write their lists down now and then, on a busy machine less often: a kill finds the last ones. */
+async function areNoted(list: 'uploads' | 'downloads'): Promise<void> {
+  const key = transferTasksKey(String(demoAccount));
+  await until(async () => {
+    const noted = JSON.parse((await invokeSync(page, channels.storage.get, key)) ?? '{}');
+    return noted[list]?.some((task: TransferTaskSnapshot) => !task.isDir && task.status === 'running');
+  }, 60_000);
+}
+
 test.each([
   ['quit', 40],
   ['kill -9', 2000],
@@ -123,14 +136,13 @@ test.each([
   '%s in the middle of %i files costs nothing but time',
   async (end, files) => {
     const source = fill(end, files);
-    // Several connections share the large file: it must last longer than the wait before the kill.
+    // Several connections share the large file: it must last until the kill.
     await holdTransfersTo(mebibyte / 2);
     await filesAndFolders();
     await dropFiles(page, [source]);
     await transfers().open('上传');
     await transfers().moves();
-    // What a kill finds is at most so old.
-    if (end !== 'quit') await wait(6000);
+    if (end !== 'quit') await areNoted('uploads');
     await restart(end);
     await transfers().open('上传');
     await transfers().shows('应用重启，任务中断');
@@ -142,7 +154,7 @@ test.each([
     const target = await startDownload(end);
     await transfers().open('下载');
     await transfers().moves();
-    if (end !== 'quit') await wait(6000);
+    if (end !== 'quit') await areNoted('downloads');
     await restart(end);
     await holdTransfersTo();
     await transfers().open('下载');
