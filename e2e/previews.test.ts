@@ -1,3 +1,4 @@
+import { setTimeout as wait } from 'node:timers/promises';
 import { chromium, type Frame, type Page } from 'playwright-core';
 import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest';
 import { CloudClient } from '../cloud/CloudClient';
@@ -27,7 +28,8 @@ afterAll(async () => {
 });
 beforeEach(() => cloud.control('PUT', 'faults', []));
 
-const open = (name: string) => page.locator('[data-row-name]').getByText(name, { exact: true }).click();
+const nameOf = (name: string) => page.locator('.files-page [data-row-name]').getByText(name, { exact: true });
+const open = (name: string) => nameOf(name).click();
 const press = (key: string) => page.page().keyboard.press(key);
 const layer = () => page.locator('.preview-layer');
 const picture = (name: string) => page.getByAltText(name, { exact: true });
@@ -69,6 +71,12 @@ test('keys scroll a text as soon as it is there', async () => {
     return end.evaluate(element => element.getBoundingClientRect().bottom < innerHeight);
   });
   await press('Escape');
+});
+
+test('the second half of a double-click closes nothing', async () => {
+  await nameOf('声音.mp3').dblclick();
+  await wait(500);
+  await page.getByRole('button', { name: '取消' }).click();
 });
 
 test('a picture follows the pointer, however it is turned and scaled, and stands upright', async () => {

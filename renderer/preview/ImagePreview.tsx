@@ -96,7 +96,9 @@ export function ImagePreview(props: ImagePreviewProps) {
         drag.start(event);
       }}
       onClick={event => {
-        if (pressedBeside.current && isBeside(event) && !drag.hasMoved()) props.onClickBeside();
+        // The second click of the two that opened the picture may land here.
+        const isFirst = event.detail === 1;
+        if (isFirst && pressedBeside.current && isBeside(event) && !drag.hasMoved()) props.onClickBeside();
       }}
     >
       {leaving && (

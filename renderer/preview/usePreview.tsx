@@ -70,7 +70,10 @@ export function usePreview() {
       <PreviewContainer
         previewResult={shown.result}
         pictures={shown.pictures}
-        onClose={() => setShown(undefined)}
+        onClose={() => {
+          last.current = { key: '', time: 0 };
+          setShown(undefined);
+        }}
       />
     ),
   };

@@ -59,8 +59,10 @@ export function Dialog(props: DialogProps) {
     <Base.Root
       open={visible}
       disablePointerDismissal={!closeOnOverlayClick}
-      onOpenChange={(open, { reason }) => {
-        if (!open && (reason !== 'escape-key' || closeOnEscKeydown)) onClose();
+      onOpenChange={(open, { reason, event }) => {
+        // Of a double-click the first half opens the dialog, and the second half falls beside it.
+        const isSecondClick = reason === 'outside-press' && 'detail' in event && Number(event.detail) > 1;
+        if (!open && !isSecondClick && (reason !== 'escape-key' || closeOnEscKeydown)) onClose();
       }}
     >
       <Base.Portal container={container}>
