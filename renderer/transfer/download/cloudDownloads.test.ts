@@ -43,7 +43,8 @@ test('a folder is paused, started, canceled and retried with all that is in it',
   await drive.fill('/a', 80, 1);
   const delay = (delayMs: number) =>
     drive.user.control('PUT', 'faults', [{ match: { path: '/download/' }, delayMs }]);
-  await delay(50);
+  // Most files are still to come when the folder is paused.
+  await delay(500);
   page.download(await page.items());
   await expect.poll(() => statuses().has('completed')).toBe(true);
   const { id } = page.row('a')!;
@@ -65,7 +66,7 @@ test('nothing is left in the list of a folder that goes with all others', async 
   await drive.fill('/a', 60, 1);
   await drive.user.control('PUT', 'faults', [
     { match: { path: '/download/' }, times: 3, status: 404 },
-    { match: { path: '/download/' }, delayMs: 50 },
+    { match: { path: '/download/' }, delayMs: 500 },
   ]);
   page.download(await page.items());
   await expect.poll(() => statuses().has('completed') && statuses().has('failed')).toBe(true);
