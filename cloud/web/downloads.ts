@@ -79,7 +79,7 @@ export const downloadRoutes = (cloud: Cloud, host: string): Route[] => [
       if (!link) return refuse(403, 'This address is no longer good.');
       const answer = await fileAnswer(cloud.store.blobs.pathOf(link.sha), link, request, () => {
         const node = link.by && cloud.store.drive.find(link.by.uid, link.by.key);
-        if (node) cloud.store.activity.record(node.uid, 'download', link.by!.source, node);
+        if (node) noteDown(() => cloud.store.activity.record(node.uid, 'download', link.by!.source, node));
       });
       const { body } = answer;
       return body instanceof Readable ? { ...answer, body: keepingGood(link, body, cloud) } : answer;
@@ -121,12 +121,21 @@ export function contentAt(address: string, cookie: string, cloud: Cloud): string
 
 /** While an address is in use it stays good, and the next part can still be asked for. */
 export function keepingGood({ id }: { id: string }, body: Readable, { store }: Cloud): Readable {
-  const use = () => store.links.use(id);
+  const use = () => noteDown(() => store.links.use(id));
   const timer = setInterval(use, 60_000);
   return body.once('close', () => {
     clearInterval(timer);
     use();
   });
+}
+
+/** Beside an answer that is on its way already: a full disk costs the note, not the cloud. */
+function noteDown(write: () => void): void {
+  try {
+    write();
+  } catch (error) {
+    if ((error as { code?: string }).code !== 'SQLITE_FULL') throw error;
+  }
 }
 
 function zipOf({ uid, keys }: PackLink, { store }: Cloud): Readable {
