@@ -2,7 +2,8 @@ import { CloudClient } from '../cloud/CloudClient';
 import { downloadFile } from '../cloud/downloadFile';
 import { type FileEntry, harbelOrdiskClient } from '../common/wire/harbelOrdiskClient';
 
-const { DiskUserInfoGet, DiskDirFileInfoList } = harbelOrdiskClient;
+const { DiskUserInfoGet, DiskDirFileInfoList, DiskDirFileBatchDeleteEx, DiskRecycleClear } =
+  harbelOrdiskClient;
 
 /** The files of an account as another client of it sees them. */
 export class CloudFiles {
@@ -20,18 +21,52 @@ export class CloudFiles {
 
   /** A file of the main folder. */
   async find(name: string): Promise<FileEntry> {
-    const { FileItem_items } = await this.cloud.call(DiskDirFileInfoList, {
-      dir_key: this.mainDirKey,
-      load_type: 1,
-      local_version: '',
-      count: 500,
-    });
-    const file = FileItem_items.find(({ filename }) => filename === name);
+    const { files } = await this.list(this.mainDirKey);
+    const file = files.find(({ filename }) => filename === name);
     if (!file) throw new Error(`The cloud has no ${name}`);
     return file;
   }
 
   contentOf({ file_id, pdir_key }: FileEntry): Promise<Buffer> {
     return downloadFile(this.cloud, pdir_key, file_id);
+  }
+
+  /** What lies below the main folder: the SHA-1 of each file by its path, and an empty text for each folder. */
+  async tree(): Promise<Record<string, string>> {
+    const tree: Record<string, string> = {};
+    const add = (path: string, content: string) => {
+      if (path in tree) throw new Error(`The cloud has two of ${path}`);
+      tree[path] = content;
+    };
+    const read = async (dirKey: string, above: string) => {
+      const { folders, files } = await this.list(dirKey);
+      for (const { filename, file_sha } of files) add(above + filename, file_sha);
+      for (const { dir_key, dir_name } of folders) {
+        add(above + dir_name, '');
+        await read(dir_key, `${above}${dir_name}/`);
+      }
+    };
+    await read(this.mainDirKey, '');
+    return tree;
+  }
+
+  /** Deletes everything for good. */
+  async clear(): Promise<void> {
+    const pdir_key = this.mainDirKey;
+    const { folders, files } = await this.list(pdir_key);
+    if (!folders.length && !files.length) return;
+    await this.cloud.call(DiskDirFileBatchDeleteEx, {
+      dir_list: folders.map(({ dir_key }) => ({ dir_key, pdir_key })),
+      file_list: files.map(({ file_id }) => ({ file_id, pdir_key })),
+    });
+    await this.cloud.call(DiskRecycleClear, {});
+  }
+
+  private async list(dir_key: string) {
+    const { DirItem_items: folders = [], FileItem_items: files = [] } = await this.cloud.call(
+      DiskDirFileInfoList,
+      { dir_key, load_type: 1, local_version: '', count: 500 },
+    );
+    return { folders, files };
   }
 }

@@ -3,12 +3,12 @@ import path from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
 import { CloudClient } from '../../cloud/CloudClient';
 import type { Fault } from '../../cloud/control/Faults';
+import { CloudFiles } from '../../e2e/CloudFiles';
 import { type Client, demoAccount, showFiles, until } from '../../e2e/client';
 import { dist, Machine } from '../../e2e/machine';
 import { hasSmallDisk, SmallDisk } from '../../e2e/SmallDisk';
 import { transferPage } from '../../e2e/transferPage';
 import { FilesPage } from '../drive/FilesPage';
-import { Drive } from './Drive';
 
 /** So slow that most steps find something on its way. */
 const pace: Fault[] = ['/upload/', '/download/'].map(path => ({
@@ -22,7 +22,7 @@ export class Scene {
   readonly sources: string;
   readonly downloads: string;
   readonly cloud: CloudClient;
-  readonly drive: Drive;
+  drive!: CloudFiles;
   /** By what lies on them. Only root can make them. */
   readonly disks = new Map<string, SmallDisk>();
   private client!: Client;
@@ -33,7 +33,6 @@ export class Scene {
     this.downloads = path.join(machine.env.HOME!, 'Downloads');
     mkdirSync(this.sources);
     this.cloud = new CloudClient(Number(machine.env.VD_CLOUD_PORT));
-    this.drive = new Drive(this.cloud);
   }
 
   static async open(): Promise<Scene> {
@@ -41,7 +40,7 @@ export class Scene {
     const scene = new Scene(machine);
     try {
       if (hasSmallDisk) await scene.mountDisks();
-      await scene.cloud.signIn(demoAccount);
+      scene.drive = await CloudFiles.of(scene.cloud.port, demoAccount);
       await scene.drive.clear();
       scene.client = await machine.startClient();
       scene.files = new FilesPage(await scene.client.signIn());
@@ -128,6 +127,7 @@ export class Scene {
 
   async close(): Promise<void> {
     this.cloud.close();
+    this.drive?.cloud.close();
     for (const disk of this.disks.values()) disk.unmount();
     this.disks.clear();
     await this.machine.stop();
