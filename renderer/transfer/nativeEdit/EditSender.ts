@@ -240,6 +240,7 @@ export class EditSender {
     if (status !== 'failed') this.clearRetry(entry);
     if (status === 'done' || status === 'completed') {
       this.drop(entry);
+      this.needs.transferService.edits.keepSent();
       this.snapshots.remove(entry.backupPath);
       this.startPendingUpload(entry);
     } else if (status === 'canceled') this.dismissEntry(entry);

@@ -93,6 +93,10 @@ export class EditUploads implements Contract {
     return true;
   }
 
+  keepSent(): void {
+    this.parts.deps.persistenceCallbacks?.persistUploadRetryBackup();
+  }
+
   getUploadRetryContext(taskId: string): UploadContext | undefined {
     const context = this.parts.intake.uploadContexts.get(taskId);
     return context?.nativeEditRetryBackup && isEdit(context)

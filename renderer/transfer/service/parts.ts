@@ -322,6 +322,8 @@ export interface EditUploads {
   getNativeEditTaskCopy(taskId: string): NativeEditTaskCopy | undefined;
   /** The next try of the task sends this newer save. False when it can't be that of the same file. */
   setNativeEditRetryBackup(taskId: string, backupPath: string, copyId?: string): boolean;
+  /** Keeps at once that an edit was sent: without its snapshot, the next start could only call it failed. */
+  keepSent(): void;
   /** What another try of the upload begins with; nothing when that is lost. */
   getUploadRetryContext(taskId: string): UploadContext | undefined;
 }
