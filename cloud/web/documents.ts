@@ -107,7 +107,7 @@ async function showPage(request: CloudRequest, cloud: Cloud): Promise<Answer> {
 <meta charset="utf-8">
 <title>${escapeText(link.name)}</title>
 <link rel="stylesheet" href="/pages/document.css">
-<script type="module" src="/pages/leave.js"></script>
+<script type="module" src="/pages/keys.js"></script>
 ${body}`,
     { 'content-security-policy': policy },
   );
