@@ -6,12 +6,12 @@ const tenMinutes = 10 * 60 * 1000;
 /** Until when each download address is good: at least ten minutes from when it was made or last used. */
 export class LinkTable {
   private readonly insert: Statement<[string, number]>;
-  private readonly prolong: Statement<[number, string]>;
+  private readonly prolong: Statement<[number, string, number]>;
   private readonly good: Statement<[string, number]>;
 
   constructor(private readonly db: Database) {
     this.insert = db.prepare('INSERT INTO download_links (id, until) VALUES (?, ?)');
-    this.prolong = db.prepare('UPDATE download_links SET until = max(until, ?) WHERE id = ?');
+    this.prolong = db.prepare('UPDATE download_links SET until = max(until, ?) WHERE id = ? AND until > ?');
     this.good = db.prepare('SELECT 1 FROM download_links WHERE id = ? AND until > ?');
   }
 
@@ -28,7 +28,8 @@ export class LinkTable {
   /** An expired address stays so. */
   use(id: string): void {
     // The last answers end after the store has been closed.
-    if (this.db.open) this.prolong.run(Date.now() + tenMinutes, id);
+    const now = Date.now();
+    if (this.db.open) this.prolong.run(now + tenMinutes, id, now);
   }
 
   expireAll(): void {
