@@ -154,7 +154,7 @@ function keepTexts(): void {
 
 function keepMedia(): void {
   const film = ['-f', 'lavfi', '-i', 'testsrc=size=320x180:rate=10:duration=3'];
-  const tone = ['-f', 'lavfi', '-i', 'sine=frequency=440:duration=2'];
+  const tone = ['-f', 'lavfi', '-i', 'sine=frequency=440:duration=10'];
   make('ffmpeg', '-y', ...film, '-pix_fmt', 'yuv420p', '-movflags', '+faststart', path.join(out, '影片.mp4'));
   make('ffmpeg', '-y', ...tone, '-b:a', '32k', path.join(out, '声音.mp3'));
   make('ffmpeg', '-y', ...tone, '-b:a', '32k', path.join(out, '声音.wma'));

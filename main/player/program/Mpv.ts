@@ -53,7 +53,8 @@ export class Mpv extends EventEmitter<{ shown: []; ended: [] }> {
     // Not as arguments of the program: every user of the machine can read those.
     this.command('set_property', 'http-header-fields', headers);
     this.command('set_property', 'force-media-title', title);
-    this.command('loadfile', target.href);
+    // A sound would have no window else, and nothing to stop it with.
+    this.command('loadfile', target.href, 'replace', 'force-window=yes');
     await Promise.race([once(this, 'shown'), once(this, 'ended')]);
   }
 
@@ -68,8 +69,6 @@ export class Mpv extends EventEmitter<{ shown: []; ended: [] }> {
   private hear({ event, reason }: { event?: string; reason?: string }): void {
     if (event === 'file-loaded') {
       this.state = 'playing';
-      // Without a picture there would be none, and nothing to stop the sound with.
-      this.command('set_property', 'force-window', 'yes');
       this.emit('shown');
     }
     // A list of films goes on with its first one.
