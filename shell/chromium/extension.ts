@@ -49,7 +49,20 @@ export class Extension {
     const { browser } = protocol;
     const { id } = await browser.send<{ id: string }>('Extensions.loadUnpacked', { path: this.folder });
     const limit = Date.now() + startLimitMs;
-    const worker = await this.attach(protocol, `chrome-extension://${id}/`, limit);
+    for (;;) {
+      const worker = await this.attach(protocol, `chrome-extension://${id}/`, limit);
+      try {
+        await this.prepare(worker, protocol, limit);
+        return worker;
+      } catch {
+        // It was still the dead one, or has died at once.
+        await nextTry(limit);
+      }
+    }
+  }
+
+  private async prepare(worker: Session, protocol: Protocol, limit: number): Promise<void> {
+    let isReady = false;
     worker.on<{ name: string; payload: string }>('Runtime.bindingCalled', ({ name, payload }) => {
       if (name !== 'tellHost') return;
       const told = JSON.parse(payload) as { name: string; value: unknown };
@@ -57,16 +70,18 @@ export class Extension {
     });
     // Its process has died, or that of the network, which takes it along.
     worker.on('Inspector.targetCrashed', () => {
-      this.current = this.load(protocol);
-      this.current.catch(() => {});
-      this.lost.emit();
+      if (isReady) {
+        this.current = this.load(protocol);
+        this.current.catch(() => {});
+        this.lost.emit();
+      }
       // Only so do the calls end that wait for the dead one.
       protocol.browser.send('Target.detachFromTarget', { sessionId: worker.id }).catch(() => {}); // it is gone
     });
     await worker.send('Runtime.addBinding', { name: 'tellHost' });
     // The worker is there a moment before its script has run.
     while (!(await evaluate(worker, 'typeof desktop === "object"'))) await nextTry(limit);
-    return worker;
+    isReady = true;
   }
 
   private async attach(protocol: Protocol, address: string, limit: number): Promise<Session> {
