@@ -61,7 +61,6 @@ export function TextViewerPane({ item, onClose }: TextViewerPaneProps) {
         // biome-ignore lint/a11y/noNoninteractiveTabindex: keys scroll it
         <div ref={takeKeys} className="text-preview" tabIndex={0}>
           {textParts(reading.content).map((part, at) => (
-            // biome-ignore lint/suspicious/noArrayIndexKey: the text stays as it is
             <pre key={at}>{part}</pre>
           ))}
           {reading.truncated && <p>{translate('文件过大，仅展示前 2MB 内容')}</p>}
