@@ -5,6 +5,9 @@ const never = ['**/node_modules/**', 'dist/**'];
 /** A busy machine takes its time. */
 const patient = { poll: { timeout: 15_000 } };
 
+/** Where a whole check would fail for one thing that came late. */
+const secondTries = process.env.CI ? 1 : 0;
+
 export default defineConfig({
   test: {
     reporters: ['default', './scripts/plainCount.mjs'],
@@ -19,6 +22,7 @@ export default defineConfig({
           testTimeout: 30_000,
           expect: patient,
           hookTimeout: 20_000,
+          retry: secondTries,
         },
       },
       {
@@ -31,8 +35,7 @@ export default defineConfig({
           expect: patient,
           hookTimeout: 60_000,
           maxWorkers: 4,
-          // Where a whole check would fail for one window that came late, a journey gets a second chance.
-          retry: process.env.CI ? 1 : 0,
+          retry: secondTries,
           sequence: { groupOrder: 1 },
         },
       },

@@ -10,7 +10,7 @@ import {
 import { tmpdir } from 'node:os';
 import path from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
-import { expect, type TestContext, test } from 'vitest';
+import { type TestContext, test } from 'vitest';
 import { type EditorWatch, FileWatcher } from './FileWatcher';
 import { fileVersionOf } from './fileVersion';
 import { ProcessDetector } from './ProcessDetector';
@@ -107,9 +107,9 @@ test.concurrent.for<{ way: string; save(file: string): void | Promise<void>; hea
   const { file, heard } = watchFile(context);
   await rest();
   await save(file);
-  await expect.poll(() => heard).toEqual(hears);
+  await context.expect.poll(() => heard).toEqual(hears);
   await rest();
-  expect(heard).toEqual(hears);
+  context.expect(heard).toEqual(hears);
 });
 
 test.concurrent('a save that came before the watch began is heard of', async context => {
@@ -118,7 +118,7 @@ test.concurrent('a save that came before the watch began is heard of', async con
     utimesSync(file, 1, 1);
     return { initialStat };
   });
-  await expect.poll(() => heard).toEqual(['changed']);
+  await context.expect.poll(() => heard).toEqual(['changed']);
 });
 
 test.concurrent.for([
@@ -139,6 +139,6 @@ test.concurrent.for([
   } as ProcessDetector;
   const scene = watchFile(context, () => ({ appName: 'Microsoft Word' }), detector);
   file = scene.file;
-  await expect.poll(() => scene.heard).toEqual(hears);
-  expect(checks).toBe(runs.length);
+  await context.expect.poll(() => scene.heard).toEqual(hears);
+  context.expect(checks).toBe(runs.length);
 });
