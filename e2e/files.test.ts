@@ -257,7 +257,7 @@ test('a double-click opens the row, also where its first click brings up the sel
   const path = '/webapp/json/harbelOrdiskClient/DiskFile';
   await cloud.control('PUT', 'faults', [{ match: { path }, retcode: 1000 }]);
   await page.page().mouse.dblclick(remove!.x + 10, remove!.y + 10, { delay: 50 });
-  await page.locator('.lu-message').first().waitFor();
+  await page.getByText('获取文档预览信息失败').waitFor();
   expect(await page.getByRole('dialog').count()).toBe(0);
 });
 
