@@ -1,5 +1,4 @@
 import { useMemo, useState } from 'react';
-import { channels } from '../../bridge/channels';
 import { BatchActionBar } from '../fileList/controls/BatchActionBar';
 import { Breadcrumb } from '../fileList/controls/Breadcrumb';
 import { ListContent } from '../fileList/controls/ListContent';
@@ -8,11 +7,10 @@ import { SortMenu } from '../fileList/controls/SortMenu';
 import { ViewSwitch } from '../fileList/controls/ViewSwitch';
 import { itemComparison, type SortField, type SortSpec } from '../fileList/kinds/itemOrder';
 import { useSortPreference, useViewModePreference } from '../fileList/preferences';
-import { useFileShortcuts } from '../fileList/rows/useFileShortcuts';
 import { useListRows } from '../fileList/rows/useListRows';
+import { usePageShortcuts } from '../fileList/rows/usePageShortcuts';
 import { translate } from '../foundation/i18n/i18n';
 import { useRefreshShortcut } from '../foundation/page/useRefreshShortcut';
-import { usePlatform } from '../foundation/platform/usePlatform';
 import { Menu } from '../kit';
 import { usePreview } from '../preview/usePreview';
 import { FavoriteList } from './FavoriteList';
@@ -35,7 +33,6 @@ function favoriteComparison(sort: SortSpec): (a: Favorite, b: Favorite) => numbe
 export function FilesFavoritePage() {
   const [viewMode, setViewMode] = useViewModePreference('pref:files-favorite:view-mode');
   const [sort, setSort] = useSortPreference('pref:files-favorite:sort', sortFields);
-  const { ipc, window } = usePlatform();
   const [menuPosition, setMenuPosition] = useState<{ x: number; y: number }>();
 
   const list = useFavoriteList();
@@ -55,9 +52,7 @@ export function FilesFavoritePage() {
   });
   const menus = favoriteMenusOf(actions);
 
-  useFileShortcuts({
-    onOpenSettings: () => void ipc.invoke(channels.settings.openSettings),
-    onCloseWindow: () => void window.close(),
+  usePageShortcuts({
     onSelectAll: () => selection.setAll(true),
     onRename: () => selectedItems.length === 1 && actions.rename?.onClick(),
     onDelete: () => selectedItems.length > 0 && actions.delete?.onClick(),

@@ -1,11 +1,8 @@
-import { type MouseEvent, useState } from 'react';
-import { channels } from '../../bridge/channels';
 import type { DiskItem } from '../../common/diskItem';
 import { useFileFeatures } from '../drive/fileFeatures';
 import { BatchActionBar } from '../fileList/controls/BatchActionBar';
 import { DragOverlay } from '../fileList/controls/DragOverlay';
 import { ListContent } from '../fileList/controls/ListContent';
-import { isControl } from '../fileList/controls/rowEvents';
 import {
   barActionsOf,
   type FileActions,
@@ -15,12 +12,11 @@ import {
 } from '../fileList/fileMenus';
 import type { TypeTab } from '../fileList/kinds/typeTabs';
 import { useDocSubTabPreference, useSortPreference, useViewModePreference } from '../fileList/preferences';
-import { useFileShortcuts } from '../fileList/rows/useFileShortcuts';
+import { usePageShortcuts } from '../fileList/rows/usePageShortcuts';
+import { usePageMenu } from '../fileList/usePageMenu';
 import { useUser } from '../foundation/account/useUser';
 import { translate } from '../foundation/i18n/i18n';
 import { useRefreshShortcut } from '../foundation/page/useRefreshShortcut';
-import { usePlatform } from '../foundation/platform/usePlatform';
-import { Menu } from '../kit';
 import { attempt } from '../kit/message/attempt';
 import { previewTypeOf } from '../preview/previewTypeOf';
 import { usePreview } from '../preview/usePreview';
@@ -50,9 +46,7 @@ export function FolderPage({ tab, onTabChange, onOpenArchive, leftArchive }: Fol
   const [docSubTab, setDocSubTab] = useDocSubTabPreference();
   const [viewMode, setViewMode] = useViewModePreference();
   const [sort, setSort] = useSortPreference('pref:files-all:sort', sortFields);
-  const { ipc, window } = usePlatform();
   const user = useUser();
-  const [menuPosition, setMenuPosition] = useState<{ x: number; y: number }>();
 
   const folder = useOpenFolder({
     tab,
@@ -68,6 +62,7 @@ export function FolderPage({ tab, onTabChange, onOpenArchive, leftArchive }: Fol
   });
   const { disk, walk, typeTab, category, rows, selection, selectedItems, files, naming, isIncomplete } =
     folder;
+  const { openMenu, pageEvents, menuOf } = usePageMenu(selection);
   const { path } = walk;
   const leftFolder = useLeftFolder(path) ?? leftArchive;
   const createDocument = useOnlineDocument(path, files.refresh);
@@ -149,9 +144,7 @@ export function FolderPage({ tab, onTabChange, onOpenArchive, leftArchive }: Fol
   const selectAll = (isSelected: boolean) => {
     if (!isSelected || !isIncomplete) selection.setAll(isSelected);
   };
-  useFileShortcuts({
-    onOpenSettings: () => void ipc.invoke(channels.settings.openSettings),
-    onCloseWindow: () => void window.close(),
+  usePageShortcuts({
     onRename: () => selectedOne && startRename(selectedOne),
     onDelete: () => selectedItems.length > 0 && actions.delete?.onClick(),
     onSelectAll: () => selectAll(true),
@@ -162,17 +155,8 @@ export function FolderPage({ tab, onTabChange, onOpenArchive, leftArchive }: Fol
     onPaste: () => features.paste?.(),
   });
 
-  const showPageMenu = (event: MouseEvent) => {
-    // Clicks in menus and dialogs come here, too, though they lie elsewhere.
-    if (!event.currentTarget.contains(event.target as Node) || isControl(event.target)) return;
-    event.preventDefault();
-    selection.clear();
-    setMenuPosition({ x: event.clientX, y: event.clientY });
-  };
-
   return (
-    // biome-ignore lint/a11y/noStaticElementInteractions: the menu's entries are also reached by keys and buttons
-    <div className="files-page" onContextMenu={showPageMenu}>
+    <div className="files-page" {...pageEvents}>
       <FolderHeader
         path={path}
         onJump={walk.jumpTo}
@@ -215,7 +199,7 @@ export function FolderPage({ tab, onTabChange, onOpenArchive, leftArchive }: Fol
             resetKey={[path.at(-1)?.key, typeTab, docSubTab].join('|')}
             onClick={prelaunchPlayer}
             onOpen={openItem}
-            onMenu={setMenuPosition}
+            onMenu={openMenu}
           />
         </ListContent>
         <DragOverlay visible={dragging.isOverPage} />
@@ -229,12 +213,7 @@ export function FolderPage({ tab, onTabChange, onOpenArchive, leftArchive }: Fol
         actions={barActionsOf(actions)}
         moreActions={moreActionsOf(actions)}
       />
-      <Menu
-        open={menuPosition !== undefined}
-        position={menuPosition}
-        items={selectedItems.length ? selectionMenuOf(actions) : pageMenuOf(pageActions)}
-        onClose={() => setMenuPosition(undefined)}
-      />
+      {menuOf(selectedItems.length ? selectionMenuOf(actions) : pageMenuOf(pageActions))}
       {preview}
       {own.dialogs}
       {features.dialogs}

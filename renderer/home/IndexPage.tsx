@@ -1,11 +1,9 @@
-import { type MouseEvent, useMemo, useRef, useState } from 'react';
-import { channels } from '../../bridge/channels';
+import { useMemo, useRef } from 'react';
 import type { RecentFeedEntry } from '../feed/records';
 import { useRecentFeed } from '../feed/useRecentFeed';
 import { BatchActionBar } from '../fileList/controls/BatchActionBar';
 import { DragOverlay } from '../fileList/controls/DragOverlay';
 import { ListContent } from '../fileList/controls/ListContent';
-import { isControl } from '../fileList/controls/rowEvents';
 import {
   barActionsOf,
   type FileActions,
@@ -13,16 +11,15 @@ import {
   moreActionsOf,
   pageMenuOf,
 } from '../fileList/fileMenus';
-import { useFileShortcuts } from '../fileList/rows/useFileShortcuts';
 import { type ListRows, useSelectedRows } from '../fileList/rows/useListRows';
+import { usePageShortcuts } from '../fileList/rows/usePageShortcuts';
 import { useDropFiles } from '../fileList/useDropFiles';
+import { usePageMenu } from '../fileList/usePageMenu';
 import { NewMenu } from '../files/NewMenu';
 import { UploadMenu } from '../files/UploadMenu';
 import { translate } from '../foundation/i18n/i18n';
 import { flashList } from '../foundation/page/flashList';
 import { useRefreshShortcut } from '../foundation/page/useRefreshShortcut';
-import { usePlatform } from '../foundation/platform/usePlatform';
-import { Menu } from '../kit';
 import { attempt } from '../kit/message/attempt';
 import { RecentList } from './RecentList';
 import { recentLines } from './recentLines';
@@ -41,8 +38,6 @@ const selectionMenu = [
 /** The first page after signing in: the ways to everything, and what was done lately. */
 export function IndexPage() {
   const feed = useRecentFeed();
-  const { ipc, window } = usePlatform();
-  const [menuPosition, setMenuPosition] = useState<{ x: number; y: number }>();
   const toTop = useRef<(behavior: ScrollBehavior) => void>(null);
 
   const lines = useMemo(() => recentLines(feed.days), [feed.days]);
@@ -55,6 +50,7 @@ export function IndexPage() {
     };
   }, [lines]);
   const { selection, selectedItems: entries, clearSelection } = useSelectedRows(rows);
+  const { openMenu, pageEvents, menuOf } = usePageMenu(selection);
   const recent = useRecentActions({ feed, entries, selected: selection.selected, clearSelection });
   const { actions, openFolder, openEntry } = recent;
   const isDropping = useDropFiles(recent.takeDropped);
@@ -80,9 +76,7 @@ export function IndexPage() {
   const { offlineDownload } = actions;
 
   const isAny = entries.length > 0;
-  useFileShortcuts({
-    onOpenSettings: () => void ipc.invoke(channels.settings.openSettings),
-    onCloseWindow: () => void window.close(),
+  usePageShortcuts({
     onSelectAll: () => selection.setAll(true),
     onRename: () => isAny && !actions.rename?.disabled && actions.rename?.onClick(),
     onDelete: () => isAny && actions.delete?.onClick(),
@@ -90,17 +84,8 @@ export function IndexPage() {
     onPreview: () => entries.length === 1 && openEntry(entries[0]!),
   });
 
-  const showPageMenu = (event: MouseEvent) => {
-    // Clicks in menus and dialogs come here, too, though they lie elsewhere.
-    if (!event.currentTarget.contains(event.target as Node) || isControl(event.target)) return;
-    event.preventDefault();
-    selection.clear();
-    setMenuPosition({ x: event.clientX, y: event.clientY });
-  };
-
   return (
-    // biome-ignore lint/a11y/noStaticElementInteractions: the menu's entries are also reached by keys and buttons
-    <div className="home-page" onContextMenu={showPageMenu}>
+    <div className="home-page" {...pageEvents}>
       <div className="home-page__tools">
         <UploadMenu {...pageActions} />
         <NewMenu
@@ -132,7 +117,7 @@ export function IndexPage() {
             rows={rows}
             selection={selection}
             recent={recent}
-            onMenu={setMenuPosition}
+            onMenu={openMenu}
             toTop={toTop}
           />
         </ListContent>
@@ -146,12 +131,7 @@ export function IndexPage() {
         actions={barActionsOf(actions)}
         moreActions={moreActionsOf(actions)}
       />
-      <Menu
-        open={menuPosition !== undefined}
-        position={menuPosition}
-        items={isAny ? groupActions(selectionMenu, actions) : pageMenuOf(pageActions)}
-        onClose={() => setMenuPosition(undefined)}
-      />
+      {menuOf(isAny ? groupActions(selectionMenu, actions) : pageMenuOf(pageActions))}
       {recent.dialogs}
     </div>
   );

@@ -1,14 +1,12 @@
 import { useEffect, useEffectEvent, useState } from 'react';
 import { useLocation, useSearchParams } from 'react-router';
-import { channels } from '../../bridge/channels';
 import { BatchActionBar } from '../fileList/controls/BatchActionBar';
 import { Breadcrumb } from '../fileList/controls/Breadcrumb';
 import { PageHeader } from '../fileList/controls/PageHeader';
 import { barActionsOf, moreActionsOf, selectionMenuOf } from '../fileList/fileMenus';
-import { useFileShortcuts } from '../fileList/rows/useFileShortcuts';
+import { usePageShortcuts } from '../fileList/rows/usePageShortcuts';
 import { translate } from '../foundation/i18n/i18n';
 import { useRefreshShortcut } from '../foundation/page/useRefreshShortcut';
-import { usePlatform } from '../foundation/platform/usePlatform';
 import { EmptyState, LoadErrorState, Loading, Menu } from '../kit';
 import { beaconSearchResultShow } from '../telemetry/usageBeacon';
 import { HitTable } from './HitTable';
@@ -33,11 +31,8 @@ export function SearchResultPage() {
   const { selection, selectedHits, isAllSelected, selectAll } = hits;
   const { actions, dialogs, leaving, open, prelaunchPlayer } = useHitActions(hits);
   const [menuPosition, setMenuPosition] = useState<{ x: number; y: number }>();
-  const { ipc, window } = usePlatform();
   useRefreshShortcut(hits.refresh);
-  useFileShortcuts({
-    onOpenSettings: () => void ipc.invoke(channels.settings.openSettings),
-    onCloseWindow: () => void window.close(),
+  usePageShortcuts({
     onSelectAll: () => selectAll(true),
     onRename: () => selectedHits.length === 1 && !actions.rename?.disabled && actions.rename?.onClick(),
     onDelete: () => selectedHits.length > 0 && actions.delete?.onClick(),

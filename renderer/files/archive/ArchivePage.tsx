@@ -1,17 +1,15 @@
-import { type MouseEvent, useEffect, useMemo, useState } from 'react';
-import { channels } from '../../../bridge/channels';
+import { useEffect, useMemo } from 'react';
 import { useFileFeatures } from '../../drive/fileFeatures';
 import type { ArchiveEntry } from '../../drive/services/archiveTree';
 import { BatchActionBar } from '../../fileList/controls/BatchActionBar';
-import { isControl } from '../../fileList/controls/rowEvents';
 import { itemComparison, type SortSpec } from '../../fileList/kinds/itemOrder';
 import { useSortPreference, useViewModePreference } from '../../fileList/preferences';
-import { useFileShortcuts } from '../../fileList/rows/useFileShortcuts';
 import { useListRows } from '../../fileList/rows/useListRows';
+import { usePageShortcuts } from '../../fileList/rows/usePageShortcuts';
+import { usePageMenu } from '../../fileList/usePageMenu';
 import { translate } from '../../foundation/i18n/i18n';
 import { useRefreshShortcut } from '../../foundation/page/useRefreshShortcut';
-import { usePlatform } from '../../foundation/platform/usePlatform';
-import { Menu, type MenuItem } from '../../kit';
+import type { MenuItem } from '../../kit';
 import { sortFields } from '../sortFields';
 import { useLeftFolder } from '../walk/useLeftFolder';
 import { ArchiveHeader } from './ArchiveHeader';
@@ -34,13 +32,12 @@ export function ArchivePage({ walk }: { walk: ArchiveWalk }) {
   const place = crumbs.at(-1)?.path ?? '';
   const [viewMode, setViewMode] = useViewModePreference();
   const [sort, setSort] = useSortPreference('pref:files-all:sort', sortFields);
-  const [menuPosition, setMenuPosition] = useState<{ x: number; y: number }>();
-  const { ipc, window } = usePlatform();
   const view = useMemo(
     () => ({ listKey: `${archiveItem?.key}/${place}`, compare: byKnown(sort) }),
     [archiveItem?.key, place, sort],
   );
   const { rows, selection, selectedItems } = useListRows(entries, idOf, view);
+  const { openMenu, pageEvents, menuOf } = usePageMenu(selection);
   const leftFolder = useLeftFolder(
     useMemo(() => crumbs.map(({ name, path }) => ({ key: path, name })), [crumbs]),
   );
@@ -58,9 +55,7 @@ export function ArchivePage({ walk }: { walk: ArchiveWalk }) {
     clearSelection() {},
   });
   useRefreshShortcut(refresh);
-  useFileShortcuts({
-    onOpenSettings: () => void ipc.invoke(channels.settings.openSettings),
-    onCloseWindow: () => void window.close(),
+  usePageShortcuts({
     onSelectAll: () => selection.setAll(true),
     onPaste: () => paste?.(),
     onPreview: () => selectedItems.length === 1 && walk.enter(selectedItems[0]!),
@@ -81,17 +76,9 @@ export function ArchivePage({ walk }: { walk: ArchiveWalk }) {
   if (!selectedItems.length) {
     menu.push({ key: 'exit', label: translate('退出压缩包'), icon: 'close', onClick: () => walk.leave() });
   }
-  const showPageMenu = (event: MouseEvent) => {
-    // Clicks in menus and dialogs come here, too, though they lie elsewhere.
-    if (!event.currentTarget.contains(event.target as Node) || isControl(event.target)) return;
-    event.preventDefault();
-    selection.clear();
-    setMenuPosition({ x: event.clientX, y: event.clientY });
-  };
 
   return (
-    // biome-ignore lint/a11y/noStaticElementInteractions: the menu's entries are also reached by keys and buttons
-    <div className="files-page" onContextMenu={showPageMenu}>
+    <div className="files-page" {...pageEvents}>
       <ArchiveHeader
         walk={walk}
         unpacking={unpacking}
@@ -112,7 +99,7 @@ export function ArchivePage({ walk }: { walk: ArchiveWalk }) {
             place={place}
             leftFolder={leftFolder}
             onOpen={walk.enter}
-            onMenu={setMenuPosition}
+            onMenu={openMenu}
           />
         ) : (
           <ArchiveNotice {...browser} onLeave={() => walk.leave()} />
@@ -125,12 +112,7 @@ export function ArchivePage({ walk }: { walk: ArchiveWalk }) {
         onCancel={selection.clear}
         actions={unpacking}
       />
-      <Menu
-        open={menuPosition !== undefined}
-        position={menuPosition}
-        items={menu}
-        onClose={() => setMenuPosition(undefined)}
-      />
+      {menuOf(menu)}
       {dialogs}
     </div>
   );
