@@ -1,6 +1,6 @@
 import { createSlice, type PayloadAction } from '@reduxjs/toolkit';
 import { patch, plain, withNew, without } from '../foundation/store/reducerTools';
-import type { AlbumGroup, AlbumPhoto } from './records';
+import { type AlbumGroup, type AlbumPhoto, photoKey } from './records';
 
 interface GroupPage {
   items: AlbumPhoto[];
@@ -28,7 +28,10 @@ export interface AlbumState {
   photosFinished: boolean;
   photosServerVersion: string;
   photosGroupId: number | null;
+  /** Changes with every change of the list but photos that are added at its end. */
+  photosEdition: number;
   allPhotos: AlbumPhoto[];
+  allPhotosEdition: number;
   allPhotosOffset: number;
   allPhotosLoading: boolean;
   allPhotosError: string | null;
@@ -59,12 +62,12 @@ const initialState: AlbumState = {
   activeGroupId: null,
   ...noPhotos,
   photosLoading: false,
+  photosEdition: 0,
   ...noAllPhotos,
+  allPhotosEdition: 0,
   allPhotosLoading: false,
   allPhotosInitialized: false,
 };
-
-const photoKeyOf = (photo: AlbumPhoto) => `${photo.fileId}:${photo.pdirKey}`;
 
 /** Cover addresses change with every answer of the server; they alone are no reason to draw a group again. */
 const comparedFields = ['groupId', 'groupName', 'totalCount', 'picCount', 'videoCount', 'topFlag'] as const;
@@ -123,6 +126,7 @@ const slice = createSlice({
     },
     resetPhotos(state) {
       patch(state, noPhotos);
+      state.photosEdition += 1;
     },
     replacePhotos(state, { payload }: PayloadAction<GroupPage>) {
       state.photos = payload.items;
@@ -130,6 +134,7 @@ const slice = createSlice({
       state.photosServerVersion = payload.serverVersion;
       state.photosError = null;
       state.photosGroupId = state.activeGroupId;
+      state.photosEdition += 1;
     },
     hydratePhotos(state, { payload }: PayloadAction<GroupPage & { groupId: number }>) {
       state.photos = payload.items;
@@ -138,6 +143,7 @@ const slice = createSlice({
       state.photosError = null;
       state.photosLoading = false;
       state.photosGroupId = payload.groupId;
+      state.photosEdition += 1;
     },
     setPhotosCursor(state, { payload }: PayloadAction<{ serverVersion: string; finishFlag: boolean }>) {
       state.photosServerVersion = payload.serverVersion;
@@ -153,9 +159,10 @@ const slice = createSlice({
       state.allPhotosInitialized = true;
       state.allPhotosLoading = false;
       state.allPhotosError = null;
+      state.allPhotosEdition += 1;
     },
     appendAllPhotos(state, { payload }: PayloadAction<AllPhotosPage>) {
-      state.allPhotos = withNew(state.allPhotos, payload.items, photoKeyOf);
+      state.allPhotos = withNew(state.allPhotos, payload.items, photoKey);
       state.allPhotosOffset = payload.nextOffset;
       state.allPhotosFinished = !payload.hasMore;
       state.allPhotosInitialized = true;
@@ -168,6 +175,7 @@ const slice = createSlice({
     },
     resetAllPhotos(state) {
       patch(state, noAllPhotos);
+      state.allPhotosEdition += 1;
     },
     replaceAllPhotos(state, { payload }: PayloadAction<AllPhotosPage>) {
       state.allPhotos = payload.items;
@@ -175,6 +183,7 @@ const slice = createSlice({
       state.allPhotosFinished = !payload.hasMore;
       state.allPhotosInitialized = true;
       state.allPhotosError = null;
+      state.allPhotosEdition += 1;
     },
     updateGroupName(state, { payload }: PayloadAction<{ groupId: number; newName: string }>) {
       const group = groupOf(state, payload.groupId);
@@ -189,11 +198,17 @@ const slice = createSlice({
     },
     removePhotos(state, { payload }: PayloadAction<string[]>) {
       state.photos = without(state.photos, payload, photo => photo.fileId);
+      state.photosEdition += 1;
     },
     removeAllPhotos(state, { payload }: PayloadAction<string[]>) {
       state.allPhotos = without(state.allPhotos, payload, photo => photo.fileId);
+      state.allPhotosEdition += 1;
     },
-    reset: () => initialState,
+    reset: ({ photosEdition, allPhotosEdition }) => ({
+      ...initialState,
+      photosEdition: photosEdition + 1,
+      allPhotosEdition: allPhotosEdition + 1,
+    }),
   },
 });
 
