@@ -36,27 +36,6 @@ export interface RecycleItem {
   srcParentKey?: string;
 }
 
-/** A file of a category view or of the favourites. */
-
-export interface ShareRequest {
-  fileList: { pdirKey: string; fileId: string }[];
-  dirList: { pdir_key: string; dir_key: string }[];
-  shareName: string;
-  expiredTime: number;
-  sharePwd: string;
-}
-
-/** The link just made. */
-export interface ShareResult {
-  shareKey: string;
-  shortUrl: string;
-  rawUrl: string;
-  shareName: string;
-  sharePwd: string;
-  thumbUrl: string;
-  icon: string;
-}
-
 /** One step of the way from the main folder to another. */
 export interface DirPathEntry {
   key: string;

@@ -1,12 +1,10 @@
-import { use, useMemo } from 'react';
+import { useMemo } from 'react';
 import type { DiskItem } from '../../common/diskItem';
-import { pendingTokens } from '../foundation/container/pendingServices';
-import { ServiceContainerContext, useService } from '../foundation/container/useService';
+import { useService } from '../foundation/container/useService';
 import { translate } from '../foundation/i18n/i18n';
 import { useAsyncAction } from '../foundation/network/useAsyncAction';
 import { useAppSelector } from '../foundation/store/appState';
 import { showFeedbackToast, showProgressToast } from '../kit/message/feedbackToast';
-import type { ShareRequest, ShareResult } from './records';
 import {
   type DiskDownloadService,
   type DownloadItem,
@@ -30,7 +28,6 @@ export type DiskController = ReturnType<typeof useDiskController>;
 export function useDiskController({ subscribeDir = true }: { subscribeDir?: boolean } = {}) {
   const disk = useService(diskServiceToken);
   const downloads = useService(diskDownloadServiceToken);
-  const container = use(ServiceContainerContext)!;
 
   const snapshot = useAppSelector(state => (subscribeDir ? state.disk.current : null));
   const status = useAppSelector(state => (subscribeDir ? state.disk.status : 'idle'));
@@ -43,11 +40,8 @@ export function useDiskController({ subscribeDir = true }: { subscribeDir?: bool
       ...browseCalls(disk),
       ...changeCalls(disk),
       ...downloadCalls(downloads),
-      // Looked up when it is needed: screens open without it.
-      share: (request: ShareRequest) =>
-        container.resolve(pendingTokens.ShareService).createShare!(request) as Promise<ShareResult>,
     }),
-    [disk, downloads, container],
+    [disk, downloads],
   );
 
   const openDir = useAsyncAction(calls.openDir, withoutNetwork);
@@ -64,7 +58,6 @@ export function useDiskController({ subscribeDir = true }: { subscribeDir?: bool
   const loadDirBatch = useAsyncAction(calls.loadDirBatch);
   const download = useAsyncAction(calls.download);
   const downloadPack = useAsyncAction(calls.downloadPack);
-  const share = useAsyncAction(calls.share);
   const { invalidateDirCaches, patchCachedItem } = calls;
 
   const controller = {
@@ -88,7 +81,6 @@ export function useDiskController({ subscribeDir = true }: { subscribeDir?: bool
     loadDirBatch,
     download,
     downloadPack,
-    share,
     patchCachedItem,
   };
   // The same object as long as everything in it is the same.

@@ -13,6 +13,8 @@ import { buildVersionContract, type VersionIdentity } from '../foundation/helper
 import { networkServiceToken } from '../foundation/network/NetworkService';
 import { registerPdfConvertService } from '../pdf/registerPdfConvertService';
 import { registerSearchService } from '../search/registerSearchService';
+import { registerInboxService } from '../share/collect/registerInboxService';
+import { registerShareService } from '../share/links/registerShareService';
 import { registerTransferServices } from '../transfer/registerTransferServices';
 
 interface DeviceIdProvider {
@@ -34,6 +36,8 @@ const features = [
   registerStarService,
   registerFeedService,
   registerPdfConvertService,
+  registerShareService,
+  registerInboxService,
   registerClientServices,
 ];
 

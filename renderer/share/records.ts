@@ -1,3 +1,30 @@
+/** What a link is to lead to. */
+export interface ShareCreateInput {
+  fileList: { pdirKey: string; fileId: string }[];
+  /** A shared folder names its owner. */
+  dirList?: { pdir_key: string; dir_key: string; owner_uin?: number }[];
+  /** The ids of notes. */
+  noteList?: string[];
+  /** 1 invites to a share group. */
+  shareType?: number;
+  shareName: string;
+  /** In seconds; 0 for a link without end. */
+  expiredTime?: number;
+  /** The extraction code. */
+  sharePwd?: string;
+}
+
+/** The link just made. */
+export interface ShareResult {
+  shareKey: string;
+  shortUrl: string;
+  rawUrl: string;
+  shareName: string;
+  sharePwd: string;
+  thumbUrl: string;
+  icon: string;
+}
+
 /** One of the user's share links. Times are in seconds. */
 export interface ShareItem {
   shareKey: string;

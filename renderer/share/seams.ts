@@ -1,20 +1,14 @@
 import type { DiskItem } from '../../common/diskItem';
-import type { ShareResult } from '../drive/records';
 import type { FileKind } from '../fileList/kinds/fileKinds';
 import { type Action, unbuiltDialog, unbuiltHook } from '../foundation/unbuilt';
-import type { ShareDirGroup } from './records';
-
-export const useShare = unbuiltHook<{
-  copyLink: Action<[link: string], unknown>;
-  openExternal: Action<[address: string], unknown>;
-}>();
+import type { ShareDirGroup, ShareResult } from './records';
 
 export const ShareDialog = unbuiltDialog<{
   open: boolean;
   result: ShareResult | undefined;
   draftName: string;
   fileTypeKind?: FileKind;
-  onCreateShare: (expiredTime: number, sharePwd: string) => Promise<ShareResult | null>;
+  onCreateShare: (expiredTime: number, code: string | undefined) => Promise<ShareResult | undefined>;
   onResetShare: () => void;
   onCopy: (text: string) => void;
   onOpenExternal: (address: string) => void;
@@ -35,16 +29,6 @@ export const SelectShareDirDialog = unbuiltDialog<{
   onCreateShareDir: (name: string) => Promise<void>;
   onConfirm: (group: ShareDirGroup) => void;
   onClose: () => void;
-}>();
-
-export const useInbox = unbuiltHook<{
-  createInbox: Action<
-    [{ ppDirKey: string; pDirKey: string; dirKey: string }],
-    { inboxKey: string; httpsRawUrl: string; rawUrl: string }
-  >;
-  setExpiredTime: Action<[inboxKey: string, time: number], unknown>;
-  stopInbox: Action<[inboxKey: string], unknown>;
-  copyLink: Action<[link: string], unknown>;
 }>();
 
 export const InboxDialog = unbuiltDialog<{

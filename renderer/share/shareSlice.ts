@@ -20,7 +20,10 @@ const slice = createSlice({
     ...pagingSteps((item: ShareItem) => item.shareKey),
     reset: () => initialState,
     itemsRemoved(state, { payload }: PayloadAction<{ shareKeys: string[] }>) {
-      state.items = without(state.items, payload.shareKeys, item => item.shareKey);
+      const items = without(state.items, payload.shareKeys, item => item.shareKey);
+      // Those that aren't loaded yet have moved up.
+      state.nextOffset -= state.items.length - items.length;
+      state.items = items;
     },
     pwdUpdated(state, { payload }: PayloadAction<{ shareKey: string; sharePwd: string }>) {
       const item = state.items.find(({ shareKey }) => shareKey === payload.shareKey);
@@ -29,6 +32,7 @@ const slice = createSlice({
     itemPrepended(state, { payload }: PayloadAction<ShareItem>) {
       if (plain(state.items).some(item => item.shareKey === payload.shareKey)) return;
       state.items.unshift(payload);
+      state.nextOffset += 1;
     },
   },
 });

@@ -6,7 +6,8 @@ import { translate } from '../foundation/i18n/i18n';
 import { ConfirmDialog } from '../kit';
 import { attempt } from '../kit/message/attempt';
 import { showToast } from '../kit/message/feedbackToast';
-import { InboxDialog, useInbox } from './seams';
+import { useInbox } from './collect/useInbox';
+import { InboxDialog } from './seams';
 
 const noLink = { dirName: '', inboxUrl: '', inboxKey: '' };
 
@@ -17,7 +18,7 @@ export function useCollecting({ path, selected, clearSelection }: SelectedFiles)
   const [link, setLink] = useState<typeof noLink>();
   const [isStopping, setStopping] = useState(false);
   const folder = selected.length === 1 && selected[0]!.isDir ? selected[0]! : undefined;
-  if (!useInbox.ready || !path || !folder) return { actions: {} };
+  if (!InboxDialog.ready || !path || !folder) return { actions: {} };
 
   const patchFolder = (inboxKey: string | undefined) =>
     patchCachedItem(folder.parentKey, folder.key, { inboxKey });

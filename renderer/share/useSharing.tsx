@@ -1,40 +1,39 @@
 import { useState } from 'react';
 import type { DiskItem } from '../../common/diskItem';
-import type { ShareRequest, ShareResult } from '../drive/records';
 import type { SelectedFiles } from '../drive/SelectedFiles';
-import { useDiskController } from '../drive/useDiskController';
 import type { FileFeature } from '../fileList/fileMenus';
 import { type FileKind, fileKindOfItem } from '../fileList/kinds/fileKinds';
 import { translate } from '../foundation/i18n/i18n';
 import { attempt } from '../kit/message/attempt';
 import { showToast } from '../kit/message/feedbackToast';
 import { beaconMultiselect, beaconSharePanelShow } from '../telemetry/usageBeacon';
-import { ShareDialog, useShare } from './seams';
+import { useShare } from './links/useShare';
+import type { ShareCreateInput, ShareResult } from './records';
+import { ShareDialog } from './seams';
 
-interface PendingShare extends Pick<ShareRequest, 'fileList' | 'dirList' | 'shareName'> {
+interface PendingShare extends Pick<ShareCreateInput, 'fileList' | 'dirList' | 'shareName'> {
   /** Of a single item. */
   fileTypeKind?: FileKind;
 }
 
 /** Makes a link to the selected files. */
 export function useSharing({ selected }: SelectedFiles): FileFeature {
-  const { share } = useDiskController({ subscribeDir: false });
-  const { copyLink, openExternal } = useShare();
+  const { createShare, copyLink, openExternal } = useShare();
   const [pending, setPending] = useState<PendingShare>();
   const [result, setResult] = useState<ShareResult>();
-  if (!useShare.ready) return { actions: {} };
+  if (!ShareDialog.ready) return { actions: {} };
 
-  const create = async (expiredTime: number, sharePwd: string) => {
+  const create = async (expiredTime: number, sharePwd: string | undefined) => {
     let made: ShareResult | undefined;
     await attempt(
       async () => {
         const { fileList, dirList, shareName } = pending!;
-        made = await share.runOrThrow({ fileList, dirList, shareName, expiredTime, sharePwd });
+        made = await createShare.runOrThrow({ fileList, dirList, shareName, expiredTime, sharePwd });
       },
       reason => reason || translate('创建分享失败'),
     );
     setResult(made);
-    return made ?? null;
+    return made;
   };
   const copy = async (link: string) => {
     const isCopied = await attempt(

@@ -29,6 +29,9 @@ export const beaconPaySuccess = () => sendUsageBeacon('pay_success-event');
 const withFunction = (eventId: string) => (name: string) =>
   sendUsageBeacon(eventId, { common_ext: { function: name } });
 
+export const beaconShareCreate = (location: 'public' | 'secret', what: string) =>
+  sendUsageBeacon('web-share_web-create', { common_ext: { location, function: what } });
+export const beaconShareManage = withFunction('share_web-manage-clk');
 export const beaconFilePreview = withFunction('file-preview-clk');
 export const beaconFileManage = withFunction('file-manage-click');
 export const beaconMultiselect = withFunction('file-multiselect-click');

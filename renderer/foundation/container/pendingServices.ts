@@ -7,10 +7,8 @@ export type PendingService = Record<string, (...args: unknown[]) => Promise<unkn
 const names = [
   'VersionService',
   'AdsService',
-  'InboxService',
   'NoteService',
   'ShareDirService',
-  'ShareService',
   'AlbumApi',
   'AlbumService',
   'SafeBoxService',
