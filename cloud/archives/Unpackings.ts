@@ -59,8 +59,8 @@ export class Unpackings {
   /** Answers the task's id. */
   async add(order: UnpackingOrder): Promise<string> {
     const { uid, archive, paths, target, password } = order;
-    const { drive } = this.store;
-    drive.folder(uid, target);
+    const { drive, rights } = this.store;
+    rights.folder('add', uid, target);
     const chosen = paths && new Set(paths);
     const wanted = archive.listed.filter(({ path }) => !chosen || chosen.has(path));
     const files = wanted.filter(({ isDir }) => !isDir);

@@ -60,7 +60,7 @@ export const fileLibRows: Rows<typeof harbelFileLibClient> = {
     if (asked.length > longestQuery) throw new Refusal(1086);
     return {
       FileItem_items: asked.map(({ file_id }) => {
-        const file = store.drive.find(uid, text(file_id));
+        const file = store.rights.find('change', uid, text(file_id));
         return { file_id: text(file_id), star_flag: file?.starred ? 1 : 0 };
       }),
     };

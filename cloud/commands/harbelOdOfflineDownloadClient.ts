@@ -47,7 +47,7 @@ export const offlineRows: Rows<typeof harbelOdOfflineDownloadClient> = {
     const files = [...new Set(list(file_list).map(file => file.torrent_index))].sort((a, b) => a - b);
     const isThere = (file: number) => isCount(file) && file < (torrent?.files.length ?? 0);
     if (!torrent || !files.length || !files.every(isThere)) throw new Refusal(25300);
-    const parent = is_default_dir ? '' : store.drive.folder(uid, text(pdir_key)).key;
+    const parent = is_default_dir ? '' : store.rights.folder('add', uid, text(pdir_key)).key;
     const { hash, name } = torrent;
     offline.add(uid, [{ source: { torrent: hash, files }, parent, name, size: sizeOf(torrent, files) }]);
     return {};
@@ -81,8 +81,8 @@ const torrentAnswer = ({ hash, hasDir, name, files }: Torrent): TorrentAnswer =>
 });
 
 function taskEntry(task: OfflineTask, { uid, main }: Account, { store }: Cloud): OfflineTaskEntry {
-  const { drive, nodes } = store;
-  const folder = drive.find(uid, task.parent || (nodes.childNamed(main, ownFolder)?.key ?? ''));
+  const { drive, nodes, rights } = store;
+  const folder = rights.find('read', uid, task.parent || (nodes.childNamed(main, ownFolder)?.key ?? ''));
   // The service's own folder is made when the first file comes.
   const [top = task.parent ? '' : ownFolder, ...below] = folder
     ? drive.path(uid, folder.key).map(({ name }) => name)

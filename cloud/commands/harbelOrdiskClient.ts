@@ -23,8 +23,8 @@ export const ordiskClientRows: Rows<typeof harbelOrdiskClient> = {
   DiskUserInfoGet: (account, _, cloud) => userInfoOf(account, cloud),
 
   DiskDirFileInfoList({ uid, change: now }, data, cloud) {
-    const { nodes, drive } = cloud.store;
-    const folder = drive.folder(uid, text(data.dir_key));
+    const { nodes, rights } = cloud.store;
+    const folder = rights.folder('read', uid, text(data.dir_key));
     const asked = { folder, now, count: whole(data.count, { from: 1, to: 500, or: 500 }) };
     const version = text(data.local_version ?? '');
     const start = whole(data.start, { from: 0, to: Number.MAX_SAFE_INTEGER, or: 0 });
@@ -85,9 +85,9 @@ export const ordiskClientRows: Rows<typeof harbelOrdiskClient> = {
   DiskDirFileBatchCopy({ uid }, data, cloud): BatchCopyAnswer {
     const { dirs, files } = batch(data, cloud);
     const { store } = cloud;
-    const target = store.drive.folder(uid, text(data.dst_pdir_key));
-    store.drive.folder(uid, text(data.src_pdir_key), 1121);
-    const below = dirs.map(key => store.drive.find(uid, key));
+    const target = store.rights.folder('change', uid, text(data.dst_pdir_key));
+    store.rights.folder('change', uid, text(data.src_pdir_key), 1121);
+    const below = dirs.map(key => store.rights.find('change', uid, key));
     const entries = below.reduce((sum, node) => sum + (node ? node.file_count + node.dir_count : 0), 0);
     if (entries > longCopy) {
       // Nobody reads single results of such a copy, so it succeeds or fails as one.
@@ -216,12 +216,12 @@ export const ordiskClientRows: Rows<typeof harbelOrdiskClient> = {
 
   DiskFileStarSet({ uid }, { file, add_star }, cloud, source) {
     const { files } = batch({ file_list: file }, cloud);
-    const { drive, library, activity } = cloud.store;
+    const { rights, library, activity } = cloud.store;
     const time = add_star ? library.nextStarTime(uid) : null;
     return {
       file: files.map(key => {
         const { retcode } = attempt(key, cloud, () => {
-          const node = drive.find(uid, key);
+          const node = rights.find('change', uid, key);
           if (!node) throw new Refusal(1020);
           cloud.store.whole(() => {
             library.setStar(key, time);

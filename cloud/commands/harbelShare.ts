@@ -12,7 +12,7 @@ import { shareEntries } from './shareEntries';
 export const shareRows: Rows<typeof harbelShare> = {
   HarbelShareDirList(_, data, cloud) {
     const share = find(data.share_key, cloud);
-    const folder = cloud.store.drive.folder(share.uid, text(data.dir_key));
+    const folder = cloud.store.rights.folder('read', share.uid, text(data.dir_key));
     if (!shows(share, folder.key, cloud)) throw new Refusal(1020);
     const start = whole(data.start, { from: 0, to: Number.MAX_SAFE_INTEGER, or: 0 });
     const count = whole(data.count, { from: 1, to: 500, or: 500 });

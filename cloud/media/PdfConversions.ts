@@ -43,8 +43,8 @@ export class PdfConversions {
 
   /** Answers the task's id. */
   add(uid: number, order: PdfOrder): string {
-    const { drive } = this.store;
-    const pdf = drive.find(uid, order.pdf);
+    const { drive, rights } = this.store;
+    const pdf = rights.find('read', uid, order.pdf);
     if (!pdf?.sha || pdf.doc_type) throw new Refusal(1020);
     // How large the new document will be shows only at the end.
     if (drive.freeSpace(uid) < pdf.size) throw new Refusal(1053);

@@ -1,11 +1,12 @@
 import type { Database } from 'better-sqlite3';
-import { Refusal, type RefusalCode } from '../refusal';
+import { Refusal } from '../refusal';
 import type { AccountTable } from './AccountTable';
 import type { BinEntry, BinTable } from './BinTable';
 import { freeName } from './freeName';
 import type { UploadedFile } from './GrantTable';
 import { type DriveNode, type NewNode, type NodeTable, totalsOf } from './NodeTable';
 import { checkName } from './nodeName';
+import type { Rights } from './Rights';
 
 const day = 24 * 60 * 60 * 1000;
 
@@ -16,30 +17,19 @@ export class Drive {
     private readonly accounts: AccountTable,
     private readonly nodes: NodeTable,
     private readonly bin: BinTable,
+    private readonly rights: Rights,
   ) {}
-
-  /** The node, unless it is deleted or another account's. */
-  find(uid: number, key: string): DriveNode | undefined {
-    const node = this.nodes.get(key);
-    return node?.uid === uid && node.binned_with === null ? node : undefined;
-  }
-
-  folder(uid: number, key: string, missing: RefusalCode = 1019): DriveNode {
-    const node = this.find(uid, key);
-    if (!node?.is_dir) throw new Refusal(missing);
-    return node;
-  }
 
   /** From the main folder down to the folder itself. */
   path(uid: number, key: string): DriveNode[] {
-    const path = [this.folder(uid, key)];
-    while (path[0]?.parent) path.unshift(this.folder(uid, path[0].parent));
+    const path = [this.rights.folder('read', uid, key)];
+    while (path[0]?.parent) path.unshift(this.rights.folder('read', uid, path[0].parent));
     return path.slice(1);
   }
 
   /** Answers the folder of that name when there is one already. */
   createFolder(uid: number, parent: string, name: string): DriveNode {
-    this.folder(uid, parent);
+    this.rights.folder('add', uid, parent);
     checkName(name);
     const there = this.nodes.childNamed(parent, name);
     if (there && !there.is_dir) throw new Refusal(1051);
@@ -85,7 +75,7 @@ export class Drive {
   /** Which name an uploaded file gets, and the file of this name that is its own content or makes way for it. */
   spotFor(uid: number, file: UploadedFile): { name: string; there?: DriveNode } {
     const { parent, size, replaces } = file;
-    this.folder(uid, parent);
+    this.rights.folder('add', uid, parent);
     checkName(file.name);
     const named = (name: string) => this.nodes.childNamed(parent, name);
     const isOther = (name: string) => {
@@ -127,8 +117,8 @@ export class Drive {
 
   /** All or nothing. */
   move(uid: number, keys: string[], source: string, target: string): void {
-    this.folder(uid, target);
-    this.folder(uid, source, 1121);
+    this.rights.folder('change', uid, target);
+    this.rights.folder('change', uid, source, 1121);
     const above = this.keysAbove(target);
     this.change(uid, change => {
       for (const key of keys) {
@@ -145,7 +135,7 @@ export class Drive {
 
   /** Answers the copy. */
   copy(uid: number, key: string, target: string): DriveNode {
-    this.folder(uid, target);
+    this.rights.folder('change', uid, target);
     const node = this.item(uid, key);
     if (this.keysAbove(target).has(key)) throw new Refusal(1020);
     if (this.nodes.childNamed(target, node.name)) throw new Refusal(1051);
@@ -185,7 +175,7 @@ export class Drive {
     const expires = now + this.daysInBin(uid) * day;
     this.change(uid, change => {
       for (const key of keys) {
-        if (!this.find(uid, key)) continue;
+        if (!this.rights.find('change', uid, key)) continue;
         const node = this.item(uid, key);
         this.nodes.removeTotals(node.parent, totalsOf(node), change);
         this.nodes.putInBin(key);
@@ -201,7 +191,7 @@ export class Drive {
 
   /** By the bin's key or the entry's own. Answers the name it has now. */
   restore(uid: number, key: string, target: string): string {
-    this.folder(uid, target);
+    this.rights.folder('change', uid, target);
     const entry = this.bin.find(uid, key);
     if (!entry) throw new Refusal(1020);
     const name = this.freeName(target, entry.name, Boolean(entry.is_dir));
@@ -241,7 +231,7 @@ export class Drive {
 
   /** A node that its user may move about: not one of the two top folders. */
   private item(uid: number, key: string): DriveNode {
-    const node = this.find(uid, key);
+    const node = this.rights.find('change', uid, key);
     if (!node?.parent || key === this.accounts.get(uid)?.main) throw new Refusal(1020);
     return node;
   }

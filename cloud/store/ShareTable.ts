@@ -55,6 +55,11 @@ export class ShareTable {
     return this.shared.all(share.key);
   }
 
+  /** Whether the account has opened a live link that shows the file or folder. */
+  hasOpened(_uid: number, _node: string): boolean {
+    return false;
+  }
+
   /** All shares that show the file or folder. */
   sharesOf(node: string): Share[] {
     return this.around.all(node);

@@ -14,6 +14,7 @@ import { LibraryTable } from './LibraryTable';
 import { LinkTable } from './LinkTable';
 import { NodeTable } from './NodeTable';
 import { OfflineTable } from './OfflineTable';
+import { Rights } from './Rights';
 import { SessionTable } from './SessionTable';
 import { ShareTable } from './ShareTable';
 import { newKey } from './secrets';
@@ -29,6 +30,7 @@ export class Store {
   readonly library: LibraryTable;
   readonly activity: ActivityTable;
   readonly shares: ShareTable;
+  readonly rights: Rights;
   readonly bin: BinTable;
   readonly drive: Drive;
   readonly blobs: BlobFolder;
@@ -50,8 +52,9 @@ export class Store {
     this.library = new LibraryTable(this.db);
     this.activity = new ActivityTable(this.db);
     this.shares = new ShareTable(this.db);
+    this.rights = new Rights(this.nodes, this.shares);
     this.bin = new BinTable(this.db);
-    this.drive = new Drive(this.db, this.accounts, this.nodes, this.bin);
+    this.drive = new Drive(this.db, this.accounts, this.nodes, this.bin, this.rights);
     this.blobs = new BlobFolder(path.join(folder, 'blobs'));
     this.pdfs = new BlobFolder(path.join(folder, 'pdfs'));
     this.grants = new GrantTable(this.db);

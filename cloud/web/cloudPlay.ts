@@ -21,7 +21,7 @@ export const cloudPlayRoute = (cloud: Cloud, host: string): Route => ({
       const key = text(file_id);
       // A share that asks for a code isn't played: nobody tells the code here.
       const open = cloud.store.shares.sharesOf(key).find(({ pwd }) => !pwd);
-      const owner = cloud.store.drive.find(account.uid, key) ? account.uid : open?.uid;
+      const owner = cloud.store.rights.find('read', account.uid, key) ? account.uid : open?.uid;
       const link = downloadLink(owner ?? account.uid, key, cloud, { goodFor: playable });
       const { download_url, cookie_name, cookie_value } = link;
       const origin_video_play_info = { download_url, cookie_name, cookie_value };

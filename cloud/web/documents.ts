@@ -32,7 +32,7 @@ const hostOf = ({ config }: Cloud) => `doc.${config.webDomain}`;
 
 /** How a file is looked at without downloading it: a page for documents, and the mere text of all else. */
 export function documentPreview(uid: number, key: string, cloud: Cloud): DocPreviewAnswer {
-  const node = cloud.store.drive.find(uid, key);
+  const node = cloud.store.rights.find('read', uid, key);
   if (!node?.sha || node.doc_type) throw new Refusal(1020);
   if (!/\.(pdf|txt)$/i.test(node.name)) return { preview_url: addressOf('text', node, cloud) };
   return {
@@ -144,7 +144,7 @@ async function sendFile(request: CloudRequest, cloud: Cloud): Promise<Answer> {
 function openInBrowser(request: CloudRequest, cloud: Cloud): Answer {
   const account = signedIn(request, cloud);
   if (!account) return signInFirst(cloud);
-  const node = cloud.store.drive.find(account.uid, request.query.get('fileId') ?? '');
+  const node = cloud.store.rights.find('read', account.uid, request.query.get('fileId') ?? '');
   if (!node?.sha) return refuse(404, '文件可能被移动或删除');
   if (node.doc_type) return redirect(docAddress(node, cloud));
   const cookies = cookieHeaders({ [cookieName]: cookieOf(account.uid, cloud) }, cloud);

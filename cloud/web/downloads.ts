@@ -32,7 +32,7 @@ export function downloadLink(
   cloud: Cloud,
   { source, goodFor }: { source?: string; goodFor?: number } = {},
 ) {
-  const node = cloud.store.drive.find(uid, key);
+  const node = cloud.store.rights.find('read', uid, key);
   if (!node?.sha || node.doc_type) throw new Refusal(1020);
   const { sha, size, name } = node;
   return {
@@ -51,7 +51,7 @@ export function downloadLink(
 }
 
 export function packLink(uid: number, keys: string[], cloud: Cloud) {
-  for (const key of keys) if (!cloud.store.drive.find(uid, key)) throw new Refusal(1020);
+  for (const key of keys) if (!cloud.store.rights.find('read', uid, key)) throw new Refusal(1020);
   return linkFields('pack', { uid, keys }, cloud);
 }
 
@@ -78,7 +78,7 @@ export const downloadRoutes = (cloud: Cloud, host: string): Route[] => [
       const link = readLink<FileLink>(request, 'download', cloud);
       if (!link) return refuse(403, 'This address is no longer good.');
       const answer = await fileAnswer(cloud.store.blobs.pathOf(link.sha), link, request, () => {
-        const node = link.by && cloud.store.drive.find(link.by.uid, link.by.key);
+        const node = link.by && cloud.store.rights.find('read', link.by.uid, link.by.key);
         if (node) noteDown(() => cloud.store.activity.record(node.uid, 'download', link.by!.source, node));
       });
       const { body } = answer;
@@ -151,7 +151,7 @@ function zipOf({ uid, keys }: PackLink, { store }: Cloud): Readable {
   };
   const taken = new Set<string>();
   for (const key of keys) {
-    const node = store.drive.find(uid, key);
+    const node = store.rights.find('read', uid, key);
     if (!node) continue;
     // Entries of several folders may have one name.
     const name = freeName(node.name, Boolean(node.is_dir), other => taken.has(other));

@@ -29,7 +29,7 @@ export const docAddress = ({ key, doc_type }: DriveNode, { config }: Cloud) =>
 
 /** Leads to the document, and signs the browser in on its way: once, so the address is worth nothing afterwards. */
 export function openAddress({ uid }: Account, key: string, cloud: Cloud): string {
-  const node = cloud.store.drive.find(uid, key);
+  const node = cloud.store.rights.find('read', uid, key);
   if (!node?.doc_type) throw new Refusal(1020);
   const query = new URLSearchParams({
     code: cloud.store.sessions.makeCode(uid),
@@ -50,8 +50,8 @@ function create(request: CloudRequest, cloud: Cloud): Answer {
   const account = signedIn(request, cloud);
   if (!account) return signInFirst(cloud);
   const made = newDocuments[request.query.get('type') ?? ''];
-  const { drive, blobs, activity } = cloud.store;
-  const folder = drive.find(account.uid, request.query.get('pdirKey') || account.main);
+  const { drive, blobs, activity, rights } = cloud.store;
+  const folder = rights.find('add', account.uid, request.query.get('pdirKey') || account.main);
   if (!made || !folder?.is_dir) return refuse(400, 'There is no such kind or folder.');
   const now = Date.now();
   const node = cloud.store.whole(() => {
@@ -97,6 +97,6 @@ async function save(request: CloudRequest, cloud: Cloud): Promise<Answer> {
 
 function documentOf(request: CloudRequest, cloud: Cloud): DriveNode | undefined {
   const account = signedIn(request, cloud);
-  const node = account && cloud.store.drive.find(account.uid, request.path.split('/')[2] ?? '');
+  const node = account && cloud.store.rights.find('add', account.uid, request.path.split('/')[2] ?? '');
   return node?.doc_type ? node : undefined;
 }
