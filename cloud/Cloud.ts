@@ -1,6 +1,7 @@
 import type { Config } from '../common/config';
 import type { ArchiveShelf } from './archives/ArchiveShelf';
 import type { Unpackings } from './archives/Unpackings';
+import type { CodeGuard } from './CodeGuard';
 import type { Control } from './control/Control';
 import type { OfficePages } from './media/OfficePages';
 import type { PdfConversions } from './media/PdfConversions';
@@ -14,6 +15,7 @@ export interface Cloud {
   store: Store;
   control: Control;
   links: SignedLinks;
+  codes: CodeGuard;
   offline: OfflineDownloads;
   officePages: OfficePages;
   pdfConversions: PdfConversions;

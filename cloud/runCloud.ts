@@ -5,6 +5,7 @@ import { makeConfig } from '../common/config';
 import { ArchiveShelf } from './archives/ArchiveShelf';
 import { Unpackings } from './archives/Unpackings';
 import { CannotStart } from './CannotStart';
+import { CodeGuard } from './CodeGuard';
 import { Control } from './control/Control';
 import { fillAtFirstStart } from './firstStart';
 import { OfficePages } from './media/OfficePages';
@@ -43,6 +44,7 @@ export async function runCloud({ folder, port: wanted, log }: Options): Promise<
       config: makeConfig(port),
       control,
       links: new SignedLinks(store.secret('links')),
+      codes: new CodeGuard(store.clock),
       offline: new OfflineDownloads(store, path.join(folder, 'offline')),
       officePages: new OfficePages(store.blobs, store.pdfs),
       pdfConversions: new PdfConversions(store, control.pace),

@@ -6,16 +6,20 @@ const hour = 60 * 60 * 1000;
 
 interface Pass {
   share: string;
+  edition: number;
   until: number;
 }
 
-/** Stands for a share in links that people hand around. The share's own key stays between client and cloud. */
-export const makeSharePass = ({ key: share }: Share, { links }: Cloud): string =>
-  links.make('share', { share, until: Date.now() + hour } satisfies Pass);
+/**
+ * Takes a share into the client, for whoever may see it now. It tells the share's code there, so it is made only for
+ * people who know that. The share's own key opens nothing.
+ */
+export const makeSharePass = ({ key: share, edition }: Share, { links, store }: Cloud): string =>
+  links.make('share', { share, edition, until: store.clock.now() + hour } satisfies Pass);
 
-export function shareBehind(pass: string, { links, store }: Cloud): Share {
-  const { share = '', until = 0 } = links.read<Pass>('share', pass) ?? {};
-  const found = until > Date.now() ? store.shares.get(share) : undefined;
-  if (!found) throw new Refusal(1020);
-  return found;
+export function shareBehind(text: string, { links, store }: Cloud): Share {
+  const pass = links.read<Pass>('share', text);
+  const share = pass && pass.until > store.clock.now() ? store.shares.get(pass.share) : undefined;
+  if (!share || share.edition !== pass?.edition) throw new Refusal(1020);
+  return share;
 }

@@ -1,6 +1,8 @@
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { harbelClipBoard } from '../common/wire/harbelClipBoard';
+import { harbelOrdiskClient } from '../common/wire/harbelOrdiskClient';
 import { harbelShare } from '../common/wire/harbelShare';
+import type { CloudClient } from './CloudClient';
 import { demo, startTestCloud, type TestCloud } from './testCloud';
 
 let cloud: TestCloud;
@@ -57,13 +59,75 @@ test('whoever has the link sees and gets what is shared, page by page, and nothi
   await expect(guest.call(ClipBoardView, { trans_key: share.share_key })).rejects.toThrow('1020');
 });
 
-test('a film of a share without a code can be played', async () => {
-  const play = async (code: string) => {
-    const { guest, share, list } = await sharedFolder(code);
-    const [inner] = (await list(share.dir_list[0]!.dir_key!)).dir_list;
-    const { file_id } = (await list(inner!.dir_key!)).file_list[0]!;
+test('whoever has opened a share can play its films', async () => {
+  const { guest, share, list } = await sharedFolder('4711');
+  const [inner] = (await list(share.dir_list[0]!.dir_key!)).dir_list;
+  const { file_id } = (await list(inner!.dir_key!)).file_list[0]!;
+  const play = async (user: CloudClient) => {
     const path = '/api/v3/transcode/cloud_play_apply';
-    return JSON.parse((await guest.ask(path, { method: 'POST', body: { file_id } })).body).retcode;
+    return JSON.parse((await user.ask(path, { method: 'POST', body: { file_id } })).body).retcode;
   };
-  expect([await play(''), await play('4711')]).toEqual([0, 1020]);
+  expect([await play(guest), await play(await cloud.user())]).toEqual([0, 1020]);
+});
+
+/** A user with files, and what they do with links. */
+async function sharer(files = 3) {
+  const user = await cloud.user();
+  await user.control('POST', 'fill', { uid: user.cookies.get('uid'), path: '/a', files });
+  const { DirItem_items: dirs } = await user.call(harbelOrdiskClient.DiskDirFileInfoList, {
+    dir_key: user.main,
+  });
+  const folder = dirs[0]!.dir_key;
+  const create = (expired_time?: number, share_name = 'a') =>
+    user.call(harbelShare.HarbelShareAddV2, {
+      file_list: [],
+      dir_list: [{ pdir_key: user.main, dir_key: folder }],
+      note_list: [],
+      share_type: 0,
+      share_name,
+      ...(expired_time && { harbel_share_auth_info: { expired_time } }),
+    });
+  const links = (offset = 0) => user.call(harbelShare.HarbelShareList, { offset, size: 20, order: 0 });
+  return { user, folder, create, links };
+}
+
+test('links are listed page by page, the newest first, until they are cancelled', async () => {
+  const { user, create, links } = await sharer();
+  const keys: string[] = [];
+  for (let number = 0; number < 22; number++) keys.unshift((await create(0, `${number}`)).share_key);
+  const pages = [await links(), await links(20)];
+  expect(pages.map(({ total, done }) => [total, done])).toEqual([
+    [22, 0],
+    [22, 1],
+  ]);
+  expect(pages.flatMap(({ item_list }) => item_list.map(item => item.share_key))).toEqual(keys);
+
+  const cancel = () => user.call(harbelShare.HarbelShareDelete, { share_key_list: [keys[0]!, 'unknown'] });
+  for (const { ret_item_list } of [await cancel(), await cancel()]) {
+    expect(ret_item_list.map(({ ret }) => ret)).toEqual([0, 1020]);
+  }
+  expect((await links()).item_list[0]!.share_key).toBe(keys[1]);
+});
+
+test('a link tells its maker how long it is good and whether anything is left behind it', async () => {
+  const { user, folder, create, links } = await sharer();
+  const inAWeek = Math.floor(Date.now() / 1000) + 7 * 86400;
+  await create(inAWeek);
+  await create();
+  const states = async () =>
+    (await links()).item_list.map(item => [
+      item.share_name,
+      item.dir_count,
+      Math.sign(item.remain_time),
+      item.harbel_share_auth_info?.expired_time,
+    ]);
+  expect(await states()).toEqual([
+    ['a', 1, -1, undefined],
+    ['a', 1, 1, inAWeek],
+  ]);
+  await user.call(harbelOrdiskClient.DiskDirFileBatchDeleteEx, {
+    dir_list: [{ dir_key: folder, pdir_key: user.main }],
+    file_list: [],
+  });
+  expect((await states())[0]).toEqual(['', 0, -1, undefined]);
 });

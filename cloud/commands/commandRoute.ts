@@ -4,6 +4,7 @@ import { makeAnswer, makeFailure, readRequest } from '../../common/wire/envelope
 import { harbelClipBoard } from '../../common/wire/harbelClipBoard';
 import { harbelCloudConfig } from '../../common/wire/harbelCloudConfig';
 import { harbelCollectorClient } from '../../common/wire/harbelCollectorClient';
+import { harbelFileInboxClient } from '../../common/wire/harbelFileInboxClient';
 import { harbelFileLibClient } from '../../common/wire/harbelFileLibClient';
 import { harbelFileOperation } from '../../common/wire/harbelFileOperation';
 import { harbelFileSearch } from '../../common/wire/harbelFileSearch';
@@ -21,6 +22,7 @@ import { signedIn } from '../signedIn';
 import { clipBoardRows } from './harbelClipBoard';
 import { cloudConfigRows } from './harbelCloudConfig';
 import { collectorRows } from './harbelCollectorClient';
+import { inboxRows } from './harbelFileInboxClient';
 import { fileLibRows } from './harbelFileLibClient';
 import { fileOperationRows } from './harbelFileOperation';
 import { fileSearchRows } from './harbelFileSearch';
@@ -43,6 +45,7 @@ const rows = new Map([
   ...rowsOf(harbelPwd, pwdRows),
   ...rowsOf(harbelClipBoard, clipBoardRows),
   ...rowsOf(harbelShare, shareRows),
+  ...rowsOf(harbelFileInboxClient, inboxRows),
   ...rowsOf(harbelRecentFeedClient, recentFeedRows),
   ...rowsOf(harbelOdOfflineDownloadClient, offlineRows),
 ]);

@@ -16,6 +16,7 @@ export function dirEntry(node: DriveNode, grandParent: string, { details }: Entr
     ppdir_key: grandParent,
     dir_name: node.name,
     dir_mtime: node.modified,
+    ...(node.inbox && { ext_info: { inbox_key: node.inbox } }),
     ...(details && { dir_detail_info: { total_file_size: node.size, total_dir_cnt: node.sub_dir_count } }),
   };
 }

@@ -5,8 +5,9 @@ import type { Rows } from './row';
 import { shareEntries } from './shareEntries';
 
 export const clipBoardRows: Rows<typeof harbelClipBoard> = {
-  ClipBoardView(_, { trans_key }, cloud) {
+  ClipBoardView({ uid }, { trans_key }, cloud) {
     const share = shareBehind(text(trans_key), cloud);
+    cloud.store.shares.open(uid, share);
     const nodes = cloud.store.shares.nodes(share);
     return {
       is_harbel_share: true,

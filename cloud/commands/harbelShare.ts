@@ -1,47 +1,151 @@
-import type { harbelShare } from '../../common/wire/harbelShare';
+import type { harbelShare, ShareAddRequest, ShareListEntry } from '../../common/wire/harbelShare';
 import type { Cloud } from '../Cloud';
 import { Refusal } from '../refusal';
-import type { Share } from '../store/ShareTable';
+import type { DriveNode } from '../store/NodeTable';
+import type { ListedShare, Share } from '../store/ShareTable';
 import { downloadLink } from '../web/downloads';
+import { shareAddress } from '../web/shareAddress';
+import { thumbAddress } from '../web/thumbs';
 import { attempt } from './attempt';
 import { batch } from './batch';
-import { text, whole } from './fields';
+import { list, text, whole } from './fields';
 import type { Rows } from './row';
 import { shareEntries } from './shareEntries';
 
-export const shareRows: Rows<typeof harbelShare> = {
-  HarbelShareDirList(_, data, cloud) {
-    const share = find(data.share_key, cloud);
-    const folder = cloud.store.rights.folder('read', share.uid, text(data.dir_key));
-    if (!shows(share, folder.key, cloud)) throw new Refusal(1020);
-    const start = whole(data.start, { from: 0, to: Number.MAX_SAFE_INTEGER, or: 0 });
-    const count = whole(data.count, { from: 1, to: 500, or: 500 });
-    const nodes = cloud.store.nodes.childrenFrom(folder.key, start, count + 1);
-    return { ...shareEntries(nodes.slice(0, count)), finish_flag: nodes.length <= count };
-  },
+const lastSecond = 1e11;
 
-  HarbelShareBatchDownload(_, data, cloud) {
-    const share = find(data.share_key, cloud);
-    if (text(data.pwd) !== share.pwd) throw new Refusal(1902);
-    const { files } = batch(data, cloud);
+export const shareRows: Rows<typeof harbelShare> = {
+  HarbelShareAddV2({ uid }, data, cloud, source) {
+    const { store } = cloud;
+    const { expired_time, pass_word = '' } = data.harbel_share_auth_info ?? {};
+    const nodes = sharedNodes(uid, data, cloud);
+    const share = store.whole(() => {
+      for (const node of nodes) store.activity.record(uid, 'share', source, node);
+      const name = text(data.share_name) || nodes[0]!.name;
+      const expires = whole(expired_time, { from: 0, to: lastSecond, or: 0 }) * 1000;
+      const pwd = pass_word && code(pass_word);
+      return store.shares.add(
+        { uid, name, pwd, expires, is_invitation: 0 },
+        nodes.map(({ key }) => key),
+      );
+    });
+    const address = shareAddress(share, cloud);
     return {
-      file_list: files.map(key => ({
-        file_id: key,
-        ...attempt(key, cloud, () => {
-          if (!shows(share, key, cloud)) throw new Refusal(1020);
-          const { org_speed: speed_limit, ...link } = downloadLink(share.uid, key, cloud);
-          return { ...link, speed_limit };
-        }),
-      })),
+      share_key: share.key,
+      share_name: share.name,
+      short_url: address,
+      raw_url: address,
+      share_pwd: share.pwd,
+      thumb_url: thumbAddress(nodes[0]!, cloud) ?? '',
+      icon: '',
     };
   },
+
+  HarbelShareList({ uid }, data, cloud) {
+    const { shares } = cloud.store;
+    const offset = whole(data.offset, { from: 0, to: Number.MAX_SAFE_INTEGER, or: 0 });
+    const size = whole(data.size, { from: 1, to: 100, or: 20 });
+    const total = shares.count(uid);
+    const item_list = shares.list(uid, offset, size).map(share => listEntry(share, cloud));
+    return { item_list, total, done: offset + item_list.length >= total ? 1 : 0 };
+  },
+
+  HarbelShareDelete({ uid }, { share_key_list: keys }, cloud) {
+    if (!Array.isArray(keys)) throw new Refusal(199004);
+    return {
+      ret_item_list: keys.map(key => {
+        const { retcode } = attempt(key, cloud, () => {
+          if (!cloud.store.shares.end(uid, text(key))) throw new Refusal(1020);
+          return {};
+        });
+        return { share_key: key, ret: retcode };
+      }),
+    };
+  },
+
+  HarbelSharePwdCreate: ({ uid }, { share_key, share_pwd }, cloud) =>
+    setCode(uid, share_key, code(share_pwd), cloud),
+  HarbelSharePwdModify: ({ uid }, { share_key, share_new_pwd }, cloud) =>
+    setCode(uid, share_key, code(share_new_pwd), cloud),
+  HarbelSharePwdDelete: ({ uid }, { share_key }, cloud) => setCode(uid, share_key, '', cloud),
+
+  HarbelShareDirList({ uid }, data, cloud) {
+    const { shares, nodes } = cloud.store;
+    const share = find(data.share_key, cloud);
+    const key = text(data.dir_key);
+    if (!shares.isOpen(uid, share) || !shares.holds(share, key)) throw new Refusal(1020);
+    const start = whole(data.start, { from: 0, to: Number.MAX_SAFE_INTEGER, or: 0 });
+    const count = whole(data.count, { from: 1, to: 500, or: 500 });
+    const page = nodes.childrenFrom(key, start, count + 1);
+    return { ...shareEntries(page.slice(0, count)), finish_flag: page.length <= count };
+  },
+
+  HarbelShareBatchDownload({ uid }, data, cloud) {
+    const { shares } = cloud.store;
+    const share = find(data.share_key, cloud);
+    const pwd = text(data.pwd);
+    // Whoever has opened the share isn't kept out by others who guess.
+    if (pwd !== share.pwd || !shares.isOpen(uid, share)) {
+      const result = cloud.codes.check(share, pwd);
+      if (result !== 'right') throw new Refusal(result === 'wrong' ? 1902 : 190054);
+      shares.open(uid, share);
+    }
+    const { files } = batch(data, cloud);
+    const file_list = files.map(key => ({
+      file_id: key,
+      ...attempt(key, cloud, () => {
+        if (!shares.holds(share, key)) throw new Refusal(1020);
+        const { org_speed: speed_limit, ...link } = downloadLink(uid, key, cloud);
+        return { ...link, speed_limit };
+      }),
+    }));
+    if (file_list.some(({ retcode }) => !retcode)) shares.countDownload(share);
+    return { file_list };
+  },
 };
+
+/** All of them, or none is shared. */
+function sharedNodes(uid: number, data: ShareAddRequest, { store }: Cloud): DriveNode[] {
+  const files = list(data.file_list).map(({ file_id }) => store.drive.item(uid, text(file_id)));
+  const dirs = list(data.dir_list).map(({ dir_key }) => store.drive.item(uid, text(dir_key)));
+  // There are no notes yet.
+  if (data.note_list?.length || files.length + dirs.length === 0) throw new Refusal(1020);
+  return [...files, ...dirs];
+}
+
+function listEntry(share: ListedShare, cloud: Cloud): ShareListEntry {
+  const { key, files, dirs, expires } = share;
+  const address = shareAddress(share, cloud);
+  const left = Math.max(0, Math.ceil((expires - cloud.store.clock.now()) / 1000));
+  return {
+    share_key: key,
+    share_name: files + dirs ? share.name : '',
+    short_url: address,
+    raw_url: address,
+    view_cnt: share.views,
+    down_cnt: share.downloads,
+    create_time: Math.floor(share.created / 1000),
+    type: share.is_invitation,
+    file_count: files,
+    dir_count: dirs,
+    share_pwd: share.pwd,
+    remain_time: expires ? left : -1,
+    ...(expires && { harbel_share_auth_info: { expired_time: expires / 1000 } }),
+  };
+}
+
+function code(value: string | undefined): string {
+  if (!/^[0-9A-Za-z]{4,8}$/.test(text(value))) throw new Refusal(1902);
+  return text(value);
+}
+
+function setCode(uid: number, key: string, pwd: string, { store }: Cloud) {
+  if (!store.shares.setPwd(uid, text(key), pwd)) throw new Refusal(1020);
+  return {};
+}
 
 function find(key: string, { store }: Cloud): Share {
   const share = store.shares.get(text(key));
   if (!share) throw new Refusal(1020);
   return share;
 }
-
-const shows = ({ key }: Share, node: string, { store }: Cloud) =>
-  store.shares.sharesOf(node).some(share => share.key === key);

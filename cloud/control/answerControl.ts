@@ -94,7 +94,8 @@ const operations: Record<string, Operation> = {
     const account = accountOf(uid, cloud);
     const node = typeof path === 'string' && nodeAt(account, path, cloud);
     if (!node || typeof code !== 'string') return refuse(404, `There is no ${path}.`);
-    return json({ share_key: makeSharePass(cloud.store.shares.add(account.uid, [node.key], code), cloud) });
+    const share = { uid: account.uid, name: node.name, pwd: code, expires: 0, is_invitation: 0 } as const;
+    return json({ share_key: makeSharePass(cloud.store.shares.add(share, [node.key]), cloud) });
   },
   'POST reset': ({ control }) => {
     control.reset();

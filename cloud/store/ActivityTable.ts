@@ -6,6 +6,7 @@ import type { DriveNode } from './NodeTable';
 const types = {
   upload: '1',
   download: '2',
+  share: '3',
   move: '5',
   rename: '6',
   favorite: '7',

@@ -115,6 +115,11 @@ export class Drive {
     });
   }
 
+  setInbox(uid: number, key: string, inbox: string | null): void {
+    this.item(uid, key);
+    this.change(uid, change => this.nodes.setInbox(key, inbox, change));
+  }
+
   /** All or nothing. */
   move(uid: number, keys: string[], source: string, target: string): void {
     this.rights.folder('change', uid, target);
@@ -230,7 +235,7 @@ export class Drive {
   }
 
   /** A node that its user may move about: not one of the two top folders. */
-  private item(uid: number, key: string): DriveNode {
+  item(uid: number, key: string): DriveNode {
     const node = this.rights.find('change', uid, key);
     if (!node?.parent || key === this.accounts.get(uid)?.main) throw new Refusal(1020);
     return node;

@@ -27,6 +27,8 @@ export interface DriveNode {
   version: number;
   /** When it became a favourite. */
   starred: number | null;
+  /** The link through which others send files into the folder. */
+  inbox: string | null;
 }
 
 export interface NewNode {
@@ -174,6 +176,10 @@ export class NodeTable {
          WHERE key = @key`,
       )
       .run({ key, change, ...content });
+  }
+
+  setInbox(key: string, inbox: string | null, change: number): void {
+    this.db.prepare('UPDATE nodes SET inbox = ?, change = ? WHERE key = ?').run(inbox, change, key);
   }
 
   setSize(key: string, size: number): void {

@@ -1,53 +1,129 @@
+import { randomInt } from 'node:crypto';
 import type { Database, Statement } from 'better-sqlite3';
+import type { Clock } from '../Clock';
 import type { DriveNode } from './NodeTable';
-import { newKey } from './secrets';
 
-export interface Share {
-  key: string;
+export interface NewShare {
   /** Whose files they are. */
   uid: number;
+  name: string;
   /** Empty: whoever has the link may look. */
   pwd: string;
+  /** 0 for never. */
+  expires: number;
+  /** Lets people join a group and shows nothing of what lies in it. */
+  is_invitation: 0 | 1;
 }
+
+export interface Share extends NewShare {
+  key: string;
+  created: number;
+  /** Goes up with each change of the code: whoever knew the one before has to ask again. */
+  edition: number;
+  views: number;
+  downloads: number;
+}
+
+/** As its maker sees it, with what is left of the files and folders. */
+export interface ListedShare extends Share {
+  files: number;
+  dirs: number;
+}
+
+const signs = 'ABCDEFGHIJKLMNOPQRSTUVWXYZabcdefghijklmnopqrstuvwxyz0123456789';
+
+/** Short enough for a small QR picture. */
+export const newLinkKey = () => Array.from({ length: 22 }, () => signs[randomInt(signs.length)]).join('');
 
 /** What users show to others: files and folders, each with everything below it. */
 export class ShareTable {
-  private readonly insert: Statement<[Share & { created: number }]>;
+  private readonly insert: Statement<[Share]>;
   private readonly insertNode: Statement<[string, string]>;
-  private readonly byKey: Statement<[string], Share>;
+  private readonly live: Statement<[string, number], Share>;
+  private readonly own: Statement<[number, number, number], ListedShare>;
   private readonly shared: Statement<[string], DriveNode>;
-  private readonly around: Statement<[string], Share>;
+  private readonly holding: Statement<[string, string]>;
+  private readonly note: Statement<[number, string]>;
+  private readonly opened: Statement<[object]>;
 
-  constructor(private readonly db: Database) {
+  constructor(
+    private readonly db: Database,
+    private readonly clock: Clock,
+  ) {
     this.insert = db.prepare(
-      'INSERT INTO shares (key, uid, pwd, created) VALUES (@key, @uid, @pwd, @created)',
+      `INSERT INTO shares (key, uid, name, pwd, created, expires, is_invitation)
+       VALUES (@key, @uid, @name, @pwd, @created, @expires, @is_invitation)`,
     );
     this.insertNode = db.prepare('INSERT INTO shared_nodes (share, node) VALUES (?, ?)');
-    this.byKey = db.prepare('SELECT key, uid, pwd FROM shares WHERE key = ?');
+    const isLive = 'NOT ended AND (NOT expires OR expires > ?)';
+    this.live = db.prepare(`SELECT * FROM shares WHERE key = ? AND ${isLive}`);
+    this.own = db.prepare(
+      `SELECT shares.*, count(nodes.key) - total(is_dir) AS files, total(is_dir) AS dirs
+       FROM shares LEFT JOIN shared_nodes ON share = shares.key
+         LEFT JOIN nodes ON nodes.key = node AND binned_with IS NULL
+       WHERE shares.uid = ? AND NOT ended GROUP BY shares.key
+       ORDER BY shares.created DESC, shares.key LIMIT ? OFFSET ?`,
+    );
     this.shared = db.prepare(
       `SELECT nodes.* FROM shared_nodes JOIN nodes ON nodes.key = node
        WHERE share = ? AND binned_with IS NULL ORDER BY shared_nodes.rowid`,
     );
-    this.around = db.prepare(
-      `WITH RECURSIVE above (node) AS (
-         SELECT key FROM nodes WHERE key = ? AND binned_with IS NULL
-         UNION SELECT parent FROM above JOIN nodes ON key = node
-       )
-       SELECT DISTINCT shares.key, uid, pwd FROM above JOIN shared_nodes USING (node) JOIN shares ON shares.key = share`,
+    const above = `WITH RECURSIVE above (node) AS (
+      SELECT key FROM nodes WHERE key = ? AND binned_with IS NULL
+      UNION SELECT parent FROM above JOIN nodes ON key = node
+    )`;
+    this.holding = db.prepare(`${above} SELECT 1 FROM above JOIN shared_nodes USING (node) WHERE share = ?`);
+    this.note = db.prepare('REPLACE INTO opened_shares SELECT ?, key, edition FROM shares WHERE key = ?');
+    this.opened = db.prepare(
+      `${above.replace('?', '@node')}
+       SELECT 1 FROM above JOIN shared_nodes USING (node) JOIN shares ON shares.key = share
+         JOIN opened_shares USING (share, edition)
+       WHERE opened_shares.uid = @uid AND NOT is_invitation AND ${isLive.replace('?', '@now')}`,
     );
   }
 
-  add(uid: number, nodes: readonly string[], pwd = ''): Share {
-    const share = { key: newKey(), uid, pwd };
+  add(share: NewShare, nodes: readonly string[]): Share {
+    const made = {
+      ...share,
+      key: newLinkKey(),
+      created: this.clock.now(),
+      edition: 1,
+      views: 0,
+      downloads: 0,
+    };
     this.db.transaction(() => {
-      this.insert.run({ ...share, created: Date.now() });
-      for (const node of nodes) this.insertNode.run(share.key, node);
+      this.insert.run(made);
+      for (const node of nodes) this.insertNode.run(made.key, node);
     })();
-    return share;
+    return made;
   }
 
+  /** Unless it has ended. */
   get(key: string): Share | undefined {
-    return this.byKey.get(key);
+    return this.live.get(key, this.clock.now());
+  }
+
+  /** The newest first, those past their end date included. */
+  list(uid: number, start: number, count: number): ListedShare[] {
+    return this.own.all(uid, count, start);
+  }
+
+  count(uid: number): number {
+    const count = this.db.prepare('SELECT count(*) FROM shares WHERE uid = ? AND NOT ended').pluck();
+    return count.get(uid) as number;
+  }
+
+  /** Answers whether the account has such a link. */
+  setPwd(uid: number, key: string, pwd: string): boolean {
+    const set = this.db.prepare(
+      'UPDATE shares SET pwd = ?, edition = edition + 1 WHERE uid = ? AND key = ? AND NOT ended',
+    );
+    return set.run(pwd, uid, key).changes > 0;
+  }
+
+  /** Answers whether the account had such a link, also one that has ended before. */
+  end(uid: number, key: string): boolean {
+    return this.db.prepare('UPDATE shares SET ended = 1 WHERE uid = ? AND key = ?').run(uid, key).changes > 0;
   }
 
   /** What was shared, as far as it is still there. */
@@ -55,13 +131,31 @@ export class ShareTable {
     return this.shared.all(share.key);
   }
 
-  /** Whether the account has opened a live link that shows the file or folder. */
-  hasOpened(_uid: number, _node: string): boolean {
-    return false;
+  /** Whether the share shows the file or folder. */
+  holds(share: Share, node: string): boolean {
+    return !share.is_invitation && this.holding.get(node, share.key) !== undefined;
   }
 
-  /** All shares that show the file or folder. */
-  sharesOf(node: string): Share[] {
-    return this.around.all(node);
+  /** The account has shown that it knows the share's present code. */
+  open(uid: number, share: Share): void {
+    this.note.run(uid, share.key);
+  }
+
+  isOpen(uid: number, { key, edition }: Share): boolean {
+    const find = this.db.prepare('SELECT 1 FROM opened_shares WHERE uid = ? AND share = ? AND edition = ?');
+    return find.get(uid, key, edition) !== undefined;
+  }
+
+  /** Whether a live share that the account has opened shows the file or folder. */
+  hasOpened(uid: number, node: string): boolean {
+    return this.opened.get({ uid, node, now: this.clock.now() }) !== undefined;
+  }
+
+  countView({ key }: Share): void {
+    this.db.prepare('UPDATE shares SET views = views + 1 WHERE key = ?').run(key);
+  }
+
+  countDownload({ key }: Share): void {
+    this.db.prepare('UPDATE shares SET downloads = downloads + 1 WHERE key = ?').run(key);
   }
 }

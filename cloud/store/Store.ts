@@ -1,6 +1,7 @@
 import { randomBytes } from 'node:crypto';
 import path from 'node:path';
 import type { Database } from 'better-sqlite3';
+import { Clock } from '../Clock';
 import { type Account, type AccountInfo, AccountTable, type Provider } from './AccountTable';
 import { ActivityTable } from './ActivityTable';
 import { BinTable } from './BinTable';
@@ -10,6 +11,7 @@ import { ConfigTable } from './ConfigTable';
 import { Drive } from './Drive';
 import { openDatabase } from './database';
 import { GrantTable } from './GrantTable';
+import { InboxTable } from './InboxTable';
 import { LibraryTable } from './LibraryTable';
 import { LinkTable } from './LinkTable';
 import { NodeTable } from './NodeTable';
@@ -22,6 +24,7 @@ import { Uploads } from './Uploads';
 
 /** Everything that the cloud keeps, in one folder. */
 export class Store {
+  readonly clock = new Clock();
   readonly accounts: AccountTable;
   readonly sessions: SessionTable;
   readonly config: ConfigTable;
@@ -31,6 +34,7 @@ export class Store {
   readonly activity: ActivityTable;
   readonly shares: ShareTable;
   readonly rights: Rights;
+  readonly inboxes: InboxTable;
   readonly bin: BinTable;
   readonly drive: Drive;
   readonly blobs: BlobFolder;
@@ -51,10 +55,11 @@ export class Store {
     this.nodes = new NodeTable(this.db);
     this.library = new LibraryTable(this.db);
     this.activity = new ActivityTable(this.db);
-    this.shares = new ShareTable(this.db);
+    this.shares = new ShareTable(this.db, this.clock);
     this.rights = new Rights(this.nodes, this.shares);
     this.bin = new BinTable(this.db);
     this.drive = new Drive(this.db, this.accounts, this.nodes, this.bin, this.rights);
+    this.inboxes = new InboxTable(this.db, this.drive, this.rights, this.clock);
     this.blobs = new BlobFolder(path.join(folder, 'blobs'));
     this.pdfs = new BlobFolder(path.join(folder, 'pdfs'));
     this.grants = new GrantTable(this.db);

@@ -184,4 +184,36 @@ export const migrations = [
 
   ALTER TABLE upload_grants ADD COLUMN source TEXT NOT NULL DEFAULT 'pc';
   `,
+  `
+  ALTER TABLE shares ADD COLUMN name TEXT NOT NULL DEFAULT '';
+  -- 0 for never.
+  ALTER TABLE shares ADD COLUMN expires INTEGER NOT NULL DEFAULT 0;
+  ALTER TABLE shares ADD COLUMN ended INTEGER NOT NULL DEFAULT 0;
+  ALTER TABLE shares ADD COLUMN is_invitation INTEGER NOT NULL DEFAULT 0;
+  -- Goes up with each change of the code.
+  ALTER TABLE shares ADD COLUMN edition INTEGER NOT NULL DEFAULT 1;
+  ALTER TABLE shares ADD COLUMN views INTEGER NOT NULL DEFAULT 0;
+  ALTER TABLE shares ADD COLUMN downloads INTEGER NOT NULL DEFAULT 0;
+  UPDATE shares SET name =
+    coalesce((SELECT nodes.name FROM shared_nodes JOIN nodes ON nodes.key = node WHERE share = shares.key), '');
+  CREATE INDEX shares_by_account ON shares (uid, created) WHERE NOT ended;
+  -- Who has shown that they know the code of that edition.
+  CREATE TABLE opened_shares (
+    uid INTEGER NOT NULL REFERENCES accounts (uid),
+    share TEXT NOT NULL REFERENCES shares (key),
+    edition INTEGER NOT NULL,
+    PRIMARY KEY (uid, share)
+  ) WITHOUT ROWID;
+
+  -- Links through which others send files into a folder.
+  CREATE TABLE inboxes (
+    key TEXT PRIMARY KEY,
+    uid INTEGER NOT NULL REFERENCES accounts (uid),
+    folder TEXT NOT NULL,
+    expires INTEGER NOT NULL DEFAULT 0,
+    ended INTEGER NOT NULL DEFAULT 0
+  ) WITHOUT ROWID;
+  -- The one that leads into the folder now.
+  ALTER TABLE nodes ADD COLUMN inbox TEXT;
+  `,
 ];

@@ -19,10 +19,7 @@ export const cloudPlayRoute = (cloud: Cloud, host: string): Route => ({
       if (!account) throw new Refusal(190011);
       const { file_id } = ((await request.json()) ?? {}) as { file_id?: string };
       const key = text(file_id);
-      // A share that asks for a code isn't played: nobody tells the code here.
-      const open = cloud.store.shares.sharesOf(key).find(({ pwd }) => !pwd);
-      const owner = cloud.store.rights.find('read', account.uid, key) ? account.uid : open?.uid;
-      const link = downloadLink(owner ?? account.uid, key, cloud, { goodFor: playable });
+      const link = downloadLink(account.uid, key, cloud, { goodFor: playable });
       const { download_url, cookie_name, cookie_value } = link;
       const origin_video_play_info = { download_url, cookie_name, cookie_value };
       return json({ retcode: 0, msg: '', result: { hd_video_exists: false, origin_video_play_info } });
