@@ -92,7 +92,26 @@ export interface ShareDirDetail {
   /** From the group itself down to the folder shown. */
   path: { key: string; name: string }[];
   items: ShareDirEntry[];
+  /** More entries of a long folder are on their way. */
+  hasMore: boolean;
   loading: boolean;
   error?: string;
   initialized: boolean;
+}
+
+/** Where things of the drive are copied to. */
+export interface ShareDirTarget {
+  dstPdirKey: string;
+  dstPpdirKey: string;
+  dstOwnerUin: number;
+  shareRootDirUin: number;
+  shareRootDirKey: string;
+}
+
+/** One copy of things of the drive into a folder of a group. */
+export interface ShareDirCopyRequest extends ShareDirTarget {
+  srcPdirKey: string;
+  srcPpdirKey: string;
+  fileList: { ppdirKey: string; pdirKey: string; fileId: string; filename: string }[];
+  dirList: { ppdirKey: string; pdirKey: string; dirKey: string; dirName: string }[];
 }

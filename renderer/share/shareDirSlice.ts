@@ -18,6 +18,9 @@ type OpenedGroup = Pick<
 
 const initialState: ShareDirState = { items: [], loading: false, error: undefined, initialized: false };
 
+/** Another folder of the group: entries of one never stand under the name of another. */
+const another = { items: [], hasMore: false, loading: true, error: undefined };
+
 declare module '../foundation/store/appState' {
   interface AppState {
     shareDir: ShareDirState;
@@ -36,29 +39,24 @@ const slice = createSlice({
     detailStarted(state, { payload }: PayloadAction<OpenedGroup>) {
       state.detail = {
         ...payload,
-        items: [],
+        ...another,
         path: [{ key: payload.groupDirKey, name: payload.groupName }],
-        loading: true,
-        error: undefined,
         initialized: false,
       };
     },
-    detailFulfilled({ detail }, { payload }: PayloadAction<{ items: ShareDirEntry[] }>) {
-      patch(detail, { items: payload.items, loading: false, error: undefined, initialized: true });
+    detailFulfilled({ detail }, { payload }: PayloadAction<{ items: ShareDirEntry[]; hasMore: boolean }>) {
+      patch(detail, { ...payload, loading: false, error: undefined, initialized: true });
     },
-    detailRejected({ detail }, { payload }: PayloadAction<{ error: string }>) {
-      patch(detail, { loading: false, error: payload.error });
+    /** What is known of the folder stays, unless it is gone. */
+    detailRejected({ detail }, { payload }: PayloadAction<{ error: string; isGone: boolean }>) {
+      patch(detail, { loading: false, error: payload.error, ...(payload.isGone && { items: [] }) });
     },
     detailPathPush({ detail }, { payload }: PayloadAction<{ key: string; name: string }>) {
-      if (!detail) return;
-      detail.path.push(payload);
-      patch(detail, { loading: true, error: undefined });
+      if (detail) patch(detail, { ...another, path: [...detail.path, payload] });
     },
     /** Back up to that place of the path. */
     detailPathJump({ detail }, { payload }: PayloadAction<number>) {
-      if (!detail) return;
-      detail.path = detail.path.slice(0, payload + 1);
-      patch(detail, { loading: true, error: undefined });
+      if (detail) patch(detail, { ...another, path: detail.path.slice(0, payload + 1) });
     },
     detailReset(state) {
       delete state.detail;
