@@ -14,6 +14,7 @@ import { networkServiceToken } from '../foundation/network/NetworkService';
 import { registerPdfConvertService } from '../pdf/registerPdfConvertService';
 import { registerSearchService } from '../search/registerSearchService';
 import { registerInboxService } from '../share/collect/registerInboxService';
+import { registerShareDirService } from '../share/groups/registerShareDirService';
 import { registerShareService } from '../share/links/registerShareService';
 import { registerTransferServices } from '../transfer/registerTransferServices';
 
@@ -37,6 +38,7 @@ const features = [
   registerFeedService,
   registerPdfConvertService,
   registerShareService,
+  registerShareDirService,
   registerInboxService,
   registerClientServices,
 ];

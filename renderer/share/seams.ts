@@ -1,7 +1,6 @@
-import type { DiskItem } from '../../common/diskItem';
 import type { FileKind } from '../fileList/kinds/fileKinds';
-import { type Action, unbuiltDialog, unbuiltHook } from '../foundation/unbuilt';
-import type { ShareDirGroup, ShareResult } from './records';
+import { unbuiltDialog } from '../foundation/unbuilt';
+import type { ShareResult } from './records';
 
 export const ShareDialog = unbuiltDialog<{
   open: boolean;
@@ -12,22 +11,6 @@ export const ShareDialog = unbuiltDialog<{
   onResetShare: () => void;
   onCopy: (text: string) => void;
   onOpenExternal: (address: string) => void;
-  onClose: () => void;
-}>();
-
-export const useShareDir = unbuiltHook<{
-  loadShareDirs: Action<[], unknown>;
-  createShareDir: Action<[name: string], unknown>;
-  copyDiskItemsToShareDir: Action<[group: ShareDirGroup, items: DiskItem[]], true>;
-}>();
-
-export const SelectShareDirDialog = unbuiltDialog<{
-  open: boolean;
-  items: ShareDirGroup[];
-  loading: boolean;
-  createLoading: boolean;
-  onCreateShareDir: (name: string) => Promise<void>;
-  onConfirm: (group: ShareDirGroup) => void;
   onClose: () => void;
 }>();
 

@@ -6,15 +6,15 @@ import { useAppSelector } from '../foundation/store/appState';
 import { attempt } from '../kit/message/attempt';
 import { showToast } from '../kit/message/feedbackToast';
 import { beaconFileManage, beaconMultiselect } from '../telemetry/usageBeacon';
+import { SelectShareDirDialog } from './groups/SelectShareDirDialog';
+import { useShareDir } from './groups/useShareDir';
 import type { ShareDirGroup } from './records';
-import { SelectShareDirDialog, useShareDir } from './seams';
 
 /** Copies the selected files to a folder that several people share. */
 export function useGroupSharing({ selected, clearSelection }: SelectedFiles): FileFeature {
   const { loadShareDirs, createShareDir, copyDiskItemsToShareDir } = useShareDir();
   const groups = useAppSelector(state => state.shareDir);
   const [isChoosing, setChoosing] = useState(false);
-  if (!useShareDir.ready) return { actions: {} };
 
   const copyTo = async (group: ShareDirGroup) => {
     const isDone = await attempt(
@@ -42,11 +42,12 @@ export function useGroupSharing({ selected, clearSelection }: SelectedFiles): Fi
     dialogs: (
       <SelectShareDirDialog
         open={isChoosing}
-        items={groups.items}
-        loading={groups.loading}
+        groups={groups}
+        onRetry={loadShareDirs.run}
+        onCreateShareDir={createShareDir.runOrThrow}
         createLoading={createShareDir.state.status === 'pending'}
-        onCreateShareDir={async name => void (await attempt(() => createShareDir.run(name)))}
         onConfirm={group => void copyTo(group)}
+        confirmLoading={copyDiskItemsToShareDir.state.status === 'pending'}
         onClose={() => setChoosing(false)}
       />
     ),

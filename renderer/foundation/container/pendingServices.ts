@@ -8,7 +8,6 @@ const names = [
   'VersionService',
   'AdsService',
   'NoteService',
-  'ShareDirService',
   'AlbumApi',
   'AlbumService',
   'SafeBoxService',
