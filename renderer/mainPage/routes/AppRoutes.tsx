@@ -1,4 +1,4 @@
-import { useEffect } from 'react';
+import { Suspense, useEffect } from 'react';
 import { Navigate, Route, Routes, useLocation } from 'react-router';
 import { channels } from '../../../bridge/channels';
 import { authServiceToken } from '../../foundation/account/AuthService';
@@ -16,9 +16,8 @@ import { useDeepLinkDownload } from '../deepLinks/useDeepLinkDownload';
 import { useDeepLinkPlayback } from '../deepLinks/useDeepLinkPlayback';
 import { AppShell } from '../frame/AppShell';
 import { AuthGuard } from './AuthGuard';
-import { ComingSoonPlaceholder } from './ComingSoonPlaceholder';
 import { KeepAliveOutlet } from './KeepAliveOutlet';
-import { framedPages, startPath } from './pages';
+import { framedPages, HomeSkeletonPage, startPath } from './pages';
 import { SecondaryPasswordGuard } from './SecondaryPasswordGuard';
 import { SecondaryPasswordPage } from './SecondaryPasswordPage';
 
@@ -72,7 +71,14 @@ export function AppRoutes() {
             <Route key={path} path={path} element={element} />
           ))}
         </Route>
-        <Route path="/home" element={<ComingSoonPlaceholder name="首页" />} />
+        <Route
+          path="/home"
+          element={
+            <Suspense fallback={null}>
+              <HomeSkeletonPage />
+            </Suspense>
+          }
+        />
         <Route path="*" element={<Navigate replace to={startPath} />} />
       </Routes>
     </>

@@ -17,6 +17,11 @@ const TransferLayout = lazy(async () => ({
   default: (await import('../../transfer/list/TransferLayout')).TransferLayout,
 }));
 
+/** Stands outside the frame. */
+export const HomeSkeletonPage = lazy(async () => ({
+  default: (await import('../../home/skeleton/HomeSkeletonPage')).HomeSkeletonPage,
+}));
+
 /** Where the main page begins. */
 export const startPath = '/';
 
