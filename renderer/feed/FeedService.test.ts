@@ -104,7 +104,7 @@ test('the last list shows at once, a reload reaches as far as the screen, and wh
   await expect(first).rejects.toMatchObject({ code: 'feed/recent_list_failed' });
   expect(list()).toMatchObject({ error: expect.stringMatching(/./), days: { length: 10 } });
 
-  feed.lastShownDay = list().days[6]!.dayId;
+  feed.noteLastShownDay(list().days[6]!.dayId);
   const shown = entries();
   drive.calls.length = 0;
   await feed.loadMore();

@@ -31,8 +31,8 @@ export class FeedService {
   private readonly hidden = new Set<string>();
   /** The newest days couldn't be loaded, so those that are shown may be old. */
   private isOutdated = false;
-  /** The last day that is on the screen. A reload reaches down to it, so that nothing moves there. */
-  lastShownDay = Number.POSITIVE_INFINITY;
+  /** What each screen shows last. A reload reaches down to it, so that nothing moves there. */
+  private readonly lastShownDays = new Set<{ dayId: number }>();
   private isOver = false;
 
   constructor(private readonly needs: FeedServiceNeeds) {}
@@ -137,6 +137,13 @@ export class FeedService {
     }
   }
 
+  /** Answers what takes it back. */
+  noteLastShownDay(dayId: number): () => void {
+    const note = { dayId };
+    this.lastShownDays.add(note);
+    return () => void this.lastShownDays.delete(note);
+  }
+
   dispose(): void {
     this.isOver = true;
   }
@@ -154,7 +161,7 @@ export class FeedService {
     do await this.loading?.catch(() => {});
     while (this.loading);
     this.nextReload = undefined;
-    return this.load(this.lastShownDay);
+    return this.load(Math.min(...Array.from(this.lastShownDays, ({ dayId }) => dayId)));
   }
 
   private load(lastDay: number): Promise<RecentFeedDay[]> {

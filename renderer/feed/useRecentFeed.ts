@@ -39,7 +39,5 @@ const feedCalls = (service: FeedService) => ({
       () => {},
     ),
   /** What lies above it stays as it is while the list is loaded again. */
-  noteLastShownDay(dayId: number | undefined): void {
-    service.lastShownDay = dayId ?? Number.POSITIVE_INFINITY;
-  },
+  noteLastShownDay: (dayId: number) => service.noteLastShownDay(dayId),
 });

@@ -1,5 +1,4 @@
-import { useMemo, useRef } from 'react';
-import type { RecentFeedEntry } from '../feed/records';
+import { useRef } from 'react';
 import { useRecentFeed } from '../feed/useRecentFeed';
 import { BatchActionBar } from '../fileList/controls/BatchActionBar';
 import { DragOverlay } from '../fileList/controls/DragOverlay';
@@ -11,7 +10,7 @@ import {
   moreActionsOf,
   pageMenuOf,
 } from '../fileList/fileMenus';
-import { type ListRows, useSelectedRows } from '../fileList/rows/useListRows';
+import { useSelectedRows } from '../fileList/rows/useListRows';
 import { usePageShortcuts } from '../fileList/rows/usePageShortcuts';
 import { useDropFiles } from '../fileList/useDropFiles';
 import { usePageMenu } from '../fileList/usePageMenu';
@@ -22,9 +21,9 @@ import { flashList } from '../foundation/page/flashList';
 import { useRefreshShortcut } from '../foundation/page/useRefreshShortcut';
 import { attempt } from '../kit/message/attempt';
 import { RecentList } from './RecentList';
-import { recentLines } from './recentLines';
 import { ShortcutCards } from './ShortcutCards';
 import { useRecentActions } from './useRecentActions';
+import { useRecentLines } from './useRecentLines';
 import './IndexPage.css';
 
 const selectionMenu = [
@@ -40,15 +39,7 @@ export function IndexPage() {
   const feed = useRecentFeed();
   const toTop = useRef<(behavior: ScrollBehavior) => void>(null);
 
-  const lines = useMemo(() => recentLines(feed.days), [feed.days]);
-  const rows = useMemo((): ListRows<RecentFeedEntry> => {
-    const drawn = lines.filter(line => line.kind === 'row');
-    return {
-      count: drawn.length,
-      idAt: index => drawn[index]!.key,
-      itemAt: index => drawn[index]!.entry,
-    };
-  }, [lines]);
+  const { lines, rows } = useRecentLines(feed.days);
   const { selection, selectedItems: entries, clearSelection } = useSelectedRows(rows);
   const { openMenu, pageEvents, menuOf } = usePageMenu(selection);
   const recent = useRecentActions({ feed, entries, selected: selection.selected, clearSelection });

@@ -2,12 +2,11 @@ import type { ReactNode } from 'react';
 import { feedEntryKey } from '../feed/feedSlice';
 import type { RecentFeedEntry, RecentFeedItem } from '../feed/records';
 import { FileListRow } from '../fileList/controls/FileListRow';
-import { PhotoWall } from '../fileList/controls/PhotoWall';
 import { toDiskRow } from '../fileList/kinds/fileRow';
 import { formatSize } from '../fileList/kinds/formatSize';
 import { type DayBounds, formatListTime } from '../fileList/kinds/listTime';
-import { extOfName } from '../foundation/helpers/fileTypes';
 import { translate } from '../foundation/i18n/i18n';
+import { RecentPictures } from './RecentPictures';
 import { recentActionText } from './recentTexts';
 import { toRecentDiskItem } from './toRecentDiskItem';
 
@@ -27,7 +26,7 @@ export function RecentRow({ entry, bounds, onPictureClick, ...row }: RecentRowPr
   const id = feedEntryKey(entry);
   const action = recentActionText(entry);
   if (entry.kind === 'aggregated-photos') {
-    const { files, totalCount, feedMtime } = entry;
+    const { totalCount, feedMtime } = entry;
     return (
       <FileListRow
         {...row}
@@ -37,20 +36,7 @@ export function RecentRow({ entry, bounds, onPictureClick, ...row }: RecentRowPr
         timeText={`${formatListTime(feedMtime, bounds)}\u2002${action}`}
         typeText="-"
         sizeText="-"
-        below={
-          <PhotoWall
-            thumbs={files.map(file => ({
-              id: file.entryId,
-              name: file.name,
-              src: file.thumbUrl,
-              fallbackExt: extOfName(file.name),
-            }))}
-            totalCount={totalCount}
-            thumbSize={80}
-            gap={6}
-            onCellClick={key => onPictureClick(files.find(({ entryId }) => entryId === key)!, files)}
-          />
-        }
+        below={<RecentPictures group={entry} onPictureClick={onPictureClick} />}
       />
     );
   }

@@ -1,5 +1,5 @@
 import type { FeedAction } from '../feed/records';
-import { dayBounds } from '../fileList/kinds/listTime';
+import { dayBounds, formatListTime } from '../fileList/kinds/listTime';
 import { localDate } from '../foundation/helpers/localDate';
 import { translate, translateRuntimeText } from '../foundation/i18n/i18n';
 import type { UiText } from '../foundation/i18n/uiTexts';
@@ -27,10 +27,16 @@ export function recentActionText({ feedType, source }: Partial<FeedAction>): str
 }
 
 /** "今天", "昨天", "12-24" */
-export function homeDayLabel(dayId: number): string {
+export const homeDayLabel = (dayId: number): string =>
+  recentDayWord(dayId) ?? localDate(dayId * 1000).slice(-5);
+
+/** "今天", "昨天", "12-24", "2025-12-24" */
+export const recentDayLabel = (dayId: number): string => recentDayWord(dayId) ?? formatListTime(dayId * 1000);
+
+function recentDayWord(dayId: number): string | undefined {
   const { todayStart, yesterdayStart, todayEnd } = dayBounds();
   const day = dayId * 1000;
   if (day >= todayStart && day < todayEnd) return translate('今天');
   if (day >= yesterdayStart && day < todayStart) return translate('昨天');
-  return localDate(day).slice(-5);
+  return undefined;
 }

@@ -7,7 +7,7 @@ import { gridRoles } from './gridRoles';
 import './FileGridCard.css';
 
 export const FileGridCard = memo(function FileGridCard(props: FileEntryProps) {
-  const { id, name, favorited = false, selected, onToggle, onFavorite } = props;
+  const { id, name, favorited = false, selected = false, onToggle, onFavorite } = props;
   return (
     <div
       {...entryAttributes(props)}
@@ -28,12 +28,14 @@ export const FileGridCard = memo(function FileGridCard(props: FileEntryProps) {
       {props.progressSlot || props.nameField || (
         <EllipsisText className="file-card__name" text={name} data-row-name />
       )}
-      <Checkbox
-        tabIndex={-1}
-        aria-label={name}
-        checked={selected}
-        onChange={checked => onToggle(id, checked)}
-      />
+      {onToggle && (
+        <Checkbox
+          tabIndex={-1}
+          aria-label={name}
+          checked={selected}
+          onChange={checked => onToggle(id, checked)}
+        />
+      )}
       {onFavorite && <FileFavButton favorited={favorited} onToggle={() => onFavorite(id)} />}
     </div>
   );

@@ -15,7 +15,7 @@ interface FileListRowProps extends FileEntryProps, Pick<FileRow, 'timeText' | 't
 }
 
 export const FileListRow = memo(function FileListRow(props: FileListRowProps) {
-  const { id, name, keyword = '', favorited = false, selected, onToggle, onFavorite } = props;
+  const { id, name, keyword = '', favorited = false, selected = false, onToggle, onFavorite } = props;
   return (
     <div
       {...entryAttributes(props)}
@@ -27,12 +27,14 @@ export const FileListRow = memo(function FileListRow(props: FileListRowProps) {
       )}
     >
       <span {...gridRoles.cell}>
-        <Checkbox
-          tabIndex={-1}
-          aria-label={name}
-          checked={selected}
-          onChange={checked => onToggle(id, checked)}
-        />
+        {onToggle && (
+          <Checkbox
+            tabIndex={-1}
+            aria-label={name}
+            checked={selected}
+            onChange={checked => onToggle(id, checked)}
+          />
+        )}
       </span>
       <span {...gridRoles.cell} className="file-row__name">
         <FileThumb

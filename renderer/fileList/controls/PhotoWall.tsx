@@ -10,7 +10,8 @@ interface PhotoWallProps {
   thumbSize?: number;
   gap?: number;
   maxVisible?: number;
-  onCellClick: (id: string) => void;
+  /** Without it the pictures only show. */
+  onCellClick?: (id: string) => void;
 }
 
 /** One row of pictures, and how many more there are. */
@@ -36,17 +37,26 @@ export function PhotoWall({
   const { shown, rest } = photoWallLayout({ width, totalCount, thumbSize, gap, maxVisible });
   return (
     <div ref={wall} className="photo-wall" style={{ gap }}>
-      {thumbs.slice(0, shown).map(({ id, name, src, fallbackExt }) => (
-        <button
-          key={id}
-          type="button"
-          className="photo-wall__cell"
-          aria-label={name}
-          onClick={() => onCellClick(id)}
-        >
+      {thumbs.slice(0, shown).map(({ id, name, src, fallbackExt }) => {
+        const picture = (
           <FileThumb src={src} fallbackType="image" fallbackExt={fallbackExt} size={thumbSize} />
-        </button>
-      ))}
+        );
+        return onCellClick ? (
+          <button
+            key={id}
+            type="button"
+            className="photo-wall__cell"
+            aria-label={name}
+            onClick={() => onCellClick(id)}
+          >
+            {picture}
+          </button>
+        ) : (
+          <span key={id} className="photo-wall__cell">
+            {picture}
+          </span>
+        );
+      })}
       {rest > 0 && (
         <span className="photo-wall__rest" style={{ width: thumbSize - 8, height: thumbSize - 8 }}>
           {thumbs[shown]?.src && <FileThumb src={thumbs[shown].src} size={thumbSize - 8} />}

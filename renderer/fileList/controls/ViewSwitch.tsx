@@ -5,7 +5,8 @@ export type ViewMode = 'list' | 'grid';
 
 interface ViewSwitchProps {
   mode: ViewMode;
-  onChange: (mode: ViewMode) => void;
+  /** Without it there is no other view. */
+  onChange?: (mode: ViewMode) => void;
 }
 
 export const ViewSwitch = ({ mode, onChange }: ViewSwitchProps) => (
@@ -16,6 +17,7 @@ export const ViewSwitch = ({ mode, onChange }: ViewSwitchProps) => (
       { key: 'grid', label: translate('宫格视图'), icon: 'view-grid' },
     ]}
     value={mode}
-    onChange={onChange}
+    disabled={!onChange}
+    onChange={mode => onChange?.(mode)}
   />
 );

@@ -7,7 +7,8 @@ import type { FileRow } from '../kinds/fileRow';
  */
 export interface FileEntryProps
   extends Pick<FileRow, 'id' | 'name' | 'fileTypeKind' | 'ext' | 'thumbSrc' | 'iconVariant' | 'favorited'> {
-  selected: boolean;
+  /** Absent where nothing can be selected. */
+  selected?: boolean;
   /** Cut, and waiting to be pasted. */
   dimmed?: boolean;
   /** What is dragged would drop into it. */
@@ -17,7 +18,8 @@ export interface FileEntryProps
   nameField?: ReactNode;
   /** Takes the place of the time, and on a card that of the name, while the file is opened or loaded. */
   progressSlot?: ReactNode;
-  onToggle: (id: string, selected: boolean) => void;
+  /** Without it there is no check box. */
+  onToggle?: (id: string, selected: boolean) => void;
   /** Without it there is no star. */
   onFavorite?: (id: string) => void;
 }

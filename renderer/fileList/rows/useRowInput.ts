@@ -9,7 +9,8 @@ import type { RowIds, RowSelection } from './useRowSelection';
 
 export interface RowInput {
   rows: RowIds;
-  selection: RowSelection;
+  /** Without it nothing can be selected. */
+  selection?: RowSelection;
   /** It gets selected as well. */
   onClick?: (id: string) => void;
   onOpen: (id: string) => void;
@@ -30,25 +31,29 @@ interface RowInputOptions extends RowInput {
   placesUnder: (band: Box) => number[];
 }
 
+const none: ReadonlySet<string> = new Set();
+
 /** Makes the rows of a list usable by pointer and keys, wherever they lie. `bodyEvents` are for what scrolls. */
 export function useRowInput(options: RowInputOptions) {
   const { body, rows, selection, columns, rowHeight, scrollToIndex } = options;
   const { onClick, onOpen, onEnter, onMenu } = options;
+  const selected = selection?.selected ?? none;
   const events = useRowEvents({
     onClick(id, keys) {
       onClick?.(id);
-      selection.click(id, keys);
+      selection?.click(id, keys);
     },
     onOpen,
     // A key can't open several at once.
-    onEnter: onEnter ?? (id => selection.selected.size <= 1 && onOpen(id)),
-    onBlankClick: selection.clear,
+    onEnter: onEnter ?? (id => selected.size <= 1 && onOpen(id)),
+    onBlankClick: selection?.clear,
   });
   const marquee = useMarqueeSelection({
     container: body,
-    selected: selection.selected,
+    enabled: selection !== undefined,
+    selected,
     idsUnder: band => new Set(options.placesUnder(band).map(rows.idAt)),
-    onSelect: selection.set,
+    onSelect: ids => selection?.set(ids),
     // There the row itself is dragged.
     isCardTarget: target => target.closest('[draggable="true"]') !== null,
     layoutKey: rows,
@@ -56,7 +61,6 @@ export function useRowInput(options: RowInputOptions) {
   const focus = useRowFocus(body, rows);
   useRowKeys({ container: body, rows, columns, rowHeight, focus, selection, scrollToIndex });
 
-  const { selected } = selection;
   const selectedBefore = useRef(selected);
   const showLast = useEffectEvent(() => {
     const isNew = (id: string) => selected.has(id) && !selectedBefore.current.has(id);
@@ -83,7 +87,7 @@ export function useRowInput(options: RowInputOptions) {
         if (!onMenu || id === undefined || isControl(event.target)) return;
         event.preventDefault();
         event.stopPropagation();
-        selection.include(id);
+        selection?.include(id);
         onMenu({ x: event.clientX, y: event.clientY });
       },
     },

@@ -11,7 +11,7 @@ interface RowKeysOptions {
   columns: number;
   rowHeight: number;
   focus: RowFocus;
-  selection: RowSelection;
+  selection?: RowSelection;
   scrollToIndex: (index: number, align: 'nearest') => void;
 }
 
@@ -26,7 +26,7 @@ export function useRowKeys(options: RowKeysOptions): void {
     // Where nobody has the focus, the keys are for the list.
     const isHere = target === document.body || container.current?.contains(target as Node);
     if (!isHere || isControl(target!) || defaultPrevented || altKey) return;
-    if (key === 'Escape' && selection.selected.size > 0) {
+    if (key === 'Escape' && selection?.selected.size) {
       event.preventDefault();
       selection.clear();
     }
@@ -35,7 +35,7 @@ export function useRowKeys(options: RowKeysOptions): void {
     event.preventDefault();
     const next = focus.indexAfter(step);
     const id = rows.idAt(next);
-    if (shiftKey || !(ctrlKey || metaKey)) selection.moveTo(id, shiftKey);
+    if (shiftKey || !(ctrlKey || metaKey)) selection?.moveTo(id, shiftKey);
     scrollToIndex(next, 'nearest');
     focus.take(id);
   });

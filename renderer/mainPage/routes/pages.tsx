@@ -7,6 +7,9 @@ import { ComingSoonPlaceholder } from './ComingSoonPlaceholder';
 const FilesFavoritePage = lazy(async () => ({
   default: (await import('../../favorites/FilesFavoritePage')).FilesFavoritePage,
 }));
+const FilesRecentPage = lazy(async () => ({
+  default: (await import('../../home/FilesRecentPage')).FilesRecentPage,
+}));
 const FilesRecyclePage = lazy(async () => ({
   default: (await import('../../recycle/FilesRecyclePage')).FilesRecyclePage,
 }));
@@ -33,7 +36,7 @@ export const framedPages: Record<string, ReactNode> = {
   '/': <IndexPage />,
   '/safe-box': <ComingSoonPlaceholder name="保险箱" />,
   '/files/all': <FilesAllPage />,
-  '/files/recent': <ComingSoonPlaceholder name="最近" />,
+  '/files/recent': <FilesRecentPage />,
   '/files/favorite': <FilesFavoritePage />,
   '/files/share': <ComingSoonPlaceholder name="分享链接" />,
   '/files/share-dir': <ComingSoonPlaceholder name="共享组" />,

@@ -1,6 +1,8 @@
+import { useMemo } from 'react';
 import { feedEntryKey } from '../feed/feedSlice';
 import type { RecentFeedDay, RecentFeedEntry } from '../feed/records';
 import type { ListLine } from '../fileList/rows/sectionLines';
+import type { ListRows } from '../fileList/rows/useListRows';
 
 /** In pixels, as the styles draw them. */
 const heights = { firstHeading: 24, heading: 32, row: 56, pictures: 146, more: 44 };
@@ -11,7 +13,21 @@ export type RecentLine = ListLine & { dayId: number } & (
     | { kind: 'row'; entry: RecentFeedEntry }
   );
 
-export const recentLines = (days: readonly RecentFeedDay[]): RecentLine[] =>
+/** What was done, as lines of a list, and its rows alone. */
+export function useRecentLines(days: readonly RecentFeedDay[]) {
+  const lines = useMemo(() => recentLines(days), [days]);
+  const rows = useMemo((): ListRows<RecentFeedEntry> => {
+    const drawn = lines.filter(line => line.kind === 'row');
+    return {
+      count: drawn.length,
+      idAt: index => drawn[index]!.key,
+      itemAt: index => drawn[index]!.entry,
+    };
+  }, [lines]);
+  return { lines, rows };
+}
+
+const recentLines = (days: readonly RecentFeedDay[]): RecentLine[] =>
   days.flatMap(({ dayId, entries, hasMore }, place): RecentLine[] => [
     {
       kind: 'heading',

@@ -1,0 +1,72 @@
+import { useEffect } from 'react';
+import { feedEntryKey } from '../feed/feedSlice';
+import { useRecentFeed } from '../feed/useRecentFeed';
+import { Breadcrumb } from '../fileList/controls/Breadcrumb';
+import { ListContent } from '../fileList/controls/ListContent';
+import { OpenProgressCell } from '../fileList/controls/OpenProgressCell';
+import { PageHeader } from '../fileList/controls/PageHeader';
+import { ViewSwitch } from '../fileList/controls/ViewSwitch';
+import { dayBounds } from '../fileList/kinds/listTime';
+import { translate } from '../foundation/i18n/i18n';
+import { useRefreshShortcut } from '../foundation/page/useRefreshShortcut';
+import { useNativeOpen } from '../transfer/nativeEdit/useNativeOpen';
+import { DayList } from './DayList';
+import { RecentFileRow } from './RecentFileRow';
+import { recentDayLabel } from './recentTexts';
+import { useOpenEntry } from './useOpenEntry';
+import { useRecentLines } from './useRecentLines';
+import './FilesRecentPage.css';
+
+/** What was done lately as a plain list, to be opened and nothing else. */
+export function FilesRecentPage() {
+  const feed = useRecentFeed();
+  const { lines, rows } = useRecentLines(feed.days);
+  const { openEntry, prelaunchPlayer, preview } = useOpenEntry(feed.days);
+  const { openingFiles, cancelOpen } = useNativeOpen();
+  const { reload, error } = feed;
+  useEffect(() => void reload(), [reload]);
+  useRefreshShortcut(() => void feed.loadRecent().catch(() => {}));
+
+  const bounds = dayBounds();
+  return (
+    <div className="files-recent-page">
+      <PageHeader
+        titleSlot={<Breadcrumb items={[{ key: 'root', label: translate('最近') }]} />}
+        actionsSlot={<ViewSwitch mode="list" />}
+      />
+      <ListContent
+        count={rows.count}
+        isLoading={!feed.initialized || feed.loading}
+        failure={error === undefined ? undefined : { message: error }}
+        empty={{ title: translate('暂无最近动态') }}
+        onRetry={feed.loadMore}
+      >
+        <DayList
+          feed={feed}
+          lines={lines}
+          rows={rows}
+          labelOf={recentDayLabel}
+          isErrorElsewhere
+          onClick={prelaunchPlayer}
+          onOpen={openEntry}
+          drawRow={entry => {
+            const id = feedEntryKey(entry);
+            const fileId = entry.kind === 'aggregated-photos' ? '' : entry.entryId;
+            const opening = openingFiles[fileId];
+            return (
+              <RecentFileRow
+                key={id}
+                entry={entry}
+                bounds={bounds}
+                progressSlot={
+                  opening && <OpenProgressCell openState={opening} onCancel={() => void cancelOpen(fileId)} />
+                }
+              />
+            );
+          }}
+        />
+      </ListContent>
+      {preview}
+    </div>
+  );
+}

@@ -1,0 +1,50 @@
+import type { ReactNode } from 'react';
+import { feedEntryKey } from '../feed/feedSlice';
+import type { RecentFeedEntry } from '../feed/records';
+import { FileListRow } from '../fileList/controls/FileListRow';
+import { typeLabelOf } from '../fileList/kinds/fileKinds';
+import { toDiskRow } from '../fileList/kinds/fileRow';
+import { formatSize } from '../fileList/kinds/formatSize';
+import { type DayBounds, formatListTime } from '../fileList/kinds/listTime';
+import { translate } from '../foundation/i18n/i18n';
+import { RecentPictures } from './RecentPictures';
+import { toRecentDiskItem } from './toRecentDiskItem';
+
+interface RecentFileRowProps {
+  entry: RecentFeedEntry;
+  bounds: DayBounds;
+  progressSlot?: ReactNode;
+}
+
+/** A file, folder or group of pictures, without what was done with it. */
+export function RecentFileRow({ entry, bounds, progressSlot }: RecentFileRowProps) {
+  const id = feedEntryKey(entry);
+  if (entry.kind === 'aggregated-photos') {
+    return (
+      <FileListRow
+        id={id}
+        name={translate('{{totalCount}} 张照片', { totalCount: entry.totalCount })}
+        fileTypeKind="image"
+        timeText={formatListTime(entry.feedMtime, bounds)}
+        typeText=""
+        sizeText={formatSize(entry.totalSize)}
+        below={<RecentPictures group={entry} />}
+      />
+    );
+  }
+  const row = toDiskRow(toRecentDiskItem(entry), undefined, bounds);
+  // Source code is nothing special here.
+  const isCode = row.fileTypeKind === 'html' && !row.ext?.startsWith('htm');
+  const fileTypeKind = entry.kind === 'note' ? 'note' : isCode ? 'unknown' : row.fileTypeKind;
+  return (
+    <FileListRow
+      {...row}
+      id={id}
+      fileTypeKind={fileTypeKind}
+      typeText={entry.kind === 'note' ? translate('笔记') : typeLabelOf(fileTypeKind, row.ext)}
+      timeText={formatListTime(entry.feedMtime ?? entry.mtime, bounds)}
+      sizeText={entry.kind === 'file' && entry.size !== undefined ? formatSize(entry.size) : ''}
+      progressSlot={progressSlot}
+    />
+  );
+}
