@@ -7,6 +7,7 @@ import { finished } from 'node:stream/promises';
 import { setTimeout as wait } from 'node:timers/promises';
 import { afterAll, afterEach, beforeAll, expect, test, vi } from 'vitest';
 import { harbelOrdiskClient as drive, type FileEntry } from '../common/wire/harbelOrdiskClient';
+import { Clock } from './Clock';
 import type { CloudClient } from './CloudClient';
 import type { Fault } from './control/Faults';
 import type { LoggedRequest } from './control/RequestLog';
@@ -108,8 +109,8 @@ test('connections are counted, stalled and dropped while they are under way', as
 test('a link is good for ten minutes after its last use', () => {
   const folder = mkdtempSync(path.join(tmpdir(), 'harbel-cloud-'));
   const db = openDatabase(folder);
-  const links = new LinkTable(db);
-  vi.useFakeTimers({ toFake: ['Date'] });
+  const clock = new Clock();
+  const links = new LinkTable(db, clock);
   try {
     const id = links.add();
     for (const { minutes, isGood } of [
@@ -117,12 +118,11 @@ test('a link is good for ten minutes after its last use', () => {
       { minutes: 9, isGood: true },
       { minutes: 11, isGood: false },
     ]) {
-      vi.setSystemTime(Date.now() + minutes * 60_000);
+      clock.aheadMs += minutes * 60_000;
       expect(links.isGood(id)).toBe(isGood);
       links.use(id);
     }
   } finally {
-    vi.useRealTimers();
     db.close();
     rmSync(folder, { recursive: true });
   }

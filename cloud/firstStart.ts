@@ -60,8 +60,8 @@ function addOnlineDocuments({ uid, main }: Account, { drive, blobs }: Store): vo
   }
 }
 
-function addTinyFiles({ uid, main }: Account, { drive, blobs }: Store): void {
-  const now = Date.now();
+function addTinyFiles({ uid, main }: Account, { drive, blobs, clock }: Store): void {
+  const now = clock.now();
   const entries = Array.from({ length: 3000 }, (_, at) => {
     const number = String(at + 1).padStart(4, '0');
     const content = Buffer.from(`记录 ${number}\n`);

@@ -8,11 +8,15 @@ const year = 365 * 24 * 60 * 60 * 1000;
 export type Tier = 'none' | 'member' | 'superMember';
 
 /** What a membership of a year brings, or its end. */
-export function membership(tier: Tier, old?: AccountInfo): Omit<AccountInfo, 'nick_name' | 'page_size'> {
+export function membership(
+  tier: Tier,
+  now: number,
+  old?: AccountInfo,
+): Omit<AccountInfo, 'nick_name' | 'page_size'> {
   const vip = old?.harbel_vip_info;
   const [isMember, isSuper] = [tier !== 'none', tier === 'superMember'];
   const end = (running: boolean, before = 0) =>
-    running ? Math.max(before, Date.now()) + year : Math.min(before, Date.now());
+    running ? Math.max(before, now) + year : Math.min(before, now);
   return {
     total_space: { none: 10, member: 2 * 1024, superMember: 6 * 1024 }[tier] * gigabyte,
     harbel_flag: { none: 0, member: 1, superMember: 2 }[tier],

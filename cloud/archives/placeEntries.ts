@@ -23,8 +23,8 @@ export function placeEntries(
   { folders, files }: { folders: string[]; files: UnpackedFile[] },
   store: Store,
 ): void {
-  const { drive, nodes } = store;
-  const created = Date.now();
+  const { drive, nodes, clock } = store;
+  const created = clock.now();
   const keys = new Map([['', target]]);
   const folderAt = (path: string): string => {
     const known = keys.get(path);

@@ -59,6 +59,12 @@ const operations: Record<string, Operation> = {
     control.pace.seconds = seconds;
     return json({});
   },
+  'PUT clock': ({ store }, body) => {
+    const { aheadMs } = fieldsOf(body);
+    if (!isCount(aheadMs)) return refuse(400, 'Send "aheadMs".');
+    store.clock.aheadMs = aheadMs;
+    return json({});
+  },
   'PUT collection': ({ control }, body) => {
     if (!Array.isArray(body)) return refuse(400, 'Send a list of entries.');
     control.collection = body;
@@ -97,8 +103,9 @@ const operations: Record<string, Operation> = {
     const share = { uid: account.uid, name: node.name, pwd: code, expires: 0, is_invitation: 0 } as const;
     return json({ share_key: makeSharePass(cloud.store.shares.add(share, [node.key]), cloud) });
   },
-  'POST reset': ({ control }) => {
+  'POST reset': ({ control, store }) => {
     control.reset();
+    store.clock.aheadMs = 0;
     return json({});
   },
 };

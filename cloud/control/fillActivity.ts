@@ -15,11 +15,11 @@ const done: [Action, string][] = [
 const hour = 60 * 60 * 1000;
 
 /** What somebody may have done on the days up to now, with files that the account has. */
-export function fillActivity({ uid }: Account, days: number, { library, activity }: Store): void {
+export function fillActivity({ uid }: Account, days: number, { library, activity, clock }: Store): void {
   const start = { place: Number.MIN_SAFE_INTEGER, key: '' };
   const find = (endings: string[]) => library.filesAfter(uid, { endings, docTypes: [] }, start, 60);
   const [files, pictures] = [find(documents), find(['jpg'])];
-  const now = Date.now();
+  const now = clock.now();
   for (let day = days - 1; day >= 0; day -= 1) {
     const end = now - day * 24 * hour;
     const first = pictures[(day * 4) % pictures.length];

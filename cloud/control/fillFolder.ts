@@ -16,7 +16,7 @@ export function fillFolder(
   { uid, main }: Account,
   path: string,
   { files, folders, ending, kinds }: Filling,
-  { drive, blobs, nodes }: Store,
+  { drive, blobs, nodes, clock }: Store,
 ): string {
   let folder = main;
   for (const name of path.split('/').filter(Boolean)) folder = drive.createFolder(uid, folder, name).key;
@@ -24,7 +24,7 @@ export function fillFolder(
   // The files share one content. Their times lie a second apart, so that their order by time is clear.
   const content = 'Harbel\n';
   const sha = blobs.add(content);
-  const now = Date.now();
+  const now = clock.now();
   const numbers = (count: number) => Array.from({ length: count }, (_, at) => at + 1);
   const entries = [
     ...numbers(folders).map(number => ({

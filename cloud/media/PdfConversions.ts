@@ -88,7 +88,7 @@ export class PdfConversions {
   private async run(task: Conversion, pdf: DriveNode, { name, ending }: PdfOrder): Promise<void> {
     const { uid, started, stop } = task;
     const { signal } = stop;
-    const { blobs, drive } = this.store;
+    const { blobs, drive, clock } = this.store;
     try {
       const source = blobs.pathOf(pdf.sha!);
       const file = await convertPdf({ source, ending, signal }, async made => {
@@ -97,7 +97,7 @@ export class PdfConversions {
         await this.pace.rest(started, signal);
         signal.throwIfAborted();
         blobs.copy(made, sha);
-        const content = { name: `${name}.${ending}`, sha, size, created: Date.now() };
+        const content = { name: `${name}.${ending}`, sha, size, created: clock.now() };
         return drive.place(uid, { ...content, parent: pdf.parent, replaces: 0 });
       });
       task.outcome = { state: 'done', file };

@@ -8,8 +8,8 @@ export const ownFolder = '离线下载';
 
 /** Puts all files into the drive, or none. Answers the key of a single one. */
 export function placeFiles({ uid, parent }: OfflineTask, files: FetchedFile[], store: Store): string {
-  const { accounts, drive } = store;
-  const created = Date.now();
+  const { accounts, drive, clock } = store;
+  const created = clock.now();
   const folderIn = (above: string, name: string) => drive.createFolder(uid, above, name).key;
   return store.whole(() => {
     const target = parent || folderIn(accounts.get(uid)!.main, ownFolder);

@@ -1,4 +1,5 @@
 import type { Database, Statement } from 'better-sqlite3';
+import type { Clock } from '../Clock';
 import { isPicture } from '../isPicture';
 import type { DriveNode } from './NodeTable';
 
@@ -43,7 +44,10 @@ export class ActivityTable {
   private readonly page: Statement<[object], Feed>;
   private readonly nodePage: Statement<[object], DriveNode & { number: number }>;
 
-  constructor(private readonly db: Database) {
+  constructor(
+    private readonly db: Database,
+    private readonly clock: Clock,
+  ) {
     const listed =
       'feeds JOIN feed_nodes ON feed = feeds.id JOIN nodes ON nodes.key = node AND binned_with IS NULL';
     this.forget = db.prepare(
@@ -82,7 +86,7 @@ export class ActivityTable {
   }
 
   /** To be called within the change that it is about. The same again on one day moves the row up. */
-  record(uid: number, action: Action, source: string, node: DriveNode, time = Date.now()): void {
+  record(uid: number, action: Action, source: string, node: DriveNode, time = this.clock.now()): void {
     const type = types[action];
     const day = new Date(time).setHours(0, 0, 0, 0) / 1000;
     const row = { uid, day, type, source, folder: node.parent, time };

@@ -1,4 +1,5 @@
 import type { Database } from 'better-sqlite3';
+import type { Clock } from '../Clock';
 import { Refusal } from '../refusal';
 import type { AccountTable } from './AccountTable';
 import type { BinEntry, BinTable } from './BinTable';
@@ -18,6 +19,7 @@ export class Drive {
     private readonly nodes: NodeTable,
     private readonly bin: BinTable,
     private readonly rights: Rights,
+    private readonly clock: Clock,
   ) {}
 
   /** From the main folder down to the folder itself. */
@@ -34,7 +36,7 @@ export class Drive {
     const there = this.nodes.childNamed(parent, name);
     if (there && !there.is_dir) throw new Refusal(1051);
     if (there) return there;
-    const now = Date.now();
+    const now = this.clock.now();
     return this.add({ uid, parent, name, is_dir: 1, created: now, modified: now });
   }
 
@@ -106,7 +108,12 @@ export class Drive {
     );
   }
 
-  setContent(uid: number, key: string, content: { sha: string; size: number }, modified = Date.now()): void {
+  setContent(
+    uid: number,
+    key: string,
+    content: { sha: string; size: number },
+    modified = this.clock.now(),
+  ): void {
     const node = this.item(uid, key);
     this.change(uid, change => {
       this.nodes.setContent(key, { ...content, modified }, change);
@@ -146,7 +153,7 @@ export class Drive {
     if (this.nodes.childNamed(target, node.name)) throw new Refusal(1051);
     if (this.freeSpace(uid) < node.size) throw new Refusal(1053);
     const { name, is_dir, sha, doc_type, size } = node;
-    const now = Date.now();
+    const now = this.clock.now();
     return this.change(uid, change => {
       const copy = this.nodes.add(
         {
@@ -176,7 +183,7 @@ export class Drive {
 
   /** Into the recycle bin. What is gone already counts as deleted. */
   remove(uid: number, keys: string[]): void {
-    const now = Date.now();
+    const now = this.clock.now();
     const expires = now + this.daysInBin(uid) * day;
     this.change(uid, change => {
       for (const key of keys) {
@@ -190,7 +197,7 @@ export class Drive {
   }
 
   recycled(uid: number, start: number, count: number): BinEntry[] {
-    this.clear(uid, this.bin.expired(uid, Date.now()));
+    this.clear(uid, this.bin.expired(uid, this.clock.now()));
     return this.bin.list(uid, start, count);
   }
 

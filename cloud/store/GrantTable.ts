@@ -1,4 +1,5 @@
 import type { Database, Statement } from 'better-sqlite3';
+import type { Clock } from '../Clock';
 import { newKey } from './secrets';
 
 const minute = 60_000;
@@ -38,7 +39,10 @@ export class GrantTable {
   private readonly finish: Statement<[string, string]>;
   private readonly older: Statement<[object]>;
 
-  constructor(private readonly db: Database) {
+  constructor(
+    private readonly db: Database,
+    private readonly clock: Clock,
+  ) {
     this.valid = db.prepare('SELECT * FROM upload_grants WHERE check_key = ? AND until > ?');
     this.insert = db.prepare(
       `INSERT INTO upload_grants (check_key, uid, parent, name, sha, size, replaces, file_id, created, until,
@@ -62,12 +66,12 @@ export class GrantTable {
   }
 
   find(key: string): Grant | undefined {
-    return this.valid.get(key, Date.now());
+    return this.valid.get(key, this.clock.now());
   }
 
   /** Whoever asks again for the same file shares the grant. */
   give(uid: number, file: UploadedFile, source: string, fileId: string): Grant {
-    const now = Date.now();
+    const now = this.clock.now();
     const until = now + 10 * minute;
     const shared = this.share.get({ ...file, uid, until, now });
     if (shared) return this.find(shared)!;
@@ -77,7 +81,7 @@ export class GrantTable {
   }
 
   begin(key: string, slice: number): void {
-    this.start.run(slice, Date.now() + 30 * day, key);
+    this.start.run(slice, this.clock.now() + 30 * day, key);
   }
 
   end(key: string, listed: string): void {
@@ -97,6 +101,6 @@ export class GrantTable {
   }
 
   dropExpired(): void {
-    this.db.prepare('DELETE FROM upload_grants WHERE until <= ?').run(Date.now());
+    this.db.prepare('DELETE FROM upload_grants WHERE until <= ?').run(this.clock.now());
   }
 }

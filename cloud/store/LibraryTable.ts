@@ -1,4 +1,5 @@
 import type { Database, Statement } from 'better-sqlite3';
+import type { Clock } from '../Clock';
 import type { DriveNode } from './NodeTable';
 
 /** Which files belong together: those with one of the name endings, and online documents of these types. */
@@ -13,7 +14,10 @@ export class LibraryTable {
   private readonly favorites: Statement<[number, number], DriveNode>;
   private readonly star: Statement<[number | null, string]>;
 
-  constructor(db: Database) {
+  constructor(
+    db: Database,
+    private readonly clock: Clock,
+  ) {
     const files = 'SELECT * FROM nodes WHERE uid = @uid AND is_dir = 0 AND binned_with IS NULL';
     const isBehind = '(place, key) > (@place, @key)';
     this.page = db.prepare(
@@ -48,7 +52,7 @@ export class LibraryTable {
   /** Later than all before, however quickly they follow each other. */
   nextStarTime(uid: number): number {
     const [latest] = this.starred(uid, 1);
-    return Math.max(Date.now(), (latest?.starred ?? 0) + 1);
+    return Math.max(this.clock.now(), (latest?.starred ?? 0) + 1);
   }
 
   setStar(key: string, time: number | null): void {

@@ -1,4 +1,5 @@
 import type { Database, Statement } from 'better-sqlite3';
+import type { Clock } from '../Clock';
 import { newKey } from './secrets';
 
 const tenMinutes = 10 * 60 * 1000;
@@ -9,7 +10,10 @@ export class LinkTable {
   private readonly prolong: Statement<[number, string, number]>;
   private readonly good: Statement<[string, number]>;
 
-  constructor(private readonly db: Database) {
+  constructor(
+    private readonly db: Database,
+    private readonly clock: Clock,
+  ) {
     this.insert = db.prepare('INSERT INTO download_links (id, until) VALUES (?, ?)');
     this.prolong = db.prepare('UPDATE download_links SET until = max(until, ?) WHERE id = ? AND until > ?');
     this.good = db.prepare('SELECT 1 FROM download_links WHERE id = ? AND until > ?');
@@ -17,18 +21,18 @@ export class LinkTable {
 
   add(goodFor = tenMinutes): string {
     const id = newKey();
-    this.insert.run(id, Date.now() + goodFor);
+    this.insert.run(id, this.clock.now() + goodFor);
     return id;
   }
 
   isGood(id: string): boolean {
-    return this.good.get(id, Date.now()) !== undefined;
+    return this.good.get(id, this.clock.now()) !== undefined;
   }
 
   /** An expired address stays so. */
   use(id: string): void {
     // The last answers end after the store has been closed.
-    const now = Date.now();
+    const now = this.clock.now();
     if (this.db.open) this.prolong.run(now + tenMinutes, id, now);
   }
 
@@ -37,6 +41,6 @@ export class LinkTable {
   }
 
   dropExpired(): void {
-    this.db.prepare('DELETE FROM download_links WHERE until <= ?').run(Date.now());
+    this.db.prepare('DELETE FROM download_links WHERE until <= ?').run(this.clock.now());
   }
 }

@@ -1,4 +1,5 @@
 import type { Database, Statement } from 'better-sqlite3';
+import type { Clock } from '../Clock';
 
 const day = 24 * 60 * 60 * 1000;
 
@@ -54,7 +55,10 @@ export class OfflineTable {
   private readonly waiting: Statement<[number], Row>;
   private readonly set: Statement<[object]>;
 
-  constructor(private readonly db: Database) {
+  constructor(
+    private readonly db: Database,
+    private readonly clock: Clock,
+  ) {
     this.insert = db.prepare(
       `INSERT INTO offline_tasks (uid, created, source, parent, name, size)
        VALUES (@uid, @created, @source, @parent, @name, @size)`,
@@ -68,7 +72,7 @@ export class OfflineTable {
   }
 
   add(uid: number, { source, ...task }: NewTask): number {
-    const row = { ...task, uid, source: JSON.stringify(source), created: Date.now() };
+    const row = { ...task, uid, source: JSON.stringify(source), created: this.clock.now() };
     return Number(this.insert.run(row).lastInsertRowid);
   }
 
@@ -110,7 +114,7 @@ export class OfflineTable {
   keepTorrent(uid: number, torrent: Torrent): void {
     this.db
       .prepare('INSERT OR REPLACE INTO torrents (uid, hash, content, read) VALUES (?, ?, ?, ?)')
-      .run(uid, torrent.hash, JSON.stringify(torrent), Date.now());
+      .run(uid, torrent.hash, JSON.stringify(torrent), this.clock.now());
   }
 
   torrent(uid: number, hash: string): Torrent | undefined {
@@ -129,7 +133,7 @@ export class OfflineTable {
            SELECT 1 FROM offline_tasks WHERE uid = torrents.uid AND source ->> 'torrent' = hash
          )`,
       )
-      .run(Date.now() - day);
+      .run(this.clock.now() - day);
   }
 }
 

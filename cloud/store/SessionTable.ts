@@ -1,4 +1,5 @@
 import type { Database } from 'better-sqlite3';
+import type { Clock } from '../Clock';
 import { digestOf, newKey } from './secrets';
 
 const day = 24 * 60 * 60 * 1000;
@@ -7,21 +8,24 @@ const codeMinutes = 5;
 
 /** Sign-in sessions, and the codes that are traded for one. */
 export class SessionTable {
-  constructor(private readonly db: Database) {}
+  constructor(
+    private readonly db: Database,
+    private readonly clock: Clock,
+  ) {}
 
   /** Answers the session key. */
   start(uid: number): string {
     const key = newKey();
     this.db
       .prepare('INSERT INTO sessions (digest, uid, expires) VALUES (?, ?, ?)')
-      .run(digestOf(key), uid, Date.now() + sessionDays * day);
+      .run(digestOf(key), uid, this.clock.now() + sessionDays * day);
     return key;
   }
 
   isValid(uid: number, key: string): boolean {
     const row = this.db
       .prepare('SELECT 1 FROM sessions WHERE digest = ? AND uid = ? AND expires > ?')
-      .get(digestOf(key), uid, Date.now());
+      .get(digestOf(key), uid, this.clock.now());
     return row !== undefined;
   }
 
@@ -34,7 +38,7 @@ export class SessionTable {
     const code = newKey();
     this.db
       .prepare('INSERT INTO sign_in_codes (digest, uid, ticket_key, expires) VALUES (?, ?, ?, ?)')
-      .run(digestOf(code), uid, ticketKey, Date.now() + codeMinutes * 60_000);
+      .run(digestOf(code), uid, ticketKey, this.clock.now() + codeMinutes * 60_000);
     return code;
   }
 
@@ -45,12 +49,12 @@ export class SessionTable {
         'DELETE FROM sign_in_codes WHERE digest = ? RETURNING uid, ticket_key AS ticketKey, expires',
       )
       .get(digestOf(code));
-    return row && row.expires > Date.now() ? row : undefined;
+    return row && row.expires > this.clock.now() ? row : undefined;
   }
 
   dropExpired(): void {
     for (const table of ['sessions', 'sign_in_codes']) {
-      this.db.prepare(`DELETE FROM ${table} WHERE expires <= ?`).run(Date.now());
+      this.db.prepare(`DELETE FROM ${table} WHERE expires <= ?`).run(this.clock.now());
     }
   }
 }

@@ -49,31 +49,31 @@ export class Store {
   constructor(folder: string) {
     this.db = openDatabase(folder);
     this.accounts = new AccountTable(this.db);
-    this.sessions = new SessionTable(this.db);
+    this.sessions = new SessionTable(this.db, this.clock);
     this.config = new ConfigTable(this.db);
-    this.links = new LinkTable(this.db);
+    this.links = new LinkTable(this.db, this.clock);
     this.nodes = new NodeTable(this.db);
-    this.library = new LibraryTable(this.db);
-    this.activity = new ActivityTable(this.db);
+    this.library = new LibraryTable(this.db, this.clock);
+    this.activity = new ActivityTable(this.db, this.clock);
     this.shares = new ShareTable(this.db, this.clock);
     this.rights = new Rights(this.nodes, this.shares);
     this.bin = new BinTable(this.db);
-    this.drive = new Drive(this.db, this.accounts, this.nodes, this.bin, this.rights);
+    this.drive = new Drive(this.db, this.accounts, this.nodes, this.bin, this.rights, this.clock);
     this.inboxes = new InboxTable(this.db, this.drive, this.rights, this.clock);
     this.blobs = new BlobFolder(path.join(folder, 'blobs'));
     this.pdfs = new BlobFolder(path.join(folder, 'pdfs'));
-    this.grants = new GrantTable(this.db);
+    this.grants = new GrantTable(this.db, this.clock);
     this.blocks = new BlockFolder(this.db, path.join(folder, 'blocks'));
-    this.offline = new OfflineTable(this.db);
-    const { drive, nodes, blobs, grants, blocks, activity } = this;
+    this.offline = new OfflineTable(this.db, this.clock);
+    const { clock, drive, nodes, blobs, grants, blocks, activity } = this;
     const whole = <T>(work: () => T) => this.whole(work);
-    this.uploads = new Uploads({ drive, nodes, blobs, grants, blocks, activity, whole });
+    this.uploads = new Uploads({ clock, drive, nodes, blobs, grants, blocks, activity, whole });
   }
 
   /** With its two top folders and nothing in them. */
   addAccount(provider: Provider, info: AccountInfo): Account {
     const [root, main] = [newKey(), newKey()];
-    const now = Date.now();
+    const now = this.clock.now();
     return this.whole(() => {
       const uid = this.accounts.add({ provider, root, main, info });
       const folder = { uid, is_dir: 1, created: now, modified: now } as const;
@@ -85,7 +85,7 @@ export class Store {
   }
 
   addFeedback(uid: number | undefined, text: string): void {
-    this.db.prepare('INSERT INTO feedback VALUES (?, ?, ?)').run(Date.now(), uid ?? null, text);
+    this.db.prepare('INSERT INTO feedback VALUES (?, ?, ?)').run(this.clock.now(), uid ?? null, text);
   }
 
   /** A random secret that stays the same for this folder. */

@@ -1,3 +1,4 @@
+import type { Clock } from '../Clock';
 import { Refusal } from '../refusal';
 import type { ActivityTable } from './ActivityTable';
 import type { BlobFolder } from './BlobFolder';
@@ -20,6 +21,7 @@ export class Uploads {
 
   constructor(
     private readonly needs: {
+      clock: Clock;
       drive: Drive;
       nodes: NodeTable;
       blobs: BlobFolder;
@@ -33,12 +35,12 @@ export class Uploads {
 
   /** Lists the file at once when the account has its content; else permits to upload it. */
   ask(uid: number, file: UploadedFile, source: string): DriveNode | GrantedFile {
-    const { drive, blobs, grants, nodes, whole } = this.needs;
+    const { clock, drive, blobs, grants, nodes, whole } = this.needs;
     const spot = drive.spotFor(uid, file);
     // A hash alone must not open another account's file.
     if (nodes.hasContent(uid, file) || file.size === 0) {
       const sha = file.size ? file.sha : blobs.add('');
-      return whole(() => this.place(uid, { ...file, sha, created: Date.now(), source }));
+      return whole(() => this.place(uid, { ...file, sha, created: clock.now(), source }));
     }
     const grant = grants.give(uid, file, source, spot.there?.key ?? newKey());
     const { created = grant.created, version = 0 } = spot.there ?? {};

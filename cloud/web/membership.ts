@@ -9,10 +9,10 @@ import { escapeText, page, signInFirst } from './page';
 const gigabyte = 1024 ** 3;
 
 /** What can be had here, and what it does to the account. */
-const offers: Record<string, { label: string; buy(info: AccountInfo): Partial<AccountInfo> }> = {
-  superMember: { label: '开通超级会员（一年）', buy: info => membership('superMember', info) },
-  member: { label: '开通会员（一年）', buy: info => membership('member', info) },
-  none: { label: '结束会员', buy: info => membership('none', info) },
+const offers: Record<string, { label: string; buy(info: AccountInfo, now: number): Partial<AccountInfo> }> = {
+  superMember: { label: '开通超级会员（一年）', buy: (info, now) => membership('superMember', now, info) },
+  member: { label: '开通会员（一年）', buy: (info, now) => membership('member', now, info) },
+  none: { label: '结束会员', buy: (info, now) => membership('none', now, info) },
   capacity: {
     label: '增加 100 GB 空间',
     buy: ({ total_space }) => ({ total_space: total_space + 100 * gigabyte }),
@@ -67,6 +67,6 @@ function show(title: string, account: Account, cloud: Cloud): Answer {
 async function buy(request: CloudRequest, { uid, info }: Account, { store }: Cloud): Promise<Answer> {
   const offer = offers[(await request.form()).get('offer') ?? ''];
   if (!offer) return refuse(400, 'There is no such offer.');
-  store.accounts.setInfo(uid, { ...info, ...offer.buy(info) });
+  store.accounts.setInfo(uid, { ...info, ...offer.buy(info, store.clock.now()) });
   return redirect(request.path);
 }

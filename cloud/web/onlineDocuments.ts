@@ -53,7 +53,7 @@ function create(request: CloudRequest, cloud: Cloud): Answer {
   const { drive, blobs, activity, rights } = cloud.store;
   const folder = rights.find('add', account.uid, request.query.get('pdirKey') || account.main);
   if (!made || !folder?.is_dir) return refuse(400, 'There is no such kind or folder.');
-  const now = Date.now();
+  const now = cloud.store.clock.now();
   const node = cloud.store.whole(() => {
     const node = drive.add({
       uid: account.uid,
