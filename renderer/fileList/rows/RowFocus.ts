@@ -33,9 +33,9 @@ export class RowFocus {
   }
 
   /** The row that a key leads to. */
-  indexAfter(step: number): number {
+  indexAfter(step: number, go = (index: number, step: number) => index + step): number {
     const index = Math.max(indexOfRow(this.rows, this.id), 0);
-    const wished = this.isChosen || !Number.isFinite(step) ? index + step : index;
+    const wished = this.isChosen || !Number.isFinite(step) ? go(index, step) : index;
     return Math.min(Math.max(wished, 0), this.rows.count - 1);
   }
 

@@ -4,7 +4,7 @@ import { isControl, rowIdOf, useRowEvents } from '../controls/rowEvents';
 import type { Box } from './marqueeGeometry';
 import { useMarqueeSelection } from './useMarqueeSelection';
 import { useRowFocus } from './useRowFocus';
-import { useRowKeys } from './useRowKeys';
+import { type RowKeysOptions, useRowKeys } from './useRowKeys';
 import type { RowIds, RowSelection } from './useRowSelection';
 
 export interface RowInput {
@@ -20,13 +20,11 @@ export interface RowInput {
   onMenu?: (position: { x: number; y: number }) => void;
 }
 
-interface RowInputOptions extends RowInput {
+interface RowInputOptions extends RowInput, Pick<RowKeysOptions, 'columns' | 'go' | 'scrollToIndex'> {
   /** What scrolls, and holds the rows. */
   body: RefObject<HTMLDivElement | null>;
-  columns: number;
   /** A usual one, in pixels. */
   rowHeight: number;
-  scrollToIndex: (index: number, align: 'nearest') => void;
   /** The places of the rows that a band covers, drawn or not. */
   placesUnder: (band: Box) => number[];
 }
@@ -35,7 +33,7 @@ const none: ReadonlySet<string> = new Set();
 
 /** Makes the rows of a list usable by pointer and keys, wherever they lie. `bodyEvents` are for what scrolls. */
 export function useRowInput(options: RowInputOptions) {
-  const { body, rows, selection, columns, rowHeight, scrollToIndex } = options;
+  const { body, rows, selection, columns, rowHeight, go, scrollToIndex } = options;
   const { onClick, onOpen, onEnter, onMenu } = options;
   const selected = selection?.selected ?? none;
   const events = useRowEvents({
@@ -59,7 +57,7 @@ export function useRowInput(options: RowInputOptions) {
     layoutKey: rows,
   });
   const focus = useRowFocus(body, rows);
-  useRowKeys({ container: body, rows, columns, rowHeight, focus, selection, scrollToIndex });
+  useRowKeys({ container: body, rows, columns, rowHeight, go, focus, selection, scrollToIndex });
 
   const selectedBefore = useRef(selected);
   const showLast = useEffectEvent(() => {

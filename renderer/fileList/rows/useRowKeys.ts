@@ -5,11 +5,13 @@ import type { RowFocus } from './RowFocus';
 import { stepOfKey } from './stepOfKey';
 import type { RowIds, RowSelection } from './useRowSelection';
 
-interface RowKeysOptions {
+export interface RowKeysOptions {
   container: RefObject<HTMLElement | null>;
   rows: RowIds;
   columns: number;
   rowHeight: number;
+  /** Where a step leads that isn't simply counted. */
+  go?: (index: number, step: number) => number;
   focus: RowFocus;
   selection?: RowSelection;
   scrollToIndex: (index: number, align: 'nearest') => void;
@@ -33,7 +35,7 @@ export function useRowKeys(options: RowKeysOptions): void {
     const step = stepOfKey(key, { container: container.current, rowHeight, columns });
     if (step === undefined || rows.count === 0) return;
     event.preventDefault();
-    const next = focus.indexAfter(step);
+    const next = focus.indexAfter(step, options.go);
     const id = rows.idAt(next);
     if (shiftKey || !(ctrlKey || metaKey)) selection?.moveTo(id, shiftKey);
     scrollToIndex(next, 'nearest');

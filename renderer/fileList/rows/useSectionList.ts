@@ -1,5 +1,15 @@
 import { useCallback, useLayoutEffect, useMemo, useRef, useState } from 'react';
-import { type ListLine, layOutLines, lineOfRow, linesBetween, shiftAfterChange } from './sectionLines';
+import { placesUnder } from './marqueeGeometry';
+import {
+  type ListLine,
+  layOutLines,
+  lineOfRow,
+  linesBetween,
+  placeOfRow,
+  rowBelow,
+  rowsBetween,
+  shiftAfterChange,
+} from './sectionLines';
 import { type RowInput, useRowInput } from './useRowInput';
 
 /** So many pixels above and below the view are drawn too. */
@@ -8,26 +18,41 @@ const overscan = 448;
 const step = 56;
 const usualHeight = 56;
 
+/** Cards that stand side by side, in pixels. The gap is also below them. */
+export interface CardSize {
+  width: number;
+  gap: number;
+}
+
 interface SectionListOptions extends RowInput {
   /** Keep the list while nothing changes in it. */
   lines: readonly ListLine[];
+  /** Without it each row is as wide as the list. */
+  card?: CardSize;
 }
 
 /**
- * A list of rows of different heights, with headings between them. Spread `listProps` over what scrolls, and draw the
- * lines from `start` to `end`. When the list changes, what is on the screen stays there.
+ * A list of rows or cards of different heights, with headings between them. Spread `listProps` over what scrolls, and
+ * draw the lines from `start` to `end`; of those with many rows `rowsOf` tells which. When the list changes, what is on
+ * the screen stays there.
  */
-export function useSectionList({ lines, ...input }: SectionListOptions) {
+export function useSectionList({ lines, card, ...input }: SectionListOptions) {
+  const { rows } = input;
   const body = useRef<HTMLDivElement>(null);
-  const layout = useMemo(() => layOutLines(lines), [lines]);
-  const [view, setView] = useState({ top: 0, height: innerHeight });
+  const [view, setView] = useState({ top: 0, height: innerHeight, width: innerWidth });
+  const columns = card ? Math.max(Math.floor((view.width + card.gap) / (card.width + card.gap)), 1) : 1;
+  const layout = useMemo(() => layOutLines(lines, rows, columns), [lines, rows, columns]);
 
   const look = useCallback(() => {
-    const { scrollTop, clientHeight: height } = body.current!;
+    const { scrollTop, clientHeight: height, clientWidth } = body.current!;
     // A hidden page has no height, and forgets nothing.
     if (!height) return;
+    const { paddingLeft, paddingRight } = getComputedStyle(body.current!);
+    const width = clientWidth - Number.parseFloat(paddingLeft) - Number.parseFloat(paddingRight);
     const top = Math.floor(scrollTop / step) * step;
-    setView(old => (old.top === top && old.height === height ? old : { top, height }));
+    setView(old =>
+      old.top === top && old.height === height && old.width === width ? old : { top, height, width },
+    );
   }, []);
   useLayoutEffect(() => {
     const element = body.current!;
@@ -42,23 +67,40 @@ export function useSectionList({ lines, ...input }: SectionListOptions) {
 
   const shown = useRef(layout);
   useLayoutEffect(() => {
-    const shift = shiftAfterChange(shown.current, layout, body.current!.scrollTop);
+    const shift = shiftAfterChange(shown.current, layout, body.current!);
     shown.current = layout;
     if (shift) body.current!.scrollTop += shift;
     look();
   }, [layout, look]);
 
-  const { tops } = layout;
-  const end = tops.at(-1)!;
-  const drawn = linesBetween(layout, view.top - overscan, view.top + view.height + step + overscan);
+  const { tops, rowsAbove } = layout;
+  const bounds = [view.top - overscan, view.top + view.height + step + overscan] as const;
+  const drawn = linesBetween(layout, ...bounds);
+  const drawnRows = rowsBetween(layout, ...bounds);
+  const rowsOf = (line: number) => ({
+    start: Math.max(drawnRows.start, rowsAbove[line]!),
+    end: Math.min(drawnRows.end, rowsAbove[line + 1]!),
+  });
+  /** Of the first line that is drawn and the end of the last. */
+  const edgesOf = () => {
+    if (drawn.start === drawn.end) return { top: tops[drawn.start]!, bottom: tops[drawn.end]! };
+    const [first, last] = [rowsOf(drawn.start), rowsOf(drawn.end - 1)];
+    return {
+      top: first.start < first.end ? placeOfRow(layout, first.start).top : tops[drawn.start]!,
+      bottom: last.start < last.end ? placeOfRow(layout, last.end - 1).bottom : tops[drawn.end]!,
+    };
+  };
+  const edges = edgesOf();
+
   const scrollToIndex = (index: number) => {
     const element = body.current!;
     const line = lineOfRow(layout, index);
+    const place = placeOfRow(layout, index);
     // With the heading above it.
-    const isFirst = line > 0 && lines[line - 1]!.rowCount === 0;
+    const isFirst = place.top === tops[line] && lines[line - 1]?.rowCount === 0;
     const covered = Number.parseFloat(getComputedStyle(element).scrollPaddingBottom) || 0;
-    const top = tops[isFirst ? line - 1 : line]!;
-    const bottom = tops[line + 1]! + covered;
+    const top = isFirst ? tops[line - 1]! : place.top;
+    const bottom = place.bottom + covered;
     element.scrollTop = Math.max(bottom - element.clientHeight, Math.min(top, element.scrollTop));
     // Not only with the next frame: another key may come before it, and needs the row.
     look();
@@ -66,13 +108,32 @@ export function useSectionList({ lines, ...input }: SectionListOptions) {
   const { bodyEvents } = useRowInput({
     ...input,
     body,
-    columns: 1,
-    rowHeight: usualHeight,
+    columns,
+    rowHeight: card ? card.width + card.gap : usualHeight,
     scrollToIndex,
-    placesUnder({ top, bottom }) {
-      const { start, end } = linesBetween(layout, top, bottom - 1);
-      const [from, to] = [layout.rowsAbove[start]!, layout.rowsAbove[end]!];
-      return Array.from({ length: to - from }, (_, offset) => from + offset);
+    go(index, step) {
+      const by = step / columns;
+      return Number.isInteger(by) ? rowBelow(layout, index, by) : index + step;
+    },
+    placesUnder(band) {
+      const first = body.current!.querySelector<HTMLElement>('[data-row-id]');
+      if (!first) return [];
+      const { offsetLeft: left, offsetWidth: width } = first;
+      const { start, end } = linesBetween(layout, band.top, band.bottom);
+      return lines.slice(start, end).flatMap(({ height, rowCount }, offset) => {
+        const line = start + offset;
+        const block = {
+          count: rowCount,
+          columns,
+          left,
+          top: tops[line]!,
+          width,
+          height: height - (card?.gap ?? 0),
+          columnPitch: width + (card?.gap ?? 0),
+          rowPitch: height,
+        };
+        return placesUnder(band, block).map(place => rowsAbove[line]! + place);
+      });
     },
   });
 
@@ -80,9 +141,11 @@ export function useSectionList({ lines, ...input }: SectionListOptions) {
     listProps: {
       bodyRef: body,
       bodyEvents,
-      spacers: { topSpacer: tops[drawn.start]!, bottomSpacer: end - tops[drawn.end]! },
+      spacers: { topSpacer: edges.top, bottomSpacer: tops.at(-1)! - edges.bottom },
     },
     ...drawn,
+    rowsOf,
+    columns,
     /** The last line that is on the screen. */
     lastInView: linesBetween(layout, view.top, view.top + view.height).end - 1,
     scrollToTop: (behavior: ScrollBehavior) => body.current?.scrollTo({ top: 0, behavior }),
