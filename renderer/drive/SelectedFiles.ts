@@ -15,6 +15,8 @@ export interface SelectedFiles {
   path?: readonly DirPathEntry[];
   /** The list leaves out some of the folder's files. */
   isNarrowed?: boolean;
+  /** Files can be marked as favourites there. */
+  hasFavorites?: boolean;
   /** Downloads go to the usual folder, and nobody is asked for another one. */
   downloadsAtOnce?: boolean;
   /** Given where the list isn't that of the open folder. */

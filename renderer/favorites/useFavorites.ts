@@ -10,11 +10,10 @@ import { useStar } from './useStar';
 /** In milliseconds. Keys may go through a list row by row, and only the last one matters. */
 const restBeforeAsking = 100;
 
-/** Marks the selected files of a folder as favourites, or takes the mark away when all of them have it. */
-export function useFavorites({ selected, path, gathered }: SelectedFiles): FileFeature {
+/** Marks the selected files as favourites, or takes the mark away when all of them have it. */
+export function useFavorites({ selected, hasFavorites }: SelectedFiles): FileFeature {
   const mark = useMarking();
-  const isOffered =
-    Boolean(path?.length) && !gathered && selected.length > 0 && selected.every(({ isDir }) => !isDir);
+  const isOffered = hasFavorites === true && selected.length > 0 && selected.every(({ isDir }) => !isDir);
   const { favorites, noteChange } = useKnownFavorites(isOffered ? selected : none);
 
   if (!isOffered) return { actions: {} };

@@ -30,7 +30,12 @@ export interface FileFeature {
   dialogs?: ReactNode;
 }
 
-type FileActionKey = (typeof selectionMenu | typeof pageMenu)[number][number] | (typeof newMenu)[number];
+type FileActionKey =
+  | (typeof selectionMenu | typeof pageMenu)[number][number]
+  | (typeof newMenu)[number]
+  // Only albums have them.
+  | 'setCover'
+  | 'changeAlbum';
 
 const onBar = ['turboDownload', 'download', 'share', 'delete'] as const;
 const behindMore = [

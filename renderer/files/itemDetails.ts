@@ -17,16 +17,23 @@ export interface ItemDetails {
 
 /** What the details dialog tells of one item, or of several together, which lie in the same place. */
 export function detailsOf(items: readonly DiskItem[], ...place: DetailRow[]): ItemDetails {
+  const [one] = items;
+  const modified = items.length === 1 ? timeText(one!.modifyTime) : undefined;
+  return detailsWith(items, [...place, { label: translate('修改时间'), value: modified }]);
+}
+
+/** Two characters take the room of four, as the other labels have. */
+export const shortLabel = (text: '类型' | '大小' | '尺寸') =>
+  currentLanguage().startsWith('zh') ? text.split('').join(noBreak) : translate(text);
+
+/** What holds for every list of items, and what it adds. Rows without a value are left out. */
+export function detailsWith(items: readonly DiskItem[], others: DetailRow[]): ItemDetails {
   const one = items.length === 1 ? items[0] : undefined;
-  // Two characters take the room of four, as the other labels have.
-  const label = (text: '类型' | '大小') =>
-    currentLanguage().startsWith('zh') ? text.split('').join(noBreak) : translate(text);
   const rows = [
     { label: translate('文件名'), value: one?.name },
-    { label: label('类型'), value: typeOf(items) },
-    { label: label('大小'), value: one?.isDir ? '-' : sizeText(items) },
-    ...place,
-    { label: translate('修改时间'), value: one && timeText(one.modifyTime) },
+    { label: shortLabel('类型'), value: typeOf(items) },
+    { label: shortLabel('大小'), value: one?.isDir ? '-' : sizeText(items) },
+    ...others,
   ];
   const dirCount = items.filter(({ isDir }) => isDir).length;
   return {

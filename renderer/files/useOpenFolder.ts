@@ -93,6 +93,7 @@ export function useOpenFolder({ tab, docSubTab, sort, onArrive }: OpenFolderOpti
       isNarrowed: typeTab !== 'all',
       selected: selectedItems,
       gathered: category?.gathered,
+      hasFavorites: !category,
       refresh: () => (category ? category.refresh() : disk.refresh.run()).catch(() => {}),
       clearSelection,
     },

@@ -25,7 +25,11 @@ export interface FileEntryProps
 }
 
 /** What makes an element a row or card that lists, the marquee and the keyboard find. */
-export const entryAttributes = ({ id, selected, draggable }: FileEntryProps) => ({
+export const entryAttributes = ({
+  id,
+  selected,
+  draggable,
+}: Pick<FileEntryProps, 'id' | 'selected' | 'draggable'>) => ({
   // Tab leads to one row alone, which `RowFocus` chooses.
   tabIndex: -1,
   'aria-selected': selected,

@@ -148,6 +148,7 @@ export function useSectionList({ lines, card, ...input }: SectionListOptions) {
     columns,
     /** The last line that is on the screen. */
     lastInView: linesBetween(layout, view.top, view.top + view.height).end - 1,
+    lastRowInView: rowsBetween(layout, view.top, view.top + view.height).end - 1,
     scrollToTop: (behavior: ScrollBehavior) => body.current?.scrollTo({ top: 0, behavior }),
   };
 }

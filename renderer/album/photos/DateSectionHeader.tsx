@@ -1,0 +1,59 @@
+import { memo } from 'react';
+import { gridRoles } from '../../fileList/controls/gridRoles';
+import { translate } from '../../foundation/i18n/i18n';
+import { Checkbox } from '../../kit';
+import { photoKey } from '../records';
+import type { DateSection } from './photoSections';
+import './DateSectionHeader.css';
+
+interface DateSectionHeaderProps {
+  section: DateSection;
+  height: number;
+  selected: ReadonlySet<string>;
+  /** Selects these photos, or lets go of them. */
+  onToggleGroup: (ids: string[], select: boolean) => void;
+  /** Whether its photos are folded away; absent where they can't be. */
+  isCollapsed?: boolean;
+  onFold: (label: string) => void;
+}
+
+export const DateSectionHeader = memo(function DateSectionHeader(props: DateSectionHeaderProps) {
+  const { section, height, selected, onToggleGroup, isCollapsed, onFold } = props;
+  const { label, photos } = section;
+  const count = selected.size ? photos.filter(photo => selected.has(photoKey(photo))).length : 0;
+  const isWhole = count === photos.length;
+  const toggle = () => onToggleGroup(photos.map(photoKey), !isWhole);
+  return (
+    <div {...gridRoles.row} className="date-heading" style={{ height }}>
+      {/* biome-ignore lint/a11y/noStaticElementInteractions: the check box is the control, and answers Enter, too */}
+      <span
+        {...gridRoles.cell}
+        className="date-heading__check"
+        onKeyDown={event => event.key === 'Enter' && toggle()}
+      >
+        <Checkbox
+          aria-label={translate('选择 {{label}} 的全部照片', { label })}
+          checked={isWhole}
+          mixed={count > 0 && !isWhole}
+          onChange={toggle}
+        />
+      </span>
+      <span {...gridRoles.cell}>
+        {isCollapsed === undefined ? (
+          label
+        ) : (
+          <button
+            type="button"
+            className="date-heading__label"
+            aria-expanded={!isCollapsed}
+            // A key clicks as well, and counts no clicks.
+            onClick={({ detail }) => detail === 0 && onFold(label)}
+            onDoubleClick={() => onFold(label)}
+          >
+            {label}
+          </button>
+        )}
+      </span>
+    </div>
+  );
+});

@@ -1,0 +1,141 @@
+import { useEffect, useImperativeHandle, useMemo, useRef } from 'react';
+import { FileListRow } from '../../fileList/controls/FileListRow';
+import { gridRoles } from '../../fileList/controls/gridRoles';
+import { ListBody } from '../../fileList/controls/ListBody';
+import { ListEnd } from '../../fileList/controls/ListEnd';
+import { toDiskRow } from '../../fileList/kinds/fileRow';
+import { dayBounds } from '../../fileList/kinds/listTime';
+import { indexOfRow } from '../../fileList/rows/useRowSelection';
+import { useSectionList } from '../../fileList/rows/useSectionList';
+import type { PhotoList as LoadedPhotos } from '../library/usePhotoList';
+import { type AlbumPhoto, photoKey } from '../records';
+import { DateSectionHeader } from './DateSectionHeader';
+import { PhotoCard } from './PhotoCard';
+import { type PhotoLine, photoCard } from './photoLines';
+import { photoToDiskItem } from './photoToDiskItem';
+import type { PhotoViewProps } from './photoView';
+import type { PhotoRows } from './usePhotoRows';
+
+interface PhotoListProps extends PhotoViewProps {
+  list: LoadedPhotos;
+  shown: PhotoRows;
+  /** The files that are being deleted. */
+  leaving: ReadonlySet<string>;
+  endText: string;
+  onClick: (photo: AlbumPhoto) => void;
+  onOpen: (photo: AlbumPhoto) => void;
+  onMenu: (position: { x: number; y: number }) => void;
+}
+
+export function PhotoList({
+  list,
+  shown,
+  viewMode,
+  groupCollapse,
+  leaving,
+  endText,
+  ...rest
+}: PhotoListProps) {
+  const { lines, unfolded: rows, selection } = shown;
+  const { selected, click, set, letGoOf } = selection;
+  const isGrid = viewMode === 'grid';
+  const forPhoto = (act: (photo: AlbumPhoto) => void) => (id: string) => {
+    const index = indexOfRow(rows, id);
+    if (index >= 0) act(rows.itemAt(index));
+  };
+  const { listProps, start, end, rowsOf, columns, lastInView, lastRowInView, scrollToTop } = useSectionList({
+    lines,
+    rows,
+    selection,
+    card: isGrid ? photoCard : undefined,
+    onClick: forPhoto(rest.onClick),
+    onOpen: forPhoto(rest.onOpen),
+    onMenu: rest.onMenu,
+  });
+  useImperativeHandle(rest.toTop, () => scrollToTop);
+
+  /** Whether the click that ticks a box is to select a range. */
+  const isRange = useRef(false);
+  const pick = useMemo(
+    () => (id: string) => click(id, { ctrlKey: true, shiftKey: isRange.current }),
+    [click],
+  );
+  const newest = useRef(selected);
+  newest.current = selected;
+  const toggleGroup = useMemo(
+    () => (ids: string[], select: boolean) =>
+      select ? set(new Set([...newest.current, ...ids])) : letGoOf(new Set(ids)),
+    [set, letGoOf],
+  );
+
+  const bounds = dayBounds();
+  const drawPhoto = (photo: AlbumPhoto) => {
+    const id = photoKey(photo);
+    const props = { id, selected: selected.has(id), dimmed: leaving.has(photo.fileId), onToggle: pick };
+    return isGrid ? (
+      <PhotoCard key={id} {...props} photo={photo} />
+    ) : (
+      <FileListRow key={id} {...toDiskRow(photoToDiskItem(photo), undefined, bounds)} {...props} />
+    );
+  };
+  const drawLine = ({ kind, key, height, section }: PhotoLine, place: number) => {
+    if (kind === 'heading') {
+      const { label } = section;
+      return (
+        <DateSectionHeader
+          key={key}
+          section={section}
+          height={height}
+          selected={selected}
+          onToggleGroup={toggleGroup}
+          isCollapsed={isGrid ? groupCollapse.isCollapsed(label) : undefined}
+          onFold={groupCollapse.toggleGroup}
+        />
+      );
+    }
+    const { start, end } = rowsOf(place);
+    const photos = Array.from({ length: end - start }, (_, offset) => drawPhoto(rows.itemAt(start + offset)));
+    if (!isGrid) return photos;
+    const gridTemplateColumns = `repeat(${columns}, ${photoCard.width}px)`;
+    return (
+      <div key={key} {...gridRoles.row} className="photo-grid" style={{ gridTemplateColumns }}>
+        {photos}
+      </div>
+    );
+  };
+
+  const { noteLastShown } = list;
+  const lastLine = lines[lastInView];
+  const isFolded = isGrid && lastLine && groupCollapse.isCollapsed(lastLine.section.label);
+  const lastShown = isFolded
+    ? lastLine.section.photos.at(-1)
+    : rows.count
+      ? rows.itemAt(lastRowInView)
+      : undefined;
+  useEffect(() => noteLastShown(lastShown), [lastShown, noteLastShown]);
+  useEffect(() => () => noteLastShown(undefined), [noteLastShown]);
+
+  return (
+    <ListBody
+      {...listProps}
+      bodyEvents={{ ...listProps.bodyEvents, onClickCapture: event => (isRange.current = event.shiftKey) }}
+      attributes={gridRoles.grid}
+      margin={isGrid ? 32 : 20}
+      end={
+        list.error === null && (
+          <ListEnd
+            count={list.photos.length}
+            isLoading={list.loading}
+            isFinished={list.finished}
+            error={undefined}
+            endText={endText}
+            onMore={list.loadMore}
+            onRetry={list.loadMore}
+          />
+        )
+      }
+    >
+      {lines.slice(start, end).map((line, offset) => drawLine(line, start + offset))}
+    </ListBody>
+  );
+}

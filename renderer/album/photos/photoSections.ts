@@ -1,0 +1,64 @@
+import { localDate } from '../../foundation/helpers/localDate';
+import { translate } from '../../foundation/i18n/i18n';
+import type { AlbumPhoto } from '../records';
+import type { DateGranularity } from './photoView';
+
+/** The photos of a year, a month or a day. */
+export interface DateSection {
+  label: string;
+  /** The newest first. */
+  photos: readonly AlbumPhoto[];
+}
+
+/** When it was taken, as far as anybody knows. */
+export const photoTime = ({ takeTime, ctime }: AlbumPhoto): number => takeTime ?? ctime;
+
+interface GrowingSection {
+  label: string;
+  photos: AlbumPhoto[];
+  isOrdered: boolean;
+}
+
+/** The newest date first. Photos of one moment keep the order of the list. */
+export function groupPhotosByDate(
+  photos: readonly AlbumPhoto[],
+  granularity: DateGranularity,
+): DateSection[] {
+  const sections = new Map<string, GrowingSection>();
+  let section: GrowingSection | undefined;
+  let span = { start: 0, end: 0 };
+  for (const photo of photos) {
+    const time = photoTime(photo);
+    // The calendar is slow to ask, and neighbours mostly share a date.
+    if (!section || time < span.start || time >= span.end) {
+      span = spanAround(time, granularity);
+      const label = labelOf(time, granularity);
+      section = sections.get(label) ?? { label, photos: [], isOrdered: true };
+      sections.set(label, section);
+    }
+    const last = section.photos.at(-1);
+    if (last && photoTime(last) < time) section.isOrdered = false;
+    section.photos.push(photo);
+  }
+  for (const { photos, isOrdered } of sections.values()) if (!isOrdered) photos.sort(newestFirst);
+  return [...sections.values()].sort((a, b) => newestFirst(a.photos[0]!, b.photos[0]!));
+}
+
+const newestFirst = (a: AlbumPhoto, b: AlbumPhoto) => photoTime(b) - photoTime(a);
+
+function labelOf(time: number, granularity: DateGranularity): string {
+  if (granularity === 'year') return translate('{{year}}年', { year: new Date(time).getFullYear() });
+  return localDate(time).slice(0, granularity === 'month' ? -3 : undefined);
+}
+
+function spanAround(time: number, granularity: DateGranularity) {
+  const start = new Date(time);
+  start.setHours(0, 0, 0, 0);
+  if (granularity !== 'day') start.setDate(1);
+  if (granularity === 'year') start.setMonth(0);
+  const end = new Date(start);
+  if (granularity === 'year') end.setFullYear(end.getFullYear() + 1);
+  else if (granularity === 'month') end.setMonth(end.getMonth() + 1);
+  else end.setDate(end.getDate() + 1);
+  return { start: start.getTime(), end: end.getTime() };
+}
