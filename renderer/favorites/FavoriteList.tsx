@@ -9,8 +9,8 @@ import { toDiskRow } from '../fileList/kinds/fileRow';
 import type { SortSpec } from '../fileList/kinds/itemOrder';
 import { dayBounds, formatListDateTime } from '../fileList/kinds/listTime';
 import { useFileList } from '../fileList/rows/useFileList';
-import type { ListRows } from '../fileList/rows/useListRows';
-import { indexOfRow, type RowSelection } from '../fileList/rows/useRowSelection';
+import { forItemsOf, type ListRows } from '../fileList/rows/useListRows';
+import type { RowSelection } from '../fileList/rows/useRowSelection';
 import { translate } from '../foundation/i18n/i18n';
 import { useNativeOpen } from '../transfer/nativeEdit/useNativeOpen';
 import type { Favorite } from './useFavoriteList';
@@ -34,10 +34,7 @@ interface FavoriteListProps {
 export function FavoriteList(props: FavoriteListProps) {
   const { rows, selection, selectedCount, viewMode, leaving } = props;
   const isGrid = viewMode === 'grid';
-  const forItem = (act: (item: Favorite) => void) => (id: string) => {
-    const index = indexOfRow(rows, id);
-    if (index >= 0) act(rows.itemAt(index));
-  };
+  const forItem = forItemsOf(rows);
   const { listProps, start, end } = useFileList({
     rows,
     selection,

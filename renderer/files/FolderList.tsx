@@ -13,7 +13,7 @@ import type { SortSpec } from '../fileList/kinds/itemOrder';
 import { dayBounds } from '../fileList/kinds/listTime';
 import { useDragAutoScroll } from '../fileList/rows/useDragAutoScroll';
 import { useFileList } from '../fileList/rows/useFileList';
-import type { ListRows } from '../fileList/rows/useListRows';
+import { forItemsOf, type ListRows } from '../fileList/rows/useListRows';
 import { indexOfRow, type RowSelection } from '../fileList/rows/useRowSelection';
 import { translate } from '../foundation/i18n/i18n';
 import { NameField } from '../kit';
@@ -54,10 +54,7 @@ export function FolderList(props: FolderListProps) {
   const { rows, viewMode, selection, naming, dragging } = props;
   const { selected, toggle, click } = selection;
   const isGrid = viewMode === 'grid';
-  const forItem = (act: (item: DiskItem) => void) => (id: string) => {
-    const index = indexOfRow(rows, id);
-    if (index >= 0) act(rows.itemAt(index));
-  };
+  const forItem = forItemsOf(rows);
   const {
     listProps: list,
     start,

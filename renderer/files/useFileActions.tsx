@@ -1,4 +1,4 @@
-import { type FC, useMemo, useState } from 'react';
+import { type FC, useState } from 'react';
 import type { DiskItem } from '../../common/diskItem';
 import type { SelectedFiles } from '../drive/SelectedFiles';
 import { useDiskController } from '../drive/useDiskController';
@@ -12,6 +12,7 @@ import { type DeleteDialogProps, DeleteDialog as UsualDeleteDialog } from './Del
 import { DetailsDialog } from './DetailsDialog';
 import type { ItemDetails } from './itemDetails';
 import { moveToFolder } from './moveToFolder';
+import { useDepartures } from './useDepartures';
 import { useRenaming } from './useRenaming';
 
 interface FileActionsOptions extends SelectedFiles {
@@ -39,15 +40,7 @@ export function useFileActions(options: FileActionsOptions) {
     setOpenDialog(kind);
   };
   const close = () => setOpenDialog(undefined);
-  /** What is being deleted or moved away, one list for each time. */
-  const [departures, setDepartures] = useState<readonly DiskItem[][]>([]);
-  const leaving = useMemo(() => new Set(departures.flat().map(({ key }) => key)), [departures]);
-  const sendAway = async <Outcome,>(items: DiskItem[], action: () => Promise<Outcome>) => {
-    setDepartures(others => [...others, items]);
-    const outcome = await action();
-    setDepartures(others => others.filter(other => other !== items));
-    return outcome;
-  };
+  const { leaving, sendAway } = useDepartures();
   const { startRename, rename, renameDialog } = useRenaming({ gathered, refresh, sendAway });
   const { onRename = startRename } = options;
 

@@ -3,6 +3,7 @@ import type { DiskItem } from '../../common/diskItem';
 import type { DirPathEntry } from '../drive/records';
 import type { DiskController } from '../drive/useDiskController';
 import { validateFileName } from '../drive/validateFileName';
+import { useEditedName } from '../fileList/rows/useEditedName';
 import { localDate } from '../foundation/helpers/localDate';
 import { translate } from '../foundation/i18n/i18n';
 import { attempt } from '../kit/message/attempt';
@@ -31,11 +32,9 @@ export type Naming = ReturnType<typeof useNaming>;
 
 /** Makes folders in the open one and renames what lies there. Names are edited in their rows, and show at once. */
 export function useNaming({ disk, path, listed, onNewFolder, onAnswer }: NamingOptions) {
-  /** The row whose name is being edited. */
-  const [editedId, setEditedId] = useState<string>();
+  const { editedId, draft, startEditing, stopEditing } = useEditedName();
   /** The row whose new name the service is busy with. */
   const [savedId, setSavedId] = useState<string>();
-  const draft = useRef<string>(undefined);
   const [newFolders, setNewFolders] = useState<readonly NewFolder[]>([]);
   const [newNames, setNewNames] = useState<ReadonlyMap<string, string>>(new Map());
   /** By the keys of their stand-ins. */
@@ -55,10 +54,6 @@ export function useNaming({ disk, path, listed, onNewFolder, onAnswer }: NamingO
     return withGivenNames(listed, here, newNames);
   }, [listed, newFolders, newNames, dir?.key]);
 
-  const edit = (id: string) => {
-    draft.current = undefined;
-    setEditedId(id);
-  };
   const changeFolder = (standIn: DiskItem, change: (folder: NewFolder) => NewFolder[]) =>
     setNewFolders(folders =>
       folders.flatMap(folder => (folder.standIn.key === standIn.key ? change(folder) : [folder])),
@@ -126,16 +121,16 @@ export function useNaming({ disk, path, listed, onNewFolder, onAnswer }: NamingO
       if (!dir || newFolders.some(({ standIn }) => !standIn.name)) return;
       const standIn = newStandIn(dir.key);
       setNewFolders(folders => [...folders, { standIn }]);
-      edit(standIn.key);
+      startEditing(standIn.key);
     },
-    startRename: edit,
+    startRename: startEditing,
     cancel(): void {
-      setEditedId(undefined);
+      stopEditing();
       setNewFolders(folders => folders.filter(({ standIn }) => standIn.name));
     },
     commit(typed: string): void {
       const item = items.find(item => idOf(item) === editedId);
-      setEditedId(undefined);
+      stopEditing();
       if (!item) return;
       if (item.name) rename(item, typed.trim());
       else create(item, typed.trim());

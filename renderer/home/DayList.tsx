@@ -4,7 +4,7 @@ import type { useRecentFeed } from '../feed/useRecentFeed';
 import { gridRoles } from '../fileList/controls/gridRoles';
 import { ListBody } from '../fileList/controls/ListBody';
 import { ListEnd } from '../fileList/controls/ListEnd';
-import type { ListRows } from '../fileList/rows/useListRows';
+import { forItemsOf, type ListRows } from '../fileList/rows/useListRows';
 import type { RowInput } from '../fileList/rows/useRowInput';
 import { indexOfRow } from '../fileList/rows/useRowSelection';
 import { useSectionList } from '../fileList/rows/useSectionList';
@@ -38,10 +38,7 @@ export function DayList({
   toTop,
   ...on
 }: DayListProps) {
-  const forEntry = (act: (entry: RecentFeedEntry) => void) => (id: string) => {
-    const index = indexOfRow(rows, id);
-    if (index >= 0) act(rows.itemAt(index));
-  };
+  const forEntry = forItemsOf(rows);
   const { listProps, start, end, lastInView, scrollToTop } = useSectionList({
     ...on,
     lines,

@@ -1,10 +1,10 @@
-import { useRef, useState } from 'react';
 import { useFileFeatures } from '../drive/fileFeatures';
 import type { SelectedFiles } from '../drive/SelectedFiles';
 import { feedEntryKey } from '../feed/feedSlice';
 import type { RecentFeedEntry } from '../feed/records';
 import type { useRecentFeed } from '../feed/useRecentFeed';
 import { withoutNotes } from '../fileList/fileMenus';
+import { useEditedName } from '../fileList/rows/useEditedName';
 import { detailsOf } from '../files/itemDetails';
 import { useFileActions } from '../files/useFileActions';
 import { translate } from '../foundation/i18n/i18n';
@@ -39,18 +39,13 @@ export function useRecentActions({ feed, entries, selected, clearSelection }: Re
     clearSelection,
   };
 
-  /** The row whose name is being edited. */
-  const [editedId, setEditedId] = useState<string>();
-  const draft = useRef<string>(undefined);
+  const { editedId, draft, startEditing, stopEditing } = useEditedName();
   const features = useFileFeatures(files);
   const own = useFileActions({
     ...files,
     describe: items => detailsOf(items, { label: translate('所在目录'), value: translate('Harbel') }),
     onOpen: () => openEntry(entries[0]!),
-    onRename() {
-      draft.current = undefined;
-      setEditedId(feedEntryKey(entries[0]!));
-    },
+    onRename: () => startEditing(feedEntryKey(entries[0]!)),
   });
 
   const hide = async () => {
@@ -84,9 +79,9 @@ export function useRecentActions({ feed, entries, selected, clearSelection }: Re
     naming: {
       editedId,
       draft,
-      cancel: () => setEditedId(undefined),
+      cancel: stopEditing,
       commit(entry: RecentFeedEntry, name: string): void {
-        setEditedId(undefined);
+        stopEditing();
         if (entry.kind !== 'aggregated-photos') void own.rename(toRecentDiskItem(entry), name.trim());
       },
     },

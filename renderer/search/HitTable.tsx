@@ -5,7 +5,7 @@ import { SelectAllCheckbox } from '../fileList/controls/SelectAllCheckbox';
 import { toDiskRow } from '../fileList/kinds/fileRow';
 import { formatSize } from '../fileList/kinds/formatSize';
 import { useFileList } from '../fileList/rows/useFileList';
-import { indexOfRow } from '../fileList/rows/useRowSelection';
+import { forItemsOf } from '../fileList/rows/useListRows';
 import { localDate } from '../foundation/helpers/localDate';
 import { translate } from '../foundation/i18n/i18n';
 import { useNativeOpen } from '../transfer/nativeEdit/useNativeOpen';
@@ -26,10 +26,7 @@ interface HitTableProps {
 export function HitTable({ hits, leaving, onClick, onOpen, onMenu }: HitTableProps) {
   const { rows, keyword, selection } = hits;
   const { openingFiles, cancelOpen } = useNativeOpen();
-  const forHit = (act: (hit: SearchHit) => void) => (id: string) => {
-    const index = indexOfRow(rows, id);
-    if (index >= 0) act(rows.itemAt(index));
-  };
+  const forHit = forItemsOf(rows);
   const { listProps, start, end } = useFileList({
     rows,
     selection,

@@ -1,10 +1,19 @@
 import { useMemo } from 'react';
 import { type RowView, useRowOrder } from './useRowOrder';
-import { type RowIds, useRowSelection } from './useRowSelection';
+import { indexOfRow, type RowIds, useRowSelection } from './useRowSelection';
 
 export interface ListRows<Item> extends RowIds {
   itemAt: (index: number) => Item;
 }
+
+/** Lists tell their rows by id: it makes a function of such ids from one of items. */
+export const forItemsOf =
+  <Item>(rows: ListRows<Item>) =>
+  (act: (item: Item) => void) =>
+  (id: string): void => {
+    const index = indexOfRow(rows, id);
+    if (index >= 0) act(rows.itemAt(index));
+  };
 
 /**
  * The rows of any list of items: in order, and with those that are selected. `idOf` tells them apart; the place in the

@@ -8,8 +8,8 @@ import type { ViewMode } from '../../fileList/controls/ViewSwitch';
 import { toArchiveRow } from '../../fileList/kinds/fileRow';
 import type { SortSpec } from '../../fileList/kinds/itemOrder';
 import { useFileList } from '../../fileList/rows/useFileList';
-import type { ListRows } from '../../fileList/rows/useListRows';
-import { indexOfRow, type RowSelection } from '../../fileList/rows/useRowSelection';
+import { forItemsOf, type ListRows } from '../../fileList/rows/useListRows';
+import type { RowSelection } from '../../fileList/rows/useRowSelection';
 
 interface ArchiveListProps {
   rows: ListRows<ArchiveEntry>;
@@ -34,10 +34,7 @@ export function ArchiveList({ rows, selection, viewMode, place, ...props }: Arch
     isGrid,
     resetKey: `${place}|${viewMode}`,
     startId: props.leftFolder,
-    onOpen(id) {
-      const index = indexOfRow(rows, id);
-      if (index >= 0) props.onOpen(rows.itemAt(index));
-    },
+    onOpen: forItemsOf(rows)(props.onOpen),
     onMenu: props.onMenu,
   });
   const Entry = isGrid ? FileGridCard : FileListRow;
