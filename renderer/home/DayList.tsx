@@ -6,7 +6,6 @@ import { ListBody } from '../fileList/controls/ListBody';
 import { ListEnd } from '../fileList/controls/ListEnd';
 import { forItemsOf, type ListRows } from '../fileList/rows/useListRows';
 import type { RowInput } from '../fileList/rows/useRowInput';
-import { indexOfRow } from '../fileList/rows/useRowSelection';
 import { useSectionList } from '../fileList/rows/useSectionList';
 import { translate } from '../foundation/i18n/i18n';
 import { Button } from '../kit';

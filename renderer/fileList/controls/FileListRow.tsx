@@ -1,6 +1,7 @@
 import { memo, type ReactNode } from 'react';
 import { Checkbox, EllipsisText, joinClasses, MarkedText } from '../../kit';
 import type { FileRow } from '../kinds/fileRow';
+import { type FileColumn, usualColumns } from './columns';
 import { FileFavButton } from './FileFavButton';
 import { FileThumb } from './FileThumb';
 import { entryAttributes, type FileEntryProps } from './fileEntry';
@@ -8,6 +9,9 @@ import { gridRoles } from './gridRoles';
 import './FileListRow.css';
 
 interface FileListRowProps extends FileEntryProps, Pick<FileRow, 'timeText' | 'typeText' | 'sizeText'> {
+  columns?: readonly FileColumn[];
+  /** Who has put it into a share group. */
+  sharerText?: string;
   /** Stands out in the name. */
   keyword?: string;
   /** Stands under the name and belongs to the row. */
@@ -16,6 +20,12 @@ interface FileListRowProps extends FileEntryProps, Pick<FileRow, 'timeText' | 't
 
 export const FileListRow = memo(function FileListRow(props: FileListRowProps) {
   const { id, name, keyword = '', favorited = false, selected = false, onToggle, onFavorite } = props;
+  const texts = {
+    modifyTime: props.progressSlot || props.timeText,
+    type: props.typeText,
+    size: props.sizeText,
+    sharer: props.sharerText,
+  };
   return (
     <div
       {...entryAttributes(props)}
@@ -51,9 +61,11 @@ export const FileListRow = memo(function FileListRow(props: FileListRowProps) {
         )}
         {onFavorite && <FileFavButton favorited={favorited} onToggle={() => onFavorite(id)} />}
       </span>
-      <span {...gridRoles.cell}>{props.progressSlot || props.timeText}</span>
-      <span {...gridRoles.cell}>{props.typeText}</span>
-      <span {...gridRoles.cell}>{props.sizeText}</span>
+      {(props.columns ?? usualColumns).map(column => (
+        <span key={column} {...gridRoles.cell}>
+          {texts[column]}
+        </span>
+      ))}
       {props.below && (
         <div {...gridRoles.cell} className="file-row__below">
           {props.below}

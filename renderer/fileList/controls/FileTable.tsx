@@ -1,14 +1,16 @@
 import type { ReactNode } from 'react';
+import { translate } from '../../foundation/i18n/i18n';
 import { KitIcon } from '../../kit';
 import type { SortField, SortSpec } from '../kinds/itemOrder';
+import { type FileColumn, usualColumns } from './columns';
 import { fieldLabels } from './fieldLabels';
 import { gridRoles } from './gridRoles';
 import { ListBody, type ListBodyProps } from './ListBody';
 import './FileTable.css';
 
-const columns = ['name', 'modifyTime', 'type', 'size'] as const;
-
 interface FileTableProps extends ListBodyProps {
+  /** The rows need the same. */
+  columns?: readonly FileColumn[];
   /** Other heads than the usual ones. */
   headerLabels?: Partial<Record<SortField, string>>;
   sort?: SortSpec;
@@ -18,14 +20,14 @@ interface FileTableProps extends ListBodyProps {
 }
 
 export function FileTable(props: FileTableProps) {
-  const { sort, onSortChange } = props;
-  const labels = { ...fieldLabels(), ...props.headerLabels };
+  const { columns = usualColumns, sort, onSortChange } = props;
+  const labels = { ...fieldLabels(), sharer: translate('共享人'), ...props.headerLabels };
   return (
     <div {...gridRoles.grid} className="file-table">
       <div {...gridRoles.row} className="file-table__head">
         <span {...gridRoles.head}>{props.selectAllSlot}</span>
-        {columns.map(field =>
-          onSortChange && field !== 'type' ? (
+        {(['name', ...columns] as const).map(field =>
+          onSortChange && field !== 'type' && field !== 'sharer' ? (
             <SortHead key={field} label={labels[field]} field={field} sort={sort} onChange={onSortChange} />
           ) : (
             <span key={field} {...gridRoles.head}>
