@@ -5,6 +5,7 @@ import type { CodeGuard } from './CodeGuard';
 import type { Control } from './control/Control';
 import type { OfficePages } from './media/OfficePages';
 import type { PdfConversions } from './media/PdfConversions';
+import type { PictureReader } from './media/PictureReader';
 import type { OfflineDownloads } from './offline/OfflineDownloads';
 import type { SignedLinks } from './SignedLinks';
 import type { Store } from './store/Store';
@@ -19,6 +20,7 @@ export interface Cloud {
   offline: OfflineDownloads;
   officePages: OfficePages;
   pdfConversions: PdfConversions;
+  pictureReader: PictureReader;
   archives: ArchiveShelf;
   unpackings: Unpackings;
 }

@@ -10,6 +10,7 @@ import { Control } from './control/Control';
 import { fillAtFirstStart } from './firstStart';
 import { OfficePages } from './media/OfficePages';
 import { PdfConversions } from './media/PdfConversions';
+import { PictureReader } from './media/PictureReader';
 import { OfflineDownloads } from './offline/OfflineDownloads';
 import { routesOf } from './routes';
 import { SignedLinks } from './SignedLinks';
@@ -48,12 +49,13 @@ export async function runCloud({ folder, port: wanted, log }: Options): Promise<
       offline: new OfflineDownloads(store, path.join(folder, 'offline')),
       officePages: new OfficePages(store.blobs, store.pdfs),
       pdfConversions: new PdfConversions(store, control.pace),
+      pictureReader: new PictureReader(store),
       archives: new ArchiveShelf(store.blobs),
       unpackings: new Unpackings(store, path.join(folder, 'unpacking'), control.pace),
     };
     serve(server, routesOf(cloud), cloud, log);
     notePort(folder, port);
-    const stops = [cloud.offline.start(), cloud.unpackings.start()];
+    const stops = [cloud.offline.start(), cloud.unpackings.start(), cloud.pictureReader.start()];
     return {
       port,
       stop() {

@@ -21,6 +21,9 @@ const docTypesOf: Partial<Record<number, string[]>> = {
   51: words('sheet smartsheet'),
 };
 
+const pictures = 2;
+/** As a photo library has them: the one that was taken last comes first. */
+const byDateTaken = 3;
 const favorites = 101;
 const longestQuery = 500;
 
@@ -30,18 +33,74 @@ export const fileLibRows: Rows<typeof harbelFileLibClient> = {
     return { items: path.map(({ key, name }) => ({ dir_key: key, dir_name: name })) };
   },
 
-  LibNewPageListGet({ uid }, { lib_id, group_id, suffix_list, count: asked, local_version }, cloud) {
-    const count = whole(asked, { from: 1, to: 500, or: 100 });
-    const category = categoryOf(lib_id, group_id, suffix_list);
-    const found = cloud.store.library.filesAfter(uid, category, placeOf(text(local_version)), count + 1);
+  async LibNewPageListGet({ uid }, request, cloud) {
+    const { lib_id, group_id, suffix_list, sort_type, local_version } = request;
+    const { library, albums } = cloud.store;
+    const count = whole(request.count, { from: 1, to: 500, or: 100 });
+    const after = placeOf(text(local_version));
+    const isAlbum = lib_id === pictures && sort_type === byDateTaken;
+    if (isAlbum) await cloud.pictureReader.readNew();
+    const found = isAlbum
+      ? albums.photosAfter(uid, albumId(group_id), after, count + 1)
+      : library.filesAfter(uid, categoryOf(lib_id, group_id, suffix_list), after, count + 1);
     const page = found.slice(0, count);
     const last = page.at(-1);
     return {
       FileItem_items: page.map(node => libraryEntry(node, cloud)),
       finish_flag: found.length <= count,
       // The place of the last entry: what goes away in front of it moves nothing.
-      server_version: last ? `${last.place}_${last.key}` : text(local_version),
+      server_version: last ? `${isAlbum ? last.photo_place : last.place}_${last.key}` : text(local_version),
     };
+  },
+
+  async LibPageListGet({ uid }, { lib_id, group_id, offset, count: asked }, cloud) {
+    // 0 stands for all photos; there is nothing else to ask for.
+    if (lib_id !== pictures || group_id) throw new Refusal(199004);
+    const count = whole(asked, { from: 1, to: 500, or: 100 });
+    const skipped = whole(offset, { from: 0, to: Number.MAX_SAFE_INTEGER, or: 0 });
+    await cloud.pictureReader.readNew();
+    const page = cloud.store.albums.photosFrom(uid, skipped, count);
+    return { FileItem_items: page.map(node => libraryEntry(node, cloud)) };
+  },
+
+  async LibGetPicGroup({ uid }, _data, cloud) {
+    await cloud.pictureReader.readNew();
+    return {
+      groups: cloud.store.albums.list(uid).map(({ id, name, total, videos, cover }) => ({
+        group_id: id,
+        group_name: name,
+        total_count: total,
+        pic_count: total - videos,
+        video_count: videos,
+        top_flag: false,
+        ...(cover && { file_item: libraryEntry(cover, cloud) }),
+      })),
+    };
+  },
+
+  LibCreatePicGroup({ uid }, { group_name }, { store }) {
+    return { group_id: store.albums.add(uid, text(group_name)), group_name };
+  },
+
+  LibModPicGroup({ uid }, { group_id, dst_group_name }, { store }) {
+    store.albums.rename(uid, albumId(group_id), text(dst_group_name));
+    return {};
+  },
+
+  LibDeletePicGroup({ uid }, { group_id }, { store }) {
+    store.albums.remove(uid, albumId(group_id));
+    return {};
+  },
+
+  LibSetGroupCover({ uid }, { group_id, file_id }, { store }) {
+    store.albums.setCover(uid, albumId(group_id), text(file_id));
+    return {};
+  },
+
+  LibBatchMovePicToGroup({ uid }, { src_group_id, dst_group_id, items }, { store }) {
+    const keys = list(items).map(({ file_id }) => text(file_id));
+    store.albums.move(uid, keys, albumId(src_group_id), albumId(dst_group_id));
+    return {};
   },
 
   LibInfoListGet({ uid, change }, { lib_id, count: asked }, cloud) {
@@ -67,6 +126,8 @@ export const fileLibRows: Rows<typeof harbelFileLibClient> = {
   },
 };
 
+const albumId = (id: number | undefined) => whole(id, { from: 0, to: Number.MAX_SAFE_INTEGER, or: 0 });
+
 function categoryOf(library: number, group = 0, endings: string[] = []): Category {
   const docTypes = docTypesOf[group];
   if (docTypes) return { endings: [], docTypes };
@@ -90,10 +151,17 @@ function placeOf(version: string): { place: number; key: string } {
 function libraryEntry(node: DriveNode, cloud: Cloud): LibFileEntry {
   const { file_sha, ext_info, ...entry } = fileEntry(node, grandParentOf(node, cloud), cloud);
   const thumb = thumbAddress(node, cloud);
+  const { width, height } = cloud.store.pictures.get(file_sha) ?? {};
   return {
     ...entry,
     ...(node.starred && { star_time: node.starred }),
     signature: file_sha,
-    ext_info: { ...ext_info, ...(thumb && { thumb_url: thumb }) },
+    ext_info: {
+      ...ext_info,
+      // Some readers want the one, some the other.
+      ...(thumb && { https_url: thumb, thumb_url: thumb }),
+      ...(width && height && { width, height }),
+      ...(node.taken && { take_time: node.taken }),
+    },
   };
 }

@@ -152,7 +152,7 @@ export class Drive {
     if (this.keysAbove(target).has(key)) throw new Refusal(1020);
     if (this.nodes.childNamed(target, node.name)) throw new Refusal(1051);
     if (this.freeSpace(uid) < node.size) throw new Refusal(1053);
-    const { name, is_dir, sha, doc_type, size } = node;
+    const { name, is_dir, sha, doc_type, size, taken } = node;
     const now = this.clock.now();
     return this.change(uid, change => {
       const copy = this.nodes.add(
@@ -163,6 +163,7 @@ export class Drive {
           is_dir,
           created: now,
           modified: now,
+          taken,
           ...(sha && { sha }),
           ...(doc_type && { doc_type }),
           ...(!is_dir && { size }),

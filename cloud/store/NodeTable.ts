@@ -29,6 +29,12 @@ export interface DriveNode {
   starred: number | null;
   /** The link through which others send files into the folder. */
   inbox: string | null;
+  /** The rest is for photos and videos. */
+  album: number;
+  /** 0 if nobody knows, null until somebody has looked. */
+  taken: number | null;
+  /** In the photo library; null outside it. */
+  photo_place: number | null;
 }
 
 export interface NewNode {
@@ -41,6 +47,7 @@ export interface NewNode {
   size?: number;
   created: number;
   modified: number;
+  taken?: number | null;
 }
 
 /** What a folder gains or loses. */
@@ -80,8 +87,8 @@ export class NodeTable {
     this.changed = db.prepare(`SELECT * ${children} AND change > ? ORDER BY change LIMIT ?`);
     this.content = db.prepare('SELECT 1 FROM nodes WHERE sha = ? AND uid = ? AND size = ?');
     this.insert = db.prepare(
-      `INSERT INTO nodes (key, uid, parent, name, is_dir, sha, doc_type, size, created, modified, change)
-       VALUES (@key, @uid, @parent, @name, @is_dir, @sha, @doc_type, @size, @created, @modified, @change)`,
+      `INSERT INTO nodes (key, uid, parent, name, is_dir, sha, doc_type, size, created, modified, taken, change)
+       VALUES (@key, @uid, @parent, @name, @is_dir, @sha, @doc_type, @size, @created, @modified, @taken, @change)`,
     );
     this.grow = db.prepare(
       `UPDATE nodes SET size = size + @size, file_count = file_count + @files, dir_count = dir_count + @dirs,
@@ -146,7 +153,7 @@ export class NodeTable {
 
   /** The folders above it count it only after {@link addTotals}. */
   add(node: NewNode, change: number, key = newKey()): string {
-    this.insert.run({ sha: null, doc_type: null, size: 0, ...node, key, change });
+    this.insert.run({ sha: null, doc_type: null, size: 0, taken: null, ...node, key, change });
     return key;
   }
 
@@ -172,7 +179,8 @@ export class NodeTable {
   setContent(key: string, content: { sha: string; size: number; modified: number }, change: number): void {
     this.db
       .prepare(
-        `UPDATE nodes SET sha = @sha, size = @size, modified = @modified, change = @change, version = version + 1
+        `UPDATE nodes SET sha = @sha, size = @size, modified = @modified, taken = NULL, change = @change,
+           version = version + 1
          WHERE key = @key`,
       )
       .run({ key, change, ...content });
@@ -200,10 +208,10 @@ export class NodeTable {
       .run(from);
     this.db
       .prepare(
-        `INSERT INTO nodes (key, uid, parent, name, is_dir, sha, doc_type, created, modified, size, file_count,
-           dir_count, sub_dir_count, change)
-         SELECT copy.new, uid, above.new, name, is_dir, sha, doc_type, created, modified, size, file_count,
-           dir_count, sub_dir_count, ?
+        `INSERT INTO nodes (key, uid, parent, name, is_dir, sha, doc_type, created, modified, taken, size,
+           file_count, dir_count, sub_dir_count, change)
+         SELECT copy.new, uid, above.new, name, is_dir, sha, doc_type, created, modified, taken, size,
+           file_count, dir_count, sub_dir_count, ?
          FROM copies AS copy JOIN nodes ON key = copy.old JOIN copies AS above ON above.old = parent
          WHERE key <> ?`,
       )

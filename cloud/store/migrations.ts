@@ -216,4 +216,60 @@ export const migrations = [
   -- The one that leads into the folder now.
   ALTER TABLE nodes ADD COLUMN inbox TEXT;
   `,
+  `
+  -- What the photo library holds.
+  CREATE TABLE photo_endings (ending TEXT PRIMARY KEY, is_video INTEGER NOT NULL) WITHOUT ROWID;
+  INSERT INTO photo_endings VALUES
+    ('jpg', 0), ('jpeg', 0), ('png', 0), ('gif', 0), ('webp', 0), ('bmp', 0), ('svg', 0), ('heic', 0), ('heif', 0),
+    ('ico', 0), ('tif', 0), ('tiff', 0),
+    ('mp4', 1), ('mov', 1), ('avi', 1), ('mkv', 1), ('wmv', 1), ('flv', 1), ('m4v', 1);
+
+  -- What the contents themselves say; absent until somebody has looked. Without a date, taken is 0.
+  CREATE TABLE pictures (
+    sha TEXT PRIMARY KEY,
+    width INTEGER,
+    height INTEGER,
+    taken INTEGER NOT NULL
+  ) WITHOUT ROWID;
+
+  -- 0 is the album of all that are in no other.
+  ALTER TABLE nodes ADD COLUMN album INTEGER NOT NULL DEFAULT 0;
+  -- When a photo was taken: 0 if nobody knows, null until somebody has looked.
+  ALTER TABLE nodes ADD COLUMN taken INTEGER;
+  -- Ascending, this gives the order of the library; null outside it. The triggers keep it right.
+  ALTER TABLE nodes ADD COLUMN photo_place INTEGER;
+  CREATE TRIGGER photo_added AFTER INSERT ON nodes
+  WHEN NOT NEW.is_dir AND NEW.doc_type IS NULL AND NEW.ending IN (SELECT ending FROM photo_endings)
+  BEGIN
+    UPDATE nodes SET photo_place = -coalesce(nullif(taken, 0), created) WHERE key = NEW.key;
+  END;
+  CREATE TRIGGER photo_changed AFTER UPDATE OF name, taken, binned_with ON nodes
+  WHEN NOT NEW.is_dir AND NEW.doc_type IS NULL
+  BEGIN
+    UPDATE nodes SET photo_place = iif(
+      binned_with IS NULL AND ending IN (SELECT ending FROM photo_endings),
+      -coalesce(nullif(taken, 0), created),
+      NULL
+    ) WHERE key = NEW.key;
+  END;
+  UPDATE nodes SET taken = NULL WHERE ending IN (SELECT ending FROM photo_endings);
+  CREATE INDEX photos ON nodes (uid, photo_place, key) WHERE photo_place IS NOT NULL;
+  CREATE INDEX photos_by_album ON nodes (uid, album, photo_place, key) WHERE photo_place IS NOT NULL;
+  CREATE INDEX unread_photos ON nodes (sha) WHERE taken IS NULL AND photo_place IS NOT NULL;
+
+  CREATE TABLE albums (
+    id INTEGER PRIMARY KEY AUTOINCREMENT,
+    uid INTEGER NOT NULL REFERENCES accounts (uid),
+    name TEXT NOT NULL,
+    UNIQUE (uid, name)
+  );
+  -- Chosen photos; they count while they are in the album.
+  CREATE TABLE album_covers (
+    uid INTEGER NOT NULL REFERENCES accounts (uid),
+    album INTEGER NOT NULL,
+    node TEXT NOT NULL REFERENCES nodes (key) ON DELETE CASCADE,
+    PRIMARY KEY (uid, album)
+  ) WITHOUT ROWID;
+  CREATE INDEX album_covers_by_node ON album_covers (node);
+  `,
 ];

@@ -67,7 +67,9 @@ export function uploadRoutes(cloud: Cloud): Route[] {
       method: 'POST',
       path: uploadPaths.commit,
       run: answering(async key => {
-        return { file_id: await uploads.commit(key) } satisfies Omit<UploadCommitted, keyof UploadAnswer>;
+        const file_id = await uploads.commit(key);
+        cloud.pictureReader.wake();
+        return { file_id } satisfies Omit<UploadCommitted, keyof UploadAnswer>;
       }),
     },
   ];

@@ -1,0 +1,30 @@
+import ExifReader from 'exifreader';
+import sharp from 'sharp';
+import type { PictureFacts } from '../store/PictureTable';
+
+/** How large a picture is, and when it was taken. Nothing is known about videos and damaged files. */
+export async function readPicture(file: string): Promise<PictureFacts> {
+  try {
+    const { autoOrient, exif } = await sharp(file).metadata();
+    return { ...autoOrient, taken: dateIn(exif) };
+  } catch {
+    return { width: null, height: null, taken: 0 };
+  }
+}
+
+/** 0 without a valid date. */
+function dateIn(exif: Buffer = Buffer.alloc(0)): number {
+  try {
+    // The first six bytes only say that the rest is EXIF.
+    const { DateTimeOriginal, DateTimeDigitized } = ExifReader.load(exif.subarray(6));
+    return timeOf(DateTimeOriginal?.description) || timeOf(DateTimeDigitized?.description);
+  } catch {
+    return 0;
+  }
+}
+
+/** A camera knows no time zone: noon stays noon. One without a clock writes zeros. */
+function timeOf(written = ''): number {
+  const [, date, time] = /^(\d{4}:\d\d:\d\d) (\d\d:\d\d:\d\d)/.exec(written) ?? [];
+  return Date.parse(`${date?.replaceAll(':', '-')}T${time}`) || 0;
+}
