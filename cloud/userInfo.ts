@@ -46,7 +46,7 @@ export function userInfoOf(account: Account, { store, config }: Cloud): UserInfo
     root_dir_key: root,
     main_dir_key: main,
     https_head_img_url: `${config.siteAddress}/avatar/${uid}.png`,
-    used_space: all.size,
+    used_space: all.size + store.groups.size(uid),
     file_total: all.file_count,
     // The main folder is not one that a user has made.
     dir_total: all.dir_count - 1,

@@ -60,14 +60,14 @@ export class Unpackings {
   async add(order: UnpackingOrder): Promise<string> {
     const { uid, archive, paths, target, password } = order;
     const { drive, rights } = this.store;
-    rights.folder('add', uid, target);
+    const folder = rights.folder('add', uid, target);
     const chosen = paths && new Set(paths);
     const wanted = archive.listed.filter(({ path }) => !chosen || chosen.has(path));
     const files = wanted.filter(({ isDir }) => !isDir);
     if (!password && files.some(({ isEncrypted }) => isEncrypted)) throw new Refusal(156318);
     const size = sizeOf(files);
     const { bavail, bsize } = await statfs(this.folder);
-    if (size > Math.min(drive.freeSpace(uid), bavail * bsize)) throw new Refusal(22081);
+    if (size > Math.min(drive.freeSpace(folder.uid), bavail * bsize)) throw new Refusal(22081);
 
     const id = randomUUID();
     const task: Unpacking = {

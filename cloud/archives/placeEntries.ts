@@ -23,7 +23,7 @@ export function placeEntries(
   { folders, files }: { folders: string[]; files: UnpackedFile[] },
   store: Store,
 ): void {
-  const { drive, nodes, clock } = store;
+  const { drive, nodes, rights, clock } = store;
   const created = clock.now();
   const keys = new Map([['', target]]);
   const folderAt = (path: string): string => {
@@ -38,7 +38,8 @@ export function placeEntries(
     return key;
   };
   store.whole(() => {
-    if (files.reduce((sum, { size }) => sum + size, 0) > drive.freeSpace(uid)) throw new Refusal(1053);
+    const { uid: owner } = rights.folder('add', uid, target);
+    if (files.reduce((sum, { size }) => sum + size, 0) > drive.freeSpace(owner)) throw new Refusal(1053);
     for (const path of folders) folderAt(path);
     const added = new Map<string, Map<string, Omit<NewNode, 'uid' | 'parent'>>>();
     for (const { path, sha, size } of files) {

@@ -14,6 +14,7 @@ import { harbelOrdiskClient } from '../../common/wire/harbelOrdiskClient';
 import { harbelPwd } from '../../common/wire/harbelPwd';
 import { harbelRecentFeedClient } from '../../common/wire/harbelRecentFeedClient';
 import { harbelShare } from '../../common/wire/harbelShare';
+import { harbelShareDir } from '../../common/wire/harbelShareDir';
 import type { Cloud } from '../Cloud';
 import type { CloudRequest } from '../CloudRequest';
 import { Refusal } from '../refusal';
@@ -32,6 +33,7 @@ import { ordiskClientRows } from './harbelOrdiskClient';
 import { pwdRows } from './harbelPwd';
 import { recentFeedRows } from './harbelRecentFeedClient';
 import { shareRows } from './harbelShare';
+import { shareDirRows } from './harbelShareDir';
 import { rowsOf } from './row';
 
 const rows = new Map([
@@ -46,6 +48,7 @@ const rows = new Map([
   ...rowsOf(harbelClipBoard, clipBoardRows),
   ...rowsOf(harbelShare, shareRows),
   ...rowsOf(harbelFileInboxClient, inboxRows),
+  ...rowsOf(harbelShareDir, shareDirRows),
   ...rowsOf(harbelRecentFeedClient, recentFeedRows),
   ...rowsOf(harbelOdOfflineDownloadClient, offlineRows),
 ]);

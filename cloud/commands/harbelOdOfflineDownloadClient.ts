@@ -47,7 +47,7 @@ export const offlineRows: Rows<typeof harbelOdOfflineDownloadClient> = {
     const files = [...new Set(list(file_list).map(file => file.torrent_index))].sort((a, b) => a - b);
     const isThere = (file: number) => isCount(file) && file < (torrent?.files.length ?? 0);
     if (!torrent || !files.length || !files.every(isThere)) throw new Refusal(25300);
-    const parent = is_default_dir ? '' : store.rights.folder('add', uid, text(pdir_key)).key;
+    const parent = is_default_dir ? '' : store.rights.folder('change', uid, text(pdir_key)).key;
     const { hash, name } = torrent;
     offline.add(uid, [{ source: { torrent: hash, files }, parent, name, size: sizeOf(torrent, files) }]);
     return {};

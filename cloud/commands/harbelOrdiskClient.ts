@@ -11,7 +11,7 @@ import { uploadAnswer } from '../web/transfer';
 import { attempt } from './attempt';
 import { batch } from './batch';
 import { dirEntry, fileEntry, grandParentOf } from './entries';
-import { sha, text, whole } from './fields';
+import { list, sha, text, whole } from './fields';
 import { changesSince, firstPage, nextPage } from './listing';
 import type { Rows } from './row';
 
@@ -22,9 +22,11 @@ const partOfNewFolder = 10 * 60 * 1000;
 export const ordiskClientRows: Rows<typeof harbelOrdiskClient> = {
   DiskUserInfoGet: (account, _, cloud) => userInfoOf(account, cloud),
 
-  DiskDirFileInfoList({ uid, change: now }, data, cloud) {
-    const { nodes, rights } = cloud.store;
+  DiskDirFileInfoList({ uid }, data, cloud) {
+    const { nodes, rights, accounts } = cloud.store;
     const folder = rights.folder('read', uid, text(data.dir_key));
+    // The changes of a folder are counted with those of its owner.
+    const now = accounts.get(folder.uid)!.change;
     const asked = { folder, now, count: whole(data.count, { from: 1, to: 500, or: 500 }) };
     const version = text(data.local_version ?? '');
     const start = whole(data.start, { from: 0, to: Number.MAX_SAFE_INTEGER, or: 0 });
@@ -214,6 +216,18 @@ export const ordiskClientRows: Rows<typeof harbelOrdiskClient> = {
     };
   },
 
+  ShareDirFileBatchDownload({ uid }, { file_list }, cloud) {
+    return {
+      file_list: list(file_list).map(({ file_id }) => ({
+        file_id,
+        ...attempt(text(file_id), cloud, () => {
+          const { org_speed: speed_limit, ...link } = downloadLink(uid, file_id, cloud);
+          return { ...link, speed_limit };
+        }),
+      })),
+    };
+  },
+
   DiskFileStarSet({ uid }, { file, add_star }, cloud, source) {
     const { files } = batch({ file_list: file }, cloud);
     const { rights, library, activity } = cloud.store;
@@ -242,7 +256,8 @@ function rename(
   source: string,
 ): DriveNode {
   return store.whole(() => {
-    const node = store.drive.rename(uid, key, isDir, name);
+    if (Boolean(store.rights.find('change', uid, key)?.is_dir) !== isDir) throw new Refusal(1020);
+    const node = store.drive.rename(uid, key, name);
     store.activity.record(uid, 'rename', source, node);
     return node;
   });

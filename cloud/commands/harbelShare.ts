@@ -18,14 +18,15 @@ export const shareRows: Rows<typeof harbelShare> = {
   HarbelShareAddV2({ uid }, data, cloud, source) {
     const { store } = cloud;
     const { expired_time, pass_word = '' } = data.harbel_share_auth_info ?? {};
-    const nodes = sharedNodes(uid, data, cloud);
+    const is_invitation = data.share_type === 1 ? 1 : 0;
+    const nodes = is_invitation ? [invitedGroup(uid, data, cloud)] : sharedNodes(uid, data, cloud);
     const share = store.whole(() => {
       for (const node of nodes) store.activity.record(uid, 'share', source, node);
       const name = text(data.share_name) || nodes[0]!.name;
       const expires = whole(expired_time, { from: 0, to: lastSecond, or: 0 }) * 1000;
       const pwd = pass_word && code(pass_word);
       return store.shares.add(
-        { uid, name, pwd, expires, is_invitation: 0 },
+        { uid, name, pwd, expires, is_invitation },
         nodes.map(({ key }) => key),
       );
     });
@@ -103,6 +104,12 @@ export const shareRows: Rows<typeof harbelShare> = {
     return { file_list };
   },
 };
+
+function invitedGroup(uid: number, { file_list, dir_list }: ShareAddRequest, { store }: Cloud): DriveNode {
+  const [group, ...others] = list(dir_list);
+  if (!group || others.length + list(file_list).length) throw new Refusal(1020);
+  return store.shareGroups.folder(uid, text(group.dir_key));
+}
 
 /** All of them, or none is shared. */
 function sharedNodes(uid: number, data: ShareAddRequest, { store }: Cloud): DriveNode[] {

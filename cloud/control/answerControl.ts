@@ -135,7 +135,7 @@ function nodeAt({ main }: Account, path: string, { store }: Cloud): DriveNode | 
 
 /** Any field of the user information, and the password. */
 function patchAccount(cloud: Cloud, body: unknown, uid: string): Answer {
-  const { accounts, nodes } = cloud.store;
+  const { accounts, nodes, groups } = cloud.store;
   const account = accounts.get(Number(uid));
   if (!account) return refuse(404, 'There is no such account.');
   const { password, used_space, ...fields } = fieldsOf(body);
@@ -148,7 +148,7 @@ function patchAccount(cloud: Cloud, body: unknown, uid: string): Answer {
     accounts.setPassword(account.uid, password === null ? null : md5Of(String(password)));
   }
   // Later changes of the files count on from here.
-  if (isCount(used_space)) nodes.setSize(account.root, used_space);
+  if (isCount(used_space)) nodes.setSize(account.root, used_space - groups.size(account.uid));
   return json(userInfoOf(accounts.get(account.uid)!, cloud));
 }
 

@@ -47,7 +47,8 @@ export class PdfConversions {
     const pdf = rights.find('read', uid, order.pdf);
     if (!pdf?.sha || pdf.doc_type) throw new Refusal(1020);
     // How large the new document will be shows only at the end.
-    if (drive.freeSpace(uid) < pdf.size) throw new Refusal(1053);
+    const folder = rights.folder('add', uid, pdf.parent);
+    if (drive.freeSpace(folder.uid) < pdf.size) throw new Refusal(1053);
     const task: Conversion = {
       uid,
       started: Date.now(),

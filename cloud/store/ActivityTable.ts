@@ -85,8 +85,12 @@ export class ActivityTable {
     );
   }
 
-  /** To be called within the change that it is about. The same again on one day moves the row up. */
+  /**
+   * To be called within the change that it is about. The same again on one day moves the row up. What others show the
+   * account, or use together with it, is left out.
+   */
   record(uid: number, action: Action, source: string, node: DriveNode, time = this.clock.now()): void {
+    if (node.uid !== uid || node.share_group) return;
     const type = types[action];
     const day = new Date(time).setHours(0, 0, 0, 0) / 1000;
     const row = { uid, day, type, source, folder: node.parent, time };

@@ -5,9 +5,10 @@ import type { AccountTable } from './AccountTable';
 import type { BinEntry, BinTable } from './BinTable';
 import { freeName } from './freeName';
 import type { UploadedFile } from './GrantTable';
+import type { GroupTable } from './GroupTable';
 import { type DriveNode, type NewNode, type NodeTable, totalsOf } from './NodeTable';
 import { checkName } from './nodeName';
-import type { Rights } from './Rights';
+import type { Right, Rights } from './Rights';
 
 const day = 24 * 60 * 60 * 1000;
 
@@ -18,15 +19,19 @@ export class Drive {
     private readonly accounts: AccountTable,
     private readonly nodes: NodeTable,
     private readonly bin: BinTable,
+    private readonly groups: GroupTable,
     private readonly rights: Rights,
     private readonly clock: Clock,
   ) {}
 
-  /** From the main folder down to the folder itself. */
+  /** From the main folder, the share group or what a link shows, down to the folder itself. */
   path(uid: number, key: string): DriveNode[] {
-    const path = [this.rights.folder('read', uid, key)];
-    while (path[0]?.parent) path.unshift(this.rights.folder('read', uid, path[0].parent));
-    return path.slice(1);
+    const path: DriveNode[] = [];
+    let folder: DriveNode | undefined = this.rights.folder('read', uid, key);
+    for (; folder; folder = this.rights.find('read', uid, folder.parent)) path.unshift(folder);
+    const { parent, share_group } = path[0]!;
+    if (share_group) return [{ ...path[0]!, name: this.groups.get(share_group)!.name }, ...path.slice(1)];
+    return parent ? path : path.slice(1);
   }
 
   /** Answers the folder of that name when there is one already. */
@@ -41,8 +46,9 @@ export class Drive {
   }
 
   add(node: NewNode, key?: string): DriveNode {
-    return this.change(node.uid, change => {
-      const added = this.nodes.get(this.nodes.add(node, change, key))!;
+    const folder = this.nodes.get(node.parent)!;
+    return this.changeIn(folder, node.uid, change => {
+      const added = this.nodes.get(this.nodes.add({ ...node, ...placeIn(folder, node.uid) }, change, key))!;
       this.nodes.addTotals(node.parent, totalsOf(added), change);
       return added;
     });
@@ -50,10 +56,11 @@ export class Drive {
 
   /** Many entries for one folder, none of which it has yet. */
   addAll(uid: number, parent: string, entries: Omit<NewNode, 'uid' | 'parent'>[]): void {
-    this.change(uid, change => {
+    const folder = this.nodes.get(parent)!;
+    this.changeIn(folder, uid, change => {
       const totals = { size: 0, files: 0, dirs: 0, subDirs: 0 };
       for (const entry of entries) {
-        this.nodes.add({ ...entry, uid, parent }, change);
+        this.nodes.add({ ...entry, ...placeIn(folder, uid) }, change);
         totals.size += entry.size ?? 0;
         totals.files += entry.is_dir ? 0 : 1;
         totals.dirs += entry.is_dir;
@@ -64,20 +71,19 @@ export class Drive {
   }
 
   /** The time stays, so that the entry keeps its place in listings. */
-  rename(uid: number, key: string, isDir: boolean, name: string): DriveNode {
-    const node = this.item(uid, key);
-    if (Boolean(node.is_dir) !== isDir) throw new Refusal(1020);
+  rename(uid: number, key: string, name: string, right: Right = 'change'): DriveNode {
+    const node = this.item(uid, key, right);
     checkName(name);
     if (name === node.name) return node;
     if (this.nodes.childNamed(node.parent, name)) throw new Refusal(1051);
-    this.change(uid, change => this.nodes.place(key, node.parent, name, change));
+    this.changeIn(node, uid, change => this.nodes.place(key, node.parent, name, change));
     return { ...node, name };
   }
 
   /** Which name an uploaded file gets, and the file of this name that is its own content or makes way for it. */
   spotFor(uid: number, file: UploadedFile): { name: string; there?: DriveNode } {
     const { parent, size, replaces } = file;
-    this.rights.folder('add', uid, parent);
+    const folder = this.rights.folder('add', uid, parent);
     checkName(file.name);
     const named = (name: string) => this.nodes.childNamed(parent, name);
     const isOther = (name: string) => {
@@ -87,7 +93,7 @@ export class Drive {
     const name = replaces ? file.name : freeName(file.name, false, isOther);
     const there = named(name);
     const grows = there && isContentOf(there, file) ? 0 : size - (there && !there.is_dir ? there.size : 0);
-    if (grows > this.freeSpace(uid)) throw new Refusal(1053);
+    if (grows > this.freeSpace(folder.uid)) throw new Refusal(1053);
     if (there?.is_dir) throw new Refusal(1051);
     return { name, there };
   }
@@ -114,8 +120,8 @@ export class Drive {
     content: { sha: string; size: number },
     modified = this.clock.now(),
   ): void {
-    const node = this.item(uid, key);
-    this.change(uid, change => {
+    const node = this.item(uid, key, 'add');
+    this.changeIn(node, uid, change => {
       this.nodes.setContent(key, { ...content, modified }, change);
       const size = content.size - node.size;
       this.nodes.addTotals(node.parent, { size, files: 0, dirs: 0, subDirs: 0 }, change);
@@ -147,18 +153,22 @@ export class Drive {
 
   /** Answers the copy. */
   copy(uid: number, key: string, target: string): DriveNode {
-    this.rights.folder('change', uid, target);
+    const folder = this.rights.folder('change', uid, target);
     const node = this.item(uid, key);
     if (this.keysAbove(target).has(key)) throw new Refusal(1020);
     if (this.nodes.childNamed(target, node.name)) throw new Refusal(1051);
-    if (this.freeSpace(uid) < node.size) throw new Refusal(1053);
-    const { name, is_dir, sha, doc_type, size, taken } = node;
+    return this.copyInto(folder, node, uid);
+  }
+
+  /** For callers who know that the account may read the one and add to the other, and that the name is free. */
+  copyInto(folder: DriveNode, node: DriveNode, by: number, name = node.name): DriveNode {
+    if (this.freeSpace(folder.uid) < node.size) throw new Refusal(1053);
+    const { is_dir, sha, doc_type, size, taken } = node;
     const now = this.clock.now();
-    return this.change(uid, change => {
-      const copy = this.nodes.add(
+    return this.changeIn(folder, by, change => {
+      const key = this.nodes.add(
         {
-          uid,
-          parent: target,
+          ...placeIn(folder, by),
           name,
           is_dir,
           created: now,
@@ -171,14 +181,14 @@ export class Drive {
         change,
       );
       if (is_dir) {
-        this.nodes.copyBelow(key, copy, change);
+        this.nodes.copyBelow(node.key, this.nodes.get(key)!, change);
         const { size, files, dirs } = totalsOf(node);
-        this.nodes.addTotals(copy, { size, files, dirs: dirs - 1, subDirs: node.sub_dir_count }, change);
-        this.nodes.addTotals(target, { size: 0, files: 0, dirs: 1, subDirs: 1 }, change);
+        this.nodes.addTotals(key, { size, files, dirs: dirs - 1, subDirs: node.sub_dir_count }, change);
+        this.nodes.addTotals(folder.key, { size: 0, files: 0, dirs: 1, subDirs: 1 }, change);
       } else {
-        this.nodes.addTotals(target, totalsOf(node), change);
+        this.nodes.addTotals(folder.key, totalsOf(node), change);
       }
-      return this.nodes.get(copy)!;
+      return this.nodes.get(key)!;
     });
   }
 
@@ -235,16 +245,24 @@ export class Drive {
 
   freeSpace(uid: number): number {
     const { root, info } = this.accounts.get(uid)!;
-    return info.total_space - this.nodes.get(root)!.size;
+    return info.total_space - this.nodes.get(root)!.size - this.groups.size(uid);
+  }
+
+  /** One change of the account to which the folder or file belongs. Its group, if any, notes who has made it. */
+  changeIn<T>({ uid, share_group }: DriveNode, by: number, work: (change: number) => T): T {
+    return this.change(uid, change => {
+      if (share_group) this.groups.touch(share_group, by);
+      return work(change);
+    });
   }
 
   private change<T>(uid: number, work: (change: number) => T): T {
     return this.db.transaction(() => work(this.accounts.nextChange(uid)))();
   }
 
-  /** A node that its user may move about: not one of the two top folders. */
-  item(uid: number, key: string): DriveNode {
-    const node = this.rights.find('change', uid, key);
+  /** A node that its user may move about: not one of the top folders. */
+  item(uid: number, key: string, right: Right = 'change'): DriveNode {
+    const node = this.rights.find(right, uid, key);
     if (!node?.parent || key === this.accounts.get(uid)?.main) throw new Refusal(1020);
     return node;
   }
@@ -261,3 +279,11 @@ export class Drive {
 }
 
 const isContentOf = ({ sha, doc_type }: DriveNode, file: UploadedFile) => sha === file.sha && !doc_type;
+
+/** In a share group everything is its owner's, whoever adds it. */
+const placeIn = ({ uid, key, share_group }: DriveNode, by: number) => ({
+  uid,
+  parent: key,
+  share_group,
+  added_by: share_group ? by : null,
+});

@@ -37,6 +37,7 @@ export class GrantTable {
   private readonly share: Statement<[object], string>;
   private readonly start: Statement<[number, number, string]>;
   private readonly finish: Statement<[string, string]>;
+  private readonly sent: Statement<[string, number, number]>;
   private readonly older: Statement<[object]>;
 
   constructor(
@@ -58,6 +59,9 @@ export class GrantTable {
       .pluck();
     this.start = db.prepare('UPDATE upload_grants SET slice = ?, until = ? WHERE check_key = ?');
     this.finish = db.prepare('UPDATE upload_grants SET listed = ? WHERE check_key = ?');
+    this.sent = db.prepare(
+      'SELECT 1 FROM upload_grants WHERE sha = ? AND uid = ? AND size = ? AND listed IS NOT NULL',
+    );
     this.older = db.prepare(
       `DELETE FROM upload_grants
        WHERE uid = @uid AND parent = @parent AND name = @name AND replaces = 1 AND listed IS NULL
@@ -78,6 +82,11 @@ export class GrantTable {
     const check_key = newKey();
     this.insert.run({ ...file, check_key, uid, file_id: fileId, created: now, until, source });
     return this.find(check_key)!;
+  }
+
+  /** Whether the account has uploaded such a file lately, wherever it is now. */
+  hasSent(uid: number, { sha, size }: UploadedFile): boolean {
+    return this.sent.get(sha, uid, size) !== undefined;
   }
 
   begin(key: string, slice: number): void {

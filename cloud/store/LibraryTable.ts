@@ -23,7 +23,7 @@ export class LibraryTable {
     this.page = db.prepare(
       `${files} AND ending IN (SELECT value FROM json_each(@endings)) AND doc_type IS NULL AND ${isBehind}
        UNION ALL
-       ${files} AND doc_type IN (SELECT value FROM json_each(@docTypes)) AND ${isBehind}
+       ${files} AND doc_type IN (SELECT value FROM json_each(@docTypes)) AND share_group IS NULL AND ${isBehind}
        ORDER BY place, key LIMIT @count`,
     );
     this.favorites = db.prepare(

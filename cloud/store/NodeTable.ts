@@ -29,6 +29,10 @@ export interface DriveNode {
   starred: number | null;
   /** The link through which others send files into the folder. */
   inbox: string | null;
+  /** The share group's folder in which it lies. That one itself has it, too, and no parent. */
+  share_group: string | null;
+  /** In a share group: who has put it there. */
+  added_by: number | null;
   /** The rest is for photos and videos. */
   album: number;
   /** 0 if nobody knows, null until somebody has looked. */
@@ -47,6 +51,8 @@ export interface NewNode {
   size?: number;
   created: number;
   modified: number;
+  share_group?: string | null;
+  added_by?: number | null;
   taken?: number | null;
 }
 
@@ -87,8 +93,10 @@ export class NodeTable {
     this.changed = db.prepare(`SELECT * ${children} AND change > ? ORDER BY change LIMIT ?`);
     this.content = db.prepare('SELECT 1 FROM nodes WHERE sha = ? AND uid = ? AND size = ?');
     this.insert = db.prepare(
-      `INSERT INTO nodes (key, uid, parent, name, is_dir, sha, doc_type, size, created, modified, taken, change)
-       VALUES (@key, @uid, @parent, @name, @is_dir, @sha, @doc_type, @size, @created, @modified, @taken, @change)`,
+      `INSERT INTO nodes (key, uid, parent, name, is_dir, sha, doc_type, size, created, modified, taken, change,
+         share_group, added_by)
+       VALUES (@key, @uid, @parent, @name, @is_dir, @sha, @doc_type, @size, @created, @modified, @taken, @change,
+         @share_group, @added_by)`,
     );
     this.grow = db.prepare(
       `UPDATE nodes SET size = size + @size, file_count = file_count + @files, dir_count = dir_count + @dirs,
@@ -153,7 +161,17 @@ export class NodeTable {
 
   /** The folders above it count it only after {@link addTotals}. */
   add(node: NewNode, change: number, key = newKey()): string {
-    this.insert.run({ sha: null, doc_type: null, size: 0, taken: null, ...node, key, change });
+    this.insert.run({
+      sha: null,
+      doc_type: null,
+      size: 0,
+      taken: null,
+      share_group: null,
+      added_by: null,
+      ...node,
+      key,
+      change,
+    });
     return key;
   }
 
@@ -195,9 +213,9 @@ export class NodeTable {
   }
 
   /** Copies everything below one folder into another, in one go however much it is. */
-  copyBelow(from: string, to: string, change: number): void {
+  copyBelow(from: string, to: DriveNode, change: number): void {
     this.db.exec('CREATE TEMP TABLE copies (old TEXT PRIMARY KEY, new TEXT NOT NULL)');
-    this.db.prepare('INSERT INTO copies VALUES (?, ?)').run(from, to);
+    this.db.prepare('INSERT INTO copies VALUES (?, ?)').run(from, to.key);
     this.db
       .prepare(
         `WITH RECURSIVE below (key) AS (
@@ -209,13 +227,13 @@ export class NodeTable {
     this.db
       .prepare(
         `INSERT INTO nodes (key, uid, parent, name, is_dir, sha, doc_type, created, modified, taken, size,
-           file_count, dir_count, sub_dir_count, change)
-         SELECT copy.new, uid, above.new, name, is_dir, sha, doc_type, created, modified, taken, size,
-           file_count, dir_count, sub_dir_count, ?
+           file_count, dir_count, sub_dir_count, change, share_group, added_by)
+         SELECT copy.new, @uid, above.new, name, is_dir, sha, doc_type, created, modified, taken, size,
+           file_count, dir_count, sub_dir_count, @change, @share_group, @added_by
          FROM copies AS copy JOIN nodes ON key = copy.old JOIN copies AS above ON above.old = parent
-         WHERE key <> ?`,
+         WHERE key <> @from`,
       )
-      .run(change, from);
+      .run({ from, change, uid: to.uid, share_group: to.share_group, added_by: to.added_by });
     this.db.exec('DROP TABLE copies');
   }
 
@@ -244,6 +262,12 @@ export class NodeTable {
 
   takeFromBin(key: string): void {
     this.db.prepare('UPDATE nodes SET binned_with = NULL WHERE binned_with = ?').run(key);
+  }
+
+  /** The node and all below it, for good. */
+  drop(key: string): void {
+    this.putInBin(key);
+    this.dropFromBin(key);
   }
 
   /** The node and what went into the bin with it. */

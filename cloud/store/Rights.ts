@@ -1,12 +1,13 @@
 import { Refusal, type RefusalCode } from '../refusal';
+import type { GroupTable } from './GroupTable';
 import type { DriveNode, NodeTable } from './NodeTable';
 import type { ShareTable } from './ShareTable';
 
 /**
  * What an account wants to do: `read` a file or a folder; `add` to a folder, or a new content to a file; `change` what
- * it has in its own drive in any other way.
+ * it has in its own drive in any other way; `tidy`, which means renaming and taking out, in a share group.
  */
-export type Right = 'read' | 'add' | 'change';
+export type Right = 'read' | 'add' | 'change' | 'tidy';
 
 /**
  * Who may do what with files and folders. The session's account and the store alone decide: owners and parents that a
@@ -15,6 +16,7 @@ export type Right = 'read' | 'add' | 'change';
 export class Rights {
   constructor(
     private readonly nodes: NodeTable,
+    private readonly groups: GroupTable,
     private readonly shares: ShareTable,
   ) {}
 
@@ -31,6 +33,10 @@ export class Rights {
   }
 
   private has(right: Right, uid: number, node: DriveNode): boolean {
-    return node.uid === uid || (right === 'read' && this.shares.hasOpened(uid, node.key));
+    // Links show nothing of a group: its members can't give away what isn't theirs.
+    if (node.share_group)
+      return right !== 'change' && this.groups.joinedAt(node.share_group, uid) !== undefined;
+    if (node.uid === uid) return right !== 'tidy';
+    return right === 'read' && this.shares.hasOpened(uid, node.key);
   }
 }

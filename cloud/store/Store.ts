@@ -12,6 +12,7 @@ import { ConfigTable } from './ConfigTable';
 import { Drive } from './Drive';
 import { openDatabase } from './database';
 import { GrantTable } from './GrantTable';
+import { GroupTable } from './GroupTable';
 import { InboxTable } from './InboxTable';
 import { LibraryTable } from './LibraryTable';
 import { LinkTable } from './LinkTable';
@@ -20,6 +21,7 @@ import { OfflineTable } from './OfflineTable';
 import { PictureTable } from './PictureTable';
 import { Rights } from './Rights';
 import { SessionTable } from './SessionTable';
+import { ShareGroups } from './ShareGroups';
 import { ShareTable } from './ShareTable';
 import { newKey } from './secrets';
 import { Uploads } from './Uploads';
@@ -37,6 +39,8 @@ export class Store {
   readonly pictures: PictureTable;
   readonly activity: ActivityTable;
   readonly shares: ShareTable;
+  readonly groups: GroupTable;
+  readonly shareGroups: ShareGroups;
   readonly rights: Rights;
   readonly inboxes: InboxTable;
   readonly bin: BinTable;
@@ -62,18 +66,28 @@ export class Store {
     this.pictures = new PictureTable(this.db);
     this.activity = new ActivityTable(this.db, this.clock);
     this.shares = new ShareTable(this.db, this.clock);
-    this.rights = new Rights(this.nodes, this.shares);
+    this.groups = new GroupTable(this.db);
+    this.rights = new Rights(this.nodes, this.groups, this.shares);
     this.bin = new BinTable(this.db);
-    this.drive = new Drive(this.db, this.accounts, this.nodes, this.bin, this.rights, this.clock);
+    this.drive = new Drive(
+      this.db,
+      this.accounts,
+      this.nodes,
+      this.bin,
+      this.groups,
+      this.rights,
+      this.clock,
+    );
     this.inboxes = new InboxTable(this.db, this.drive, this.rights, this.clock);
     this.blobs = new BlobFolder(path.join(folder, 'blobs'));
     this.pdfs = new BlobFolder(path.join(folder, 'pdfs'));
     this.grants = new GrantTable(this.db, this.clock);
     this.blocks = new BlockFolder(this.db, path.join(folder, 'blocks'));
     this.offline = new OfflineTable(this.db, this.clock);
-    const { clock, drive, nodes, blobs, grants, blocks, activity } = this;
+    const { clock, drive, nodes, blobs, grants, blocks, activity, groups, shares, rights } = this;
     const whole = <T>(work: () => T) => this.whole(work);
-    this.uploads = new Uploads({ clock, drive, nodes, blobs, grants, blocks, activity, whole });
+    this.shareGroups = new ShareGroups({ clock, drive, nodes, groups, shares, rights, whole });
+    this.uploads = new Uploads({ clock, drive, nodes, blobs, grants, blocks, activity, rights, whole });
   }
 
   /** With its two top folders and nothing in them. */

@@ -6,6 +6,7 @@ import type { BlockFolder, BlocksOf } from './BlockFolder';
 import type { Drive } from './Drive';
 import type { Grant, GrantTable, UploadedFile } from './GrantTable';
 import type { DriveNode, NodeTable } from './NodeTable';
+import type { Rights } from './Rights';
 import { newKey } from './secrets';
 
 const channelCount = 10;
@@ -28,6 +29,7 @@ export class Uploads {
       grants: GrantTable;
       blocks: BlockFolder;
       activity: ActivityTable;
+      rights: Rights;
       /** All that the work writes, or nothing. */
       whole<T>(work: () => T): T;
     },
@@ -35,10 +37,9 @@ export class Uploads {
 
   /** Lists the file at once when the account has its content; else permits to upload it. */
   ask(uid: number, file: UploadedFile, source: string): DriveNode | GrantedFile {
-    const { clock, drive, blobs, grants, nodes, whole } = this.needs;
+    const { clock, drive, blobs, grants, whole } = this.needs;
     const spot = drive.spotFor(uid, file);
-    // A hash alone must not open another account's file.
-    if (nodes.hasContent(uid, file) || file.size === 0) {
+    if (this.hasSeen(uid, file) || file.size === 0) {
       const sha = file.size ? file.sha : blobs.add('');
       return whole(() => this.place(uid, { ...file, sha, created: clock.now(), source }));
     }
@@ -71,7 +72,7 @@ export class Uploads {
   }
 
   private async finish(key: string): Promise<string> {
-    const { drive, nodes, blobs, blocks, grants, whole } = this.needs;
+    const { drive, blobs, blocks, grants, whole } = this.needs;
     const grant = this.grant(key);
     if (grant.listed) return grant.listed;
     const { uid } = grant;
@@ -79,7 +80,7 @@ export class Uploads {
     // A full drive needn't wait for the check.
     drive.spotFor(uid, grant);
     // Another upload of the same content may take the blocks away, but not before it has listed them.
-    const isThere = () => nodes.hasContent(uid, grant);
+    const isThere = () => this.hasSeen(uid, grant);
     if (!isThere() && !(await blocks.isWhole(file)) && !isThere()) {
       blocks.drop(file);
       throw new Refusal(-89004);
@@ -108,9 +109,18 @@ export class Uploads {
     return node;
   }
 
+  /** A hash alone must not open another's file: the account has the content, or has sent it before. */
+  private hasSeen(uid: number, file: UploadedFile): boolean {
+    const { nodes, grants, blobs } = this.needs;
+    return nodes.hasContent(uid, file) || (grants.hasSent(uid, file) && blobs.has(file.sha));
+  }
+
+  /** As long as the account may add to the folder. */
   private grant(key: string): Grant {
-    const grant = this.needs.grants.find(key);
+    const { grants, rights } = this.needs;
+    const grant = grants.find(key);
     if (!grant) throw new Refusal(108388);
+    rights.folder('add', grant.uid, grant.parent);
     return grant;
   }
 }

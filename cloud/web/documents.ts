@@ -14,15 +14,15 @@ import { keepingGood } from './downloads';
 import { fileAnswer } from './fileAnswer';
 import { docAddress } from './onlineDocuments';
 import { escapeText, signInFirst } from './page';
+import { mayStillRead, type Reader, readerOf } from './reader';
 import { cookieHeaders } from './signInCookies';
 import { isEnglish } from './signInTexts';
 
 const cookieName = 'harbel_document';
 const gone = () => refuse(403, '链接已失效，请重新打开');
 
-interface DocumentLink {
+interface DocumentLink extends Reader {
   id: string;
-  uid: number;
   sha: string;
   size: number;
   name: string;
@@ -34,19 +34,21 @@ const hostOf = ({ config }: Cloud) => `doc.${config.webDomain}`;
 export function documentPreview(uid: number, key: string, cloud: Cloud): DocPreviewAnswer {
   const node = cloud.store.rights.find('read', uid, key);
   if (!node?.sha || node.doc_type) throw new Refusal(1020);
-  if (!/\.(pdf|txt)$/i.test(node.name)) return { preview_url: addressOf('text', node, cloud) };
+  if (!/\.(pdf|txt)$/i.test(node.name)) return { preview_url: addressOf('text', uid, node, cloud) };
   return {
-    preview_url: addressOf('page', node, cloud),
+    preview_url: addressOf('page', uid, node, cloud),
     cookie_name: cookieName,
     cookie: cookieOf(uid, cloud),
     https_downloaddns: hostOf(cloud),
   };
 }
 
-function addressOf(use: 'page' | 'text', { uid, sha, size, name }: DriveNode, cloud: Cloud): string {
+function addressOf(use: 'page' | 'text', uid: number, node: DriveNode, cloud: Cloud): string {
   const { links, store, config } = cloud;
+  const { sha, size, name } = node;
+  const content = { id: store.links.add(), ...readerOf(uid, node), sha, size, name };
   const { port } = new URL(config.siteAddress);
-  return `http://${hostOf(cloud)}:${port}/${use}/${links.make(use, { id: store.links.add(), uid, sha, size, name })}`;
+  return `http://${hostOf(cloud)}:${port}/${use}/${links.make(use, content)}`;
 }
 
 /** One for all documents of an account: several may be open at once. */
@@ -62,9 +64,9 @@ export function documentRoutes(cloud: Cloud, site: string): Route[] {
   ];
 }
 
-function readLink(use: 'page' | 'text', text: string, { links, store }: Cloud): DocumentLink | undefined {
-  const link = links.read<DocumentLink>(use, text);
-  return link && store.links.isGood(link.id) ? link : undefined;
+function readLink(use: 'page' | 'text', text: string, cloud: Cloud): DocumentLink | undefined {
+  const link = cloud.links.read<DocumentLink>(use, text);
+  return link && cloud.store.links.isGood(link.id) && mayStillRead(link, cloud) ? link : undefined;
 }
 
 /** For a page that has a cookie, too. */
@@ -148,5 +150,5 @@ function openInBrowser(request: CloudRequest, cloud: Cloud): Answer {
   if (!node?.sha) return refuse(404, '文件可能被移动或删除');
   if (node.doc_type) return redirect(docAddress(node, cloud));
   const cookies = cookieHeaders({ [cookieName]: cookieOf(account.uid, cloud) }, cloud);
-  return redirect(addressOf('page', node, cloud), { 'set-cookie': cookies });
+  return redirect(addressOf('page', account.uid, node, cloud), { 'set-cookie': cookies });
 }

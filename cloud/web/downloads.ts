@@ -7,16 +7,17 @@ import { type Route, refuse } from '../route';
 import { freeName } from '../store/freeName';
 import type { DriveNode } from '../store/NodeTable';
 import { fileAnswer } from './fileAnswer';
+import { mayStillRead, type Reader, readerOf } from './reader';
 
 const cookieName = 'harbel_download';
 
-interface FileLink {
+interface FileLink extends Reader {
   id: string;
   sha: string;
   size: number;
   name: string;
-  /** Whose activity the download is. */
-  by?: { uid: number; key: string; source: string };
+  /** The kind of client whose activity the download is. */
+  source?: string;
 }
 
 interface PackLink {
@@ -41,12 +42,7 @@ export function downloadLink(
     file_sha: sha,
     org_speed: 0,
     outside_download_ip: '127.0.0.1',
-    ...linkFields(
-      'download',
-      { sha, size, name, ...(source && { by: { uid, key, source } }) },
-      cloud,
-      goodFor,
-    ),
+    ...linkFields('download', { sha, size, name, ...readerOf(uid, node), source }, cloud, goodFor),
   };
 }
 
@@ -76,10 +72,12 @@ export const downloadRoutes = (cloud: Cloud, host: string): Route[] => [
     path: '/download/*',
     async run(request) {
       const link = readLink<FileLink>(request, 'download', cloud);
-      if (!link) return refuse(403, 'This address is no longer good.');
-      const answer = await fileAnswer(cloud.store.blobs.pathOf(link.sha), link, request, () => {
-        const node = link.by && cloud.store.rights.find('read', link.by.uid, link.by.key);
-        if (node) noteDown(() => cloud.store.activity.record(node.uid, 'download', link.by!.source, node));
+      if (!link || !mayStillRead(link, cloud)) return noLongerGood();
+      const { rights, activity, blobs } = cloud.store;
+      const answer = await fileAnswer(blobs.pathOf(link.sha), link, request, () => {
+        const { uid, key, source } = link;
+        const node = source && rights.find('read', uid, key);
+        if (node) noteDown(() => activity.record(uid, 'download', source, node));
       });
       const { body } = answer;
       return body instanceof Readable ? { ...answer, body: keepingGood(link, body, cloud) } : answer;
@@ -91,12 +89,15 @@ export const downloadRoutes = (cloud: Cloud, host: string): Route[] => [
     path: '/pack/*',
     run(request) {
       const link = readLink<PackLink>(request, 'pack', cloud);
-      if (!link) return refuse(403, 'This address is no longer good.');
+      const nodes = link?.keys.flatMap(key => cloud.store.rights.find('read', link.uid, key) ?? []);
+      if (!link || !nodes?.length) return noLongerGood();
       const headers = { 'content-type': 'application/zip' };
-      return { headers, body: keepingGood(link, zipOf(link, cloud), cloud) };
+      return { headers, body: keepingGood(link, zipOf(nodes, cloud), cloud) };
     },
   },
 ];
+
+const noLongerGood = () => refuse(403, 'This address is no longer good.');
 
 const readLink = <Link extends { id: string }>(request: CloudRequest, use: string, cloud: Cloud) =>
   goodLink<Link>(use, request.after(`/${use}/`), request.cookies.get(cookieName), cloud);
@@ -115,7 +116,7 @@ function goodLink<Link extends { id: string }>(
 export function contentAt(address: string, cookie: string, cloud: Cloud): string {
   const text = /\/download\/([^/?#]+)$/.exec(address)?.[1] ?? '';
   const link = goodLink<FileLink>('download', text, cookie, cloud);
-  if (!link || !cloud.store.blobs.has(link.sha)) throw new Refusal(1020);
+  if (!link || !mayStillRead(link, cloud) || !cloud.store.blobs.has(link.sha)) throw new Refusal(1020);
   return link.sha;
 }
 
@@ -138,7 +139,7 @@ function noteDown(write: () => void): void {
   }
 }
 
-function zipOf({ uid, keys }: PackLink, { store }: Cloud): Readable {
+function zipOf(nodes: DriveNode[], { store }: Cloud): Readable {
   const zip = new ZipFile();
   const output = new PassThrough();
   zip.on('error', error => output.destroy(error as Error));
@@ -150,9 +151,7 @@ function zipOf({ uid, keys }: PackLink, { store }: Cloud): Readable {
     for (const child of store.nodes.children(node.key)) add(child, `${path}/${child.name}`);
   };
   const taken = new Set<string>();
-  for (const key of keys) {
-    const node = store.rights.find('read', uid, key);
-    if (!node) continue;
+  for (const node of nodes) {
     // Entries of several folders may have one name.
     const name = freeName(node.name, Boolean(node.is_dir), other => taken.has(other));
     taken.add(name);

@@ -29,7 +29,7 @@ export const docAddress = ({ key, doc_type }: DriveNode, { config }: Cloud) =>
 
 /** Leads to the document, and signs the browser in on its way: once, so the address is worth nothing afterwards. */
 export function openAddress({ uid }: Account, key: string, cloud: Cloud): string {
-  const node = cloud.store.rights.find('read', uid, key);
+  const node = cloud.store.rights.find('add', uid, key);
   if (!node?.doc_type) throw new Refusal(1020);
   const query = new URLSearchParams({
     code: cloud.store.sessions.makeCode(uid),
@@ -83,18 +83,20 @@ function show(request: CloudRequest, cloud: Cloud): Answer {
 }
 
 async function save(request: CloudRequest, cloud: Cloud): Promise<Answer> {
+  const account = signedIn(request, cloud);
   const found = documentOf(request, cloud);
-  if (!found) return signInFirst(cloud);
+  if (!account || !found) return signInFirst(cloud);
   const text = (await request.form()).get('text') ?? '';
   const content = { sha: cloud.store.blobs.add(text), size: Buffer.byteLength(text) };
   const { drive, activity } = cloud.store;
   cloud.store.whole(() => {
-    drive.setContent(found.uid, found.key, content);
-    activity.record(found.uid, 'edit', 'web', found);
+    drive.setContent(account.uid, found.key, content);
+    activity.record(account.uid, 'edit', 'web', found);
   });
   return redirect(request.path);
 }
 
+/** These pages are for whoever may write. */
 function documentOf(request: CloudRequest, cloud: Cloud): DriveNode | undefined {
   const account = signedIn(request, cloud);
   const node = account && cloud.store.rights.find('add', account.uid, request.path.split('/')[2] ?? '');
