@@ -2,6 +2,7 @@ import { makeIpc } from '../bridge/page/ipc';
 import type { PageTransport } from '../bridge/page/transport';
 import type { TestCloud } from '../cloud/testCloud';
 import { BridgeRegistry } from '../main/bridge/registry';
+import { registerAlbumCacheHandlers } from '../main/diskCache/albumCacheHandlers';
 import type { DirectoryCache } from '../main/diskCache/DirectoryCache';
 import { DiskDatabase } from '../main/diskCache/DiskDatabase';
 import { registerDiskCacheHandlers } from '../main/diskCache/diskCacheHandlers';
@@ -30,9 +31,11 @@ export async function openTestDrive(cloud: TestCloud, files = 0, folders = 0) {
 
   const database = new DiskDatabase(':memory:');
   const registry = new BridgeRegistry();
+  const directoryCache = { database } as DirectoryCache;
+  registerAlbumCacheHandlers({ registry, directoryCache });
   registerDiskCacheHandlers({
     registry,
-    directoryCache: { database } as DirectoryCache,
+    directoryCache,
     accountSwitch: { pageMayUseDirectoryCache: () => true } as unknown as AccountSwitch,
   });
   const page = { id: 1, destroyed: false } as ShellPage;
@@ -40,6 +43,7 @@ export async function openTestDrive(cloud: TestCloud, files = 0, folders = 0) {
     request: (channel: string, args: unknown[]) => registry.request(page, channel, args),
     sync: (channel: string, args: unknown[]) => registry.sync(page, channel, args),
   } as unknown as PageTransport;
+  const ipc = makeIpc(transport);
 
   const drive = {
     user,
@@ -78,18 +82,20 @@ export async function openTestDrive(cloud: TestCloud, files = 0, folders = 0) {
     store.dispatch(userActions.userFulfilled({ mainDirKey: user.main } as UserInfo));
     const services = createDiskServiceBundle({
       request: createRequestService({ apiClient }),
-      localStore: new DiskLocalStore(makeIpc(transport)),
+      localStore: new DiskLocalStore(ipc),
       store,
       siteAddress: '',
       onMutationCompleted: () => {},
       onDirChanged: () => {},
       onItemsRemoved: () => {},
+      onItemRenamed: () => {},
       getVipState: () => ({ isVip: false, isSuperVip: false }),
       getUid: () => user.cookies.get('uid'),
     });
     return {
       ...services,
       apiClient,
+      ipc,
       disk: services.diskService,
       /** As the pages open folders. */
       open: (dirKey: string) => services.diskService.openDir(dirKey, { getAbstractUrl: true }),

@@ -22,9 +22,13 @@ export interface AlbumPhoto {
   takeTime?: number;
 }
 
-/** The same file under two folders is two photos. */
-export const photoKey = ({ fileId, pdirKey }: Pick<AlbumPhoto, 'fileId' | 'pdirKey'>): string =>
-  `${fileId}:${pdirKey}`;
+/** What names a photo. The same file under two folders is two photos. */
+export type PhotoId = Pick<AlbumPhoto, 'fileId' | 'pdirKey'>;
+
+export const photoKey = ({ fileId, pdirKey }: PhotoId): string => `${fileId}:${pdirKey}`;
+
+/** When it was taken, as far as anybody knows. Lists begin with the newest. */
+export const dateOfPhoto = ({ takeTime, ctime }: AlbumPhoto): number => takeTime ?? ctime;
 
 /** Thumbnail addresses may change with every answer; they alone are no reason to draw a photo again. */
 const comparedFields = [
@@ -40,10 +44,3 @@ const comparedFields = [
 
 export const isSameAlbumPhoto = (one: AlbumPhoto, other: AlbumPhoto): boolean =>
   comparedFields.every(field => one[field] === other[field]);
-
-/** Changes whenever an album comes, goes, or holds another number of photos. */
-export const groupsFingerprint = (groups: readonly AlbumGroup[] | null | undefined): string =>
-  [...(groups ?? [])]
-    .sort((one, other) => one.groupId - other.groupId)
-    .map(({ groupId, totalCount }) => `${groupId}:${totalCount}`)
-    .join(',');

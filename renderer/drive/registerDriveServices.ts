@@ -1,3 +1,4 @@
+import type { DiskItem } from '../../common/diskItem';
 import { authServiceToken } from '../foundation/account/AuthService';
 import { transferVipStateOf } from '../foundation/account/membership';
 import type { PageParts } from '../foundation/container/pageParts';
@@ -21,10 +22,12 @@ interface DriveNeeds extends PageParts {
   /** Something in a folder is new, gone, or has another name. */
   onDirChanged(): void;
   onItemsRemoved(): void;
+  onItemRenamed(item: DiskItem): void;
 }
 
 export function registerDriveServices(container: ServiceContainer, needs: DriveNeeds): void {
-  const { platform, store, userScopedStorage, onFilesChanged, onDirChanged, onItemsRemoved } = needs;
+  const { platform, store, userScopedStorage, onFilesChanged } = needs;
+  const { onDirChanged, onItemsRemoved, onItemRenamed } = needs;
   const getUid = () => (userScopedStorage.hasUid() ? userScopedStorage.getUid() : undefined);
   container.register(diskServicesToken, () =>
     createDiskServiceBundle({
@@ -40,6 +43,7 @@ export function registerDriveServices(container: ServiceContainer, needs: DriveN
       onMutationCompleted: onFilesChanged,
       onDirChanged,
       onItemsRemoved,
+      onItemRenamed,
       getVipState: () => transferVipStateOf(store.getState().user.info),
       getUid,
     }),

@@ -1,5 +1,6 @@
 import { channels } from '../../bridge/channels';
 import { albumActions } from '../album/albumSlice';
+import { albumServiceToken } from '../album/library/AlbumService';
 import { diskRecycleActions } from '../drive/diskRecycleSlice';
 import { diskActions } from '../drive/diskSlice';
 import { DirRefreshDebouncer } from '../drive/services/DirRefreshDebouncer';
@@ -89,12 +90,18 @@ export function bootstrap({ platform, container, store, userScopedStorage }: Boo
     validateNativeEditTarget: editing.validateNativeEditTarget,
     ...createTransferFollowUps({ container, refreshers, dirRefreshes }),
     onFilesChanged: refreshers.userInfo.schedule,
-    onItemsRemoved: () =>
+    onItemsRemoved() {
       void container
         .resolve(feedServiceToken)
         .reload()
-        .catch(() => {}),
-    onDirChanged: () => container.resolve(libraryServiceToken).markStale(),
+        .catch(() => {});
+      refreshers.album.schedule();
+    },
+    onItemRenamed: ({ key, name }) => container.resolve(albumServiceToken).renamePhotoLocal(key, name),
+    onDirChanged() {
+      container.resolve(libraryServiceToken).markStale();
+      container.resolve(albumServiceToken).markStale();
+    },
     onLoginSuccess(uid) {
       for (const step of loginSteps) step(uid);
     },

@@ -1,3 +1,4 @@
+import { albumServiceToken } from '../album/library/AlbumService';
 import { feedServiceToken } from '../feed/FeedService';
 import { userServiceToken } from '../foundation/account/UserService';
 import { pendingTokens } from '../foundation/container/pendingServices';
@@ -11,9 +12,7 @@ export type Refreshers = ReturnType<typeof createRefreshers>;
 export const createRefreshers = (container: ServiceContainer, store: AppStore) => ({
   userInfo: new DelayedRefresher(3000, () => container.resolve(userServiceToken).fetchUserInfo()),
   feed: new DelayedRefresher(2000, () => container.resolve(feedServiceToken).reload()),
-  album: new DelayedRefresher(3000, async () =>
-    container.resolve(pendingTokens.AlbumService).handleUploadCompleted?.(),
-  ),
+  album: new DelayedRefresher(3000, () => container.resolve(albumServiceToken).handleUploadCompleted()),
   safeBox: new DelayedRefresher(1500, async () => {
     const { safeToken, currentDirKey, safeBoxDirKey } = store.getState().safeBox;
     const dirKey = currentDirKey || safeBoxDirKey;

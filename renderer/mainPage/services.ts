@@ -1,4 +1,5 @@
 import { channels } from '../../bridge/channels';
+import { registerAlbumService } from '../album/library/registerAlbumService';
 import { registerClipboardService } from '../clipboard/registerClipboardService';
 import { registerDriveServices } from '../drive/registerDriveServices';
 import { registerStarService } from '../favorites/registerStarService';
@@ -36,6 +37,7 @@ const features = [
   registerCollectionService,
   registerStarService,
   registerFeedService,
+  registerAlbumService,
   registerPdfConvertService,
   registerShareService,
   registerShareDirService,

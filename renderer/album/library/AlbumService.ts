@@ -1,49 +1,181 @@
-import { pendingTokens } from '../../foundation/container/pendingServices';
-import type { ServiceToken } from '../../foundation/container/ServiceContainer';
-import type { AlbumPhoto } from '../records';
+import { createServiceToken } from '../../foundation/container/ServiceContainer';
+import type { AppStore } from '../../foundation/store/appState';
+import { albumActions } from '../albumSlice';
+import type { AlbumPhoto, PhotoId } from '../records';
+import type { AlbumApi } from './AlbumApi';
+import { AlbumGroups } from './AlbumGroups';
+import type { AlbumLocalStore } from './AlbumLocalStore';
+import { AlbumListFailedError } from './albumErrors';
+import type { PhotoPage } from './LoadedPhotos';
+import { PhotoLoader, type PhotoSource } from './PhotoLoader';
+import { allPhotosOf, groupPhotosOf, readGroupPage } from './photoSources';
 
-export const albumServiceToken = pendingTokens.AlbumService as unknown as ServiceToken<AlbumService>;
-
-/** What names a photo to the service. */
-export type PhotoId = Pick<AlbumPhoto, 'fileId' | 'pdirKey'>;
-
-export interface GroupPhotosPage {
-  items: AlbumPhoto[];
-  finished: boolean;
-  serverVersion: string;
+interface AlbumServiceNeeds {
+  api: AlbumApi;
+  store: Pick<AppStore, 'dispatch' | 'getState'>;
+  snapshots: AlbumLocalStore;
 }
 
-/** The photo library of the account. Screens see it in the store's `album` slice. */
-export interface AlbumService {
-  loadGroups(): Promise<void>;
-  refreshGroups(): Promise<void>;
-  syncGroups(): Promise<void>;
-  createGroup(name: string): Promise<{ groupId: number; groupName: string }>;
-  renameGroup(groupId: number, oldName: string, newName: string): Promise<void>;
-  deleteGroup(groupId: number, name: string): Promise<void>;
-  setGroupCover(groupId: number, photo: PhotoId & Pick<AlbumPhoto, 'thumbUrl'>): Promise<void>;
+export const albumServiceToken = createServiceToken<AlbumService>('AlbumService');
 
-  enterGroup(groupId: number): Promise<void>;
-  exitGroup(): void;
-  refreshGroupPhotos(groupId: number): Promise<void>;
-  revalidateGroupPhotos(groupId: number): Promise<void>;
-  loadMorePhotos(): Promise<void>;
-  movePhotosToGroup(srcGroupId: number, dstGroupId: number, photos: PhotoId[]): Promise<void>;
-  /** For a choice among the photos of an album; the screens of the library don't change. */
-  listGroupPhotosOnce(groupId: number): Promise<AlbumPhoto[]>;
-  listGroupPhotosPage(groupId: number, serverVersion: string): Promise<GroupPhotosPage>;
+/**
+ * The photo library of the account: its albums, the photos of one of them, and all photos. Screens see them in the
+ * store's `album` slice.
+ */
+export class AlbumService {
+  private readonly groups: AlbumGroups;
+  private readonly allPhotos: PhotoLoader;
+  /** The albums that were opened so far. An answer that comes late finds its own list. */
+  private readonly opened = new Map<number, PhotoLoader>();
+  private openList?: PhotoLoader;
+  private isStale = false;
+  private isOver = false;
 
-  openAllPhotos(): Promise<void>;
-  listAllPhotos(): Promise<void>;
-  refreshAllPhotos(): Promise<void>;
-  revalidateAllPhotos(): Promise<void>;
-  loadMoreAllPhotos(): Promise<void>;
+  constructor(private readonly needs: AlbumServiceNeeds) {
+    const { api, snapshots, store } = needs;
+    this.groups = new AlbumGroups({ api, snapshots, store, dispatch: this.dispatch });
+    this.allPhotos = this.loaderOf(allPhotosOf(api), ({ state }) =>
+      this.dispatch(albumActions.allPhotosChanged(state)),
+    );
+  }
+
+  // Screens hand these on as they are.
+  loadGroups = () => this.groups.load();
+  refreshGroups = () => this.groups.refresh();
+  syncGroups = () => this.groups.sync();
+  createGroup = (name: string) => this.groups.create(name);
+  renameGroup = (groupId: number, oldName: string, newName: string) =>
+    this.groups.rename(groupId, oldName, newName);
+  setGroupCover = (groupId: number, photo: PhotoId & Pick<AlbumPhoto, 'thumbUrl'>) =>
+    this.groups.setCover(groupId, photo);
+
+  /** Its photos stay in the drive, and in the library. */
+  deleteGroup = async (groupId: number, name: string): Promise<void> => {
+    await this.groups.delete(groupId, name);
+    this.opened.delete(groupId);
+    this.needs.snapshots.deleteSnapshot(`group:${groupId}`);
+    void this.syncGroups();
+  };
+
+  enterGroup = (groupId: number): Promise<void> => {
+    const list = this.groupPhotos(groupId);
+    this.openList = list;
+    this.dispatch(albumActions.setActiveGroup(groupId));
+    this.dispatch(albumActions.groupPhotosChanged(list.state));
+    this.beginVisit();
+    return list.open();
+  };
+
+  exitGroup = (): void => {
+    this.openList = undefined;
+    this.dispatch(albumActions.setActiveGroup(null));
+  };
+
+  loadMorePhotos = async (): Promise<void> => this.openList?.loadMore();
+  refreshGroupPhotos = (groupId: number) => this.groupPhotos(groupId).refresh();
+  revalidateGroupPhotos = async (groupId: number): Promise<void> => this.opened.get(groupId)?.check();
+
+  /** They leave the album at once, and are back at their places when the service refuses. */
+  movePhotosToGroup = async (
+    srcGroupId: number,
+    dstGroupId: number,
+    photos: readonly PhotoId[],
+  ): Promise<void> => {
+    const fileList = photos.map(({ fileId, pdirKey }) => ({ fileId, pdirKey }));
+    const fileIds = photos.map(photo => photo.fileId);
+    await this.groupPhotos(srcGroupId)
+      .removeWhile(fileIds, () => this.needs.api.batchMovePicToGroup({ srcGroupId, dstGroupId, fileList }))
+      .catch(listFailed);
+    this.groups.noteChange();
+    void this.opened
+      .get(dstGroupId)
+      ?.catchUp()
+      .catch(() => {});
+    await this.syncGroups();
+  };
+
+  /** The first photos of an album, for a choice among them: no list changes. */
+  listGroupPhotosOnce = async (groupId: number): Promise<AlbumPhoto[]> =>
+    (await this.listGroupPhotosPage(groupId)).items;
+  listGroupPhotosPage = (groupId: number, serverVersion?: string): Promise<PhotoPage> =>
+    readGroupPage(this.needs.api, groupId, serverVersion).catch(listFailed);
+
+  openAllPhotos = (): Promise<void> => {
+    this.beginVisit();
+    return this.allPhotos.open();
+  };
+  listAllPhotos = () => this.allPhotos.refresh();
+  refreshAllPhotos = () => this.allPhotos.refresh();
+  revalidateAllPhotos = () => this.allPhotos.check();
+  loadMoreAllPhotos = () => this.allPhotos.loadMore();
 
   /** Photos that are gone from the drive leave all lists. */
-  removePhotosLocal(fileIds: string[]): void;
-  /** A file that was renamed anywhere in the client has its new name in all lists. */
-  renamePhotoLocal(fileId: string, filename: string): void;
-  handleUploadCompleted(): Promise<void>;
-  /** The last photo on the screen. Reloads that nobody asked for reach down to it, so that nothing moves there. */
-  noteLastShownPhoto(list: 'all' | 'group', photo: AlbumPhoto | undefined): void;
+  removePhotosLocal = (fileIds: readonly string[]): void => {
+    if (!fileIds.length) return;
+    for (const list of this.lists) list.remove(fileIds);
+    this.groups.noteChange();
+    if (this.needs.store.getState().album.groupsInitialized) void this.syncGroups();
+  };
+
+  renamePhotoLocal(fileId: string, filename: string): void {
+    for (const list of this.lists) list.rename(fileId, filename);
+  }
+
+  /** Photos were uploaded. Screens stay where they are, and show them in their places. */
+  async handleUploadCompleted(): Promise<void> {
+    this.groups.noteChange();
+    await Promise.allSettled([this.allPhotos.catchUp(), this.openList?.catchUp()]);
+  }
+
+  /** Files were moved or restored elsewhere in the client: the next visit begins anew. */
+  markStale(): void {
+    this.isStale = true;
+  }
+
+  /** The last photo on the screen. What changes above it leaves it where it is. */
+  noteLastShownPhoto(list: 'all' | 'group', photo: AlbumPhoto | undefined): void {
+    const loader = list === 'all' ? this.allPhotos : this.openList;
+    if (loader) loader.lastShown = photo;
+  }
+
+  dispose(): void {
+    this.isOver = true;
+  }
+
+  private get lists(): PhotoLoader[] {
+    return [this.allPhotos, ...this.opened.values()];
+  }
+
+  private beginVisit(): void {
+    if (this.isStale) for (const list of this.lists) list.doubt();
+    this.isStale = false;
+  }
+
+  private groupPhotos(groupId: number): PhotoLoader {
+    const known = this.opened.get(groupId);
+    if (known) return known;
+    const list = this.loaderOf(groupPhotosOf(this.needs.api, groupId), shown => {
+      if (shown === this.openList) this.dispatch(albumActions.groupPhotosChanged(shown.state));
+    });
+    this.opened.set(groupId, list);
+    return list;
+  }
+
+  private loaderOf(source: PhotoSource, onChange: (list: PhotoLoader) => void): PhotoLoader {
+    const list: PhotoLoader = new PhotoLoader({
+      source,
+      snapshots: this.needs.snapshots,
+      getGroups: () => this.groups.getForCheck(),
+      onChange: () => onChange(list),
+    });
+    return list;
+  }
+
+  /** An answer for the account before isn't for the one that is signed in now. */
+  private readonly dispatch: AppStore['dispatch'] = action =>
+    this.isOver ? action : this.needs.store.dispatch(action);
 }
+
+const listFailed = (cause: unknown): never => {
+  throw new AlbumListFailedError(cause);
+};

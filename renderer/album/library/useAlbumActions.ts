@@ -1,8 +1,7 @@
 import { useMemo } from 'react';
 import { useService } from '../../foundation/container/useService';
 import { useAsyncAction } from '../../foundation/network/useAsyncAction';
-import type { AlbumPhoto } from '../records';
-import { type AlbumService, albumServiceToken, type PhotoId } from './AlbumService';
+import { albumServiceToken } from './AlbumService';
 
 /** Loads show in the store, not in a state of their own. */
 const untracked = { trackState: false };
@@ -12,57 +11,28 @@ export type AlbumActions = ReturnType<typeof useAlbumActions>;
 /** What a screen can do with the photo library. Each action is {state, run, runOrThrow}. */
 export function useAlbumActions() {
   const service = useService(albumServiceToken);
-  const calls = useMemo(() => albumCalls(service), [service]);
-  const { exitGroup, removePhotosLocal } = calls;
   const actions = {
-    loadGroups: useAsyncAction(calls.loadGroups, untracked),
-    enterGroup: useAsyncAction(calls.enterGroup, untracked),
-    exitGroup,
-    removePhotosLocal,
-    loadMorePhotos: useAsyncAction(calls.loadMorePhotos, untracked),
-    listAllPhotos: useAsyncAction(calls.listAllPhotos, untracked),
-    openAllPhotos: useAsyncAction(calls.openAllPhotos, untracked),
-    revalidateGroupPhotos: useAsyncAction(calls.revalidateGroupPhotos, untracked),
-    loadMoreAllPhotos: useAsyncAction(calls.loadMoreAllPhotos, untracked),
-    createGroup: useAsyncAction(calls.createGroup),
-    renameGroup: useAsyncAction(calls.renameGroup),
-    deleteGroup: useAsyncAction(calls.deleteGroup),
-    setGroupCover: useAsyncAction(calls.setGroupCover),
-    listGroupPhotosOnce: useAsyncAction(calls.listGroupPhotosOnce),
-    listGroupPhotosPage: useAsyncAction(calls.listGroupPhotosPage),
-    movePhotosToGroup: useAsyncAction(calls.movePhotosToGroup),
-    refreshAllPhotos: useAsyncAction(calls.refreshAllPhotos, untracked),
-    refreshGroups: useAsyncAction(calls.refreshGroups, untracked),
-    refreshGroupPhotos: useAsyncAction(calls.refreshGroupPhotos, untracked),
-    syncGroups: useAsyncAction(calls.syncGroups, untracked),
+    loadGroups: useAsyncAction(service.loadGroups, untracked),
+    enterGroup: useAsyncAction(service.enterGroup, untracked),
+    exitGroup: service.exitGroup,
+    removePhotosLocal: service.removePhotosLocal,
+    loadMorePhotos: useAsyncAction(service.loadMorePhotos, untracked),
+    listAllPhotos: useAsyncAction(service.listAllPhotos, untracked),
+    openAllPhotos: useAsyncAction(service.openAllPhotos, untracked),
+    revalidateGroupPhotos: useAsyncAction(service.revalidateGroupPhotos, untracked),
+    loadMoreAllPhotos: useAsyncAction(service.loadMoreAllPhotos, untracked),
+    createGroup: useAsyncAction(service.createGroup),
+    renameGroup: useAsyncAction(service.renameGroup),
+    deleteGroup: useAsyncAction(service.deleteGroup),
+    setGroupCover: useAsyncAction(service.setGroupCover),
+    listGroupPhotosOnce: useAsyncAction(service.listGroupPhotosOnce),
+    listGroupPhotosPage: useAsyncAction(service.listGroupPhotosPage),
+    movePhotosToGroup: useAsyncAction(service.movePhotosToGroup),
+    refreshAllPhotos: useAsyncAction(service.refreshAllPhotos, untracked),
+    refreshGroups: useAsyncAction(service.refreshGroups, untracked),
+    refreshGroupPhotos: useAsyncAction(service.refreshGroupPhotos, untracked),
+    syncGroups: useAsyncAction(service.syncGroups, untracked),
   };
   // The same object as long as everything in it is the same.
   return useMemo(() => actions, Object.values(actions));
 }
-
-const albumCalls = (service: AlbumService) => ({
-  loadGroups: () => service.loadGroups(),
-  enterGroup: (groupId: number) => service.enterGroup(groupId),
-  exitGroup: () => service.exitGroup(),
-  removePhotosLocal: (fileIds: string[]) => service.removePhotosLocal(fileIds),
-  loadMorePhotos: () => service.loadMorePhotos(),
-  listAllPhotos: () => service.listAllPhotos(),
-  openAllPhotos: () => service.openAllPhotos(),
-  revalidateGroupPhotos: (groupId: number) => service.revalidateGroupPhotos(groupId),
-  loadMoreAllPhotos: () => service.loadMoreAllPhotos(),
-  createGroup: (name: string) => service.createGroup(name),
-  renameGroup: (groupId: number, oldName: string, newName: string) =>
-    service.renameGroup(groupId, oldName, newName),
-  deleteGroup: (groupId: number, name: string) => service.deleteGroup(groupId, name),
-  setGroupCover: (groupId: number, photo: PhotoId & Pick<AlbumPhoto, 'thumbUrl'>) =>
-    service.setGroupCover(groupId, photo),
-  listGroupPhotosOnce: (groupId: number) => service.listGroupPhotosOnce(groupId),
-  listGroupPhotosPage: (groupId: number, serverVersion: string) =>
-    service.listGroupPhotosPage(groupId, serverVersion),
-  movePhotosToGroup: (srcGroupId: number, dstGroupId: number, photos: PhotoId[]) =>
-    service.movePhotosToGroup(srcGroupId, dstGroupId, photos),
-  refreshAllPhotos: () => service.refreshAllPhotos(),
-  refreshGroups: () => service.refreshGroups(),
-  refreshGroupPhotos: (groupId: number) => service.refreshGroupPhotos(groupId),
-  syncGroups: () => service.syncGroups(),
-});

@@ -3,66 +3,45 @@ import { useService } from '../../foundation/container/useService';
 import { useRetries } from '../../foundation/network/useRetries';
 import { useIsActivePage } from '../../foundation/page/activePage';
 import { useAppSelector } from '../../foundation/store/appState';
+import type { PhotoListState } from '../albumSlice';
 import type { AlbumPhoto } from '../records';
-import { type AlbumService, albumServiceToken } from './AlbumService';
+import { albumServiceToken } from './AlbumService';
 
 /** A list of photos as a screen shows it. What fails to load is asked for again by itself. */
-export interface PhotoList {
-  photos: AlbumPhoto[];
-  /** While it stays, photos only came to the end of the list. */
-  edition: number;
-  loading: boolean;
-  finished: boolean;
-  error: string | null;
-  /** False until there is an answer or a list of the last time. */
-  initialized: boolean;
+export interface PhotoList extends PhotoListState {
   /** The next page, or again what has failed. */
   loadMore(): void;
   /** The last photo on the screen; nothing when the screen goes. */
   noteLastShown(photo: AlbumPhoto | undefined): void;
 }
 
-export function useAllPhotos(): PhotoList {
-  const photos = useAppSelector(state => state.album.allPhotos);
-  const edition = useAppSelector(state => state.album.allPhotosEdition);
-  const loading = useAppSelector(state => state.album.allPhotosLoading);
-  const finished = useAppSelector(state => state.album.allPhotosFinished);
-  const error = useAppSelector(state => state.album.allPhotosError);
-  const initialized = useAppSelector(state => state.album.allPhotosInitialized);
-  const calls = useListCalls('all', loadMoreOfAll);
-  useListRetries(loading, error, calls.loadMore);
-  return { photos, edition, loading, finished, error, initialized, ...calls };
-}
+export const useAllPhotos = (): PhotoList =>
+  usePhotoList(
+    'all',
+    useAppSelector(state => state.album.allPhotos),
+  );
 
 /** The photos of the open album. */
-export function useGroupPhotos(): PhotoList {
-  const photos = useAppSelector(state => state.album.photos);
-  const edition = useAppSelector(state => state.album.photosEdition);
-  const loading = useAppSelector(state => state.album.photosLoading);
-  const finished = useAppSelector(state => state.album.photosFinished);
-  const error = useAppSelector(state => state.album.photosError);
-  const initialized = useAppSelector(state => state.album.photosGroupId === state.album.activeGroupId);
-  const calls = useListCalls('group', loadMoreOfGroup);
-  useListRetries(loading, error, calls.loadMore);
-  return { photos, edition, loading, finished, error, initialized, ...calls };
-}
+export const useGroupPhotos = (): PhotoList =>
+  usePhotoList(
+    'group',
+    useAppSelector(state => state.album.groupPhotos),
+  );
 
-const loadMoreOfAll = (service: AlbumService) => service.loadMoreAllPhotos();
-const loadMoreOfGroup = (service: AlbumService) => service.loadMorePhotos();
-
-function useListCalls(list: 'all' | 'group', loadMore: (service: AlbumService) => Promise<void>) {
+function usePhotoList(which: 'all' | 'group', list: PhotoListState): PhotoList {
   const service = useService(albumServiceToken);
-  return useMemo(
+  const calls = useMemo(
     () => ({
       // The screen learns of failures from the list itself.
-      loadMore: () => void loadMore(service).catch(() => {}),
-      noteLastShown: (photo: AlbumPhoto | undefined) => service.noteLastShownPhoto(list, photo),
+      loadMore(): void {
+        const load = which === 'all' ? service.loadMoreAllPhotos : service.loadMorePhotos;
+        void load().catch(() => {});
+      },
+      noteLastShown: (photo: AlbumPhoto | undefined) => service.noteLastShownPhoto(which, photo),
     }),
-    [service, list, loadMore],
+    [service, which],
   );
-}
-
-function useListRetries(loading: boolean, error: string | null, loadMore: () => void): void {
-  const state = error !== null ? 'failed' : loading ? 'other' : 'done';
-  useRetries(useIsActivePage() ? state : 'other', loadMore);
+  const state = list.error !== null ? 'failed' : list.loading ? 'other' : 'done';
+  useRetries(useIsActivePage() ? state : 'other', calls.loadMore);
+  return { ...list, ...calls };
 }

@@ -28,6 +28,7 @@ export interface DiskServiceNeeds {
   localStore: DiskLocalStore;
   store: Pick<AppStore, 'dispatch' | 'getState'>;
   onItemsRemoved(items: { key: string; parentKey: string }[]): void;
+  onItemRenamed(item: DiskItem): void;
   onMutationCompleted(): void;
   /** Something in a folder is new, gone, or has another name. */
   onDirChanged(): void;
@@ -123,6 +124,7 @@ export class DiskService {
   async rename(item: DiskItem, newName: string): Promise<DiskItem> {
     const renamed = await this.change([item.parentKey], () => this.mutator.rename(item, newName));
     this.openFolder.showChanges();
+    this.needs.onItemRenamed(renamed);
     return renamed;
   }
 

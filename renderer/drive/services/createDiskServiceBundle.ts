@@ -1,3 +1,4 @@
+import type { DiskItem } from '../../../common/diskItem';
 import type { RequestService } from '../../foundation/request/RequestService';
 import type { AppStore } from '../../foundation/store/appState';
 import { DiskApi } from '../api/DiskApi';
@@ -15,6 +16,7 @@ export interface DiskServiceBundleNeeds {
   siteAddress: string;
   onMutationCompleted(): void;
   onItemsRemoved(): void;
+  onItemRenamed(item: DiskItem): void;
   onDirChanged(): void;
   getVipState(): VipState;
   getUid(): string | undefined;
@@ -31,6 +33,7 @@ export function createDiskServiceBundle(needs: DiskServiceBundleNeeds) {
     siteAddress,
     onMutationCompleted,
     onItemsRemoved,
+    onItemRenamed,
     onDirChanged,
     getVipState,
     getUid,
@@ -54,6 +57,7 @@ export function createDiskServiceBundle(needs: DiskServiceBundleNeeds) {
       recycleService.cacheRemovedParentKeys(items);
       onItemsRemoved();
     },
+    onItemRenamed,
     onMutationCompleted,
     onDirChanged,
   });

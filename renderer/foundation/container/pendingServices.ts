@@ -8,8 +8,6 @@ const names = [
   'VersionService',
   'AdsService',
   'NoteService',
-  'AlbumApi',
-  'AlbumService',
   'SafeBoxService',
   'NotificationService',
 ] as const;

@@ -1,0 +1,277 @@
+import { failureText } from '../../foundation/network/failureText';
+import type { PhotoListState } from '../albumSlice';
+import type { AlbumGroup, AlbumPhoto } from '../records';
+import type { AlbumLocalStore, AlbumScope } from './AlbumLocalStore';
+import { AlbumListFailedError } from './albumErrors';
+import { LoadedPhotos, type PhotoPage } from './LoadedPhotos';
+import { beginsWith, keepUnchanged, readChanges } from './readChanges';
+
+export interface PhotoSource {
+  readonly scope: AlbumScope;
+  /** So many of the newest photos are kept on this machine for the next time. */
+  readonly keptCount: number;
+  /** The page behind these photos, or the first. */
+  read(loaded?: LoadedPhotos): Promise<PhotoPage>;
+  countIn(groups: AlbumGroup[]): number | undefined;
+}
+
+interface PhotoLoaderNeeds {
+  source: PhotoSource;
+  snapshots: AlbumLocalStore;
+  /** The albums as the service has them now; nothing when it doesn't answer. */
+  getGroups(): Promise<AlbumGroup[] | null>;
+  onChange(): void;
+}
+
+/**
+ * Loads one list of photos, page by page, and keeps it as the service has it. Others add and delete photos meanwhile:
+ * an answer that was on its way during a change made here is asked for anew, and so is what it was compared with.
+ */
+export class PhotoLoader {
+  state: Omit<PhotoListState, 'edition'> = {
+    photos: [],
+    loading: false,
+    finished: false,
+    error: null,
+    initialized: false,
+  };
+  /** The last photo on the screen. What changes above it must not take it away. */
+  lastShown?: AlbumPhoto;
+  private loaded = new LoadedPhotos();
+  /** How many photos the service had when the list was as it had them. */
+  private total?: number;
+  /** Counts what has made answers on their way useless. */
+  private changes = 0;
+  private newestLoad = 0;
+  /** The service has said that the list begins like this. */
+  private isCurrent = false;
+  /** Nothing of the list can be taken over: it may lack photos anywhere, or have them under old names. */
+  private isDoubtful = false;
+  /** Photos that are about to leave, until the service agrees. */
+  private readonly leaving = new Set<string>();
+  /** So many photos were missing at the end of the list. The service may count others than it lists. */
+  private missing = 0;
+  private opening?: Promise<void>;
+  private comparing?: Promise<void>;
+
+  constructor(private readonly needs: PhotoLoaderNeeds) {}
+
+  /** What is known shows at once. */
+  async open(): Promise<void> {
+    this.lastShown = undefined;
+    if (!this.state.initialized) this.restore();
+    if (this.state.initialized) return this.check();
+    this.opening ??= this.refresh().finally(() => {
+      this.opening = undefined;
+    });
+    return this.opening;
+  }
+
+  /** From the top. */
+  refresh(): Promise<void> {
+    return this.load(async isNewest => {
+      const page = await this.read();
+      if (!isNewest()) return;
+      const fresh = new LoadedPhotos();
+      fresh.add({ ...page, items: page.items.map(keepUnchanged(this.loaded.photos)) });
+      this.accept(fresh);
+      void this.count().then(total => {
+        if (this.loaded !== fresh || total === undefined) return;
+        this.total = total;
+        this.keep();
+      });
+    });
+  }
+
+  /** Compares the list with the service's. It stays as it is when nobody answers. */
+  async check(): Promise<void> {
+    await this.compare().catch(error => {
+      console.warn(`[AlbumService] ${this.needs.source.scope} 后台同步失败，保留本地数据:`, error);
+    });
+  }
+
+  /** The library has changed by what was done here. */
+  async catchUp(): Promise<void> {
+    this.noteChange();
+    if (!this.state.initialized) return;
+    this.isCurrent = false;
+    await this.load(() => this.compare());
+  }
+
+  async loadMore(): Promise<void> {
+    const { loading, initialized } = this.state;
+    if (loading) return;
+    if (!initialized) return this.refresh();
+    if (this.isCurrent && this.loaded.finished) return;
+    await this.load(async isNewest => {
+      if (!this.isCurrent) await this.compare();
+      if (!isNewest() || this.loaded.finished) return;
+      const page = await this.read(true);
+      if (!isNewest()) return;
+      const isShort = this.loaded.photos.length < this.needs.source.keptCount;
+      this.loaded.add(page);
+      this.show();
+      if (isShort) this.keep();
+      if (this.loaded.finished) void this.checkEnd();
+    });
+  }
+
+  remove(fileIds: readonly string[]): void {
+    const count = this.loaded.remove(new Set(fileIds));
+    if (this.total !== undefined) this.total -= count;
+    this.noteChange();
+    if (!count) return;
+    this.show();
+    this.keep();
+  }
+
+  rename(fileId: string, filename: string): void {
+    this.noteChange();
+    if (!this.loaded.photos.some(photo => photo.fileId === fileId)) return;
+    this.loaded.rename(fileId, filename);
+    this.show();
+    this.keep();
+  }
+
+  /** Takes photos off the list while they are moved elsewhere. Each is at its place again when that fails. */
+  async removeWhile(fileIds: readonly string[], move: () => Promise<void>): Promise<void> {
+    for (const id of fileIds) this.leaving.add(id);
+    this.show();
+    try {
+      await move();
+      this.remove(fileIds);
+    } finally {
+      for (const id of fileIds) this.leaving.delete(id);
+      this.show();
+    }
+  }
+
+  /** Files were moved or restored, and any of these photos may be among them. */
+  doubt(): void {
+    this.isDoubtful = true;
+  }
+
+  private noteChange(): void {
+    this.changes += 1;
+  }
+
+  private restore(): void {
+    const { source, snapshots } = this.needs;
+    const known = snapshots.getSnapshot(source.scope);
+    if (!known?.photos) return;
+    this.loaded.add({ items: known.photos, finished: known.finished, serverVersion: '' });
+    this.total = known.fingerprint && Number.isFinite(+known.fingerprint) ? +known.fingerprint : undefined;
+    this.show({ initialized: true });
+  }
+
+  private keep(): void {
+    const { source, snapshots } = this.needs;
+    const { photos, finished, offset } = this.loaded;
+    const isWhole = photos.length <= source.keptCount;
+    snapshots.saveSnapshot(source.scope, {
+      fingerprint: this.total === undefined ? '' : String(this.total),
+      finished: isWhole && finished,
+      offset: isWhole ? offset : source.keptCount,
+      photos: photos.slice(0, source.keptCount),
+    });
+  }
+
+  private show(change: Partial<PhotoListState> = {}): void {
+    const { photos, finished } = this.loaded;
+    const { leaving } = this;
+    const staying = leaving.size ? photos.filter(photo => !leaving.has(photo.fileId)) : photos;
+    this.state = { ...this.state, photos: staying, finished, ...change };
+    this.needs.onChange();
+  }
+
+  /** Only the newest load counts: its answer, its failure and its mark. */
+  private async load(work: (isNewest: () => boolean) => Promise<void>): Promise<void> {
+    const load = ++this.newestLoad;
+    const isNewest = () => load === this.newestLoad;
+    this.show({ loading: true, error: null });
+    try {
+      await work(isNewest);
+      if (isNewest()) this.show({ loading: false });
+    } catch (cause) {
+      if (!isNewest()) return;
+      this.show({ loading: false, error: failureText(cause) });
+      throw new AlbumListFailedError(cause);
+    }
+  }
+
+  private async read(isNext = false): Promise<PhotoPage> {
+    for (;;) {
+      const { changes } = this;
+      const page = await this.needs.source.read(isNext ? this.loaded : undefined);
+      if (changes === this.changes) return page;
+    }
+  }
+
+  private async count(): Promise<number | undefined> {
+    const groups = await this.needs.getGroups();
+    return groups ? this.needs.source.countIn(groups) : undefined;
+  }
+
+  private accept(fresh: LoadedPhotos): void {
+    this.loaded = fresh;
+    this.isCurrent = true;
+    this.isDoubtful = false;
+    this.noteChange();
+    this.show({ initialized: true });
+    this.keep();
+  }
+
+  private compare(): Promise<void> {
+    this.comparing ??= this.compareNow().finally(() => {
+      this.comparing = undefined;
+    });
+    return this.comparing;
+  }
+
+  private async compareNow(): Promise<void> {
+    for (;;) {
+      const { changes, loaded: old } = this;
+      const [page, total = this.total] = await Promise.all([this.read(), this.count()]);
+      if (changes !== this.changes) continue;
+      const growth = total === undefined || this.total === undefined ? 0 : total - this.total;
+      if (!growth && !this.isDoubtful && beginsWith(old.photos, page.items)) {
+        this.confirm(page, total);
+        return;
+      }
+      const fresh = await readChanges({
+        old,
+        growth: this.isDoubtful ? undefined : growth,
+        page,
+        lastShown: this.lastShown,
+        readOn: loaded => (changes === this.changes ? this.needs.source.read(loaded) : undefined),
+      });
+      if (changes !== this.changes) continue;
+      this.total = total;
+      this.accept(fresh);
+      return;
+    }
+  }
+
+  private confirm(page: PhotoPage, total: number | undefined): void {
+    this.isCurrent = true;
+    const { loaded } = this;
+    if (page.serverVersion && (!loaded.serverVersion || loaded.photos.length <= page.items.length)) {
+      loaded.serverVersion = page.serverVersion;
+      loaded.finished = page.finished;
+      if (loaded.finished !== this.state.finished) this.show();
+    }
+    if (total === this.total) return;
+    this.total = total;
+    this.keep();
+  }
+
+  /** Pages shift while others add and delete photos, and then some are left out. */
+  private async checkEnd(): Promise<void> {
+    const total = await this.count();
+    const missing = total === undefined ? 0 : total - this.loaded.photos.length;
+    if (!this.loaded.finished || !missing || missing === this.missing) return;
+    this.missing = missing;
+    this.doubt();
+    await this.check();
+  }
+}

@@ -1,0 +1,32 @@
+import type { AlbumApi } from './AlbumApi';
+import { mapAlbumPhoto } from './mapAlbums';
+import type { PhotoSource } from './PhotoLoader';
+
+const count = 100;
+/** By the day on which they were taken. */
+const sortType = 3;
+const libId = 2;
+
+/** Every photo of the library. */
+export const allPhotosOf = (api: AlbumApi): PhotoSource => ({
+  scope: 'all',
+  keptCount: 500,
+  async read(loaded) {
+    const { items, hasMore } = await api.listAll({ offset: loaded?.offset ?? 0, count, sortType });
+    return { items: items.map(mapAlbumPhoto), finished: !hasMore, serverVersion: '' };
+  },
+  countIn: groups => groups.reduce((sum, { totalCount }) => sum + totalCount, 0),
+});
+
+export const groupPhotosOf = (api: AlbumApi, groupId: number): PhotoSource => ({
+  scope: `group:${groupId}`,
+  keptCount: 100,
+  read: loaded => readGroupPage(api, groupId, loaded?.serverVersion),
+  countIn: groups => groups.find(group => group.groupId === groupId)?.totalCount,
+});
+
+export async function readGroupPage(api: AlbumApi, groupId: number, localVersion = '') {
+  const query = { libId, groupId, sortType, localVersion, count, isDescOrder: true };
+  const { items, finishFlag: finished, serverVersion } = await api.listPhotos(query);
+  return { items: items.map(mapAlbumPhoto), finished, serverVersion };
+}
