@@ -29,7 +29,7 @@ export const entryAttributes = ({
   id,
   selected,
   draggable,
-}: Pick<FileEntryProps, 'id' | 'selected' | 'draggable'>) => ({
+}: Partial<Pick<FileEntryProps, 'id' | 'selected' | 'draggable'>>) => ({
   // Tab leads to one row alone, which `RowFocus` chooses.
   tabIndex: -1,
   'aria-selected': selected,

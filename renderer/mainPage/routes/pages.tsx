@@ -13,6 +13,9 @@ const FilesRecentPage = lazy(async () => ({
 const FilesRecyclePage = lazy(async () => ({
   default: (await import('../../recycle/FilesRecyclePage')).FilesRecyclePage,
 }));
+const FilesSharePage = lazy(async () => ({
+  default: (await import('../../share/links/FilesSharePage')).FilesSharePage,
+}));
 const SearchResultPage = lazy(async () => ({
   default: (await import('../../search/SearchResultPage')).SearchResultPage,
 }));
@@ -38,7 +41,7 @@ export const framedPages: Record<string, ReactNode> = {
   '/files/all': <FilesAllPage />,
   '/files/recent': <FilesRecentPage />,
   '/files/favorite': <FilesFavoritePage />,
-  '/files/share': <ComingSoonPlaceholder name="分享链接" />,
+  '/files/share': <FilesSharePage />,
   '/files/share-dir': <ComingSoonPlaceholder name="共享组" />,
   '/files/recycle': <FilesRecyclePage />,
   '/transfer': <TransferLayout />,

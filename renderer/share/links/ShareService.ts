@@ -43,7 +43,6 @@ export class ShareService {
     const { cache } = this.needs;
     const known = cache.get(listKey);
     this.turn += 1;
-    this.show(shareActions.reset());
     if (!known?.items.length) return this.loadPage(() => 0, shareActions.listFulfilledFirst);
 
     const { items, meta } = known;
@@ -108,6 +107,8 @@ export class ShareService {
       });
       this.show(shareActions.itemsRemoved({ shareKeys: cancelled }));
       this.needs.cache.removeItems(listKey, cancelled);
+      // No row is left whose end could ask for the next ones.
+      if (!this.list.items.length) void this.loadMore().catch(() => {});
       if (shareKeys.some(key => !cancelled.includes(key))) throw new ShareDeleteFailedError();
       return true;
     });

@@ -5,17 +5,17 @@ import { beaconShareManage } from '../../telemetry/usageBeacon';
 import type { ShareCreateInput } from '../records';
 import { type ShareService, shareServiceToken } from './ShareService';
 
-/** The list tells by itself how it goes. */
-const silent = { silent: true };
+/** The list shows what failed, also that there is no network. */
+const shownInList = { trackState: false, skipNetworkCheck: true };
 
 /** What a screen can do with share links. Each action is {state, run, runOrThrow}. */
 export function useShare() {
   const service = useService(shareServiceToken);
   const calls = useMemo(() => shareCalls(service), [service]);
   return {
-    loadShares: useAsyncAction(calls.loadShares, silent),
-    loadMore: useAsyncAction(calls.loadMore, silent),
-    refresh: useAsyncAction(calls.refresh, silent),
+    loadShares: useAsyncAction(calls.loadShares, shownInList),
+    loadMore: useAsyncAction(calls.loadMore, shownInList),
+    refresh: useAsyncAction(calls.refresh, { silent: true }),
     createShare: useAsyncAction(calls.createShare),
     cancelShares: useAsyncAction(calls.cancelShares),
     createSharePassword: useAsyncAction(calls.createSharePassword),

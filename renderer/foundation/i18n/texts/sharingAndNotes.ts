@@ -56,6 +56,7 @@ export const sharingAndNotesTexts = {
   已取消提取码: 'Extraction code removed',
   设置截止时间: 'Set Deadline',
   选择日期时间: 'Select Date and Time',
+  '提取码第 {{place}} 位': 'Character {{place}} of the Extraction Code',
   上个月: 'Previous Month',
   下个月: 'Next Month',
   小时: 'Hour',

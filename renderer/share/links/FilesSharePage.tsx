@@ -1,0 +1,93 @@
+import { useEffect, useEffectEvent, useMemo } from 'react';
+import { useNavigate } from 'react-router';
+import { BatchActionBar } from '../../fileList/controls/BatchActionBar';
+import { Breadcrumb } from '../../fileList/controls/Breadcrumb';
+import { ListContent } from '../../fileList/controls/ListContent';
+import { PageHeader } from '../../fileList/controls/PageHeader';
+import { useListRows } from '../../fileList/rows/useListRows';
+import { usePageShortcuts } from '../../fileList/rows/usePageShortcuts';
+import { usePageMenu } from '../../fileList/usePageMenu';
+import { translate } from '../../foundation/i18n/i18n';
+import { useRefreshShortcut } from '../../foundation/page/useRefreshShortcut';
+import { useAppSelector } from '../../foundation/store/appState';
+import { attempt } from '../../kit/message/attempt';
+import type { ShareItem } from '../records';
+import { ShareList } from './ShareList';
+import { useShare } from './useShare';
+import { useShareActions } from './useShareActions';
+import './FilesSharePage.css';
+
+const keyOf = ({ shareKey }: ShareItem) => shareKey;
+/** The service has put them in order. */
+const view = { listKey: 'shares', compare: () => 0 };
+
+/** The links that the user has made, and what became of them. */
+export function FilesSharePage() {
+  const { items, finished, error } = useAppSelector(state => state.share);
+  const { loadShares, loadMore, refresh } = useShare();
+  const navigate = useNavigate();
+  const start = useEffectEvent(() => void loadShares.run());
+  useEffect(() => start(), []);
+
+  const keyed = useMemo(() => items.filter(keyOf), [items]);
+  const { rows, selection, selectedItems, clearSelection } = useListRows(keyed, keyOf, view);
+  const actions = useShareActions({ selected: selectedItems, clearSelection });
+  const { openMenu, pageEvents, menuOf } = usePageMenu(selection);
+  // Rows stay when they can't be refreshed, and only a notice tells it.
+  const reload = () => void attempt(() => refresh.runOrThrow());
+  useRefreshShortcut(reload);
+  usePageShortcuts({
+    onSelectAll: () => selection.setAll(true),
+  });
+
+  return (
+    <div className="share-page" {...pageEvents}>
+      <PageHeader
+        titleSlot={
+          <Breadcrumb
+            items={[
+              { key: 'home', label: translate('首页'), onClick: () => void navigate('/') },
+              { key: 'shares', label: translate('我的分享') },
+            ]}
+          />
+        }
+      />
+      <ListContent
+        count={items.length}
+        isLoading={!finished}
+        failure={
+          items.length || error === undefined
+            ? undefined
+            : { message: translate('加载失败：{{error}}', { error }) }
+        }
+        empty={{ title: translate('暂无分享内容') }}
+        onRetry={() => loadShares.run()}
+      >
+        <ShareList
+          rows={rows}
+          keyless={items.filter(item => !keyOf(item))}
+          selection={selection}
+          selectedCount={selectedItems.length}
+          onVisit={actions.visit}
+          onMenu={openMenu}
+          onMore={() => void loadMore.run()}
+          onRetry={() => loadShares.run()}
+        />
+      </ListContent>
+      <BatchActionBar
+        selectedCount={selectedItems.length}
+        selectAll={selectedItems.length === rows.count}
+        onSelectAllChange={selection.setAll}
+        onCancel={selection.clear}
+        actions={actions.bar}
+        moreActions={actions.more}
+      />
+      {menuOf(
+        selectedItems.length
+          ? actions.menu
+          : [{ key: 'refresh', label: translate('刷新'), icon: 'refresh', extra: 'F5', onClick: reload }],
+      )}
+      {actions.dialogs}
+    </div>
+  );
+}
