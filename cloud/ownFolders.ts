@@ -7,3 +7,6 @@ export const seedFolder = path.join(import.meta.dirname, 'seed');
 
 /** Scripts and styles of its larger pages. */
 export const pagesFolder = path.join(import.meta.dirname, 'pages');
+
+/** Colours and sizes that all of the product shares. */
+export const lookFolder = path.join(import.meta.dirname, '../resources/look');

@@ -1,6 +1,8 @@
 import type { Cloud } from './Cloud';
 import { commandRoute } from './commands/commandRoute';
 import type { Route } from './route';
+import { collectPageRoutes } from './visitors/collectPages';
+import { sharePageRoutes } from './visitors/sharePages';
 import { clientConfigRoutes } from './web/clientConfig';
 import { cloudPlayRoute } from './web/cloudPlay';
 import { decompressRoutes } from './web/decompress';
@@ -24,7 +26,7 @@ export function routesOf(cloud: Cloud): Route[] {
     commandRoute(cloud, site),
     ...downloadRoutes(cloud, site),
     ...documentRoutes(cloud, site),
-    ...staticRoutes(cloud),
+    ...staticRoutes(cloud, site),
     ...uploadRoutes(cloud),
     cloudPlayRoute(cloud, site),
     ...decompressRoutes(cloud, site),
@@ -37,6 +39,8 @@ export function routesOf(cloud: Cloud): Route[] {
     ...feedbackRoutes(cloud, site),
     ...clientConfigRoutes(cloud, site),
     ...onlineDocumentRoutes(cloud, site),
+    ...sharePageRoutes(cloud, site),
+    ...collectPageRoutes(cloud, site),
     ...plainPageRoutes(cloud),
   ];
 }

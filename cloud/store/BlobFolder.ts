@@ -2,6 +2,7 @@ import { createHash, randomUUID } from 'node:crypto';
 import {
   closeSync,
   copyFileSync,
+  createWriteStream,
   existsSync,
   ftruncateSync,
   linkSync,
@@ -14,6 +15,9 @@ import {
   writeFileSync,
 } from 'node:fs';
 import path from 'node:path';
+import { pipeline } from 'node:stream/promises';
+
+class TooLongError extends Error {}
 
 /** The contents of all files, each once, under its SHA-1; or what was made of them, likewise. */
 export class BlobFolder {
@@ -37,6 +41,36 @@ export class BlobFolder {
     const sha = createHash('sha1').update(content).digest('hex');
     this.place(sha, draft => writeFileSync(draft, content));
     return sha;
+  }
+
+  /** A content as it comes in, unless it is longer than there is room for. */
+  async receive(
+    bytes: AsyncIterable<Buffer>,
+    room: number,
+  ): Promise<{ sha: string; size: number } | undefined> {
+    const drafts = path.join(this.folder, 'drafts');
+    mkdirSync(drafts, { recursive: true });
+    const draft = path.join(drafts, randomUUID());
+    const hash = createHash('sha1');
+    let size = 0;
+    const counted = async function* () {
+      for await (const part of bytes) {
+        size += part.length;
+        if (size > room) throw new TooLongError();
+        hash.update(part);
+        yield part;
+      }
+    };
+    try {
+      await pipeline(counted, createWriteStream(draft));
+      const sha = hash.digest('hex');
+      this.place(sha, target => renameSync(draft, target));
+      return { sha, size };
+    } catch (error) {
+      if (!(error instanceof TooLongError)) throw error;
+    } finally {
+      rmSync(draft, { force: true });
+    }
   }
 
   /** The same file under the name of its content, if there is none yet. */

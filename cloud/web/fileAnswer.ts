@@ -18,6 +18,7 @@ export async function fileAnswer(
     etag,
     'accept-ranges': 'bytes',
     'content-type': 'application/octet-stream',
+    'x-content-type-options': 'nosniff',
     'content-disposition': `attachment; filename*=UTF-8''${encodeURIComponent(name)}`,
   };
   const isSame = headers['if-range'] === undefined || headers['if-range'] === etag;

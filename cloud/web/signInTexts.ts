@@ -13,8 +13,9 @@ const english = {
 
 type Text = keyof typeof english;
 
+/** Whether a person's browser prefers English to Chinese. */
 export const isEnglish = ({ headers }: CloudRequest): boolean =>
-  headers['accept-language']?.startsWith('en') ?? false;
+  /\b(en|zh)\b/.exec(headers['accept-language'] ?? '')?.[1] === 'en';
 
 /** The sign-in pages are the first that a person sees, and follow the language of the client. */
 export function signInTexts(request: CloudRequest) {

@@ -2,7 +2,7 @@ import { readFile } from 'node:fs/promises';
 import { createRequire } from 'node:module';
 import path from 'node:path';
 import type { Cloud } from '../Cloud';
-import { pagesFolder } from '../ownFolders';
+import { lookFolder, pagesFolder } from '../ownFolders';
 import { type Route, refuse } from '../route';
 
 const pdfjs = path.dirname(createRequire(import.meta.url).resolve('pdfjs-dist/package.json'));
@@ -16,10 +16,15 @@ const types: Record<string, string> = {
   '.wasm': 'application/wasm',
 };
 
-/** What the page of a document is made of. */
-export const staticRoutes = ({ config }: Cloud): Route[] =>
-  Object.entries({ '/pages/': pagesFolder, '/pdfjs/': pdfjs }).map(([beginning, folder]) => ({
-    host: `doc.${config.webDomain}`,
+/** What the pages of documents and those for visitors are made of. */
+export const staticRoutes = ({ config }: Cloud, site: string): Route[] =>
+  [
+    { host: `doc.${config.webDomain}`, beginning: '/pages/', folder: pagesFolder },
+    { host: `doc.${config.webDomain}`, beginning: '/pdfjs/', folder: pdfjs },
+    { host: site, beginning: '/pages/', folder: pagesFolder },
+    { host: site, beginning: '/look/', folder: lookFolder },
+  ].map(({ host, beginning, folder }) => ({
+    host,
     method: 'GET',
     path: `${beginning}*`,
     async run(request) {

@@ -1,0 +1,95 @@
+// Sends the chosen files one after the other, and shows how far each is.
+const english = {
+  等待发送: 'Waiting',
+  已发送: 'Sent',
+  发送失败: 'Not sent',
+  不再接收文件: 'No longer accepted',
+  收集者的空间不足: 'The collector has no room for it',
+  重试: 'Try again',
+};
+const say = text => (document.documentElement.lang === 'en' ? english[text] : text);
+
+const place = document.querySelector('.drop');
+const chooser = place.querySelector('input');
+const rows = document.querySelector('ul');
+const waiting = [];
+let isSending = false;
+
+chooser.addEventListener('change', () => {
+  add(chooser.files);
+  chooser.value = '';
+});
+for (const type of ['dragover', 'dragleave', 'drop']) {
+  place.addEventListener(type, event => {
+    event.preventDefault();
+    place.classList.toggle('over', type === 'dragover');
+    if (type === 'drop') add(event.dataTransfer.files);
+  });
+}
+addEventListener('beforeunload', event => isSending && event.preventDefault());
+
+function add(files) {
+  for (const file of files) {
+    const row = document.createElement('li');
+    row.className = 'file';
+    const name = document.createElement('bdi');
+    name.textContent = file.name;
+    const state = document.createElement('span');
+    state.setAttribute('role', 'status');
+    row.append(drawing(), name, state);
+    rows.append(row);
+    queue({ file, row, state });
+  }
+}
+
+function drawing() {
+  const picture = document.querySelector('template').content.cloneNode(true);
+  return picture.firstElementChild;
+}
+
+function queue(task) {
+  task.state.textContent = say('等待发送');
+  task.row.classList.remove('failed');
+  waiting.push(task);
+  if (!isSending) sendAll();
+}
+
+async function sendAll() {
+  isSending = true;
+  while (waiting.length) await send(waiting.shift());
+  isSending = false;
+}
+
+async function send(task) {
+  const { file, row, state } = task;
+  const bar = document.createElement('progress');
+  bar.setAttribute('aria-label', file.name);
+  bar.value = 0;
+  row.append(bar);
+  const status = await put(file, part => {
+    bar.value = part;
+    state.textContent = `${Math.floor(part * 100)}%`;
+  });
+  bar.remove();
+  const failure = { 201: '', 404: '不再接收文件', 410: '不再接收文件', 413: '收集者的空间不足' }[status];
+  state.textContent = say(failure === '' ? '已发送' : (failure ?? '发送失败'));
+  if (failure === '') return;
+  row.classList.add('failed');
+  const again = document.createElement('button');
+  again.textContent = say('重试');
+  again.addEventListener('click', () => queue(task));
+  state.append(' ', again);
+}
+
+/** Answers the status, or 0 when the connection broke. */
+function put(file, onProgress) {
+  return new Promise(resolve => {
+    const request = new XMLHttpRequest();
+    request.upload.addEventListener('progress', ({ loaded, total }) =>
+      onProgress(total ? loaded / total : 1),
+    );
+    request.addEventListener('loadend', () => resolve(request.status));
+    request.open('PUT', `${location.pathname}/${encodeURIComponent(file.name)}`);
+    request.send(file);
+  });
+}

@@ -1,0 +1,63 @@
+import type { Cloud } from '../Cloud';
+import type { CloudRequest } from '../CloudRequest';
+import { Refusal } from '../refusal';
+import { type Answer, type Route, refuse } from '../route';
+import { fittingName } from '../store/nodeName';
+import { escapeText } from '../web/page';
+import { drawing, notice, visitorPage } from './visitorPage';
+import { visitorTexts } from './visitorTexts';
+
+/** Where people without an account send files into somebody's folder. They learn nothing of what lies there. */
+export const collectPageRoutes = (cloud: Cloud, host: string): Route[] => [
+  { host, method: 'GET', path: '/c/*', run: request => show(request, cloud) },
+  { host, method: 'PUT', path: '/c/*', run: request => receive(request, cloud) },
+];
+
+function show(request: CloudRequest, { store }: Cloud): Answer {
+  const texts = visitorTexts(request);
+  const { say } = texts;
+  const inbox = store.inboxes.get(request.after('/c/'));
+  if (!inbox) return notice(texts, 404, say('收集链接无效'), say('请检查链接是否完整。'));
+  if (!store.inboxes.isOpen(inbox)) {
+    return notice(texts, 410, say('不再接收文件'), say('收集已停止或已过截止时间，请联系收集者。'));
+  }
+  const { uid, folder, expires } = inbox;
+  const title = say('发送文件到“{{folder}}”', { folder: store.nodes.get(folder)!.name });
+  const collector = say('由{{name}}收集', { name: texts.name(store.accounts.get(uid)!.info.nick_name) });
+  const end = expires ? say('{{time}} 截止', { time: texts.time(expires) }) : say('长期收集');
+  return visitorPage(texts, {
+    title,
+    script: 'collect.js',
+    body: `<h1><bdi>${escapeText(title)}</bdi></h1><p>${escapeText(collector)} · ${end}</p>
+<label class="drop"><input type="file" multiple><span class="main">${say('选择文件')}</span>${say('或把文件拖到这里')}</label>
+<ul></ul><template>${drawing('unknown')}</template>`,
+  });
+}
+
+/** A file is listed when all of it has come, and the folder still collects. */
+async function receive(request: CloudRequest, { store }: Cloud): Promise<Answer> {
+  const { inboxes, drive, blobs, clock } = store;
+  const [key = '', ...path] = request.after('/c/').split(/[\\/]/);
+  const name = path.at(-1);
+  const inbox = inboxes.get(key);
+  if (!inbox || !name) return refuse(404, 'Not found');
+  const { uid, folder: parent } = inbox;
+  const closed = () => refuse(410, 'No more files are accepted.');
+  const tooLong = () => refuse(413, 'There is no room for it.');
+  if (!inboxes.isOpen(inbox)) return closed();
+  const room = drive.freeSpace(uid);
+  if (Number(request.headers['content-length']) > room) return tooLong();
+
+  const content = await blobs.receive(request.body, room);
+  if (!content) return tooLong();
+  if (!inboxes.isOpen(inboxes.get(key)!)) return closed();
+  try {
+    const file = { parent, name: fittingName(name), ...content, replaces: 0, created: clock.now() } as const;
+    drive.place(uid, file);
+  } catch (error) {
+    if (error instanceof Refusal && error.code === 1053) return tooLong();
+    throw error;
+  }
+  // Not under which name: that would tell what lies in the folder.
+  return { status: 201 };
+}

@@ -1,0 +1,37 @@
+import type { DriveNode } from '../store/NodeTable';
+import { escapeText } from '../web/page';
+import { drawing } from './visitorPage';
+
+/** Which name endings have which drawing. */
+const kinds: Record<string, RegExp> = {
+  image: /\.(jpe?g|png|gif|webp|svg|bmp|heic|tiff)$/i,
+  video: /\.(mp4|mov|mkv|avi|flv|wmv|webm|m4v)$/i,
+  music: /\.(mp3|wav|flac|aac|ogg|wma|m4a)$/i,
+  document: /\.(docx?|rtf|md)$/i,
+  spreadsheet: /\.(xlsx?|csv)$/i,
+  presentation: /\.pptx?$/i,
+  pdf: /\.pdf$/i,
+  zip: /\.(zip|rar|7z|tar|gz)$/i,
+  txt: /\.(txt|log)$/i,
+  html: /\.(html?|[jt]sx?|py|go|rs|json|ya?ml|java|c|cpp|h)$/i,
+};
+
+const kindOf = ({ is_dir, name }: DriveNode) =>
+  is_dir ? 'folder' : (Object.keys(kinds).find(kind => kinds[kind]!.test(name)) ?? 'unknown');
+
+const units = ['B', 'KB', 'MB', 'GB', 'TB'];
+
+function sizeText(bytes: number): string {
+  const unit = Math.min(units.length - 1, Math.floor(Math.log(Math.max(1, bytes)) / Math.log(1024)));
+  return `${(bytes / 1024 ** unit).toFixed(unit && 2)} ${units[unit]}`;
+}
+
+/** Folders lead to where they are listed, files to their bytes. */
+export const entryList = (nodes: readonly DriveNode[], share: string): string =>
+  `<ul>${nodes
+    .map(node => {
+      const target = node.is_dir ? `/s/${share}?dir=${node.key}` : `/s/${share}/file?id=${node.key}`;
+      const size = node.is_dir ? '' : `<span>${sizeText(node.size)}</span>`;
+      return `<li><a href="${target}">${drawing(kindOf(node))}<bdi>${escapeText(node.name)}</bdi>${size}</a></li>`;
+    })
+    .join('')}</ul>`;

@@ -1,0 +1,55 @@
+import type { Answer } from '../route';
+import { html } from '../route';
+import { escapeText } from '../web/page';
+import type { VisitorTexts } from './visitorTexts';
+
+/** The pages show names that strangers have chosen, in a browser that may be signed in here. */
+const policy = [
+  "default-src 'none'",
+  "style-src 'self'",
+  "script-src 'self'",
+  "img-src 'self'",
+  "connect-src 'self'",
+  "form-action 'self'",
+  "base-uri 'none'",
+  "frame-ancestors 'none'",
+].join('; ');
+
+interface Page {
+  title: string;
+  /** Markup, with every text from outside escaped. */
+  body: string;
+  /** The name of a script of the pages folder. */
+  script?: string;
+  status?: number;
+  headers?: Answer['headers'];
+}
+
+/** A page for people who have been given a link. */
+export const visitorPage = (
+  { lang }: VisitorTexts,
+  { title, body, script, status, headers }: Page,
+): Answer => ({
+  ...html(
+    `<!doctype html>
+<html lang="${lang}">
+<meta charset="utf-8">
+<meta name="viewport" content="width=device-width">
+<title>${escapeText(title)}</title>
+<link rel="stylesheet" href="/look/tokens.css">
+<link rel="stylesheet" href="/pages/visitors.css">
+${script ? `<script type="module" src="/pages/${script}"></script>` : ''}
+<header><svg role="img" aria-label="Harbel" viewBox="0 0 80 34"><use href="/pages/drawings.svg#word-mark"/></svg></header>
+<main>${body}</main>
+</html>`,
+    { 'content-security-policy': policy, 'referrer-policy': 'no-referrer', ...headers },
+  ),
+  status,
+});
+
+export const drawing = (name: string) =>
+  `<svg aria-hidden="true" viewBox="0 0 24 24"><use href="/pages/drawings.svg#${name}"/></svg>`;
+
+/** For links that have ended, and those that never were. */
+export const notice = (texts: VisitorTexts, status: number, title: string, detail: string): Answer =>
+  visitorPage(texts, { title, status, body: `<h1>${title}</h1><p>${detail}</p>` });
