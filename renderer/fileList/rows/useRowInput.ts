@@ -17,7 +17,7 @@ export interface RowInput {
   /** Enter on the current row opens it, unless it does this. */
   onEnter?: (id: string) => void;
   /** The selection fits when it is called. */
-  onMenu?: (position: { x: number; y: number }) => void;
+  onMenu?: (position: { x: number; y: number }, id: string) => void;
 }
 
 interface RowInputOptions extends RowInput, Pick<RowKeysOptions, 'columns' | 'go' | 'scrollToIndex'> {
@@ -86,7 +86,7 @@ export function useRowInput(options: RowInputOptions) {
         event.preventDefault();
         event.stopPropagation();
         selection?.include(id);
-        onMenu({ x: event.clientX, y: event.clientY });
+        onMenu({ x: event.clientX, y: event.clientY }, id);
       },
     },
   };

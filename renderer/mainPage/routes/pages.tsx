@@ -16,6 +16,9 @@ const FilesRecyclePage = lazy(async () => ({
 const FilesSharePage = lazy(async () => ({
   default: (await import('../../share/links/FilesSharePage')).FilesSharePage,
 }));
+const FilesShareDirPage = lazy(async () => ({
+  default: (await import('../../share/groups/FilesShareDirPage')).FilesShareDirPage,
+}));
 const SearchResultPage = lazy(async () => ({
   default: (await import('../../search/SearchResultPage')).SearchResultPage,
 }));
@@ -42,7 +45,7 @@ export const framedPages: Record<string, ReactNode> = {
   '/files/recent': <FilesRecentPage />,
   '/files/favorite': <FilesFavoritePage />,
   '/files/share': <FilesSharePage />,
-  '/files/share-dir': <ComingSoonPlaceholder name="共享组" />,
+  '/files/share-dir': <FilesShareDirPage />,
   '/files/recycle': <FilesRecyclePage />,
   '/transfer': <TransferLayout />,
   '/team': <ComingSoonPlaceholder name="团队" />,

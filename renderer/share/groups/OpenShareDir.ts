@@ -5,7 +5,7 @@ import type { ShareDirGroup } from '../records';
 import { shareDirActions } from '../shareDirSlice';
 import { mapShareDirEntries } from './mapShareDirs';
 import { pagesOfFolder } from './pagesOfFolder';
-import { type ShareDirApi, shareDirPageSize } from './ShareDirApi';
+import { type ShareDirApi, type ShareDirPlace, shareDirPageSize } from './ShareDirApi';
 import { ShareDirDetailFailedError } from './shareDirErrors';
 
 interface OpenShareDirNeeds {
@@ -57,15 +57,16 @@ export class OpenShareDir {
     if (this.detail && !this.detail.loading) await this.list();
   }
 
-  /** The folder on the screen, for whatever is done in it, and the key of the one above. */
-  get place() {
+  /** The folder on the screen, for whatever is done in it. */
+  get place(): ShareDirPlace | undefined {
     const { detail } = this;
     if (!detail) return undefined;
     const { path, ownerUin, shareRootDirKey, groupPdirKey } = detail;
     return {
       pdirKey: path.at(-1)!.key,
       ppdirKey: path.at(-2)?.key ?? groupPdirKey,
-      root: { shareRootDirUin: ownerUin, shareRootDirKey },
+      shareRootDirUin: ownerUin,
+      shareRootDirKey,
     };
   }
 

@@ -1,31 +1,25 @@
+import type { DiskItem } from '../../../common/diskItem';
 import { harbelOrdiskClient } from '../../../common/wire/harbelOrdiskClient';
 import { harbelShareDir } from '../../../common/wire/harbelShareDir';
+import { mapDirListing } from '../../drive/api/listings';
 import type { RequestService } from '../../foundation/request/RequestService';
-import type { ShareDirCopyRequest } from '../records';
+import type { ShareDirCopyRequest, ShareDirEntry } from '../records';
 
 /** The group that a command is about. */
-interface ShareRoot {
+export interface ShareRoot {
   shareRootDirUin: number;
   shareRootDirKey: string;
 }
 
-/** A file, or in a group also a folder. */
-interface FileRef {
-  ppdirKey: string;
+/** A folder of it, and the one above. */
+export interface ShareDirPlace extends ShareRoot {
   pdirKey: string;
-  fileId: string;
-  filename: string;
+  ppdirKey: string;
 }
 
-interface FilesOfGroup extends ShareRoot {
-  fileList: readonly FileRef[];
-}
-
-interface CopyToHarbelRequest extends FilesOfGroup {
-  srcPdirKey: string;
-  srcPpdirKey: string;
-  dstPdirKey: string;
-  dstPpdirKey: string;
+/** Some things that lie there. */
+interface FilesOfPlace extends ShareDirPlace {
+  files: readonly Pick<ShareDirEntry, 'key' | 'name'>[];
 }
 
 export const shareDirPageSize = 100;
@@ -46,22 +40,18 @@ export class ShareDirApi {
     await this.request.webapp({ ...harbelShareDir.ShareDirDirCreate, data });
   }
 
-  async dissolveShareDir({ dirKey, pdirKey, ...root }: ShareRoot & { dirKey: string; pdirKey: string }) {
-    const data = { dir_key: dirKey, pdir_key: pdirKey, owner: toOwner(root) };
+  async dissolveShareDir({ dirKey }: { dirKey: string }): Promise<void> {
+    const owner = toOwner({ shareRootDirUin: 0, shareRootDirKey: dirKey });
+    const data = { dir_key: dirKey, pdir_key: '', owner };
     await this.request.webapp({ ...harbelShareDir.ShareDirDirDelete, data });
   }
 
   /** A page of a folder of a group. */
-  async listDirFiles({
-    pdirKey,
-    dirKey,
-    start,
-    ...root
-  }: ShareRoot & { pdirKey: string; dirKey: string; start: number }) {
+  async listDirFiles(request: ShareRoot & { pdirKey: string; dirKey: string; start: number }) {
     const folder = {
-      dir_key: dirKey,
+      dir_key: request.dirKey,
       get_type: 0,
-      start,
+      start: request.start,
       count: shareDirPageSize,
       sort_field: 2,
       reverse_order: false,
@@ -70,8 +60,8 @@ export class ShareDirApi {
     const { disk_dir_batch_list_msg_rsp: answer } = await this.request.webapp({
       ...harbelShareDir.ShareDirAllList,
       data: {
-        disk_dir_batch_list_msg_req: { pdir_key: pdirKey, dir_list: [folder] },
-        owner: toOwner(root),
+        disk_dir_batch_list_msg_req: { pdir_key: request.pdirKey, dir_list: [folder] },
+        owner: toOwner(request),
       },
     });
     const { dir_list: dirs = [], file_list: files = [] } = answer?.dir_list?.[0] ?? {};
@@ -79,46 +69,38 @@ export class ShareDirApi {
   }
 
   /** A page of a folder of the drive. */
-  async listHarbelDir({ dirKey, dirName = '', start }: { dirKey: string; dirName?: string; start: number }) {
-    const { DirItem_items: dirs = [], FileItem_items: files = [] } = await this.request.webapp({
+  async listHarbelDir({ dirKey, start }: { dirKey: string; start: number }): Promise<DiskItem[]> {
+    const page = { load_type: 1, ...(start && { start }), count: drivePageSize } as const;
+    const answer = await this.request.webapp({
       ...harbelOrdiskClient.DiskDirFileInfoList,
-      data: {
-        dir_key: dirKey,
-        dir_name: dirName,
-        load_type: 1,
-        ...(start && { start }),
-        count: drivePageSize,
-        get_abstract_url: true,
-      },
+      data: { dir_key: dirKey, dir_name: '', ...page, get_abstract_url: true },
     });
-    return { dirs, files };
+    return mapDirListing(answer, dirKey).items;
   }
 
-  /** Also folders. */
+  /** Also of a folder. */
   async renameFile({
     fileId,
     srcFilename,
     dstFilename,
-    ppdirKey,
-    pdirKey,
-    ...root
-  }: ShareRoot & Omit<FileRef, 'filename'> & { srcFilename: string; dstFilename: string }): Promise<void> {
+    ...place
+  }: ShareDirPlace & { fileId: string; srcFilename: string; dstFilename: string }): Promise<void> {
     await this.request.webapp({
       ...harbelShareDir.ShareDirFileModify,
       data: {
-        ppdir_key: ppdirKey,
-        pdir_key: pdirKey,
+        ppdir_key: place.ppdirKey,
+        pdir_key: place.pdirKey,
         dst_filename: dstFilename,
         src_filename: srcFilename,
-        owner: toOwner(root),
+        owner: toOwner(place),
         file_id: fileId,
         modify_type: 0,
       },
     });
   }
 
-  async deleteFiles({ fileList, ...root }: FilesOfGroup): Promise<void> {
-    const data = { file_list: fileList.map(toFile), owner: toOwner(root) };
+  async deleteFiles(request: FilesOfPlace): Promise<void> {
+    const data = { file_list: toFileList(request), owner: toOwner(request) };
     await this.request.webapp({ ...harbelShareDir.ShareDirDirFileBatchDelete, data });
   }
 
@@ -128,7 +110,12 @@ export class ShareDirApi {
       data: {
         src_pdir_key: request.srcPdirKey,
         src_ppdir_key: request.srcPpdirKey,
-        file_list: request.fileList.map(toFile),
+        file_list: request.fileList.map(({ ppdirKey, pdirKey, fileId, filename }) => ({
+          ppdir_key: ppdirKey,
+          pdir_key: pdirKey,
+          file_id: fileId,
+          filename,
+        })),
         dir_list: request.dirList.map(({ ppdirKey, pdirKey, dirKey, dirName }) => ({
           ppdir_key: ppdirKey,
           pdir_key: pdirKey,
@@ -143,13 +130,13 @@ export class ShareDirApi {
     });
   }
 
-  async copyToHarbel(request: CopyToHarbelRequest): Promise<void> {
+  async copyToHarbel(request: FilesOfPlace & { dstPdirKey: string; dstPpdirKey: string }): Promise<void> {
     await this.request.webapp({
       ...harbelShareDir.ShareDirDirFileCopyToHarbel,
       data: {
-        src_pdir_key: request.srcPdirKey,
-        src_ppdir_key: request.srcPpdirKey,
-        file_list: request.fileList.map(toFile),
+        src_pdir_key: request.pdirKey,
+        src_ppdir_key: request.ppdirKey,
+        file_list: toFileList(request),
         dst_pdir_key: request.dstPdirKey,
         dst_ppdir_key: request.dstPpdirKey,
         owner: toOwner(request),
@@ -163,9 +150,5 @@ const toOwner = ({ shareRootDirUin, shareRootDirKey }: ShareRoot) => ({
   share_root_dir_key: shareRootDirKey,
 });
 
-const toFile = ({ ppdirKey, pdirKey, fileId, filename }: FileRef) => ({
-  ppdir_key: ppdirKey,
-  pdir_key: pdirKey,
-  file_id: fileId,
-  filename,
-});
+const toFileList = ({ ppdirKey, pdirKey, files }: FilesOfPlace) =>
+  files.map(({ key, name }) => ({ ppdir_key: ppdirKey, pdir_key: pdirKey, file_id: key, filename: name }));

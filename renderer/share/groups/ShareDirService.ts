@@ -1,12 +1,15 @@
+import type { DiskItem } from '../../../common/diskItem';
 import { createServiceToken } from '../../foundation/container/ServiceContainer';
 import { messageOf } from '../../foundation/errors';
 import { translate } from '../../foundation/i18n/i18n';
 import { createLogger } from '../../foundation/log';
 import type { AppStore } from '../../foundation/store/appState';
-import type { ShareDirCopyRequest, ShareDirEntry, ShareDirGroup } from '../records';
+import type { ShareDirEntry, ShareDirGroup, ShareDirTarget } from '../records';
 import { shareDirActions } from '../shareDirSlice';
+import { buildShareDirCopyRequests } from './buildShareDirCopyRequests';
 import { OpenShareDir } from './OpenShareDir';
-import type { ShareDirApi } from './ShareDirApi';
+import { pagesOfFolder } from './pagesOfFolder';
+import { drivePageSize, type ShareDirApi } from './ShareDirApi';
 import { ShareDirList } from './ShareDirList';
 import {
   ShareDirCopyFailedError,
@@ -22,11 +25,17 @@ interface ShareDirServiceNeeds {
   store: Pick<AppStore, 'dispatch' | 'getState'>;
 }
 
+/** It lies in the open folder, and may be a folder itself. */
+type NamedFile = Pick<ShareDirEntry, 'key' | 'name'>;
+
 const log = createLogger('shareDir');
 
 export const shareDirServiceToken = createServiceToken<ShareDirService>('ShareDirService');
 
-/** The account's share groups, and the one that is open. Screens see both in the store's `shareDir` slice. */
+/**
+ * The account's share groups, and the one that is open. Screens see both in the store's `shareDir` slice, and take the
+ * operations each by itself.
+ */
 export class ShareDirService {
   private readonly list: ShareDirList;
   private readonly opened: OpenShareDir;
@@ -45,80 +54,95 @@ export class ShareDirService {
   refreshDetail = () => this.opened.refresh();
   exitDetail = () => void this.needs.store.dispatch(shareDirActions.detailReset());
 
-  async createShareDir(dirName: string): Promise<void> {
+  /** A folder of the drive, as it comes in. */
+  listHarbelDir = (dirKey: string) =>
+    pagesOfFolder(drivePageSize, start => this.needs.api.listHarbelDir({ dirKey, start }));
+
+  createShareDir = async (dirName: string): Promise<void> => {
     await this.needs.api.createShareDir({ dirName }).catch(cause => {
       throw new ShareDirCreateFailedError(cause);
     });
     this.list.noteChange();
-    await this.refreshed(() => this.list.forceRefresh());
-  }
+    await this.refreshed(this.forceRefreshShareDirs);
+  };
 
   /** From a member it means leaving. The caller loads the list anew. */
-  async dissolveShareDir(
-    dirKey: string,
-    pdirKey: string,
-    shareRootDirUin: number,
-    shareRootDirKey: string,
-  ): Promise<void> {
-    const { api, store } = this.needs;
-    await api.dissolveShareDir({ dirKey, pdirKey, shareRootDirUin, shareRootDirKey }).catch(cause => {
+  dissolveShareDir = async (dirKey: string): Promise<void> => {
+    await this.needs.api.dissolveShareDir({ dirKey }).catch(cause => {
       throw new ShareDirDissolveFailedError(cause);
     });
     this.list.noteChange();
-    store.dispatch(shareDirActions.reset());
-  }
+    this.needs.store.dispatch(shareDirActions.reset());
+  };
 
-  async copyFromHarbel(request: ShareDirCopyRequest): Promise<void> {
-    await this.needs.api.copyFromHarbel(request).catch(cause => {
-      throw new ShareDirCopyFailedError(cause);
+  copyDiskItemsToShareDir = ({ dirKey, pdirKey, ownerUin }: ShareDirGroup, items: readonly DiskItem[]) =>
+    this.copyFromHarbel(items, {
+      dstPdirKey: dirKey,
+      dstPpdirKey: pdirKey,
+      dstOwnerUin: ownerUin,
+      shareRootDirUin: ownerUin,
+      shareRootDirKey: dirKey,
     });
-  }
 
-  async renameFile({ key, name }: ShareDirEntry, newName: string): Promise<void> {
+  /** The same for the folder on the screen. */
+  importToOpenDir = async (items: readonly DiskItem[]): Promise<true> => {
+    const { detail } = this.opened;
+    if (!detail) throw new ShareDirCopyFailedError(undefined, translate('未在详情视图'));
+    const { path, ownerUin, shareRootDirKey } = detail;
+    return this.copyFromHarbel(items, {
+      dstPdirKey: path.at(-1)!.key,
+      dstPpdirKey: path.at(-2)?.key ?? '',
+      dstOwnerUin: ownerUin,
+      shareRootDirUin: ownerUin,
+      shareRootDirKey,
+    });
+  };
+
+  renameFile = async ({ key, name }: NamedFile, newName: string): Promise<void> => {
     const { place } = this.opened;
     if (!place) throw new ShareDirRenameFailedError(undefined, translate('未在详情视图'));
-    const { root, ...folder } = place;
     const names = { srcFilename: name, dstFilename: newName };
-    await this.needs.api.renameFile({ ...folder, fileId: key, ...names, ...root }).catch(cause => {
+    await this.needs.api.renameFile({ ...place, fileId: key, ...names }).catch(cause => {
       throw new ShareDirRenameFailedError(cause, messageOf(cause) || translate('重命名失败'));
     });
     await this.refreshed(this.refreshDetail);
-  }
+  };
 
-  async deleteFiles(entries: readonly ShareDirEntry[]): Promise<void> {
+  deleteFiles = async (files: readonly NamedFile[]): Promise<void> => {
     const { place } = this.opened;
     if (!place) throw new ShareDirDeleteFailedError(undefined, translate('未在详情视图'));
-    const { root, ...folder } = place;
-    await this.needs.api.deleteFiles({ fileList: filesOf(entries, folder), ...root }).catch(cause => {
+    await this.needs.api.deleteFiles({ ...place, files }).catch(cause => {
       throw new ShareDirDeleteFailedError(cause, messageOf(cause) || translate('移除失败'));
     });
     await this.refreshed(this.refreshDetail);
-  }
+  };
 
   /** Copies them into a folder of the drive. */
-  async saveToCloud(
-    entries: readonly ShareDirEntry[],
+  saveToCloud = async (
+    files: readonly NamedFile[],
     dstPdirKey: string,
     dstPpdirKey: string,
-  ): Promise<void> {
+  ): Promise<void> => {
     const { place } = this.opened;
     if (!place) throw new ShareDirCopyToHarbelFailedError(undefined, translate('未在详情视图'));
-    const { root, ...folder } = place;
-    const request = {
-      srcPdirKey: folder.pdirKey,
-      srcPpdirKey: folder.ppdirKey,
-      fileList: filesOf(entries, folder),
-      dstPdirKey,
-      dstPpdirKey,
-      ...root,
-    };
-    await this.needs.api.copyToHarbel(request).catch(cause => {
+    await this.needs.api.copyToHarbel({ ...place, files, dstPdirKey, dstPpdirKey }).catch(cause => {
       throw new ShareDirCopyToHarbelFailedError(cause, messageOf(cause) || translate('保存到Harbel失败'));
     });
-  }
+  };
 
   dispose(): void {
     this.list.dispose();
+  }
+
+  /** The files go first. What failed ends it. */
+  private async copyFromHarbel(items: readonly DiskItem[], target: ShareDirTarget): Promise<true> {
+    try {
+      for (const request of buildShareDirCopyRequests(items, target))
+        await this.needs.api.copyFromHarbel(request);
+      return true;
+    } catch (cause) {
+      throw new ShareDirCopyFailedError(cause);
+    }
   }
 
   /** What was done is done, whether or not the list knows it already. The list tells by itself why not. */
@@ -126,6 +150,3 @@ export class ShareDirService {
     await refresh().catch(error => log.warn('[ShareDirService] 操作已生效，但刷新失败', error));
   }
 }
-
-const filesOf = (entries: readonly ShareDirEntry[], folder: { pdirKey: string; ppdirKey: string }) =>
-  entries.map(({ key, name }) => ({ ...folder, fileId: key, filename: name }));

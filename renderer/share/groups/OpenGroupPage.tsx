@@ -1,0 +1,170 @@
+import { useEffect, useEffectEvent, useMemo, useState } from 'react';
+import { useNavigate } from 'react-router';
+import { BatchActionBar } from '../../fileList/controls/BatchActionBar';
+import { Breadcrumb } from '../../fileList/controls/Breadcrumb';
+import { DragOverlay } from '../../fileList/controls/DragOverlay';
+import { ListContent } from '../../fileList/controls/ListContent';
+import { PageHeader } from '../../fileList/controls/PageHeader';
+import { type ViewMode, ViewSwitch } from '../../fileList/controls/ViewSwitch';
+import { pageMenuOf } from '../../fileList/fileMenus';
+import { useListRows } from '../../fileList/rows/useListRows';
+import { usePageShortcuts } from '../../fileList/rows/usePageShortcuts';
+import { usePageMenu } from '../../fileList/usePageMenu';
+import { UploadMenu } from '../../files/UploadMenu';
+import { translate } from '../../foundation/i18n/i18n';
+import { useRefreshShortcut } from '../../foundation/page/useRefreshShortcut';
+import { Button } from '../../kit';
+import { usePreview } from '../../preview/usePreview';
+import type { ShareDirDetail } from '../records';
+import { GroupFileList } from './GroupFileList';
+import { MembersMenu } from './MembersMenu';
+import { type GroupItem, toGroupItem } from './toGroupItem';
+import { useGroupFileActions } from './useGroupFileActions';
+import { useGroupImport } from './useGroupImport';
+import type { GroupMembership } from './useGroupMembership';
+import { useGroupUploads } from './useGroupUploads';
+import { useShareDir } from './useShareDir';
+
+const keyOf = ({ key }: GroupItem) => key;
+
+interface OpenGroupPageProps {
+  detail: ShareDirDetail;
+  membership: GroupMembership;
+}
+
+/** A folder of the open group, which other members change at the same time. */
+export function OpenGroupPage({ detail, membership }: OpenGroupPageProps) {
+  const { path, groupDirKey, groupName, groupPdirKey, ownerUin, hasMore, error } = detail;
+  const folderKey = path.at(-1)!.key;
+  const { refreshDetail, openSubDir, jumpToPathIndex, exitDetail } = useShareDir();
+  const navigate = useNavigate();
+  const [viewMode, setViewMode] = useState<ViewMode>('list');
+
+  const items = useMemo(() => detail.items.map(toGroupItem), [detail.items]);
+  // The service has put them in order.
+  const view = useMemo(() => ({ listKey: folderKey, compare: () => 0 }), [folderKey]);
+  const { rows, selection, selectedItems, clearSelection } = useListRows(items, keyOf, view);
+  const { selected, reset, set } = selection;
+  useEffect(() => reset(), [folderKey, reset]);
+  // What others have taken out must not be selected when it comes back.
+  useEffect(() => {
+    if (selected.size > selectedItems.length) set(new Set(selectedItems.map(keyOf)));
+  }, [selected, selectedItems, set]);
+
+  const refresh = () => refreshDetail.run().catch(() => {});
+  useRefreshShortcut(() => void refresh());
+  const comeBack = useEffectEvent(() => void refresh());
+  useEffect(() => {
+    const hear = () => comeBack();
+    window.addEventListener('focus', hear);
+    return () => window.removeEventListener('focus', hear);
+  }, []);
+
+  const { previewFile, prelaunchPlayer, preview } = usePreview();
+  const open = (item: GroupItem) => {
+    if (item.isDir) void openSubDir.run(item.key, item.name).catch(() => {});
+    else void previewFile(item, () => items.filter(({ isDir }) => !isDir));
+  };
+  const { actions, leaving, naming, dialogs } = useGroupFileActions({
+    selected: selectedItems,
+    clearSelection,
+  });
+  const { download, save, rename, remove } = actions;
+  const uploads = useGroupUploads(detail, () => void refresh());
+  const importing = useGroupImport(() => void refresh());
+  const { openMenu, pageEvents, menuOf } = usePageMenu(selection);
+  const isAny = selectedItems.length > 0;
+  const selectAll = (isSelected: boolean) => {
+    if (!isSelected || !hasMore) selection.setAll(isSelected);
+  };
+  usePageShortcuts({
+    onSelectAll: () => selectAll(true),
+    onRename: rename.onClick,
+    onDelete: () => isAny && remove.onClick(),
+    onDownload: () => isAny && download.onClick(),
+    onPreview: () => selectedItems.length === 1 && open(selectedItems[0]!),
+  });
+
+  const selectionMenu = [download, save, rename, { key: 'line', type: 'separator' } as const, remove];
+  const pageMenu = pageMenuOf({
+    refresh: { label: translate('刷新'), icon: 'refresh', extra: 'F5', onClick: () => void refresh() },
+    ...uploads.actions,
+  });
+  const group = { dirKey: groupDirKey, dirName: groupName, pdirKey: groupPdirKey, ownerUin };
+  return (
+    <div className="share-dir-page" {...pageEvents}>
+      <PageHeader
+        metaSlot={
+          <>
+            <UploadMenu {...uploads.actions} />
+            <Button icon="add" onClick={importing.start}>
+              {translate('导入Harbel文件')}
+            </Button>
+          </>
+        }
+        titleSlot={
+          <Breadcrumb
+            items={[
+              { key: 'home', label: translate('首页'), onClick: () => void navigate('/') },
+              { key: 'groups', label: translate('共享组'), onClick: exitDetail },
+              ...path.map(({ key, name }, index) => ({
+                key,
+                label: name,
+                onClick:
+                  index < path.length - 1 ? () => void jumpToPathIndex.run(index).catch(() => {}) : undefined,
+              })),
+            ]}
+          />
+        }
+        actionsSlot={
+          <>
+            <MembersMenu members={detail.members} items={membership.menuOf(group)} />
+            <ViewSwitch mode={viewMode} onChange={setViewMode} />
+          </>
+        }
+      />
+      <div className="share-dir-page__content">
+        <ListContent
+          count={rows.count}
+          isLoading={detail.loading}
+          failure={
+            error === undefined || (hasMore && rows.count > 0)
+              ? undefined
+              : { message: translate('共享组文件列表请求失败'), reason: error }
+          }
+          empty={{ title: translate('此目录为空') }}
+          onRetry={refresh}
+        >
+          <GroupFileList
+            rows={rows}
+            selection={selection}
+            selectedCount={selectedItems.length}
+            viewMode={viewMode}
+            folderKey={folderKey}
+            hasMore={hasMore}
+            error={error}
+            onRetry={refresh}
+            leaving={leaving}
+            naming={naming}
+            onClick={prelaunchPlayer}
+            onOpen={open}
+            onMenu={openMenu}
+          />
+        </ListContent>
+        <DragOverlay visible={uploads.isDropping} />
+      </div>
+      <BatchActionBar
+        selectedCount={selectedItems.length}
+        selectAll={!hasMore && selectedItems.length === rows.count}
+        selectAllDisabled={hasMore}
+        onSelectAllChange={selectAll}
+        onCancel={selection.clear}
+        actions={Object.values(actions)}
+      />
+      {menuOf(isAny ? selectionMenu : pageMenu)}
+      {preview}
+      {importing.dialog}
+      {dialogs}
+    </div>
+  );
+}

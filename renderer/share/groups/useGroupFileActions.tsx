@@ -1,0 +1,148 @@
+import { useState } from 'react';
+import { validateFileName } from '../../drive/validateFileName';
+import type { BatchAction } from '../../fileList/controls/BatchActionBar';
+import { useEditedName } from '../../fileList/rows/useEditedName';
+import { useDepartures } from '../../files/useDepartures';
+import { translate } from '../../foundation/i18n/i18n';
+import { ConfirmDialog } from '../../kit';
+import { attempt } from '../../kit/message/attempt';
+import { showToast } from '../../kit/message/feedbackToast';
+import { DirPickerDialog } from '../../picker/DirPickerDialog';
+import { useScheduleDownloadSelection } from '../../transfer/useTransfer';
+import type { GroupItem } from './toGroupItem';
+import { useShareDir } from './useShareDir';
+
+interface GroupFileActionsOptions {
+  selected: GroupItem[];
+  clearSelection: () => void;
+}
+
+export type GroupFileActions = ReturnType<typeof useGroupFileActions>;
+
+/** What can be done with selected files of the open group, and the dialogs that belong to it. */
+export function useGroupFileActions({ selected, clearSelection }: GroupFileActionsOptions) {
+  const { renameFile, deleteFiles, saveToCloud } = useShareDir();
+  const scheduleDownload = useScheduleDownloadSelection();
+  const { leaving, sendAway } = useDepartures();
+  const { editedId, draft, startEditing, stopEditing } = useEditedName();
+  const [dialog, setDialog] = useState<'save' | 'remove'>();
+  const close = () => setDialog(undefined);
+
+  const download = async () => {
+    const isPack = selected.length > 1 || selected[0]!.isDir;
+    const failure = isPack ? translate('获取打包下载信息失败') : translate('获取下载信息失败');
+    let isReady: boolean | undefined;
+    await attempt(
+      async () => {
+        isReady = await scheduleDownload.runOrThrow(selected);
+        if (isReady === false) throw new Error(failure);
+      },
+      () => failure,
+    );
+    if (isReady) clearSelection();
+  };
+  const save = async (pdirKey: string, ppdirKey: string) => {
+    const isDone = await attempt(
+      () => saveToCloud.runOrThrow(selected, pdirKey, ppdirKey),
+      reason => reason || translate('保存到Harbel失败'),
+    );
+    if (!isDone) return;
+    showToast(translate('已保存到Harbel'));
+    clearSelection();
+  };
+  const remove = async () => {
+    close();
+    const isDone = await sendAway(selected, () =>
+      attempt(
+        () => deleteFiles.runOrThrow(selected),
+        reason => reason || translate('移除失败'),
+      ),
+    );
+    if (!isDone) return;
+    showToast(translate('已从共享组移除'));
+    clearSelection();
+  };
+  const rename = async (item: GroupItem, name: string) => {
+    if (name === item.name) return;
+    const problem = validateFileName(name);
+    if (problem) {
+      showToast(problem);
+      return;
+    }
+    const isDone = await sendAway([item], () =>
+      attempt(
+        () => renameFile.runOrThrow(item, name),
+        reason => reason || translate('重命名失败'),
+      ),
+    );
+    if (!isDone) return;
+    showToast(translate('重命名成功'));
+    clearSelection();
+  };
+
+  const only = selected.length === 1 ? selected[0] : undefined;
+  const actions = {
+    download: { key: 'download', label: translate('下载'), icon: 'download', onClick: () => void download() },
+    save: {
+      key: 'save',
+      label: translate('保存到Harbel'),
+      icon: 'folder-move',
+      onClick: () => setDialog('save'),
+    },
+    rename: {
+      key: 'rename',
+      label: translate('重命名'),
+      icon: 'edit',
+      extra: 'F2',
+      disabled: !only,
+      onClick: () => only && startEditing(only.key),
+    },
+    remove: {
+      key: 'remove',
+      label: translate('删除'),
+      icon: 'delete',
+      extra: 'Delete',
+      danger: true,
+      onClick: () => setDialog('remove'),
+    },
+  } satisfies Record<string, BatchAction & { extra?: string; danger?: boolean }>;
+
+  return {
+    actions,
+    leaving,
+    naming: {
+      editedId,
+      draft,
+      cancel: stopEditing,
+      commit(item: GroupItem, name: string): void {
+        stopEditing();
+        void rename(item, name.trim());
+      },
+    },
+    dialogs: (
+      <>
+        {dialog === 'save' && (
+          <DirPickerDialog
+            title={translate('保存到Harbel')}
+            confirmText={translate('保存')}
+            onConfirm={({ pdirKey, ppdirKey }) => {
+              close();
+              void save(pdirKey, ppdirKey);
+            }}
+            onCancel={close}
+          />
+        )}
+        <ConfirmDialog
+          open={dialog === 'remove'}
+          danger
+          title={translate('从共享组移除')}
+          content={translate('确定要从共享组中移除选中的 {{size}} 个文件吗？', { size: selected.length })}
+          detail={translate('移除后文件将从共享组消失，但不影响原始文件')}
+          okText={translate('确定移除')}
+          onConfirm={() => void remove()}
+          onCancel={close}
+        />
+      </>
+    ),
+  };
+}

@@ -1,0 +1,40 @@
+import { useState } from 'react';
+import type { DiskItem } from '../../../common/diskItem';
+import { useUser } from '../../foundation/account/useUser';
+import { translate } from '../../foundation/i18n/i18n';
+import { attempt } from '../../kit/message/attempt';
+import { showToast } from '../../kit/message/feedbackToast';
+import { DriveFilePickerDialog } from './DriveFilePickerDialog';
+import { useShareDir } from './useShareDir';
+
+/** Copies things of the drive into the open folder of a group. */
+export function useGroupImport(refresh: () => void) {
+  const { importToOpenDir } = useShareDir();
+  const { mainDirKey } = useUser();
+  const [isPicking, setPicking] = useState(false);
+  const add = async (picks: DiskItem[]) => {
+    const isDone = await attempt(
+      () => importToOpenDir.runOrThrow(picks),
+      () => translate('导入失败'),
+    );
+    if (!isDone) return;
+    setPicking(false);
+    showToast(translate('导入成功'));
+    refresh();
+  };
+  return {
+    start: () => setPicking(true),
+    dialog: isPicking && (
+      <DriveFilePickerDialog
+        // Who is that early finds the main folder as soon as it is known.
+        key={mainDirKey}
+        title={translate('从Harbel添加文件')}
+        confirmText={translate('添加到共享组')}
+        confirmLoading={importToOpenDir.state.status === 'pending'}
+        mainDirKey={mainDirKey ?? ''}
+        onConfirm={picks => void add(picks)}
+        onClose={() => setPicking(false)}
+      />
+    ),
+  };
+}
