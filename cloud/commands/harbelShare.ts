@@ -122,11 +122,12 @@ function sharedNodes(uid: number, data: ShareAddRequest, { store }: Cloud): Driv
 
 function listEntry(share: ListedShare, cloud: Cloud): ShareListEntry {
   const { key, files, dirs, expires } = share;
+  const isLeft = share.is_invitation ? cloud.store.shareGroups.invitedTo(share) : files + dirs > 0;
   const address = shareAddress(share, cloud);
   const left = Math.max(0, Math.ceil((expires - cloud.store.clock.now()) / 1000));
   return {
     share_key: key,
-    share_name: files + dirs ? share.name : '',
+    share_name: isLeft ? share.name : '',
     short_url: address,
     raw_url: address,
     view_cnt: share.views,

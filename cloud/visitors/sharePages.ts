@@ -8,7 +8,8 @@ import type { Share } from '../store/ShareTable';
 import { fileAnswer } from '../web/fileAnswer';
 import { escapeText } from '../web/page';
 import { entryList } from './entryList';
-import { notice, visitorPage } from './visitorPage';
+import { join, showInvitation, signInToJoin } from './invitationPage';
+import { gone, visitorPage } from './visitorPage';
 import { type VisitorTexts, visitorTexts } from './visitorTexts';
 
 const cookieName = 'harbel_share';
@@ -32,17 +33,21 @@ function visit(request: CloudRequest, cloud: Cloud): Answer | Promise<Answer> {
   if (!share) return gone(texts);
   const code = request.query.get('pwd');
   if (code !== null) return tryCode(share, code, texts, cloud);
-  const isFile = action === 'file';
-  if (!isOpen(share, request, cloud)) return askCode(share, texts, isFile ? 403 : 200);
-  if (isFile) return sendFile(share, request, cloud);
-  return action ? gone(texts) : showFiles(share, request, cloud);
+  if (!isOpen(share, request, cloud)) return askCode(share, texts, action === 'file' ? 403 : 200);
+  const answers = share.is_invitation
+    ? { '': showInvitation, join: signInToJoin }
+    : { '': showFiles, file: sendFile };
+  const answer = new Map(Object.entries(answers)).get(action);
+  return answer ? answer(share, request, cloud) : gone(texts);
 }
 
 async function enter(request: CloudRequest, cloud: Cloud): Promise<Answer> {
   const texts = visitorTexts(request);
   const code = (await request.form()).get('pwd') ?? '';
   const { share, action } = read(request, cloud);
-  return share && action === 'code' ? tryCode(share, code.trim(), texts, cloud) : gone(texts);
+  if (share && action === 'code') return tryCode(share, code.trim(), texts, cloud);
+  const isJoin = share?.is_invitation && action === 'join' && isOpen(share, request, cloud);
+  return isJoin ? join(share, request, cloud) : gone(texts);
 }
 
 /** Good until the code is changed. */
@@ -78,15 +83,6 @@ const askCode = ({ key }: Share, texts: VisitorTexts, status: number, error = ''
 <button class="main">${texts.say('查看文件')}</button></div>
 ${error && `<p id="error" role="alert">${error}</p>`}</form>`,
   });
-
-/** One page for whatever can't be seen: nobody learns which links there have been. */
-const gone = (texts: VisitorTexts): Answer =>
-  notice(
-    texts,
-    404,
-    texts.say('分享链接已失效'),
-    texts.say('链接可能已被取消或已过期，请联系分享者重新分享。'),
-  );
 
 function showFiles(share: Share, request: CloudRequest, cloud: Cloud): Answer {
   const texts = visitorTexts(request);

@@ -53,3 +53,12 @@ export const drawing = (name: string) =>
 /** For links that have ended, and those that never were. */
 export const notice = (texts: VisitorTexts, status: number, title: string, detail: string): Answer =>
   visitorPage(texts, { title, status, body: `<h1>${title}</h1><p>${detail}</p>` });
+
+/** One page for whatever can't be seen: nobody learns which links there have been. */
+export const gone = (texts: VisitorTexts): Answer =>
+  notice(
+    texts,
+    404,
+    texts.say('分享链接已失效'),
+    texts.say('链接可能已被取消或已过期，请联系分享者重新分享。'),
+  );

@@ -145,7 +145,7 @@ async function sendFile(request: CloudRequest, cloud: Cloud): Promise<Answer> {
 /** Where the client sends the system's browser, which may not know the person yet. */
 function openInBrowser(request: CloudRequest, cloud: Cloud): Answer {
   const account = signedIn(request, cloud);
-  if (!account) return signInFirst(cloud);
+  if (!account) return signInFirst(request, cloud);
   const node = cloud.store.rights.find('read', account.uid, request.query.get('fileId') ?? '');
   if (!node?.sha) return refuse(404, '文件可能被移动或删除');
   if (node.doc_type) return redirect(docAddress(node, cloud));

@@ -46,7 +46,7 @@ function forAccount(
   run: (account: Account) => Answer | Promise<Answer>,
 ) {
   const account = signedIn(request, cloud);
-  return account ? run(account) : signInFirst(cloud);
+  return account ? run(account) : signInFirst(request, cloud);
 }
 
 function show(title: string, account: Account, cloud: Cloud): Answer {

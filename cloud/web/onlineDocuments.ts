@@ -48,7 +48,7 @@ export const onlineDocumentRoutes = (cloud: Cloud, host: string): Route[] => [
 
 function create(request: CloudRequest, cloud: Cloud): Answer {
   const account = signedIn(request, cloud);
-  if (!account) return signInFirst(cloud);
+  if (!account) return signInFirst(request, cloud);
   const made = newDocuments[request.query.get('type') ?? ''];
   const { drive, blobs, activity, rights } = cloud.store;
   const folder = rights.find('add', account.uid, request.query.get('pdirKey') || account.main);
@@ -73,7 +73,7 @@ function create(request: CloudRequest, cloud: Cloud): Answer {
 
 function show(request: CloudRequest, cloud: Cloud): Answer {
   const found = documentOf(request, cloud);
-  if (!found) return signInFirst(cloud);
+  if (!found) return signInFirst(request, cloud);
   return page({
     title: found.name,
     body: `<main><h1>${escapeText(found.name)}</h1><form method="post">
@@ -85,7 +85,7 @@ function show(request: CloudRequest, cloud: Cloud): Answer {
 async function save(request: CloudRequest, cloud: Cloud): Promise<Answer> {
   const account = signedIn(request, cloud);
   const found = documentOf(request, cloud);
-  if (!account || !found) return signInFirst(cloud);
+  if (!account || !found) return signInFirst(request, cloud);
   const text = (await request.form()).get('text') ?? '';
   const content = { sha: cloud.store.blobs.add(text), size: Buffer.byteLength(text) };
   const { drive, activity } = cloud.store;

@@ -1,5 +1,7 @@
 import type { Cloud } from '../Cloud';
+import type { CloudRequest } from '../CloudRequest';
 import { type Answer, html } from '../route';
+import { signInTexts } from './signInTexts';
 
 /** The light theme of the product's look, as far as these few pages need it. */
 const style = `
@@ -61,20 +63,20 @@ const signs: Record<string, string> = { '&': '&amp;', '<': '&lt;', '>': '&gt;', 
 export const escapeText = (text: string) => text.replace(/[&<>"']/g, sign => signs[sign]!);
 
 /** A page that was reached without a session: it comes when the person has signed in. */
-export function signInFirst({ config }: Cloud): Answer {
+export function signInFirst(request: CloudRequest, { config }: Cloud): Answer {
   const { yelkAddress, siteAddress } = config;
   const target = encodeURIComponent(encodeURIComponent(`${siteAddress}/yelk_connect`));
+  const { lang, text } = signInTexts(request);
+  const policy = `default-src 'none'; style-src 'unsafe-inline'; script-src 'self'; frame-src ${yelkAddress} ${siteAddress}`;
   return {
     ...page({
-      title: '请先登录',
+      title: text('请先登录'),
+      lang,
       style: 'iframe { display: block; width: 100%; height: 440px; border: 0; }',
-      body: `<main><h1>请先登录</h1>
-<iframe title="登录" src="${yelkAddress}/connect/?redirect_uri=${target}"></iframe></main>
-<script>
-  addEventListener('message', ({ origin, data }) => {
-    if (origin === location.origin && data?.action === 'yelk_login_ok') location.reload();
-  });
-</script>`,
+      body: `<main><h1>${text('请先登录')}</h1>
+<iframe title="${text('登录')}" src="${yelkAddress}/connect/?redirect_uri=${target}"></iframe></main>
+<script src="/pages/signIn.js"></script>`,
+      headers: { 'content-security-policy': policy },
     }),
     status: 401,
   };

@@ -1,6 +1,8 @@
 import type { CloudRequest } from '../CloudRequest';
 
 const english = {
+  请先登录: 'Please sign in',
+  登录: 'Sign in',
   Tolvo登录: 'Sign in with Tolvo',
   Yelk登录: 'Sign in with Yelk',
   或选择本机云上的账号: 'Or choose an account of the local cloud',
