@@ -107,7 +107,8 @@ export function ShareDialog({ open, draft, kind, onClose }: ShareDialogProps) {
                 placeholder={translate('4~8 位字母或数字')}
                 aria-label={translate('自定义提取码')}
                 error={code.error}
-                disabled={isMaking}
+                // Disabled, it would lose the focus.
+                readOnly={isMaking}
                 onChange={custom => chooseCode('custom', custom)}
                 onEnter={copy}
               />

@@ -18,7 +18,11 @@ export const ShareWay = ({ ref, icon, label, isMain = false, disabled, onClick }
     ref={ref}
     type="button"
     className={joinClasses('share-way', isMain && 'share-way--main')}
-    onClick={onClick}
+    onClick={event => {
+      // What has the focus may be disabled while the link is made.
+      event.currentTarget.focus();
+      onClick();
+    }}
     {...(disabled && disabledButtonProps)}
   >
     <span className="share-way__sign">

@@ -5,8 +5,8 @@ import { ListEnd } from '../../fileList/controls/ListEnd';
 import { SelectAllCheckbox } from '../../fileList/controls/SelectAllCheckbox';
 import { dayBounds } from '../../fileList/kinds/listTime';
 import { useFileList } from '../../fileList/rows/useFileList';
-import type { ListRows } from '../../fileList/rows/useListRows';
-import { indexOfRow, type RowSelection } from '../../fileList/rows/useRowSelection';
+import { forItemsOf, type ListRows } from '../../fileList/rows/useListRows';
+import type { RowSelection } from '../../fileList/rows/useRowSelection';
 import { translate } from '../../foundation/i18n/i18n';
 import { useAppSelector } from '../../foundation/store/appState';
 import type { ShareItem } from '../records';
@@ -36,10 +36,7 @@ export function ShareList({ rows, keyless, selection, selectedCount, onVisit, ..
     rows,
     // A menu is about one link.
     selection: { ...selection, include: id => selection.set(new Set([id])) },
-    onOpen(id) {
-      const index = indexOfRow(rows, id);
-      if (index >= 0) onVisit(rows.itemAt(index));
-    },
+    onOpen: forItemsOf(rows)(onVisit),
     onMenu: props.onMenu,
   });
   const bounds = dayBounds();

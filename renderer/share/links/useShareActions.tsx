@@ -32,7 +32,7 @@ export function useShareActions({ selected, clearSelection }: ShareActionsOption
   const stop = {
     key: 'cancel',
     label: translate('取消分享'),
-    icon: 'close',
+    icon: 'unlink',
     onClick: () => void cancel(),
   } as const;
   const [item] = selected;
