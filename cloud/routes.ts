@@ -3,6 +3,7 @@ import { commandRoute } from './commands/commandRoute';
 import type { Route } from './route';
 import { collectPageRoutes } from './visitors/collectPages';
 import { sharePageRoutes } from './visitors/sharePages';
+import { socialSpaceRoute } from './visitors/socialSpacePage';
 import { clientConfigRoutes } from './web/clientConfig';
 import { cloudPlayRoute } from './web/cloudPlay';
 import { decompressRoutes } from './web/decompress';
@@ -41,6 +42,7 @@ export function routesOf(cloud: Cloud): Route[] {
     ...onlineDocumentRoutes(cloud, site),
     ...sharePageRoutes(cloud, site),
     ...collectPageRoutes(cloud, site),
+    socialSpaceRoute(cloud),
     ...plainPageRoutes(cloud),
   ];
 }

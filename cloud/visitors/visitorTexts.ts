@@ -32,6 +32,8 @@ const english = {
   不再接收文件: 'No more files are accepted',
   '收集已停止或已过截止时间，请联系收集者。':
     'The collection was stopped or its deadline has passed. Ask the person who collects.',
+  '本机云代替空间显示这些内容，没有发布':
+    'The local cloud shows this in place of the space. Nothing was posted.',
   收集链接无效: 'This link is not valid',
   '请检查链接是否完整。': 'Check whether the address is complete.',
 };
