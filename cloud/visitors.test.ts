@@ -1,0 +1,209 @@
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import { harbelClipBoard } from '../common/wire/harbelClipBoard';
+import { harbelFileInboxClient } from '../common/wire/harbelFileInboxClient';
+import { harbelOrdiskClient } from '../common/wire/harbelOrdiskClient';
+import { harbelShare } from '../common/wire/harbelShare';
+import type { CloudClient } from './CloudClient';
+import { startTestCloud, type TestCloud } from './testCloud';
+import { uploadFile } from './uploadFile';
+
+let cloud: TestCloud;
+beforeAll(async () => {
+  cloud = await startTestCloud();
+});
+afterAll(() => cloud.stop());
+
+const day = 24 * 60 * 60;
+
+/**
+ * A's folder "outer" holds "secret.txt" and the folder "given", which holds "told.txt". What C does, who has no account,
+ * and B, who has one, begins with a link to "given" or one that collects files there.
+ */
+async function scene() {
+  const a = await cloud.user();
+  const folder = async (pdir_key: string, dir_name: string) =>
+    (
+      await a.call(harbelOrdiskClient.DiskDirCreate, {
+        pdir_key,
+        ppdir_key: '',
+        dir_name,
+        file_exist_option: 2,
+        create_type: 1,
+      })
+    ).dir_key;
+  const outer = await folder(a.main, 'outer');
+  const given = await folder(outer, 'given');
+  const put = async (place: string, name: string, content = name) =>
+    (await uploadFile(a, { folder: place, name, content: Buffer.from(content), replaces: true })).file_id;
+  const secret = await put(outer, 'secret.txt');
+  const told = await put(given, 'told.txt');
+  const share = async (code = '', expired_time = 0) => {
+    const { share_key } = await a.call(harbelShare.HarbelShareAddV2, {
+      file_list: [],
+      dir_list: [{ pdir_key: outer, dir_key: given }],
+      note_list: [],
+      share_type: 0,
+      share_name: 'given',
+      harbel_share_auth_info: { expired_time, pass_word: code },
+    });
+    return share_key;
+  };
+  const cancel = (user: CloudClient, key: string) =>
+    user.call(harbelShare.HarbelShareDelete, { share_key_list: [key] });
+  const collect = async () => {
+    const dir_item = { ppdir_key: a.main, pdir_key: outer, dir_key: given };
+    return (await a.call(harbelFileInboxClient.HarbelInboxAdd, { dir_item })).inbox_key;
+  };
+  const names = async () => {
+    const { FileItem_items } = await a.call(harbelOrdiskClient.DiskDirFileInfoList, { dir_key: given });
+    return FileItem_items.map(({ filename }) => filename).sort();
+  };
+  const ahead = (days: number) => a.control('PUT', 'clock', { aheadMs: days * day * 1000 });
+  return { a, c: cloud.client(), outer, secret, told, put, given, share, cancel, collect, names, ahead };
+}
+
+const tryCode = (user: CloudClient, key: string, code: string) =>
+  user.ask(`/s/${key}/code`, { method: 'POST', body: `pwd=${code}` });
+
+test('a code opens what was shared, for this visitor and until it is changed', async () => {
+  const { a, c, told, share } = await scene();
+  const key = await share('aB12');
+  const paths = [`/s/${key}`, `/s/${key}?dir=x`, `/s/${key}/file?id=${told}`];
+  for (const path of paths) {
+    const { body } = await c.ask(path);
+    expect(body).toContain('name="pwd"');
+    expect(body).not.toMatch(/given|told|8 B/);
+  }
+  expect((await tryCode(c, key, 'ab12')).status).toBe(403);
+  const opened = await c.ask(`/s/${key}?pwd=aB12`);
+  expect([opened.status, opened.headers.location]).toEqual([302, `/s/${key}`]);
+  expect((await c.ask(`/s/${key}`)).body).toContain('told.txt');
+  expect((await c.ask(paths[2]!)).body).toBe('told.txt');
+  const { item_list } = await a.call(harbelShare.HarbelShareList, { offset: 0, size: 20, order: 0 });
+  expect(item_list).toMatchObject([{ view_cnt: 1, down_cnt: 1 }]);
+
+  await a.call(harbelShare.HarbelSharePwdModify, { share_key: key, share_new_pwd: 'aB13' });
+  expect((await c.ask(paths[2]!)).status).toBe(403);
+  const logged = [...cloud.lines, JSON.stringify(await a.control('GET', 'log'))].join('\n');
+  expect(logged).not.toMatch(/a[Bb]1[23]/);
+});
+
+test('ten wrong codes, wherever they are tried, close a link for a minute', async () => {
+  const { a, c, told, share } = await scene();
+  const [key, b] = [await share('aB12'), await cloud.user()];
+  const download = (pwd: string) =>
+    b.call(harbelShare.HarbelShareBatchDownload, {
+      file_list: [{ file_id: told, pdir_key: '', file_name: '' }],
+      download_type: 0,
+      file_owner: '',
+      pwd,
+      share_key: key,
+    });
+  for (let tries = 0; tries < 5; tries++) {
+    expect((await tryCode(c, key, 'none')).status).toBe(403);
+    await expect(download('none')).rejects.toThrow('1902');
+  }
+  expect((await tryCode(c, key, 'aB12')).status).toBe(429);
+  await expect(download('aB12')).rejects.toThrow('190054');
+  await a.control('PUT', 'clock', { aheadMs: 61_000 });
+  expect((await tryCode(c, key, 'aB12')).status).toBe(302);
+  expect((await download('aB12')).file_list[0]!.retcode).toBe(0);
+  await a.control('PUT', 'clock', { aheadMs: 0 });
+});
+
+test('all that a link does not show is as if it never was', async () => {
+  const { a, c, outer, secret, told, put, given, share, cancel, ahead } = await scene();
+  const [key, other, short] = [
+    await share(),
+    await share(),
+    await share('', Math.floor(Date.now() / 1000) + 7 * day),
+  ];
+  const binned = await put(given, 'binned.txt');
+  await a.call(harbelOrdiskClient.DiskDirFileBatchDeleteEx, {
+    dir_list: [],
+    file_list: [{ pdir_key: given, file_id: binned }],
+  });
+  await cancel(a, other);
+  const never = await c.ask(`/s/${'x'.repeat(22)}`);
+  expect(never.status).toBe(404);
+  await ahead(8);
+  for (const path of [
+    ...[outer, a.main, '', 'x'].map(dir => `/s/${key}?dir=${dir}`),
+    ...[secret, binned, given, ''].map(id => `/s/${key}/file?id=${id}`),
+    ...[other, short].flatMap(link => [`/s/${link}`, `/s/${link}/file?id=${told}`]),
+    `/s/${key}/join`,
+  ]) {
+    const { status, body } = await c.ask(path);
+    expect({ path, status, body }).toEqual({ path, status: 404, body: never.body });
+  }
+  expect((await c.ask(`/s/${key}/file?id=${told}`)).status).toBe(200);
+  await ahead(0);
+});
+
+test('what was shared is downloaded, never shown as a page', async () => {
+  const { c, put, given, share } = await scene();
+  const page = await put(given, 'page.html', '<script>alert(1)</script>');
+  await put(given, 'a & b.txt');
+  const key = await share();
+  const list = await c.ask(`/s/${key}`);
+  expect(list.body).toContain('a &amp; b.txt');
+  expect(list.headers['content-security-policy']).toContain("default-src 'none'");
+  const { headers } = await c.ask(`/s/${key}/file?id=${page}`);
+  expect(headers).toMatchObject({
+    'content-type': 'application/octet-stream',
+    'content-disposition': expect.stringMatching(/^attachment/),
+    'x-content-type-options': 'nosniff',
+    'cache-control': 'no-store',
+  });
+});
+
+test('another account can do nothing with a link but open it, and nothing with others’ files', async () => {
+  const { a, outer, given, told, share, cancel, collect, names } = await scene();
+  const [b, key, inbox_key] = [await cloud.user(), await share(), await collect()];
+  const folder = { dir_key: given, dir_name: '', start: 0, count: 9, get_abstract_url: false };
+  const add = { dir_list: [], note_list: [], share_type: 0, share_name: 'x' };
+  const { HarbelInboxAdd, HarbelInboxAccessPolicySet } = harbelFileInboxClient;
+  for (const attempt of [
+    () => b.call(harbelClipBoard.ClipBoardView, { trans_key: key }),
+    () => b.call(harbelShare.HarbelShareDirList, { ...folder, share_key: key }),
+    () => b.call(harbelShare.HarbelSharePwdCreate, { share_key: key, share_pwd: 'mine' }),
+    () => b.call(harbelShare.HarbelSharePwdDelete, { share_key: key }),
+    () => b.call(harbelShare.HarbelShareAddV2, { ...add, file_list: [{ pdir_key: given, file_id: told }] }),
+    () => b.call(HarbelInboxAdd, { dir_item: { ppdir_key: '', pdir_key: outer, dir_key: given } }),
+    () => b.call(HarbelInboxAccessPolicySet, { inbox_key, is_close_inbox: true }),
+  ]) {
+    await expect(attempt()).rejects.toThrow(/^1020/);
+  }
+  expect((await cancel(b, key)).ret_item_list[0]!.ret).toBe(1020);
+  const all = { offset: 0, size: 20, order: 0 };
+  expect((await b.call(harbelShare.HarbelShareList, all)).total).toBe(0);
+  expect((await a.call(harbelShare.HarbelShareList, all)).item_list).toMatchObject([{ share_pwd: '' }]);
+  expect((await b.ask(`/c/${inbox_key}/b.txt`, { method: 'PUT', body: 'b' })).status).toBe(201);
+  expect(await names()).toEqual(['b.txt', 'told.txt']);
+});
+
+test('others send files into a folder while it collects, and see and replace nothing there', async () => {
+  const { a, c, collect, names, ahead } = await scene();
+  const key = await collect();
+  const send = async (name: string, body = 'new', headers = {}) =>
+    (await c.ask(`/c/${key}/${name}`, { method: 'PUT', body, headers })).status;
+  const expected = ['told(1).txt', 'told.txt', 'x.txt'];
+  expect([await send('told.txt'), await send('..%2Fx.txt'), await send('..%5Cx.txt')]).toEqual([
+    201, 201, 201,
+  ]);
+  expect(await names()).toEqual(expected);
+
+  expect((await c.ask(`/c/${key}/told.txt`)).status).toBe(404);
+  expect(await send('y.txt', 'y', { 'sec-fetch-site': 'cross-site' })).toBe(403);
+  await a.control('PATCH', `accounts/${a.cookies.get('uid')}`, { total_space: 30 });
+  expect(await send('y.txt', 'y'.repeat(40))).toBe(413);
+  const policy = (change: object) =>
+    a.call(harbelFileInboxClient.HarbelInboxAccessPolicySet, { inbox_key: key, ...change });
+  await policy({ expired_time: Math.floor(Date.now() / 1000) + day });
+  await ahead(2);
+  expect([await send('y.txt', 'y'), (await c.ask(`/c/${key}`)).status]).toEqual([410, 410]);
+  await ahead(0);
+  await policy({ is_close_inbox: true });
+  expect([await send('y.txt', 'y'), (await c.ask(`/c/${key}`)).status]).toEqual([410, 410]);
+  expect(await names()).toEqual(expected);
+});
