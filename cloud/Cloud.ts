@@ -6,6 +6,7 @@ import type { Control } from './control/Control';
 import type { OfficePages } from './media/OfficePages';
 import type { PdfConversions } from './media/PdfConversions';
 import type { PictureReader } from './media/PictureReader';
+import type { ScaledPictures } from './media/ScaledPictures';
 import type { OfflineDownloads } from './offline/OfflineDownloads';
 import type { SignedLinks } from './SignedLinks';
 import type { Store } from './store/Store';
@@ -21,6 +22,7 @@ export interface Cloud {
   officePages: OfficePages;
   pdfConversions: PdfConversions;
   pictureReader: PictureReader;
+  scaledPictures: ScaledPictures;
   archives: ArchiveShelf;
   unpackings: Unpackings;
 }

@@ -11,6 +11,7 @@ import { fillAtFirstStart } from './firstStart';
 import { OfficePages } from './media/OfficePages';
 import { PdfConversions } from './media/PdfConversions';
 import { PictureReader } from './media/PictureReader';
+import { ScaledPictures } from './media/ScaledPictures';
 import { OfflineDownloads } from './offline/OfflineDownloads';
 import { routesOf } from './routes';
 import { SignedLinks } from './SignedLinks';
@@ -50,6 +51,7 @@ export async function runCloud({ folder, port: wanted, log }: Options): Promise<
       officePages: new OfficePages(store.blobs, store.pdfs),
       pdfConversions: new PdfConversions(store, control.pace),
       pictureReader: new PictureReader(store),
+      scaledPictures: new ScaledPictures(store.blobs, store.scaled),
       archives: new ArchiveShelf(store.blobs),
       unpackings: new Unpackings(store, path.join(folder, 'unpacking'), control.pace),
     };

@@ -39,8 +39,12 @@ export class BlobFolder {
 
   add(content: Uint8Array | string): string {
     const sha = createHash('sha1').update(content).digest('hex');
-    this.place(sha, draft => writeFileSync(draft, content));
+    this.put(sha, content);
     return sha;
+  }
+
+  put(sha: string, content: Uint8Array | string): void {
+    this.place(sha, draft => writeFileSync(draft, content));
   }
 
   /** A content as it comes in, unless it is longer than there is room for. */

@@ -2,6 +2,7 @@ import { randomBytes } from 'node:crypto';
 import path from 'node:path';
 import type { Database } from 'better-sqlite3';
 import { Clock } from '../Clock';
+import type { PictureSize } from '../media/scalePicture';
 import { type Account, type AccountInfo, AccountTable, type Provider } from './AccountTable';
 import { ActivityTable } from './ActivityTable';
 import { AlbumTable } from './AlbumTable';
@@ -48,6 +49,8 @@ export class Store {
   readonly blobs: BlobFolder;
   /** Office files as PDF, each under the SHA-1 of what it was made of. */
   readonly pdfs: BlobFolder;
+  /** Pictures as they are shown, by their longer side; likewise. */
+  readonly scaled: Record<PictureSize, BlobFolder>;
   readonly grants: GrantTable;
   readonly uploads: Uploads;
   readonly offline: OfflineTable;
@@ -81,6 +84,8 @@ export class Store {
     this.inboxes = new InboxTable(this.db, this.drive, this.rights, this.clock);
     this.blobs = new BlobFolder(path.join(folder, 'blobs'));
     this.pdfs = new BlobFolder(path.join(folder, 'pdfs'));
+    const scaledTo = (size: string) => new BlobFolder(path.join(folder, 'scaled', size));
+    this.scaled = { 256: scaledTo('256'), 1600: scaledTo('1600') };
     this.grants = new GrantTable(this.db, this.clock);
     this.blocks = new BlockFolder(this.db, path.join(folder, 'blocks'));
     this.offline = new OfflineTable(this.db, this.clock);
@@ -127,8 +132,7 @@ export class Store {
     this.blocks.dropOld();
     this.offline.dropUnused();
     const contents = this.nodes.contents();
-    this.blobs.keepOnly(contents);
-    this.pdfs.keepOnly(contents);
+    for (const kept of [this.blobs, this.pdfs, ...Object.values(this.scaled)]) kept.keepOnly(contents);
   }
 
   close(): void {

@@ -1,6 +1,6 @@
 import type { Cloud } from '../Cloud';
 import { isPicture } from '../isPicture';
-import { pictureSizes, scalePicture } from '../media/scalePicture';
+import { pictureSizes } from '../media/scalePicture';
 import { type Route, refuse } from '../route';
 import type { DriveNode } from '../store/NodeTable';
 
@@ -11,7 +11,7 @@ export function thumbAddress({ name, sha }: DriveNode, { links, config }: Cloud)
   return `http://${config.previewPictureHosts[0]}:${port}/small/${links.make('thumb', { sha })}`;
 }
 
-export const thumbRoute = ({ links, store, config }: Cloud): Route => ({
+export const thumbRoute = ({ links, store, config, scaledPictures }: Cloud): Route => ({
   host: config.previewPictureHosts[0]!,
   method: 'GET',
   path: '/small/*',
@@ -20,7 +20,7 @@ export const thumbRoute = ({ links, store, config }: Cloud): Route => ({
     if (!link || !store.blobs.has(link.sha)) return refuse(404, 'Not found');
     const asked = Number(request.query.get('size'));
     const size = pictureSizes.find(size => size === asked) ?? pictureSizes[0];
-    const picture = await scalePicture(store.blobs.pathOf(link.sha), size);
+    const picture = await scaledPictures.get(link.sha, size);
     if (!picture) return refuse(404, 'This is no picture.');
     return {
       headers: {
