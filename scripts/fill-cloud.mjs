@@ -2,6 +2,8 @@
 //   npm run cloud:seed -- "/Big" --files=50000 --folders=20
 // or with one real file of every kind:
 //   npm run cloud:seed -- "/Kinds" --kinds
+// or with photos of so many years, half of them in albums:
+//   npm run cloud:seed -- "/照片" --photos=50000 --years=10 --albums=20
 // or writes what was done lately with the files that are there, for a look at the home page:
 //   npm run cloud:seed -- --activity=60
 // The path begins at the main folder of the demo account, or of the one that --uid names.
@@ -10,7 +12,17 @@ import { controlCloud } from './controlCloud.mjs';
 
 const text = { type: 'string' };
 const { values, positionals } = parseArgs({
-  options: { files: text, folders: text, uid: text, port: text, activity: text, kinds: { type: 'boolean' } },
+  options: {
+    files: text,
+    folders: text,
+    photos: text,
+    years: text,
+    albums: text,
+    uid: text,
+    port: text,
+    activity: text,
+    kinds: { type: 'boolean' },
+  },
   allowPositionals: true,
 });
 const [path] = positionals;
@@ -24,7 +36,15 @@ try {
   }
   if (!path && !activity)
     throw new Error('Name a folder: npm run cloud:seed -- "/Big" --files=50000 --folders=20');
-  if (path) {
+  if (path && values.photos) {
+    const [photos, years, albums] = [
+      Number(values.photos),
+      Number(values.years ?? 10),
+      Number(values.albums ?? 0),
+    ];
+    await controlCloud(port, 'photos', { path, photos, years, albums, uid });
+    console.log(`${path} has ${photos} photos of ${years} years.`);
+  } else if (path) {
     await controlCloud(port, 'fill', { path, files, folders, kinds: values.kinds, uid });
     console.log(
       `${path} has ${values.kinds ? 'a file of every kind' : `${files} files and ${folders} folders`}.`,

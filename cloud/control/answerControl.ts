@@ -9,9 +9,10 @@ import { md5Of } from '../store/secrets';
 import { userInfoOf } from '../userInfo';
 import { fillActivity } from './fillActivity';
 import { fillFolder } from './fillFolder';
+import { fillPhotos } from './fillPhotos';
 
 type Fields = Record<string, unknown>;
-type Operation = (cloud: Cloud, body: unknown, rest: string) => Answer;
+type Operation = (cloud: Cloud, body: unknown, rest: string) => Answer | Promise<Answer>;
 
 const operations: Record<string, Operation> = {
   'PUT faults': ({ control }, body) => {
@@ -88,6 +89,14 @@ const operations: Record<string, Operation> = {
         cloud.store,
       ),
     });
+  },
+  'POST photos': async (cloud, body) => {
+    const { uid, path, photos, years = 10, albums = 0 } = fieldsOf(body);
+    if (typeof path !== 'string' || !isCount(photos) || !isCount(years) || !isCount(albums)) {
+      return refuse(400, 'Send "path", "photos", "years" and "albums".');
+    }
+    await fillPhotos(accountOf(uid, cloud), path, { photos, years, albums }, cloud);
+    return json({});
   },
   'POST activity': (cloud, body) => {
     const { uid, days } = fieldsOf(body);

@@ -1,5 +1,6 @@
 import type { Account } from '../store/AccountTable';
 import type { Store } from '../store/Store';
+import { folderAt } from './folderAt';
 import { kindEntries } from './kindEntries';
 
 export interface Filling {
@@ -13,13 +14,13 @@ export interface Filling {
 
 /** So many files and folders below the path, which begins at the main folder. Answers the folder's key. */
 export function fillFolder(
-  { uid, main }: Account,
+  account: Account,
   path: string,
   { files, folders, ending, kinds }: Filling,
-  { drive, blobs, nodes, clock }: Store,
+  store: Store,
 ): string {
-  let folder = main;
-  for (const name of path.split('/').filter(Boolean)) folder = drive.createFolder(uid, folder, name).key;
+  const { drive, blobs, nodes, clock } = store;
+  const folder = folderAt(account, path, store);
 
   // The files share one content. Their times lie a second apart, so that their order by time is clear.
   const content = 'Harbel\n';
@@ -42,7 +43,7 @@ export function fillFolder(
     ...(kinds ? kindEntries(blobs).map((entry, at) => ({ ...entry, time: now - at * 1000 })) : []),
   ];
   drive.addAll(
-    uid,
+    account.uid,
     folder,
     entries
       .filter(({ name }) => !nodes.childNamed(folder, name))

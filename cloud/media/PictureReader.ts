@@ -31,12 +31,17 @@ export class PictureReader {
     }
   }
 
-  private async readAll(): Promise<void> {
+  async read(sha: string): Promise<void> {
     const { pictures, blobs } = this.store;
-    for (let sha = pictures.unread(); sha; sha = pictures.unread()) {
-      const facts = pictures.get(sha) ?? (await readPicture(blobs.pathOf(sha)));
-      if (this.isStopped) return;
-      pictures.keep(sha, facts);
+    const facts = pictures.get(sha) ?? (await readPicture(blobs.pathOf(sha)));
+    if (!this.isStopped) pictures.keep(sha, facts);
+  }
+
+  private async readAll(): Promise<void> {
+    while (!this.isStopped) {
+      const sha = this.store.pictures.unread();
+      if (!sha) return;
+      await this.read(sha);
     }
   }
 }

@@ -54,19 +54,20 @@ export class Drive {
     });
   }
 
-  /** Many entries for one folder, none of which it has yet. */
-  addAll(uid: number, parent: string, entries: Omit<NewNode, 'uid' | 'parent'>[]): void {
+  /** Many entries for one folder, none of which it has yet. Answers their keys. */
+  addAll(uid: number, parent: string, entries: Omit<NewNode, 'uid' | 'parent'>[]): string[] {
     const folder = this.nodes.get(parent)!;
-    this.changeIn(folder, uid, change => {
+    return this.changeIn(folder, uid, change => {
       const totals = { size: 0, files: 0, dirs: 0, subDirs: 0 };
-      for (const entry of entries) {
-        this.nodes.add({ ...entry, ...placeIn(folder, uid) }, change);
+      const keys = entries.map(entry => {
         totals.size += entry.size ?? 0;
         totals.files += entry.is_dir ? 0 : 1;
         totals.dirs += entry.is_dir;
         totals.subDirs += entry.is_dir;
-      }
+        return this.nodes.add({ ...entry, ...placeIn(folder, uid) }, change);
+      });
       this.nodes.addTotals(parent, totals, change);
+      return keys;
     });
   }
 

@@ -4,11 +4,19 @@ import { pictureSizes } from '../media/scalePicture';
 import { type Route, refuse } from '../route';
 import type { DriveNode } from '../store/NodeTable';
 
-/** Pictures only. One content has one address, so that clients can keep the picture. */
-export function thumbAddress({ name, sha }: DriveNode, { links, config }: Cloud): string | undefined {
+/**
+ * Pictures only. One content has one address, so that clients can keep the picture. But with a date that isn't the
+ * content's, as the photos of a filled library have, each counts as a picture of its own.
+ */
+export function thumbAddress(
+  { name, sha, taken }: DriveNode,
+  { links, config, store }: Cloud,
+): string | undefined {
   if (!sha || !isPicture(name)) return undefined;
+  const isOwn = taken && taken !== store.pictures.get(sha)?.taken;
   const { port } = new URL(config.siteAddress);
-  return `http://${config.previewPictureHosts[0]}:${port}/small/${links.make('thumb', { sha })}`;
+  const link = links.make('thumb', { sha, ...(isOwn && { taken }) });
+  return `http://${config.previewPictureHosts[0]}:${port}/small/${link}`;
 }
 
 export const thumbRoute = ({ links, store, config, scaledPictures }: Cloud): Route => ({
