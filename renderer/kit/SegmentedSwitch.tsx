@@ -11,13 +11,15 @@ interface SegmentedSwitchProps<Key> {
   value: Key;
   disabled?: boolean;
   onChange: (key: Key) => void;
+  /** The first click has made the choice. */
+  onDoubleClick?: () => void;
 }
 
 /** By how many options a key moves the choice. */
 const keySteps: Partial<Record<string, number>> = { ArrowRight: 1, ArrowDown: 1, ArrowLeft: -1, ArrowUp: -1 };
 
 export function SegmentedSwitch<Key extends string>(props: SegmentedSwitchProps<Key>) {
-  const { ariaLabel, options, value, disabled = false, onChange } = props;
+  const { ariaLabel, options, value, disabled = false, onChange, onDoubleClick } = props;
   const group = useRef<HTMLDivElement>(null);
 
   const moveChoice = (event: KeyboardEvent) => {
@@ -44,6 +46,7 @@ export function SegmentedSwitch<Key extends string>(props: SegmentedSwitchProps<
             tabIndex={key === value ? 0 : -1}
             disabled={disabled}
             onClick={() => key !== value && onChange(key)}
+            onDoubleClick={onDoubleClick}
           >
             {icon ? <KitIcon id={icon} size={16} /> : label}
           </button>

@@ -200,6 +200,19 @@ export class DiskService {
     return listing.items;
   }
 
+  /** The files of a folder that have these names, as far as it has them. */
+  async findFiles(dirKey: string, names: ReadonlySet<string>): Promise<DiskItem[]> {
+    const found = new Map<string, DiskItem>();
+    await listWholeDir(this.needs.api, {
+      dirKey,
+      onPage({ page }) {
+        for (const item of page) if (!item.isDir && names.has(item.name)) found.set(item.name, item);
+        return found.size === names.size;
+      },
+    });
+    return [...found.values()];
+  }
+
   matchesCloudFile(place: CloudFilePlace, top: TopFolders): Promise<boolean> {
     return matchesCloudFile(this, place, top);
   }

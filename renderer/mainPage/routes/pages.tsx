@@ -4,6 +4,7 @@ import { FilesAllPage } from '../../files/FilesAllPage';
 import { IndexPage } from '../../home/IndexPage';
 import { ComingSoonPlaceholder } from './ComingSoonPlaceholder';
 
+const AlbumPage = lazy(async () => ({ default: (await import('../../album/page/AlbumPage')).AlbumPage }));
 const FilesFavoritePage = lazy(async () => ({
   default: (await import('../../favorites/FilesFavoritePage')).FilesFavoritePage,
 }));
@@ -51,7 +52,7 @@ export const framedPages: Record<string, ReactNode> = {
   '/team': <ComingSoonPlaceholder name="团队" />,
   '/files/note': <ComingSoonPlaceholder name="笔记" />,
   '/note': <Navigate replace to="/files/note" />,
-  '/album': <ComingSoonPlaceholder name="照片" />,
+  '/album': <AlbumPage />,
   '/feed': <ComingSoonPlaceholder name="动态" />,
   '/search': <SearchResultPage />,
   '/settings': <ComingSoonPlaceholder name="设置" />,

@@ -1,0 +1,52 @@
+import { useState } from 'react';
+import { validateFileName } from '../../drive/validateFileName';
+import { messageOf, NetworkOfflineError } from '../../foundation/errors';
+import { translate } from '../../foundation/i18n/i18n';
+import { attempt } from '../../kit/message/attempt';
+import { showToast } from '../../kit/message/feedbackToast';
+import { useAlbumActions } from '../library/useAlbumActions';
+import type { AlbumGroup } from '../records';
+
+/** New names for albums, and their end. */
+export function useGroupChanges(groups: readonly AlbumGroup[]) {
+  const { renameGroup, deleteGroup } = useAlbumActions();
+  /** Its name is being edited. */
+  const [renamedId, setRenamedId] = useState<number>();
+  /** It goes if the user says so. */
+  const [deleted, setDeleted] = useState<AlbumGroup>();
+
+  /** Why an album can't have this name; empty when it can. */
+  const problemOf = (name: string, groupId?: number) =>
+    validateFileName(name) ||
+    (groups.some(group => group.groupId !== groupId && group.groupName === name)
+      ? translate('已存在同名分组')
+      : '');
+
+  return {
+    problemOf,
+    renamedId,
+    startRename: setRenamedId,
+    stopRename: () => setRenamedId(undefined),
+    rename({ groupId, groupName }: AlbumGroup, name: string): void {
+      setRenamedId(undefined);
+      if (!name || name === groupName) return;
+      const problem = problemOf(name, groupId);
+      if (problem) showToast(problem);
+      else void attempt(() => renameGroup.runOrThrow(groupId, groupName, name));
+    },
+    deleted,
+    isDeleting: deleteGroup.state.status === 'pending',
+    askToDelete: setDeleted,
+    keepGroup: () => setDeleted(undefined),
+    async deleteGroup(): Promise<void> {
+      const { groupId, groupName } = deleted!;
+      try {
+        await deleteGroup.runOrThrow(groupId, groupName);
+      } catch (error) {
+        showToast(messageOf(error));
+        if (error instanceof NetworkOfflineError) return;
+      }
+      setDeleted(undefined);
+    },
+  };
+}
