@@ -65,14 +65,18 @@ async function print({ title, text, rows = [] }: Document): Promise<Buffer> {
   return page.pdf({ format: 'A4', margin: { top: '2cm', bottom: '2cm', left: '2cm', right: '2cm' } });
 }
 
+/** One is stored lying, as phones do it, and one doesn't say when it was taken. */
 async function photograph(number: number, taken: Date): Promise<Buffer> {
   const size = number % 5 === 4 ? { width: 1800, height: 2400 } : { width: 2400, height: 1800 };
   const drawn = await draw(page, { ...size, number, time: 0 });
   const time = taken.toISOString().slice(0, 19).replaceAll('-', ':').replace('T', ' ');
-  return sharp(drawn)
-    .withExif({ IFD0: { Make: 'Harbel', Model: 'Seed', DateTime: time }, IFD2: { DateTimeOriginal: time } })
-    .jpeg({ quality: 84, mozjpeg: true })
-    .toBuffer();
+  const about = { Make: 'Harbel', Model: 'Seed' };
+  const dated = { IFD0: { ...about, DateTime: time }, IFD2: { DateTimeOriginal: time } };
+  const photo = sharp(drawn)
+    .withExif(number === 21 ? { IFD0: about } : dated)
+    .jpeg({ quality: 84, mozjpeg: true });
+  if (number === 19) photo.rotate(270).withMetadata({ orientation: 6 });
+  return photo.toBuffer();
 }
 
 function photoName(number: number, taken: Date): string {
