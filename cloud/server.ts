@@ -124,6 +124,7 @@ async function guarded(request: CloudRequest, run: () => Answer | Promise<Answer
     return await run();
   } catch (error) {
     if (request.isBroken) return { status: 0 };
+    if (error instanceof URIError) return refuse(400, 'This is no address.');
     console.error(`${request.method} ${request.host}${request.path} failed:`, error);
     return refuse(500, 'Failed');
   }

@@ -7,16 +7,22 @@ import { thumbAddress } from '../web/thumbs';
 export interface EntryOptions {
   thumbs?: boolean;
   details?: boolean;
+  /** For somebody else than the owner, who isn't told where others send files. */
+  guest?: boolean;
 }
 
-export function dirEntry(node: DriveNode, grandParent: string, { details }: EntryOptions = {}): DirEntry {
+export function dirEntry(
+  node: DriveNode,
+  grandParent: string,
+  { details, guest }: EntryOptions = {},
+): DirEntry {
   return {
     dir_key: node.key,
     pdir_key: node.parent,
     ppdir_key: grandParent,
     dir_name: node.name,
     dir_mtime: node.modified,
-    ...(node.inbox && { ext_info: { inbox_key: node.inbox } }),
+    ...(node.inbox && !guest && { ext_info: { inbox_key: node.inbox } }),
     ...(details && { dir_detail_info: { total_file_size: node.size, total_dir_cnt: node.sub_dir_count } }),
   };
 }

@@ -35,7 +35,11 @@ export const ordiskClientRows: Rows<typeof harbelOrdiskClient> = {
       : data.load_type === 0
         ? changesSince(nodes, asked, version)
         : nextPage(nodes, asked, version);
-    const options = { thumbs: data.get_abstract_url, details: data.get_dir_detail_info };
+    const options = {
+      thumbs: data.get_abstract_url,
+      details: data.get_dir_detail_info,
+      guest: folder.uid !== uid,
+    };
     return {
       DirItem_items: listing.nodes
         .filter(node => node.is_dir)

@@ -1,0 +1,96 @@
+import type { Cloud } from '../Cloud';
+import type { CloudRequest } from '../CloudRequest';
+import { isCount } from '../isCount';
+import type { Answer } from '../route';
+import { makeSharePass } from '../sharePass';
+import { signedIn } from '../signedIn';
+import type { DriveNode } from '../store/NodeTable';
+import type { Share } from '../store/ShareTable';
+import { fileAnswer } from '../web/fileAnswer';
+import { escapeText } from '../web/page';
+import { entryList } from './entryList';
+import { gone, visitorPage } from './visitorPage';
+import { type VisitorTexts, visitorTexts } from './visitorTexts';
+
+const pageSize = 500;
+
+/** What was shared, or one of the folders in it, page by page. */
+export function showFiles(share: Share, request: CloudRequest, cloud: Cloud): Answer {
+  const texts = visitorTexts(request);
+  const { shares, nodes } = cloud.store;
+  const asked = request.query.get('dir');
+  const shared = shares.nodes(share);
+  // A single folder opens at once.
+  const top = shared.length === 1 && shared[0]!.is_dir ? shared[0]!.key : undefined;
+  const dir = asked ?? top;
+  const path = dir === undefined ? [] : pathTo(dir, share, cloud);
+  if (!path) return gone(texts);
+  if (path[0]?.key === top) path.shift();
+
+  const from = Number(request.query.get('start'));
+  const start = isCount(from) ? from : 0;
+  const found = dir === undefined ? shared.slice(start) : nodes.childrenFrom(dir, start, pageSize + 1);
+  const files = found.slice(0, pageSize).filter(node => !node.doc_type);
+  const isFirstLook = asked === null && !start && request.method === 'GET';
+  if (isFirstLook && signedIn(request, cloud)?.uid !== share.uid) shares.countView(share);
+  const here = `/s/${share.key}?${asked === null ? '' : `dir=${asked}&`}`;
+  return visitorPage(texts, {
+    title: share.name,
+    body: `${head(share, request, cloud)}
+${path.length ? breadcrumb(share, path, texts) : ''}
+${files.length ? entryList(files, share.key) : `<p class="empty">${texts.say('这里没有文件')}</p>`}
+${turns(here, start, found.length > pageSize, texts)}`,
+  });
+}
+
+function head(share: Share, request: CloudRequest, cloud: Cloud): string {
+  const texts = visitorTexts(request);
+  const { nick_name } = cloud.store.accounts.get(share.uid)!.info;
+  const giver = texts.say('{{name}}的分享', { name: texts.name(nick_name) });
+  const end = share.expires
+    ? texts.say('{{time}} 前有效', { time: texts.time(share.expires) })
+    : texts.say('永久有效');
+  const visitor = signedIn(request, cloud);
+  const download = new URLSearchParams({
+    share_key: makeSharePass(share, cloud),
+    ...(visitor && { uin: String(visitor.uid) }),
+  });
+  return `<div class="head"><div><h1><bdi>${escapeText(share.name)}</bdi></h1>
+<p>${escapeText(giver)} · ${end}</p></div>
+<a class="main" href="harbel://download?${escapeText(download.toString())}">${texts.say('在客户端下载')}</a></div>`;
+}
+
+/** From what was shared down to the folder, unless that lies outside. */
+function pathTo(dir: string, share: Share, { store }: Cloud): DriveNode[] | undefined {
+  const node = store.shares.holds(share, dir) ? store.nodes.get(dir) : undefined;
+  if (!node?.is_dir) return undefined;
+  const path = [node];
+  while (store.shares.holds(share, path[0]!.parent)) path.unshift(store.nodes.get(path[0]!.parent)!);
+  return path;
+}
+
+function breadcrumb({ key, name }: Share, path: readonly DriveNode[], texts: VisitorTexts): string {
+  const above = path.slice(0, -1).map(node => ({ name: node.name, query: `?dir=${node.key}` }));
+  const steps = [{ name, query: '' }, ...above].map(
+    ({ name, query }) => `<li><a href="/s/${key}${query}"><bdi>${escapeText(name)}</bdi></a></li>`,
+  );
+  const here = `<li aria-current="page"><bdi>${escapeText(path.at(-1)!.name)}</bdi></li>`;
+  return `<nav aria-label="${texts.say('位置')}"><ol>${steps.join('')}${here}</ol></nav>`;
+}
+
+function turns(here: string, start: number, hasMore: boolean, { say }: VisitorTexts): string {
+  const link = (to: number, text: string) => `<a href="${here}start=${to}">${text}</a>`;
+  const before = start ? link(Math.max(0, start - pageSize), say('上一页')) : '';
+  const after = hasMore ? link(start + pageSize, say('下一页')) : '';
+  return before || after ? `<nav class="turns">${before}${after}</nav>` : '';
+}
+
+export async function sendFile(share: Share, request: CloudRequest, { store }: Cloud): Promise<Answer> {
+  const id = request.query.get('id') ?? '';
+  const node = store.shares.holds(share, id) ? store.nodes.get(id) : undefined;
+  if (!node?.sha || node.doc_type) return gone(visitorTexts(request));
+  const isBeginning = /^(bytes=0-.*)?$/.test(request.headers.range ?? '');
+  if (request.method === 'GET' && isBeginning) store.shares.countDownload(share);
+  const answer = await fileAnswer(store.blobs.pathOf(node.sha), { ...node, sha: node.sha }, request);
+  return { ...answer, headers: { ...answer.headers, 'cache-control': 'no-store' } };
+}
