@@ -4,6 +4,8 @@
 //   npm run cloud:seed -- "/Kinds" --kinds
 // or with photos of so many years, half of them in albums:
 //   npm run cloud:seed -- "/照片" --photos=50000 --years=10 --albums=20
+// or also makes a share group of all accounts with what lies there:
+//   npm run cloud:seed -- "/Kinds" --kinds --group=合唱团
 // or writes what was done lately with the files that are there, for a look at the home page:
 //   npm run cloud:seed -- --activity=60
 // The path begins at the main folder of the demo account, or of the one that --uid names.
@@ -18,6 +20,7 @@ const { values, positionals } = parseArgs({
     photos: text,
     years: text,
     albums: text,
+    group: text,
     uid: text,
     port: text,
     activity: text,
@@ -49,6 +52,10 @@ try {
     console.log(
       `${path} has ${values.kinds ? 'a file of every kind' : `${files} files and ${folders} folders`}.`,
     );
+  }
+  if (path && values.group) {
+    await controlCloud(port, 'group', { name: values.group, path, uid });
+    console.log(`All accounts share the group ${values.group}.`);
   }
 } catch (error) {
   console.error(error.message);

@@ -10,6 +10,7 @@ import { userInfoOf } from '../userInfo';
 import { fillActivity } from './fillActivity';
 import { fillFolder } from './fillFolder';
 import { fillPhotos } from './fillPhotos';
+import { makeGroup } from './makeGroup';
 
 type Fields = Record<string, unknown>;
 type Operation = (cloud: Cloud, body: unknown, rest: string) => Answer | Promise<Answer>;
@@ -111,6 +112,13 @@ const operations: Record<string, Operation> = {
     if (!node || typeof code !== 'string') return refuse(404, `There is no ${path}.`);
     const share = { uid: account.uid, name: node.name, pwd: code, expires: 0, is_invitation: 0 } as const;
     return json({ share_key: makeSharePass(cloud.store.shares.add(share, [node.key]), cloud) });
+  },
+  'POST group': (cloud, body) => {
+    const { uid, name, path } = fieldsOf(body);
+    const folder = typeof path === 'string' ? nodeAt(accountOf(uid, cloud), path, cloud) : undefined;
+    if (!folder?.is_dir) return refuse(404, `There is no folder ${path}.`);
+    if (typeof name !== 'string') return refuse(400, 'Send "name" and "path".');
+    return json({ dir_key: makeGroup(name, folder, cloud.store) });
   },
   'POST reset': ({ control, store }) => {
     control.reset();

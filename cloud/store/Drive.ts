@@ -199,7 +199,7 @@ export class Drive {
     const expires = now + this.daysInBin(uid) * day;
     this.change(uid, change => {
       for (const key of keys) {
-        if (!this.rights.find('change', uid, key)) continue;
+        if (!this.rights.find('read', uid, key)) continue;
         const node = this.item(uid, key);
         this.nodes.removeTotals(node.parent, totalsOf(node), change);
         this.nodes.putInBin(key);

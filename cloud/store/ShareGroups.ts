@@ -22,17 +22,19 @@ export class ShareGroups {
     },
   ) {}
 
-  create(uid: number, name: string): void {
+  /** Answers the key of its folder. */
+  create(uid: number, name: string): string {
     const { nodes, groups, clock, whole } = this.needs;
     checkName(name);
     const key = newKey();
     const now = clock.now();
-    whole(() => {
+    return whole(() => {
       // Below no other folder, where nothing of it would be the drive's.
       const folder = { uid, parent: '', name: key, is_dir: 1, created: now, modified: now } as const;
       nodes.add({ ...folder, share_group: key, added_by: uid }, 0, key);
       groups.add(key, uid, name);
       groups.addMember(key, uid, now);
+      return key;
     });
   }
 
