@@ -1,4 +1,4 @@
-import type { ListCache } from '../../drive/listing/ListCache';
+import { ListCache } from '../../drive/listing/ListCache';
 import { createServiceToken } from '../../foundation/container/ServiceContainer';
 import { translate } from '../../foundation/i18n/i18n';
 import { failureText } from '../../foundation/network/failureText';
@@ -21,7 +21,6 @@ interface ShareServiceNeeds {
   api: ShareApi;
   store: Pick<AppStore, 'dispatch' | 'getState'>;
   platform: Pick<PlatformAdapter, 'clipboard' | 'shell'>;
-  cache: ListCache<ShareItem, { finished: boolean }>;
 }
 
 export const shareServiceToken = createServiceToken<ShareService>('ShareService');
@@ -35,20 +34,24 @@ export class ShareService {
   /** Ends with the last change to the links, however that goes. */
   private lastChange: Promise<unknown> = Promise.resolve();
   private isOver = false;
+  private readonly cache = new ListCache<ShareItem, { finished: boolean }>({
+    maxEntries: 1,
+    ttlMs: 300_000,
+    itemKeyExtractor: ({ shareKey }) => shareKey,
+  });
 
   constructor(private readonly needs: ShareServiceNeeds) {}
 
   /** A list that is known shows at once. */
   async loadShares(): Promise<ShareItem[]> {
-    const { cache } = this.needs;
-    const known = cache.get(listKey);
+    const known = this.cache.get(listKey);
     this.turn += 1;
     if (!known?.items.length) return this.loadPage(() => 0, shareActions.listFulfilledFirst);
 
     const { items, meta } = known;
     const finished = meta?.finished ?? false;
     this.show(shareActions.listFulfilledFirst({ items, nextOffset: items.length, finished }));
-    if (cache.isStale(listKey)) void this.refreshSharesInBackground();
+    if (this.cache.isStale(listKey)) void this.refreshSharesInBackground();
     return items;
   }
 
@@ -56,14 +59,14 @@ export class ShareService {
   async refreshSharesInBackground(): Promise<void> {
     try {
       const { items, hasMore } = await this.ask(() => 0);
-      this.needs.cache.set(listKey, items, { finished: !hasMore });
+      this.cache.set(listKey, items, { finished: !hasMore });
     } catch {
       // The old list is still there, and the next showing tries again.
     }
   }
 
   invalidateAndReload(): Promise<ShareItem[]> {
-    this.needs.cache.invalidate(listKey);
+    this.cache.invalidate(listKey);
     return this.loadShares();
   }
 
@@ -106,7 +109,7 @@ export class ShareService {
         throw new ShareDeleteFailedError(cause);
       });
       this.show(shareActions.itemsRemoved({ shareKeys: cancelled }));
-      this.needs.cache.removeItems(listKey, cancelled);
+      this.cache.removeItems(listKey, cancelled);
       // No row is left whose end could ask for the next ones.
       if (!this.list.items.length) void this.loadMore().catch(() => {});
       if (shareKeys.some(key => !cancelled.includes(key))) throw new ShareDeleteFailedError();
@@ -169,7 +172,7 @@ export class ShareService {
       const { items, hasMore, nextOffset } = await this.ask(offset);
       if (turn !== this.turn) return [];
       this.show(fulfilled({ items, nextOffset, finished: !hasMore }));
-      this.needs.cache.set(listKey, this.list.items, { finished: !hasMore });
+      this.cache.set(listKey, this.list.items, { finished: !hasMore });
       return items;
     } catch (cause) {
       if (turn !== this.turn) return [];
@@ -201,7 +204,7 @@ export class ShareService {
         throw new SharePwdFailedError(cause);
       });
       this.show(shareActions.pwdUpdated({ shareKey, sharePwd }));
-      this.needs.cache.patch(listKey, shareKey, { sharePwd });
+      this.cache.patch(listKey, shareKey, { sharePwd });
       return true;
     });
   }
@@ -227,7 +230,7 @@ export class ShareService {
       expiredTime: expiredTime ?? 0,
     };
     this.show(shareActions.itemPrepended(item));
-    this.needs.cache.addItems(listKey, [item]);
+    this.cache.addItems(listKey, [item]);
     const what = noteList.length ? 'notes' : dirList.length ? 'folder' : 'document';
     beaconShareCreate(sharePwd ? 'secret' : 'public', what);
   }

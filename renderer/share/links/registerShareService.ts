@@ -1,4 +1,3 @@
-import { ListCache } from '../../drive/listing/ListCache';
 import type { PageParts } from '../../foundation/container/pageParts';
 import type { ServiceContainer } from '../../foundation/container/ServiceContainer';
 import { requestServiceToken } from '../../foundation/request/RequestService';
@@ -13,10 +12,5 @@ export const registerShareService = (container: ServiceContainer, { store, platf
         api: new ShareApi(container.resolve(requestServiceToken)),
         store,
         platform,
-        cache: new ListCache({
-          maxEntries: 1,
-          ttlMs: 300_000,
-          itemKeyExtractor: ({ shareKey }) => shareKey,
-        }),
       }),
   );

@@ -1,0 +1,151 @@
+import readQr from 'jsqr';
+import { type Browser, chromium, type Frame, type Page } from 'playwright-core';
+import sharp from 'sharp';
+import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest';
+import { CloudClient } from '../cloud/CloudClient';
+import { findChromium } from '../shell/chromium/browser';
+import { demoAccount, showFiles } from './client';
+import { Machine } from './machine';
+
+const day = 86_400_000;
+
+let machine: Machine;
+let cloud: CloudClient;
+let page: Frame;
+let browser: Browser;
+/** Somebody without an account. */
+let visitor: Page;
+beforeAll(async () => {
+  machine = await Machine.start();
+  cloud = new CloudClient(Number(machine.env.VD_CLOUD_PORT));
+  await cloud.signIn(demoAccount);
+  await fill('/作业', 2);
+  await fill('/作业/附件', 1, 'md');
+  await fill('/照片投稿', 1);
+  await fill('/报名表', 1);
+  page = await (await machine.startClient()).signIn();
+  browser = await chromium.launch({ executablePath: findChromium()!, args: ['--no-sandbox'] });
+});
+beforeEach(async () => {
+  await cloud.control('POST', 'reset', {});
+  await showFiles(page);
+  visitor = await browser.newPage({ locale: 'zh-CN' });
+});
+afterAll(async () => {
+  await browser?.close();
+  cloud?.close();
+  await machine?.stop();
+});
+
+async function fill(path: string, files: number, ending = 'txt'): Promise<string> {
+  const folder = await cloud.control('POST', 'fill', { uid: demoAccount, path, files, ending });
+  return (folder as { dir_key: string }).dir_key;
+}
+
+const press = (keys: string) => page.page().keyboard.press(keys);
+const row = (name: string) =>
+  page.locator('[data-row-id]').filter({ has: page.getByText(name, { exact: true }) });
+const dialog = () => page.getByRole('dialog');
+const copied = () => page.evaluate(() => window.vdBridge!.clipboard.readText());
+
+test('a folder opens with its code alone, and at once where the link holds it', async () => {
+  await row('作业').click({ position: { x: 500, y: 20 } });
+  await page.getByRole('toolbar').getByRole('button', { name: '分享' }).click();
+  await dialog().getByText('7天').click();
+  await dialog().getByRole('radio', { name: '随机生成' }).click();
+  await dialog().getByRole('button', { name: '创建链接' }).click();
+  await page.getByText('链接已复制').waitFor();
+  const [, link, code] = /^链接：(\S+) 提取码：(\w{6})$/.exec(await copied())!;
+
+  await visitor.goto(link!);
+  const shown = visitor.getByRole('main');
+  expect(await shown.textContent()).not.toContain('作业');
+  await visitor.getByRole('textbox').fill(code!);
+  await visitor.keyboard.press('Enter');
+  await visitor.getByText('附件').click();
+  await visitor.getByText('文件 1.md').waitFor();
+
+  await dialog().getByText('提取码自动填充').click();
+  await dialog().getByRole('button', { name: '查看二维码' }).click();
+  const picture = await page.getByRole('img', { name: '分享二维码' }).screenshot();
+  const { data, info } = await sharp(picture).ensureAlpha().raw().toBuffer({ resolveWithObject: true });
+  const scanned = readQr(new Uint8ClampedArray(data), info.width, info.height)!.data;
+  expect(scanned).toBe(`${link}?pwd=${code}`);
+  const other = await browser.newPage();
+  await other.goto(scanned);
+  await other.getByText('文件 1.txt').waitFor();
+  expect(other.url()).toBe(link);
+});
+
+test('a link ends when its code is changed, its time is over, or its maker wants it', async () => {
+  await page.evaluate(() => {
+    location.hash = '/files/share';
+  });
+  await row('作业').click({ button: 'right', position: { x: 500, y: 20 } });
+  await page.getByRole('menuitem', { name: '修改提取码' }).click();
+  await page.page().keyboard.type('haibian'.slice(0, 6));
+  await press('Enter');
+  await page.getByText('提取码已修改').waitFor();
+  const link = await row('作业').getByRole('link').textContent();
+  await visitor.goto(`${link}?pwd=haibia`);
+  const folder = visitor.getByText('附件');
+  await folder.waitFor();
+
+  const isOver = visitor.getByText('分享链接已失效');
+  await cloud.control('PUT', 'clock', { aheadMs: 8 * day });
+  await visitor.reload();
+  await isOver.waitFor();
+  await press('F5');
+  await row('作业').getByText('已失效').waitFor();
+
+  await cloud.control('PUT', 'clock', { aheadMs: 0 });
+  await visitor.reload();
+  await page.getByRole('toolbar').getByRole('button', { name: '更多' }).click();
+  await page.getByRole('menuitem', { name: '取消分享' }).click();
+  await page.getByText('已取消分享').waitFor();
+  await folder.click();
+  await isOver.waitFor();
+});
+
+test('people send files into a folder until its deadline, or until the collecting is stopped', async () => {
+  const collect = async (name: string) => {
+    await row(name).click({ position: { x: 500, y: 20 } });
+    await page.getByRole('toolbar').getByRole('button', { name: '更多' }).click();
+    await page.getByRole('menuitem', { name: '收集文件' }).click();
+    return dialog().getByRole('textbox').inputValue();
+  };
+  const send = async (name: string, text: string) => {
+    await visitor.setInputFiles('input', { name, mimeType: 'text/plain', buffer: Buffer.from(text) });
+    await visitor.getByRole('listitem').filter({ hasText: name }).getByText(text).waitFor();
+  };
+  const isOver = visitor.getByText('不再接收文件');
+
+  await visitor.goto(await collect('照片投稿'));
+  await send('文件 1.txt', '已发送');
+  await dialog().getByText('设置截止时间').click();
+  await dialog().getByRole('button', { name: '选择日期时间' }).click();
+  await page.getByRole('button', { name: '下个月' }).click();
+  await page.getByRole('button', { name: '15', exact: true }).click();
+  await page.getByRole('button', { name: '确定' }).click();
+  await page.getByText('截止时间设置成功').waitFor();
+  await cloud.control('PUT', 'clock', { aheadMs: 50 * day });
+  await visitor.reload();
+  await isOver.waitFor();
+  await cloud.control('PUT', 'clock', { aheadMs: 0 });
+  await press('Escape');
+
+  await visitor.goto(await collect('报名表'));
+  await dialog().getByText('设置截止时间').click();
+  await dialog().getByRole('button', { name: '选择日期时间' }).waitFor();
+  await press('Escape');
+  await row('报名表').click({ position: { x: 500, y: 20 } });
+  await page.getByRole('toolbar').getByRole('button', { name: '更多' }).click();
+  await page.getByRole('menuitem', { name: '取消收集' }).click();
+  await press('Enter');
+  await page.getByText('已停止收集').waitFor();
+  await send('名单.txt', '不再接收文件');
+
+  await page.locator('[data-row-name]').getByText('照片投稿', { exact: true }).click();
+  await row('文件 1(1).txt').waitFor();
+  expect(await page.locator('[data-row-id]').count()).toBe(2);
+});
