@@ -1,0 +1,128 @@
+import { writeFileSync } from 'node:fs';
+import path from 'node:path';
+import type { Frame } from 'playwright-core';
+import sharp from 'sharp';
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import { CloudClient } from '../cloud/CloudClient';
+import { uploadFile } from '../cloud/uploadFile';
+import { harbelFileLibClient } from '../common/wire/harbelFileLibClient';
+import { harbelOrdiskClient } from '../common/wire/harbelOrdiskClient';
+import { demoAccount, dropFiles } from './client';
+import { Machine } from './machine';
+
+let machine: Machine;
+let cloud: CloudClient;
+let page: Frame;
+beforeAll(async () => {
+  machine = await Machine.start();
+  cloud = new CloudClient(Number(machine.env.VD_CLOUD_PORT));
+  await cloud.signIn(demoAccount);
+  page = await (await machine.startClient()).signIn();
+  await page.getByRole('button', { name: '照片', exact: true }).click();
+  await page.getByRole('tab', { name: '相册' }).waitFor();
+});
+afterAll(async () => {
+  cloud?.close();
+  await machine?.stop();
+});
+
+const { LibCreatePicGroup, LibGetPicGroup, LibNewPageListGet } = harbelFileLibClient;
+
+/** Pictures of this machine that were taken on these days. */
+const photosOf = (days: string[]) =>
+  Promise.all(
+    days.map(async day => {
+      const file = path.join(machine.folder, `${day}.jpg`);
+      const DateTimeOriginal = `${day.replaceAll('-', ':')} 08:00:00`;
+      await sharp({ create: { width: 40, height: 30, channels: 3, background: 'teal' } })
+        .withExif({ IFD2: { DateTimeOriginal } })
+        .jpeg()
+        .toFile(file);
+      return file;
+    }),
+  );
+const startUpload = () => page.getByRole('dialog').getByRole('button', { name: '开始上传' }).click();
+const card = (name: string) => page.locator('[data-row-id]').filter({ hasText: name });
+const choose = async (name: string, entry: string) => {
+  await card(name).click({ button: 'right' });
+  await page.getByRole('menuitem', { name: entry }).click();
+};
+const openTab = (name: string) => page.getByRole('tab', { name, exact: true }).click();
+
+test('photos that were uploaded stand under their dates, and on home in one row', async () => {
+  const days = ['2030-03-01', '2030-03-02', '2030-03-03'];
+  const text = path.join(machine.folder, 'text.txt');
+  writeFileSync(text, 'text');
+  await dropFiles(page, [...(await photosOf(days)), text]);
+  await page.getByText('已过滤 1 个非图片文件').waitFor();
+  await startUpload();
+  for (const day of days) await page.getByText(day, { exact: true }).waitFor();
+  await page.getByRole('button', { name: '首页', exact: true }).click();
+  await page.getByText('3张图片', { exact: true }).waitFor();
+  await page.getByRole('button', { name: '照片', exact: true }).click();
+});
+
+test('photos that are uploaded into an album join it, but no older one that has the name of one of them', async () => {
+  const { main_dir_key: folder } = await cloud.call(harbelOrdiskClient.DiskUserInfoGet, {});
+  const days = ['2031-03-01', '2031-03-02', '2031-03-03'];
+  const content = Buffer.from('<svg xmlns="http://www.w3.org/2000/svg"/>');
+  await uploadFile(cloud, { folder, name: `${days[1]}.jpg`, content });
+  const { group_id } = await cloud.call(LibCreatePicGroup, { group_name: '旅行' });
+  await openTab('相册');
+  await page.page().keyboard.press('F5');
+  await card('旅行').click();
+  await page.getByText('该相册暂无照片').waitFor();
+
+  await dropFiles(page, await photosOf(days));
+  await startUpload();
+  await page.getByText('已把 2 张照片加入当前相册，1 张因同名冲突未加入').waitFor();
+  const { FileItem_items: photos } = await cloud.call(LibNewPageListGet, {
+    lib_id: 2,
+    group_id,
+    sort_type: 3,
+    is_desc_order: true,
+    count: 100,
+    local_version: '',
+  });
+  expect(photos.map(({ filename }) => filename)).toEqual(['2031-03-03.jpg', '2031-03-01.jpg']);
+  for (const day of [days[0]!, days[2]!]) await page.getByText(day, { exact: true }).waitFor();
+});
+
+test('albums stay as they are when the service refuses a change, and the reason is told', async () => {
+  await openTab('全部');
+  await openTab('相册');
+  const albums = await cloud.call(LibGetPicGroup, {});
+  const keys = page.page().keyboard;
+  const dialog = page.getByRole('dialog');
+  const confirm = () => dialog.getByRole('button', { name: '确定' }).click();
+  const refuse = (name: string, retcode: number) =>
+    cloud.control('PUT', 'faults', [{ match: { name }, retcode, times: 1 }]);
+
+  await refuse('LibModPicGroup', 1051);
+  await choose('旅行', '重命名');
+  await keys.type('家');
+  await keys.press('Enter');
+  await page.getByText('文件/目录名重名错误').waitFor();
+  await card('旅行').waitFor();
+
+  await refuse('LibDeletePicGroup', 1020);
+  await choose('旅行', '删除');
+  await confirm();
+  await page.getByText('文件/目录无效').waitFor();
+  await card('旅行').waitFor();
+
+  await refuse('LibSetGroupCover', 1020);
+  await choose('旅行', '更换封面');
+  await page.getByRole('radio', { name: '2031-03-01.jpg' }).check();
+  await confirm();
+  await page.getByText('更换封面失败').waitFor();
+  await dialog.getByRole('button', { name: '取消' }).click();
+
+  await refuse('LibCreatePicGroup', 1080);
+  await card('新建相册').click();
+  await confirm();
+  await dialog.getByText('文件/目录名过长').waitFor();
+  expect(await cloud.call(LibGetPicGroup, {})).toEqual(albums);
+  await confirm();
+  await card('未命名(0)').waitFor();
+});
