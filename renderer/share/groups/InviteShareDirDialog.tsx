@@ -1,3 +1,4 @@
+import { useRef } from 'react';
 import { translate } from '../../foundation/i18n/i18n';
 import { Button, Input, ModalDialog } from '../../kit';
 import { QrPicture } from '../QrPicture';
@@ -13,14 +14,21 @@ interface InviteShareDirDialogProps {
 }
 
 export function InviteShareDirDialog({ open, result, onCopy, onClose }: InviteShareDirDialogProps) {
+  const copyButton = useRef<HTMLButtonElement>(null);
   const address = result?.shortUrl || result?.rawUrl || '';
   return (
-    <ModalDialog open={open} title={translate('邀请好友加入共享组')} width={480} onClose={onClose}>
+    <ModalDialog
+      open={open}
+      title={translate('邀请好友加入共享组')}
+      width={480}
+      initialFocus={copyButton}
+      onClose={onClose}
+    >
       <div className="group-invitation">
         {result?.thumbUrl && <img src={result.thumbUrl} alt={result.shareName} width={96} height={96} />}
         <div className="group-invitation__link">
           <Input readOnly aria-label={translate('邀请好友加入共享组')} value={address} />
-          <Button theme="primary" onClick={() => onCopy(address)}>
+          <Button ref={copyButton} theme="primary" onClick={() => onCopy(address)}>
             {translate('复制')}
           </Button>
         </div>

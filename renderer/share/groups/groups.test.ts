@@ -1,0 +1,135 @@
+import { expect, test } from 'vitest';
+import type { Loose } from '../../../common/wire/command';
+import type { ShareDirGroupEntry } from '../../../common/wire/harbelShareDir';
+import type { ShareDirGroup } from '../records';
+import { buildShareDirCopyRequests } from './buildShareDirCopyRequests';
+import { mapShareDirEntries, mapShareDirs } from './mapShareDirs';
+
+const nobody = {
+  ownerUin: 0,
+  ownerNickname: '',
+  createUserUin: 0,
+  createUserNickname: '',
+  createUserLogo: '',
+};
+const group: ShareDirGroup = {
+  dirKey: '',
+  dirName: '',
+  dirCtime: 0,
+  dirMtime: 0,
+  pdirKey: '',
+  ...nobody,
+  recentOpDesc: '',
+  userCount: 0,
+  members: [],
+};
+
+test.each<[string, unknown, Partial<ShareDirGroup>]>([
+  ['nothing', {}, {}],
+  [
+    'fields of other types',
+    { dir_item: { dir_key: 5, dir_ctime: '9' }, create_user: { nick_name: null } },
+    {},
+  ],
+  [
+    'a folder',
+    { dir_item: { dir_key: 'g', dir_name: '帆船', dir_ctime: 1, dir_mtime: 2, pdir_key: 'root' } },
+    { dirKey: 'g', dirName: '帆船', dirCtime: 1, dirMtime: 2, pdirKey: 'root' },
+  ],
+  [
+    'an owner beside who made it',
+    {
+      dir_item: { owner_nick_name: '安', ext_info: { owner_uin: 7 } },
+      create_user: { uin: '8', nick_name: '贝', https_logo: 'https://a/b' },
+    },
+    {
+      ownerUin: 7,
+      ownerNickname: '安',
+      createUserUin: 8,
+      createUserNickname: '贝',
+      createUserLogo: 'https://a/b',
+    },
+  ],
+  ['a maker with a number as text', { create_user: { uin: '8' } }, { ownerUin: 8, createUserUin: 8 }],
+  ['a maker with a number', { create_user: { uin: 8 } }, { ownerUin: 8 }],
+  ['an older picture', { create_user: { logo: 'https://a/c' } }, { createUserLogo: 'https://a/c' }],
+  ['who did something', { recent_op_info: { op_nick_name: '贝' } }, { recentOpDesc: '贝 操作了共享组' }],
+  ['what was done', { recent_op_info: { op_nick_name: '贝', desc: '改名' } }, { recentOpDesc: '改名' }],
+  [
+    'members',
+    { user_list: [{ uin: '8', nick_name: '贝', avatar: 'https://a/d' }, { uin: 9 }] },
+    {
+      userCount: 2,
+      members: [
+        { uin: 8, nickname: '贝', logo: 'https://a/d' },
+        { uin: 0, nickname: '', logo: '' },
+      ],
+    },
+  ],
+])('a group with %s', (_, sent, read) => {
+  expect(mapShareDirs([sent as Loose<ShareDirGroupEntry>])).toEqual([{ ...group, ...read }]);
+});
+
+const place = { pdir_key: 'p', ppdir_key: 'pp' };
+const readPlace = { parentKey: 'p', grandParentKey: 'pp' };
+
+test('a folder of a group has its folders first, then its files', () => {
+  const dir = { ...place, dir_key: 'd', dir_name: '图', dir_ctime: 1, dir_mtime: 2 };
+  const file = { ...place, file_id: 'f', filename: 'a.jpg', file_size: 3, file_ctime: 4, file_mtime: 5 };
+  const entries = mapShareDirEntries(
+    [{ ...dir, ext_info: { owner_nickname: '安' } }],
+    [{ ...file, ext_info: { upload_nickname: '贝' } }],
+  );
+  expect(entries).toEqual([
+    { ...readPlace, key: 'd', name: '图', isDir: true, size: 0, ctime: 1, mtime: 2, sharerName: '安' },
+    { ...readPlace, key: 'f', name: 'a.jpg', isDir: false, size: 3, ctime: 4, mtime: 5, sharerName: '贝' },
+  ]);
+});
+
+test.each([
+  [{ thumb_url: 'https://a/1', ext_info: { https_url: 'https://a/2' } }, { thumbUrl: 'https://a/1' }],
+  [{ ext_info: { https_url: 'https://a/2', thumb_url: 'https://a/3' } }, { thumbUrl: 'https://a/2' }],
+  [{ ext_info: { thumb_url: 'https://a/3' } }, { thumbUrl: 'https://a/3' }],
+  [
+    { ext_info: { valdren_docs_info: { raw_doc_url: '//a/sheet/1' } } },
+    { valdrenDocsUrl: 'https://a/sheet/1' },
+  ],
+  [{ file_size: '3' as never }, { size: 0 }],
+])('a file that is sent with %j', (sent, read) => {
+  expect(mapShareDirEntries([], [sent])).toEqual([expect.objectContaining(read)]);
+});
+
+test('things of the drive go into a group by kind, and each tells where it lies', () => {
+  const target = {
+    dstPdirKey: 'g',
+    dstPpdirKey: '',
+    dstOwnerUin: 7,
+    shareRootDirUin: 7,
+    shareRootDirKey: 'g',
+  };
+  const items = [
+    { key: 'd', name: '图', isDir: true, parentKey: 'a' },
+    { key: 'f1', name: '1', isDir: false, parentKey: 'a', grandParentKey: 'aa' },
+    { key: 'f2', name: '2', isDir: false, parentKey: 'b' },
+  ];
+  expect(buildShareDirCopyRequests(items, target)).toEqual([
+    {
+      ...target,
+      srcPdirKey: 'a',
+      srcPpdirKey: 'aa',
+      fileList: [
+        { pdirKey: 'a', ppdirKey: 'aa', fileId: 'f1', filename: '1' },
+        { pdirKey: 'b', ppdirKey: '', fileId: 'f2', filename: '2' },
+      ],
+      dirList: [],
+    },
+    {
+      ...target,
+      srcPdirKey: 'a',
+      srcPpdirKey: '',
+      fileList: [],
+      dirList: [{ pdirKey: 'a', ppdirKey: '', dirKey: 'd', dirName: '图' }],
+    },
+  ]);
+  expect(buildShareDirCopyRequests([], target)).toEqual([]);
+});
