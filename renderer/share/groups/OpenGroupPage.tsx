@@ -70,7 +70,7 @@ export function OpenGroupPage({ detail, membership }: OpenGroupPageProps) {
     clearSelection,
   });
   const { download, save, rename, remove } = actions;
-  const uploads = useGroupUploads(detail, () => void refresh());
+  const uploads = useGroupUploads(detail);
   const importing = useGroupImport(() => void refresh());
   const { openMenu, pageEvents, menuOf } = usePageMenu(selection);
   const isAny = selectedItems.length > 0;

@@ -1,4 +1,5 @@
 import { useState } from 'react';
+import { useDiskController } from '../../drive/useDiskController';
 import { validateFileName } from '../../drive/validateFileName';
 import type { BatchAction } from '../../fileList/controls/BatchActionBar';
 import { useEditedName } from '../../fileList/rows/useEditedName';
@@ -22,6 +23,7 @@ export type GroupFileActions = ReturnType<typeof useGroupFileActions>;
 /** What can be done with selected files of the open group, and the dialogs that belong to it. */
 export function useGroupFileActions({ selected, clearSelection }: GroupFileActionsOptions) {
   const { renameFile, deleteFiles, saveToCloud } = useShareDir();
+  const { invalidateDirCaches } = useDiskController({ subscribeDir: false });
   const scheduleDownload = useScheduleDownloadSelection();
   const { leaving, sendAway } = useDepartures();
   const { editedId, draft, startEditing, stopEditing } = useEditedName();
@@ -48,6 +50,7 @@ export function useGroupFileActions({ selected, clearSelection }: GroupFileActio
     );
     if (!isDone) return;
     showToast(translate('已保存到Harbel'));
+    invalidateDirCaches([pdirKey]);
     clearSelection();
   };
   const remove = async () => {
