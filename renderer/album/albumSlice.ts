@@ -1,5 +1,5 @@
-import { createSlice, type PayloadAction } from '@reduxjs/toolkit';
-import { patch, plain } from '../foundation/store/reducerTools';
+import { createSlice, original, type PayloadAction } from '@reduxjs/toolkit';
+import { plain } from '../foundation/store/reducerTools';
 import type { AlbumGroup, AlbumPhoto } from './records';
 
 /** Photos as far as they are loaded, the newest first. */
@@ -50,11 +50,12 @@ const comparedFields = ['groupId', 'groupName', 'totalCount', 'picCount', 'video
 
 type PhotoListChange = Partial<Omit<PhotoListState, 'edition'>>;
 
-function changeList(list: PhotoListState, change: PhotoListChange): void {
-  const before = plain(list.photos);
-  const { photos } = change;
-  if (photos && !before.every((photo, at) => photo === photos[at])) list.edition += 1;
-  patch(list, change);
+/** Changed outside the draft, which would look through all photos for drafts. */
+function changeList(state: AlbumState, name: 'groupPhotos' | 'allPhotos', change: PhotoListChange): void {
+  const before = original(state)![name];
+  const { photos = before.photos } = change;
+  const isContinued = photos === before.photos || before.photos.every((photo, at) => photo === photos[at]);
+  state[name] = { ...before, ...change, edition: isContinued ? before.edition : before.edition + 1 };
 }
 
 declare module '../foundation/store/appState' {
@@ -96,10 +97,10 @@ const slice = createSlice({
       state.activeGroupId = payload;
     },
     groupPhotosChanged(state, { payload }: PayloadAction<PhotoListChange>) {
-      changeList(state.groupPhotos, payload);
+      changeList(state, 'groupPhotos', payload);
     },
     allPhotosChanged(state, { payload }: PayloadAction<PhotoListChange>) {
-      changeList(state.allPhotos, payload);
+      changeList(state, 'allPhotos', payload);
     },
     reset: ({ groupPhotos, allPhotos }) => ({
       ...initialState,

@@ -71,9 +71,9 @@ export class AlbumGroups {
   }
 
   /** What lists of photos are compared with; nothing when the service doesn't answer. */
-  async getForCheck(): Promise<AlbumGroup[] | null> {
+  async getForCheck(isUpToDate = false): Promise<AlbumGroup[] | null> {
     try {
-      if (this.asking || Date.now() - this.answeredAt >= freshFor) {
+      if (isUpToDate || this.asking || Date.now() - this.answeredAt >= freshFor) {
         await this.ask();
         if (this.isInitialized) this.show(albumActions.patchGroups);
       }

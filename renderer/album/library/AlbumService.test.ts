@@ -132,3 +132,133 @@ for (const [what, list] of Object.entries(lists)) {
     }
   }
 }
+
+test('a refused move leaves the photos at their places, and an answer goes to the album that it was asked for', async () => {
+  const library = await openLibrary();
+  const { drive, album, inAlbum, openPage, holdUp } = library;
+  const { service, shown } = openPage();
+  await service.loadGroups();
+  await service.enterGroup(album);
+  await service.loadMorePhotos();
+  const before = shown().groupPhotos.photos;
+
+  await drive.refuse('LibBatchMovePicToGroup', 1020, 1);
+  const answer = holdUp('LibBatchMovePicToGroup');
+  const move = service.movePhotosToGroup(album, 0, before.slice(150, 153));
+  expect(shown().groupPhotos.photos).toEqual([...before.slice(0, 150), ...before.slice(153)]);
+  await expect.poll(answer.isHeld).toBe(true);
+  service.exitGroup();
+  await service.enterGroup(0);
+  const loose = shown().groupPhotos.photos;
+  answer.release();
+  await expect(move).rejects.toMatchObject({ code: 'album/list_failed' });
+  expect(shown()).toMatchObject({ activeGroupId: 0, groupPhotos: { photos: loose } });
+
+  await service.enterGroup(album);
+  expect(shown().groupPhotos.photos).toEqual(before);
+  const page = holdUp('LibNewPageListGet');
+  const late = service.loadMorePhotos();
+  await expect.poll(page.isHeld).toBe(true);
+  await service.enterGroup(0);
+  page.release();
+  await late;
+  expect(shown().groupPhotos).toMatchObject({ photos: loose, loading: false });
+  await service.enterGroup(album);
+  expect(namesOf(shown().groupPhotos.photos)).toEqual(namesOf(await inAlbum()));
+});
+
+for (const [what, list] of Object.entries(lists)) {
+  test(`${what} of the last time show at once, and go on when the service is back`, async () => {
+    const library = await openLibrary();
+    const first = library.openPage();
+    await first.service.loadGroups();
+    await list.open(first, library);
+    const known = list.shown(first).photos;
+
+    const page = library.openPage();
+    await library.drive.refuse(list.command, 1000, 2);
+    const opening = list.open(page, library);
+    expect(list.shown(page)).toMatchObject({ photos: known, initialized: true, loading: false });
+    await opening;
+    expect(list.shown(page).error).toBeNull();
+    await expect(list.more(page)).rejects.toMatchObject({ code: 'album/list_failed' });
+    expect(list.shown(page)).toMatchObject({
+      photos: known,
+      error: expect.stringMatching(/./),
+      loading: false,
+    });
+    await list.more(page);
+    expect(list.shown(page)).toMatchObject({ photos: { length: 200 }, error: null });
+  });
+}
+
+test('what changes elsewhere moves nothing on the screen, and nothing is missing at the end', async () => {
+  const { drive, inLibrary, openPage } = await openLibrary();
+  const { service, shown } = openPage();
+  const photos = () => shown().allPhotos.photos;
+  await service.loadGroups();
+  await service.openAllPhotos();
+  for (let page = 2; page <= 3; page += 1) await service.loadMoreAllPhotos();
+  service.noteLastShownPhoto('all', photos()[220]);
+  const before = photos();
+
+  await uploadFile(drive.user, { folder: drive.user.main, name: 'new.jpg', content: Buffer.from('new') });
+  drive.calls.length = 0;
+  await service.handleUploadCompleted();
+  expect(photos()).toEqual([expect.objectContaining({ filename: 'new.jpg' }), ...before]);
+  expect(drive.calls.filter(name => name === 'LibPageListGet')).toHaveLength(1);
+
+  // Deep in the list, where no first page tells of it, so that the next page begins too far on.
+  const file_list = (await inLibrary()).slice(250, 255);
+  await drive.user.call(harbelOrdiskClient.DiskDirFileBatchDeleteEx, { dir_list: [], file_list });
+  while (!shown().allPhotos.finished) await service.loadMoreAllPhotos();
+  await expect.poll(() => shown().allPhotos.finished).toBe(false);
+  expect(photos()[220]).toBe(before[219]);
+  while (!shown().allPhotos.finished) await service.loadMoreAllPhotos();
+  expect(namesOf(photos())).toEqual(namesOf(await inLibrary()));
+});
+
+test('albums change at once, and change back when the service refuses', async () => {
+  const { drive, album, inAlbum, openPage } = await openLibrary();
+  const { service, shown } = openPage();
+  await service.loadGroups();
+  const { groupId: other } = await service.createGroup('家');
+  await service.enterGroup(album);
+  const photo = shown().groupPhotos.photos[7]!;
+  const before = shown().groups;
+  const edits = [
+    {
+      command: 'LibModPicGroup',
+      edit: () => service.renameGroup(album, '旅行', '远行'),
+      code: 'album/group_rename_failed',
+      after: [{ groupName: '未分组' }, { groupName: '远行' }, { groupName: '家' }],
+    },
+    {
+      command: 'LibSetGroupCover',
+      edit: () => service.setGroupCover(album, { ...photo, thumbUrl: 'cover' }),
+      code: 'album/list_failed',
+      after: [{}, { coverUrl: 'cover' }, {}],
+    },
+    {
+      command: 'LibDeletePicGroup',
+      edit: () => service.deleteGroup(album, '远行'),
+      code: 'album/group_delete_failed',
+      after: [{ groupId: 0 }, { groupId: other }],
+    },
+  ];
+  for (const { command, edit, code, after } of edits) {
+    await drive.refuse(command, 1088, 1);
+    const refused = edit();
+    expect(shown().groups).toMatchObject(after);
+    await expect(refused).rejects.toMatchObject({ code, message: expect.stringMatching(/./) });
+    expect(shown().groups).toEqual(before);
+  }
+  for (const { edit, after } of edits) {
+    await edit();
+    expect(shown().groups).toMatchObject(after);
+  }
+  expect(await inAlbum(0)).toHaveLength(350);
+  await drive.refuse('LibGetPicGroup', 1000);
+  await service.createGroup('友');
+  expect(shown().groups.map(group => group.groupName)).toEqual(['未分组', '家', '友']);
+});

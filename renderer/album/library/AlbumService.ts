@@ -165,7 +165,7 @@ export class AlbumService {
     const list: PhotoLoader = new PhotoLoader({
       source,
       snapshots: this.needs.snapshots,
-      getGroups: () => this.groups.getForCheck(),
+      getGroups: isUpToDate => this.groups.getForCheck(isUpToDate),
       onChange: () => onChange(list),
     });
     return list;

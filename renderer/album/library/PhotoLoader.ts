@@ -19,7 +19,7 @@ interface PhotoLoaderNeeds {
   source: PhotoSource;
   snapshots: AlbumLocalStore;
   /** The albums as the service has them now; nothing when it doesn't answer. */
-  getGroups(): Promise<AlbumGroup[] | null>;
+  getGroups(isUpToDate?: boolean): Promise<AlbumGroup[] | null>;
   onChange(): void;
 }
 
@@ -74,12 +74,9 @@ export class PhotoLoader {
       if (!isNewest()) return;
       const fresh = new LoadedPhotos();
       fresh.add({ ...page, items: page.items.map(keepUnchanged(this.loaded.photos)) });
+      this.total = undefined;
       this.accept(fresh);
-      void this.count().then(total => {
-        if (this.loaded !== fresh || total === undefined) return;
-        this.total = total;
-        this.keep();
-      });
+      void this.noteTotal();
     });
   }
 
@@ -207,9 +204,17 @@ export class PhotoLoader {
     }
   }
 
-  private async count(): Promise<number | undefined> {
-    const groups = await this.needs.getGroups();
+  private async count(isUpToDate?: boolean): Promise<number | undefined> {
+    const groups = await this.needs.getGroups(isUpToDate);
     return groups ? this.needs.source.countIn(groups) : undefined;
+  }
+
+  private async noteTotal(): Promise<void> {
+    const { changes } = this;
+    const total = await this.count();
+    if (changes !== this.changes || total === undefined) return;
+    this.total = total;
+    this.keep();
   }
 
   private accept(fresh: LoadedPhotos): void {
@@ -229,9 +234,10 @@ export class PhotoLoader {
   }
 
   private async compareNow(): Promise<void> {
+    const { source } = this.needs;
     for (;;) {
       const { changes, loaded: old } = this;
-      const [page, total = this.total] = await Promise.all([this.read(), this.count()]);
+      const [page, total = this.total] = await Promise.all([source.read(), this.count()]);
       if (changes !== this.changes) continue;
       const growth = total === undefined || this.total === undefined ? 0 : total - this.total;
       if (!growth && !this.isDoubtful && beginsWith(old.photos, page.items)) {
@@ -243,7 +249,7 @@ export class PhotoLoader {
         growth: this.isDoubtful ? undefined : growth,
         page,
         lastShown: this.lastShown,
-        readOn: loaded => (changes === this.changes ? this.needs.source.read(loaded) : undefined),
+        readOn: loaded => (changes === this.changes ? source.read(loaded) : undefined),
       });
       if (changes !== this.changes) continue;
       this.total = total;
@@ -267,9 +273,11 @@ export class PhotoLoader {
 
   /** Pages shift while others add and delete photos, and then some are left out. */
   private async checkEnd(): Promise<void> {
-    const total = await this.count();
-    const missing = total === undefined ? 0 : total - this.loaded.photos.length;
-    if (!this.loaded.finished || !missing || missing === this.missing) return;
+    await this.count(true);
+    await this.check();
+    const { photos, finished } = this.loaded;
+    const missing = (this.total ?? photos.length) - photos.length;
+    if (!finished || !missing || missing === this.missing) return;
     this.missing = missing;
     this.doubt();
     await this.check();
