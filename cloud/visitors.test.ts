@@ -144,9 +144,11 @@ test('what was shared is downloaded, never shown as a page', async () => {
   const { c, put, given, share } = await scene();
   const page = await put(given, 'page.html', '<script>alert(1)</script>');
   await put(given, 'a & b.txt');
+  await put(given, '\u202Egnp.exe');
   const key = await share();
   const list = await c.ask(`/s/${key}`);
   expect(list.body).toContain('a &amp; b.txt');
+  expect(list.body).toContain('<bdi>gnp.exe</bdi>');
   expect(list.headers['content-security-policy']).toContain("default-src 'none'");
   const { headers } = await c.ask(`/s/${key}/file?id=${page}`);
   expect(headers).toMatchObject({

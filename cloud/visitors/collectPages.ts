@@ -4,7 +4,7 @@ import { Refusal } from '../refusal';
 import { type Answer, type Route, refuse } from '../route';
 import { fittingName } from '../store/nodeName';
 import { escapeText } from '../web/page';
-import { drawing, notice, visitorPage } from './visitorPage';
+import { drawing, nameMarkup, notice, visitorPage } from './visitorPage';
 import { visitorTexts } from './visitorTexts';
 
 /** Where people without an account send files into somebody's folder. They learn nothing of what lies there. */
@@ -28,7 +28,7 @@ function show(request: CloudRequest, { store }: Cloud): Answer {
   return visitorPage(texts, {
     title,
     script: 'collect.js',
-    body: `<h1><bdi>${escapeText(title)}</bdi></h1><p>${escapeText(collector)} · ${end}</p>
+    body: `<h1>${nameMarkup(title)}</h1><p>${escapeText(collector)} · ${end}</p>
 <label class="drop"><input type="file" multiple><span class="main">${say('选择文件')}</span>${say('或把文件拖到这里')}</label>
 <ul></ul><template>${drawing('unknown')}</template>`,
   });

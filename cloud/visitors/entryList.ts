@@ -1,6 +1,5 @@
 import type { DriveNode } from '../store/NodeTable';
-import { escapeText } from '../web/page';
-import { drawing } from './visitorPage';
+import { drawing, nameMarkup } from './visitorPage';
 
 /** Which name endings have which drawing. */
 const kinds: Record<string, RegExp> = {
@@ -32,6 +31,6 @@ export const entryList = (nodes: readonly DriveNode[], share: string): string =>
     .map(node => {
       const target = node.is_dir ? `/s/${share}?dir=${node.key}` : `/s/${share}/file?id=${node.key}`;
       const size = node.is_dir ? '' : `<span>${sizeText(node.size)}</span>`;
-      return `<li><a href="${target}">${drawing(kindOf(node))}<bdi>${escapeText(node.name)}</bdi>${size}</a></li>`;
+      return `<li><a href="${target}">${drawing(kindOf(node))}${nameMarkup(node.name)}${size}</a></li>`;
     })
     .join('')}</ul>`;

@@ -9,7 +9,7 @@ import type { Share } from '../store/ShareTable';
 import { fileAnswer } from '../web/fileAnswer';
 import { escapeText } from '../web/page';
 import { entryList } from './entryList';
-import { gone, visitorPage } from './visitorPage';
+import { gone, nameMarkup, visitorPage } from './visitorPage';
 import { type VisitorTexts, visitorTexts } from './visitorTexts';
 
 const pageSize = 500;
@@ -55,7 +55,7 @@ function head(share: Share, request: CloudRequest, cloud: Cloud): string {
     share_key: makeSharePass(share, cloud),
     ...(visitor && { uin: String(visitor.uid) }),
   });
-  return `<div class="head"><div><h1><bdi>${escapeText(share.name)}</bdi></h1>
+  return `<div class="head"><div><h1>${nameMarkup(share.name)}</h1>
 <p>${escapeText(giver)} · ${end}</p></div>
 <a class="main" href="harbel://download?${escapeText(download.toString())}">${texts.say('在客户端下载')}</a></div>`;
 }
@@ -72,9 +72,9 @@ function pathTo(dir: string, share: Share, { store }: Cloud): DriveNode[] | unde
 function breadcrumb({ key, name }: Share, path: readonly DriveNode[], texts: VisitorTexts): string {
   const above = path.slice(0, -1).map(node => ({ name: node.name, query: `?dir=${node.key}` }));
   const steps = [{ name, query: '' }, ...above].map(
-    ({ name, query }) => `<li><a href="/s/${key}${query}"><bdi>${escapeText(name)}</bdi></a></li>`,
+    ({ name, query }) => `<li><a href="/s/${key}${query}">${nameMarkup(name)}</a></li>`,
   );
-  const here = `<li aria-current="page"><bdi>${escapeText(path.at(-1)!.name)}</bdi></li>`;
+  const here = `<li aria-current="page">${nameMarkup(path.at(-1)!.name)}</li>`;
   return `<nav aria-label="${texts.say('位置')}"><ol>${steps.join('')}${here}</ol></nav>`;
 }
 

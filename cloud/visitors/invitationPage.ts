@@ -4,7 +4,7 @@ import { type Answer, redirect } from '../route';
 import { signedIn } from '../signedIn';
 import type { Share } from '../store/ShareTable';
 import { escapeText, signInFirst } from '../web/page';
-import { drawing, gone, visitorPage } from './visitorPage';
+import { drawing, gone, nameMarkup, visitorPage } from './visitorPage';
 import { visitorTexts } from './visitorTexts';
 
 /** Tells of the group as little as people need who think about joining it. */
@@ -29,7 +29,7 @@ export function showInvitation(share: Share, request: CloudRequest, cloud: Cloud
   ];
   return visitorPage(texts, {
     title: group.name,
-    body: `<div class="head">${drawing('folder-shared')}<div><h1><bdi>${escapeText(group.name)}</bdi></h1>
+    body: `<div class="head">${drawing('folder-shared')}<div><h1>${nameMarkup(group.name)}</h1>
 <p>${about.map(escapeText).join(' · ')}</p></div>${way}</div>`,
   });
 }

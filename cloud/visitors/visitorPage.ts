@@ -1,5 +1,5 @@
-import type { Answer } from '../route';
-import { html } from '../route';
+import { withoutTurns } from '../../common/withoutTurns';
+import { type Answer, html } from '../route';
 import { escapeText } from '../web/page';
 import type { VisitorTexts } from './visitorTexts';
 
@@ -35,7 +35,7 @@ export const visitorPage = (
 <html lang="${lang}">
 <meta charset="utf-8">
 <meta name="viewport" content="width=device-width">
-<title>${escapeText(title)}</title>
+<title>${escapeText(withoutTurns(title))}</title>
 <link rel="stylesheet" href="/look/tokens.css">
 <link rel="stylesheet" href="/pages/visitors.css">
 ${script ? `<script type="module" src="/pages/${script}"></script>` : ''}
@@ -46,6 +46,9 @@ ${script ? `<script type="module" src="/pages/${script}"></script>` : ''}
   ),
   status,
 });
+
+/** A name that somebody has chosen. */
+export const nameMarkup = (name: string) => `<bdi>${escapeText(withoutTurns(name))}</bdi>`;
 
 export const drawing = (name: string) =>
   `<svg aria-hidden="true" viewBox="0 0 24 24"><use href="/pages/drawings.svg#${name}"/></svg>`;

@@ -1,7 +1,7 @@
 import type { HTMLAttributes } from 'react';
+import { withoutTurns } from '../../common/withoutTurns';
 import { joinClasses } from './joinClasses';
 import { Tooltip } from './Tooltip';
-import { withoutTurns } from './withoutTurns';
 import './EllipsisText.css';
 
 interface EllipsisTextProps extends HTMLAttributes<HTMLSpanElement> {

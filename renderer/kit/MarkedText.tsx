@@ -1,5 +1,5 @@
+import { withoutTurns } from '../../common/withoutTurns';
 import { highlightKeyword } from './highlightKeyword';
-import { withoutTurns } from './withoutTurns';
 import './MarkedText.css';
 
 /** A text in which a keyword stands out. */
