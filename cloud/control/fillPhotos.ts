@@ -14,8 +14,11 @@ interface Filling {
 }
 
 const year = 365.25 * 24 * 60 * 60 * 1000;
-/** As many photos in a row lie in one album, as after a journey; the next ones are in none. */
-const journey = 100;
+/**
+ * As many photos in a row lie in one album, as after a journey; the next ones are in none. It shares no divisor with
+ * the number of pictures, so that the albums have different covers.
+ */
+const journey = 97;
 
 /** Photos of so many years up to now, all uploaded just now, in a folder for each year. */
 export async function fillPhotos(
@@ -25,7 +28,10 @@ export async function fillPhotos(
   { store, pictureReader }: Cloud,
 ): Promise<void> {
   const pictures = (await Promise.all(seedPictures().map(tinted))).flat();
-  const contents = pictures.map(content => ({ sha: store.blobs.add(content), size: content.length }));
+  const contents = pictures
+    .map(content => ({ sha: store.blobs.add(content), size: content.length }))
+    // Neighbours shall differ in more than their colours.
+    .sort((a, b) => (a.sha < b.sha ? -1 : 1));
   for (const { sha } of contents) await pictureReader.read(sha);
 
   const { uid } = account;
