@@ -1,4 +1,4 @@
-import { useEffect } from 'react';
+import { useEffect, useRef } from 'react';
 import { feedEntryKey } from '../feed/feedSlice';
 import { useRecentFeed } from '../feed/useRecentFeed';
 import { Breadcrumb } from '../fileList/controls/Breadcrumb';
@@ -25,7 +25,11 @@ export function FilesRecentPage() {
   const { openingFiles, cancelOpen } = useNativeOpen();
   const { reload, error } = feed;
   useEffect(() => void reload(), [reload]);
-  useRefreshShortcut(() => void feed.loadRecent().catch(() => {}));
+  const toTop = useRef<(behavior: ScrollBehavior) => void>(null);
+  useRefreshShortcut(() => {
+    toTop.current?.('instant');
+    void feed.loadRecent().catch(() => {});
+  });
 
   const bounds = dayBounds();
   return (
@@ -47,6 +51,7 @@ export function FilesRecentPage() {
           rows={rows}
           labelOf={recentDayLabel}
           isErrorElsewhere
+          toTop={toTop}
           onClick={prelaunchPlayer}
           onOpen={openEntry}
           drawRow={entry => {

@@ -3,6 +3,7 @@ import { FileThumb } from '../../fileList/controls/FileThumb';
 import { entryAttributes } from '../../fileList/controls/fileEntry';
 import { gridRoles } from '../../fileList/controls/gridRoles';
 import { EllipsisText, KitIcon } from '../../kit';
+import { albumNameOf } from '../albumNameOf';
 import type { AlbumGroup } from '../records';
 import './AlbumCard.css';
 
@@ -33,7 +34,7 @@ interface AlbumCardProps {
 }
 
 export const AlbumCard = memo(function AlbumCard({ group, nameField }: AlbumCardProps) {
-  const { groupId, groupName, totalCount, coverUrl } = group;
+  const { groupId, totalCount, coverUrl } = group;
   return (
     <Card
       id={String(groupId)}
@@ -42,7 +43,7 @@ export const AlbumCard = memo(function AlbumCard({ group, nameField }: AlbumCard
     >
       {nameField || (
         <div className="album-card__name">
-          <EllipsisText text={groupName} />
+          <EllipsisText text={albumNameOf(group)} />
           <span>({totalCount})</span>
         </div>
       )}

@@ -7,6 +7,7 @@ import type { RowIds } from '../../fileList/rows/useRowSelection';
 import { translate } from '../../foundation/i18n/i18n';
 import { useAppSelector } from '../../foundation/store/appState';
 import { ConfirmDialog, Menu, type MenuItem, NameField } from '../../kit';
+import { isUngrouped } from '../albumNameOf';
 import { useAlbumActions } from '../library/useAlbumActions';
 import { AlbumCard, NewAlbumCard } from './AlbumCard';
 import { GroupCoverPicker } from './GroupCoverPicker';
@@ -48,7 +49,7 @@ export function AlbumGroupGrid() {
   const coverGroup = groupOf(coverId);
   const menuItems: MenuItem[] = [];
   if (menuGroup) {
-    const { groupId, groupName, picCount } = menuGroup;
+    const { groupId, picCount } = menuGroup;
     if (picCount > 1)
       menuItems.push({
         key: 'changeCover',
@@ -56,8 +57,7 @@ export function AlbumGroupGrid() {
         icon: 'image',
         onClick: () => setCoverId(groupId),
       });
-    // What is in no album can't be named or deleted.
-    if (groupName !== '未分组')
+    if (!isUngrouped(menuGroup))
       menuItems.push(
         {
           key: 'rename',

@@ -3,6 +3,7 @@ import { translate } from '../../foundation/i18n/i18n';
 import { useRetries } from '../../foundation/network/useRetries';
 import { attempt } from '../../kit/message/attempt';
 import { showToast } from '../../kit/message/feedbackToast';
+import { albumNameOf } from '../albumNameOf';
 import type { PhotoPage } from '../library/LoadedPhotos';
 import { useAlbumActions } from '../library/useAlbumActions';
 import type { AlbumGroup, AlbumPhoto } from '../records';
@@ -15,7 +16,7 @@ interface GroupCoverPickerProps {
 
 /** Has one photo of an album chosen as its cover. Draw it only while it is open. */
 export function GroupCoverPicker({ group, onClose }: GroupCoverPickerProps) {
-  const { groupId, groupName } = group;
+  const { groupId } = group;
   const { listGroupPhotosPage, setGroupCover } = useAlbumActions();
   const [list, setList] = useState<PhotoPage>({ items: [], finished: false, serverVersion: '' });
   const [state, setState] = useState<'loading' | 'done' | 'failed'>('loading');
@@ -61,7 +62,7 @@ export function GroupCoverPicker({ group, onClose }: GroupCoverPickerProps) {
   return (
     <CoverPickerDialog
       photos={list.items}
-      albumName={groupName}
+      albumName={albumNameOf(group)}
       loading={state !== 'done'}
       finished={list.finished}
       onLoadMore={() => void load()}

@@ -2,6 +2,7 @@ import { memo, useLayoutEffect } from 'react';
 import { Breadcrumb } from '../../fileList/controls/Breadcrumb';
 import { translate } from '../../foundation/i18n/i18n';
 import { useAppSelector } from '../../foundation/store/appState';
+import { albumNameOf } from '../albumNameOf';
 import { useAlbumActions } from '../library/useAlbumActions';
 import { useGroupPhotos } from '../library/usePhotoList';
 import { PhotoView } from './PhotoView';
@@ -22,7 +23,7 @@ export const AlbumGroupPhotosView = memo(function AlbumGroupPhotosView({
 }: AlbumGroupPhotosViewProps) {
   const albumId = useAppSelector(state => state.album.activeGroupId);
   const album = useAppSelector(state => state.album.groups.find(({ groupId }) => groupId === albumId));
-  const albumName = album?.groupName || translate('未命名相册');
+  const albumName = (album && albumNameOf(album)) || translate('未命名相册');
   const list = useGroupPhotos();
   const shown = usePhotoRows(list.photos, view);
   const { actions, dialog } = useAlbumChanges({ ...shown, albumId, albumName });
