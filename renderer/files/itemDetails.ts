@@ -53,7 +53,7 @@ function typeOf(items: readonly DiskItem[]): string {
   return types.size > 1 ? translate('多种类型') : type || translate('未知');
 }
 
-function sizeText(items: readonly DiskItem[]): string {
+export function sizeText(items: readonly Pick<DiskItem, 'isDir' | 'size'>[]): string {
   const bytes = items.reduce((sum, { isDir, size }) => sum + (isDir ? 0 : size), 0);
   if (bytes < kib) return `${bytes} B`;
   if (bytes < kib ** 2) return `${(bytes / kib).toFixed(1)} KB`;

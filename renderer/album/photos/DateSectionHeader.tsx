@@ -1,7 +1,7 @@
 import { memo } from 'react';
 import { gridRoles } from '../../fileList/controls/gridRoles';
 import { translate } from '../../foundation/i18n/i18n';
-import { Checkbox } from '../../kit';
+import { Checkbox, joinClasses } from '../../kit';
 import { photoKey } from '../records';
 import type { DateSection } from './photoSections';
 import './DateSectionHeader.css';
@@ -24,7 +24,11 @@ export const DateSectionHeader = memo(function DateSectionHeader(props: DateSect
   const isWhole = count === photos.length;
   const toggle = () => onToggleGroup(photos.map(photoKey), !isWhole);
   return (
-    <div {...gridRoles.row} className="date-heading" style={{ height }}>
+    <div
+      {...gridRoles.row}
+      className={joinClasses('date-heading', isCollapsed === undefined && 'date-heading--of-rows')}
+      style={{ height }}
+    >
       {/* biome-ignore lint/a11y/noStaticElementInteractions: the check box is the control, and answers Enter, too */}
       <span
         {...gridRoles.cell}

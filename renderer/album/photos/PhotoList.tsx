@@ -68,7 +68,8 @@ export function PhotoList({
     [set, letGoOf],
   );
 
-  const bounds = dayBounds();
+  // Every date has its year there.
+  const bounds = { ...dayBounds(), year: 0 };
   const drawPhoto = (photo: AlbumPhoto) => {
     const id = photoKey(photo);
     const props = { id, selected: selected.has(id), dimmed: leaving.has(photo.fileId), onToggle: pick };
