@@ -34,6 +34,7 @@ test('a foreign site in the person’s browser can neither sign in nor change an
     // Sent as plain text, the field's name, a "=" and its value are one JSON record.
     { action: site(commandPath(protocol, name)), field: `${clear.slice(0, -1)},"more":"`, value: '"}' },
     { action: site('/vip'), field: 'offer', value: 'superMember' },
+    { action: site('/s/invitation/join'), field: 'any', value: '' },
   ];
   const hostile = createServer((_, response) =>
     response.setHeader('content-type', 'text/html').end('<form method="post"><input type="hidden"></form>'),
@@ -61,6 +62,6 @@ test('a foreign site in the person’s browser can neither sign in nor change an
     }
   }
   hostile.close();
-  expect(answers).toEqual(Array(9).fill('403'));
+  expect(answers).toEqual(Array(12).fill('403'));
   expect(await page.context().cookies()).toEqual([]);
 });

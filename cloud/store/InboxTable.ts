@@ -2,7 +2,7 @@ import type { Database } from 'better-sqlite3';
 import type { Clock } from '../Clock';
 import type { Drive } from './Drive';
 import type { Rights } from './Rights';
-import { newLinkKey } from './ShareTable';
+import { newLinkKey } from './secrets';
 
 /** A link through which others send files into a folder. */
 export interface Inbox {

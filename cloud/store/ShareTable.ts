@@ -1,7 +1,7 @@
-import { randomInt } from 'node:crypto';
 import type { Database, Statement } from 'better-sqlite3';
 import type { Clock } from '../Clock';
 import type { DriveNode } from './NodeTable';
+import { newLinkKey } from './secrets';
 
 export interface NewShare {
   /** Whose files they are. */
@@ -30,19 +30,14 @@ export interface ListedShare extends Share {
   dirs: number;
 }
 
-const signs = 'ABCDEFGHIJKLMNOPQRSTUVWXYZabcdefghijklmnopqrstuvwxyz0123456789';
-
-/** Short enough for a small QR picture. */
-export const newLinkKey = () => Array.from({ length: 22 }, () => signs[randomInt(signs.length)]).join('');
-
 /** What users show to others: files and folders, each with everything below it. */
 export class ShareTable {
   private readonly insert: Statement<[Share]>;
   private readonly insertNode: Statement<[string, string]>;
-  private readonly live: Statement<[string, number], Share>;
+  private readonly live: Statement<[object], Share>;
   private readonly own: Statement<[number, number, number], ListedShare>;
   private readonly shared: Statement<[string], DriveNode>;
-  private readonly holding: Statement<[string, string]>;
+  private readonly holding: Statement<[object]>;
   private readonly note: Statement<[number, string]>;
   private readonly opened: Statement<[object]>;
 
@@ -55,8 +50,8 @@ export class ShareTable {
        VALUES (@key, @uid, @name, @pwd, @created, @expires, @is_invitation)`,
     );
     this.insertNode = db.prepare('INSERT INTO shared_nodes (share, node) VALUES (?, ?)');
-    const isLive = 'NOT ended AND (NOT expires OR expires > ?)';
-    this.live = db.prepare(`SELECT * FROM shares WHERE key = ? AND ${isLive}`);
+    const isLive = 'NOT ended AND (NOT expires OR expires > @now)';
+    this.live = db.prepare(`SELECT * FROM shares WHERE key = @key AND ${isLive}`);
     this.own = db.prepare(
       `SELECT shares.*, count(nodes.key) - total(is_dir) AS files, total(is_dir) AS dirs
        FROM shares LEFT JOIN shared_nodes ON share = shares.key
@@ -69,16 +64,18 @@ export class ShareTable {
        WHERE share = ? AND binned_with IS NULL ORDER BY shared_nodes.rowid`,
     );
     const above = `WITH RECURSIVE above (node) AS (
-      SELECT key FROM nodes WHERE key = ? AND binned_with IS NULL
+      SELECT key FROM nodes WHERE key = @node AND binned_with IS NULL
       UNION SELECT parent FROM above JOIN nodes ON key = node
     )`;
-    this.holding = db.prepare(`${above} SELECT 1 FROM above JOIN shared_nodes USING (node) WHERE share = ?`);
+    this.holding = db.prepare(
+      `${above} SELECT 1 FROM above JOIN shared_nodes USING (node) WHERE share = @share`,
+    );
     this.note = db.prepare('REPLACE INTO opened_shares SELECT ?, key, edition FROM shares WHERE key = ?');
     this.opened = db.prepare(
-      `${above.replace('?', '@node')}
+      `${above}
        SELECT 1 FROM above JOIN shared_nodes USING (node) JOIN shares ON shares.key = share
          JOIN opened_shares USING (share, edition)
-       WHERE opened_shares.uid = @uid AND NOT is_invitation AND ${isLive.replace('?', '@now')}`,
+       WHERE opened_shares.uid = @uid AND NOT is_invitation AND ${isLive}`,
     );
   }
 
@@ -100,7 +97,7 @@ export class ShareTable {
 
   /** Unless it has ended. */
   get(key: string): Share | undefined {
-    return this.live.get(key, this.clock.now());
+    return this.live.get({ key, now: this.clock.now() });
   }
 
   /** The newest first, those past their end date included. */
@@ -133,7 +130,7 @@ export class ShareTable {
 
   /** Whether the share shows the file or folder. */
   holds(share: Share, node: string): boolean {
-    return !share.is_invitation && this.holding.get(node, share.key) !== undefined;
+    return !share.is_invitation && this.holding.get({ node, share: share.key }) !== undefined;
   }
 
   /** The account has shown that it knows the share's present code. */

@@ -1,6 +1,12 @@
-import { createHash, randomBytes, scryptSync, timingSafeEqual } from 'node:crypto';
+import { createHash, randomBytes, randomInt, scryptSync, timingSafeEqual } from 'node:crypto';
 
 export const newKey = () => randomBytes(16).toString('hex');
+
+const signs = 'ABCDEFGHIJKLMNOPQRSTUVWXYZabcdefghijklmnopqrstuvwxyz0123456789';
+
+/** For addresses that people hand around: short enough for a small QR picture. */
+export const newLinkKey = () => Array.from({ length: 22 }, () => signs[randomInt(signs.length)]).join('');
+
 export const digestOf = (secret: string) => createHash('sha256').update(secret).digest('hex');
 
 /** The form in which clients send a password. */
