@@ -65,16 +65,16 @@ const keysOf = ({ FileItem_items }: Pick<LibPageAnswer, 'FileItem_items'>) =>
 
 test('photos lie in the order in which they were taken, as large as they are shown', async () => {
   const { upload, all } = await userWithPhotos();
-  const written = (time: string, orientation = 1) =>
+  const written = (time: string, { orientation = 1, format = 'jpeg' as 'jpeg' | 'png' } = {}) =>
     sharp({ create: { width: 40, height: 30, channels: 3, background: 'teal' } })
       .withExif({ IFD2: { DateTimeOriginal: time, DateTimeDigitized: '2019:05:01 08:00:00' } })
       .withMetadata({ orientation })
-      .jpeg()
+      .toFormat(format)
       .toBuffer();
   await upload('no clock.jpg', await written('0000:00:00 00:00:00'));
-  await upload('lying.jpg', await written('2021:05:01 23:30:00', 6));
+  await upload('lying.jpg', await written('2021:05:01 23:30:00', { orientation: 6 }));
   await upload('damaged.png', Buffer.from('no picture'));
-  await upload('old.JPG', await written('2001:01:01 00:00:00'));
+  await upload('old.PNG', await written('2001:01:01 00:00:00', { format: 'png' }));
   await upload('film.mp4', Buffer.from('no film'));
   await upload('text.txt', Buffer.from('text'));
   const photos = await all();
@@ -89,7 +89,7 @@ test('photos lie in the order in which they were taken, as large as they are sho
     ['damaged.png', undefined, undefined],
     ['lying.jpg', '2021-05-01 23:30:00', '30 × 40'],
     ['no clock.jpg', '2019-05-01 08:00:00', '40 × 30'],
-    ['old.JPG', '2001-01-01 00:00:00', '40 × 30'],
+    ['old.PNG', '2001-01-01 00:00:00', '40 × 30'],
   ]);
 });
 

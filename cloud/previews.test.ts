@@ -47,6 +47,8 @@ test.each([
   const reply = await user.ask(`${thumb_url}?size=${size}`);
   expect(reply.headers).toMatchObject({ 'content-type': type, 'x-content-type-options': 'nosniff' });
   if (sides.width) expect(await sharp(reply.bytes).metadata()).toMatchObject(sides);
+  const { headers, bytes } = await user.ask(`${thumb_url}?size=${size}`);
+  expect({ type: headers['content-type'], bytes }, 'from then on').toEqual({ type, bytes: reply.bytes });
 });
 
 test('a text comes as nothing but text, whatever it holds', async () => {

@@ -15,8 +15,9 @@ export async function readPicture(file: string): Promise<PictureFacts> {
 /** 0 without a valid date. */
 function dateIn(exif: Buffer = Buffer.alloc(0)): number {
   try {
-    // The first six bytes only say that the rest is EXIF.
-    const { DateTimeOriginal, DateTimeDigitized } = ExifReader.load(exif.subarray(6));
+    // Most formats say once more that this is EXIF, which the reader doesn't expect.
+    const start = exif.toString('latin1', 0, 6) === 'Exif\0\0' ? 6 : 0;
+    const { DateTimeOriginal, DateTimeDigitized } = ExifReader.load(exif.subarray(start));
     return timeOf(DateTimeOriginal?.description) || timeOf(DateTimeDigitized?.description);
   } catch {
     return 0;
