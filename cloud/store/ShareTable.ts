@@ -57,7 +57,7 @@ export class ShareTable {
        FROM shares LEFT JOIN shared_nodes ON share = shares.key
          LEFT JOIN nodes ON nodes.key = node AND binned_with IS NULL
        WHERE shares.uid = ? AND NOT ended GROUP BY shares.key
-       ORDER BY shares.created DESC, shares.key LIMIT ? OFFSET ?`,
+       ORDER BY shares.created DESC, max(shared_nodes.rowid) DESC LIMIT ? OFFSET ?`,
     );
     this.shared = db.prepare(
       `SELECT nodes.* FROM shared_nodes JOIN nodes ON nodes.key = node
