@@ -15,15 +15,13 @@ export interface ShareGroup {
 /** Share groups and their members, of whom the owner is one. */
 export class GroupTable {
   private readonly one: Statement<[string], ShareGroup>;
-  private readonly joined: Statement<[string, number], number>;
+  private readonly member: Statement<[string, number]>;
   private readonly owned: Statement<[number], number>;
   private readonly note: Statement<[number, string]>;
 
   constructor(private readonly db: Database) {
     this.one = db.prepare(`${groups} WHERE nodes.key = ?`);
-    this.joined = db
-      .prepare<[string, number], number>('SELECT joined FROM group_members WHERE share_group = ? AND uid = ?')
-      .pluck();
+    this.member = db.prepare('SELECT 1 FROM group_members WHERE share_group = ? AND uid = ?');
     this.owned = db
       .prepare<[number], number>(
         `SELECT total(size) FROM group_members JOIN nodes ON key = group_members.share_group
@@ -64,9 +62,8 @@ export class GroupTable {
       .all(key);
   }
 
-  /** When the account became a member, if it is one. */
-  joinedAt(key: string, uid: number): number | undefined {
-    return this.joined.get(key, uid);
+  isMember(key: string, uid: number): boolean {
+    return this.member.get(key, uid) !== undefined;
   }
 
   addMember(key: string, uid: number, time: number): void {

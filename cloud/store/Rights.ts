@@ -34,8 +34,7 @@ export class Rights {
 
   private has(right: Right, uid: number, node: DriveNode): boolean {
     // Links show nothing of a group: its members can't give away what isn't theirs.
-    if (node.share_group)
-      return right !== 'change' && this.groups.joinedAt(node.share_group, uid) !== undefined;
+    if (node.share_group) return right !== 'change' && this.groups.isMember(node.share_group, uid);
     if (node.uid === uid) return right !== 'tidy';
     return right === 'read' && this.shares.hasOpened(uid, node.key);
   }

@@ -45,12 +45,10 @@ export class ShareGroups {
     return folder;
   }
 
-  /** The group that an invitation leads to. It ends when who made it leaves, also if they come back. */
+  /** The group that an invitation leads to. */
   invitedTo(invitation: Share): ShareGroup | undefined {
     const { groups, shares } = this.needs;
-    const group = groups.get(shares.nodes(invitation)[0]?.key ?? '');
-    const joined = group && groups.joinedAt(group.key, invitation.uid);
-    return joined !== undefined && joined <= invitation.created ? group : undefined;
+    return groups.get(shares.nodes(invitation)[0]?.key ?? '');
   }
 
   join(uid: number, invitation: Share): void {
@@ -60,12 +58,16 @@ export class ShareGroups {
     groups.addMember(group.key, uid, clock.now());
   }
 
-  /** What a member adds stays when they leave. When the owner goes, the group goes for good with all that is in it. */
+  /**
+   * What a member has added stays when they leave, but their invitations end. When the owner goes, the group goes for
+   * good with all that is in it.
+   */
   leave(uid: number, key: string): void {
-    const { nodes, groups, whole } = this.needs;
+    const { nodes, groups, shares, whole } = this.needs;
     const folder = this.folder(uid, key);
     whole(() => {
       groups.dropMember(key, uid);
+      shares.endInvitations(uid, key);
       if (folder.uid !== uid) return;
       nodes.drop(key);
       groups.drop(key);

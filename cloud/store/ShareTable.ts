@@ -123,6 +123,16 @@ export class ShareTable {
     return this.db.prepare('UPDATE shares SET ended = 1 WHERE uid = ? AND key = ?').run(uid, key).changes > 0;
   }
 
+  /** Those of the account into this group. */
+  endInvitations(uid: number, group: string): void {
+    this.db
+      .prepare(
+        `UPDATE shares SET ended = 1
+         WHERE uid = ? AND is_invitation AND key IN (SELECT share FROM shared_nodes WHERE node = ?)`,
+      )
+      .run(uid, group);
+  }
+
   /** What was shared, as far as it is still there. */
   nodes(share: Share): DriveNode[] {
     return this.shared.all(share.key);
