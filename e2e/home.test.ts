@@ -29,6 +29,7 @@ const { DiskUserInfoGet, DiskDirCreate, DiskFileRename, DiskFileStarSet, DiskDir
 
 const rows = () => page.locator('[data-row-id]');
 const rowsOf = (name: string) => rows().filter({ has: page.getByText(name, { exact: true }) });
+const confirmDeletion = () => page.getByRole('dialog').getByRole('button', { name: '删除' }).click();
 const firstRows = (count: number) =>
   rows().evaluateAll(
     (rows, count) =>
@@ -74,7 +75,7 @@ test('home lists what was done, newest first, as long as its file is there', asy
     .first()
     .click({ position: { x: 500, y: 20 } });
   await keys.press('Delete');
-  await page.getByRole('dialog').getByRole('button', { name: '确定' }).click();
+  await confirmDeletion();
   await rowsOf('租约.txt').first().waitFor({ state: 'detached' });
   expect(await firstRows(1)).toEqual(['合同 创建']);
 
@@ -98,9 +99,13 @@ test('pictures that are dropped on home stand there as one row, and all of them 
   const group = rowsOf('12张图片');
   await group.waitFor();
   await group.click({ position: { x: 500, y: 20 } });
+  const match = { name: 'PageGetRecentFeedDetail' };
+  await cloud.control('PUT', 'faults', [{ match, retcode: 1020, times: 1 }]);
   await page.page().keyboard.press('Delete');
-  await page.getByText('确定删除这 12 项吗？').waitFor();
-  await page.getByRole('dialog').getByRole('button', { name: '确定' }).click();
+  await page.getByText('文件/目录无效').waitFor();
+  expect(await page.getByRole('dialog').count()).toBe(0);
+  await page.page().keyboard.press('Delete');
+  await confirmDeletion();
   await group.waitFor({ state: 'detached' });
   const { file_list } = await cloud.call(harbelOrdiskClient.DiskRecycleList, {
     start: 0,

@@ -5,6 +5,7 @@ import type { RecentFeedEntry } from '../feed/records';
 import type { useRecentFeed } from '../feed/useRecentFeed';
 import { withoutNotes } from '../fileList/fileMenus';
 import { useEditedName } from '../fileList/rows/useEditedName';
+import { DeleteSelectedDialog } from '../files/DeleteSelectedDialog';
 import { detailsOf } from '../files/itemDetails';
 import { useFileActions } from '../files/useFileActions';
 import { translate } from '../foundation/i18n/i18n';
@@ -44,6 +45,7 @@ export function useRecentActions({ feed, entries, selected, clearSelection }: Re
   const own = useFileActions({
     ...files,
     describe: items => detailsOf(items, { label: translate('所在目录'), value: translate('Harbel') }),
+    DeleteDialog: DeleteSelectedDialog,
     onOpen: () => openEntry(entries[0]!),
     onRename: () => startEditing(feedEntryKey(entries[0]!)),
   });

@@ -3,12 +3,12 @@ import { useNavigate } from 'react-router';
 import { useFileFeatures } from '../../drive/fileFeatures';
 import type { SelectedFiles } from '../../drive/SelectedFiles';
 import type { FileActions } from '../../fileList/fileMenus';
+import { DeleteSelectedDialog } from '../../files/DeleteSelectedDialog';
 import { useFileActions } from '../../files/useFileActions';
 import { translate } from '../../foundation/i18n/i18n';
 import type { FilesNavState } from '../../foundation/page/navigationBus';
 import { useAlbumActions } from '../library/useAlbumActions';
 import type { AlbumPhoto } from '../records';
-import { DeletePhotosDialog } from './DeletePhotosDialog';
 import { photoDetails } from './photoDetails';
 import { photoToDiskItem } from './photoToDiskItem';
 
@@ -40,7 +40,7 @@ export function usePhotoActions({ photos, selected, clearSelection, onOpen }: Ph
   const own = useFileActions({
     ...files,
     describe: items => photoDetails(items, photos),
-    DeleteDialog: DeletePhotosDialog,
+    DeleteDialog: DeleteSelectedDialog,
     onOpen: () => onOpen(selected[0]!),
   });
   const features = useFileFeatures(files);

@@ -1,8 +1,8 @@
-import type { DeleteDialogProps } from '../../files/DeleteDialog';
-import { translate } from '../../foundation/i18n/i18n';
-import { ConfirmDialog } from '../../kit';
+import { translate } from '../foundation/i18n/i18n';
+import { ConfirmDialog } from '../kit';
+import type { DeleteDialogProps } from './DeleteDialog';
 
-export const DeletePhotosDialog = ({ open, onConfirm, onCancel }: DeleteDialogProps) => (
+export const DeleteSelectedDialog = ({ open, onConfirm, onCancel }: DeleteDialogProps) => (
   <ConfirmDialog
     open={open}
     danger
