@@ -10,6 +10,7 @@ import { stepOfKey } from '../../fileList/rows/stepOfKey';
 import { useRowFocus } from '../../fileList/rows/useRowFocus';
 import { useVirtualWindow } from '../../fileList/useVirtualWindow';
 import { Checkbox, EllipsisText } from '../../kit';
+import '../../fileList/controls/FileListRow.css';
 
 const rowHeight = 44;
 
@@ -71,7 +72,7 @@ export function DriveFileList({ items, folderKey, picked, onToggle, onEnter }: D
           key={item.key}
           {...gridRoles.row}
           {...entryAttributes({ id: item.key, selected: picked.has(item.key) })}
-          className="drive-picker__row"
+          className="file-row"
         >
           <span {...gridRoles.cell}>
             <Checkbox
@@ -81,7 +82,7 @@ export function DriveFileList({ items, folderKey, picked, onToggle, onEnter }: D
               onChange={() => onToggle(item)}
             />
           </span>
-          <span {...gridRoles.cell} className="drive-picker__name">
+          <span {...gridRoles.cell} className="file-row__name">
             <FileThumb
               src={item.thumbUrl}
               fallbackType={fileKindOfItem(item)}

@@ -1,12 +1,11 @@
 import { useState } from 'react';
 import type { DiskItem } from '../../../common/diskItem';
 import { Breadcrumb } from '../../fileList/controls/Breadcrumb';
-import { FileThumb } from '../../fileList/controls/FileThumb';
 import { ListContent } from '../../fileList/controls/ListContent';
-import { extOfItem, fileKindOfItem } from '../../fileList/kinds/fileKinds';
 import { translate } from '../../foundation/i18n/i18n';
-import { Button, Checkbox, EllipsisText, IconButton, ModalDialog } from '../../kit';
+import { Button, Checkbox, ModalDialog } from '../../kit';
 import { DriveFileList } from './DriveFileList';
+import { DrivePicks } from './DrivePicks';
 import { useDriveWalk } from './useDriveWalk';
 import './DriveFilePickerDialog.css';
 
@@ -84,29 +83,7 @@ export function DriveFilePickerDialog(props: DriveFilePickerDialogProps) {
             />
           </ListContent>
         </div>
-        <div className="drive-picker__picks">
-          <h3>{translate('已选择文件({{size}})', { size: picks.size })}</h3>
-          {picks.size === 0 && <p>{translate('暂无已选文件')}</p>}
-          <ul>
-            {Array.from(picks.values(), item => (
-              <li key={item.key}>
-                <FileThumb
-                  src={item.thumbUrl}
-                  fallbackType={fileKindOfItem(item)}
-                  fallbackExt={extOfItem(item)}
-                  size={24}
-                />
-                <EllipsisText text={item.name} />
-                <IconButton
-                  size="small"
-                  icon="close"
-                  label={translate('取消选择')}
-                  onClick={() => change([item], false)}
-                />
-              </li>
-            ))}
-          </ul>
-        </div>
+        <DrivePicks picks={[...picks.values()]} onDrop={item => change([item], false)} />
       </div>
     </ModalDialog>
   );
