@@ -21,6 +21,8 @@ interface MachineOptions {
   display?: boolean;
   /** A message bus of the desktop's session. */
   bus?: boolean;
+  /** That of another machine, for people who work together. */
+  cloud?: Program;
 }
 
 /** The surroundings of a journey: a user's own folders, a local cloud, and a desktop when it is needed. */
@@ -48,10 +50,10 @@ export class Machine {
     this.env.PATH = `${programs}${path.delimiter}${env.PATH}`;
   }
 
-  static async start({ display = false, bus = false }: MachineOptions = {}): Promise<Machine> {
+  static async start({ display = false, bus = false, cloud }: MachineOptions = {}): Promise<Machine> {
     const machine = new Machine();
     try {
-      machine.cloud = machine.run(process.execPath, [path.join(dist, 'cloud/index.js')]);
+      machine.cloud = cloud ?? machine.run(process.execPath, [path.join(dist, 'cloud/index.js')]);
       const [, port] = await machine.cloud.prints(/cloud ready http:\S+:(\d+)/);
       machine.env.VD_CLOUD_PORT = port;
       if (display) await machine.startDisplay();

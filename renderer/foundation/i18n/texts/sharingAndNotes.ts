@@ -79,7 +79,7 @@ export const sharingAndNotesTexts = {
   暂无共享组: 'No shared groups',
   最近动态: 'Recent Activity',
   邀请好友加入: 'Invite Friends to Join',
-  '{{userCount}} 位成员': '{{userCount}} members',
+  '{{userCount}} 位成员': '{{userCount}} member(s)',
   邀请好友: 'Invite Friends',
   解散: 'Disband',
   请输入共享组名称: 'Enter a name for the shared group',
