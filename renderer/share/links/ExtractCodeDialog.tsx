@@ -22,6 +22,7 @@ interface ExtractCodeDialogProps {
 export function ExtractCodeDialog(props: ExtractCodeDialogProps) {
   const { password, length, loading, onPasswordChange, onConfirm } = props;
   const boxes = useRef<HTMLDivElement>(null);
+  const firstBox = useRef<HTMLInputElement>(null);
   const focusBox = (place: number) => boxes.current?.querySelectorAll('input')[place]?.focus();
 
   const type = (place: number, text: string) => {
@@ -41,6 +42,7 @@ export function ExtractCodeDialog(props: ExtractCodeDialogProps) {
     <ModalDialog
       open={props.open}
       title={props.title}
+      initialFocus={firstBox}
       onClose={props.onCancel}
       footer={
         <>
@@ -68,12 +70,14 @@ export function ExtractCodeDialog(props: ExtractCodeDialogProps) {
           <Input
             // biome-ignore lint/suspicious/noArrayIndexKey: a box is its place
             key={place}
+            ref={place === 0 ? firstBox : undefined}
             value={password[place] ?? ''}
             aria-label={translate('提取码第 {{place}} 位', { place: place + 1 })}
             autoComplete="off"
             // Disabled, it would lose the focus.
             readOnly={loading}
-            onChange={text => type(place, text)}
+            // A change would leave out the same character typed again.
+            onInput={event => type(place, event.currentTarget.value)}
             onFocus={event => event.target.select()}
             onKeyDown={eraseAt(place)}
             onEnter={onConfirm}
