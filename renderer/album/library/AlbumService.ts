@@ -87,11 +87,8 @@ export class AlbumService {
       .removeWhile(fileIds, () => this.needs.api.batchMovePicToGroup({ srcGroupId, dstGroupId, fileList }))
       .catch(listFailed);
     this.groups.noteChange();
-    void this.opened
-      .get(dstGroupId)
-      ?.catchUp()
-      .catch(() => {});
-    await this.syncGroups();
+    // The list itself shows when it fails.
+    await Promise.allSettled([this.opened.get(dstGroupId)?.catchUp(), this.syncGroups()]);
   };
 
   /** The first photos of an album, for a choice among them: no list changes. */

@@ -11,7 +11,6 @@ const log = createLogger('album-upload');
 /** In milliseconds. */
 const pollInterval = 2000;
 const longestUpload = 15 * 60 * 1000;
-const pauseBeforeCheck = 3000;
 
 /** New photos are in no album. */
 const ungrouped = 0;
@@ -21,7 +20,7 @@ const wait = (time: number) => new Promise(resolve => setTimeout(resolve, time))
 export interface UploadedPhotosNeeds {
   transfers: Pick<TransferService, 'getUploadSnapshotsByIds'>;
   disk: Pick<DiskService, 'findFiles'>;
-  album: Pick<AlbumService, 'movePhotosToGroup' | 'refreshGroupPhotos' | 'revalidateGroupPhotos'>;
+  album: Pick<AlbumService, 'movePhotosToGroup'>;
 }
 
 interface UploadIntoGroup {
@@ -50,8 +49,6 @@ export async function moveUploadedPhotosIntoGroup(
     if (n) {
       const photos = found.map(({ key }) => ({ fileId: key, pdirKey }));
       await album.movePhotosToGroup(ungrouped, groupId, photos);
-      await album.refreshGroupPhotos(groupId).catch(() => {});
-      setTimeout(() => void album.revalidateGroupPhotos(groupId).catch(() => {}), pauseBeforeCheck);
     }
     log.info(`已加入分组 ${groupId}：${n} 张`);
     showToast(
