@@ -7,7 +7,16 @@ export interface GroupItem extends DiskItem {
   sharerName: string;
 }
 
-export const toGroupItem = (entry: ShareDirEntry): GroupItem => ({
+/** The same entry stays the same item: a long list that grows isn't put in order again. */
+const itemsOfEntries = new WeakMap<ShareDirEntry, GroupItem>();
+
+export function toGroupItem(entry: ShareDirEntry): GroupItem {
+  const item = itemsOfEntries.get(entry) ?? itemOf(entry);
+  itemsOfEntries.set(entry, item);
+  return item;
+}
+
+const itemOf = (entry: ShareDirEntry): GroupItem => ({
   key: entry.key,
   parentKey: entry.parentKey,
   grandParentKey: entry.grandParentKey,
