@@ -1,12 +1,10 @@
-import { createSlice, original, type PayloadAction } from '@reduxjs/toolkit';
+import { createSlice, type PayloadAction } from '@reduxjs/toolkit';
 import { plain } from '../foundation/store/reducerTools';
 import type { AlbumGroup, AlbumPhoto } from './records';
 
 /** Photos as far as they are loaded, the newest first. */
 export interface PhotoListState {
   photos: AlbumPhoto[];
-  /** While it stays, photos only came to the end of the list. */
-  edition: number;
   loading: boolean;
   finished: boolean;
   error: string | null;
@@ -26,9 +24,8 @@ export interface AlbumState {
   allPhotos: PhotoListState;
 }
 
-const noPhotos: PhotoListState = {
+export const noPhotos: PhotoListState = {
   photos: [],
-  edition: 0,
   loading: false,
   finished: false,
   error: null,
@@ -47,16 +44,6 @@ const initialState: AlbumState = {
 
 /** Cover addresses change with every answer of the server; they alone are no reason to draw a group again. */
 const comparedFields = ['groupId', 'groupName', 'totalCount', 'picCount', 'videoCount', 'topFlag'] as const;
-
-type PhotoListChange = Partial<Omit<PhotoListState, 'edition'>>;
-
-/** Changed outside the draft, which would look through all photos for drafts. */
-function changeList(state: AlbumState, name: 'groupPhotos' | 'allPhotos', change: PhotoListChange): void {
-  const before = original(state)![name];
-  const { photos = before.photos } = change;
-  const isContinued = photos === before.photos || before.photos.every((photo, at) => photo === photos[at]);
-  state[name] = { ...before, ...change, edition: isContinued ? before.edition : before.edition + 1 };
-}
 
 declare module '../foundation/store/appState' {
   interface AppState {
@@ -96,17 +83,14 @@ const slice = createSlice({
     setActiveGroup(state, { payload }: PayloadAction<number | null>) {
       state.activeGroupId = payload;
     },
-    groupPhotosChanged(state, { payload }: PayloadAction<PhotoListChange>) {
-      changeList(state, 'groupPhotos', payload);
+    // A list is set whole: in the draft of its record all its photos would be searched for drafts.
+    setGroupPhotos(state, { payload }: PayloadAction<PhotoListState>) {
+      state.groupPhotos = payload;
     },
-    allPhotosChanged(state, { payload }: PayloadAction<PhotoListChange>) {
-      changeList(state, 'allPhotos', payload);
+    setAllPhotos(state, { payload }: PayloadAction<PhotoListState>) {
+      state.allPhotos = payload;
     },
-    reset: ({ groupPhotos, allPhotos }) => ({
-      ...initialState,
-      groupPhotos: { ...noPhotos, edition: groupPhotos.edition + 1 },
-      allPhotos: { ...noPhotos, edition: allPhotos.edition + 1 },
-    }),
+    reset: () => initialState,
   },
 });
 

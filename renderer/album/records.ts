@@ -28,7 +28,7 @@ export type PhotoId = Pick<AlbumPhoto, 'fileId' | 'pdirKey'>;
 export const photoKey = ({ fileId, pdirKey }: PhotoId): string => `${fileId}:${pdirKey}`;
 
 /** When it was taken, as far as anybody knows. Lists begin with the newest. */
-export const dateOfPhoto = ({ takeTime, ctime }: AlbumPhoto): number => takeTime ?? ctime;
+export const photoTime = ({ takeTime, ctime }: AlbumPhoto): number => takeTime ?? ctime;
 
 /** Thumbnail addresses may change with every answer; they alone are no reason to draw a photo again. */
 const comparedFields = [

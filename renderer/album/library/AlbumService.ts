@@ -35,7 +35,7 @@ export class AlbumService {
     const { api, snapshots, store } = needs;
     this.groups = new AlbumGroups({ api, snapshots, store, dispatch: this.dispatch });
     this.allPhotos = this.loaderOf(allPhotosOf(api), ({ state }) =>
-      this.dispatch(albumActions.allPhotosChanged(state)),
+      this.dispatch(albumActions.setAllPhotos(state)),
     );
   }
 
@@ -61,7 +61,7 @@ export class AlbumService {
     const list = this.groupPhotos(groupId);
     this.openList = list;
     this.dispatch(albumActions.setActiveGroup(groupId));
-    this.dispatch(albumActions.groupPhotosChanged(list.state));
+    this.dispatch(albumActions.setGroupPhotos(list.state));
     this.beginVisit();
     return list.open();
   };
@@ -152,7 +152,7 @@ export class AlbumService {
     const known = this.opened.get(groupId);
     if (known) return known;
     const list = this.loaderOf(groupPhotosOf(this.needs.api, groupId), shown => {
-      if (shown === this.openList) this.dispatch(albumActions.groupPhotosChanged(shown.state));
+      if (shown === this.openList) this.dispatch(albumActions.setGroupPhotos(shown.state));
     });
     this.opened.set(groupId, list);
     return list;

@@ -1,5 +1,5 @@
 import { failureText } from '../../foundation/network/failureText';
-import type { PhotoListState } from '../albumSlice';
+import { noPhotos, type PhotoListState } from '../albumSlice';
 import type { AlbumGroup, AlbumPhoto } from '../records';
 import type { AlbumLocalStore, AlbumScope } from './AlbumLocalStore';
 import { AlbumListFailedError } from './albumErrors';
@@ -28,13 +28,7 @@ interface PhotoLoaderNeeds {
  * an answer that was on its way during a change made here is asked for anew, and so is what it was compared with.
  */
 export class PhotoLoader {
-  state: Omit<PhotoListState, 'edition'> = {
-    photos: [],
-    loading: false,
-    finished: false,
-    error: null,
-    initialized: false,
-  };
+  state = noPhotos;
   /** The last photo on the screen. What changes above it must not take it away. */
   lastShown?: AlbumPhoto;
   private loaded = new LoadedPhotos();

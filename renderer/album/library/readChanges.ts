@@ -1,4 +1,4 @@
-import { type AlbumPhoto, dateOfPhoto, isSameAlbumPhoto, photoKey } from '../records';
+import { type AlbumPhoto, isSameAlbumPhoto, photoKey, photoTime } from '../records';
 import { LoadedPhotos, type PhotoPage } from './LoadedPhotos';
 
 interface Changes {
@@ -29,7 +29,7 @@ export async function readChanges({ old, growth, page, lastShown, readOn }: Chan
       fresh.add({ items: rest, finished: old.finished, serverVersion: old.serverVersion });
       break;
     }
-    if (!lastShown || fresh.has(lastShown) || dateOfPhoto(last) < dateOfPhoto(lastShown)) break;
+    if (!lastShown || fresh.has(lastShown) || photoTime(last) < photoTime(lastShown)) break;
   }
   return fresh;
 }

@@ -1,6 +1,6 @@
 import { localDate } from '../../foundation/helpers/localDate';
 import { translate } from '../../foundation/i18n/i18n';
-import type { AlbumPhoto } from '../records';
+import { type AlbumPhoto, photoTime } from '../records';
 import type { DateGranularity } from './photoView';
 
 /** The photos of a year, a month or a day. */
@@ -9,9 +9,6 @@ export interface DateSection {
   /** The newest first. */
   photos: readonly AlbumPhoto[];
 }
-
-/** When it was taken, as far as anybody knows. */
-export const photoTime = ({ takeTime, ctime }: AlbumPhoto): number => takeTime ?? ctime;
 
 interface GrowingSection {
   label: string;

@@ -1,7 +1,6 @@
 import type { DiskItem } from '../../../common/diskItem';
 import { extOfName } from '../../foundation/helpers/fileTypes';
-import type { AlbumPhoto } from '../records';
-import { photoTime } from './photoSections';
+import { type AlbumPhoto, photoTime } from '../records';
 
 /** The photo as the drive knows it, for whatever is done with it. */
 export const photoToDiskItem = (photo: AlbumPhoto): DiskItem => ({
