@@ -90,7 +90,7 @@ export class AlbumGroups {
   }
 
   async create(groupName: string): Promise<{ groupId: number; groupName: string }> {
-    const created = await this.needs.api.createGroup({ groupName });
+    const created = await this.sure(() => this.needs.api.createGroup({ groupName }));
     const empty = { totalCount: 0, picCount: 0, videoCount: 0, coverUrl: '', topFlag: false };
     this.groups = [...this.groups, { ...created, ...empty }];
     this.noteChange();
@@ -132,7 +132,7 @@ export class AlbumGroups {
     this.pending.add(change);
     this.show();
     try {
-      await send();
+      await this.sure(send);
       this.groups = change(this.groups);
       this.keep();
     } catch (cause) {
@@ -141,6 +141,17 @@ export class AlbumGroups {
       this.pending.delete(change);
       this.noteChange();
       this.show();
+    }
+  }
+
+  /** When it fails, the service may have done it all the same, and only the answer was lost. */
+  private async sure<Answer>(send: () => Promise<Answer>): Promise<Answer> {
+    try {
+      return await send();
+    } catch (error) {
+      this.noteChange();
+      void this.sync();
+      throw error;
     }
   }
 

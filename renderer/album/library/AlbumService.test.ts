@@ -260,5 +260,10 @@ test('albums change at once, and change back when the service refuses', async ()
   expect(await inAlbum(0)).toHaveLength(350);
   await drive.refuse('LibGetPicGroup', 1000);
   await service.createGroup('友');
-  expect(shown().groups.map(group => group.groupName)).toEqual(['未分组', '家', '友']);
+  const names = () => shown().groups.map(group => group.groupName);
+  expect(names()).toEqual(['未分组', '家', '友']);
+  // The next attempt finds that the service has it.
+  await drive.loseAnswer('LibCreatePicGroup');
+  await expect(service.createGroup('海')).rejects.toThrow();
+  await expect.poll(names).toEqual(['未分组', '家', '友', '海']);
 });
