@@ -21,6 +21,8 @@ function walkDays(event: KeyboardEvent<HTMLElement>): void {
   const step = keySteps[event.key];
   if (!step) return;
   event.preventDefault();
+  // The panel around it has steps of its own.
+  event.stopPropagation();
   const days = [...event.currentTarget.querySelectorAll('button')];
   days[days.indexOf(event.target as HTMLButtonElement) + step]?.focus();
 }

@@ -9,7 +9,7 @@ interface TimePickerProps {
 
 export const TimePicker = ({ hour, minute, onChange }: TimePickerProps) => (
   <div className="deadline__time">
-    <span>{translate('时间')}</span>
+    <span>{translate('时间(钟点)')}</span>
     <NumberField
       label={translate('小时')}
       value={hour}

@@ -59,6 +59,7 @@ export const sharingAndNotesTexts = {
   '提取码第 {{place}} 位': 'Character {{place}} of the Extraction Code',
   上个月: 'Previous Month',
   下个月: 'Next Month',
+  '时间(钟点)': 'Time',
   小时: 'Hour',
   分钟: 'Minute',
   扫描二维码: 'Scan the QR code',
