@@ -115,3 +115,20 @@ test('pictures that are dropped on home stand there as one row, and all of them 
   });
   expect(file_list.filter(file => file.filename.endsWith('.svg'))).toHaveLength(12);
 });
+
+test('recent files stay when they cannot be loaded again, and the reason stands above them', async () => {
+  await cloud.control('POST', 'activity', { uid: demoAccount, days: 1 });
+  const match = { name: 'GetRecentFeedDayList' };
+  await page.evaluate(() => {
+    location.hash = '/files/recent';
+  });
+  const list = page.locator('.files-recent-page');
+  await list.getByText('今天', { exact: true }).waitFor();
+  await cloud.control('PUT', 'faults', [{ match, retcode: 1020 }]);
+  await page.page().keyboard.press('F5');
+  await list.getByText('加载失败：文件/目录无效').waitFor();
+  expect(await list.locator('[data-row-id]').count()).toBeGreaterThan(1);
+  await cloud.control('PUT', 'faults', []);
+  await list.getByRole('button', { name: '重试' }).click();
+  await list.getByText('加载失败').waitFor({ state: 'detached' });
+});

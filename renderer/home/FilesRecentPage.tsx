@@ -41,7 +41,7 @@ export function FilesRecentPage() {
       <ListContent
         count={rows.count}
         isLoading={!feed.initialized || feed.loading}
-        failure={error === undefined ? undefined : { message: error }}
+        failure={error === undefined ? undefined : { message: error, isPartial: true }}
         empty={{ title: translate('暂无最近动态') }}
         onRetry={feed.loadMore}
       >

@@ -5,8 +5,6 @@ import { isControl } from '../../fileList/controls/rowEvents';
 import type { FileActions } from '../../fileList/fileMenus';
 import { useFileShortcuts } from '../../fileList/rows/useFileShortcuts';
 import { usePageMenu } from '../../fileList/usePageMenu';
-import { translate } from '../../foundation/i18n/i18n';
-import { NoticeBar, RetryButton } from '../../kit';
 import { usePreview } from '../../preview/usePreview';
 import type { PhotoList as LoadedPhotos } from '../library/usePhotoList';
 import type { AlbumPhoto } from '../records';
@@ -60,23 +58,13 @@ export function PhotoView({ list, shown, actions: own, emptyText, endText, ...vi
     if (currentTarget.contains(target as Node) && !isControl(target)) selection.clear();
   };
 
-  const error = list.error === null ? undefined : translate('加载失败：{{error}}', { error: list.error });
   return (
     // biome-ignore lint/a11y/noStaticElementInteractions: keys let go of the selection, too
     <div className="photo-view" onContextMenu={letGo}>
-      {error && photos.length > 0 && (
-        <div className="photo-view__error">
-          <NoticeBar
-            theme="danger"
-            text={error}
-            action={<RetryButton variant="text" size="small" onRetry={loadMore} />}
-          />
-        </div>
-      )}
       <ListContent
         count={photos.length}
         isLoading={!initialized}
-        failure={error && !photos.length ? { message: error } : undefined}
+        failure={list.error === null ? undefined : { message: list.error, isPartial: true }}
         empty={{ title: emptyText }}
         onRetry={loadMore}
       >

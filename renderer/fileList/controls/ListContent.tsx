@@ -7,6 +7,8 @@ import './ListContent.css';
 export interface ListFailure {
   message: string;
   reason?: string;
+  /** What is there is as it is now, and only the rest is missing. */
+  isPartial?: boolean;
 }
 
 interface ListContentProps {
@@ -24,14 +26,18 @@ interface ListContentProps {
 /** The rows of a page, or why there are none. */
 export function ListContent({ count, isLoading, failure, empty, onRetry, children }: ListContentProps) {
   if (count > 0) {
+    const error = failure?.reason || failure?.message || '';
     return (
       <>
         {failure && (
           <div className="list-content__outdated">
             <NoticeBar
-              text={translate('显示的是上次的内容。{{reason}}', {
-                reason: failure.reason || failure.message,
-              })}
+              theme={failure.isPartial ? 'danger' : undefined}
+              text={
+                failure.isPartial
+                  ? translate('加载失败：{{error}}', { error })
+                  : translate('显示的是上次的内容。{{reason}}', { reason: error })
+              }
               action={<RetryButton variant="text" size="small" onRetry={onRetry} />}
             />
           </div>
