@@ -33,14 +33,14 @@ async function scene() {
   return { anna, ben, annas, bens: annas.for(ben), inner, told, own };
 }
 
-const ask = (user: CloudClient, pdir_key: string, filename: string, bytes: Buffer, file_exist_option = 2) =>
+const ask = (user: CloudClient, pdir_key: string, filename: string, bytes: Buffer, more: object = {}) =>
   user.call(drive.DiskFileUpload, {
     pdir_key,
     filename,
     file_sha: createHash('sha1').update(bytes).digest('hex'),
     file_md5: '',
     file_size: bytes.length,
-    file_exist_option,
+    ...more,
   });
 
 /** Commands that are for what lies in the own drive, with the keys of a group. */
@@ -133,7 +133,7 @@ test('whoever is no member gets nothing, with the right keys and all claims', as
       if (answer.retcode) throw new Error(`${answer.retcode}`);
     },
     'add what is there': () => ask(ben, annas.key, 'told.txt', content),
-    replace: () => ask(ben, annas.key, 'told.txt', Buffer.from('other'), 1),
+    replace: () => ask(ben, annas.key, 'told.txt', Buffer.from('other'), { file_exist_option: 1 }),
     'make a folder': () =>
       ben.call(drive.DiskDirCreate, {
         pdir_key: annas.key,
@@ -182,4 +182,24 @@ test('who has left can finish nothing that was begun before', async () => {
   expect((await download()).status).toBe(403);
   expect(await annas.for(await cloud.user()).join(invitation)).toBe(404);
   expect(await annas.names()).toEqual(['inner', 'told.txt']);
+});
+
+test('a member fills the drive of the owner with nothing that isn’t there, and not beyond its end', async () => {
+  const { anna, ben, annas, bens } = await scene();
+  await bens.join(await annas.invite());
+  const used = async () => (await anna.call(drive.DiskUserInfoGet, {})).used_space;
+  const before = await used();
+  const [small, claimed] = [Buffer.from('small'), 9 * 1024 ** 3];
+  const { check_key } = await ask(ben, annas.key, 'small.txt', small, { file_size: claimed });
+  const upload = new UploadClient(ben, check_key!);
+  const { channels } = await upload.open(small, claimed, claimed);
+  await upload.send(0, channels![0]!, small);
+  expect(await upload.commit()).toMatchObject({ ret: -89004 });
+
+  const { headers } = await ben.ask(`/create?type=tdoc&pdirKey=${annas.key}`);
+  await anna.control('PATCH', `accounts/${anna.cookies.get('uid')}`, { total_space: before + 10 });
+  const save = async (text: string) =>
+    (await ben.ask(headers.location!, { method: 'POST', body: `text=${text}` })).status;
+  expect([await save('x'.repeat(10)), await save('x'.repeat(11))]).toEqual([302, 413]);
+  expect(await used()).toBe(before + 10);
 });

@@ -13,7 +13,7 @@ import type { Fault } from './control/Faults';
 import { closed, flow } from './control/flow';
 import { spoilBody, spoilHead } from './control/spoilContent';
 import type { Visit } from './control/Underway';
-import { refusalMessage } from './refusal';
+import { Refusal, refusalMessage } from './refusal';
 import { type Answer, json, type Route, refuse } from './route';
 import { tellProgress } from './tellProgress';
 
@@ -125,6 +125,7 @@ async function guarded(request: CloudRequest, run: () => Answer | Promise<Answer
   } catch (error) {
     if (request.isBroken) return { status: 0 };
     if (error instanceof URIError) return refuse(400, 'This is no address.');
+    if (error instanceof Refusal) return refuse(error.code === 1053 ? 413 : 403, error.message);
     console.error(`${request.method} ${request.host}${request.path} failed:`, error);
     return refuse(500, 'Failed');
   }

@@ -20,10 +20,14 @@ export class UploadClient {
     this.host = `http://up.harbel.localhost:${client.port}`;
   }
 
-  open(content: Uint8Array, slice: number): Promise<UploadAnswer & Partial<UploadOpened>> {
+  open(
+    content: Uint8Array,
+    slice: number,
+    size = content.length,
+  ): Promise<UploadAnswer & Partial<UploadOpened>> {
     const ends = Array.from({ length: Math.ceil(content.length / slice) }, (_, at) => (at + 1) * slice);
     const shas = ends.map(end => sha1(content.subarray(0, end)));
-    return this.ask('POST', uploadPaths.open, { size: content.length, slice, shas, ex: '' });
+    return this.ask('POST', uploadPaths.open, { size, slice, shas, ex: '' });
   }
 
   send(block: number, channel: string, bytes: Uint8Array): Promise<UploadAnswer> {

@@ -83,7 +83,9 @@ export class BlockFolder {
     const file = nameOf(blocks);
     const look = async () => {
       await Promise.allSettled(this.stopWriters(file));
-      return (await sha1Of(this.pathTo(file))) === blocks.sha;
+      // A block that was too short has left its bytes.
+      const isAll = statSync(this.pathTo(file), { throwIfNoEntry: false })?.size === blocks.size;
+      return isAll && (await sha1Of(this.pathTo(file))) === blocks.sha;
     };
     const running = this.looks.get(file) ?? look().finally(() => this.looks.delete(file));
     this.looks.set(file, running);

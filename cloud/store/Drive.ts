@@ -94,7 +94,7 @@ export class Drive {
     const name = replaces ? file.name : freeName(file.name, false, isOther);
     const there = named(name);
     const grows = there && isContentOf(there, file) ? 0 : size - (there && !there.is_dir ? there.size : 0);
-    if (grows > this.freeSpace(folder.uid)) throw new Refusal(1053);
+    this.checkRoom(folder.uid, grows);
     if (there?.is_dir) throw new Refusal(1051);
     return { name, there };
   }
@@ -122,9 +122,10 @@ export class Drive {
     modified = this.clock.now(),
   ): void {
     const node = this.item(uid, key, 'add');
+    const size = content.size - node.size;
+    this.checkRoom(node.uid, size);
     this.changeIn(node, uid, change => {
       this.nodes.setContent(key, { ...content, modified }, change);
-      const size = content.size - node.size;
       this.nodes.addTotals(node.parent, { size, files: 0, dirs: 0, subDirs: 0 }, change);
     });
   }
@@ -163,7 +164,7 @@ export class Drive {
 
   /** For callers who know that the account may read the one and add to the other, and that the name is free. */
   copyInto(folder: DriveNode, node: DriveNode, by: number, name = node.name): DriveNode {
-    if (this.freeSpace(folder.uid) < node.size) throw new Refusal(1053);
+    this.checkRoom(folder.uid, node.size);
     const { is_dir, sha, doc_type, size, taken } = node;
     const now = this.clock.now();
     return this.changeIn(folder, by, change => {
@@ -247,6 +248,10 @@ export class Drive {
   freeSpace(uid: number): number {
     const { root, info } = this.accounts.get(uid)!;
     return info.total_space - this.nodes.get(root)!.size - this.groups.size(uid);
+  }
+
+  private checkRoom(uid: number, grows: number): void {
+    if (grows > Math.max(0, this.freeSpace(uid))) throw new Refusal(1053);
   }
 
   /** One change of the account to which the folder or file belongs. Its group, if any, notes who has made it. */

@@ -1,6 +1,5 @@
 import type { Cloud } from '../Cloud';
 import type { CloudRequest } from '../CloudRequest';
-import { Refusal } from '../refusal';
 import { type Answer, type Route, refuse } from '../route';
 import { fittingName } from '../store/nodeName';
 import { escapeText } from '../web/page';
@@ -51,13 +50,8 @@ async function receive(request: CloudRequest, { store }: Cloud): Promise<Answer>
   const content = await blobs.receive(request.body, room);
   if (!content) return tooLong();
   if (!inboxes.isOpen(inboxes.get(key)!)) return closed();
-  try {
-    const file = { parent, name: fittingName(name), ...content, replaces: 0, created: clock.now() } as const;
-    drive.place(uid, file);
-  } catch (error) {
-    if (error instanceof Refusal && error.code === 1053) return tooLong();
-    throw error;
-  }
+  const file = { parent, name: fittingName(name), ...content, replaces: 0, created: clock.now() } as const;
+  drive.place(uid, file);
   // Not under which name: that would tell what lies in the folder.
   return { status: 201 };
 }
