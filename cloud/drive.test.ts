@@ -202,6 +202,7 @@ test('a download address is good with its cookie only, and for any part', async 
   const get = (headers: Record<string, string> = {}, method = 'GET') =>
     user.ask(download_url, { headers, method });
   expect((await get()).status).toBe(403);
+  expect((await get({ cookie: `${cookie_name}=${'é'.repeat(cookie_value.length)}` })).status).toBe(403);
 
   user.cookies.set(cookie_name, cookie_value);
   const whole = await get();
