@@ -19,10 +19,10 @@ export const onlineDocumentNames = {
 };
 
 /** Those that the client can make. */
-const newDocuments: Record<string, { kind: keyof typeof onlineDocumentNames; name: string }> = {
-  tdoc: { kind: 'doc', name: '未命名文档' },
-  txls: { kind: 'sheet', name: '未命名表格' },
-};
+const newDocuments = new Map<string | null, { kind: keyof typeof onlineDocumentNames; name: string }>([
+  ['tdoc', { kind: 'doc', name: '未命名文档' }],
+  ['txls', { kind: 'sheet', name: '未命名表格' }],
+]);
 
 export const docAddress = ({ key, doc_type }: DriveNode, { config }: Cloud) =>
   `${config.siteAddress}/${doc_type}/${key}`;
@@ -49,7 +49,7 @@ export const onlineDocumentRoutes = (cloud: Cloud, host: string): Route[] => [
 function create(request: CloudRequest, cloud: Cloud): Answer {
   const account = signedIn(request, cloud);
   if (!account) return signInFirst(request, cloud);
-  const made = newDocuments[request.query.get('type') ?? ''];
+  const made = newDocuments.get(request.query.get('type'));
   const { drive, blobs, activity, rights } = cloud.store;
   const folder = rights.find('add', account.uid, request.query.get('pdirKey') || account.main);
   if (!made || !folder?.is_dir) return refuse(400, 'There is no such kind or folder.');
