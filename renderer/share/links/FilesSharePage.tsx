@@ -10,7 +10,7 @@ import { usePageMenu } from '../../fileList/usePageMenu';
 import { translate } from '../../foundation/i18n/i18n';
 import { useRefreshShortcut } from '../../foundation/page/useRefreshShortcut';
 import { useAppSelector } from '../../foundation/store/appState';
-import { attempt } from '../../kit/message/attempt';
+import { NoticeBar, RetryButton } from '../../kit';
 import type { ShareItem } from '../records';
 import { ShareList } from './ShareList';
 import { useShare } from './useShare';
@@ -33,9 +33,8 @@ export function FilesSharePage() {
   const { rows, selection, selectedItems, clearSelection } = useListRows(keyed, keyOf, view);
   const actions = useShareActions({ selected: selectedItems, clearSelection });
   const { openMenu, pageEvents, menuOf } = usePageMenu(selection);
-  // Rows stay when they can't be refreshed, and only a notice tells it.
-  const reload = () => void attempt(() => refresh.runOrThrow());
-  useRefreshShortcut(reload);
+  const failure = error === undefined ? undefined : translate('加载失败：{{error}}', { error });
+  useRefreshShortcut(() => void refresh.run());
   usePageShortcuts({
     onSelectAll: () => selection.setAll(true),
   });
@@ -52,16 +51,20 @@ export function FilesSharePage() {
           />
         }
       />
+      {failure && items.length > 0 && (
+        <div className="share-page__notice">
+          <NoticeBar
+            text={failure}
+            action={<RetryButton variant="text" size="small" onRetry={refresh.run} />}
+          />
+        </div>
+      )}
       <ListContent
         count={items.length}
         isLoading={!finished}
-        failure={
-          items.length || error === undefined
-            ? undefined
-            : { message: translate('加载失败：{{error}}', { error }) }
-        }
+        failure={failure && !items.length ? { message: failure } : undefined}
         empty={{ title: translate('暂无分享内容') }}
-        onRetry={() => loadShares.run()}
+        onRetry={refresh.run}
       >
         <ShareList
           rows={rows}
@@ -70,8 +73,7 @@ export function FilesSharePage() {
           selectedCount={selectedItems.length}
           onVisit={actions.visit}
           onMenu={openMenu}
-          onMore={() => void loadMore.run()}
-          onRetry={() => loadShares.run()}
+          onMore={loadMore.run}
         />
       </ListContent>
       <BatchActionBar
@@ -85,7 +87,15 @@ export function FilesSharePage() {
       {menuOf(
         selectedItems.length
           ? actions.menu
-          : [{ key: 'refresh', label: translate('刷新'), icon: 'refresh', extra: 'F5', onClick: reload }],
+          : [
+              {
+                key: 'refresh',
+                label: translate('刷新'),
+                icon: 'refresh',
+                extra: 'F5',
+                onClick: () => void refresh.run(),
+              },
+            ],
       )}
       {actions.dialogs}
     </div>

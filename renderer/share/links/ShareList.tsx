@@ -24,8 +24,7 @@ interface ShareListProps {
   selectedCount: number;
   onVisit: (item: ShareItem) => void;
   onMenu: (position: { x: number; y: number }) => void;
-  onMore: () => void;
-  onRetry: () => unknown;
+  onMore: () => Promise<unknown>;
 }
 
 export function ShareList({ rows, keyless, selection, selectedCount, onVisit, ...props }: ShareListProps) {
@@ -83,10 +82,10 @@ export function ShareList({ rows, keyless, selection, selectedCount, onVisit, ..
               count={rows.count}
               isLoading={loading}
               isFinished={finished}
-              error={error}
+              error={finished ? undefined : error}
               endText={translate('已经到底了')}
-              onMore={props.onMore}
-              onRetry={props.onRetry}
+              onMore={() => void props.onMore()}
+              onRetry={props.onMore}
             />
           </>
         }

@@ -15,7 +15,7 @@ export function useShare() {
   return {
     loadShares: useAsyncAction(calls.loadShares, shownInList),
     loadMore: useAsyncAction(calls.loadMore, shownInList),
-    refresh: useAsyncAction(calls.refresh, { silent: true }),
+    refresh: useAsyncAction(calls.refresh, shownInList),
     createShare: useAsyncAction(calls.createShare),
     cancelShares: useAsyncAction(calls.cancelShares),
     createSharePassword: useAsyncAction(calls.createSharePassword),
