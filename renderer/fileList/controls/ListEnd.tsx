@@ -10,6 +10,7 @@ interface ListEndProps {
   isFinished: boolean;
   /** Why the next page didn't come. */
   error: string | undefined;
+  loadingText?: string;
   /** What stands below the last row of all. */
   endText?: string;
   onMore: () => void;
@@ -17,7 +18,16 @@ interface ListEndProps {
 }
 
 /** For the `end` of a list. It loads the next page when it comes near, and says how the list goes on. */
-export function ListEnd({ count, isLoading, isFinished, error, endText, onMore, onRetry }: ListEndProps) {
+export function ListEnd({
+  count,
+  isLoading,
+  loadingText = translate('加载中…'),
+  isFinished,
+  error,
+  endText,
+  onMore,
+  onRetry,
+}: ListEndProps) {
   const marker = useInfiniteScrollSentinel(
     () => {
       if (!isLoading && !isFinished && error === undefined) onMore();
@@ -28,7 +38,7 @@ export function ListEnd({ count, isLoading, isFinished, error, endText, onMore, 
     <div className="list-end">
       {/* A new marker after each page: the old one may never have left the view. */}
       <span key={count} ref={marker} />
-      {isLoading && <Loading size="small" text={translate('加载中…')} />}
+      {isLoading && <Loading size="small" text={loadingText} />}
       {isFinished && endText}
       {error !== undefined && (
         <>

@@ -97,6 +97,7 @@ export function GroupFileList(props: GroupFileListProps) {
     <ListEnd
       count={rows.count}
       isLoading={error === undefined}
+      loadingText={translate('刷新中…')}
       isFinished={false}
       error={error}
       onMore={() => {}}

@@ -53,9 +53,11 @@ export function OpenGroupPage({ detail, membership }: OpenGroupPageProps) {
 
   const refresh = () => refreshDetail.run().catch(() => {});
   useRefreshShortcut(() => void refresh());
+  // To this page, or to the whole window.
   const comeBack = useEffectEvent(() => void refresh());
   useEffect(() => {
     const hear = () => comeBack();
+    hear();
     window.addEventListener('focus', hear);
     return () => window.removeEventListener('focus', hear);
   }, []);

@@ -1,0 +1,129 @@
+import { afterAll, afterEach, beforeAll, expect, test } from 'vitest';
+import { startTestCloud, type TestCloud } from '../../../cloud/testCloud';
+import type { DiskItem } from '../../../common/diskItem';
+import { openTestDrive } from '../../../e2e/testDrive';
+import { createRequestService } from '../../foundation/request/RequestService';
+import { ShareDirApi } from './ShareDirApi';
+import { ShareDirService } from './ShareDirService';
+
+let cloud: TestCloud;
+beforeAll(async () => {
+  cloud = await startTestCloud();
+});
+afterEach(() => cloud.client().control('POST', 'reset'));
+afterAll(() => cloud.stop());
+
+/** An open group with a folder "里面" that has so many files. */
+async function openGroup(files: number) {
+  const drive = await openTestDrive(cloud, files, 0);
+  const { store, apiClient } = drive.start();
+  const groups = new ShareDirService({
+    api: new ShareDirApi(createRequestService({ apiClient })),
+    store,
+  });
+  const shown = () => store.getState().shareDir;
+  await groups.createShareDir('帆船队');
+  const [group] = shown().items;
+  const folder: DiskItem = {
+    key: drive.folder,
+    parentKey: drive.user.main,
+    name: '里面',
+    isDir: true,
+    size: 0,
+    modifyTime: 0,
+  };
+  await groups.copyDiskItemsToShareDir(group!, [folder]);
+  await groups.openShareDir(group!);
+  return { drive, store, groups, shown, group: group!, inside: shown().detail!.items[0]! };
+}
+
+test('a long folder shows its first page at once, and when it is refreshed keeps all rows', async () => {
+  const { store, groups, shown, inside } = await openGroup(250);
+  const seen = new Set<number>();
+  store.subscribe(() => seen.add(shown().detail!.items.length));
+  await groups.openSubDir(inside.key, inside.name);
+  expect([...seen]).toEqual([0, 100, 200, 250]);
+  seen.clear();
+  await groups.refreshDetail();
+  expect([...seen]).toEqual([250]);
+});
+
+test('an answer counts only for the folder it was asked for, and never after a later one', async () => {
+  const { drive, groups, shown, inside, group } = await openGroup(3);
+  const names = () => shown().detail?.items.map(({ name }) => name);
+  /** Each answer comes when its turn is called. */
+  const answers: (() => void)[] = [];
+  drive.afterCall = command =>
+    command === 'ShareDirAllList' ? new Promise<void>(resolve => answers.push(resolve)) : undefined;
+  const asked = (count: number) => expect.poll(() => answers.length).toBe(count);
+
+  const early = groups.refreshDetail();
+  await asked(1);
+  const step = groups.openSubDir(inside.key, inside.name);
+  await asked(2);
+  answers[0]!();
+  await early;
+  expect(names()).toEqual([]);
+  answers[1]!();
+  await step;
+  expect(names()).toHaveLength(3);
+
+  const older = groups.refreshDetail();
+  await asked(3);
+  const newer = groups.renameFile(shown().detail!.items[0]!, '新名.txt');
+  await asked(4);
+  answers[3]!();
+  await newer;
+  answers[2]!();
+  await older;
+  expect(names()).toContain('新名.txt');
+
+  const left = groups.refreshDetail();
+  groups.exitDetail();
+  await asked(5);
+  answers[4]!();
+  await left;
+  expect(shown().detail).toBeUndefined();
+  expect(shown().items).toEqual([group]);
+});
+
+test("after a failed step the parent's entries don't stand under the folder's name", async () => {
+  const { drive, groups, shown, inside } = await openGroup(3);
+  await drive.refuse('ShareDirAllList', 1000, 1);
+  await expect(groups.openSubDir(inside.key, inside.name)).rejects.toThrow('共享组文件列表请求失败');
+  expect(shown().detail).toMatchObject({ items: [], loading: false, error: expect.stringMatching(/./) });
+  await groups.refreshDetail();
+  expect(shown().detail).toMatchObject({ items: { length: 3 }, error: undefined });
+});
+
+test('what was done is done when only the list could not be read after it', async () => {
+  const { drive, groups, shown, inside } = await openGroup(1);
+  await drive.refuse('ShareDirAllList', 1000, 1);
+  await groups.renameFile(inside, '外面');
+  await drive.refuse('ShareDirDirList', 1000, 1);
+  await groups.createShareDir('读书会');
+  await groups.forceRefreshShareDirs();
+  expect(
+    shown()
+      .items.map(({ dirName }) => dirName)
+      .sort(),
+  ).toEqual(['帆船队', '读书会']);
+});
+
+test('a list that was asked for before a group came or went is asked for again', async () => {
+  const { drive, groups, shown, group } = await openGroup(1);
+  let release = () => {};
+  drive.afterCall = command => {
+    if (command !== 'ShareDirDirList') return undefined;
+    drive.afterCall = () => {};
+    return new Promise<void>(resolve => {
+      release = resolve;
+    });
+  };
+  const early = groups.forceRefreshShareDirs();
+  await expect.poll(() => drive.calls.at(-1)).toBe('ShareDirDirList');
+  await groups.dissolveShareDir(group.dirKey);
+  release();
+  await early;
+  expect(shown().items).toEqual([]);
+});
