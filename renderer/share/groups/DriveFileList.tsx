@@ -1,4 +1,4 @@
-import { type KeyboardEvent, useRef } from 'react';
+import { type KeyboardEvent, useEffect, useRef } from 'react';
 import type { DiskItem } from '../../../common/diskItem';
 import { FileThumb } from '../../fileList/controls/FileThumb';
 import { entryAttributes } from '../../fileList/controls/fileEntry';
@@ -27,6 +27,7 @@ export function DriveFileList({ items, folderKey, picked, onToggle, onEnter }: D
   const list = useRef<HTMLDivElement>(null);
   const shown = useVirtualWindow(list, { count: items.length, columns: 1, rowHeight, resetKey: folderKey });
   const focus = useRowFocus(list, { count: items.length, idAt: index => items[index]!.key });
+  useEffect(() => focus.take(items[0]!.key), []);
   const itemOf = (id: string) => items.find(({ key }) => key === id)!;
   const events = useRowEvents({
     onClick: id => onToggle(itemOf(id)),
