@@ -4,6 +4,7 @@ import '../bridge/page/globals';
 import { channels } from '../bridge/channels';
 import { type Client, demoAccount } from '../e2e/client';
 import { Machine } from '../e2e/machine';
+import { processMemory } from './drive/processMemory';
 
 const median = (values: number[]) => values.sort((a, b) => a - b)[Math.floor(values.length / 2)] ?? 0;
 const print = (what: string, ms: number) => console.log(`${what.padEnd(44)} ${ms.toFixed(1).padStart(8)} ms`);
@@ -25,13 +26,7 @@ function memoryOf(pid: number): number {
       return false;
     }
   });
-  let own = 0;
-  try {
-    own = Number(/^Pss:\s+(\d+)/m.exec(readFileSync(`/proc/${pid}/smaps_rollup`, 'utf8'))?.[1]) / 1024;
-  } catch {
-    // It has just ended.
-  }
-  return children.reduce((sum, child) => sum + memoryOf(Number(child)), own);
+  return children.reduce((sum, child) => sum + memoryOf(Number(child)), processMemory(pid));
 }
 
 const machine = await Machine.start();

@@ -1,12 +1,11 @@
 import { type RefObject, useCallback, useLayoutEffect, useRef, useState } from 'react';
+import { followJumps } from './followJumps';
 import { computeVirtualWindow } from './virtualWindow';
 
 /** So many pixels above and below the view are drawn too: a few rows of cards, or more of a list. */
 const overscan = 448;
 /** Longer lists than this take more than a frame to draw whole. */
 const threshold = 40;
-/** In milliseconds. */
-const pauseAfterJump = 100;
 
 interface VirtualWindowOptions {
   count: number;
@@ -34,19 +33,11 @@ export function useVirtualWindow(
 
   useLayoutEffect(() => {
     if (!element || rowHeight <= 0) return;
-    let lastTop = element.scrollTop;
-    let landing: ReturnType<typeof setTimeout> | undefined;
     // Scrolling by a few pixels changes nothing as long as the same rows are in view.
     const measure = () => {
       const { scrollTop, clientHeight } = element;
       setScrolledRows(Math.floor(scrollTop / rowHeight));
       setViewportHeight(clientHeight);
-      if (Math.abs(scrollTop - lastTop) > clientHeight) {
-        setJumping(true);
-        clearTimeout(landing);
-        landing = setTimeout(setJumping, pauseAfterJump, false);
-      }
-      lastTop = scrollTop;
     };
     measure();
     const sizes = new ResizeObserver(measure);
@@ -55,10 +46,9 @@ export function useVirtualWindow(
     return () => {
       sizes.disconnect();
       element.removeEventListener('scroll', measure);
-      clearTimeout(landing);
-      setJumping(false);
     };
   }, [element, rowHeight]);
+  useLayoutEffect(() => (element ? followJumps(element, setJumping) : undefined), [element]);
 
   const shownKey = useRef(resetKey);
   useLayoutEffect(() => {
@@ -81,7 +71,6 @@ export function useVirtualWindow(
   );
 
   const scrollTop = scrolledRows * rowHeight;
-  // The next jump would replace what is drawn outside of the view before anybody sees it.
   const overscanRows = isJumping ? 1 : Math.ceil(overscan / rowHeight);
   return {
     ...computeVirtualWindow({

@@ -94,7 +94,7 @@ export class FilesPage {
     await firstRow.click({ position: { x: 4, y: 4 } });
     const watched = new Map<string, Watched[]>();
     for (const [way, [there, back]] of ways)
-      watched.set(way, [await this.watch(there, look(isAtEnd)), await this.watch(back, look(isAtStart))]);
+      watched.set(way, [await this.watch(there, atEnd()), await this.watch(back, look(isAtStart))]);
     return watched;
   }
 
@@ -109,6 +109,7 @@ export class FilesPage {
 }
 
 export const text = (text: string) => look(showsText, text);
+export const atEnd = (list = '.list-body') => look(isAtEnd, list);
 
 // These run in the page, so each stands alone.
 
@@ -122,8 +123,8 @@ const showsAll = (count: number) => {
   return row && list!.scrollHeight >= count * row.offsetHeight;
 };
 const showsText = (text: string) => document.body.textContent.includes(text);
-const isAtEnd = () => {
-  const { scrollTop, clientHeight, scrollHeight } = document.querySelector('.list-body')!;
+const isAtEnd = (list: string) => {
+  const { scrollTop, clientHeight, scrollHeight } = document.querySelector(list)!;
   // The selection bar has its room there.
   return scrollTop + clientHeight > scrollHeight - 100;
 };

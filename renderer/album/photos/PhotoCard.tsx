@@ -1,4 +1,4 @@
-import { memo } from 'react';
+import { memo, useState } from 'react';
 import { FileThumb } from '../../fileList/controls/FileThumb';
 import { entryAttributes } from '../../fileList/controls/fileEntry';
 import { gridRoles } from '../../fileList/controls/gridRoles';
@@ -18,16 +18,24 @@ interface PhotoCardProps {
 /** A plain click anywhere on it opens it. */
 export const PhotoCard = memo(function PhotoCard({ id, photo, selected, dimmed, onToggle }: PhotoCardProps) {
   const { filename, thumbUrl } = photo;
+  // A box in every card would double the work of a fast scroll.
+  const [isUsed, setUsed] = useState(false);
+  const use = () => setUsed(true);
   return (
+    // biome-ignore lint/a11y/noStaticElementInteractions: the role comes with the attributes of cells
     <div
       {...entryAttributes({ id, selected })}
       {...gridRoles.cell}
       data-row-name
       className={joinClasses('photo-card', dimmed && 'photo-card--dimmed')}
       title={filename}
+      onPointerEnter={use}
+      onFocus={use}
     >
       <FileThumb src={thumbUrl} fallbackExt={filename.split('.').at(-1)} size={thumbUrl ? 128 : 64} />
-      <Checkbox tabIndex={-1} aria-label={filename} checked={selected} onChange={() => onToggle(id)} />
+      {(isUsed || selected) && (
+        <Checkbox tabIndex={-1} aria-label={filename} checked={selected} onChange={() => onToggle(id)} />
+      )}
     </div>
   );
 });

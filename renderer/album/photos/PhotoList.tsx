@@ -14,7 +14,12 @@ import { PhotoCard } from './PhotoCard';
 import { type PhotoLine, photoCard } from './photoLines';
 import { photoToDiskItem } from './photoToDiskItem';
 import type { PhotoViewProps } from './photoView';
+import { useHoverPrefetch } from './useHoverPrefetch';
 import type { PhotoRows } from './usePhotoRows';
+import { usePicturesAhead } from './usePicturesAhead';
+
+/** In pixels above and below the screen. */
+const loadedAhead = 2000;
 
 interface PhotoListProps extends PhotoViewProps {
   list: LoadedPhotos;
@@ -43,16 +48,22 @@ export function PhotoList({
     const index = indexOfRow(rows, id);
     if (index >= 0) act(rows.itemAt(index));
   };
-  const { listProps, start, end, rowsOf, columns, lastInView, lastRowInView, scrollToTop } = useSectionList({
-    lines,
-    rows,
-    selection,
-    card: isGrid ? photoCard : undefined,
-    onClick: forPhoto(rest.onClick),
-    onOpen: forPhoto(rest.onOpen),
-    onMenu: rest.onMenu,
-  });
+  const { listProps, start, end, rowsOf, columns, lastInView, lastRowInView, rowsAround, scrollToTop } =
+    useSectionList({
+      lines,
+      rows,
+      selection,
+      card: isGrid ? photoCard : undefined,
+      onClick: forPhoto(rest.onClick),
+      onOpen: forPhoto(rest.onOpen),
+      onMenu: rest.onMenu,
+    });
   useImperativeHandle(rest.toTop, () => scrollToTop);
+  usePicturesAhead(rows, rowsAround(loadedAhead));
+  const pointerEvents = useHoverPrefetch(id => {
+    const index = indexOfRow(rows, id);
+    return index < 0 ? undefined : rows.itemAt(index).thumbUrl;
+  });
 
   /** Whether the click that ticks a box is to select a range. */
   const isRange = useRef(false);
@@ -95,15 +106,10 @@ export function PhotoList({
       );
     }
     const { start, end } = rowsOf(place);
-    const photos = Array.from({ length: end - start }, (_, offset) => drawPhoto(rows.itemAt(start + offset)));
-    if (!isGrid) return photos;
-    const gridTemplateColumns = `repeat(${columns}, ${photoCard.width}px)`;
-    return (
-      <div key={key} {...gridRoles.row} className="photo-grid" style={{ gridTemplateColumns }}>
-        {photos}
-      </div>
-    );
+    return Array.from({ length: end - start }, (_, offset) => drawPhoto(rows.itemAt(start + offset)));
   };
+  // In one list, so that photos stay the same elements when they come under other dates.
+  const drawn = lines.slice(start, end).flatMap((line, offset) => drawLine(line, start + offset));
 
   const { noteLastShown } = list;
   const lastLine = lines[lastInView];
@@ -119,7 +125,11 @@ export function PhotoList({
   return (
     <ListBody
       {...listProps}
-      bodyEvents={{ ...listProps.bodyEvents, onClickCapture: event => (isRange.current = event.shiftKey) }}
+      bodyEvents={{
+        ...listProps.bodyEvents,
+        ...pointerEvents,
+        onClickCapture: event => (isRange.current = event.shiftKey),
+      }}
       attributes={gridRoles.grid}
       margin={isGrid ? 32 : 20}
       end={
@@ -136,7 +146,17 @@ export function PhotoList({
         )
       }
     >
-      {lines.slice(start, end).map((line, offset) => drawLine(line, start + offset))}
+      {isGrid ? (
+        <div
+          {...gridRoles.row}
+          className="photo-grid"
+          style={{ gridTemplateColumns: `repeat(${columns}, ${photoCard.width}px)` }}
+        >
+          {drawn}
+        </div>
+      ) : (
+        drawn
+      )}
     </ListBody>
   );
 }

@@ -25,15 +25,8 @@ export function usePhotoRows(photos: readonly AlbumPhoto[], view: PhotoViewProps
   return { lines, rows, unfolded, ...useSelectedRows(rows) };
 }
 
-function rowsOf(photos: readonly AlbumPhoto[]): ListRows<AlbumPhoto> {
-  // A text that was made anew is slow to find in a set.
-  const ids = new Array<string | undefined>(photos.length);
-  return {
-    count: photos.length,
-    itemAt: index => photos[index]!,
-    idAt: index => {
-      ids[index] ??= photoKey(photos[index]!);
-      return ids[index]!;
-    },
-  };
-}
+const rowsOf = (photos: readonly AlbumPhoto[]): ListRows<AlbumPhoto> => ({
+  count: photos.length,
+  itemAt: index => photos[index]!,
+  idAt: index => photoKey(photos[index]!),
+});

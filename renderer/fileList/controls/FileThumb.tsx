@@ -1,6 +1,6 @@
-import { useEffect, useState } from 'react';
 import type { FileKind } from '../kinds/fileKinds';
 import { FileTypeIcon } from './FileTypeIcon';
+import { useStay } from './useStay';
 import { useThumbRetry } from './useThumbRetry';
 import './FileThumb.css';
 
@@ -21,16 +21,9 @@ const Icon = ({ fallbackType, fallbackExt, size = 48, variant }: Omit<FileThumbP
   <FileTypeIcon type={fallbackType} ext={fallbackExt} size={size} variant={variant} />
 );
 
-/** In milliseconds. A request can't be taken back, and those that flew by would come first where a scroll ends. */
-const timeToStay = 100;
-
 function Picture({ src, ...props }: FileThumbProps & { src: string }) {
   const { retryKey, isShown, onError } = useThumbRetry(src);
-  const [stays, setStays] = useState(false);
-  useEffect(() => {
-    const timer = setTimeout(setStays, timeToStay, true);
-    return () => clearTimeout(timer);
-  }, []);
+  const stays = useStay();
   if (!isShown) return <Icon {...props} />;
   const { size = 48 } = props;
   return (

@@ -1,4 +1,5 @@
 import { useCallback, useLayoutEffect, useMemo, useRef, useState } from 'react';
+import { followJumps } from '../followJumps';
 import { placesUnder } from './marqueeGeometry';
 import {
   type ListLine,
@@ -65,6 +66,9 @@ export function useSectionList({ lines, card, ...input }: SectionListOptions) {
     };
   }, [look]);
 
+  const [isJumping, setJumping] = useState(false);
+  useLayoutEffect(() => followJumps(body.current!, setJumping), []);
+
   const shown = useRef(layout);
   useLayoutEffect(() => {
     const shift = shiftAfterChange(shown.current, layout, body.current!);
@@ -74,7 +78,8 @@ export function useSectionList({ lines, card, ...input }: SectionListOptions) {
   }, [layout, look]);
 
   const { tops, rowsAbove } = layout;
-  const bounds = [view.top - overscan, view.top + view.height + step + overscan] as const;
+  const beside = isJumping ? 0 : overscan;
+  const bounds = [view.top - beside, view.top + view.height + step + beside] as const;
   const drawn = linesBetween(layout, ...bounds);
   const drawnRows = rowsBetween(layout, ...bounds);
   const rowsOf = (line: number) => ({
@@ -149,6 +154,9 @@ export function useSectionList({ lines, card, ...input }: SectionListOptions) {
     /** The last line that is on the screen. */
     lastInView: linesBetween(layout, view.top, view.top + view.height).end - 1,
     lastRowInView: rowsBetween(layout, view.top, view.top + view.height).end - 1,
+    /** The rows on the screen and up to so many pixels beside it. */
+    rowsAround: (distance: number) =>
+      rowsBetween(layout, view.top - distance, view.top + view.height + distance),
     scrollToTop: (behavior: ScrollBehavior) => body.current?.scrollTo({ top: 0, behavior }),
   };
 }

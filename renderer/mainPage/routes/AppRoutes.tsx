@@ -1,4 +1,4 @@
-import { Suspense, useEffect } from 'react';
+import { useEffect } from 'react';
 import { Navigate, Route, Routes, useLocation } from 'react-router';
 import { channels } from '../../../bridge/channels';
 import { authServiceToken } from '../../foundation/account/AuthService';
@@ -71,14 +71,7 @@ export function AppRoutes() {
             <Route key={path} path={path} element={element} />
           ))}
         </Route>
-        <Route
-          path="/home"
-          element={
-            <Suspense fallback={null}>
-              <HomeSkeletonPage />
-            </Suspense>
-          }
-        />
+        <Route path="/home" element={<HomeSkeletonPage />} />
         <Route path="*" element={<Navigate replace to={startPath} />} />
       </Routes>
     </>

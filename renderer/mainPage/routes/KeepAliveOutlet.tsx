@@ -1,4 +1,4 @@
-import { type ReactNode, Suspense, useRef } from 'react';
+import { type ReactNode, useRef } from 'react';
 import { useLocation, useOutlet } from 'react-router';
 import { ActivePageContext } from '../../foundation/page/activePage';
 import './KeepAliveOutlet.css';
@@ -30,7 +30,5 @@ export function KeepAliveOutlet() {
 }
 
 const Page = ({ isActive, children }: { isActive: boolean; children: ReactNode }) => (
-  <ActivePageContext value={isActive}>
-    <Suspense fallback={null}>{children}</Suspense>
-  </ActivePageContext>
+  <ActivePageContext value={isActive}>{children}</ActivePageContext>
 );

@@ -1,43 +1,41 @@
-import { lazy, type ReactNode } from 'react';
+import type { ReactNode } from 'react';
 import { Navigate } from 'react-router';
 import { FilesAllPage } from '../../files/FilesAllPage';
 import { IndexPage } from '../../home/IndexPage';
 import { ComingSoonPlaceholder } from './ComingSoonPlaceholder';
+import { onDemand } from './onDemand';
 
-const AlbumPage = lazy(async () => ({ default: (await import('../../album/page/AlbumPage')).AlbumPage }));
-const FilesFavoritePage = lazy(async () => ({
-  default: (await import('../../favorites/FilesFavoritePage')).FilesFavoritePage,
-}));
-const FilesRecentPage = lazy(async () => ({
-  default: (await import('../../home/FilesRecentPage')).FilesRecentPage,
-}));
-const FilesRecyclePage = lazy(async () => ({
-  default: (await import('../../recycle/FilesRecyclePage')).FilesRecyclePage,
-}));
-const FilesSharePage = lazy(async () => ({
-  default: (await import('../../share/links/FilesSharePage')).FilesSharePage,
-}));
-const FilesShareDirPage = lazy(async () => ({
-  default: (await import('../../share/groups/FilesShareDirPage')).FilesShareDirPage,
-}));
-const SearchResultPage = lazy(async () => ({
-  default: (await import('../../search/SearchResultPage')).SearchResultPage,
-}));
-const TransferLayout = lazy(async () => ({
-  default: (await import('../../transfer/list/TransferLayout')).TransferLayout,
-}));
+const AlbumPage = onDemand(async () => (await import('../../album/page/AlbumPage')).AlbumPage);
+const FilesFavoritePage = onDemand(
+  async () => (await import('../../favorites/FilesFavoritePage')).FilesFavoritePage,
+);
+const FilesRecentPage = onDemand(async () => (await import('../../home/FilesRecentPage')).FilesRecentPage);
+const FilesRecyclePage = onDemand(
+  async () => (await import('../../recycle/FilesRecyclePage')).FilesRecyclePage,
+);
+const FilesSharePage = onDemand(
+  async () => (await import('../../share/links/FilesSharePage')).FilesSharePage,
+);
+const FilesShareDirPage = onDemand(
+  async () => (await import('../../share/groups/FilesShareDirPage')).FilesShareDirPage,
+);
+const SearchResultPage = onDemand(
+  async () => (await import('../../search/SearchResultPage')).SearchResultPage,
+);
+const TransferLayout = onDemand(
+  async () => (await import('../../transfer/list/TransferLayout')).TransferLayout,
+);
 
 /** Stands outside the frame. */
-export const HomeSkeletonPage = lazy(async () => ({
-  default: (await import('../../home/skeleton/HomeSkeletonPage')).HomeSkeletonPage,
-}));
+export const HomeSkeletonPage = onDemand(
+  async () => (await import('../../home/skeleton/HomeSkeletonPage')).HomeSkeletonPage,
+);
 
 /** Where the main page begins. */
 export const startPath = '/';
 
 /**
- * The pages inside the frame, by path. Those that load on demand are made with `lazy`; while one loads, its place is
- * empty.
+ * The pages inside the frame, by path. While one loads on demand, its place is empty.
  */
 export const framedPages: Record<string, ReactNode> = {
   '/': <IndexPage />,
