@@ -150,7 +150,11 @@ export class AlbumGroups {
       return await send();
     } catch (error) {
       this.noteChange();
-      void this.sync();
+      // With their covers, which `sync` leaves as they are.
+      void this.ask().then(
+        () => this.show(),
+        () => {},
+      );
       throw error;
     }
   }

@@ -37,14 +37,14 @@ async function openLibrary() {
   await user.call(LibBatchMovePicToGroup, { src_group_id: 0, dst_group_id: album, items });
 
   const openPage = () => {
-    const { apiClient, store, ipc, disk } = drive.start();
+    const { apiClient, store, ipc } = drive.start();
     const service = new AlbumService({
       api: new AlbumApi({ request: createRequestService({ apiClient }) }),
       store,
       snapshots: new AlbumLocalStore({ ipc, uid }),
     });
     const shown = () => store.getState().album;
-    return { service, shown, disk };
+    return { service, store, shown };
   };
   /** Holds up the next answer to the command. */
   const holdUp = (name: string) => {
@@ -87,16 +87,19 @@ const lists = {
   },
 };
 
-const changes: Record<string, (library: Library, page: Page) => Promise<unknown>> = {
+/** Each answers what must not be seen any more. */
+const changes: Record<string, (library: Library, page: Page) => Promise<string[]>> = {
   async 'five photos are deleted'({ drive, inAlbum }, { service }) {
     const file_list = (await inAlbum()).slice(20, 25);
     await drive.user.call(harbelOrdiskClient.DiskDirFileBatchDeleteEx, { dir_list: [], file_list });
     service.removePhotosLocal(file_list.map(photo => photo.file_id));
+    return namesOf(file_list);
   },
   async 'three photos are uploaded'({ drive }, { service }) {
     for (const name of ['1.jpg', '2.jpg', '3.jpg'])
       await uploadFile(drive.user, { folder: drive.user.main, name, content: Buffer.from(name) });
     void service.handleUploadCompleted();
+    return [];
   },
   async 'photos leave the album'({ album, inAlbum }, { service }) {
     const photos = (await inAlbum()).slice(10, 13).map(photo => ({
@@ -104,6 +107,7 @@ const changes: Record<string, (library: Library, page: Page) => Promise<unknown>
       pdirKey: photo.pdir_key,
     }));
     await service.movePhotosToGroup(album, 0, photos);
+    return [];
   },
 };
 
@@ -111,6 +115,7 @@ for (const [what, list] of Object.entries(lists)) {
   for (const [loaded, load] of Object.entries({
     'the next page': list.more,
     'the first page': list.refresh,
+    'a comparison': list.open,
   })) {
     for (const [happens, change] of Object.entries(changes)) {
       test(`${what} are as the service has them when ${happens} while ${loaded} is on its way`, async () => {
@@ -121,7 +126,9 @@ for (const [what, list] of Object.entries(lists)) {
         const answer = library.holdUp(list.command);
         const late = load(page, library);
         await expect.poll(answer.isHeld).toBe(true);
-        await change(library, page);
+        const gone = await change(library, page);
+        const seen = () => namesOf(list.shown(page).photos).filter(name => gone.includes(name));
+        page.store.subscribe(() => expect(seen()).toEqual([]));
         answer.release();
         await late;
         await expect.poll(() => list.shown(page).loading).toBe(false);
@@ -156,6 +163,9 @@ test('a refused move leaves the photos at their places, and an answer goes to th
 
   await service.enterGroup(album);
   expect(shown().groupPhotos.photos).toEqual(before);
+  // Both albums are compared with the service again after a failure.
+  for (const group of [album, 0]) await service.revalidateGroupPhotos(group);
+  await expect.poll(() => shown().groupPhotos.loading).toBe(false);
   const page = holdUp('LibNewPageListGet');
   const late = service.loadMorePhotos();
   await expect.poll(page.isHeld).toBe(true);
@@ -189,6 +199,16 @@ for (const [what, list] of Object.entries(lists)) {
     });
     await list.more(page);
     expect(list.shown(page)).toMatchObject({ photos: { length: 200 }, error: null });
+
+    // A failure counts no more once a newer load has begun.
+    await library.drive.refuse(list.command, 1000, 1);
+    const answer = library.holdUp(list.command);
+    const late = list.more(page);
+    await expect.poll(answer.isHeld).toBe(true);
+    await list.refresh(page, library);
+    answer.release();
+    await late;
+    expect(list.shown(page)).toMatchObject({ photos: { length: 100 }, error: null, loading: false });
   });
 }
 
@@ -266,4 +286,26 @@ test('albums change at once, and change back when the service refuses', async ()
   await drive.loseAnswer('LibCreatePicGroup');
   await expect(service.createGroup('海')).rejects.toThrow();
   await expect.poll(names).toEqual(['未分组', '家', '友', '海']);
+});
+
+test('what was done shows also when its answer gets lost', async () => {
+  const { drive, album, inAlbum, openPage } = await openLibrary();
+  const { service, shown } = openPage();
+  await service.loadGroups();
+  await service.enterGroup(album);
+  await service.loadMorePhotos();
+  const photos = shown().groupPhotos.photos.slice(150, 153);
+  service.noteLastShownPhoto('group', shown().groupPhotos.photos[160]);
+  for (const [command, act, groups] of [
+    ['LibBatchMovePicToGroup', () => service.movePhotosToGroup(album, 0, photos), [{}, { totalCount: 247 }]],
+    ['LibModPicGroup', () => service.renameGroup(album, '旅行', '远行'), [{}, { groupName: '远行' }]],
+    ['LibDeletePicGroup', () => service.deleteGroup(album, '远行'), [{ totalCount: 350 }]],
+  ] as const) {
+    await drive.loseAnswer(command);
+    await expect(act()).rejects.toThrow();
+    await expect.poll(() => shown().groups).toMatchObject(groups);
+    if (command !== 'LibBatchMovePicToGroup') continue;
+    const names = namesOf(await inAlbum()).slice(0, 200);
+    await expect.poll(() => namesOf(shown().groupPhotos.photos)).toEqual(names);
+  }
 });

@@ -83,12 +83,19 @@ export class AlbumService {
   ): Promise<void> => {
     const fileList = photos.map(({ fileId, pdirKey }) => ({ fileId, pdirKey }));
     const fileIds = photos.map(photo => photo.fileId);
-    await this.groupPhotos(srcGroupId)
-      .removeWhile(fileIds, () => this.needs.api.batchMovePicToGroup({ srcGroupId, dstGroupId, fileList }))
-      .catch(listFailed);
-    this.groups.noteChange();
-    // The list itself shows when it fails.
-    await Promise.allSettled([this.opened.get(dstGroupId)?.catchUp(), this.syncGroups()]);
+    const source = this.groupPhotos(srcGroupId);
+    try {
+      await source.removeWhile(fileIds, () =>
+        this.needs.api.batchMovePicToGroup({ srcGroupId, dstGroupId, fileList }),
+      );
+    } catch (cause) {
+      throw new AlbumListFailedError(cause);
+    } finally {
+      // After a failure, too: they may have moved all the same, and only the answer got lost.
+      this.groups.noteChange();
+      void this.syncGroups();
+      for (const list of [source, this.opened.get(dstGroupId)]) void list?.catchUp().catch(() => {});
+    }
   };
 
   /** The first photos of an album, for a choice among them: no list changes. */
