@@ -3,6 +3,7 @@ import { startTestCloud, type TestCloud } from '../../../cloud/testCloud';
 import type { DiskItem } from '../../../common/diskItem';
 import { openTestDrive } from '../../../e2e/testDrive';
 import { createRequestService } from '../../foundation/request/RequestService';
+import type { ShareDirState } from '../shareDirSlice';
 import { ShareDirApi } from './ShareDirApi';
 import { ShareDirService } from './ShareDirService';
 
@@ -36,6 +37,8 @@ async function openGroup(files: number) {
   await groups.openShareDir(group!);
   return { drive, store, groups, shown, group: group!, inside: shown().detail!.items[0]! };
 }
+
+const groupNames = ({ items }: ShareDirState) => items.map(({ dirName }) => dirName).sort();
 
 test('a long folder shows its first page at once, and when it is refreshed keeps all rows', async () => {
   const { store, groups, shown, inside } = await openGroup(250);
@@ -103,11 +106,17 @@ test('what was done is done when only the list could not be read after it', asyn
   await drive.refuse('ShareDirDirList', 1000, 1);
   await groups.createShareDir('读书会');
   await groups.forceRefreshShareDirs();
-  expect(
-    shown()
-      .items.map(({ dirName }) => dirName)
-      .sort(),
-  ).toEqual(['帆船队', '读书会']);
+  expect(groupNames(shown())).toEqual(['帆船队', '读书会']);
+});
+
+test('what was done shows also when the answer got lost', async () => {
+  const { drive, groups, shown, inside } = await openGroup(1);
+  await drive.loseAnswer('ShareDirDirFileBatchDelete');
+  await expect(groups.deleteFiles([inside])).rejects.toThrow();
+  expect(shown().detail!.items).toEqual([]);
+  await drive.loseAnswer('ShareDirDirCreate');
+  await expect(groups.createShareDir('读书会')).rejects.toThrow('创建共享组失败');
+  await expect.poll(() => groupNames(shown())).toEqual(['帆船队', '读书会']);
 });
 
 test('a list that was asked for before a group came or went is asked for again', async () => {

@@ -59,19 +59,17 @@ export class ShareDirService {
     pagesOfFolder(drivePageSize, start => this.needs.api.listHarbelDir({ dirKey, start }));
 
   createShareDir = async (dirName: string): Promise<void> => {
-    await this.needs.api.createShareDir({ dirName }).catch(cause => {
+    await this.changeList(this.needs.api.createShareDir({ dirName })).catch(cause => {
       throw new ShareDirCreateFailedError(cause);
     });
-    this.list.noteChange();
-    await this.refreshed(this.forceRefreshShareDirs);
+    await this.forceRefreshShareDirs().catch(noteFailure);
   };
 
   /** From a member it means leaving. The caller loads the list anew. */
   dissolveShareDir = async (dirKey: string): Promise<void> => {
-    await this.needs.api.dissolveShareDir({ dirKey }).catch(cause => {
+    await this.changeList(this.needs.api.dissolveShareDir({ dirKey })).catch(cause => {
       throw new ShareDirDissolveFailedError(cause);
     });
-    this.list.noteChange();
     this.needs.store.dispatch(shareDirActions.reset());
   };
 
@@ -102,19 +100,17 @@ export class ShareDirService {
     const { place } = this.opened;
     if (!place) throw new ShareDirRenameFailedError(undefined, translate('未在详情视图'));
     const names = { srcFilename: name, dstFilename: newName };
-    await this.needs.api.renameFile({ ...place, fileId: key, ...names }).catch(cause => {
+    await this.changeFolder(this.needs.api.renameFile({ ...place, fileId: key, ...names })).catch(cause => {
       throw new ShareDirRenameFailedError(cause, messageOf(cause) || translate('重命名失败'));
     });
-    await this.refreshed(this.refreshDetail);
   };
 
   deleteFiles = async (files: readonly NamedFile[]): Promise<void> => {
     const { place } = this.opened;
     if (!place) throw new ShareDirDeleteFailedError(undefined, translate('未在详情视图'));
-    await this.needs.api.deleteFiles({ ...place, files }).catch(cause => {
+    await this.changeFolder(this.needs.api.deleteFiles({ ...place, files })).catch(cause => {
       throw new ShareDirDeleteFailedError(cause, messageOf(cause) || translate('移除失败'));
     });
-    await this.refreshed(this.refreshDetail);
   };
 
   /** Copies them into a folder of the drive. */
@@ -145,8 +141,23 @@ export class ShareDirService {
     }
   }
 
-  /** What was done is done, whether or not the list knows it already. The list tells by itself why not. */
-  private async refreshed(refresh: () => Promise<unknown>): Promise<void> {
-    await refresh().catch(error => log.warn('[ShareDirService] 操作已生效，但刷新失败', error));
+  // What failed may have been done all the same, and only the answer got lost: the lists are read anew in any case.
+
+  private async changeList(command: Promise<void>): Promise<void> {
+    try {
+      await command;
+      this.list.noteChange();
+    } catch (error) {
+      this.list.noteChange();
+      void this.list.refreshInBackground();
+      throw error;
+    }
+  }
+
+  /** What was done is done, also when the folder can't be listed after it, which it tells by itself. */
+  private async changeFolder(command: Promise<void>): Promise<void> {
+    await command.finally(() => this.refreshDetail().catch(noteFailure));
   }
 }
+
+const noteFailure = (error: unknown) => log.warn('[ShareDirService] 刷新失败（不影响结果）', error);

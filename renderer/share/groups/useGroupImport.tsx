@@ -17,10 +17,11 @@ export function useGroupImport(refresh: () => void) {
       () => importToOpenDir.runOrThrow(picks),
       () => translate('导入失败'),
     );
+    // A part may be there also after a failure.
+    refresh();
     if (!isDone) return;
     setPicking(false);
     showToast(translate('导入成功'));
-    refresh();
   };
   return {
     start: () => setPicking(true),
