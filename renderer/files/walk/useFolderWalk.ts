@@ -1,11 +1,11 @@
 import { useEffect, useEffectEvent, useRef } from 'react';
-import { useLocation } from 'react-router';
+import { useLocation, useNavigate } from 'react-router';
 import type { DirPathEntry } from '../../drive/records';
 import type { DiskController } from '../../drive/useDiskController';
 import type { ListFailure } from '../../fileList/controls/ListContent';
 import { useUser } from '../../foundation/account/useUser';
 import { translate } from '../../foundation/i18n/i18n';
-import type { FilesNavState } from '../../foundation/page/navigationBus';
+import type { FilesNavState, GroupNavState } from '../../foundation/page/navigationBus';
 import { showToast } from '../../kit/message/feedbackToast';
 import { useDirectoryStack } from './useDirectoryStack';
 import { useFilesNavHistory } from './useFilesNavHistory';
@@ -22,6 +22,7 @@ interface FolderWalkOptions {
 export function useFolderWalk({ disk, onLeave, onArrive }: FolderWalkOptions) {
   const { mainDirKey, fetchUserInfo } = useUser();
   const { path, current, enter, jumpTo, replacePath, restoreOrReset } = useDirectoryStack();
+  const navigate = useNavigate();
   const { key: place, state } = useLocation();
   const sentHere = state && !state.filesNav ? (state as FilesNavState) : undefined;
   /** Raised by every step, so that what a slower one finds out later changes nothing. */
@@ -47,10 +48,18 @@ export function useFolderWalk({ disk, onLeave, onArrive }: FolderWalkOptions) {
     let dirPath = path[0]?.key === mainKey ? path : [root];
     if (sentHere?.targetDirKey) {
       const mine = ++turn.current;
-      const found = await pathBelow(disk, sentHere, mainKey);
+      const found = await pathTo(disk, sentHere);
       if (mine !== turn.current) return false;
+      const top = found.findIndex(({ key }) => key === mainKey);
+      if (top < 0 && found.length > 0) {
+        // It belongs to a share group, and those have a page of their own.
+        const state: GroupNavState = { groupPath: found };
+        void navigate('/files/share-dir', { replace: true, state });
+        return false;
+      }
       onLeave();
-      dirPath = [root, ...found];
+      const { targetDirKey: key, targetDirName: name = translate('文件夹') } = sentHere;
+      dirPath = [root, ...(found.length ? found.slice(top + 1) : [{ key, name }])];
       replacePath(dirPath);
     }
     history.replace(dirPath, null);
@@ -106,13 +115,6 @@ export function useFolderWalk({ disk, onLeave, onArrive }: FolderWalkOptions) {
   };
 }
 
-/** The folders from below the main one down to the one that was named. */
-async function pathBelow(
-  disk: DiskController,
-  { targetDirKey = '', targetDirName }: FilesNavState,
-  mainKey: string,
-): Promise<DirPathEntry[]> {
-  const breadcrumb = await disk.getBreadcrumb.run(targetDirKey).catch(() => undefined);
-  const target = { key: targetDirKey, name: targetDirName || translate('文件夹') };
-  return (breadcrumb?.length ? breadcrumb : [target]).filter(({ key }) => key !== mainKey);
-}
+/** From the top of the drive, or of a share group, down to the folder that was named; empty when nobody knows. */
+const pathTo = async (disk: DiskController, { targetDirKey = '' }: FilesNavState): Promise<DirPathEntry[]> =>
+  (await disk.getBreadcrumb.run(targetDirKey).catch(() => undefined)) ?? [];

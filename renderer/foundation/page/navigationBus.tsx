@@ -20,6 +20,11 @@ export interface FilesNavState {
   triggerCreate?: OnlineDocumentKind | 'offline';
 }
 
+/** What the page of share groups reads: the way from a group to one of its folders. */
+export interface GroupNavState {
+  groupPath: { key: string; name: string }[];
+}
+
 export type OnlineDocumentKind = 'tdoc' | 'txls';
 
 /** Leads to the files page, which shows an archive like a folder. */

@@ -1,4 +1,5 @@
 import { isGone } from '../../drive/api/isGone';
+import type { DirPathEntry } from '../../drive/records';
 import { failureText } from '../../foundation/network/failureText';
 import type { AppStore } from '../../foundation/store/appState';
 import type { ShareDirGroup } from '../records';
@@ -26,7 +27,9 @@ export class OpenShareDir {
     return this.needs.store.getState().shareDir.detail;
   }
 
-  async open({ dirKey, dirName, ownerUin, pdirKey, members }: ShareDirGroup): Promise<void> {
+  /** Below it may be the way to one of its folders. */
+  async open(group: ShareDirGroup, below: readonly DirPathEntry[] = []): Promise<void> {
+    const { dirKey, dirName, ownerUin, pdirKey, members } = group;
     this.needs.store.dispatch(
       shareDirActions.detailStarted({
         groupDirKey: dirKey,
@@ -37,7 +40,8 @@ export class OpenShareDir {
         members,
       }),
     );
-    await this.list(pdirKey);
+    for (const folder of below) this.needs.store.dispatch(shareDirActions.detailPathPush(folder));
+    await this.list(below.length ? undefined : pdirKey);
   }
 
   async enter(key: string, name: string): Promise<void> {

@@ -48,7 +48,7 @@ export class ShareDirService {
   loadShareDirs = () => this.list.load();
   forceRefreshShareDirs = () => this.list.forceRefresh();
 
-  openShareDir = (group: ShareDirGroup) => this.opened.open(group);
+  openShareDir = (...way: Parameters<OpenShareDir['open']>) => this.opened.open(...way);
   openSubDir = (key: string, name: string) => this.opened.enter(key, name);
   jumpToPathIndex = (index: number) => this.opened.jumpTo(index);
   refreshDetail = () => this.opened.refresh();
