@@ -59,6 +59,7 @@ export function DeadlineField({ onSet }: DeadlineFieldProps) {
         open={isOn && isOpen}
         anchor={field}
         label={translate('设置截止时间')}
+        modal
         onClose={() => setOpen(false)}
       >
         <div className="deadline__panel">

@@ -61,6 +61,8 @@ export function ShareDialog({ open, draft, kind, onClose }: ShareDialogProps) {
       title={translate('分享')}
       width={480}
       initialFocus={copyButton}
+      // A press beside the picture puts that away alone.
+      closeOnBackdrop={showsQr ? false : undefined}
       onClose={onClose}
       footer={
         <p className="share-dialog__notice">
