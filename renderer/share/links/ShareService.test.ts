@@ -43,10 +43,15 @@ const makeTwo = async ({ service, input }: Account) => {
   await service.createShare(input);
   await service.createShare(input);
 };
+const cancelUnheard = async (account: Account) => {
+  await account.drive.loseAnswer('HarbelShareDelete');
+  await expect(cancelFive(account)).rejects.toThrow('取消分享失败');
+};
 
 for (const { what, change } of [
   { what: 'links are cancelled', change: cancelFive },
   { what: 'links are made', change: makeTwo },
+  { what: 'links are cancelled and nobody hears of it', change: cancelUnheard },
 ]) {
   test(`after ${what}, the next page goes on where the last one ended`, async () => {
     const account = await accountWithLinks(45);
@@ -54,6 +59,7 @@ for (const { what, change } of [
     await service.loadShares();
     await service.loadMore();
     await change(account);
+    await expect.poll(() => list().loading).toBe(false);
     while (!list().finished) await service.loadMore();
     expect(shown()).toEqual(await inCloud());
 

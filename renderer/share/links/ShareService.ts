@@ -1,5 +1,6 @@
 import { ListCache } from '../../drive/listing/ListCache';
 import { createServiceToken } from '../../foundation/container/ServiceContainer';
+import { RequestProtocolError } from '../../foundation/errors';
 import { translate } from '../../foundation/i18n/i18n';
 import { failureText } from '../../foundation/network/failureText';
 import type { PlatformAdapter } from '../../foundation/platform/PlatformAdapter';
@@ -81,6 +82,7 @@ export class ShareService {
     return this.change(async () => {
       const { api } = this.needs;
       const made = await api.createShare(input).catch(cause => {
+        this.noteFailure(cause);
         throw new ShareLinkActionFailedError(cause, translate('创建分享失败'));
       });
       const code = input.sharePwd?.trim();
@@ -106,6 +108,7 @@ export class ShareService {
   cancelShares(shareKeys: readonly string[]): Promise<true> {
     return this.change<true>(async () => {
       const cancelled = await this.needs.api.deleteShares(shareKeys).catch(cause => {
+        this.noteFailure(cause);
         throw new ShareDeleteFailedError(cause);
       });
       this.show(shareActions.itemsRemoved({ shareKeys: cancelled }));
@@ -198,9 +201,17 @@ export class ShareService {
     return change;
   }
 
+  /** Unless the service has refused, it may have done it, and only its answer got lost. */
+  private noteFailure(cause: unknown): void {
+    if (cause instanceof RequestProtocolError) return;
+    this.cache.invalidate(listKey);
+    if (this.list.initialized) void this.loadShares().catch(() => {});
+  }
+
   private changeCode(shareKey: string, sharePwd: string, send: () => Promise<void>): Promise<true> {
     return this.change<true>(async () => {
       await send().catch(cause => {
+        this.noteFailure(cause);
         throw new SharePwdFailedError(cause);
       });
       this.show(shareActions.pwdUpdated({ shareKey, sharePwd }));
