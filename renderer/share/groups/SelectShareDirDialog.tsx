@@ -19,24 +19,30 @@ interface SelectShareDirDialogProps {
   onClose: () => void;
 }
 
+/** The dialog has been open for a while, and gives its focus to nobody. */
+const takeFocus = (control: HTMLElement | null) => control?.focus();
+
 /** Lets a share group be chosen, or made. The choice is still there when the dialog opens again. */
 export function SelectShareDirDialog({ open, groups, createLoading, ...props }: SelectShareDirDialogProps) {
   const { items, error } = groups;
   const [chosenKey, setChosenKey] = useState('');
-  /** Of the group that is being made. */
-  const [newName, setNewName] = useState<string>();
+  /** Of the group that is being made; null once somebody has come back from that. */
+  const [newName, setNewName] = useState<string | null>();
   const chosen = items.find(({ dirKey }) => dirKey === chosenKey);
 
-  if (newName !== undefined) {
+  if (typeof newName === 'string') {
     const name = newName.trim();
-    const stopCreating = () => setNewName(undefined);
+    const stopCreating = () => setNewName(null);
     const create = async () => {
       if (!name || createLoading) return;
       const isMade = await attempt(
         () => props.onCreateShareDir(name),
         reason => reason || translate('创建共享组失败'),
       );
-      if (isMade) stopCreating();
+      if (!isMade) return;
+      // Whoever has just made a group doesn't mean the one before.
+      setChosenKey('');
+      stopCreating();
     };
     return (
       <ModalDialog
@@ -56,6 +62,7 @@ export function SelectShareDirDialog({ open, groups, createLoading, ...props }: 
         }
       >
         <Input
+          ref={takeFocus}
           aria-label={translate('创建共享组')}
           placeholder={translate('请输入共享组名称')}
           value={newName}
@@ -74,7 +81,13 @@ export function SelectShareDirDialog({ open, groups, createLoading, ...props }: 
       onClose={props.onClose}
       footer={
         <>
-          <Button className="group-choice__new" variant="text" icon="add" onClick={() => setNewName('')}>
+          <Button
+            ref={newName === null ? takeFocus : undefined}
+            className="group-choice__new"
+            variant="text"
+            icon="add"
+            onClick={() => setNewName('')}
+          >
             {translate('创建共享组')}
           </Button>
           <Button variant="outline" onClick={props.onClose}>
