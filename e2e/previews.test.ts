@@ -30,7 +30,8 @@ beforeEach(() => cloud.control('PUT', 'faults', []));
 
 const nameOf = (name: string) => page.locator('.files-page [data-row-name]').getByText(name, { exact: true });
 const open = (name: string) => nameOf(name).click();
-const press = (key: string) => page.page().keyboard.press(key);
+/** The browser never answers for the end of a key whose beginning has closed the frame. */
+const press = (key: string) => Promise.race([page.page().keyboard.press(key), wait(2000)]);
 const layer = () => page.locator('.preview-layer');
 const picture = (name: string) => page.getByAltText(name, { exact: true });
 const documentPage = () => layer().frameLocator('iframe');
