@@ -197,12 +197,15 @@ test('a line that is cut for a while costs nothing but time', { timeout: 120_000
   await filesAndFolders();
   await dropFiles(page, [source]);
   await transfers().open('完成');
-  await transfers().finishes('line.bin');
+  await transfers().shows('line');
+  await transfers().ends('上传');
 
   const more = fill('more');
   await holdTransfersTo(2 * mebibyte);
   const target = await startDownload('line');
   await dropFiles(page, [more]);
+  await transfers().open('上传');
+  await transfers().shows('more');
   await transfers().open('下载');
   await transfers().moves();
   await cloud.control('PUT', 'faults', [{ match: {}, drop: true }]);
