@@ -5,20 +5,20 @@ import { albumServiceToken } from './AlbumService';
 
 /** Loads show in the store, not in a state of their own. */
 const untracked = { trackState: false };
-
-export type AlbumActions = ReturnType<typeof useAlbumActions>;
+/** What this machine holds of an album can be seen all the same. */
+const withoutNetwork = { ...untracked, skipNetworkCheck: true };
 
 /** What a screen can do with the photo library. Each action is {state, run, runOrThrow}. */
 export function useAlbumActions() {
   const service = useService(albumServiceToken);
   const actions = {
-    loadGroups: useAsyncAction(service.loadGroups, untracked),
-    enterGroup: useAsyncAction(service.enterGroup, untracked),
+    loadGroups: useAsyncAction(service.loadGroups, withoutNetwork),
+    enterGroup: useAsyncAction(service.enterGroup, withoutNetwork),
     exitGroup: service.exitGroup,
     removePhotosLocal: service.removePhotosLocal,
     loadMorePhotos: useAsyncAction(service.loadMorePhotos, untracked),
     listAllPhotos: useAsyncAction(service.listAllPhotos, untracked),
-    openAllPhotos: useAsyncAction(service.openAllPhotos, untracked),
+    openAllPhotos: useAsyncAction(service.openAllPhotos, withoutNetwork),
     revalidateGroupPhotos: useAsyncAction(service.revalidateGroupPhotos, untracked),
     loadMoreAllPhotos: useAsyncAction(service.loadMoreAllPhotos, untracked),
     createGroup: useAsyncAction(service.createGroup),
