@@ -19,7 +19,11 @@ export function keepFocusOnPress(): () => void {
     if (!control || control.closest('label')) return;
     event.preventDefault();
     const focused = document.activeElement;
-    if (focused instanceof HTMLElement && focused.matches(controls)) focused.blur();
+    if (!(focused instanceof HTMLElement) || !focused.matches(controls)) return;
+    // From nowhere, Tab would lead behind an open dialog.
+    const dialog = focused.closest<HTMLElement>('[role="dialog"]');
+    if (dialog) dialog.focus();
+    else focused.blur();
   };
   document.addEventListener('mousedown', press, options);
   const useKeys = ({ key }: KeyboardEvent) => {
