@@ -2,7 +2,6 @@ import { useState } from 'react';
 import type { SelectedFiles } from '../drive/SelectedFiles';
 import type { FileFeature } from '../fileList/fileMenus';
 import { translate } from '../foundation/i18n/i18n';
-import { useAppSelector } from '../foundation/store/appState';
 import { attempt } from '../kit/message/attempt';
 import { showToast } from '../kit/message/feedbackToast';
 import { beaconFileManage, beaconMultiselect } from '../telemetry/usageBeacon';
@@ -12,8 +11,7 @@ import type { ShareDirGroup } from './records';
 
 /** Copies the selected files to a folder that several people share. */
 export function useGroupSharing({ selected, clearSelection }: SelectedFiles): FileFeature {
-  const { loadShareDirs, createShareDir, copyDiskItemsToShareDir } = useShareDir();
-  const groups = useAppSelector(state => state.shareDir);
+  const { loadShareDirs, copyDiskItemsToShareDir } = useShareDir();
   const [isChoosing, setChoosing] = useState(false);
 
   const copyTo = async (group: ShareDirGroup) => {
@@ -42,10 +40,6 @@ export function useGroupSharing({ selected, clearSelection }: SelectedFiles): Fi
     dialogs: (
       <SelectShareDirDialog
         open={isChoosing}
-        groups={groups}
-        onRetry={loadShareDirs.run}
-        onCreateShareDir={createShareDir.runOrThrow}
-        createLoading={createShareDir.state.status === 'pending'}
         onConfirm={group => void copyTo(group)}
         confirmLoading={copyDiskItemsToShareDir.state.status === 'pending'}
         onClose={() => setChoosing(false)}

@@ -6,10 +6,13 @@ import { PageHeader } from '../../fileList/controls/PageHeader';
 import type { ListRows } from '../../fileList/rows/useListRows';
 import { usePageShortcuts } from '../../fileList/rows/usePageShortcuts';
 import { usePageMenu } from '../../fileList/usePageMenu';
+import { selectUserInfo } from '../../foundation/account/useUser';
 import { translate } from '../../foundation/i18n/i18n';
 import { useRefreshShortcut } from '../../foundation/page/useRefreshShortcut';
 import { useAppSelector } from '../../foundation/store/appState';
 import { Button, type MenuItem } from '../../kit';
+import { attempt } from '../../kit/message/attempt';
+import { showToast } from '../../kit/message/feedbackToast';
 import type { ShareDirGroup } from '../records';
 import { GroupTable } from './GroupTable';
 import { NewGroupDialog } from './NewGroupDialog';
@@ -19,7 +22,8 @@ import { useShareDir } from './useShareDir';
 /** The groups that the account belongs to. */
 export function GroupListPage({ membership }: { membership: GroupMembership }) {
   const { items, initialized, error } = useAppSelector(state => state.shareDir);
-  const { loadShareDirs, forceRefreshShareDirs, openShareDir } = useShareDir();
+  const userNickname = useAppSelector(selectUserInfo)?.nickName ?? '';
+  const { loadShareDirs, forceRefreshShareDirs, createShareDir, openShareDir } = useShareDir();
   const navigate = useNavigate();
   const [isCreating, setCreating] = useState(false);
   /** The group that the menu is about. */
@@ -37,6 +41,14 @@ export function GroupListPage({ membership }: { membership: GroupMembership }) {
   useRefreshShortcut(refresh);
   usePageShortcuts({});
 
+  const create = async (name: string) => {
+    const isMade = await attempt(
+      () => createShareDir.runOrThrow(name),
+      () => translate('创建失败'),
+    );
+    if (isMade) showToast(translate('创建成功'));
+    return isMade;
+  };
   const pageMenu: MenuItem[] = [
     { key: 'refresh', label: translate('刷新'), icon: 'refresh', extra: 'F5', onClick: refresh },
     { key: 'line', type: 'separator' },
@@ -77,7 +89,15 @@ export function GroupListPage({ membership }: { membership: GroupMembership }) {
         />
       </ListContent>
       {menuOf(chosen ? membership.menuOf(chosen) : pageMenu)}
-      {isCreating && <NewGroupDialog onClose={() => setCreating(false)} />}
+      {isCreating && (
+        <NewGroupDialog
+          title={translate('新建共享组')}
+          confirmText={translate('确定')}
+          proposedName={translate('{{userNickname}}创建的共享组', { userNickname })}
+          onCreate={create}
+          onClose={() => setCreating(false)}
+        />
+      )}
     </div>
   );
 }

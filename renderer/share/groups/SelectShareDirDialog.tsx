@@ -1,103 +1,62 @@
 import { useState } from 'react';
 import { ListContent } from '../../fileList/controls/ListContent';
 import { translate } from '../../foundation/i18n/i18n';
-import { Avatar, Button, EllipsisText, Input, KitIcon, ModalDialog } from '../../kit';
+import { useAppSelector } from '../../foundation/store/appState';
+import { Avatar, Button, EllipsisText, KitIcon, ModalDialog } from '../../kit';
 import { attempt } from '../../kit/message/attempt';
 import type { ShareDirGroup } from '../records';
-import type { ShareDirState } from '../shareDirSlice';
+import { NewGroupDialog } from './NewGroupDialog';
+import { useShareDir } from './useShareDir';
 import './SelectShareDirDialog.css';
 
 interface SelectShareDirDialogProps {
   open: boolean;
-  groups: ShareDirState;
-  onRetry: () => unknown;
-  /** The caller's list gets the new group. */
-  onCreateShareDir: (name: string) => Promise<unknown>;
-  createLoading: boolean;
   onConfirm: (group: ShareDirGroup) => void;
   confirmLoading: boolean;
   onClose: () => void;
 }
 
-/** The dialog has been open for a while, and gives its focus to nobody. */
-const takeFocus = (control: HTMLElement | null) => control?.focus();
-
 /** Lets a share group be chosen, or made. The choice is still there when the dialog opens again. */
-export function SelectShareDirDialog({ open, groups, createLoading, ...props }: SelectShareDirDialogProps) {
-  const { items, error } = groups;
+export function SelectShareDirDialog({
+  open,
+  onConfirm,
+  confirmLoading,
+  onClose,
+}: SelectShareDirDialogProps) {
+  const { items, initialized, error } = useAppSelector(state => state.shareDir);
+  const { loadShareDirs, createShareDir } = useShareDir();
   const [chosenKey, setChosenKey] = useState('');
-  /** Of the group that is being made; null once somebody has come back from that. */
-  const [newName, setNewName] = useState<string | null>();
+  const [isCreating, setCreating] = useState(false);
   const chosen = items.find(({ dirKey }) => dirKey === chosenKey);
-
-  if (typeof newName === 'string') {
-    const name = newName.trim();
-    const stopCreating = () => setNewName(null);
-    const create = async () => {
-      if (!name || createLoading) return;
-      const isMade = await attempt(
-        () => props.onCreateShareDir(name),
-        reason => reason || translate('创建共享组失败'),
-      );
-      if (!isMade) return;
-      // Whoever has just made a group doesn't mean the one before.
-      setChosenKey('');
-      stopCreating();
-    };
-    return (
-      <ModalDialog
-        open={open}
-        title={translate('创建共享组')}
-        width={420}
-        onClose={stopCreating}
-        footer={
-          <>
-            <Button variant="outline" onClick={stopCreating}>
-              {translate('取消')}
-            </Button>
-            <Button theme="primary" disabled={!name} loading={createLoading} onClick={() => void create()}>
-              {translate('完成')}
-            </Button>
-          </>
-        }
-      >
-        <Input
-          ref={takeFocus}
-          aria-label={translate('创建共享组')}
-          placeholder={translate('请输入共享组名称')}
-          value={newName}
-          onChange={setNewName}
-          onEnter={() => void create()}
-        />
-      </ModalDialog>
+  const create = async (name: string) => {
+    const isMade = await attempt(
+      () => createShareDir.runOrThrow(name),
+      reason => reason || translate('创建共享组失败'),
     );
-  }
+    // Whoever has just made a group doesn't mean the one before.
+    if (isMade) setChosenKey('');
+    return isMade;
+  };
 
   return (
     <ModalDialog
       open={open}
       title={translate('选择共享组')}
       width={420}
-      onClose={props.onClose}
+      onClose={onClose}
       footer={
         <>
-          <Button
-            ref={newName === null ? takeFocus : undefined}
-            className="group-choice__new"
-            variant="text"
-            icon="add"
-            onClick={() => setNewName('')}
-          >
+          <Button className="group-choice__new" variant="text" icon="add" onClick={() => setCreating(true)}>
             {translate('创建共享组')}
           </Button>
-          <Button variant="outline" onClick={props.onClose}>
+          <Button variant="outline" onClick={onClose}>
             {translate('取消')}
           </Button>
           <Button
             theme="primary"
             disabled={!chosen}
-            loading={props.confirmLoading}
-            onClick={() => props.onConfirm(chosen!)}
+            loading={confirmLoading}
+            onClick={() => onConfirm(chosen!)}
           >
             {translate('确定')}
           </Button>
@@ -107,12 +66,12 @@ export function SelectShareDirDialog({ open, groups, createLoading, ...props }: 
       <div className="group-choice">
         <ListContent
           count={items.length}
-          isLoading={!groups.initialized}
+          isLoading={!initialized}
           failure={
             error === undefined ? undefined : { message: translate('共享组列表请求失败'), reason: error }
           }
           empty={{ title: translate('暂无共享组') }}
-          onRetry={props.onRetry}
+          onRetry={loadShareDirs.run}
         >
           {items.map(({ dirKey, dirName, createUserLogo }) => (
             <button
@@ -129,6 +88,14 @@ export function SelectShareDirDialog({ open, groups, createLoading, ...props }: 
           ))}
         </ListContent>
       </div>
+      {isCreating && (
+        <NewGroupDialog
+          title={translate('创建共享组')}
+          confirmText={translate('完成')}
+          onCreate={create}
+          onClose={() => setCreating(false)}
+        />
+      )}
     </ModalDialog>
   );
 }

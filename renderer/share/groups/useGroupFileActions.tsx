@@ -44,9 +44,11 @@ export function useGroupFileActions({ selected, clearSelection }: GroupFileActio
     if (isReady) clearSelection();
   };
   const save = async (pdirKey: string, ppdirKey: string) => {
-    const isDone = await attempt(
-      () => saveToCloud.runOrThrow(selected, pdirKey, ppdirKey),
-      reason => reason || translate('保存到Harbel失败'),
+    const isDone = await sendAway(selected, () =>
+      attempt(
+        () => saveToCloud.runOrThrow(selected, pdirKey, ppdirKey),
+        reason => reason || translate('保存到Harbel失败'),
+      ),
     );
     if (!isDone) return;
     showToast(translate('已保存到Harbel'));

@@ -4,6 +4,7 @@ import { useAppSelector } from '../../foundation/store/appState';
 import { ConfirmDialog, type MenuItem } from '../../kit';
 import { attempt } from '../../kit/message/attempt';
 import { showToast } from '../../kit/message/feedbackToast';
+import { withWaitingPointer } from '../../preview/withWaitingPointer';
 import { copyWithNotice } from '../links/copyWithNotice';
 import { useShare } from '../links/useShare';
 import type { ShareResult } from '../records';
@@ -24,7 +25,9 @@ export function useGroupMembership() {
   const closeQuestion = () => setEnding(last => last && { ...last, isOpen: false });
   const isOwn = ending?.group.ownerUin === ownUin;
   const invite = async (group: GroupRef) => {
-    const result = await inviteShareDir.run(group).catch(() => undefined);
+    // Each link is a new one.
+    if (inviteShareDir.state.status === 'pending') return;
+    const result = await withWaitingPointer(inviteShareDir.run(group)).catch(() => undefined);
     if (result) setInvitation({ isOpen: true, result });
   };
   const end = async ({ dirKey }: GroupRef) => {
