@@ -57,6 +57,8 @@ export function useSectionList({ lines, card, ...input }: SectionListOptions) {
   }, []);
   useLayoutEffect(() => {
     const element = body.current!;
+    // What is on the screen is kept there below. The browser would do the same a second time.
+    element.style.overflowAnchor = 'none';
     const sizes = new ResizeObserver(look);
     sizes.observe(element);
     element.addEventListener('scroll', look, { passive: true });
