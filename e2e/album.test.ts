@@ -26,7 +26,7 @@ afterAll(async () => {
   await machine?.stop();
 });
 
-const { LibCreatePicGroup, LibGetPicGroup, LibNewPageListGet } = harbelFileLibClient;
+const { LibCreatePicGroup, LibGetPicGroup, LibNewPageListGet, LibPageListGet } = harbelFileLibClient;
 
 /** Pictures of this machine that were taken on these days. */
 const photosOf = (days: string[]) =>
@@ -125,4 +125,63 @@ test('albums stay as they are when the service refuses a change, and the reason 
   expect(await cloud.call(LibGetPicGroup, {})).toEqual(albums);
   await confirm();
   await card('未命名(0)').waitFor();
+});
+
+test('photos stay where they are on the screen while others come and go, and each is listed once', async () => {
+  await cloud.control('POST', 'photos', { path: '/照片', photos: 400, years: 10, albums: 2 });
+  await openTab('全部');
+  const keys = page.page().keyboard;
+  await keys.press('F5');
+  const year = new Date().getFullYear() - 7;
+  const heading = (year: number) => page.getByRole('button', { name: `${year}年`, exact: true });
+  const foldAll = () => page.getByRole('radio', { name: '年', exact: true }).dblclick();
+  await foldAll();
+  for (let each = year - 2; each < year + 7; each += 1) await heading(each).waitFor();
+  await heading(year).dblclick();
+
+  const list = page.locator('.photo-view .list-body');
+  const photos = page.getByTitle(`IMG_${year}`);
+  await photos.nth(30).scrollIntoViewIfNeeded();
+  const names = await photos.evaluateAll(cards => cards.map(card => (card as HTMLElement).title));
+  const [watched, ...others] = names.slice(24, 30).map(name => page.getByTitle(name));
+  const place = await watched!.boundingBox();
+  const height = () => list.evaluate(({ scrollHeight }) => scrollHeight);
+  const before = await height();
+  await dropFiles(page, await photosOf(['2032-03-01', '2032-03-02', '2032-03-03']));
+  await startUpload();
+  await expect.poll(height, { timeout: 10_000 }).toBeGreaterThan(before);
+  expect(await watched!.boundingBox()).toEqual(place);
+
+  for (const other of others) await other.click({ modifiers: ['Control'] });
+  await keys.press('Delete');
+  await page.getByRole('dialog').getByRole('button', { name: '删除' }).click();
+  await page.getByText('已删除 5 项').waitFor();
+  await watched!.click({ modifiers: ['Control'] });
+  await keys.press('F2');
+  await page.getByRole('textbox', { name: '文件名' }).fill('家');
+  await keys.press('Enter');
+  await page.getByTitle('家.jpg').waitFor();
+
+  await foldAll();
+  const files: string[] = [];
+  for (let before = -1; files.length > before; ) {
+    before = files.length;
+    const query = { lib_id: 2, group_id: 0, sort_type: 3, offset: files.length, count: 100 };
+    const { FileItem_items: next } = await cloud.call(LibPageListGet, query);
+    files.push(...next.map(({ filename }) => filename));
+  }
+  const listed = await list.evaluate(async list => {
+    const names = new Map<string, string>();
+    for (list.scrollTop = 0; ; list.scrollTop += 400) {
+      await new Promise(requestAnimationFrame);
+      await new Promise(requestAnimationFrame);
+      for (const { dataset, title } of list.querySelectorAll<HTMLElement>('[data-row-id]'))
+        names.set(dataset.rowId!, title);
+      const isAtEnd = list.scrollTop + list.clientHeight >= list.scrollHeight - 1;
+      if (isAtEnd && list.textContent.includes('已经到底了')) return [...names.values()];
+    }
+  });
+  expect(listed).toEqual(files);
+  await keys.press('Control+a');
+  await page.getByText(`已选择 ${files.length} 项`).waitFor();
 });
