@@ -62,13 +62,16 @@ test('each thing that is done has a row, until its file is deleted', async () =>
 
 test('pictures share a row, and so do many files of one folder', async () => {
   const { user, items, upload } = await userWithRows();
+  const at = { pdir_key: user.main, ppdir_key: '' };
+  const folder = { ...at, dir_name: '合同', file_exist_option: 2, create_type: 1 };
+  const { dir_key } = await user.call(harbelOrdiskClient.DiskDirCreate, folder);
   for (let at = 0; at < 12; at++) {
-    await upload(`${at}.jpg`);
-    await upload(`${at}.txt`);
+    await upload(`${at}.jpg`, `${at}.jpg`, dir_key);
+    await upload(`${at}.txt`, `${at}.txt`, dir_key);
   }
-  const [texts, pictures, ...others] = await items();
+  const [texts, pictures, created, ...others] = await items();
   expect(others).toEqual([]);
-  expect(namesOf(texts!)).toBe('Harbel');
+  expect([texts!, created!].map(namesOf)).toEqual(['合同', '合同']);
   expect(pictures).toMatchObject({ feed_type: '1', source: 'pc', file_total_num: 12 });
   expect(pictures!.feed_detail.file_list).toHaveLength(9);
   const page = (local_version: string) =>
@@ -79,7 +82,21 @@ test('pictures share a row, and so do many files of one folder', async () => {
   expect(new Set(files.map(file => file.file_id)).size).toBe(12);
   expect([first.finish_flag, second.finish_flag]).toEqual([false, true]);
   await user.call(BatchDelRecentFeedItem, { feed_id_list: [pictures!.feed_id, '987654'] });
-  expect((await items()).map(namesOf)).toEqual(['Harbel']);
+  expect((await items()).map(namesOf)).toEqual(['合同', '合同']);
+});
+
+test('files of the main folder keep rows of their own, only pictures share one', async () => {
+  const { user, days, upload } = await userWithRows();
+  for (const ending of ['jpg', 'txt']) for (let at = 0; at < 11; at++) await upload(`${at}.${ending}`);
+  const [today] = await days();
+  expect(today!.feed_items.map(namesOf)).toEqual(Array.from({ length: 10 }, (_, at) => `${10 - at}.txt`));
+  const [first, pictures, ...others] = (
+    await user.call(GetRecentFeedDayDetail, {
+      local_version: today!.day_server_version,
+      day_feed_id: String(today!.day_feed_id),
+    })
+  ).feed_items;
+  expect([namesOf(first!), pictures!.file_total_num, others]).toEqual(['0.txt', 11, []]);
 });
 
 test('the days of an account are read page by page, each row once', async () => {

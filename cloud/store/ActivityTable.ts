@@ -36,6 +36,7 @@ const mostFiles = 10;
 export class ActivityTable {
   private readonly forget: Statement<[object]>;
   private readonly near: Statement<[object], number>;
+  private readonly mainFolder: Statement<[number], string>;
   private readonly insert: Statement<[object]>;
   private readonly touch: Statement<[number, number]>;
   private readonly addNode: Statement<[number | bigint, string]>;
@@ -59,9 +60,10 @@ export class ActivityTable {
         `SELECT id FROM feeds
          WHERE uid = @uid AND day = @day AND time > @since AND type = @type AND source = @source
            AND folder = @folder AND kind = @kind
-           AND EXISTS (SELECT 1 FROM feed_nodes JOIN nodes ON key = node AND binned_with IS NULL WHERE feed = id)`,
+           AND EXISTS (SELECT 1 FROM feed_nodes JOIN nodes ON key = node AND binned_with IS NULL WHERE feed = feeds.id)`,
       )
       .pluck();
+    this.mainFolder = db.prepare<[number], string>('SELECT main FROM accounts WHERE uid = ?').pluck();
     this.insert = db.prepare(
       `INSERT INTO feeds (uid, day, type, source, folder, kind, created, time)
        VALUES (@uid, @day, @type, @source, @folder, @kind, @time, @time)`,
@@ -107,6 +109,9 @@ export class ActivityTable {
       if (isPicture(node.name)) this.addNode.run(there, node.key);
     } else if (isPicture(node.name)) {
       add('pictures');
+    } else if (node.parent === this.mainFolder.get(uid)) {
+      // The whole drive is nothing that could be opened, shared or deleted as one.
+      add('file');
     } else {
       const others = near('file');
       if (others.length < mostFiles) {
