@@ -12,6 +12,8 @@ export function DirPickerDialog(props: PickerProps) {
       // Who is that early finds the root as soon as it is known.
       key={mainDirKey}
       {...props}
+      // Nothing can go into a folder that isn't known yet.
+      selfDisabledKeys={['', ...(props.selfDisabledKeys ?? [])]}
       root={{ key: mainDirKey ?? '', name: translate('全部') }}
       source={{ loadSubDirs: loadSubDirs.runOrThrow, createFolder: createFolder.runOrThrow }}
     />

@@ -2,6 +2,7 @@ import { type ReactNode, useEffect, useRef } from 'react';
 import { Navigate, useLocation } from 'react-router';
 import { useUserScopedStorage } from '../../foundation/account/UserScopedStorage';
 import { selectIsUnlocked, useUser } from '../../foundation/account/useUser';
+import { useRetries } from '../../foundation/network/useRetries';
 import { useAppSelector } from '../../foundation/store/appState';
 import { StartupPlaceholder } from '../../kit';
 import { hadIndependentPassword } from '../passwordMemory';
@@ -27,9 +28,12 @@ export function SecondaryPasswordGuard({ children }: { children: ReactNode }) {
     if (isUnasked) run().catch(() => {});
   }, [isUnasked, run]);
 
+  const retry = () => void run({ trial: true }).catch(() => {});
+  // Nobody can upload or choose a folder before the account is known.
+  useRetries(userInfo ? 'done' : status === 'rejected' ? 'failed' : 'other', retry);
+
   if (!hasAnswer.current) return <StartupPlaceholder />;
   if (!userInfo) {
-    const retry = () => void run({ trial: true }).catch(() => {});
     return isStrict ? <UnverifiedCard busy={status === 'loading'} onRetry={retry} /> : children;
   }
   if (isUnlocked) return children;
