@@ -74,6 +74,11 @@ test('photos that are uploaded into an album join it, but no older one that has 
   await page.getByText('该相册暂无照片').waitFor();
 
   await dropFiles(page, await photosOf(days));
+  // While the names in the folder can't be read, nobody knows which photo is the new one.
+  await cloud.control('PUT', 'faults', [{ match: { name: 'DiskDirFileInfoList' }, status: 502 }]);
+  await startUpload();
+  await page.getByText('服务器繁忙，请稍后重试').waitFor();
+  await cloud.control('PUT', 'faults', []);
   await startUpload();
   await page.getByText('已把 2 张照片加入当前相册，1 张因同名冲突未加入').waitFor();
   const { FileItem_items: photos } = await cloud.call(LibNewPageListGet, {

@@ -16,22 +16,31 @@ import { useTransfer } from '../../transfer/useTransfer';
 import { albumServiceToken } from '../library/AlbumService';
 import { moveUploadedPhotosIntoGroup } from './moveUploadedPhotosIntoGroup';
 
+interface LocalPhotos {
+  photos: string[];
+  /** What they hold joins no album. */
+  folders: string[];
+}
+
 /** Sends photos to a folder of the drive, and single ones also into the open album. */
 export function usePhotoUpload(openGroupId: number | null) {
   const { fs } = usePlatform();
   const transfers = useService(transferServiceToken);
   const disk = useService(diskServiceToken);
   const album = useService(albumServiceToken);
-  const { uploadFiles, checkUploadConflicts } = useTransfer({ subscribeTasks: false });
-  /** They wait for a folder to be chosen. */
-  const [pending, setPending] = useState<{ filePaths: string[]; isFolders?: boolean }>();
+  const { uploadFiles } = useTransfer({ subscribeTasks: false });
+  /** They wait for a folder of the drive to be chosen. */
+  const [pending, setPending] = useState<LocalPhotos>();
 
-  const takePhotos = (paths: string[]) => {
-    const filePaths = paths.filter(isPicture);
-    const filtered = paths.length - filePaths.length;
-    if (!filePaths.length) return showToast(translate('未选中图片文件'));
+  const takePhotos = async (paths: string[]) => {
+    const photos = paths.filter(isPicture);
+    const others = paths.filter(path => !isPicture(path));
+    const readable = await Promise.allSettled(others.map(path => fs.readDir(path)));
+    const folders = others.filter((_, index) => readable[index]!.status === 'fulfilled');
+    const filtered = others.length - folders.length;
+    if (filtered === paths.length) return showToast(translate('未选中图片文件'));
     if (filtered) showToast(translate('已过滤 {{filtered}} 个非图片文件', { filtered }));
-    setPending({ filePaths });
+    setPending({ photos, folders });
   };
   const pick = async (openDirectory: boolean) => {
     const { canceled, filePaths } = await fs.pickFiles({
@@ -39,29 +48,36 @@ export function usePhotoUpload(openGroupId: number | null) {
       ...(openDirectory ? { openDirectory } : { imageOnly: true }),
     });
     if (canceled || !filePaths.length) return;
-    if (openDirectory) setPending({ filePaths, isFolders: true });
-    else takePhotos(filePaths);
+    if (openDirectory) setPending({ photos: [], folders: filePaths });
+    else await takePhotos(filePaths);
   };
 
   const upload = async (choice: DirPickerChoice) => {
-    const { filePaths, isFolders } = pending!;
+    const local = pending!;
+    const { photos, folders } = local;
     setPending(undefined);
     const place = placeOfChoice(choice);
     // What belongs to no album is what new photos are anyway.
-    const groupId = isFolders ? undefined : openGroupId || undefined;
-    const names = groupId ? [...new Set(filePaths.map(baseNameOfPath))] : [];
-    const taken = names.length && (await checkUploadConflicts.runOrThrow(place.pdirKey, names));
+    const groupId = (photos.length && openGroupId) || undefined;
+    const older = groupId
+      ? await disk.findFiles(place.pdirKey, new Set(photos.map(baseNameOfPath))).catch(error => {
+          // One of them could join the album in place of a photo that has its name.
+          setPending(local);
+          throw error;
+        })
+      : [];
     const tasks = await uploadFiles.runOrThrow({
       ...place,
-      filePaths,
+      filePaths: [...photos, ...folders],
       imageOnly: true,
       origin: 'album_photo',
     });
-    if (!groupId || !tasks?.length) return;
-    const takenNames = new Set(taken ? taken.conflicts.map(({ fileName }) => fileName) : []);
+    const single = tasks?.filter(({ localFilePath = '' }) => photos.includes(localFilePath));
+    if (!groupId || !single?.length) return;
+    const takenNames = new Set(older.map(({ name }) => name));
     void moveUploadedPhotosIntoGroup(
       { transfers, disk, album },
-      { tasks, pdirKey: place.pdirKey, takenNames, groupId },
+      { tasks: single, pdirKey: place.pdirKey, takenNames, groupId },
     );
   };
 
@@ -79,7 +95,7 @@ export function usePhotoUpload(openGroupId: number | null) {
   } satisfies FileActions;
   return {
     actions,
-    takePhotos,
+    takePhotos: (paths: string[]) => void attempt(() => takePhotos(paths)),
     picker: pending && (
       <DirPickerDialog
         onConfirm={choice =>
