@@ -99,13 +99,13 @@ test.each([
 test('the log shows no secret, also not inside texts', () => {
   const body = {
     req_header: '{"login_key":1}',
-    req_body: '{"a":{"safe_key_md5":"s1","Token":{"x":"s2"}}}',
+    req_body: '{"a":{"safe_key_md5":"s1","Token":{"x":"s2"},"trans_key":"s7"}}',
     pwd: '',
     n: 0,
   };
   const text = summariseBodyForLog(body, 512);
   expect(text).toBe(
-    '{"req_header":{"login_key":1},"req_body":{"a":{"safe_key_md5":"***","Token":"***"}},"pwd":"","n":0}',
+    '{"req_header":{"login_key":1},"req_body":{"a":{"safe_key_md5":"***","Token":"***","trans_key":"***"}},"pwd":"","n":0}',
   );
   expect(summariseBodyForLog('x'.repeat(20), 10)).toBe(`"${'x'.repeat(9)}…(+12 chars)`);
   const broken = '{"uid_key":"s3", \\"pwd_md5\\": \\"s4\\", name: "ok", cookie=s5; token=s6';

@@ -19,6 +19,7 @@ const sensitiveWords = [
   'openid',
   'check_key',
   'checkkey',
+  'trans_key',
   'answer',
   'verify_code',
 ];
