@@ -25,7 +25,7 @@ export const AlbumGroupPhotosView = memo(function AlbumGroupPhotosView({
   const album = useAppSelector(state => state.album.groups.find(({ groupId }) => groupId === albumId));
   const albumName = (album && albumNameOf(album)) || translate('未命名相册');
   const list = useGroupPhotos();
-  const shown = usePhotoRows(list.photos, view);
+  const shown = usePhotoRows(list.photos, view, 'pref:album-photo:sort');
   const { actions, dialog } = useAlbumChanges({ ...shown, albumId, albumName });
   const { run: revalidate } = useAlbumActions().revalidateGroupPhotos;
   useLayoutEffect(() => {

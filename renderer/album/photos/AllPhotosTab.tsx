@@ -9,7 +9,7 @@ import { usePhotoRows } from './usePhotoRows';
 /** All photos of the account along a time line. */
 export const AllPhotosTab = memo(function AllPhotosTab(view: PhotoViewProps) {
   const list = useAllPhotos();
-  const shown = usePhotoRows(list.photos, view);
+  const shown = usePhotoRows(list.photos, view, 'pref:album-all:sort');
   const { run: openAllPhotos } = useAlbumActions().openAllPhotos;
   useLayoutEffect(() => void openAllPhotos().catch(() => {}), [openAllPhotos]);
   return (

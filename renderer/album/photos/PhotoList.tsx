@@ -1,4 +1,4 @@
-import { useEffect, useImperativeHandle, useMemo, useRef } from 'react';
+import { useEffect, useImperativeHandle, useRef } from 'react';
 import { FileListRow } from '../../fileList/controls/FileListRow';
 import { gridRoles } from '../../fileList/controls/gridRoles';
 import { ListBody } from '../../fileList/controls/ListBody';
@@ -7,6 +7,7 @@ import { toDiskRow } from '../../fileList/kinds/fileRow';
 import { dayBounds } from '../../fileList/kinds/listTime';
 import { indexOfRow } from '../../fileList/rows/useRowSelection';
 import { useSectionList } from '../../fileList/rows/useSectionList';
+import { sizeText } from '../../files/itemDetails';
 import type { PhotoList as LoadedPhotos } from '../library/usePhotoList';
 import { type AlbumPhoto, photoKey } from '../records';
 import { DateSectionHeader } from './DateSectionHeader';
@@ -14,8 +15,10 @@ import { PhotoCard } from './PhotoCard';
 import { type PhotoLine, photoCard } from './photoLines';
 import { photoToDiskItem } from './photoToDiskItem';
 import type { PhotoViewProps } from './photoView';
+import { useFoldMotion } from './useFoldMotion';
 import { useHoverPrefetch } from './useHoverPrefetch';
 import type { PhotoRows } from './usePhotoRows';
+import { usePicking } from './usePicking';
 import { usePicturesAhead } from './usePicturesAhead';
 
 /** In pixels above and below the screen. */
@@ -42,7 +45,7 @@ export function PhotoList({
   ...rest
 }: PhotoListProps) {
   const { lines, unfolded: rows, selection } = shown;
-  const { selected, click, set, letGoOf } = selection;
+  const { selected } = selection;
   const isGrid = viewMode === 'grid';
   const forPhoto = (act: (photo: AlbumPhoto) => void) => (id: string) => {
     const index = indexOfRow(rows, id);
@@ -65,30 +68,19 @@ export function PhotoList({
     return index < 0 ? undefined : rows.itemAt(index).thumbUrl;
   });
 
-  /** Whether the click that ticks a box is to select a range. */
-  const isRange = useRef(false);
-  const pick = useMemo(
-    () => (id: string) => click(id, { ctrlKey: true, shiftKey: isRange.current }),
-    [click],
-  );
-  const newest = useRef(selected);
-  newest.current = selected;
-  const toggleGroup = useMemo(
-    () => (ids: string[], select: boolean) =>
-      select ? set(new Set([...newest.current, ...ids])) : letGoOf(new Set(ids)),
-    [set, letGoOf],
-  );
+  const { pick, pickGroup, onClickCapture } = usePicking(selection);
+  const grid = useRef<HTMLDivElement>(null);
+  const fold = useFoldMotion(grid, groupCollapse);
 
   // Every date has its year there.
   const bounds = { ...dayBounds(), year: 0 };
   const drawPhoto = (photo: AlbumPhoto) => {
     const id = photoKey(photo);
     const props = { id, selected: selected.has(id), dimmed: leaving.has(photo.fileId), onToggle: pick };
-    return isGrid ? (
-      <PhotoCard key={id} {...props} photo={photo} />
-    ) : (
-      <FileListRow key={id} {...toDiskRow(photoToDiskItem(photo), undefined, bounds)} {...props} />
-    );
+    if (isGrid) return <PhotoCard key={id} {...props} photo={photo} />;
+    // The item is made anew each time, and the row would be drawn again for it.
+    const { raw, ...row } = toDiskRow(photoToDiskItem(photo), undefined, bounds);
+    return <FileListRow key={id} {...row} {...props} sizeText={sizeText([raw])} />;
   };
   const drawLine = ({ kind, key, height, section }: PhotoLine, place: number) => {
     if (kind === 'heading') {
@@ -99,9 +91,9 @@ export function PhotoList({
           section={section}
           height={height}
           selected={selected}
-          onToggleGroup={toggleGroup}
+          onToggleGroup={pickGroup}
           isCollapsed={isGrid ? groupCollapse.isCollapsed(label) : undefined}
-          onFold={groupCollapse.toggleGroup}
+          onFold={fold}
         />
       );
     }
@@ -128,7 +120,7 @@ export function PhotoList({
       bodyEvents={{
         ...listProps.bodyEvents,
         ...pointerEvents,
-        onClickCapture: event => (isRange.current = event.shiftKey),
+        onClickCapture,
       }}
       attributes={gridRoles.grid}
       margin={isGrid ? 32 : 20}
@@ -149,6 +141,7 @@ export function PhotoList({
       {isGrid ? (
         <div
           {...gridRoles.row}
+          ref={grid}
           className="photo-grid"
           style={{ gridTemplateColumns: `repeat(${columns}, ${photoCard.width}px)` }}
         >

@@ -1,3 +1,4 @@
+import { compareNames, type SortField, type SortSpec } from '../../fileList/kinds/itemOrder';
 import { localDate } from '../../foundation/helpers/localDate';
 import { translate } from '../../foundation/i18n/i18n';
 import { type AlbumPhoto, photoTime } from '../records';
@@ -39,6 +40,23 @@ export function groupPhotosByDate(
   }
   for (const { photos, isOrdered } of sections.values()) if (!isOrdered) photos.sort(newestFirst);
   return [...sections.values()].sort((a, b) => newestFirst(a.photos[0]!, b.photos[0]!));
+}
+
+const comparisons: Partial<Record<SortField, (a: AlbumPhoto, b: AlbumPhoto) => number>> = {
+  name: (a, b) => compareNames(a.filename, b.filename),
+  size: (a, b) => a.fileSize - b.fileSize,
+};
+
+/** The same dates, but each with its photos in this order. */
+export function sortPhotos(sections: DateSection[], { sortBy, sortDir }: SortSpec): DateSection[] {
+  const direction = sortDir === 'asc' ? 1 : -1;
+  // They come with the newest first.
+  if (sortBy === 'modifyTime' && sortDir === 'desc') return sections;
+  const compare = comparisons[sortBy ?? 'modifyTime'] ?? ((a, b) => photoTime(a) - photoTime(b));
+  return sections.map(({ label, photos }) => ({
+    label,
+    photos: photos.toSorted((a, b) => direction * compare(a, b)),
+  }));
 }
 
 const newestFirst = (a: AlbumPhoto, b: AlbumPhoto) => photoTime(b) - photoTime(a);

@@ -1,16 +1,28 @@
 import { useMemo } from 'react';
+import type { SortField } from '../../fileList/kinds/itemOrder';
+import { useSortPreference } from '../../fileList/preferences';
 import { type ListRows, useSelectedRows } from '../../fileList/rows/useListRows';
 import { type AlbumPhoto, photoKey } from '../records';
 import { photoLines } from './photoLines';
-import { groupPhotosByDate } from './photoSections';
+import { groupPhotosByDate, sortPhotos } from './photoSections';
 import type { PhotoViewProps } from './photoView';
 
 export type PhotoRows = ReturnType<typeof usePhotoRows>;
 
-/** The photos as a view shows them, by their dates, and which of them are selected. */
-export function usePhotoRows(photos: readonly AlbumPhoto[], view: PhotoViewProps) {
+const sortFields: SortField[] = ['name', 'modifyTime', 'size'];
+
+/**
+ * The photos as a view shows them, by their dates, and which of them are selected. A list, unlike the grid, has the
+ * order within a date that is stored under the key.
+ */
+export function usePhotoRows(photos: readonly AlbumPhoto[], view: PhotoViewProps, sortKey: string) {
   const { viewMode, dateGranularity, groupCollapse } = view;
-  const sections = useMemo(() => groupPhotosByDate(photos, dateGranularity), [photos, dateGranularity]);
+  const [sort] = useSortPreference(sortKey, sortFields);
+  const dates = useMemo(() => groupPhotosByDate(photos, dateGranularity), [photos, dateGranularity]);
+  const sections = useMemo(
+    () => (viewMode === 'list' ? sortPhotos(dates, sort) : dates),
+    [dates, viewMode, sort],
+  );
   const lines = useMemo(
     () => photoLines(sections, { viewMode, groupCollapse }),
     [sections, viewMode, groupCollapse],
