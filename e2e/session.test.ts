@@ -38,14 +38,14 @@ const comeBackLater = (index: Frame) =>
     dispatchEvent(new Event('focus'));
   });
 
-test('without the service the main window opens all the same, and fills in when it answers', async () => {
+test('without the service the main window opens with what it knows, and hears what is new when it answers', async () => {
   await dropCommands();
   await startAgain();
   const index = await client.page('index');
-  await index.getByText('会员中心').waitFor();
-  expect(await index.locator('.storage-button').count()).toBe(0);
+  await index.locator('.storage-button', { hasText: '6 TB' }).waitFor();
+  await cloud.control('PATCH', `accounts/${demoAccount}`, { total_space: 7 * 1024 ** 4 });
   await answerAgain();
-  await index.locator('.storage-button').waitFor();
+  await index.locator('.storage-button', { hasText: '7 TB' }).waitFor();
 });
 
 test('the account stays signed in when the browser has lost its cookies', async () => {

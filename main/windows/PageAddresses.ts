@@ -20,7 +20,7 @@ export class PageAddresses {
   }
 
   get mainTab(): string {
-    return `${this.of('index')}#/index`;
+    return `${this.of('index')}#/`;
   }
 
   /** Whatever its route. */

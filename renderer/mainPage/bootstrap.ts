@@ -11,6 +11,7 @@ import { collectionActions } from '../files/collection/collectionSlice';
 import { libraryServiceToken } from '../files/library/LibraryService';
 import { libraryActions } from '../files/library/librarySlice';
 import { authServiceToken } from '../foundation/account/AuthService';
+import { rememberAccount } from '../foundation/account/accountMemory';
 import { followMembership } from '../foundation/account/membership';
 import type { UserScopedStorage } from '../foundation/account/UserScopedStorage';
 import { userActions } from '../foundation/account/userSlice';
@@ -29,7 +30,6 @@ import { TransferSession } from '../transfer/TransferSession';
 import { transferActions } from '../transfer/transferSlice';
 import { createTransferFollowUps } from './afterTransfers';
 import { NativeEditing } from './NativeEditing';
-import { rememberIndependentPassword } from './passwordMemory';
 import { createRefreshers } from './refreshers';
 import { registerServices } from './services';
 
@@ -119,5 +119,5 @@ export function bootstrap({ platform, container, store, userScopedStorage }: Boo
 
   // The host gives members faster transfers.
   followMembership(store, state => platform.ipc.invoke(channels.transfer.setVipState, state).catch(() => {}));
-  rememberIndependentPassword(store, userScopedStorage);
+  rememberAccount(store, userScopedStorage);
 }

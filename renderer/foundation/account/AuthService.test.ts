@@ -4,7 +4,7 @@ import { createAppStore } from '../../mainPage/appStore';
 import { SessionExpiredError } from '../errors';
 import type { PlatformAdapter } from '../platform/PlatformAdapter';
 import { AuthService, type AuthServiceOptions } from './AuthService';
-import { toUserInfoReply } from './UserApi';
+import { toUserInfo, toUserInfoReply } from './UserApi';
 
 beforeEach(() => void vi.useFakeTimers());
 afterEach(() => void vi.useRealTimers());
@@ -39,7 +39,14 @@ function page(
     ...heard,
     ...more,
   });
-  return { service, host, authApi, ...heard, auth: () => store.getState().auth };
+  return {
+    service,
+    host,
+    authApi,
+    ...heard,
+    auth: () => store.getState().auth,
+    user: () => store.getState().user,
+  };
 }
 
 const refused = async () => Promise.reject(new SessionExpiredError());
@@ -81,6 +88,18 @@ test('a service that cannot be reached locks nobody out, and the name comes late
   await vi.advanceTimersByTimeAsync(1);
   expect(auth().user?.nickname).toBe('小港');
   expect(onDesktopSessionVerified).toHaveBeenCalledTimes(1);
+});
+
+test('an account that this machine knows enters before the service has answered, and leaves if it refuses', async () => {
+  let refuse = () => {};
+  const answer = () => new Promise<never>((_, reject) => (refuse = () => reject(new SessionExpiredError())));
+  const known = { ...toUserInfo(reply), usedSpace: 5 };
+  const { service, host, auth, user } = page(account, answer, { recallUser: () => known });
+  expect(await service.restoreSession()).toBe(true);
+  expect([auth().status, user().info]).toEqual(['authenticated', known]);
+  refuse();
+  await vi.advanceTimersByTimeAsync(0);
+  expect(host.logout).toHaveBeenCalledTimes(1);
 });
 
 test('reports of expiry count only after 15 s, and once', async () => {

@@ -19,6 +19,7 @@ import {
 } from './sessionCredential';
 import { clearSignInCookies, keepSignInCookies, readSignInCookies } from './signInCookies';
 import type { UserApi } from './UserApi';
+import { userActions } from './userSlice';
 
 const log = createLogger('AuthService');
 
@@ -51,6 +52,8 @@ export interface AuthServiceOptions extends BrowserSessionOptions {
   dispatch: AppDispatch;
   settings: SignInSettings;
   userScopedStorage?: { setUid(uid: string): void };
+  /** What this machine knows of an account that may enter before the service has answered. */
+  recallUser?(uid: string): UserInfo | undefined;
   onLogout?(): void;
   onLoginSuccess?(uid: string): void;
   /** Heard once a session, when the service has accepted it. */
@@ -294,15 +297,26 @@ export class AuthService {
   }
 
   private async restoreDesktopSession(generation: number): Promise<boolean> {
-    const { platform, userApi } = this.options;
-    const credential = await platform.auth.getCredential();
+    const credential = await this.options.platform.auth.getCredential();
     if (!credential || !this.session.isCurrent(generation)) return false;
     const uin = credential.uid ?? '';
     this.session.hold(credential, 'token');
+    const known = this.options.recallUser?.(uin);
+    if (!known) return this.confirmRestored(uin, generation, user => this.enter(user));
+    this.enter({ uin, nickname: known.nickName, avatarUrl: known.avatarUrl }, known);
+    void this.confirmRestored(uin, generation);
+    return true;
+  }
+
+  private async confirmRestored(
+    uin: string,
+    generation: number,
+    enter?: (user: SessionUser) => void,
+  ): Promise<boolean> {
     try {
-      const { nickName, avatarUrl } = await userApi.getUserInfo();
+      const { nickName, avatarUrl } = await this.options.userApi.getUserInfo();
       if (!this.session.isCurrent(generation)) return false;
-      this.enter({ uin, nickname: nickName, avatarUrl });
+      enter?.({ uin, nickname: nickName, avatarUrl });
       this.confirmDesktopSession(generation);
       log.info('[AuthService] restoreSession: Desktop 端登录态验证通过，进入主界面');
     } catch (error) {
@@ -313,7 +327,7 @@ export class AuthService {
         return false;
       }
       // A service that can't be reached doesn't lock anybody out.
-      this.enter({ uin, nickname: '', avatarUrl: '' });
+      enter?.({ uin, nickname: '', avatarUrl: '' });
     }
     this.sessionGraceUntil = Date.now() + restoreGraceMs;
     void this.fillUserInfo(uin, 0, generation);
@@ -321,8 +335,9 @@ export class AuthService {
   }
 
   /** The store empties the lists of the account before; only then are those of this one restored into them. */
-  private enter(user: SessionUser): void {
+  private enter(user: SessionUser, known?: UserInfo): void {
     this.options.dispatch(authActions.loginFulfilled({ uin: user.uin, user, loginType: 'token' }));
+    if (known) this.options.dispatch(userActions.userRecalled(known));
     this.switchUserScope(user.uin);
   }
 

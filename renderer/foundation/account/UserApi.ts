@@ -84,6 +84,10 @@ function toUin(value: unknown): string | undefined {
   return Number.isSafeInteger(value) && (value as number) > 0 ? String(value) : undefined;
 }
 
+export function toUserInfo({ uin: _uin, vipInfo: vipDetail, ...rest }: UserInfoReply): UserInfo {
+  return { ...rest, vipDetail };
+}
+
 export function toUserInfoReply(reply: Loose<UserInfoAnswer>): UserInfoReply {
   const clean = reply.space_clean_info ?? {};
   const vip = reply.harbel_vip_info ?? {};

@@ -21,12 +21,12 @@ export class UserScopedStorage {
     return this.uid !== nobody;
   }
 
-  scopedKey(key: string): string {
-    return `u/${this.uid}/${key}`;
+  scopedKey(key: string, uid = this.uid): string {
+    return `u/${uid}/${key}`;
   }
 
-  getString(key: string): string | undefined {
-    return this.backing.getString(this.scopedKey(key));
+  getString(key: string, uid = this.uid): string | undefined {
+    return this.backing.getString(this.scopedKey(key, uid));
   }
 
   setString(key: string, text: string): void {

@@ -4,7 +4,7 @@ import { translate } from '../i18n/i18n';
 import { withReason } from '../network/failureText';
 import type { AppDispatch } from '../store/appState';
 import type { UserInfo } from './records';
-import type { PwdVerification, UserApi, UserInfoReply } from './UserApi';
+import { type PwdVerification, toUserInfo, type UserApi, type UserInfoReply } from './UserApi';
 import { userActions } from './userSlice';
 
 const USER_INFO_MAX_FAILURES = 3;
@@ -87,8 +87,7 @@ export class UserService {
       throw new UserError({ code: 'user/fetch_info_failed', message, cause, recoverable: false });
     }
     this.checkSession(sessionKey);
-    const { uin: _uin, vipInfo: vipDetail, ...rest } = reply;
-    const info: UserInfo = { ...rest, vipDetail };
+    const info = toUserInfo(reply);
     dispatch(userActions.userFulfilled(info));
     this.closeCircuit();
     return info;

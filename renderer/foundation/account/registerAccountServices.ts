@@ -6,6 +6,7 @@ import { apiClientToken, createApiClient } from '../request/ApiClient';
 import { createRequestService, requestServiceToken } from '../request/RequestService';
 import { AuthApi } from './AuthApi';
 import { AuthService, authServiceToken } from './AuthService';
+import { recallAccount } from './accountMemory';
 import { ConfirmedUserApi } from './ConfirmedUserApi';
 import { UserService, userServiceToken } from './UserService';
 
@@ -52,6 +53,7 @@ export function registerAccountServices(container: ServiceContainer, needs: Acco
           jumpAddress: `${vdBuild.siteAddress}/jump`,
         },
         userScopedStorage,
+        recallUser: uid => recallAccount(userScopedStorage, uid),
         onLoginSuccess,
         onLogout,
         onDesktopSessionVerified: needs.onDesktopSessionVerified,

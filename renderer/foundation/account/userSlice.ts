@@ -21,6 +21,10 @@ const slice = createSlice({
   name: 'user',
   initialState,
   reducers: {
+    /** As it was last seen; the service has yet to tell how it is now. */
+    userRecalled(state, { payload }: PayloadAction<UserInfo>) {
+      state.info = payload;
+    },
     userStarted(state) {
       state.status = 'loading';
       state.errorMessage = null;

@@ -1,11 +1,11 @@
 import { type ReactNode, useEffect, useRef } from 'react';
 import { Navigate, useLocation } from 'react-router';
+import { hadIndependentPassword } from '../../foundation/account/accountMemory';
 import { useUserScopedStorage } from '../../foundation/account/UserScopedStorage';
 import { selectIsUnlocked, useUser } from '../../foundation/account/useUser';
 import { useRetries } from '../../foundation/network/useRetries';
 import { useAppSelector } from '../../foundation/store/appState';
 import { StartupPlaceholder } from '../../kit';
-import { hadIndependentPassword } from '../passwordMemory';
 import { sanitizeReturnTo } from './sanitizeReturnTo';
 import { UnverifiedCard } from './UnverifiedCard';
 
