@@ -62,9 +62,11 @@ export class BlockFolder {
       let at = start;
       for await (const { parts, length } of gathered(bytes)) {
         if (at + length > end) return false;
-        if (!writer.isLate) {
-          writer.writing = data?.writev(parts, at);
-          await writer.writing;
+        if (data && !writer.isLate) {
+          const writing = data.writev(parts, at);
+          writer.writing = writing;
+          // A disk that gets full takes what still fits, and says nothing.
+          if ((await writing).bytesWritten < length) throw new Error('The disk has no room for the block');
         }
         at += length;
       }
