@@ -1,5 +1,5 @@
 import type { Clock } from './Clock';
-import type { Share } from './store/ShareTable';
+import type { Share, ShareTable } from './store/ShareTable';
 
 const minute = 60_000;
 const mostWrong = 10;
@@ -8,14 +8,19 @@ const mostWrong = 10;
 export class CodeGuard {
   private readonly wrong = new Map<string, number[]>();
 
-  constructor(private readonly clock: Clock) {}
+  constructor(
+    private readonly clock: Clock,
+    private readonly shares: ShareTable,
+  ) {}
 
-  check({ key, pwd }: Share, tried: string): 'right' | 'wrong' | 'too many' {
+  check(share: Share, tried: string): 'right' | 'wrong' | 'too many' {
+    const { key, pwd } = share;
     const now = this.clock.now();
     const times = (this.wrong.get(key) ?? []).filter(time => time > now - minute && time <= now);
     if (times.length >= mostWrong) return 'too many';
     if (!pwd || tried === pwd) return 'right';
-    this.wrong.set(key, [...times, now]);
+    // Old links and clients in the middle of a download come with a code of before, which is no guess.
+    if (!this.shares.hadPwd(share, tried)) this.wrong.set(key, [...times, now]);
     return 'wrong';
   }
 }

@@ -46,7 +46,7 @@ export async function runCloud({ folder, port: wanted, log }: Options): Promise<
       config: makeConfig(port),
       control,
       links: new SignedLinks(store.secret('links')),
-      codes: new CodeGuard(store.clock),
+      codes: new CodeGuard(store.clock, store.shares),
       offline: new OfflineDownloads(store, path.join(folder, 'offline')),
       officePages: new OfficePages(store.blobs, store.pdfs),
       pdfConversions: new PdfConversions(store, control.pace),

@@ -108,6 +108,10 @@ test('ten wrong codes, wherever they are tried, close a link for a minute', asyn
   await a.control('PUT', 'clock', { aheadMs: 61_000 });
   expect((await tryCode(c, key, 'aB12')).status).toBe(302);
   expect((await download('aB12')).file_list[0]!.retcode).toBe(0);
+
+  await a.call(harbelShare.HarbelSharePwdModify, { share_key: key, share_new_pwd: 'aB13' });
+  for (let files = 0; files < 11; files++) await expect(download('aB12')).rejects.toThrow('1902');
+  expect((await tryCode(c, key, 'aB13')).status).toBe(302);
   await a.control('PUT', 'clock', { aheadMs: 0 });
 });
 
@@ -199,6 +203,7 @@ test('others send files into a folder while it collects, and see and replace not
   expect(await send('y.txt', 'y', { 'sec-fetch-site': 'cross-site' })).toBe(403);
   await a.control('PATCH', `accounts/${a.cookies.get('uid')}`, { total_space: 30 });
   expect(await send('y.txt', 'y'.repeat(40))).toBe(413);
+  expect((await c.ask(`/c/${key}?bytes=40`)).status).toBe(413);
   const policy = (change: object) =>
     a.call(harbelFileInboxClient.HarbelInboxAccessPolicySet, { inbox_key: key, ...change });
   await policy({ expired_time: Math.floor(Date.now() / 1000) + day });

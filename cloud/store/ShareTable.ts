@@ -112,10 +112,19 @@ export class ShareTable {
 
   /** Answers whether the account has such a link. */
   setPwd(uid: number, key: string, pwd: string): boolean {
-    const set = this.db.prepare(
-      'UPDATE shares SET pwd = ?, edition = edition + 1 WHERE uid = ? AND key = ? AND NOT ended',
+    const its = 'uid = ? AND key = ? AND NOT ended';
+    return this.db.transaction(() => {
+      this.db.prepare(`REPLACE INTO former_codes SELECT key, pwd FROM shares WHERE ${its}`).run(uid, key);
+      const set = this.db.prepare(`UPDATE shares SET pwd = ?, edition = edition + 1 WHERE ${its}`);
+      return set.run(pwd, uid, key).changes > 0;
+    })();
+  }
+
+  /** Whether this was the share's code before. */
+  hadPwd({ key }: Share, pwd: string): boolean {
+    return (
+      this.db.prepare('SELECT 1 FROM former_codes WHERE share = ? AND pwd = ?').get(key, pwd) !== undefined
     );
-    return set.run(pwd, uid, key).changes > 0;
   }
 
   /** Answers whether the account had such a link, also one that has ended before. */

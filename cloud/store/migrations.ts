@@ -310,4 +310,12 @@ export const migrations = [
     ) WHERE key = NEW.key;
   END;
   `,
+  `
+  -- Codes that a share has had before its present one.
+  CREATE TABLE former_codes (
+    share TEXT NOT NULL REFERENCES shares (key),
+    pwd TEXT NOT NULL,
+    PRIMARY KEY (share, pwd)
+  ) WITHOUT ROWID;
+  `,
 ];
