@@ -81,8 +81,12 @@ async function send(task) {
   state.append(' ', again);
 }
 
-/** Answers the status, or 0 when the connection broke. */
-function put(file, onProgress) {
+/** Answers the status, or 0 when the connection broke. What isn't accepted anyway is never sent. */
+async function put(file, onProgress) {
+  const asked = await fetch(`${location.pathname}?bytes=${file.size}`, { method: 'HEAD' }).catch(
+    () => undefined,
+  );
+  if (!asked?.ok) return asked?.status ?? 0;
   return new Promise(resolve => {
     const request = new XMLHttpRequest();
     request.upload.addEventListener('progress', ({ loaded, total }) =>

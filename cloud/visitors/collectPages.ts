@@ -21,6 +21,9 @@ function show(request: CloudRequest, { store }: Cloud): Answer {
     return notice(texts, 410, say('不再接收文件'), say('收集已停止或已过截止时间，请联系收集者。'));
   }
   const { uid, folder, expires } = inbox;
+  // Asked before a file is sent, which may take an hour.
+  if (Number(request.query.get('bytes')) > store.drive.freeSpace(uid))
+    return refuse(413, 'There is no room for it.');
   const title = say('发送文件到“{{folder}}”', { folder: store.nodes.get(folder)!.name });
   const collector = say('由{{name}}收集', { name: texts.name(store.accounts.get(uid)!.info.nick_name) });
   const end = expires ? say('{{time}} 截止', { time: texts.time(expires) }) : say('长期收集');
