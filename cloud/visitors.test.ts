@@ -163,6 +163,16 @@ test('what was shared is downloaded, never shown as a page', async () => {
   });
 });
 
+test('an online document is read in the browser, as plain text', async () => {
+  const { a, c, given, share } = await scene();
+  const { location } = (await a.ask(`/create?type=tdoc&pdirKey=${given}`)).headers;
+  const { pathname } = new URL(location!);
+  await a.ask(pathname, { method: 'POST', body: 'text=%3Cb%3Ehello' });
+  const key = await share();
+  const target = /\/s\/\w+\/file\?id=\w+(?=">[^\n]*未命名文档)/.exec((await c.ask(`/s/${key}`)).body)![0];
+  expect((await c.ask(target)).body).toContain('&lt;b&gt;hello');
+});
+
 test('another account can do nothing with a link but open it, and nothing with others’ files', async () => {
   const { a, outer, given, told, share, cancel, collect, names } = await scene();
   const [b, key, inbox_key] = [await cloud.user(), await share(), await collect()];

@@ -15,8 +15,17 @@ const kinds: Record<string, RegExp> = {
   html: /\.(html?|[jt]sx?|py|go|rs|json|ya?ml|java|c|cpp|h)$/i,
 };
 
-const kindOf = ({ is_dir, name }: DriveNode) =>
-  is_dir ? 'folder' : (Object.keys(kinds).find(kind => kinds[kind]!.test(name)) ?? 'unknown');
+const documentKinds: Record<string, string> = {
+  sheet: 'spreadsheet',
+  smartsheet: 'spreadsheet',
+  slide: 'presentation',
+};
+
+function kindOf({ is_dir, doc_type, name }: DriveNode): string {
+  if (is_dir) return 'folder';
+  if (doc_type) return documentKinds[doc_type] ?? 'document';
+  return Object.keys(kinds).find(kind => kinds[kind]!.test(name)) ?? 'unknown';
+}
 
 const units = ['B', 'KB', 'MB', 'GB', 'TB'];
 
@@ -25,12 +34,12 @@ function sizeText(bytes: number): string {
   return `${(bytes / 1024 ** unit).toFixed(unit && 2)} ${units[unit]}`;
 }
 
-/** Folders lead to where they are listed, files to their bytes. */
+/** Folders lead to where they are listed, files to their bytes, online documents to their text. */
 export const entryList = (nodes: readonly DriveNode[], share: string): string =>
   `<ul>${nodes
     .map(node => {
       const target = node.is_dir ? `/s/${share}?dir=${node.key}` : `/s/${share}/file?id=${node.key}`;
-      const size = node.is_dir ? '' : `<span>${sizeText(node.size)}</span>`;
+      const size = node.is_dir || node.doc_type ? '' : `<span>${sizeText(node.size)}</span>`;
       return `<li><a href="${target}">${drawing(kindOf(node))}${nameMarkup(node.name)}${size}</a></li>`;
     })
     .join('')}</ul>`;

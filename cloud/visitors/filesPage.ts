@@ -20,17 +20,14 @@ export function showFiles(share: Share, request: CloudRequest, cloud: Cloud): An
   const { shares, nodes } = cloud.store;
   const asked = request.query.get('dir');
   const shared = shares.nodes(share);
-  // A single folder opens at once.
-  const top = shared.length === 1 && shared[0]!.is_dir ? shared[0]!.key : undefined;
-  const dir = asked ?? top;
+  const dir = asked ?? topFolder(shared)?.key;
   const path = dir === undefined ? [] : pathTo(dir, share, cloud);
-  if (!path) return gone(texts);
-  if (path[0]?.key === top) path.shift();
+  if (!path || path.some(node => !node.is_dir)) return gone(texts);
 
   const from = Number(request.query.get('start'));
   const start = isCount(from) ? from : 0;
   const found = dir === undefined ? shared.slice(start) : nodes.childrenFrom(dir, start, pageSize + 1);
-  const files = found.slice(0, pageSize).filter(node => !node.doc_type);
+  const files = found.slice(0, pageSize);
   const isFirstLook = asked === null && !start && request.method === 'GET';
   if (isFirstLook && signedIn(request, cloud)?.uid !== share.uid) shares.countView(share);
   const here = `/s/${share.key}?${asked === null ? '' : `dir=${asked}&`}`;
@@ -60,13 +57,18 @@ function head(share: Share, request: CloudRequest, cloud: Cloud): string {
 <a class="main" href="harbel://download?${escapeText(download.toString())}">${texts.say('在客户端下载')}</a></div>`;
 }
 
-/** From what was shared down to the folder, unless that lies outside. */
-function pathTo(dir: string, share: Share, { store }: Cloud): DriveNode[] | undefined {
-  const node = store.shares.holds(share, dir) ? store.nodes.get(dir) : undefined;
-  if (!node?.is_dir) return undefined;
+/** A single folder opens at once. */
+const topFolder = (shared: readonly DriveNode[]) =>
+  shared.length === 1 && shared[0]!.is_dir ? shared[0] : undefined;
+
+/** From the first page down to the folder or document, unless that wasn't shared. */
+function pathTo(key: string, share: Share, { store }: Cloud): DriveNode[] | undefined {
+  const { shares, nodes } = store;
+  const node = shares.holds(share, key) ? nodes.get(key) : undefined;
+  if (!node) return undefined;
   const path = [node];
-  while (store.shares.holds(share, path[0]!.parent)) path.unshift(store.nodes.get(path[0]!.parent)!);
-  return path;
+  while (shares.holds(share, path[0]!.parent)) path.unshift(nodes.get(path[0]!.parent)!);
+  return path.slice(path[0]!.key === topFolder(shares.nodes(share))?.key ? 1 : 0);
 }
 
 function breadcrumb({ key, name }: Share, path: readonly DriveNode[], texts: VisitorTexts): string {
@@ -85,12 +87,30 @@ function turns(here: string, start: number, hasMore: boolean, { say }: VisitorTe
   return before || after ? `<nav class="turns">${before}${after}</nav>` : '';
 }
 
-export async function sendFile(share: Share, request: CloudRequest, { store }: Cloud): Promise<Answer> {
+export async function sendFile(share: Share, request: CloudRequest, cloud: Cloud): Promise<Answer> {
+  const { store } = cloud;
   const id = request.query.get('id') ?? '';
   const node = store.shares.holds(share, id) ? store.nodes.get(id) : undefined;
-  if (!node?.sha || node.doc_type) return gone(visitorTexts(request));
+  if (!node?.sha) return gone(visitorTexts(request));
+  if (node.doc_type) return showDocument(share, node, request, cloud);
   const isBeginning = /^(bytes=0-.*)?$/.test(request.headers.range ?? '');
   if (request.method === 'GET' && isBeginning) store.shares.countDownload(share);
   const answer = await fileAnswer(store.blobs.pathOf(node.sha), { ...node, sha: node.sha }, request);
   return { ...answer, headers: { ...answer.headers, 'cache-control': 'no-store' } };
+}
+
+/** An online document is no file that somebody could get, so it is read here. */
+function showDocument(
+  share: Share,
+  { key, name, sha }: DriveNode,
+  request: CloudRequest,
+  cloud: Cloud,
+): Answer {
+  const texts = visitorTexts(request);
+  return visitorPage(texts, {
+    title: name,
+    body: `<h1>${nameMarkup(name)}</h1>
+${breadcrumb(share, pathTo(key, share, cloud)!, texts)}
+<pre>${escapeText(cloud.store.blobs.text(sha!))}</pre>`,
+  });
 }
