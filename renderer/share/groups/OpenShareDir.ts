@@ -52,7 +52,7 @@ export class OpenShareDir {
 
   async jumpTo(index: number): Promise<void> {
     const { detail } = this;
-    if (!detail || detail.loading || !detail.path[index] || index === detail.path.length - 1) return;
+    if (!detail?.path[index] || index === detail.path.length - 1) return;
     this.needs.store.dispatch(shareDirActions.detailPathJump(index));
     await this.list();
   }

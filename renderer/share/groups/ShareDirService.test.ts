@@ -45,10 +45,24 @@ test('a long folder shows its first page at once, and when it is refreshed keeps
   const seen = new Set<number>();
   store.subscribe(() => seen.add(shown().detail!.items.length));
   await groups.openSubDir(inside.key, inside.name);
-  expect([...seen]).toEqual([0, 100, 200, 250]);
+  expect([...seen]).toEqual([0, 100, 199, 250]);
   seen.clear();
   await groups.refreshDetail();
   expect([...seen]).toEqual([250]);
+});
+
+test('nothing is missing when others remove entries while a long folder is read', async () => {
+  const { drive, groups, shown, inside } = await openGroup(250);
+  await groups.openSubDir(inside.key, inside.name);
+  const all = shown().detail!.items;
+  await groups.jumpToPathIndex(0);
+  drive.afterCall = async () => {
+    drive.afterCall = () => {};
+    // The first page is on its way.
+    await groups.deleteFiles(all.slice(90, 100));
+  };
+  await groups.openSubDir(inside.key, inside.name);
+  expect(shown().detail!.items).toEqual(all);
 });
 
 test('an answer counts only for the folder it was asked for, and never after a later one', async () => {
@@ -88,6 +102,22 @@ test('an answer counts only for the folder it was asked for, and never after a l
   await left;
   expect(shown().detail).toBeUndefined();
   expect(shown().items).toEqual([group]);
+});
+
+test('the way back is free while a slow folder loads', async () => {
+  const { drive, groups, shown, inside } = await openGroup(3);
+  let arrive = () => {};
+  drive.afterCall = () => {
+    drive.afterCall = () => {};
+    return new Promise<void>(resolve => {
+      arrive = resolve;
+    });
+  };
+  const slow = groups.openSubDir(inside.key, inside.name);
+  await groups.jumpToPathIndex(0);
+  arrive();
+  await slow;
+  expect(shown().detail).toMatchObject({ items: [inside], path: { length: 1 }, loading: false });
 });
 
 test("after a failed step the parent's entries don't stand under the folder's name", async () => {

@@ -6,17 +6,28 @@ export interface FolderPages<Entry> {
   hasMore: boolean;
 }
 
-/** Reads a folder to its end, and tells with each page what is known by then. Whoever stops listening ends it. */
+/**
+ * Reads a folder to its end, and tells with each page what is known by then. Whoever stops listening ends it.
+ *
+ * Others may add and remove entries meanwhile, which moves those behind them. So each page begins with the last entry
+ * of the one before, and what comes a second time counts once. A page without anything known lies too far on.
+ */
 export async function* pagesOfFolder<Entry extends { key: string }>(
   pageSize: number,
   load: (start: number) => Promise<Entry[]>,
 ): AsyncGenerator<FolderPages<Entry>> {
+  const keyOf = ({ key }: Entry) => key;
   let items: Entry[] = [];
-  for (let start = 0, hasMore = true; hasMore; start += pageSize) {
+  for (let start = 0, hasMore = true; hasMore; ) {
     const page = await load(start);
-    // Entries move on while others add to the folder, and come a second time.
-    const known = withNew(items, page, ({ key }) => key);
+    const seen = new Set(items.map(keyOf));
+    if (start > 0 && !page.some(entry => seen.has(entry.key))) {
+      start = Math.max(0, start - pageSize + 1);
+      continue;
+    }
+    const known = withNew(items, page, keyOf);
     hasMore = page.length >= pageSize && known.length > items.length;
+    start += page.length - 1;
     items = known;
     yield { items, hasMore };
   }
