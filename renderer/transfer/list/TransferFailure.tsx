@@ -1,3 +1,4 @@
+import { isGoneCode } from '../../drive/api/isGone';
 import { translate, translateRuntimeText } from '../../foundation/i18n/i18n';
 import { EllipsisText, Tooltip } from '../../kit';
 import { isStorageFullError } from './model/isStorageFullError';
@@ -16,7 +17,8 @@ interface TransferFailureProps {
 export function TransferFailure({ row, usedSpace, totalSpace, onBuy }: TransferFailureProps) {
   const { errorTip, raw } = row;
   const reason = errorTip && translateRuntimeText(errorTip);
-  const isFull = totalSpace > 0 && usedSpace + raw.totalBytes >= totalSpace;
+  // Where its target is gone, no space in the world helps.
+  const isFull = totalSpace > 0 && usedSpace + raw.totalBytes >= totalSpace && !isGoneCode(raw.errorCode);
   if (!isFull && !isStorageFullError(errorTip))
     return reason ? <EllipsisText className="transfer-failure" text={reason} /> : null;
   return (
