@@ -21,7 +21,7 @@ import { useShareDir } from './useShareDir';
 
 /** The groups that the account belongs to. */
 export function GroupListPage({ membership }: { membership: GroupMembership }) {
-  const { items, initialized, error } = useAppSelector(state => state.shareDir);
+  const { items, initialized, loading, error } = useAppSelector(state => state.shareDir);
   const userNickname = useAppSelector(selectUserInfo)?.nickName ?? '';
   const { loadShareDirs, forceRefreshShareDirs, createShareDir, openShareDir } = useShareDir();
   const navigate = useNavigate();
@@ -73,8 +73,12 @@ export function GroupListPage({ membership }: { membership: GroupMembership }) {
       />
       <ListContent
         count={rows.count}
-        isLoading={!initialized}
-        failure={error === undefined ? undefined : { message: translate('加载失败：{{error}}', { error }) }}
+        isLoading={loading || !initialized}
+        failure={
+          error === undefined
+            ? undefined
+            : { message: rows.count > 0 ? error : translate('加载失败：{{error}}', { error }) }
+        }
         empty={{ title: translate('暂无共享组') }}
         onRetry={loadShareDirs.run}
       >

@@ -23,7 +23,7 @@ export function SelectShareDirDialog({
   confirmLoading,
   onClose,
 }: SelectShareDirDialogProps) {
-  const { items, initialized, error } = useAppSelector(state => state.shareDir);
+  const { items, initialized, loading, error } = useAppSelector(state => state.shareDir);
   const { loadShareDirs, createShareDir } = useShareDir();
   const [chosenKey, setChosenKey] = useState('');
   const [isCreating, setCreating] = useState(false);
@@ -66,7 +66,7 @@ export function SelectShareDirDialog({
       <div className="group-choice">
         <ListContent
           count={items.length}
-          isLoading={!initialized}
+          isLoading={loading || !initialized}
           failure={
             error === undefined ? undefined : { message: translate('共享组列表请求失败'), reason: error }
           }

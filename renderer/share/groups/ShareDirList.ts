@@ -39,7 +39,7 @@ export class ShareDirList {
       if (this.cache.isStale(listKey)) void this.refreshInBackground();
       return [...known.items];
     }
-    store.dispatch(shareDirActions.reset());
+    store.dispatch(shareDirActions.detailReset());
     store.dispatch(shareDirActions.listStarted());
     try {
       return await this.fetch();
