@@ -61,10 +61,14 @@ test('the name decides where an uploaded file goes', async () => {
     file_exist_option: 2,
     create_type: 1,
   });
+  await user.ask('/create?type=tdoc');
+  const document = '未命名文档';
   const other = randomBytes(10);
   expect((await ask('b', other)).filename).toBe('b(1)');
+  expect((await ask(document, other)).filename).toBe(`${document}(1)`);
   for (const [name, more, code] of [
     ['b', { file_exist_option: 1 }, 1051],
+    [document, { file_exist_option: 1 }, 1051],
     ['a/b', { pdir_key: 'gone' }, 1019],
     ['a/b', {}, 1088],
     ['x'.repeat(256), {}, 1080],

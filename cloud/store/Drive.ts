@@ -93,9 +93,9 @@ export class Drive {
     };
     const name = replaces ? file.name : freeName(file.name, false, isOther);
     const there = named(name);
-    const grows = there && isContentOf(there, file) ? 0 : size - (there && !there.is_dir ? there.size : 0);
-    this.checkRoom(folder.uid, grows);
-    if (there?.is_dir) throw new Refusal(1051);
+    // In place of an online document the file could only be looked at, never be downloaded.
+    if (there?.is_dir || there?.doc_type) throw new Refusal(1051);
+    this.checkRoom(folder.uid, there && isContentOf(there, file) ? 0 : size - (there?.size ?? 0));
     return { name, there };
   }
 
