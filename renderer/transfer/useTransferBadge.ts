@@ -1,6 +1,6 @@
 import { createSelector } from '@reduxjs/toolkit';
-import { useAppSelector } from '../foundation/store/appState';
 import { selectHasFailedTransfers, selectTotalActiveTransferCount } from './model/selectors';
+import { useTransfersCalmly } from './useTransfersCalmly';
 
 const selectTransferBadge = createSelector(
   selectHasFailedTransfers,
@@ -9,4 +9,4 @@ const selectTransferBadge = createSelector(
 );
 
 /** What moves now, and whether something went wrong. */
-export const useTransferBadge = () => useAppSelector(selectTransferBadge);
+export const useTransferBadge = () => useTransfersCalmly(selectTransferBadge);

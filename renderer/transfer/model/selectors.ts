@@ -8,6 +8,7 @@ const failed: readonly TransferTaskStatus[] = ['failed', 'canceled'];
 export const isStoppedStatus = (status: TransferTaskStatus): boolean =>
   status === 'completed' || status === 'failed' || status === 'canceled' || status === 'paused';
 
+export const selectTransfers = ({ transfer }: AppState) => transfer;
 export const selectUploads = ({ transfer }: AppState) => transfer.uploads;
 export const selectDownloads = ({ transfer }: AppState) => transfer.downloads;
 export const selectOfflineTasks = ({ transfer }: AppState) => transfer.offline;

@@ -1,5 +1,6 @@
 import { isTerminalTransferStatus, type TransferTaskSnapshot } from '../../../common/transferTask';
 import { transferActions } from '../transferSlice';
+import { Gathered } from './Gathered';
 import type { CompletionFrames as Contract, TransferParts } from './parts';
 
 /** So long a finished task shows as done at least. */
@@ -24,32 +25,6 @@ const asDone = (snapshot: TransferTaskSnapshot): TransferTaskSnapshot => ({
   loadedBytes: Math.max(snapshot.loadedBytes, snapshot.totalBytes),
 });
 
-/** Gathers what comes in one turn, so that it reaches the store at once. */
-class Gathered {
-  private snapshots: TransferTaskSnapshot[] = [];
-  private timer?: ReturnType<typeof setTimeout>;
-
-  constructor(private readonly flush: (snapshots: TransferTaskSnapshot[]) => void) {}
-
-  add(snapshot: TransferTaskSnapshot): void {
-    this.snapshots.push(snapshot);
-    this.timer ??= setTimeout(() => {
-      this.timer = undefined;
-      this.flush(this.snapshots.splice(0));
-    });
-  }
-
-  forget(taskIds: ReadonlySet<string>): void {
-    this.snapshots = this.snapshots.filter(({ id }) => !taskIds.has(id));
-  }
-
-  clear(): void {
-    clearTimeout(this.timer);
-    this.timer = undefined;
-    this.snapshots = [];
-  }
-}
-
 /**
  * A finished transfer shows as done for a moment before it moves to the finished ones, and many of them go one after
  * the other, so that people can follow.
@@ -66,6 +41,10 @@ export class CompletionFrames implements Contract {
 
   deferCompletedFrame(snapshot: TransferTaskSnapshot): void {
     this.completed.add(snapshot);
+  }
+
+  showDeferred(): void {
+    this.completed.flush();
   }
 
   rewriteCompletedFrame<Action>(action: Action): Action {

@@ -45,8 +45,7 @@ export class SchedulerEvents {
       prepare: (input, gate) => parts.uploads.prepareUploadTask(input, gate),
       upload: (input, prepared) => parts.uploads.executeUploadTask(input, prepared),
       onTaskStateChange(_taskId, snapshot) {
-        if (!parts.uploadReports.completeInstantUpload(snapshot))
-          parts.core.dispatch(transferActions.taskUpserted(snapshot));
+        if (!parts.uploadReports.completeInstantUpload(snapshot)) parts.core.show(snapshot);
       },
       onUploadFinished: snapshot => void parts.uploadReports.completeInstantUpload(snapshot),
       onTaskFailed: event => parts.uploadReports.notifyUploadFailedOnce(event),

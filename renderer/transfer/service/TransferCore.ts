@@ -3,7 +3,9 @@ import type { TransferTaskSnapshot } from '../../../common/transferTask';
 import { createLogger } from '../../foundation/log';
 import type { AppStore } from '../../foundation/store/appState';
 import { rewriteDownloadVerifyError } from '../model/rewriteDownloadVerifyError';
+import { isStoppedStatus } from '../model/selectors';
 import { type TransferState, transferActions } from '../transferSlice';
+import { Gathered } from './Gathered';
 import type { TransferCore as Contract, TransferParts } from './parts';
 
 const log = createLogger('TransferService');
@@ -22,6 +24,7 @@ export class TransferCore implements Contract {
   /** Reports of the host's batch that is being handed out; none while there is no batch. */
   private buffer?: TransferTaskSnapshot[];
   private isFlushing = false;
+  private readonly steps = new Gathered(steps => this.pass(transferActions.tasksUpserted(steps)));
   private readonly toldMissing = new Set<string>();
   private readonly stopListening: () => void;
   isDisposed = false;
@@ -53,13 +56,21 @@ export class TransferCore implements Contract {
       this.buffer.push(upserted);
       return action;
     }
-    const rewritten = this.parts.frames.rewriteCompletedFrame(action);
-    const answer = this.rawDispatch(rewritten as never);
-    this.follow(rewritten);
-    return answer;
+    this.showSteps();
+    return this.pass(action);
   }) as AppStore['dispatch'];
 
+  show(snapshot: TransferTaskSnapshot): void {
+    if (isStoppedStatus(snapshot.status)) this.dispatch(transferActions.taskUpserted(snapshot));
+    else if (!this.isDisposed) this.steps.add(snapshot);
+  }
+
+  showSteps(): void {
+    this.steps.flush();
+  }
+
   getTransferStateView(): TransferState | undefined {
+    this.showSteps();
     return this.parts.deps.getState?.().transfer;
   }
 
@@ -93,6 +104,7 @@ export class TransferCore implements Contract {
   /** From now on nothing reaches the store. */
   close(): void {
     this.isDisposed = true;
+    this.steps.clear();
     this.stopListening();
   }
 
@@ -100,6 +112,13 @@ export class TransferCore implements Contract {
   releaseAll(): void {
     for (const taskId of [...this.handles.keys()]) this.release(taskId);
     this.progressHandlers.clear();
+  }
+
+  private pass(action: Action): Action {
+    const rewritten = this.parts.frames.rewriteCompletedFrame(action);
+    const answer = this.rawDispatch(rewritten as never);
+    this.follow(rewritten);
+    return answer;
   }
 
   private takeProgress(frames: TransferTaskSnapshot[]): void {

@@ -199,10 +199,12 @@ export class TransferService {
     this.parts.offline.stopPolling();
   }
 
-  /** What has no task yet gets one, so that it is kept with the others. */
+  /** What has no task yet gets one, and what was held back is shown, so that it is kept with the others. */
   prepareUnload(): void {
     this.parts.intake.showUnread();
     this.parts.emptyFolders.showUnmade();
+    this.core.showSteps();
+    this.parts.frames.showDeferred();
   }
 
   /** How many may run at once, as settings and engines have it. */

@@ -55,9 +55,9 @@ test('finished downloads show as done together, and go one after the other', () 
   const ids = Array.from({ length: 30 }, (_, at) => `${at}`);
   for (const id of ids) show(task(id));
   for (const id of ids) frames.deferCompletedFrame(task(id, { status: 'completed', loadedBytes: 100 }));
-  vi.advanceTimersByTime(1);
+  vi.advanceTimersByTime(16);
   expect(new Set(statuses())).toEqual(new Set(['done']));
-  vi.advanceTimersByTime(100);
+  vi.advanceTimersByTime(120);
   expect(statuses().filter(status => status === 'completed')).toHaveLength(2);
   vi.advanceTimersByTime(1200);
   expect(new Set(statuses())).toEqual(new Set(['completed']));
@@ -67,7 +67,7 @@ test('finished downloads show as done together, and go one after the other', () 
 test('an end that comes before its task waits for it', () => {
   const { frames, show, statuses } = serviceAndStore();
   frames.deferCompletedFrame(task('a', { status: 'completed' }));
-  vi.advanceTimersByTime(1);
+  vi.advanceTimersByTime(16);
   expect(statuses()).toEqual([]);
   show(task('a'));
   frames.replayPendingTerminalFrame(task('a'));

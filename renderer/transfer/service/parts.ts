@@ -134,6 +134,10 @@ export interface TransferCore {
   readonly useNativeDownloadQueue: boolean;
   dispatch: AppStore['dispatch'];
   rawDispatch: AppStore['dispatch'];
+  /** For a task whose row is there: its steps reach the store together with those of others, its end at once. */
+  show(snapshot: TransferTaskSnapshot): void;
+  /** Those that still wait for others. */
+  showSteps(): void;
   /** Each ends the waits of this page on the task. */
   readonly handles: Map<string, { dispose(): void }>;
   readonly progressHandlers: Map<string, (frame: TransferTaskSnapshot) => void>;
@@ -153,6 +157,8 @@ export interface TransferCore {
 export interface CompletionFrames {
   rewriteCompletedFrame<Action>(action: Action): Action;
   deferCompletedFrame(snapshot: TransferTaskSnapshot): void;
+  /** Before the page goes. */
+  showDeferred(): void;
   replayPendingTerminalFrame(snapshot: TransferTaskSnapshot): void;
   /** Nothing that was held back of these tasks is shown any more. */
   forget(taskIds: Iterable<string>): void;

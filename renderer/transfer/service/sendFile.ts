@@ -71,7 +71,7 @@ class FileOnItsWay {
           totalBytes: frame.totalBytes || fileSize,
           errorMessage: frame.status === 'failed' ? describe(frame) : frame.errorMessage,
         };
-        core.dispatch(transferActions.taskUpserted(shown));
+        core.show(shown);
         if (frame.status === 'completed')
           task.end(() => {
             this.tellCompleted(frame);
