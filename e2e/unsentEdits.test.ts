@@ -84,7 +84,7 @@ test.skipIf(!hasMousepad).each([
   const before = await desk.textOf(file);
   await desk.faults({ match: { path: '/upload/' }, ...fault });
   await desk.open(name);
-  await desk.mousepad.write(name, 'one');
+  await desk.mousepad.write(name, 'early');
   await expect.poll(() => desk.uploads()).toBe(1);
   await desk.mousepad.write(name, newest);
   await until(() => isKept(newest));
