@@ -37,6 +37,8 @@ export class PhotoLoader {
   /** Counts what has made answers on their way useless. */
   private changes = 0;
   private newestLoad = 0;
+  /** The page behind the list, as it is on its way. */
+  private ahead?: { changes: number; page: Promise<PhotoPage | undefined> };
   /** The service has said that the list begins like this. */
   private isCurrent = false;
   /** Nothing of the list can be taken over: it may lack photos anywhere, or have them under old names. */
@@ -97,10 +99,11 @@ export class PhotoLoader {
     await this.load(async isNewest => {
       if (!this.isCurrent) await this.compare();
       if (!isNewest() || this.loaded.finished) return;
-      const page = await this.read(true);
+      const page = await this.read(() => this.readNext());
       if (!isNewest()) return;
       const isShort = this.loaded.photos.length < this.needs.source.keptCount;
       this.loaded.add(page);
+      this.readAhead();
       this.show();
       if (isShort) this.keep();
       if (this.loaded.finished) void this.checkEnd();
@@ -190,12 +193,25 @@ export class PhotoLoader {
     }
   }
 
-  private async read(isNext = false): Promise<PhotoPage> {
+  private async read(ask = () => this.needs.source.read()): Promise<PhotoPage> {
     for (;;) {
       const { changes } = this;
-      const page = await this.needs.source.read(isNext ? this.loaded : undefined);
+      const page = await ask();
       if (changes === this.changes) return page;
     }
+  }
+
+  private async readNext(): Promise<PhotoPage> {
+    const { ahead, changes, loaded, needs } = this;
+    this.ahead = undefined;
+    const page = ahead?.changes === changes ? await ahead.page : undefined;
+    return page ?? needs.source.read(loaded);
+  }
+
+  /** Whoever scrolls fast, or folds everything, needs one page after the other. */
+  private readAhead(): void {
+    const { changes, loaded, needs } = this;
+    if (!loaded.finished) this.ahead = { changes, page: needs.source.read(loaded).catch(() => undefined) };
   }
 
   private async count(isUpToDate?: boolean): Promise<number | undefined> {
