@@ -1,3 +1,5 @@
+import { readdirSync } from 'node:fs';
+import path from 'node:path';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { harbelClipBoard } from '../common/wire/harbelClipBoard';
 import { harbelFileInboxClient } from '../common/wire/harbelFileInboxClient';
@@ -220,7 +222,14 @@ test('others send files into a folder while it collects, and see and replace not
   await ahead(2);
   expect([await send('y.txt', 'y'), (await c.ask(`/c/${key}`)).status]).toEqual([410, 410]);
   await ahead(0);
+  const contents = () => readdirSync(path.join(cloud.folder, 'blobs'), { recursive: true }).sort();
+  const before = contents();
+  await a.control('PUT', 'faults', [{ match: { path: '/c/' }, bytesPerSecond: 1 }]);
+  const slow = send('y.txt', 'yyy');
+  await expect.poll(contents).not.toEqual(before);
   await policy({ is_close_inbox: true });
-  expect([await send('y.txt', 'y'), (await c.ask(`/c/${key}`)).status]).toEqual([410, 410]);
+  await a.control('PUT', 'faults', []);
+  expect([await slow, await send('y.txt', 'y'), (await c.ask(`/c/${key}`)).status]).toEqual([410, 410, 410]);
   expect(await names()).toEqual(expected);
+  expect(contents()).toEqual(before);
 });

@@ -47,11 +47,14 @@ export class BlobFolder {
     this.place(sha, draft => writeFileSync(draft, content));
   }
 
-  /** A content as it comes in, unless it is longer than there is room for. */
+  /**
+   * A content as it comes in, unless it is longer than there is room for. It lies in a draft, which the caller may
+   * {@link keep} and has to remove.
+   */
   async receive(
     bytes: AsyncIterable<Buffer>,
     room: number,
-  ): Promise<{ sha: string; size: number } | undefined> {
+  ): Promise<{ draft: string; sha: string; size: number } | undefined> {
     const drafts = path.join(this.folder, 'drafts');
     mkdirSync(drafts, { recursive: true });
     const draft = path.join(drafts, randomUUID());
@@ -67,13 +70,10 @@ export class BlobFolder {
     };
     try {
       await pipeline(counted, createWriteStream(draft));
-      const sha = hash.digest('hex');
-      this.place(sha, target => renameSync(draft, target));
-      return { sha, size };
+      return { draft, sha: hash.digest('hex'), size };
     } catch (error) {
-      if (!(error instanceof TooLongError)) throw error;
-    } finally {
       rmSync(draft, { force: true });
+      if (!(error instanceof TooLongError)) throw error;
     }
   }
 

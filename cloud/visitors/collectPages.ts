@@ -1,3 +1,4 @@
+import { rmSync } from 'node:fs';
 import type { Cloud } from '../Cloud';
 import type { CloudRequest } from '../CloudRequest';
 import { type Answer, type Route, refuse } from '../route';
@@ -50,11 +51,18 @@ async function receive(request: CloudRequest, { store }: Cloud): Promise<Answer>
   const room = drive.freeSpace(uid);
   if (Number(request.headers['content-length']) > room) return tooLong();
 
-  const content = await blobs.receive(request.body, room);
-  if (!content) return tooLong();
-  if (!inboxes.isOpen(inboxes.get(key)!)) return closed();
-  const file = { parent, name: fittingName(name), ...content, replaces: 0, created: clock.now() } as const;
-  drive.place(uid, file);
+  const received = await blobs.receive(request.body, room);
+  if (!received) return tooLong();
+  const { draft, sha, size } = received;
+  try {
+    if (!inboxes.isOpen(inboxes.get(key)!)) return closed();
+    store.whole(() => {
+      drive.place(uid, { parent, name: fittingName(name), sha, size, replaces: 0, created: clock.now() });
+      blobs.keep(draft, sha);
+    });
+  } finally {
+    rmSync(draft);
+  }
   // Not under which name: that would tell what lies in the folder.
   return { status: 201 };
 }
