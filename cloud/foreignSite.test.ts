@@ -61,6 +61,10 @@ test('a foreign site in the person’s browser can neither sign in nor change an
       await page.waitForURL(address => address.href !== lure);
     }
   }
+  const made = page.waitForResponse(site('/create?type=tdoc'));
+  await page.goto(lure);
+  await page.evaluate(address => location.assign(address), site('/create?type=tdoc'));
+  expect((await made).status()).toBe(403);
   hostile.close();
   expect(answers).toEqual(Array(12).fill('403'));
   expect(await page.context().cookies()).toEqual([]);

@@ -18,6 +18,8 @@ export interface Route {
   /** GET stands for HEAD, too. */
   method: 'GET' | 'POST' | 'PUT';
   path: string;
+  /** Changes something, although browsers ask for it like for a page. */
+  isAction?: true;
   run(request: CloudRequest): Answer | Promise<Answer>;
 }
 

@@ -113,7 +113,7 @@ async function answerOf(routes: Route[], request: CloudRequest): Promise<Answer>
   if (!route) return refuse(404, 'Not found');
   // Our cookies travel with whatever a site in the person's browser sends. The client says "none" or nothing.
   const site = headers['sec-fetch-site'] ?? 'none';
-  if (method !== 'GET' && !['none', 'same-origin'].includes(site)) {
+  if ((method !== 'GET' || route.isAction) && !['none', 'same-origin'].includes(site)) {
     return refuse(403, 'Only our own pages may ask.');
   }
   return guarded(request, () => route.run(request));

@@ -39,7 +39,7 @@ export function openAddress({ uid }: Account, key: string, cloud: Cloud): string
 }
 
 export const onlineDocumentRoutes = (cloud: Cloud, host: string): Route[] => [
-  { host, method: 'GET', path: '/create', run: request => create(request, cloud) },
+  { host, method: 'GET', path: '/create', isAction: true, run: request => create(request, cloud) },
   ...Object.keys(onlineDocumentNames).flatMap((kind): Route[] => [
     { host, method: 'GET', path: `/${kind}/*`, run: request => show(request, cloud) },
     { host, method: 'POST', path: `/${kind}/*`, run: request => save(request, cloud) },
