@@ -213,7 +213,11 @@ test('others send files into a folder while it collects, and see and replace not
 
   expect((await c.ask(`/c/${key}/told.txt`)).status).toBe(404);
   expect(await send('y.txt', 'y', { 'sec-fetch-site': 'cross-site' })).toBe(403);
-  await a.control('PATCH', `accounts/${a.cookies.get('uid')}`, { total_space: 30 });
+  const giveSpace = (total_space: number) =>
+    a.control('PATCH', `accounts/${a.cookies.get('uid')}`, { total_space });
+  await giveSpace(1);
+  expect((await c.ask(`/c/${key}`)).status).toBe(200);
+  await giveSpace(30);
   expect(await send('y.txt', 'y'.repeat(40))).toBe(413);
   expect((await c.ask(`/c/${key}?bytes=40`)).status).toBe(413);
   const policy = (change: object) =>

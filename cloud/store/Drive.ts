@@ -245,13 +245,14 @@ export class Drive {
     return freeName(name, isDir, taken => this.nodes.childNamed(parent, taken) !== undefined);
   }
 
+  /** Nothing when there is more than the account may have, as after the end of a membership. */
   freeSpace(uid: number): number {
     const { root, info } = this.accounts.get(uid)!;
-    return info.total_space - this.nodes.get(root)!.size - this.groups.size(uid);
+    return Math.max(0, info.total_space - this.nodes.get(root)!.size - this.groups.size(uid));
   }
 
   private checkRoom(uid: number, grows: number): void {
-    if (grows > Math.max(0, this.freeSpace(uid))) throw new Refusal(1053);
+    if (grows > this.freeSpace(uid)) throw new Refusal(1053);
   }
 
   /** One change of the account to which the folder or file belongs. Its group, if any, notes who has made it. */
