@@ -25,10 +25,19 @@ const site = createServer((request, response) => {
   const name = pathname.slice(1);
   if (name === 'tried') tried.add(search.slice(1));
   else if (['window', 'top', 'local-file'].includes(name)) deeds.push(`loads ${name}${search}`);
-  response.setHeader('content-type', 'text/html');
+  response.setHeader('content-type', name === 'worker.js' ? 'text/javascript' : 'text/html');
   if (name === 'save') response.setHeader('content-disposition', 'attachment; filename=saved.html');
-  response.end(name === 'hostile' ? hostilePage : name);
+  response.end({ hostile: hostilePage, workers: workersPage, 'worker.js': worker }[name] ?? name);
 });
+
+/** Tells that it runs, and the first one starts another. */
+const worker = `
+  fetch('/tried' + location.search);
+  if (location.search.startsWith('?Worker')) new Worker('/worker.js?inner' + location.search.slice(1));`;
+const workersPage = `<script>
+  for (const kind of ['Worker', 'SharedWorker']) new self[kind]('/worker.js?' + kind + location.search.slice(1));
+  navigator.serviceWorker.register('/worker.js?ServiceWorker' + location.search.slice(1));
+</script>`;
 
 function write(name: string, html: string): string {
   const file = path.join(folder, name);
@@ -152,6 +161,22 @@ test.each([
   await vi.waitFor(() => expect(tried.has(place)).toBe(true), 10_000).catch(() => deeds.push('never ended'));
   await wait(300);
   expect([...deeds, ...(existsSync(downloads) ? readdirSync(downloads) : [])]).toEqual([]);
+});
+
+test('workers run in foreign pages, wherever these are', async () => {
+  const { windows } = shell;
+  const places = ['frame', 'tab', 'window'];
+  const at = (place: string) => `${address}/workers?${place}`;
+  show(windows.create({ ...size, content: 'own' }).page!, write('pages/c.html', around(at('frame'))));
+  show(
+    windows.create({ ...size, content: 'frame' }).addView({ content: 'outside', place: 'top' }).page,
+    at('tab'),
+  );
+  show(windows.create({ ...size, content: 'outside' }).page!, at('window'));
+  const all = places.flatMap(place =>
+    ['Worker', 'innerWorker', 'SharedWorker', 'ServiceWorker'].map(kind => kind + place),
+  );
+  await vi.waitFor(() => expect(all.filter(each => !tried.has(each))).toEqual([]), 10_000);
 });
 
 test('a local file outside the pages folder reads no other file', async () => {

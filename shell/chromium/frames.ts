@@ -151,7 +151,11 @@ export class Frames {
         session.send('Page.addScriptToEvaluateOnNewDocument', { source: script }),
         session.send('Runtime.addBinding', { name: clickBinding, executionContextName: clickWorld }),
         session.send('Page.addScriptToEvaluateOnNewDocument', { source: clickScript, worldName: clickWorld }),
-        session.send('Target.setAutoAttach', { ...autoAttach, filter: [{ type: 'iframe' }] }),
+        // Workers wait like frames, whether they are in the filter or not, and somebody has to let them go.
+        session.send('Target.setAutoAttach', {
+          ...autoAttach,
+          filter: [{ type: 'iframe' }, { type: 'worker' }],
+        }),
         session.send('Emulation.setEmulatedMedia', { features }),
         fetch.attach(session),
         network.attach(session),
@@ -167,8 +171,11 @@ export class Frames {
     this.contexts.set(session, contexts);
     session.detached.on(() => this.contexts.delete(session));
 
-    session.on<Attached>('Target.attachedToTarget', ({ sessionId }) => {
-      void this.prepare(this.needs.protocol.session(sessionId), network);
+    session.on<Attached>('Target.attachedToTarget', ({ sessionId, targetInfo }) => {
+      const target = this.needs.protocol.session(sessionId);
+      if (targetInfo.type === 'iframe') void this.prepare(target, network);
+      // It has ended already, or so has its page.
+      else target.send('Runtime.runIfWaitingForDebugger').catch(() => {});
     });
     session.on<{ frameId: string; parentFrameId: string }>(
       'Page.frameAttached',
