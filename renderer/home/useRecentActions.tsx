@@ -64,6 +64,8 @@ export function useRecentActions({ feed, entries, selected, clearSelection }: Re
   const actions = useGroupActions(
     {
       ...own.actions,
+      // One row may stand for several pictures.
+      open: own.actions.open && { ...own.actions.open, disabled: entries.length !== 1 },
       move: undefined,
       delete: items.length ? own.actions.delete : undefined,
       locate: { label: translate('跳转到目录'), icon: 'jump', onClick: locate },

@@ -46,6 +46,8 @@ export function PhotoWall({
             key={id}
             type="button"
             className="photo-wall__cell"
+            // Keys open the first picture with the row, and lead on from there; Tab would have to pass them all.
+            tabIndex={-1}
             aria-label={name}
             onClick={() => onCellClick(id)}
           >
