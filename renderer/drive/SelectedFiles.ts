@@ -19,6 +19,8 @@ export interface SelectedFiles {
   hasFavorites?: boolean;
   /** Downloads go to the usual folder, and nobody is asked for another one. */
   downloadsAtOnce?: boolean;
+  /** The page doesn't show what is on its way, so a message tells that it is. */
+  announcesTransfers?: boolean;
   /** Given where the list isn't that of the open folder. */
   gathered?: GatheredList;
   /** Lists anew after a change. The list itself shows when that fails. */

@@ -99,7 +99,7 @@ export function IndexPage() {
           count={rows.count}
           isLoading={!feed.initialized}
           failure={feed.initialized || feed.error === undefined ? undefined : { message: feed.error }}
-          empty={{ title: translate('暂无最近文件') }}
+          empty={{ title: translate('暂无最近文件'), hint: translate('上传或新建文件夹后会显示在这里') }}
           onRetry={feed.loadMore}
         >
           <RecentList

@@ -36,6 +36,7 @@ export function useRecentActions({ feed, entries, selected, clearSelection }: Re
     selected: items,
     path: noPath,
     isNarrowed: true,
+    announcesTransfers: true,
     refresh: feed.reload,
     clearSelection,
   };

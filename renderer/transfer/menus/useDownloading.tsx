@@ -9,6 +9,7 @@ import { translate } from '../../foundation/i18n/i18n';
 import { usePlatform } from '../../foundation/platform/usePlatform';
 import { Tag } from '../../kit';
 import { attempt } from '../../kit/message/attempt';
+import { showToast } from '../../kit/message/feedbackToast';
 import { useOpenAddress } from '../../kit/message/useOpenAddress';
 import { beaconDownloadResult, beaconMultiselect } from '../../telemetry/usageBeacon';
 import { downloadInputsOf } from '../download/downloadInputsOf';
@@ -19,7 +20,12 @@ import { useTransfer } from '../useTransfer';
 const turboFrom = 100 * 1024 * 1024;
 
 /** Brings the selected files and folders to this machine. */
-export function useDownloading({ selected, clearSelection, downloadsAtOnce }: SelectedFiles): FileFeature {
+export function useDownloading({
+  selected,
+  clearSelection,
+  downloadsAtOnce,
+  announcesTransfers,
+}: SelectedFiles): FileFeature {
   const { ipc, env } = usePlatform();
   const { userInfo } = useUser();
   const { signedIn } = useOpenAddress();
@@ -32,7 +38,9 @@ export function useDownloading({ selected, clearSelection, downloadsAtOnce }: Se
       reason => reason || translate('下载失败'),
     );
     beaconDownloadResult(isStarted, itemCategoryOf(items));
-    if (isStarted) startTransition(clearSelection);
+    if (!isStarted) return;
+    if (announcesTransfers) showToast(translate('已加入下载列表'));
+    startTransition(clearSelection);
   };
 
   const download = async () => {

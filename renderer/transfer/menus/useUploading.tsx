@@ -4,6 +4,7 @@ import type { FileFeature } from '../../fileList/fileMenus';
 import { translate } from '../../foundation/i18n/i18n';
 import { usePlatform } from '../../foundation/platform/usePlatform';
 import { attempt } from '../../kit/message/attempt';
+import { showToast } from '../../kit/message/feedbackToast';
 import { DirPickerDialog } from '../../picker/DirPickerDialog';
 import { beaconUploadDrag, beaconUploadEntrance, beaconUploadFolder } from '../../telemetry/usageBeacon';
 import { useUploadFolderSetting } from '../useUploadFolderSetting';
@@ -11,13 +12,16 @@ import { placeOfChoice, placeOfPath, type UploadPlace } from './uploadPlace';
 import { useCheckedUpload } from './useCheckedUpload';
 
 /** Sends local files and folders to the listed folder. */
-export function useUploading({ path, isNarrowed }: SelectedFiles): FileFeature {
+export function useUploading({ path, isNarrowed, announcesTransfers }: SelectedFiles): FileFeature {
   const { fs } = usePlatform();
-  const { upload, refuseWhenFull, conflictDialog } = useCheckedUpload();
+  const { upload: uploadChecked, refuseWhenFull, conflictDialog } = useCheckedUpload();
   const { uploadDirKey, uploadPath } = useUploadFolderSetting();
   /** They wait for a folder to be chosen. */
   const [homeless, setHomeless] = useState<string[]>([]);
   if (!path) return { actions: {} };
+
+  const announce = announcesTransfers ? () => showToast(translate('已加入上传列表')) : undefined;
+  const upload = (filePaths: string[], place: UploadPlace) => uploadChecked(filePaths, place, announce);
 
   /** Where only files of a type are listed, nobody would see what was added: it goes to a folder of its own. */
   const send = async (filePaths: string[], ownPlace?: UploadPlace) => {
