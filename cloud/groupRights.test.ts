@@ -5,6 +5,7 @@ import { harbelFileLibClient } from '../common/wire/harbelFileLibClient';
 import { harbelOrdisk } from '../common/wire/harbelOrdisk';
 import { harbelOrdiskClient as drive } from '../common/wire/harbelOrdiskClient';
 import { harbelShare } from '../common/wire/harbelShare';
+import { harbelShareDir } from '../common/wire/harbelShareDir';
 import type { CloudClient } from './CloudClient';
 import { GroupClient } from './GroupClient';
 import { startTestCloud, type TestCloud } from './testCloud';
@@ -182,6 +183,22 @@ test('who has left can finish nothing that was begun before', async () => {
   expect((await download()).status).toBe(403);
   expect(await annas.for(await cloud.user()).join(invitation)).toBe(404);
   expect(await annas.names()).toEqual(['inner', 'told.txt']);
+});
+
+test('a short request can’t keep the cloud busy for hours', async () => {
+  const { anna, annas } = await scene();
+  const again = <Item>(item: Item) => Array<Item>(1000).fill(item);
+  const folder = { pdir_key: anna.main, dir_name: 'much', file_exist_option: 2, create_type: 1 };
+  const { dir_key } = await anna.call(drive.DiskDirCreate, folder);
+  await annas.copyIn([], again(dir_key));
+  expect(await annas.names()).toEqual(['much', 'inner', 'told.txt']);
+  const dir = { dir_key: annas.key, get_type: 0, start: 0, count: 500, sort_field: 2 };
+  const dir_list = again({ ...dir, reverse_order: false, get_abstract_url: true });
+  const listing = anna.call(harbelShareDir.ShareDirAllList, {
+    disk_dir_batch_list_msg_req: { pdir_key: '', dir_list },
+    owner: { share_root_dir_uin: 0, share_root_dir_key: '' },
+  });
+  await expect(listing).rejects.toThrow('1086');
 });
 
 test('a member fills the drive of the owner with nothing that isn’t there, and not beyond its end', async () => {

@@ -1,5 +1,6 @@
 import type { harbelShareDir, ShareDirGroupEntry, ShareDirUser } from '../../common/wire/harbelShareDir';
 import type { Cloud } from '../Cloud';
+import { Refusal } from '../refusal';
 import type { ShareGroup } from '../store/GroupTable';
 import type { DriveNode } from '../store/NodeTable';
 import { userInfoOf } from '../userInfo';
@@ -14,7 +15,9 @@ export const shareDirRows: Rows<typeof harbelShareDir> = {
 
   ShareDirAllList({ uid }, { disk_dir_batch_list_msg_req: asked }, cloud) {
     const { nodes, rights } = cloud.store;
-    const dir_list = list(asked?.dir_list).map(({ dir_key, start, count, get_abstract_url }) => {
+    const folders = list(asked?.dir_list);
+    if (folders.length > cloud.control.limits.batch) throw new Refusal(1086);
+    const dir_list = folders.map(({ dir_key, start, count, get_abstract_url }) => {
       const folder = rights.folder('tidy', uid, text(dir_key));
       const from = whole(start, { from: 0, to: Number.MAX_SAFE_INTEGER, or: 0 });
       const page = nodes.childrenFrom(folder.key, from, whole(count, { from: 1, to: 500, or: 100 }));
@@ -73,9 +76,12 @@ export const shareDirRows: Rows<typeof harbelShareDir> = {
   },
 };
 
-/** However many: clients send what is selected in one request. */
+/**
+ * However many: clients send what is selected in one request. But each only once, or a short request could copy a
+ * folder for hours.
+ */
 function keysOf(entries: { file_id: string }[], { control }: Cloud): string[] {
-  const keys = list(entries).map(({ file_id }) => text(file_id));
+  const keys = [...new Set(list(entries).map(({ file_id }) => text(file_id)))];
   for (const key of keys) control.refusedEntries.check(key);
   return keys;
 }
