@@ -120,7 +120,9 @@ async function change(page: PhotosPage): Promise<void> {
     .locator('.photo-card')
     .nth(5)
     .click({ modifiers: ['Control'] });
-  const deleted = await page.deleteSelected(1);
+  await page.press('Delete');
+  const confirm = page.frame.getByRole('dialog').getByRole('button', { name: '删除' });
+  const deleted = await page.watch(() => confirm.click(), text('已删除 1 项'));
   print('delete one', smooth, { ...deleted.seen[0]!, longest: longestOf(deleted) });
 }
 
