@@ -25,14 +25,20 @@ async function restart(): Promise<PhotosPage> {
   return new PhotosPage(frame);
 }
 
-/** How long the pictures take that are in no page yet, without anything else. */
+/** How long a page takes that shows these pictures and nothing else. */
 const loadBare = ({ frame }: PhotosPage, pictures: string[]): Promise<number> =>
-  frame.evaluate(async pictures => {
-    const start = performance.now();
-    const images = pictures.map(src => Object.assign(new Image(), { src }));
-    await Promise.all(images.map(image => image.decode()));
-    return performance.now() - start;
-  }, pictures);
+  frame.evaluate(
+    pictures =>
+      new Promise(resolve => {
+        const start = performance.now();
+        const page = document.createElement('iframe');
+        page.style.cssText = 'position: fixed; inset: 0; width: 100%; height: 100%';
+        page.srcdoc = pictures.map(src => `<img width="128" height="128" src="${src}">`).join('');
+        page.onload = () => requestAnimationFrame(() => setTimeout(() => resolve(performance.now() - start)));
+        document.body.append(page);
+      }),
+    pictures,
+  );
 
 async function open(page: PhotosPage): Promise<PhotosPage> {
   await page.watch(page.open, picturesShown);
@@ -90,14 +96,14 @@ async function drag(page: PhotosPage): Promise<void> {
       () => performance.getEntriesByType('resource').filter(({ name }) => name.includes('//thumb')).length,
     );
   const before = await requests();
+  const screen = (await page.shownPictures()).length;
   const { watched, picturesAfter } = await page.drag(2);
   const count = (await requests()) - before;
-  const shown = (await page.shownPictures()).length;
   print('drag through all: pictures after the stop', `1 s, ${smooth}`, {
     ms: picturesAfter,
     longest: longestOf(watched),
   });
-  console.log(`pictures asked for: ${count}, that is ${(count / shown).toFixed(1)} screens (goal: 3)`);
+  console.log(`pictures asked for: ${count}, that is ${(count / screen).toFixed(1)} screens (goal: 3)`);
 }
 
 async function change(page: PhotosPage): Promise<void> {
@@ -153,8 +159,14 @@ async function memory(page: PhotosPage): Promise<void> {
 async function scrollHome({ frame }: PhotosPage): Promise<void> {
   await frame.getByRole('button', { name: '首页', exact: true }).click();
   const home = new FilesPage(frame);
-  await home.press('F5');
-  await wait(2000);
+  // All of it has to be there before its end can be reached.
+  await frame.locator('.list-body').evaluate(async list => {
+    while (!list.textContent.includes('没有更多了')) {
+      list.scrollTop = list.scrollHeight;
+      await new Promise(requestAnimationFrame);
+    }
+    list.scrollTop = 0;
+  });
   for (const [way, runs] of await home.scroll()) {
     print(`scroll 60 days of activity, ${way}: 95 % of frames`, smooth, {
       ms: quantile(framesOf(runs), 0.95),
