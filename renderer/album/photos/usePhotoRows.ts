@@ -1,7 +1,9 @@
 import { useMemo } from 'react';
 import type { SortField } from '../../fileList/kinds/itemOrder';
-import { useSortPreference } from '../../fileList/preferences';
+import { readSort } from '../../fileList/preferences';
 import { type ListRows, useSelectedRows } from '../../fileList/rows/useListRows';
+import { useUserScopedStorage } from '../../foundation/account/UserScopedStorage';
+import { usePlatform } from '../../foundation/platform/usePlatform';
 import { type AlbumPhoto, photoKey } from '../records';
 import { photoLines } from './photoLines';
 import { groupPhotosByDate, sortPhotos } from './photoSections';
@@ -17,12 +19,15 @@ const sortFields: SortField[] = ['name', 'modifyTime', 'size'];
  */
 export function usePhotoRows(photos: readonly AlbumPhoto[], view: PhotoViewProps, sortKey: string) {
   const { viewMode, dateGranularity, groupCollapse } = view;
-  const [sort] = useSortPreference(sortKey, sortFields);
-  const dates = useMemo(() => groupPhotosByDate(photos, dateGranularity), [photos, dateGranularity]);
-  const sections = useMemo(
-    () => (viewMode === 'list' ? sortPhotos(dates, sort) : dates),
-    [dates, viewMode, sort],
+  const platform = usePlatform();
+  const storage = useUserScopedStorage() ?? platform.storage;
+  // Reading it holds up the page, so the grid does without.
+  const sort = useMemo(
+    () => (viewMode === 'list' ? readSort(storage.getString(sortKey), sortFields) : undefined),
+    [viewMode, storage, sortKey],
   );
+  const dates = useMemo(() => groupPhotosByDate(photos, dateGranularity), [photos, dateGranularity]);
+  const sections = useMemo(() => (sort ? sortPhotos(dates, sort) : dates), [dates, sort]);
   const lines = useMemo(
     () => photoLines(sections, { viewMode, groupCollapse }),
     [sections, viewMode, groupCollapse],

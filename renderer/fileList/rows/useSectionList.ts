@@ -68,7 +68,7 @@ export function useSectionList({ lines, card, ...input }: SectionListOptions) {
     };
   }, [look]);
 
-  const [isJumping, setJumping] = useState(false);
+  const [isJumping, setJumping] = useState(true);
   useLayoutEffect(() => followJumps(body.current!, setJumping), []);
 
   const shown = useRef(layout);
