@@ -1,4 +1,4 @@
-import { useState } from 'react';
+import { useRef, useState } from 'react';
 import type { DiskItem } from '../../common/diskItem';
 import type { SelectedFiles } from '../drive/SelectedFiles';
 import { useDiskController } from '../drive/useDiskController';
@@ -17,12 +17,15 @@ export function useCollecting({ path, selected, clearSelection }: SelectedFiles)
   const [link, setLink] = useState({ dirName: '', inboxUrl: '', inboxKey: '' });
   const [isShown, setShown] = useState(false);
   const [stopping, setStopping] = useState<DiskItem>();
+  const turn = useRef(0);
 
   const patchFolder = ({ parentKey, key }: DiskItem, inboxKey: string | undefined) =>
     patchCachedItem(parentKey, key, { inboxKey });
 
-  const start = (folder: DiskItem) =>
-    attempt(
+  const start = (folder: DiskItem) => {
+    turn.current += 1;
+    const mine = turn.current;
+    return attempt(
       async () => {
         const made = await createInbox.runOrThrow({
           ppDirKey: (path?.at(-2) ?? path?.[0])?.key ?? '',
@@ -31,11 +34,14 @@ export function useCollecting({ path, selected, clearSelection }: SelectedFiles)
         });
         const { inboxKey, httpsRawUrl, rawUrl } = made!;
         patchFolder(folder, inboxKey);
+        // Under somebody's hands, the link of one folder must not become that of another.
+        if (mine !== turn.current) return;
         setLink({ dirName: folder.name, inboxUrl: httpsRawUrl || rawUrl, inboxKey });
         setShown(true);
       },
       reason => reason || translate('创建收集链接失败'),
     );
+  };
   const stop = async (folder: DiskItem) => {
     setStopping(undefined);
     const isStopped = await attempt(
