@@ -41,7 +41,11 @@ export function FilesRecentPage() {
       <ListContent
         count={rows.count}
         isLoading={!feed.initialized || feed.loading}
-        failure={error === undefined ? undefined : { message: error, isPartial: true }}
+        failure={
+          error === undefined
+            ? undefined
+            : { message: translate('最近列表请求失败'), reason: error, isPartial: true }
+        }
         empty={{ title: translate('暂无最近动态') }}
         onRetry={feed.loadMore}
       >

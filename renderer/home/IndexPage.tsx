@@ -98,7 +98,11 @@ export function IndexPage() {
         <ListContent
           count={rows.count}
           isLoading={!feed.initialized}
-          failure={feed.initialized || feed.error === undefined ? undefined : { message: feed.error }}
+          failure={
+            feed.initialized || feed.error === undefined
+              ? undefined
+              : { message: translate('最近列表请求失败'), reason: feed.error }
+          }
           empty={{ title: translate('暂无最近文件'), hint: translate('上传或新建文件夹后会显示在这里') }}
           onRetry={feed.loadMore}
         >
