@@ -5,11 +5,17 @@ import { signedIn } from '../signedIn';
 import type { Account, AccountInfo } from '../store/AccountTable';
 import { membership, userInfoOf } from '../userInfo';
 import { escapeText, page, signInFirst } from './page';
+import { type SiteText, siteTexts } from './siteTexts';
 
 const gigabyte = 1024 ** 3;
 
-/** What can be had here, and what it does to the account. */
-const offers: Record<string, { label: string; buy(info: AccountInfo, now: number): Partial<AccountInfo> }> = {
+interface Offer {
+  label: SiteText;
+  /** What it does to the account. */
+  buy(info: AccountInfo, now: number): Partial<AccountInfo>;
+}
+
+const offers: Record<string, Offer> = {
   superMember: { label: '开通超级会员（一年）', buy: (info, now) => membership('superMember', now, info) },
   member: { label: '开通会员（一年）', buy: (info, now) => membership('member', now, info) },
   none: { label: '结束会员', buy: (info, now) => membership('none', now, info) },
@@ -19,26 +25,29 @@ const offers: Record<string, { label: string; buy(info: AccountInfo, now: number
   },
 };
 
-const tiers = ['未开通会员', 'Harbel会员', 'Harbel超级会员'];
+const titles: Record<string, SiteText> = {
+  '/vip': '会员中心',
+  '/vip/privilege': '会员特权',
+  '/vip/capacity': '存储空间',
+};
+const tiers: SiteText[] = ['未开通会员', 'Harbel会员', 'Harbel超级会员'];
 
 /** Nothing is paid: a click is enough. */
 export const membershipRoutes = (cloud: Cloud, host: string): Route[] =>
-  Object.entries({ '/vip': '会员中心', '/vip/privilege': '会员特权', '/vip/capacity': '存储空间' }).flatMap(
-    ([path, title]) => [
-      {
-        host,
-        method: 'GET',
-        path,
-        run: request => forAccount(request, cloud, account => show(title, account, cloud)),
-      },
-      {
-        host,
-        method: 'POST',
-        path,
-        run: request => forAccount(request, cloud, account => buy(request, account, cloud)),
-      },
-    ],
-  );
+  Object.entries(titles).flatMap(([path, title]) => [
+    {
+      host,
+      method: 'GET',
+      path,
+      run: request => forAccount(request, cloud, account => show(request, title, account, cloud)),
+    },
+    {
+      host,
+      method: 'POST',
+      path,
+      run: request => forAccount(request, cloud, account => buy(request, account, cloud)),
+    },
+  ]);
 
 function forAccount(
   request: CloudRequest,
@@ -49,17 +58,19 @@ function forAccount(
   return account ? run(account) : signInFirst(request, cloud);
 }
 
-function show(title: string, account: Account, cloud: Cloud): Answer {
+function show(request: CloudRequest, title: SiteText, account: Account, cloud: Cloud): Answer {
+  const { lang, text } = siteTexts(request);
   const { nick_name, harbel_flag, used_space, total_space } = userInfoOf(account, cloud);
   const size = (bytes: number) => `${(bytes / gigabyte).toFixed(1)} GB`;
   const buttons = Object.entries(offers).map(
     ([name, { label }], at) =>
-      `<button name="offer" value="${name}"${at ? '' : ' class="main"'}>${label}</button>`,
+      `<button name="offer" value="${name}"${at ? '' : ' class="main"'}>${text(label)}</button>`,
   );
   return page({
-    title,
-    body: `<main><h1>${title}</h1>
-<p>${escapeText(nick_name)}：${tiers[harbel_flag] ?? ''}，已用 ${size(used_space)}，共 ${size(total_space)}</p>
+    title: text(title),
+    lang,
+    body: `<main><h1>${text(title)}</h1>
+<p>${escapeText(nick_name)} · ${text(tiers[harbel_flag]!)} · ${size(used_space)} / ${size(total_space)}</p>
 <form method="post" class="row">${buttons.join('\n')}</form></main>`,
   });
 }

@@ -6,6 +6,7 @@ import { signedIn } from '../signedIn';
 import type { Account } from '../store/AccountTable';
 import type { DriveNode } from '../store/NodeTable';
 import { escapeText, page, signInFirst } from './page';
+import { siteTexts } from './siteTexts';
 
 /** The kinds of documents. The client reads them from the addresses, which begin with them. */
 export const onlineDocumentNames = {
@@ -74,11 +75,13 @@ function create(request: CloudRequest, cloud: Cloud): Answer {
 function show(request: CloudRequest, cloud: Cloud): Answer {
   const found = documentOf(request, cloud);
   if (!found) return signInFirst(request, cloud);
+  const { lang, text } = siteTexts(request);
   return page({
     title: found.name,
+    lang,
     body: `<main><h1>${escapeText(found.name)}</h1><form method="post">
-<textarea name="text" aria-label="正文">\n${escapeText(cloud.store.blobs.text(found.sha!))}</textarea>
-<button class="main">保存</button></form></main>`,
+<textarea name="text" aria-label="${text('正文')}">\n${escapeText(cloud.store.blobs.text(found.sha!))}</textarea>
+<button class="main">${text('保存')}</button></form></main>`,
   });
 }
 

@@ -1,0 +1,51 @@
+import type { CloudRequest } from '../CloudRequest';
+import { isEnglish } from './signInTexts';
+
+const english = {
+  Harbel: 'Harbel',
+  '本机云正在运行。': 'The local cloud is running.',
+  'Harbel 服务协议': 'Harbel Terms of Service',
+  '本机云只在这台电脑上运行，仅供开发和体验。文件保存在本机的数据文件夹中，由您自己保管。':
+    'The local cloud runs on this computer alone, for development and for trying things out. Your files lie in its data folder, and you look after them yourself.',
+  'Harbel 隐私条款': 'Harbel Privacy Policy',
+  '本机云不向外发送任何数据。账号、文件和反馈只保存在这台电脑上，删除数据文件夹即全部清除。':
+    'The local cloud sends no data anywhere. Accounts, files and feedback are kept on this computer only, and go with its data folder.',
+  '下载 Harbel': 'Download Harbel',
+  '您正在使用本机构建的客户端，无需另行下载。':
+    'The client you use was built on this computer. There is nothing to download.',
+  '下载 HarbelApp': 'Download HarbelApp',
+  '本机云不提供手机应用。': 'The local cloud has no app for phones.',
+  我的申诉: 'My Appeals',
+  '没有申诉记录。': 'There are no appeals.',
+  问卷调研: 'Survey',
+  '目前没有进行中的问卷。': 'There is no survey at the moment.',
+  帮助与反馈: 'Help & Feedback',
+  '请通过反馈页面联系我们。': 'Please write to us on the feedback page.',
+  请描述您遇到的问题或建议: 'Describe your problem or suggestion',
+  发送: 'Send',
+  已发送: 'Sent',
+  '感谢您的反馈。': 'Thank you for your feedback.',
+  会员中心: 'Membership Center',
+  会员特权: 'Member Benefits',
+  存储空间: 'Storage',
+  未开通会员: 'Not a member',
+  Harbel会员: 'Harbel VIP',
+  Harbel超级会员: 'Harbel SVIP',
+  '开通超级会员（一年）': 'Get SVIP (one year)',
+  '开通会员（一年）': 'Get VIP (one year)',
+  结束会员: 'End the membership',
+  '增加 100 GB 空间': 'Add 100 GB of space',
+  正文: 'Text',
+  保存: 'Save',
+};
+
+export type SiteText = keyof typeof english;
+
+/** The site's other pages follow the language of the client or browser, too. */
+export function siteTexts(request: CloudRequest) {
+  const speaksEnglish = isEnglish(request);
+  return {
+    lang: speaksEnglish ? 'en-US' : 'zh-CN',
+    text: (text: SiteText) => (speaksEnglish ? english[text] : text),
+  };
+}
