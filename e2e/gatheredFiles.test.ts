@@ -53,6 +53,8 @@ test('files are marked as favourites, and listed the latest first until the mark
   await page.getByRole('button', { name: '更多' }).first().click();
   await page.getByText('收藏夹', { exact: true }).click();
   await row('文件 201.txt').waitFor();
+  // The menu keeps the focus until it has gone.
+  await until(() => page.evaluate(() => document.activeElement?.matches('.list-body *')));
   await press('Home');
   await press('Shift+ArrowDown');
   await page.getByRole('toolbar').getByRole('button', { name: '取消收藏' }).click();
