@@ -52,7 +52,6 @@ export function DatePicker({ selectedDate, onSelect }: DatePickerProps) {
           <span key={label}>{translateRuntimeText(label)}</span>
         ))}
         {monthDayGrid(month.getFullYear(), month.getMonth()).map((day, place) => {
-          // biome-ignore lint/suspicious/noArrayIndexKey: the cells of a month stay where they are
           if (day === undefined) return <span key={place} />;
           const date = new Date(month.getFullYear(), month.getMonth(), day);
           return (

@@ -68,7 +68,6 @@ export function ExtractCodeDialog(props: ExtractCodeDialogProps) {
       <div ref={boxes} className="code-dialog__boxes">
         {Array.from({ length }, (_, place) => (
           <Input
-            // biome-ignore lint/suspicious/noArrayIndexKey: a box is its place
             key={place}
             ref={place === 0 ? firstBox : undefined}
             value={password[place] ?? ''}
