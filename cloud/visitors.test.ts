@@ -144,6 +144,12 @@ test('all that a link does not show is as if it never was', async () => {
   }
   expect((await c.ask(`/s/${key}/file?id=${told}`)).status).toBe(200);
   await ahead(0);
+
+  await a.call(harbelOrdiskClient.DiskDirFileBatchDeleteEx, {
+    dir_list: [{ pdir_key: outer, dir_key: given }],
+    file_list: [],
+  });
+  expect((await c.ask(`/s/${key}`)).body).toBe(never.body);
 });
 
 test('what was shared is downloaded, never shown as a page', async () => {

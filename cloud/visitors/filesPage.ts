@@ -20,6 +20,7 @@ export function showFiles(share: Share, request: CloudRequest, cloud: Cloud): An
   const { shares, nodes } = cloud.store;
   const asked = request.query.get('dir');
   const shared = shares.nodes(share);
+  if (!shared.length) return gone(texts);
   const dir = asked ?? topFolder(shared)?.key;
   const path = dir === undefined ? [] : pathTo(dir, share, cloud);
   if (!path || path.some(node => !node.is_dir)) return gone(texts);
