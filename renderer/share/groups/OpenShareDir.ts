@@ -74,6 +74,13 @@ export class OpenShareDir {
     };
   }
 
+  /** Those that the folder still has, or all when that can't be told. */
+  stillIn<File extends { key: string }>({ pdirKey }: ShareDirPlace, files: readonly File[]): readonly File[] {
+    if (this.place?.pdirKey !== pdirKey || this.detail!.error !== undefined) return files;
+    const keys = new Set(this.detail!.items.map(({ key }) => key));
+    return files.filter(({ key }) => keys.has(key));
+  }
+
   /**
    * An answer counts only for the folder it was asked for, and not when a later one has come. The first page of a long
    * folder shows at once; one that is only refreshed keeps its rows until the new ones are complete.

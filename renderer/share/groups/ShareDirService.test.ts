@@ -149,6 +149,14 @@ test('what was done shows also when the answer got lost', async () => {
   await expect.poll(() => groupNames(shown())).toEqual(['帆船队', '读书会']);
 });
 
+test('two people take out the same thing, one of them with others', async () => {
+  const { groups, shown, inside } = await openGroup(3);
+  await groups.openSubDir(inside.key, inside.name);
+  const [first, second, third] = shown().detail!.items;
+  await Promise.all([groups.deleteFiles([first!]), groups.deleteFiles([first!, second!])]);
+  expect(shown().detail!.items).toEqual([third]);
+});
+
 test('a list that was asked for before a group came or went is asked for again', async () => {
   const { drive, groups, shown, group } = await openGroup(1);
   let release = () => {};

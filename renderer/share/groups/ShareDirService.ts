@@ -1,4 +1,5 @@
 import type { DiskItem } from '../../../common/diskItem';
+import { isGone } from '../../drive/api/isGone';
 import { createServiceToken } from '../../foundation/container/ServiceContainer';
 import { messageOf } from '../../foundation/errors';
 import { translate } from '../../foundation/i18n/i18n';
@@ -109,6 +110,10 @@ export class ShareDirService {
     const { place } = this.opened;
     if (!place) throw new ShareDirDeleteFailedError(undefined, translate('未在详情视图'));
     await this.changeFolder(this.needs.api.deleteFiles({ ...place, files })).catch(cause => {
+      const left = this.opened.stillIn(place, files);
+      // Somebody was quicker with a part of them, and the service has refused them all.
+      if (isGone(cause) && left.length < files.length)
+        return left.length ? this.deleteFiles(left) : undefined;
       throw new ShareDirDeleteFailedError(cause, messageOf(cause) || translate('移除失败'));
     });
   };
