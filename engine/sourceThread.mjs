@@ -1,5 +1,5 @@
-// Node starts no thread from TypeScript by itself.
+// Node starts no thread or process from TypeScript by itself.
 import { workerData } from 'node:worker_threads';
 import { tsImport } from 'tsx/esm/api';
 
-await tsImport(workerData, import.meta.url);
+await tsImport(workerData ?? process.argv[2], import.meta.url);

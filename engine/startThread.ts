@@ -1,3 +1,4 @@
+import { type ChildProcess, type ForkOptions, fork } from 'node:child_process';
 import { existsSync } from 'node:fs';
 import { fileURLToPath } from 'node:url';
 import { Worker } from 'node:worker_threads';
@@ -7,8 +8,21 @@ import { Worker } from 'node:worker_threads';
  * built client has it as a file beside its own; elsewhere the source itself runs.
  */
 export function startThread(script: URL): Worker {
+  const built = builtFrom(script);
+  return built ? new Worker(built) : new Worker(sourceThread, { workerData: script.href });
+}
+
+/** The same as a process, for work that only a kill can end. It ends with this one. */
+export function startProcess(script: URL): ChildProcess {
+  const built = builtFrom(script);
+  const options: ForkOptions = { serialization: 'advanced', stdio: ['ignore', 'ignore', 'ignore', 'ipc'] };
+  return built ? fork(built, [], options) : fork(sourceThread, [script.href], options);
+}
+
+const sourceThread = new URL('./sourceThread.mjs', import.meta.url);
+
+function builtFrom(script: URL): URL | undefined {
   const name = /(\w+)\.ts$/.exec(script.pathname)![1];
   const built = new URL(`./${name}.js`, import.meta.url);
-  if (existsSync(fileURLToPath(built))) return new Worker(built);
-  return new Worker(new URL('./sourceThread.mjs', import.meta.url), { workerData: script.href });
+  return existsSync(fileURLToPath(built)) ? built : undefined;
 }

@@ -1,11 +1,11 @@
 import ExifReader from 'exifreader';
-import sharp from 'sharp';
 import type { PictureFacts } from '../store/PictureTable';
+import { openPicture } from './openPicture';
 
-/** How large a picture is, and when it was taken. Nothing is known about videos and damaged files. */
+/** How large a picture is, and when it was taken. Nothing is known about videos, drawings and damaged files. */
 export async function readPicture(file: string): Promise<PictureFacts> {
   try {
-    const { autoOrient, exif } = await sharp(file).metadata();
+    const { autoOrient, exif } = await openPicture(file).metadata();
     return { ...autoOrient, taken: dateIn(exif) };
   } catch {
     return { width: null, height: null, taken: 0 };

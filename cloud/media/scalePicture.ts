@@ -1,6 +1,9 @@
 import { open, readFile } from 'node:fs/promises';
 import sharp, { type Sharp } from 'sharp';
 import { decodeHeic } from './decodeHeic';
+import { drawSvg } from './drawSvg';
+import { openPicture } from './openPicture';
+import { toWebp } from './toWebp';
 
 /** The longer side, in pixels: of a thumbnail in a list, and of a picture that is looked at. */
 export const pictureSizes = [256, 1600] as const;
@@ -18,22 +21,15 @@ export async function scalePicture(file: string, size: PictureSize): Promise<Sca
   if (kind === 'bmp') return { type: 'image/bmp', body: await readFile(file) };
   if (kind === 'gif' && size > 256) return { type: 'image/gif', body: await readFile(file) };
   try {
-    const source = await (kind === 'heic' ? fromHeic(file) : kind === 'svg' ? fromSvg(file) : fromFile(file));
-    const scaled = source?.resize(size, size, { fit: 'inside', withoutEnlargement: size > 256 });
-    return scaled && { type: 'image/webp', body: await scaled.webp({ quality: 80 }).toBuffer() };
+    if (kind === 'svg') {
+      const body = await drawSvg({ file, size });
+      return body && { type: 'image/webp', body };
+    }
+    const source = kind === 'heic' ? await fromHeic(file) : openPicture(file).rotate();
+    return source && { type: 'image/webp', body: await toWebp(source, size) };
   } catch {
     return undefined;
   }
-}
-
-const fromFile = async (file: string): Promise<Sharp> => sharp(file).rotate();
-
-/** As bytes without a place on the disk, so that it can't draw other files into itself. */
-async function fromSvg(file: string): Promise<Sharp> {
-  const content = await readFile(file);
-  const { width = 1, height = 1 } = await sharp(content).metadata();
-  // Drawn as large as it is shown.
-  return sharp(content, { density: Math.min(2400, Math.max(72, (72 * 1600) / Math.max(width, height))) });
 }
 
 async function fromHeic(file: string): Promise<Sharp | undefined> {

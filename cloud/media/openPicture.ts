@@ -1,0 +1,7 @@
+import sharp, { type Sharp } from 'sharp';
+
+// A drawing can show others' files that lie beside it, and take hours. So none is read here, whatever it looks like.
+sharp.block({ operation: ['VipsForeignLoadSvgFile'] });
+
+/** A photo on the disk. */
+export const openPicture = (file: string): Sharp => sharp(file);
