@@ -1,9 +1,17 @@
-import { copyFile, mkdtemp, readdir, rm } from 'node:fs/promises';
+import { copyFile, mkdir, mkdtemp, readdir, rm, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import path from 'node:path';
 import { runProgram } from './runProgram';
 
 const libreOffice = { name: 'LibreOffice', debianPackage: 'libreoffice' };
+
+/** Pictures that a document takes from elsewhere stay out: it could show others' files, or tell somebody who reads it. */
+const settings = `<?xml version="1.0" encoding="UTF-8"?>
+<oor:items xmlns:oor="http://openoffice.org/2001/registry">
+<item oor:path="/org.openoffice.Office.Common/Security/Scripting">
+<prop oor:name="BlockUntrustedRefererLinks" oor:op="fuse"><value>true</value></prop>
+</item>
+</oor:items>`;
 
 interface Conversion {
   /** The content, and the name by which LibreOffice knows its kind. */
@@ -25,10 +33,13 @@ export async function runOffice<Result>(
   try {
     const input = path.join(folder, `document${path.extname(name).toLowerCase()}`);
     const output = path.join(folder, 'out');
+    const profile = path.join(folder, 'profile');
     await copyFile(source, input);
+    await mkdir(path.join(profile, 'user'), { recursive: true });
+    await writeFile(path.join(profile, 'user/registrymodifications.xcu'), settings);
     const args = [
       // Of two runs with one profile, one fails.
-      `-env:UserInstallation=file://${folder}/profile`,
+      `-env:UserInstallation=file://${profile}`,
       '--headless',
       ...(infilter ? [`--infilter=${infilter}`] : []),
       ...['--convert-to', to, '--outdir', output, input],
