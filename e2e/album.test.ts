@@ -26,7 +26,8 @@ afterAll(async () => {
   await machine?.stop();
 });
 
-const { LibCreatePicGroup, LibGetPicGroup, LibNewPageListGet, LibPageListGet } = harbelFileLibClient;
+const { LibCreatePicGroup, LibDeletePicGroup, LibGetPicGroup, LibNewPageListGet, LibPageListGet } =
+  harbelFileLibClient;
 
 /** Pictures of this machine that were taken on these days. */
 const photosOf = (days: string[]) =>
@@ -189,4 +190,15 @@ test('photos stay where they are on the screen while others come and go, and eac
   expect(listed).toEqual(files);
   await keys.press('Control+a');
   await page.getByText(`已选择 ${files.length} 项`).waitFor();
+});
+
+test('an album that is gone leads back to the others', async () => {
+  await openTab('相册');
+  await card('旅行').waitFor();
+  const { groups = [] } = await cloud.call(LibGetPicGroup, {});
+  const { group_id, group_name } = groups.at(-1)!;
+  await cloud.call(LibDeletePicGroup, { group_id, group_name });
+  await card(group_name).click();
+  await page.getByText(`“${group_name}”已不存在`).waitFor();
+  await card('旅行').waitFor();
 });

@@ -189,6 +189,8 @@ export class PhotoLoader {
     } catch (cause) {
       if (!isNewest()) return;
       this.show({ loading: false, error: failureText(cause) });
+      // The album itself may be gone.
+      void this.count(true);
       throw new AlbumListFailedError(cause);
     }
   }

@@ -1,7 +1,8 @@
-import { memo, useLayoutEffect } from 'react';
+import { memo, useEffect, useLayoutEffect, useRef } from 'react';
 import { Breadcrumb } from '../../fileList/controls/Breadcrumb';
 import { translate } from '../../foundation/i18n/i18n';
 import { useAppSelector } from '../../foundation/store/appState';
+import { showToast } from '../../kit/message/feedbackToast';
 import { albumNameOf } from '../albumNameOf';
 import { useAlbumActions } from '../library/useAlbumActions';
 import { useGroupPhotos } from '../library/usePhotoList';
@@ -31,6 +32,16 @@ export const AlbumGroupPhotosView = memo(function AlbumGroupPhotosView({
   useLayoutEffect(() => {
     if (albumId !== null) revalidate(albumId).catch(() => {});
   }, [albumId, revalidate]);
+
+  const knownName = useRef('');
+  const isGone = !album && knownName.current !== '';
+  if (album) knownName.current = albumName;
+  useEffect(() => {
+    if (!isGone) return;
+    showToast(translate('“{{name}}”已不存在', { name: knownName.current }));
+    onBack();
+  }, [isGone, onBack]);
+
   return (
     <>
       <div className="album-path">
