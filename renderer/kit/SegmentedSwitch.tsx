@@ -11,7 +11,7 @@ interface SegmentedSwitchProps<Key> {
   value: Key;
   disabled?: boolean;
   onChange: (key: Key) => void;
-  /** The first click has made the choice. */
+  /** The first click has made the choice. Enter on the chosen option does the same. */
   onDoubleClick?: () => void;
 }
 
@@ -45,7 +45,11 @@ export function SegmentedSwitch<Key extends string>(props: SegmentedSwitchProps<
             aria-label={icon && label}
             tabIndex={key === value ? 0 : -1}
             disabled={disabled}
-            onClick={() => key !== value && onChange(key)}
+            // A key counts no clicks.
+            onClick={({ detail }) => {
+              if (key !== value) onChange(key);
+              else if (detail === 0) onDoubleClick?.();
+            }}
             onDoubleClick={onDoubleClick}
           >
             {icon ? <KitIcon id={icon} size={16} /> : label}
