@@ -24,7 +24,7 @@ export async function watchFrames(
   // The runner of this script marks named functions, and the page doesn't know how.
   await page.evaluate(`globalThis.__name = named => named; globalThis.watched = (${watch})([${isShown}]); 0`);
   await act();
-  const limit = AbortSignal.timeout(60_000);
+  const limit = AbortSignal.timeout(180_000);
   return Promise.race([
     page.evaluate<Watched>('watched'),
     new Promise<never>((_, reject) => {

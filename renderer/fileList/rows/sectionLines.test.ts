@@ -1,13 +1,6 @@
 import { expect, test } from 'vitest';
-import {
-  layOutLines,
-  lineOfRow,
-  linesBetween,
-  placeOfRow,
-  rowBelow,
-  rowsBetween,
-  shiftAfterChange,
-} from './sectionLines';
+import { layOutLines, lineOfRow, linesBetween, placeOfRow, rowBelow, rowsBetween } from './sectionLines';
+import { shiftAfterChange } from './shiftAfterChange';
 
 /** Headings, of 30 pixels, are written in capitals; rows have 50. */
 const layoutOf = (keys: string) => {

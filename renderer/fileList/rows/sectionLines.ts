@@ -1,3 +1,4 @@
+import { type Box, placesUnder } from './marqueeGeometry';
 import type { RowIds } from './useRowSelection';
 
 /** A piece of a list with sections, as wide as the list: a heading, or rows or cards in as many lines as they need. */
@@ -66,6 +67,47 @@ export function rowsBetween(layout: LineLayout, top: number, bottom: number) {
   return { start: rowAt(top, Math.floor), end: rowAt(bottom, lines => Math.floor(lines) + 1) };
 }
 
+/** What has to be drawn between two heights, and the empty space in place of what lies above and below it. */
+export function partBetween(layout: LineLayout, top: number, bottom: number) {
+  const { tops, rowsAbove } = layout;
+  const { start, end } = linesBetween(layout, top, bottom);
+  const rows = rowsBetween(layout, top, bottom);
+  /** Of a piece with rows only some may be needed. */
+  const rowsOf = (line: number) => ({
+    start: Math.max(rows.start, rowsAbove[line]!),
+    end: Math.min(rows.end, rowsAbove[line + 1]!),
+  });
+  const first = start < end ? rowsOf(start) : undefined;
+  const last = start < end ? rowsOf(end - 1) : undefined;
+  const topEdge = first && first.start < first.end ? placeOfRow(layout, first.start).top : tops[start]!;
+  const bottomEdge = last && last.start < last.end ? placeOfRow(layout, last.end - 1).bottom : tops[end]!;
+  return { start, end, rowsOf, topSpacer: topEdge, bottomSpacer: tops.at(-1)! - bottomEdge };
+}
+
+/** The rows or cards that a band covers, drawn or not. All begin at `left` with their first column. */
+export function rowsUnder(
+  layout: LineLayout,
+  band: Box,
+  { left, width, gap }: { left: number; width: number; gap: number },
+): number[] {
+  const { lines, columns, tops, rowsAbove } = layout;
+  const { start, end } = linesBetween(layout, band.top, band.bottom);
+  return lines.slice(start, end).flatMap(({ height, rowCount }, offset) => {
+    const line = start + offset;
+    const block = {
+      count: rowCount,
+      columns,
+      left,
+      top: tops[line]!,
+      width,
+      height: height - gap,
+      columnPitch: width + gap,
+      rowPitch: height,
+    };
+    return placesUnder(band, block).map(place => rowsAbove[line]! + place);
+  });
+}
+
 export const lineOfRow = ({ rowsAbove }: LineLayout, row: number): number => placeOf(rowsAbove, row);
 
 /** Where the line of a row or card lies. */
@@ -88,43 +130,4 @@ export function rowBelow(layout: LineLayout, row: number, by: number): number {
   const to = placeOf(rowLinesAbove, target);
   const wished = (target - rowLinesAbove[to]!) * columns + (inLine % columns);
   return rowsAbove[to]! + Math.min(wished, lines[to]!.rowCount - 1);
-}
-
-/**
- * How far to scroll so that the topmost heading or row stays where it is on the screen, or the next one that is still
- * there, when a list has changed. Where all rows in view are folded away, their heading takes their place.
- */
-export function shiftAfterChange(
-  before: LineLayout,
-  now: LineLayout,
-  { scrollTop, clientHeight }: Pick<Element, 'scrollTop' | 'clientHeight'>,
-): number {
-  if (scrollTop <= 0 || !before.lines.length) return 0;
-  const topmost = Math.min(linesBetween(before, scrollTop, scrollTop).start, before.lines.length - 1);
-  let heading = topmost;
-  while (heading > 0 && before.lines[heading]!.rowCount > 0) heading -= 1;
-  const headingNow = now.lines.findIndex(({ key }) => key === before.lines[heading]!.key);
-  if (heading === topmost && headingNow >= 0) return now.tops[headingNow]! - before.tops[heading]!;
-
-  const { start, end } = rowsBetween(before, scrollTop, scrollTop + clientHeight);
-  const seen = Array.from({ length: end - start }, (_, offset) => before.rows.idAt(start + offset));
-  const found = findNear(now.rows, seen, start);
-  if (found) return placeOfRow(now, found.index).top - placeOfRow(before, start + found.place).top;
-  return headingNow < 0 ? 0 : now.tops[headingNow]! - scrollTop;
-}
-
-/** The first of the ids that the rows still have. It is mostly where it was, or not far from there. */
-function findNear({ count, idAt }: RowIds, ids: readonly string[], start: number) {
-  const places = new Map(ids.map((id, place) => [id, place]));
-  let best: { place: number; index: number } | undefined;
-  const look = (index: number) => {
-    const place = index >= 0 && index < count ? places.get(idAt(index)) : undefined;
-    if (place !== undefined && !(best && best.place <= place)) best = { place, index };
-  };
-  const farthest = ids.length ? Math.max(start, count - start) : 0;
-  for (let distance = 0; distance <= farthest && best?.place !== 0; distance += 1) {
-    look(start + distance);
-    look(start - distance);
-  }
-  return best;
 }

@@ -1,16 +1,17 @@
 import { useCallback, useLayoutEffect, useMemo, useRef, useState } from 'react';
 import { followJumps } from '../followJumps';
-import { placesUnder } from './marqueeGeometry';
 import {
   type ListLine,
   layOutLines,
   lineOfRow,
   linesBetween,
+  partBetween,
   placeOfRow,
   rowBelow,
   rowsBetween,
-  shiftAfterChange,
+  rowsUnder,
 } from './sectionLines';
+import { shiftAfterChange } from './shiftAfterChange';
 import { type RowInput, useRowInput } from './useRowInput';
 
 /** So many pixels above and below the view are drawn too. */
@@ -79,28 +80,16 @@ export function useSectionList({ lines, card, ...input }: SectionListOptions) {
     look();
   }, [layout, look]);
 
-  const { tops, rowsAbove } = layout;
   const beside = isJumping ? 0 : overscan;
-  const bounds = [view.top - beside, view.top + view.height + step + beside] as const;
-  const drawn = linesBetween(layout, ...bounds);
-  const drawnRows = rowsBetween(layout, ...bounds);
-  const rowsOf = (line: number) => ({
-    start: Math.max(drawnRows.start, rowsAbove[line]!),
-    end: Math.min(drawnRows.end, rowsAbove[line + 1]!),
-  });
-  /** Of the first line that is drawn and the end of the last. */
-  const edgesOf = () => {
-    if (drawn.start === drawn.end) return { top: tops[drawn.start]!, bottom: tops[drawn.end]! };
-    const [first, last] = [rowsOf(drawn.start), rowsOf(drawn.end - 1)];
-    return {
-      top: first.start < first.end ? placeOfRow(layout, first.start).top : tops[drawn.start]!,
-      bottom: last.start < last.end ? placeOfRow(layout, last.end - 1).bottom : tops[drawn.end]!,
-    };
-  };
-  const edges = edgesOf();
+  const { topSpacer, bottomSpacer, ...drawn } = partBetween(
+    layout,
+    view.top - beside,
+    view.top + view.height + step + beside,
+  );
 
   const scrollToIndex = (index: number) => {
     const element = body.current!;
+    const { tops } = layout;
     const line = lineOfRow(layout, index);
     const place = placeOfRow(layout, index);
     // With the heading above it.
@@ -126,21 +115,7 @@ export function useSectionList({ lines, card, ...input }: SectionListOptions) {
       const first = body.current!.querySelector<HTMLElement>('[data-row-id]');
       if (!first) return [];
       const { offsetLeft: left, offsetWidth: width } = first;
-      const { start, end } = linesBetween(layout, band.top, band.bottom);
-      return lines.slice(start, end).flatMap(({ height, rowCount }, offset) => {
-        const line = start + offset;
-        const block = {
-          count: rowCount,
-          columns,
-          left,
-          top: tops[line]!,
-          width,
-          height: height - (card?.gap ?? 0),
-          columnPitch: width + (card?.gap ?? 0),
-          rowPitch: height,
-        };
-        return placesUnder(band, block).map(place => rowsAbove[line]! + place);
-      });
+      return rowsUnder(layout, band, { left, width, gap: card?.gap ?? 0 });
     },
   });
 
@@ -148,10 +123,9 @@ export function useSectionList({ lines, card, ...input }: SectionListOptions) {
     listProps: {
       bodyRef: body,
       bodyEvents,
-      spacers: { topSpacer: edges.top, bottomSpacer: tops.at(-1)! - edges.bottom },
+      spacers: { topSpacer, bottomSpacer },
     },
     ...drawn,
-    rowsOf,
     columns,
     /** The last line that is on the screen. */
     lastInView: linesBetween(layout, view.top, view.top + view.height).end - 1,
