@@ -35,7 +35,6 @@ export function PhotoView({ list, shown, actions: own, emptyText, endText, ...vi
       Array.from({ length: rows.count }, (_, index) => photoToDiskItem(rows.itemAt(index))),
     );
   const { dialogs, leaving, ...common } = usePhotoActions({
-    photos,
     selected: selectedItems,
     clearSelection,
     onOpen: open,

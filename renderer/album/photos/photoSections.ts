@@ -14,6 +14,8 @@ export interface DateSection {
 interface GrowingSection {
   label: string;
   photos: AlbumPhoto[];
+  /** When the last one was taken. */
+  last: number;
   isOrdered: boolean;
 }
 
@@ -31,11 +33,11 @@ export function groupPhotosByDate(
     if (!section || time < span.start || time >= span.end) {
       span = spanAround(time, granularity);
       const label = labelOf(time, granularity);
-      section = sections.get(label) ?? { label, photos: [], isOrdered: true };
+      section = sections.get(label) ?? { label, photos: [], last: Infinity, isOrdered: true };
       sections.set(label, section);
     }
-    const last = section.photos.at(-1);
-    if (last && photoTime(last) < time) section.isOrdered = false;
+    if (section.last < time) section.isOrdered = false;
+    section.last = time;
     section.photos.push(photo);
   }
   for (const { photos, isOrdered } of sections.values()) if (!isOrdered) photos.sort(newestFirst);

@@ -13,14 +13,13 @@ import { photoDetails } from './photoDetails';
 import { photoToDiskItem } from './photoToDiskItem';
 
 interface PhotoActionsOptions {
-  photos: readonly AlbumPhoto[];
   selected: readonly AlbumPhoto[];
   clearSelection: () => void;
   onOpen: (photo: AlbumPhoto) => void;
 }
 
 /** What can be done with the selected photos wherever they are listed, and the dialogs that belong to it. */
-export function usePhotoActions({ photos, selected, clearSelection, onOpen }: PhotoActionsOptions) {
+export function usePhotoActions({ selected, clearSelection, onOpen }: PhotoActionsOptions) {
   const { removePhotosLocal, refreshAllPhotos } = useAlbumActions();
   const navigate = useNavigate();
   const items = useMemo(() => selected.map(photoToDiskItem), [selected]);
@@ -39,7 +38,7 @@ export function usePhotoActions({ photos, selected, clearSelection, onOpen }: Ph
   };
   const own = useFileActions({
     ...files,
-    describe: items => photoDetails(items, photos),
+    describe: items => photoDetails(items, selected),
     DeleteDialog: DeleteSelectedDialog,
     onOpen: () => onOpen(selected[0]!),
   });
