@@ -22,19 +22,17 @@ export const DateSectionHeader = memo(function DateSectionHeader(props: DateSect
   const { label, photos } = section;
   const count = selected.size ? photos.filter(photo => selected.has(photoKey(photo))).length : 0;
   const isWhole = count === photos.length;
+  // Among cards it is one of the cells of their row.
+  const [outer, inner] = isCollapsed === undefined ? [gridRoles.row, gridRoles.cell] : [gridRoles.cell, {}];
   const toggle = () => onToggleGroup(photos.map(photoKey), !isWhole);
   return (
     <div
-      {...gridRoles.row}
+      {...outer}
       className={joinClasses('date-heading', isCollapsed === undefined && 'date-heading--of-rows')}
       style={{ height }}
     >
       {/* biome-ignore lint/a11y/noStaticElementInteractions: the check box is the control, and answers Enter, too */}
-      <span
-        {...gridRoles.cell}
-        className="date-heading__check"
-        onKeyDown={event => event.key === 'Enter' && toggle()}
-      >
+      <span {...inner} className="date-heading__check" onKeyDown={event => event.key === 'Enter' && toggle()}>
         <Checkbox
           aria-label={translate('选择 {{label}} 的全部照片', { label })}
           checked={isWhole}
@@ -42,7 +40,7 @@ export const DateSectionHeader = memo(function DateSectionHeader(props: DateSect
           onChange={toggle}
         />
       </span>
-      <span {...gridRoles.cell}>
+      <span {...inner}>
         {isCollapsed === undefined ? (
           label
         ) : (
