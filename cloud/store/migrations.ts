@@ -217,6 +217,28 @@ export const migrations = [
   ALTER TABLE nodes ADD COLUMN inbox TEXT;
   `,
   `
+  -- Folders that several accounts use together. Many have the same name, which no two folders beside each other may.
+  CREATE TABLE share_groups (key TEXT PRIMARY KEY, name TEXT NOT NULL, touched_by INTEGER NOT NULL) WITHOUT ROWID;
+  CREATE TABLE group_members (
+    share_group TEXT NOT NULL REFERENCES share_groups (key) ON DELETE CASCADE,
+    uid INTEGER NOT NULL REFERENCES accounts (uid),
+    joined INTEGER NOT NULL,
+    UNIQUE (share_group, uid)
+  );
+  CREATE INDEX group_members_by_account ON group_members (uid, share_group);
+
+  -- The group in which the node lies, and who has put it there. The node's account is the group's owner.
+  ALTER TABLE nodes ADD COLUMN share_group TEXT;
+  ALTER TABLE nodes ADD COLUMN added_by INTEGER;
+  -- The libraries of an account go by this, and a group's files are in none of them.
+  DROP INDEX files_by_ending;
+  ALTER TABLE nodes DROP COLUMN ending;
+  ALTER TABLE nodes ADD COLUMN ending TEXT GENERATED ALWAYS AS (
+    iif(share_group IS NULL, lower(substr(name, length(rtrim(name, replace(name, '.', ''))) + 1)), NULL)
+  ) VIRTUAL;
+  CREATE INDEX files_by_ending ON nodes (uid, ending) WHERE is_dir = 0 AND binned_with IS NULL;
+  `,
+  `
   -- What the photo library holds.
   CREATE TABLE photo_endings (ending TEXT PRIMARY KEY, is_video INTEGER NOT NULL) WITHOUT ROWID;
   INSERT INTO photo_endings VALUES
@@ -271,44 +293,6 @@ export const migrations = [
     PRIMARY KEY (uid, album)
   ) WITHOUT ROWID;
   CREATE INDEX album_covers_by_node ON album_covers (node);
-  `,
-  `
-  -- Folders that several accounts use together. Many have the same name, which no two folders beside each other may.
-  CREATE TABLE share_groups (key TEXT PRIMARY KEY, name TEXT NOT NULL, touched_by INTEGER NOT NULL) WITHOUT ROWID;
-  CREATE TABLE group_members (
-    share_group TEXT NOT NULL REFERENCES share_groups (key) ON DELETE CASCADE,
-    uid INTEGER NOT NULL REFERENCES accounts (uid),
-    joined INTEGER NOT NULL,
-    UNIQUE (share_group, uid)
-  );
-  CREATE INDEX group_members_by_account ON group_members (uid, share_group);
-
-  -- The group in which the node lies, and who has put it there. The node's account is the group's owner.
-  ALTER TABLE nodes ADD COLUMN share_group TEXT;
-  ALTER TABLE nodes ADD COLUMN added_by INTEGER;
-  -- The libraries of an account go by this, and a group's files are in none of them.
-  DROP TRIGGER photo_added;
-  DROP TRIGGER photo_changed;
-  DROP INDEX files_by_ending;
-  ALTER TABLE nodes DROP COLUMN ending;
-  ALTER TABLE nodes ADD COLUMN ending TEXT GENERATED ALWAYS AS (
-    iif(share_group IS NULL, lower(substr(name, length(rtrim(name, replace(name, '.', ''))) + 1)), NULL)
-  ) VIRTUAL;
-  CREATE INDEX files_by_ending ON nodes (uid, ending) WHERE is_dir = 0 AND binned_with IS NULL;
-  CREATE TRIGGER photo_added AFTER INSERT ON nodes
-  WHEN NOT NEW.is_dir AND NEW.doc_type IS NULL AND NEW.ending IN (SELECT ending FROM photo_endings)
-  BEGIN
-    UPDATE nodes SET photo_place = -coalesce(nullif(taken, 0), created) WHERE key = NEW.key;
-  END;
-  CREATE TRIGGER photo_changed AFTER UPDATE OF name, taken, binned_with ON nodes
-  WHEN NOT NEW.is_dir AND NEW.doc_type IS NULL
-  BEGIN
-    UPDATE nodes SET photo_place = iif(
-      binned_with IS NULL AND ending IN (SELECT ending FROM photo_endings),
-      -coalesce(nullif(taken, 0), created),
-      NULL
-    ) WHERE key = NEW.key;
-  END;
   `,
   `
   -- Codes that a share has had before its present one.
