@@ -61,6 +61,13 @@ export class AppStorageDatabase {
     for (const [key] of changes) this.late.delete(key);
   }
 
+  /** The same for many small changes, which are read at once but kept only when the answer settles. */
+  writeInTurn(changes: StorageChanges): Promise<void> {
+    const kept = this.use(backend => backend.writeInTurn(changes));
+    for (const [key] of changes) this.late.delete(key);
+    return kept;
+  }
+
   getMeta(key: string): string | undefined {
     return this.use(backend => backend.getMeta(key));
   }

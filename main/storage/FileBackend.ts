@@ -1,5 +1,6 @@
 import type { Database, Statement } from 'better-sqlite3';
 import type { Row, StorageBackend, StorageChanges } from './StorageBackend';
+import { TurnTransaction } from './TurnTransaction';
 
 export class FileBackend implements StorageBackend {
   readonly inMemory = false;
@@ -10,6 +11,8 @@ export class FileBackend implements StorageBackend {
   private readonly between: Statement<[string, string], Row>;
   private readonly metaValue: Statement<[string], string>;
   private readonly metaUpsert: Statement<[string, string]>;
+  private readonly change: (changes: StorageChanges) => void;
+  private readonly turn: TurnTransaction;
 
   constructor(private readonly db: Database) {
     try {
@@ -33,6 +36,14 @@ export class FileBackend implements StorageBackend {
       this.metaUpsert = db.prepare(
         'INSERT INTO meta (key, value) VALUES (?, ?) ON CONFLICT (key) DO UPDATE SET value = excluded.value',
       );
+      this.change = db.transaction((changes: StorageChanges) => {
+        const now = Date.now();
+        for (const [key, value] of changes) {
+          if (value === null) this.deletion.run(key);
+          else this.upsert.run(key, value, now);
+        }
+      });
+      this.turn = new TurnTransaction(db);
     } catch (error) {
       db.close();
       throw error;
@@ -48,25 +59,26 @@ export class FileBackend implements StorageBackend {
   }
 
   setMeta(key: string, value: string) {
+    this.turn.commit();
     this.metaUpsert.run(key, value);
   }
 
   write(changes: StorageChanges) {
-    const now = Date.now();
-    this.db.transaction(() => {
-      for (const [key, value] of changes) {
-        if (value === null) this.deletion.run(key);
-        else this.upsert.run(key, value, now);
-      }
-    })();
+    this.turn.commit();
+    this.change(changes);
+  }
+
+  writeInTurn(changes: StorageChanges) {
+    return this.turn.add(() => this.change(changes));
   }
 
   addMissing(entries: [key: string, value: string][], meta: Row) {
+    this.turn.commit();
     const now = Date.now();
     return this.db.transaction(() => {
       let added = 0;
       for (const [key, value] of entries) added += this.addition.run(key, value, now).changes;
-      this.setMeta(meta.key, meta.value);
+      this.metaUpsert.run(meta.key, meta.value);
       return added;
     })();
   }
@@ -76,6 +88,8 @@ export class FileBackend implements StorageBackend {
   }
 
   close() {
-    if (this.db.open) this.db.close();
+    if (!this.db.open) return;
+    this.turn.commit();
+    this.db.close();
   }
 }

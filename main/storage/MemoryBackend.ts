@@ -24,6 +24,10 @@ export class MemoryBackend implements StorageBackend {
     }
   }
 
+  async writeInTurn(changes: StorageChanges) {
+    this.write(changes);
+  }
+
   addMissing(entries: [key: string, value: string][], meta: Row) {
     const missing = entries.filter(([key]) => !this.entries.has(key));
     this.write(missing);

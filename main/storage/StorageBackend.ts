@@ -9,6 +9,8 @@ export interface StorageBackend {
   setMeta(key: string, value: string): void;
   /** All of them or none. */
   write(changes: StorageChanges): void;
+  /** The same, but kept only when the answer settles: all that is written so in one turn of the loop is kept at once. */
+  writeInTurn(changes: StorageChanges): Promise<void>;
   /** Adds what isn't there yet and notes the origin, in one step. Answers how many were added. */
   addMissing(entries: [key: string, value: string][], meta: Row): number;
   range(from: string, to: string): Row[];

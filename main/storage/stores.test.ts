@@ -196,6 +196,33 @@ test('storage: what found the disk full counts at once, and is written with a la
   expect(['tasks', 'old', 'small'].map(key => later.get(key))).toEqual([long, undefined, 'news']);
 });
 
+test('storage: what is written in one turn is read at once, and kept together when the answers settle', async () => {
+  const file = AppStorageDatabase.defaultPath(newFolder());
+  let disk!: Database.Database;
+  const store = new AppStorageDatabase(file, undefined, path => (disk = new Database(path)));
+  /** What a kill would leave. */
+  const kept = () => new Database(file, { readonly: true }).prepare('SELECT key FROM kv').pluck().all();
+  const writes = ['a', 'b'].map(key => store.writeInTurn([[key, 'new']]));
+  expect([store.get('a'), kept()]).toEqual(['new', []]);
+  await Promise.all(writes);
+  expect(kept()).toEqual(['a', 'b']);
+
+  const overtaken = store.writeInTurn([['a', 'old']]);
+  store.set('a', 'newer');
+  await overtaken;
+  expect(store.get('a')).toBe('newer');
+
+  disk.pragma('max_page_count = 1');
+  const small = store.writeInTurn([['c', 'x']]);
+  expect(() => store.writeInTurn([['long', 'x'.repeat(100_000)]])).toThrow('full');
+  const isKept = await small.then(
+    () => true,
+    () => false,
+  );
+  expect(kept()).toEqual(isKept ? ['a', 'b', 'c'] : ['a', 'b']);
+  store.close();
+});
+
 test('storage: a lock of another program costs no entries', () => {
   const file = AppStorageDatabase.defaultPath(newFolder());
   const before = new AppStorageDatabase(file);

@@ -55,6 +55,8 @@ export interface DownloadRecord {
   requireExistingCheckpoint: boolean;
   recordedDestination?: RecordedDestination;
   checkpointToDiscard?: CheckpointFile[];
+  /** Before that, no file may be touched: nobody would know whose it is. */
+  targetSaved?: Promise<void>;
   saveTargetAfterCleanup?: () => void;
   resumeCheckpoint?: CheckpointInspection;
   completeCheckpoint?: CheckpointInspection;

@@ -77,10 +77,15 @@ class Machine {
   readonly storage = new AppStorageDatabase(':memory:');
 
   constructor() {
-    const write = this.storage.writeBatch.bind(this.storage);
-    this.storage.writeBatch = changes => {
+    const { storage } = this;
+    const [write, writeInTurn] = [storage.writeBatch.bind(storage), storage.writeInTurn.bind(storage)];
+    storage.writeBatch = changes => {
       power.spend();
       write(changes);
+    };
+    storage.writeInTurn = changes => {
+      power.spend();
+      return writeInTurn(changes);
     };
   }
 

@@ -33,6 +33,15 @@ export function openDownloadTargetJournal(
     throw new DownloadTargetJournalError('Download task source changed');
   }
   const openedPathKey = record && pathKeyOf(record.targetPath);
+  const changesFor = (target: DownloadTargetRecord): StorageChanges => {
+    const pathKey = pathKeyOf(target.targetPath);
+    const hasMoved = openedPathKey && openedPathKey !== pathKey && storage.get(openedPathKey) === taskKey;
+    return [
+      [taskKey, JSON.stringify({ ...target, sourceFileId })],
+      [pathKey, taskKey],
+      ...(hasMoved ? [[openedPathKey, null] satisfies StorageChanges[number]] : []),
+    ];
+  };
   return {
     record,
     isOwnedByAnother(path) {
@@ -41,16 +50,7 @@ export function openDownloadTargetJournal(
       // A claim of ours that is gone was lost to somebody.
       return owner === undefined ? pathKey === openedPathKey : owner !== taskKey;
     },
-    save(target: DownloadTargetRecord) {
-      const pathKey = pathKeyOf(target.targetPath);
-      const changes: StorageChanges = [
-        [taskKey, JSON.stringify({ ...target, sourceFileId })],
-        [pathKey, taskKey],
-      ];
-      if (openedPathKey && openedPathKey !== pathKey && storage.get(openedPathKey) === taskKey) {
-        changes.push([openedPathKey, null]);
-      }
-      storage.writeBatch(changes);
-    },
+    save: target => storage.writeBatch(changesFor(target)),
+    saveInTurn: target => storage.writeInTurn(changesFor(target)),
   };
 }

@@ -34,6 +34,8 @@ export async function prepareTarget(
   isCurrent: () => boolean,
 ): Promise<Preparation | undefined> {
   const { savePath, downloadInfo } = record.createParams;
+  await record.targetSaved;
+  if (!isCurrent()) return undefined;
   assertDestinationMounted(savePath);
   assertRecordedDestination(record);
   finishArchive(record);
@@ -55,7 +57,10 @@ export async function prepareTarget(
   if (record.completeCheckpoint) return { next: 'verify' };
   record.requireExistingCheckpoint = record.resumeCheckpoint !== undefined;
   const isStray = !record.keepCheckpoint && !record.resumeCheckpoint;
-  if (isStray && hasCheckpointFiles(savePath, downloadInfo.filename)) throw targetUnavailable();
+  // A new file of one block has none, and its name was free a moment ago.
+  const mayHaveCheckpoint = record.reuseTarget || downloadInfo.fileSize > downloadInfo.blockSize;
+  if (isStray && mayHaveCheckpoint && hasCheckpointFiles(savePath, downloadInfo.filename))
+    throw targetUnavailable();
   record.saveTargetAfterCleanup?.();
   record.saveTargetAfterCleanup = undefined;
   return { next: 'load', original: present };

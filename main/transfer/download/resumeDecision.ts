@@ -103,6 +103,7 @@ type Resumed = Pick<
   | 'keepCheckpoint'
   | 'requireExistingCheckpoint'
   | 'checkpointToDiscard'
+  | 'targetSaved'
   | 'saveTargetAfterCleanup'
 >;
 
@@ -140,7 +141,7 @@ export function settleResume(
   const isNews =
     !adopted || (!target.previousFile && !isOrphaned) || checkpointToDiscard || work?.kind === 'archive';
   const originalStamp = request.allowOverwrite ? stampOfOriginal(target, journal) : undefined;
-  const save = () => {
+  const takeTarget = (): DownloadTargetRecord => {
     const sha = sha1Of(info) ?? '';
     const record: DownloadTargetRecord = {
       targetPath: target.targetPath,
@@ -151,8 +152,8 @@ export function settleResume(
       directoryIdentity,
       originalStamp,
     };
-    journal?.save(record);
     if (recordedDestination) recordedDestination.target = record;
+    return record;
   };
   const mustWait =
     checkpointToDiscard ||
@@ -160,15 +161,14 @@ export function settleResume(
     target.resetCheckpoint ||
     cleanups.at(target.targetPath) ||
     (previous && !sameSource && samePath(previous.targetPath, target.targetPath));
-  if (isNews && !mustWait) save();
-
   return {
     originalStamp,
     recordedDestination,
     keepCheckpoint: Boolean(target.keepCheckpoint) && !recordedCheckpoint && !requireExistingCheckpoint,
     requireExistingCheckpoint,
     checkpointToDiscard,
-    saveTargetAfterCleanup: isNews && mustWait ? save : undefined,
+    targetSaved: isNews && !mustWait ? journal?.saveInTurn(takeTarget()) : undefined,
+    saveTargetAfterCleanup: isNews && mustWait ? () => journal?.save(takeTarget()) : undefined,
   };
 }
 

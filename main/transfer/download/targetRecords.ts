@@ -41,4 +41,6 @@ export interface DownloadTargetJournal {
   readonly record?: DownloadTargetRecord;
   isOwnedByAnother(path: string): boolean;
   save(record: DownloadTargetRecord): void;
+  /** The same, but kept only when the answer settles. For many tasks at once this is much quicker. */
+  saveInTurn(record: DownloadTargetRecord): Promise<void>;
 }
