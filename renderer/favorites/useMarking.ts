@@ -2,12 +2,9 @@ import type { DiskItem } from '../../common/diskItem';
 import { messageOf } from '../foundation/errors';
 import { translate } from '../foundation/i18n/i18n';
 import { withReason } from '../foundation/network/failureText';
-import { showFeedbackToast, showToast } from '../kit/message/feedbackToast';
+import { showToast, showWaiting } from '../kit/message/feedbackToast';
 import type { StarOutcome } from './StarService';
 import { useStar } from './useStar';
-
-/** In milliseconds. Whoever waits longer is told that something happens. */
-const patience = 300;
 
 /** Marks files as favourites, or takes the mark away, and says how it went. */
 export function useMarking() {
@@ -19,7 +16,7 @@ export function useMarking() {
       fileId: key,
       filename: name,
     }));
-    const wait = setTimeout(() => showFeedbackToast(translate('处理中...'), true), patience);
+    const stopWaiting = showWaiting();
     try {
       const outcome = (await setStarBatch.runOrThrow({ items, addStar }))!;
       showToast(outcomeText(addStar, outcome));
@@ -29,7 +26,7 @@ export function useMarking() {
       showToast(messageOf(error));
       return { succeeded: [], failed: items.map(({ fileId }) => fileId) };
     } finally {
-      clearTimeout(wait);
+      stopWaiting();
     }
   };
 }

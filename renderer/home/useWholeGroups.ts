@@ -3,7 +3,7 @@ import type { AggregatedPhotos, RecentFeedEntry, RecentFeedItem } from '../feed/
 import type { FileActions } from '../fileList/fileMenus';
 import { messageOf } from '../foundation/errors';
 import { translate } from '../foundation/i18n/i18n';
-import { showToast } from '../kit/message/feedbackToast';
+import { showToast, showWaiting } from '../kit/message/feedbackToast';
 import { toRecentDiskItem } from './toRecentDiskItem';
 
 type Selected = ReadonlySet<string>;
@@ -34,6 +34,8 @@ interface WholeGroupsOptions {
 export function useWholeGroups({ entries, selected, loadFeedFiles }: WholeGroupsOptions) {
   const [loaded, setLoaded] = useState<{ selected: Selected; files: Map<string, RecentFeedItem[]> }>();
   const [awaited, setAwaited] = useState<ActionName>();
+  /** Whoever asks for something else meanwhile wants only that. */
+  const underway = useRef<{ selected: Selected; name: ActionName }>(undefined);
   const newest = useRef(selected);
   newest.current = selected;
   const known = loaded?.selected === selected ? loaded.files : undefined;
@@ -53,21 +55,31 @@ export function useWholeGroups({ entries, selected, loadFeedFiles }: WholeGroups
       entry.files.length < entry.totalCount,
   );
   const loadMissing = async (name: ActionName) => {
+    if (underway.current?.selected === selected) {
+      underway.current.name = name;
+      return;
+    }
+    const load = { selected, name };
+    underway.current = load;
     const files = new Map<string, RecentFeedItem[]>();
+    const stopWaiting = showWaiting();
     try {
       for (const group of missing) files.set(group.feedId, await loadFeedFiles(group));
     } catch (error) {
       if (newest.current !== selected) return;
-      if (name !== 'download' && name !== 'turboDownload') return showToast(messageOf(error));
+      if (load.name !== 'download' && load.name !== 'turboDownload') return showToast(messageOf(error));
       const incomplete = missing.filter(({ feedId }) => !files.has(feedId));
       const filesCount = incomplete.reduce((sum, group) => sum + group.files.length, 0);
       showToast(translate('照片组全量加载失败，仅下载已加载的 {{filesCount}} 张', { filesCount }));
       for (const group of incomplete) files.set(group.feedId, group.files);
+    } finally {
+      stopWaiting();
+      if (underway.current === load) underway.current = undefined;
     }
     // Nobody wants it done with something else that was selected meanwhile.
     if (newest.current !== selected) return;
     setLoaded({ selected, files });
-    setAwaited(name);
+    setAwaited(load.name);
   };
 
   return {

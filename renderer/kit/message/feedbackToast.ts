@@ -1,7 +1,10 @@
+import { translate } from '../../foundation/i18n/i18n';
 import { KitMessage, nextFrame } from '..';
 import './feedbackToast.css';
 
+/** In milliseconds. */
 const shownFor = 2000;
+const patience = 300;
 
 interface Progress {
   label: string;
@@ -97,6 +100,19 @@ export const showFeedbackToast = (text: string, sticky = false) => toast.showTex
 
 export const showProgressToast = (label: string, percent: number, sticky = false) =>
   toast.showProgress(label, percent, sticky);
+
+/** Whoever waits longer is told that something happens. Answers what ends it. */
+export function showWaiting(): () => void {
+  let isShown = false;
+  const timer = setTimeout(() => {
+    isShown = true;
+    toast.showText(translate('处理中...'), true);
+  }, patience);
+  return () => {
+    clearTimeout(timer);
+    if (isShown) toast.hide();
+  };
+}
 
 /** Replaces every notice that is still shown. */
 export function showToast(text: string, duration = shownFor): void {
