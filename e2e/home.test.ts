@@ -116,6 +116,15 @@ test('pictures that are dropped on home stand there as one row, and all of them 
   expect(file_list.filter(file => file.filename.endsWith('.svg'))).toHaveLength(12);
 });
 
+test('a folder that is made in the files stands on home when one comes back', async () => {
+  await page.getByRole('button', { name: '新建' }).click();
+  await page.getByRole('menuitem', { name: '文件夹' }).click();
+  await page.getByRole('textbox').and(page.locator(':focus')).fill('新合同');
+  await page.page().keyboard.press('Enter');
+  await page.getByRole('button', { name: '首页', exact: true }).click();
+  await rowsOf('新合同').waitFor();
+});
+
 test('recent files stay when they cannot be loaded again, and the reason stands above them', async () => {
   await cloud.control('POST', 'activity', { uid: demoAccount, days: 1 });
   const match = { name: 'GetRecentFeedDayList' };

@@ -101,6 +101,7 @@ export function bootstrap({ platform, container, store, userScopedStorage }: Boo
     onDirChanged() {
       container.resolve(libraryServiceToken).markStale();
       container.resolve(albumServiceToken).markStale();
+      refreshers.feed.schedule();
     },
     onLoginSuccess(uid) {
       for (const step of loginSteps) step(uid);
