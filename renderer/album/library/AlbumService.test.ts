@@ -197,7 +197,9 @@ for (const [what, list] of Object.entries(lists)) {
       error: expect.stringMatching(/./),
       loading: false,
     });
-    await list.more(page);
+    const retry = list.more(page);
+    expect(list.shown(page)).toMatchObject({ error: expect.stringMatching(/./), loading: true });
+    await retry;
     expect(list.shown(page)).toMatchObject({ photos: { length: 200 }, error: null });
 
     // A failure counts no more once a newer load has begun.

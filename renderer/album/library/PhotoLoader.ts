@@ -182,10 +182,11 @@ export class PhotoLoader {
   private async load(work: (isNewest: () => boolean) => Promise<void>): Promise<void> {
     const load = ++this.newestLoad;
     const isNewest = () => load === this.newestLoad;
-    this.show({ loading: true, error: null });
+    // A failure stays told until the answer is there: without its notice, the photos would move up and down again.
+    this.show({ loading: true });
     try {
       await work(isNewest);
-      if (isNewest()) this.show({ loading: false });
+      if (isNewest()) this.show({ loading: false, error: null });
     } catch (cause) {
       if (!isNewest()) return;
       this.show({ loading: false, error: failureText(cause) });

@@ -10,7 +10,7 @@ import { albumServiceToken } from './AlbumService';
 /** A list of photos as a screen shows it. What fails to load is asked for again by itself. */
 export interface PhotoList extends PhotoListState {
   /** The next page, or again what has failed. */
-  loadMore(): void;
+  loadMore(): Promise<void>;
   /** The last photo on the screen; nothing when the screen goes. */
   noteLastShown(photo: AlbumPhoto | undefined): void;
 }
@@ -33,15 +33,15 @@ function usePhotoList(which: 'all' | 'group', list: PhotoListState): PhotoList {
   const calls = useMemo(
     () => ({
       // The screen learns of failures from the list itself.
-      loadMore(): void {
+      loadMore(): Promise<void> {
         const load = which === 'all' ? service.loadMoreAllPhotos : service.loadMorePhotos;
-        void load().catch(() => {});
+        return load().catch(() => {});
       },
       noteLastShown: (photo: AlbumPhoto | undefined) => service.noteLastShownPhoto(which, photo),
     }),
     [service, which],
   );
-  const state = list.error !== null ? 'failed' : list.loading ? 'other' : 'done';
+  const state = list.loading ? 'other' : list.error === null ? 'done' : 'failed';
   useRetries(useIsActivePage() ? state : 'other', calls.loadMore);
   return { ...list, ...calls };
 }
