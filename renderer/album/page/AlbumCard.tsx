@@ -39,7 +39,7 @@ export const AlbumCard = memo(function AlbumCard({ group, nameField }: AlbumCard
     <Card
       id={String(groupId)}
       opens={!nameField}
-      cover={<FileThumb src={coverUrl} fallbackType="image" size={coverUrl ? 160 : 64} />}
+      cover={<FileThumb src={coverUrl} fallbackType="image" size={160} iconSize={64} />}
     >
       {nameField || (
         <div className="album-card__name">

@@ -32,7 +32,7 @@ export const PhotoCard = memo(function PhotoCard({ id, photo, selected, dimmed, 
       onPointerEnter={use}
       onFocus={use}
     >
-      <FileThumb src={thumbUrl} fallbackExt={filename.split('.').at(-1)} size={thumbUrl ? 128 : 64} />
+      <FileThumb src={thumbUrl} fallbackExt={filename.split('.').at(-1)} size={128} iconSize={64} />
       {(isUsed || selected) && (
         <Checkbox tabIndex={-1} aria-label={filename} checked={selected} onChange={() => onToggle(id)} />
       )}

@@ -9,6 +9,8 @@ interface FileThumbProps {
   fallbackType?: FileKind;
   fallbackExt?: string;
   size?: number;
+  /** That of the icon, if it is another one. */
+  iconSize?: number;
   variant?: 'inbox';
 }
 
@@ -17,8 +19,8 @@ export function FileThumb({ src, ...props }: FileThumbProps) {
   return src ? <Picture src={src} {...props} /> : <Icon {...props} />;
 }
 
-const Icon = ({ fallbackType, fallbackExt, size = 48, variant }: Omit<FileThumbProps, 'src'>) => (
-  <FileTypeIcon type={fallbackType} ext={fallbackExt} size={size} variant={variant} />
+const Icon = ({ fallbackType, fallbackExt, size = 48, iconSize = size, variant }: FileThumbProps) => (
+  <FileTypeIcon type={fallbackType} ext={fallbackExt} size={iconSize} variant={variant} />
 );
 
 function Picture({ src, ...props }: FileThumbProps & { src: string }) {
