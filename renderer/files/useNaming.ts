@@ -6,7 +6,7 @@ import { validateFileName } from '../drive/validateFileName';
 import { useEditedName } from '../fileList/rows/useEditedName';
 import { localDate } from '../foundation/helpers/localDate';
 import { translate } from '../foundation/i18n/i18n';
-import { attempt } from '../kit/message/attempt';
+import { attempt, failed } from '../kit/message/attempt';
 import { showToast } from '../kit/message/feedbackToast';
 import { isStandIn, type NewFolder, newStandIn, withGivenNames } from './givenNames';
 
@@ -78,7 +78,7 @@ export function useNaming({ disk, path, listed, onNewFolder, onAnswer }: NamingO
           made.current.set(standIn.key, folder);
           changeFolder(standIn, named => [{ ...named, key: folder.key }]);
         },
-        reason => translate('{{what}}：{{reason}}', { what: translate('新建文件夹失败'), reason }),
+        failed(translate('新建文件夹失败')),
       );
       if (!isMade) changeFolder(standIn, () => []);
     });

@@ -44,6 +44,7 @@ export function CoverPickerDialog(props: CoverPickerDialogProps) {
       open
       title={[translate('更改封面'), albumName].filter(Boolean).join(' · ')}
       width={480}
+      initialFocus={list}
       onClose={onCancel}
       footer={
         <>
@@ -56,7 +57,7 @@ export function CoverPickerDialog(props: CoverPickerDialogProps) {
         </>
       }
     >
-      <div ref={list} className="cover-picker">
+      <div ref={list} className="cover-picker" tabIndex={-1}>
         <div style={{ height: topSpacer }} />
         <div className="cover-picker__photos">
           {photos.slice(startIndex, endIndex).map(photo => {

@@ -1,7 +1,7 @@
 import { useEffect, useEffectEvent, useRef, useState } from 'react';
 import { translate } from '../../foundation/i18n/i18n';
 import { useRetries } from '../../foundation/network/useRetries';
-import { attempt } from '../../kit/message/attempt';
+import { attempt, failed } from '../../kit/message/attempt';
 import { showToast } from '../../kit/message/feedbackToast';
 import { albumNameOf } from '../albumNameOf';
 import type { PhotoPage } from '../library/LoadedPhotos';
@@ -52,7 +52,7 @@ export function GroupCoverPicker({ group, onClose }: GroupCoverPickerProps) {
   const choose = async (photo: AlbumPhoto) => {
     const isChanged = await attempt(
       () => setGroupCover.runOrThrow(groupId, photo),
-      () => translate('更换封面失败'),
+      failed(translate('更换封面失败')),
     );
     if (!isChanged) return;
     showToast(translate('已更换封面'));

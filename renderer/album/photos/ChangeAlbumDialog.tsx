@@ -15,7 +15,8 @@ interface ChangeAlbumDialogProps {
 
 /** Asks which album photos are to go to. */
 export function ChangeAlbumDialog({ albumName, targets, onConfirm, onClose }: ChangeAlbumDialogProps) {
-  const [target, setTarget] = useState<AlbumGroup>();
+  const [targetId, setTargetId] = useState<number>();
+  const target = targets.find(({ groupId }) => groupId === targetId);
   const [isMoving, setMoving] = useState(false);
   const confirm = async () => {
     setMoving(true);
@@ -42,7 +43,12 @@ export function ChangeAlbumDialog({ albumName, targets, onConfirm, onClose }: Ch
       <div className="album-choice" role="radiogroup" aria-label={translate('更改相册')}>
         {targets.map(album => (
           <label key={album.groupId} className="album-choice__album">
-            <input type="radio" name="album" checked={album === target} onChange={() => setTarget(album)} />
+            <input
+              type="radio"
+              name="album"
+              checked={album === target}
+              onChange={() => setTargetId(album.groupId)}
+            />
             <span className="album-choice__cover">
               {album.groupId !== 0 && album.coverUrl ? (
                 <FileThumb src={album.coverUrl} size={64} />

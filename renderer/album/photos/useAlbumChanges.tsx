@@ -2,7 +2,7 @@ import { useState } from 'react';
 import type { FileActions } from '../../fileList/fileMenus';
 import { translate } from '../../foundation/i18n/i18n';
 import { useAppSelector } from '../../foundation/store/appState';
-import { attempt } from '../../kit/message/attempt';
+import { attempt, failed } from '../../kit/message/attempt';
 import { showToast } from '../../kit/message/feedbackToast';
 import { useAlbumActions } from '../library/useAlbumActions';
 import type { AlbumGroup } from '../records';
@@ -33,7 +33,7 @@ export function useAlbumChanges({ albumId, albumName, selectedItems, clearSelect
   };
   const move = async ({ groupId, groupName }: AlbumGroup) => {
     const photos = selectedItems.map(({ fileId, pdirKey }) => ({ fileId, pdirKey }));
-    if (!photos.length) return;
+    if (!photos.length) return setChoosing(false);
     const isMoved = await attempt(
       () => movePhotosToGroup.runOrThrow(albumId, groupId, photos),
       failed(translate('移动失败')),
@@ -65,9 +65,6 @@ export function useAlbumChanges({ albumId, albumName, selectedItems, clearSelect
     ),
   };
 }
-
-const failed = (what: string) => (reason: string) =>
-  reason ? translate('{{what}}：{{reason}}', { what, reason }) : what;
 
 /** Photos without an album can always be put there, whether or not the service lists them as one. */
 function otherAlbums(groups: readonly AlbumGroup[], albumId: number): AlbumGroup[] {

@@ -2,6 +2,10 @@ import { messageOf } from '../../foundation/errors';
 import { translate } from '../../foundation/i18n/i18n';
 import { showToast } from './feedbackToast';
 
+/** For `attempt`: tells what failed, and then why. */
+export const failed = (what: string) => (reason: string) =>
+  reason ? translate('{{what}}：{{reason}}', { what, reason }) : what;
+
 /** Does what a person asked for and answers whether it went well. If not, a notice says why. */
 export async function attempt(
   action: () => Promise<unknown>,
