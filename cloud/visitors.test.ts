@@ -80,6 +80,7 @@ test('a code opens what was shared, for this visitor and until it is changed', a
   const opened = await c.ask(`/s/${key}?pwd=aB12`);
   expect([opened.status, opened.headers.location]).toEqual([302, `/s/${key}`]);
   expect((await c.ask(`/s/${key}`)).body).toContain('told.txt');
+  expect((await c.ask(`/s/${key}/code`)).headers.location).toBe(`/s/${key}`);
   expect((await c.ask(paths[2]!)).body).toBe('told.txt');
   const { item_list } = await a.call(harbelShare.HarbelShareList, { offset: 0, size: 20, order: 0 });
   expect(item_list).toMatchObject([{ view_cnt: 1, down_cnt: 1 }]);

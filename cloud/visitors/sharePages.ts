@@ -27,6 +27,8 @@ function visit(request: CloudRequest, cloud: Cloud): Answer | Promise<Answer> {
   if (!share) return gone(texts);
   const code = request.query.get('pwd');
   if (code !== null) return tryCode(share, code, texts, cloud);
+  // Where a wrong code has led, when that page is loaded anew.
+  if (action === 'code') return redirect(`/s/${share.key}`);
   if (!isOpen(share, request, cloud)) return askCode(share, texts, action === 'file' ? 403 : 200);
   const answers = share.is_invitation
     ? { '': showInvitation, join: signInToJoin }
