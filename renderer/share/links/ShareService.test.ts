@@ -102,3 +102,11 @@ test('a link whose code was refused is there, and its maker learns that it is op
   await drive.user.control('PUT', 'faults', []);
   expect(await service.createShare({ ...input, sharePwd: ' abcd ' })).toMatchObject({ sharePwd: 'abcd' });
 });
+
+test('a link shows the code that it has, also when the answer about that got lost', async () => {
+  const { service, input, list, drive } = await accountWithLinks(0);
+  await service.loadShares();
+  await drive.loseAnswer('HarbelSharePwdCreate');
+  await expect(service.createShare({ ...input, sharePwd: 'abcd' })).rejects.toThrow('提取码设置失败');
+  await expect.poll(() => list().items).toMatchObject([{ sharePwd: 'abcd' }]);
+});

@@ -92,14 +92,17 @@ export class ShareService {
           await api.createSharePwd(made.shareKey, code);
           made.sharePwd = code;
         } catch (cause) {
-          failure = new SharePwdFailedError(
-            cause,
-            translate('分享链接已创建，但提取码设置失败，请在「我的分享」中重新设置'),
-          );
+          failure = cause;
         }
       }
       this.listNew(made, input);
-      if (failure) throw failure;
+      if (failure) {
+        this.noteFailure(failure);
+        throw new SharePwdFailedError(
+          failure,
+          translate('分享链接已创建，但提取码设置失败，请在「我的分享」中重新设置'),
+        );
+      }
       return made;
     });
   }
