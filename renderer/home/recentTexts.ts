@@ -5,15 +5,15 @@ import { translate, translateRuntimeText } from '../foundation/i18n/i18n';
 import type { UiText } from '../foundation/i18n/uiTexts';
 
 const actions: Record<string, UiText> = {
-  1: '上传',
-  2: '下载',
-  3: '分享',
-  4: '查看',
-  5: '移动',
-  6: '重命名',
-  7: '收藏',
-  8: '创建',
-  9: '编辑',
+  1: '上传(动态)',
+  2: '下载(动态)',
+  3: '分享(动态)',
+  4: '查看(动态)',
+  5: '移动(动态)',
+  6: '重命名(动态)',
+  7: '收藏(动态)',
+  8: '创建(动态)',
+  9: '编辑(动态)',
 };
 /** What it was done on; a computer goes without saying. */
 const sources: Record<string, string> = { pc: '', ios: 'iPhone', android: 'Android', mac: 'Mac' };
@@ -22,7 +22,7 @@ const sources: Record<string, string> = { pc: '', ios: 'iPhone', android: 'Andro
 export function recentActionText({ feedType, source }: Partial<FeedAction>): string {
   const known = actions[feedType ?? ''];
   const action = known ? translateRuntimeText(known) : (feedType ?? '');
-  const device = source === 'web' ? translate('网页') : (sources[source ?? ''] ?? source);
+  const device = source === 'web' ? translate('网页(来源)') : (sources[source ?? ''] ?? source);
   return device ? translate('{{source}}{{action}}', { source: device, action }) : action;
 }
 
