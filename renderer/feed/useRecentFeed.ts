@@ -26,7 +26,7 @@ const feedCalls = (service: FeedService) => ({
   loadRecent: () => service.loadRecent(),
   hideItems: (feedIds: string[]) => service.hideItems(feedIds),
   loadFeedFiles: service.loadFeedFiles.bind(service),
-  loadDayMore: (dayId: number) => void service.loadDayMore(dayId),
+  loadDayMore: (dayId: number) => service.loadDayMore(dayId),
   // The screen learns of failures from the list itself.
   loadMore: () =>
     service.loadMore().then(

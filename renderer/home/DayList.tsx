@@ -8,7 +8,7 @@ import { forItemsOf, type ListRows } from '../fileList/rows/useListRows';
 import type { RowInput } from '../fileList/rows/useRowInput';
 import { useSectionList } from '../fileList/rows/useSectionList';
 import { translate } from '../foundation/i18n/i18n';
-import { Button } from '../kit';
+import { BusyButton } from '../kit';
 import type { RecentLine } from './useRecentLines';
 import './DayList.css';
 
@@ -85,9 +85,9 @@ export function DayList({
         ) : (
           <div key={line.key} {...gridRoles.row} className="day-list__more">
             <span {...gridRoles.cell}>
-              <Button variant="text" size="small" onClick={() => feed.loadDayMore(line.dayId)}>
+              <BusyButton variant="text" size="small" onClick={() => feed.loadDayMore(line.dayId)}>
                 {translate('查看更多')}
-              </Button>
+              </BusyButton>
             </span>
           </div>
         ),

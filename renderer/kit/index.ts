@@ -4,6 +4,7 @@ import '../../resources/look/base.css';
 export { Avatar } from './Avatar';
 export type { Anchor } from './anchor';
 export { Badge } from './Badge';
+export { BusyButton } from './BusyButton';
 export { Button } from './Button';
 export { Checkbox } from './Checkbox';
 export { Drawer } from './Drawer';
