@@ -14,7 +14,8 @@ const style = `
   }
   * { box-sizing: border-box; }
   body { margin: 0; background: var(--frame); color: var(--text); font: 400 14px/20px var(--font); }
-  main { max-width: 640px; margin: 48px auto; padding: 32px; border-radius: 12px; background: var(--sheet); }
+  main { max-width: 640px; margin: 48px auto; padding: 32px; border-radius: 12px; background: var(--sheet);
+    overflow-wrap: anywhere; }
   h1 { margin: 0 0 16px; font: 600 20px/28px var(--font); }
   p { margin: 0 0 16px; color: var(--text-soft); }
   a { color: var(--accent); }
