@@ -107,6 +107,19 @@ test('a link ends when its code is changed, its time is over, or its maker wants
   await isOver.waitFor();
 });
 
+test('one link is made, however often Enter is pressed while that takes its time', async () => {
+  const calls = () => cloud.control('GET', 'calls');
+  await cloud.control('PUT', 'faults', [{ match: { name: 'HarbelShareAddV2' }, delayMs: 500 }]);
+  await row('作业').click({ position: { x: 500, y: 20 } });
+  await page.getByRole('toolbar').getByRole('button', { name: '分享' }).click();
+  await dialog().getByRole('radio', { name: '自定义生成' }).click();
+  await dialog().getByRole('textbox').fill('4711');
+  for (let times = 0; times < 3; times++) await press('Enter');
+  await page.getByText('链接已复制').waitFor();
+  expect(await calls()).toMatchObject({ 'harbelShare/HarbelShareAddV2': 1 });
+  await press('Escape');
+});
+
 test('people send files into a folder until its deadline, or until the collecting is stopped', async () => {
   const collect = async (name: string) => {
     await row(name).click({ position: { x: 500, y: 20 } });

@@ -12,6 +12,7 @@ interface InputProps
   suffix?: ReactNode;
   /** What is wrong with the value. */
   error?: string;
+  /** Not while the field is read-only, which it is while its value is on the way. */
   onEnter?: () => void;
 }
 
@@ -41,7 +42,7 @@ export const Input = ({
           }}
           onKeyDown={event => {
             rest.onKeyDown?.(event);
-            if (event.key === 'Enter' && !isComposing(event)) onEnter?.();
+            if (event.key === 'Enter' && !rest.readOnly && !isComposing(event)) onEnter?.();
           }}
         />
         {suffix && <span className="lu-input__side">{suffix}</span>}

@@ -32,7 +32,7 @@ export function ExtractCodeDialog(props: ExtractCodeDialogProps) {
     focusBox(place + 1);
   };
   const eraseAt = (place: number) => (event: KeyboardEvent) => {
-    if (event.key !== 'Backspace') return;
+    if (event.key !== 'Backspace' || loading) return;
     event.preventDefault();
     if (password[place]) onPasswordChange(withoutCharacter(password, place));
     focusBox(place - 1);
