@@ -25,10 +25,11 @@ export function DocumentPreviewPage({ item, previewUrl, onClose }: DocumentPrevi
   return (
     <PreviewLayer title={item.name} onClose={onClose}>
       {previewUrl ? (
+        // biome-ignore lint/a11y/useIframeTitle: a title would be a tooltip as well
         <iframe
           ref={frame}
           className="document-preview"
-          title={item.name}
+          aria-label={item.name}
           src={previewUrl}
           sandbox="allow-scripts allow-same-origin"
         />

@@ -27,10 +27,11 @@ export function EmbeddedPageDialog({ address, onClose }: EmbeddedPageDialogProps
 
   return (
     <ModalDialog open={open} label={translate('内嵌页面')} width={640} onClose={onClose}>
+      {/* biome-ignore lint/a11y/useIframeTitle: a title would be a tooltip as well */}
       <iframe
         ref={frame}
         className="embedded-page"
-        title={translate('内嵌页面')}
+        aria-label={translate('内嵌页面')}
         src={address}
         sandbox="allow-same-origin allow-scripts allow-forms allow-popups"
       />
