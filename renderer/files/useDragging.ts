@@ -50,6 +50,16 @@ export function useDragging({ rows, selection, selectedItems, onMove, onDropFile
     return takesThem ? item : undefined;
   };
 
+  const followPointer = (event: DragEvent) => {
+    const { dataTransfer } = event;
+    if (!isOwn && !dataTransfer.types.includes('Files')) return;
+    const folder = folderAt(event.target);
+    aimAt(folder);
+    if (!folder) return;
+    event.preventDefault();
+    dataTransfer.dropEffect = isOwn ? 'move' : 'copy';
+  };
+
   return {
     isOwn,
     target,
@@ -72,15 +82,9 @@ export function useDragging({ rows, selection, selectedItems, onMove, onDropFile
         // view, and with it out of the page.
         window.addEventListener('pointermove', () => setDragged(none), { once: true });
       },
-      onDragOver(event: DragEvent) {
-        const { dataTransfer } = event;
-        if (!isOwn && !dataTransfer.types.includes('Files')) return;
-        const folder = folderAt(event.target);
-        aimAt(folder);
-        if (!folder) return;
-        event.preventDefault();
-        dataTransfer.dropEffect = isOwn ? 'move' : 'copy';
-      },
+      // The pointer may be let go before it moves on: the first of the two decides then.
+      onDragEnter: followPointer,
+      onDragOver: followPointer,
       onDragLeave({ currentTarget, relatedTarget }: DragEvent) {
         if (!currentTarget.contains(relatedTarget as Node | null)) aimAt(undefined);
       },
