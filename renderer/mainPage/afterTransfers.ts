@@ -36,6 +36,7 @@ export const createTransferFollowUps = ({ container, refreshers, dirRefreshes }:
       });
     container.resolve(libraryServiceToken).markStale();
     dirRefreshes.schedule(pdirKey);
+    refreshers.folderSizes.schedule();
     refreshers.feed.schedule();
     if (kind === 'photo' || kind === 'video') refreshers.album.schedule();
   },

@@ -1,4 +1,5 @@
 import { albumServiceToken } from '../album/library/AlbumService';
+import { diskServiceToken } from '../drive/services/DiskService';
 import { feedServiceToken } from '../feed/FeedService';
 import { userServiceToken } from '../foundation/account/UserService';
 import { pendingTokens } from '../foundation/container/pendingServices';
@@ -12,6 +13,9 @@ export type Refreshers = ReturnType<typeof createRefreshers>;
 export const createRefreshers = (container: ServiceContainer, store: AppStore) => ({
   userInfo: new DelayedRefresher(3000, () => container.resolve(userServiceToken).fetchUserInfo()),
   feed: new DelayedRefresher(2000, () => container.resolve(feedServiceToken).reload()),
+  folderSizes: new DelayedRefresher(2000, async () =>
+    container.resolve(diskServiceToken).compareCurrentDir(),
+  ),
   album: new DelayedRefresher(3000, () => container.resolve(albumServiceToken).handleUploadCompleted()),
   safeBox: new DelayedRefresher(1500, async () => {
     const { safeToken, currentDirKey, safeBoxDirKey } = store.getState().safeBox;

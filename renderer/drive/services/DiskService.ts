@@ -79,6 +79,11 @@ export class DiskService {
     else await this.openFolder.refresh();
   }
 
+  /** Something has changed below the open folder: its folders are of other sizes. */
+  compareCurrentDir(): void {
+    this.openFolder.compare();
+  }
+
   /** Without keys, the open folder. */
   invalidateDirCaches(dirKeys: readonly string[]): void {
     // The screen learns of a failure from the store.
