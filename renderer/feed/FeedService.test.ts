@@ -91,6 +91,16 @@ for (const { underway, load, days } of [
   }
 }
 
+test('older days take the place of those whose rows are all hidden', async () => {
+  const { openPage } = await activeAccount();
+  const { feed, list, entries } = openPage();
+  await feed.initializeRecent();
+  const newest = list().days.map(day => day.dayId);
+  await feed.hideItems(entries().map(({ feedId }) => feedId));
+  await expect.poll(() => list().days.length).toBe(5);
+  expect(list().days[0]!.dayId).toBeLessThan(Math.min(...newest));
+});
+
 test('the last list shows at once, a reload reaches as far as the screen, and what fails goes on later', async () => {
   const { drive, openPage } = await activeAccount();
   const before = openPage();

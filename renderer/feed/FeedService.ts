@@ -107,7 +107,8 @@ export class FeedService {
     if (session === undefined) return false;
     if (!feedIds.length) return true;
     for (const id of feedIds) this.hidden.add(id);
-    this.show(feedActions.entriesRemoved({ feedIds }));
+    // Where nothing is left to scroll, nobody else asks for older days.
+    if (!this.show(feedActions.entriesRemoved({ feedIds })).length) void this.loadMore().catch(() => {});
     try {
       await this.needs.api.batchDelRecentFeedItem(feedIds);
       return session === this.session();

@@ -75,7 +75,8 @@ const slice = createSlice({
           const entries = without(day.entries, payload.feedIds, entry => entry.feedId);
           return entries.length === day.entries.length ? day : { ...day, entries };
         })
-        .filter(day => day.entries.length > 0);
+        // Of a day with more entries only the first are known.
+        .filter(day => day.entries.length > 0 || day.hasMore);
     },
   },
   extraReducers: builder => builder.addCase(authActions.loggedOut, () => initialState),

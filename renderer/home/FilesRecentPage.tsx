@@ -39,7 +39,7 @@ export function FilesRecentPage() {
         actionsSlot={<ViewSwitch mode="list" />}
       />
       <ListContent
-        count={rows.count}
+        count={lines.length}
         isLoading={!feed.initialized || feed.loading}
         failure={
           error === undefined

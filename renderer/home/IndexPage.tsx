@@ -96,10 +96,10 @@ export function IndexPage() {
       </h2>
       <div className="home-page__content">
         <ListContent
-          count={rows.count}
-          isLoading={!feed.initialized}
+          count={lines.length}
+          isLoading={!feed.initialized || feed.loading}
           failure={
-            feed.initialized || feed.error === undefined
+            lines.length > 0 || feed.error === undefined
               ? undefined
               : { message: translate('最近列表请求失败'), reason: feed.error }
           }
