@@ -50,6 +50,11 @@ const press = (page: Frame, name: string) => page.getByRole('button', { name, ex
 const answer = (page: Frame, name: string) =>
   page.getByRole('dialog').getByRole('button', { name, exact: true }).click();
 const keys = (page: Frame) => page.page().keyboard;
+const remove = async (page: Frame, name: string) => {
+  await select(page, name);
+  await keys(page).press('Delete');
+  await answer(page, '确定移除');
+};
 /** As when the window comes to the front. */
 const comeBack = (page: Frame) => page.evaluate(() => window.dispatchEvent(new Event('focus')));
 const names = (page: Frame) => page.locator('.share-dir-page [data-row-name]').allTextContents();
@@ -95,9 +100,7 @@ test('two people work in one group, and each sees what the other does', async ()
   await keys(ann).type('名单');
   await keys(ann).press('Enter');
   await row(ann, '名单.txt').waitFor();
-  await select(ann, 'b.txt');
-  await keys(ann).press('Delete');
-  await answer(ann, '确定移除');
+  await remove(ann, 'b.txt');
   await comeBack(ben);
   await expect.poll(() => names(ben)).toEqual(['名单.txt']);
 
@@ -113,6 +116,14 @@ test('two people work in one group, and each sees what the other does', async ()
   await ben.getByText('导入成功').waitFor();
   await comeBack(ann);
   await expect.poll(() => names(ann)).toEqual(['清单', '名单.txt']);
+
+  await select(ben, '名单.txt');
+  await press(ben, '保存到Harbel');
+  await remove(ann, '名单.txt');
+  await comeBack(ben);
+  await expect.poll(() => names(ben)).toEqual(['清单']);
+  await answer(ben, '保存');
+  await ben.getByText('文件/目录无效').waitFor();
 });
 
 test('who leaves a group takes nothing along, and a dissolved one ends for everybody', async () => {

@@ -1,4 +1,5 @@
 import { useState } from 'react';
+import type { DiskItem } from '../../common/diskItem';
 import type { SelectedFiles } from '../drive/SelectedFiles';
 import type { FileFeature } from '../fileList/fileMenus';
 import { translate } from '../foundation/i18n/i18n';
@@ -13,10 +14,12 @@ import type { ShareDirGroup } from './records';
 export function useGroupSharing({ selected, clearSelection }: SelectedFiles): FileFeature {
   const { loadShareDirs, copyDiskItemsToShareDir } = useShareDir();
   const [isChoosing, setChoosing] = useState(false);
+  /** What the dialog is about: meanwhile the list may lose a part of it. */
+  const [items, setItems] = useState<DiskItem[]>([]);
 
   const copyTo = async (group: ShareDirGroup) => {
     const isDone = await attempt(
-      () => copyDiskItemsToShareDir.runOrThrow(group, selected),
+      () => copyDiskItemsToShareDir.runOrThrow(group, items),
       reason => reason || translate('添加失败'),
     );
     if (!isDone) return;
@@ -32,6 +35,7 @@ export function useGroupSharing({ selected, clearSelection }: SelectedFiles): Fi
         icon: 'usergroup',
         onClick() {
           beaconMultiselect('sharedir');
+          setItems(selected);
           setChoosing(true);
           void loadShareDirs.run();
         },

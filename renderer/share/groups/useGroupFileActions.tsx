@@ -28,6 +28,12 @@ export function useGroupFileActions({ selected, clearSelection }: GroupFileActio
   const { leaving, sendAway } = useDepartures();
   const { editedId, draft, startEditing, stopEditing } = useEditedName();
   const [dialog, setDialog] = useState<'save' | 'remove'>();
+  /** What the dialog is about: meanwhile others may take a part of it out of the list. */
+  const [items, setItems] = useState<GroupItem[]>([]);
+  const ask = (kind: 'save' | 'remove') => {
+    setItems(selected);
+    setDialog(kind);
+  };
   const close = () => setDialog(undefined);
 
   const download = async () => {
@@ -44,9 +50,9 @@ export function useGroupFileActions({ selected, clearSelection }: GroupFileActio
     if (isReady) clearSelection();
   };
   const save = async (pdirKey: string, ppdirKey: string) => {
-    const isDone = await sendAway(selected, () =>
+    const isDone = await sendAway(items, () =>
       attempt(
-        () => saveToCloud.runOrThrow(selected, pdirKey, ppdirKey),
+        () => saveToCloud.runOrThrow(items, pdirKey, ppdirKey),
         reason => reason || translate('保存到Harbel失败'),
       ),
     );
@@ -57,9 +63,9 @@ export function useGroupFileActions({ selected, clearSelection }: GroupFileActio
   };
   const remove = async () => {
     close();
-    const isDone = await sendAway(selected, () =>
+    const isDone = await sendAway(items, () =>
       attempt(
-        () => deleteFiles.runOrThrow(selected),
+        () => deleteFiles.runOrThrow(items),
         reason => reason || translate('移除失败'),
       ),
     );
@@ -92,7 +98,7 @@ export function useGroupFileActions({ selected, clearSelection }: GroupFileActio
       key: 'save',
       label: translate('保存到Harbel'),
       icon: 'folder-move',
-      onClick: () => setDialog('save'),
+      onClick: () => ask('save'),
     },
     rename: {
       key: 'rename',
@@ -108,7 +114,7 @@ export function useGroupFileActions({ selected, clearSelection }: GroupFileActio
       icon: 'delete',
       extra: 'Delete',
       danger: true,
-      onClick: () => setDialog('remove'),
+      onClick: () => ask('remove'),
     },
   } satisfies Record<string, BatchAction & { extra?: string; danger?: boolean }>;
 
@@ -141,7 +147,7 @@ export function useGroupFileActions({ selected, clearSelection }: GroupFileActio
           open={dialog === 'remove'}
           danger
           title={translate('从共享组移除')}
-          content={translate('确定要从共享组中移除选中的 {{size}} 个文件吗？', { size: selected.length })}
+          content={translate('确定要从共享组中移除选中的 {{size}} 个文件吗？', { size: items.length })}
           detail={translate('移除后文件将从共享组消失，但不影响原始文件')}
           okText={translate('确定移除')}
           onConfirm={() => void remove()}
