@@ -140,13 +140,17 @@ test('what was done is done when only the list could not be read after it', asyn
 });
 
 test('what was done shows also when the answer got lost', async () => {
-  const { drive, groups, shown, inside } = await openGroup(1);
+  const { drive, groups, shown, group, inside } = await openGroup(1);
   await drive.loseAnswer('ShareDirDirFileBatchDelete');
   await expect(groups.deleteFiles([inside])).rejects.toThrow();
   expect(shown().detail!.items).toEqual([]);
   await drive.loseAnswer('ShareDirDirCreate');
   await expect(groups.createShareDir('读书会')).rejects.toThrow('创建共享组失败');
   await expect.poll(() => groupNames(shown())).toEqual(['帆船队', '读书会']);
+  await drive.loseAnswer('ShareDirDirDelete');
+  await expect(groups.dissolveShareDir(group.dirKey)).rejects.toThrow('解散共享组失败');
+  await groups.dissolveShareDir(group.dirKey);
+  expect(shown().detail).toBeUndefined();
 });
 
 test('two people take out the same thing, one of them with others', async () => {

@@ -69,7 +69,8 @@ export class ShareDirService {
   /** From a member it means leaving. The caller loads the list anew. */
   dissolveShareDir = async (dirKey: string): Promise<void> => {
     await this.changeList(this.needs.api.dissolveShareDir({ dirKey })).catch(cause => {
-      throw new ShareDirDissolveFailedError(cause);
+      // Its owner was quicker, or the answer to the try before got lost.
+      if (!isGone(cause)) throw new ShareDirDissolveFailedError(cause);
     });
     this.needs.store.dispatch(shareDirActions.reset());
   };
