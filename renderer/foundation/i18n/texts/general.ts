@@ -268,7 +268,7 @@ export const generalTexts = {
   已完成: 'Completed',
   失败: 'Failed',
   未分组: 'Ungrouped',
-  删除分组: 'Delete Group',
+  删除分组: 'Delete',
   已加载全部: 'Everything is loaded',
   共享组: 'Shared Groups',
   分享链接: 'Share Links',

@@ -1,8 +1,8 @@
 /** Albums, the home page and recent activity. */
 export const photosAndHomeTexts = {
   相册列表请求失败: 'Failed to load albums',
-  相册分组重命名失败: 'Failed to rename the album group',
-  相册分组删除失败: 'Failed to delete the album group',
+  相册分组重命名失败: 'Failed to rename the album',
+  相册分组删除失败: 'Failed to delete the album',
   相册: 'Albums',
   年: 'Year',
   日: 'Day',
@@ -22,8 +22,8 @@ export const photosAndHomeTexts = {
   未命名: 'Untitled',
   暂无相册: 'No albums',
   更换封面: 'Change Cover',
-  已存在同名分组: 'A group with this name already exists',
-  '确定要删除这个分组吗？': 'Delete this group?',
+  已存在同名分组: 'An album with this name already exists',
+  '确定要删除这个分组吗？': 'Delete this album?',
   '删除中…': 'Deleting…',
   加载相册图片失败: 'Failed to load the images of the album',
   加载更多图片失败: 'Failed to load more images',
