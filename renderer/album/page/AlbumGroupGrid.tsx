@@ -17,8 +17,13 @@ import './AlbumGroupGrid.css';
 
 const newAlbum = 'new';
 
+interface AlbumGroupGridProps {
+  /** The album that the user comes from. */
+  leftAlbum: number | undefined;
+}
+
 /** All albums, and a card that makes another one. */
-export function AlbumGroupGrid() {
+export function AlbumGroupGrid({ leftAlbum }: AlbumGroupGridProps) {
   const { groups, groupsInitialized, groupsError } = useAppSelector(state => state.album);
   const { enterGroup, refreshGroups } = useAlbumActions();
   const changes = useGroupChanges(groups);
@@ -37,6 +42,7 @@ export function AlbumGroupGrid() {
   const { listProps, start, end } = useFileList({
     isGrid: true,
     rows,
+    startId: leftAlbum === undefined ? undefined : String(leftAlbum),
     onOpen(id) {
       if (id === newAlbum) setMaking(true);
       else if (Number(id) !== renamedId) void enterGroup.run(Number(id)).catch(() => {});

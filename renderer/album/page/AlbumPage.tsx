@@ -37,9 +37,11 @@ export function AlbumPage() {
   const groupCollapse = useGroupCollapse();
   const [isChoosingCover, setChoosingCover] = useState(false);
   const toTop = useRef<(behavior: ScrollBehavior) => void>(null);
+  const leftAlbum = useRef<number>(undefined);
 
   const groupId = useAppSelector(state => state.album.activeGroupId);
   const group = useAppSelector(state => state.album.groups.find(each => each.groupId === groupId));
+  if (groupId !== null) leftAlbum.current = groupId;
   const hasSeveralPhotos = useAppSelector(state => state.album.groupPhotos.photos.length > 1);
   const isListKnown = useAppSelector(state => state.album.groupsInitialized);
   const album = useAlbumActions();
@@ -124,6 +126,7 @@ export function AlbumPage() {
         tab={tab}
         onTabChange={next => {
           exitGroup();
+          leftAlbum.current = undefined;
           setTab(next);
         }}
         photos={
@@ -147,7 +150,7 @@ export function AlbumPage() {
         {tab === 'all' ? (
           <AllPhotosTab {...view} />
         ) : groupId === null ? (
-          <AlbumGroupGrid />
+          <AlbumGroupGrid leftAlbum={leftAlbum.current} />
         ) : (
           <AlbumGroupPhotosView {...view} onBack={exitGroup} />
         )}
