@@ -16,7 +16,7 @@ export const createRefreshers = (container: ServiceContainer, store: AppStore) =
   folderSizes: new DelayedRefresher(2000, async () =>
     container.resolve(diskServiceToken).compareCurrentDir(),
   ),
-  album: new DelayedRefresher(3000, () => container.resolve(albumServiceToken).handleUploadCompleted()),
+  album: new DelayedRefresher(3000, () => container.resolve(albumServiceToken).catchUp()),
   safeBox: new DelayedRefresher(1500, async () => {
     const { safeToken, currentDirKey, safeBoxDirKey } = store.getState().safeBox;
     const dirKey = currentDirKey || safeBoxDirKey;

@@ -98,7 +98,7 @@ const changes: Record<string, (library: Library, page: Page) => Promise<string[]
   async 'three photos are uploaded'({ drive }, { service }) {
     for (const name of ['1.jpg', '2.jpg', '3.jpg'])
       await uploadFile(drive.user, { folder: drive.user.main, name, content: Buffer.from(name) });
-    void service.handleUploadCompleted();
+    void service.catchUp();
     return [];
   },
   async 'photos leave the album'({ album, inAlbum }, { service }) {
@@ -226,7 +226,7 @@ test('what changes elsewhere moves nothing on the screen, and nothing is missing
 
   await uploadFile(drive.user, { folder: drive.user.main, name: 'new.jpg', content: Buffer.from('new') });
   drive.calls.length = 0;
-  await service.handleUploadCompleted();
+  await service.catchUp();
   expect(photos()).toEqual([expect.objectContaining({ filename: 'new.jpg' }), ...before]);
   expect(drive.calls.filter(name => name === 'LibPageListGet')).toHaveLength(1);
 

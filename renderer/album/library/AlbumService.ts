@@ -125,11 +125,11 @@ export class AlbumService {
     for (const list of this.lists) list.rename(fileId, filename);
   }
 
-  /** Photos were uploaded. Screens stay where they are, and show them in their places. */
-  async handleUploadCompleted(): Promise<void> {
+  /** Photos have come or gone. Screens stay where they are, and show the others in their places. */
+  catchUp = async (): Promise<void> => {
     this.groups.noteChange();
     await Promise.allSettled([this.allPhotos.catchUp(), this.openList?.catchUp()]);
-  }
+  };
 
   /** Files were moved or restored elsewhere in the client: the next visit begins anew. */
   markStale(): void {

@@ -20,7 +20,7 @@ interface PhotoActionsOptions {
 
 /** What can be done with the selected photos wherever they are listed, and the dialogs that belong to it. */
 export function usePhotoActions({ selected, clearSelection, onOpen }: PhotoActionsOptions) {
-  const { removePhotosLocal, refreshAllPhotos } = useAlbumActions();
+  const { removePhotosLocal, catchUp } = useAlbumActions();
   const navigate = useNavigate();
   const items = useMemo(() => selected.map(photoToDiskItem), [selected]);
   const files: SelectedFiles = {
@@ -32,8 +32,7 @@ export function usePhotoActions({ selected, clearSelection, onOpen }: PhotoActio
       moved() {},
       renamed() {},
     },
-    // The list itself shows when it fails.
-    refresh: () => refreshAllPhotos.run().catch(() => {}),
+    refresh: catchUp,
     clearSelection,
   };
   const own = useFileActions({
