@@ -1,5 +1,5 @@
 import type { DiskItem } from '../../../common/diskItem';
-import { RequestProtocolError } from '../../foundation/errors';
+import { mapServerError, RequestProtocolError } from '../../foundation/errors';
 import { extOfName } from '../../foundation/helpers/fileTypes';
 import { translate } from '../../foundation/i18n/i18n';
 import { createLogger } from '../../foundation/log';
@@ -201,7 +201,7 @@ export class DiskMutator {
 
 /** What to say about an entry that wasn't copied. */
 export const reasonOf = ({ retmsg, retcode }: FailedCopy) =>
-  retmsg || translate('复制失败({{retcode}})', { retcode });
+  mapServerError(retcode, retmsg || translate('复制失败({{retcode}})', { retcode })).message;
 
 /** One request names one source folder; a view over many folders moves from all of them. */
 const bySource = (items: DiskItem[], srcParentKey: string, size = targetBatchSize) =>
