@@ -76,6 +76,7 @@ test('links are fetched into the drive, one or several at once', async () => {
   await isAdded();
   const wanted = Object.fromEntries(names.map(name => [`离线下载/${name}`, sha1(web.files.get(name)!)]));
   await expect.poll(() => filesIn('离线下载')).toEqual(wanted);
+  await page.getByText('离线下载', { exact: true }).waitFor();
 });
 
 test('of a torrent and of a magnet link come the chosen files, into the chosen folder', async () => {

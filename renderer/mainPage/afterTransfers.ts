@@ -4,7 +4,11 @@ import { libraryServiceToken } from '../files/library/LibraryService';
 import type { ServiceContainer } from '../foundation/container/ServiceContainer';
 import { classifyFileKind } from '../telemetry/classifyFileKind';
 import { beaconUploadResult } from '../telemetry/usageBeacon';
-import type { UploadCompletedEvent, UploadFailedEvent } from '../transfer/model/records';
+import type {
+  OfflineTaskCompletedEvent,
+  UploadCompletedEvent,
+  UploadFailedEvent,
+} from '../transfer/model/records';
 import type { Refreshers } from './refreshers';
 
 interface Needs {
@@ -14,34 +18,44 @@ interface Needs {
 }
 
 /** What the rest of the page has to learn of finished transfers. */
-export const createTransferFollowUps = ({ container, refreshers, dirRefreshes }: Needs) => ({
-  onUploadCompleted(event: UploadCompletedEvent): void {
-    const { fileId, fileName, fileSize, pdirKey, ppdirKey, isSafeBox } = event;
-    const kind = classifyFileKind(fileName);
-    beaconUploadResult(true, kind);
-    refreshers.userInfo.schedule();
-    if (isSafeBox) {
-      refreshers.safeBox.schedule();
-      return;
-    }
-    if (fileId)
-      container.resolve(diskServiceToken).addItemToCache(pdirKey, {
-        key: fileId,
-        parentKey: pdirKey,
-        grandParentKey: ppdirKey,
-        name: fileName,
-        isDir: false,
-        size: fileSize,
-        modifyTime: event.fileMtime ?? Date.now(),
-      });
+export const createTransferFollowUps = ({ container, refreshers, dirRefreshes }: Needs) => {
+  const showFilesIn = (dirKey: string | undefined) => {
     container.resolve(libraryServiceToken).markStale();
-    dirRefreshes.schedule(pdirKey);
+    if (dirKey) dirRefreshes.schedule(dirKey);
     refreshers.folderSizes.schedule();
     refreshers.feed.schedule();
-    if (kind === 'photo' || kind === 'video') refreshers.album.schedule();
-  },
-  onUploadFailed: ({ fileName }: UploadFailedEvent): void =>
-    beaconUploadResult(false, classifyFileKind(fileName)),
-  onDownloadCompleted: refreshers.feed.schedule,
-  onSafeBoxChanged: refreshers.safeBox.schedule,
-});
+  };
+  return {
+    onUploadCompleted(event: UploadCompletedEvent): void {
+      const { fileId, fileName, fileSize, pdirKey, ppdirKey, isSafeBox } = event;
+      const kind = classifyFileKind(fileName);
+      beaconUploadResult(true, kind);
+      refreshers.userInfo.schedule();
+      if (isSafeBox) {
+        refreshers.safeBox.schedule();
+        return;
+      }
+      if (fileId)
+        container.resolve(diskServiceToken).addItemToCache(pdirKey, {
+          key: fileId,
+          parentKey: pdirKey,
+          grandParentKey: ppdirKey,
+          name: fileName,
+          isDir: false,
+          size: fileSize,
+          modifyTime: event.fileMtime ?? Date.now(),
+        });
+      showFilesIn(pdirKey);
+      if (kind === 'photo' || kind === 'video') refreshers.album.schedule();
+    },
+    onUploadFailed: ({ fileName }: UploadFailedEvent): void =>
+      beaconUploadResult(false, classifyFileKind(fileName)),
+    onDownloadCompleted: refreshers.feed.schedule,
+    onOfflineTaskCompleted({ dirKey }: OfflineTaskCompletedEvent): void {
+      refreshers.userInfo.schedule();
+      refreshers.album.schedule();
+      showFilesIn(dirKey);
+    },
+    onSafeBoxChanged: refreshers.safeBox.schedule,
+  };
+};

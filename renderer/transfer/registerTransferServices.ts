@@ -31,6 +31,7 @@ interface TransferNeeds
       TransferServiceDeps,
       'onUploadCompleted' | 'onUploadFailed' | 'onDownloadCompleted' | 'validateNativeEditTarget'
     > {
+  onOfflineTaskCompleted(task: OfflineTaskCompletedEvent): void;
   transferPersistence: TransferPersistence;
   /** The safe box holds one more folder. */
   onSafeBoxChanged(): void;
@@ -66,6 +67,12 @@ export function registerTransferServices(container: ServiceContainer, needs: Tra
         [method]?.(...fields.map(field => notice[field]));
       shown?.catch(error => log.info(`${method} was not shown`, notice, error));
     };
+
+  const tellOfOfflineTask = notify<OfflineTaskCompletedEvent>(
+    'notifyOfflineTaskCompleted',
+    'taskName',
+    'dirKey',
+  );
 
   container.register(transferServicesToken, () => {
     const drive = container.resolve(diskServiceToken);
@@ -120,7 +127,10 @@ export function registerTransferServices(container: ServiceContainer, needs: Tra
         'localFilePath',
         'failedCount',
       ),
-      onOfflineTaskCompleted: notify('notifyOfflineTaskCompleted', 'taskName', 'dirKey'),
+      onOfflineTaskCompleted(task) {
+        needs.onOfflineTaskCompleted(task);
+        tellOfOfflineTask(task);
+      },
       onUploadBatchFailed: notify('notifyUploadBatchFailed', 'count', 'fileName', 'errorMessage'),
       onDownloadBatchFailed: notify('notifyDownloadBatchFailed', 'count', 'fileName', 'errorMessage'),
     });
