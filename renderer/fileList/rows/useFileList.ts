@@ -45,14 +45,19 @@ export function useFileList({ isGrid = false, resetKey, startId, ...input }: Fil
     },
   });
 
+  const isLaidOut = !isGrid || grid.isMeasured;
+  const begunAt = useRef<string>(undefined);
   const start = useEffectEvent(() => {
+    // The view may have changed since.
+    if (!isLaidOut || begunAt.current === startId) return;
+    begunAt.current = startId;
     const index = indexOfRow(rows, startId);
     if (index < 0) return;
     focus.choose(rows.idAt(index));
     scrollToIndex(index, 'nearest');
     focus.settle();
   });
-  useEffect(() => start(), [startId]);
+  useEffect(() => start(), [startId, isLaidOut]);
 
   return {
     listProps: { bodyRef: body, spacers: { topSpacer, bottomSpacer }, bodyEvents },

@@ -13,19 +13,22 @@ interface GridMetricsOptions {
   resetKey?: unknown;
 }
 
+/** Until the cards are there. */
+const assumed: GridMetrics = { columns: 1, rowPitch: 164 };
+
 /** How the browser has laid out the cards inside the container. */
 export function useGridMetrics(
   container: RefObject<HTMLElement | null>,
   { active, resetKey }: GridMetricsOptions,
-): GridMetrics {
-  const [metrics, setMetrics] = useState<GridMetrics>({ columns: 1, rowPitch: 164 });
+): GridMetrics & { isMeasured: boolean } {
+  const [metrics, setMetrics] = useState(assumed);
 
   useLayoutEffect(() => {
     const element = container.current;
     if (!active || !element) return;
     const measure = () => {
       const next = measureGrid(element);
-      if (next) setMetrics(old => (isSame(old, next) ? old : next));
+      if (next) setMetrics(old => (old !== assumed && isSame(old, next) ? old : next));
     };
     measure();
     const sizes = new ResizeObserver(measure);
@@ -33,7 +36,7 @@ export function useGridMetrics(
     return () => sizes.disconnect();
   }, [container, active, resetKey]);
 
-  return metrics;
+  return { ...metrics, isMeasured: metrics !== assumed };
 }
 
 /** Fractions of a pixel come and go with the window's size. */
