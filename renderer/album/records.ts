@@ -10,6 +10,8 @@ export interface AlbumGroup {
 
 /** A photo or video of the library. */
 export interface AlbumPhoto {
+  /** Made once, as long lists ask for it again and again. */
+  key: string;
   fileId: string;
   filename: string;
   fileSize: number;

@@ -1,6 +1,6 @@
 import { channels } from '../../../bridge/channels';
 import type { VdBridge } from '../../../bridge/page/vdBridge';
-import type { AlbumGroup, AlbumPhoto } from '../records';
+import { type AlbumGroup, type AlbumPhoto, photoKey } from '../records';
 
 /** "groups" are the albums themselves. */
 export type AlbumScope = 'groups' | 'all' | `group:${number}`;
@@ -106,5 +106,13 @@ const isAlbumSnapshot = isRecord({
 export function parseAlbumSnapshot(value: unknown): AlbumSnapshot | null {
   if (!isAlbumSnapshot(value)) return null;
   const { updatedAt, fingerprint, finished, offset, groups, photos } = value as AlbumSnapshot;
-  return { updatedAt, fingerprint, finished, offset, ...(groups && { groups }), ...(photos && { photos }) };
+  return {
+    updatedAt,
+    fingerprint,
+    finished,
+    offset,
+    ...(groups && { groups }),
+    // Older ones have no keys.
+    ...(photos && { photos: photos.map(photo => ({ ...photo, key: photoKey(photo) })) }),
+  };
 }

@@ -1,4 +1,4 @@
-import { type AlbumPhoto, photoKey } from '../records';
+import type { AlbumPhoto } from '../records';
 
 export interface PhotoPage {
   items: AlbumPhoto[];
@@ -22,12 +22,12 @@ export class LoadedPhotos {
   }
 
   has(photo: AlbumPhoto): boolean {
-    return this.keys.has(photoKey(photo));
+    return this.keys.has(photo.key);
   }
 
   add({ items, finished, serverVersion }: PhotoPage): void {
     const before = this.photos.length;
-    const fresh = items.filter(photo => !this.has(photo) && this.keys.add(photoKey(photo)));
+    const fresh = items.filter(photo => !this.has(photo) && this.keys.add(photo.key));
     this.photos = [...this.photos, ...fresh];
     this.repeatedCount += before + items.length - this.photos.length;
     // A service that only repeats itself would be asked for ever.
@@ -38,7 +38,7 @@ export class LoadedPhotos {
   /** Answers how many of them were there. */
   remove(fileIds: ReadonlySet<string>): number {
     const gone = this.photos.filter(photo => fileIds.has(photo.fileId));
-    for (const photo of gone) this.keys.delete(photoKey(photo));
+    for (const photo of gone) this.keys.delete(photo.key);
     if (gone.length) this.photos = this.photos.filter(photo => !fileIds.has(photo.fileId));
     return gone.length;
   }

@@ -1,6 +1,6 @@
 import type { LibFileEntry, PicGroup } from '../../../common/wire/harbelFileLibClient';
 import { normalizeThumbUrl } from '../../foundation/helpers/thumbUrl';
-import type { AlbumGroup, AlbumPhoto } from '../records';
+import { type AlbumGroup, type AlbumPhoto, photoKey } from '../records';
 
 /** An empty `https_url` says that there is none. */
 const thumbUrlOf = (info: LibFileEntry['ext_info']): string =>
@@ -20,15 +20,16 @@ export function mapAlbumGroup(group: PicGroup): AlbumGroup {
 }
 
 export function mapAlbumPhoto({ ext_info: info, ...file }: LibFileEntry): AlbumPhoto {
+  const id = { fileId: file.file_id, pdirKey: file.pdir_key };
   return {
-    fileId: file.file_id,
+    key: photoKey(id),
+    ...id,
     filename: file.filename,
     fileSize: file.file_size,
     thumbUrl: thumbUrlOf(info),
     width: info?.width ?? 0,
     height: info?.height ?? 0,
     ctime: file.file_ctime,
-    pdirKey: file.pdir_key,
     ...(file.ppdir_key !== undefined && { ppdirKey: file.ppdir_key }),
     ...(info?.take_time !== undefined && { takeTime: info.take_time }),
   };

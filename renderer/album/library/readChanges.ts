@@ -1,4 +1,4 @@
-import { type AlbumPhoto, isSameAlbumPhoto, photoKey, photoTime } from '../records';
+import { type AlbumPhoto, isSameAlbumPhoto, photoTime } from '../records';
 import { LoadedPhotos, type PhotoPage } from './LoadedPhotos';
 
 interface Changes {
@@ -40,12 +40,12 @@ export const beginsWith = (held: AlbumPhoto[], photos: AlbumPhoto[]): boolean =>
 
 /** Leaves the records that an answer only repeats: then nobody has to draw them again. */
 export function keepUnchanged(held: AlbumPhoto[]): (photo: AlbumPhoto) => AlbumPhoto {
-  const byKey = new Map(held.map(photo => [photoKey(photo), photo]));
+  const byKey = new Map(held.map(photo => [photo.key, photo]));
   return photo => {
-    const old = byKey.get(photoKey(photo));
+    const old = byKey.get(photo.key);
     return old && isSameAlbumPhoto(old, photo) ? old : photo;
   };
 }
 
 const photosBehind = (photo: AlbumPhoto, photos: AlbumPhoto[]): AlbumPhoto[] =>
-  photos.slice(photos.findIndex(other => photoKey(other) === photoKey(photo)) + 1);
+  photos.slice(photos.findIndex(other => other.key === photo.key) + 1);

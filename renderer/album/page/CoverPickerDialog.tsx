@@ -6,7 +6,7 @@ import { extOfName } from '../../foundation/helpers/fileTypes';
 import { translate } from '../../foundation/i18n/i18n';
 import { Button, Loading, ModalDialog } from '../../kit';
 
-import { type AlbumPhoto, photoKey } from '../records';
+import type { AlbumPhoto } from '../records';
 import './CoverPickerDialog.css';
 
 /** In pixels, as the styles draw them. */
@@ -29,7 +29,7 @@ interface CoverPickerDialogProps {
 export function CoverPickerDialog(props: CoverPickerDialogProps) {
   const { photos, albumName, loading = false, finished = true, onLoadMore, onConfirm, onCancel } = props;
   const [chosen, setChosen] = useState<string>();
-  const photo = photos.find(each => photoKey(each) === chosen);
+  const photo = photos.find(each => each.key === chosen);
 
   const list = useRef<HTMLDivElement>(null);
   const { startIndex, endIndex, topSpacer, bottomSpacer } = useVirtualWindow(list, {
@@ -60,21 +60,18 @@ export function CoverPickerDialog(props: CoverPickerDialogProps) {
       <div ref={list} className="cover-picker" tabIndex={-1}>
         <div style={{ height: topSpacer }} />
         <div className="cover-picker__photos">
-          {photos.slice(startIndex, endIndex).map(photo => {
-            const key = photoKey(photo);
-            return (
-              <label key={key} className="cover-picker__photo">
-                <input
-                  type="radio"
-                  name="cover"
-                  aria-label={photo.filename}
-                  checked={key === chosen}
-                  onChange={() => setChosen(key)}
-                />
-                <FileThumb src={photo.thumbUrl} fallbackExt={extOfName(photo.filename)} size={size} />
-              </label>
-            );
-          })}
+          {photos.slice(startIndex, endIndex).map(({ key, filename, thumbUrl }) => (
+            <label key={key} className="cover-picker__photo">
+              <input
+                type="radio"
+                name="cover"
+                aria-label={filename}
+                checked={key === chosen}
+                onChange={() => setChosen(key)}
+              />
+              <FileThumb src={thumbUrl} fallbackExt={extOfName(filename)} size={size} />
+            </label>
+          ))}
         </div>
         <div style={{ height: bottomSpacer }} />
         {/* A new marker after each page: the old one may never have left the view. */}

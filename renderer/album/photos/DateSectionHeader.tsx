@@ -2,7 +2,6 @@ import { memo } from 'react';
 import { gridRoles } from '../../fileList/controls/gridRoles';
 import { translate } from '../../foundation/i18n/i18n';
 import { Checkbox, joinClasses } from '../../kit';
-import { photoKey } from '../records';
 import type { DateSection } from './photoSections';
 import './DateSectionHeader.css';
 
@@ -20,11 +19,15 @@ interface DateSectionHeaderProps {
 export const DateSectionHeader = memo(function DateSectionHeader(props: DateSectionHeaderProps) {
   const { section, height, selected, onToggleGroup, isCollapsed, onFold } = props;
   const { label, photos } = section;
-  const count = selected.size ? photos.filter(photo => selected.has(photoKey(photo))).length : 0;
+  const count = selected.size ? photos.filter(photo => selected.has(photo.key)).length : 0;
   const isWhole = count === photos.length;
   // Among cards it is one of the cells of their row.
   const [outer, inner] = isCollapsed === undefined ? [gridRoles.row, gridRoles.cell] : [gridRoles.cell, {}];
-  const toggle = () => onToggleGroup(photos.map(photoKey), !isWhole);
+  const toggle = () =>
+    onToggleGroup(
+      photos.map(({ key }) => key),
+      !isWhole,
+    );
   return (
     <div
       {...outer}

@@ -9,7 +9,7 @@ import { indexOfRow } from '../../fileList/rows/useRowSelection';
 import { useSectionList } from '../../fileList/rows/useSectionList';
 import { sizeText } from '../../files/itemDetails';
 import type { PhotoList as LoadedPhotos } from '../library/usePhotoList';
-import { type AlbumPhoto, photoKey } from '../records';
+import type { AlbumPhoto } from '../records';
 import { DateSectionHeader } from './DateSectionHeader';
 import { PhotoCard } from './PhotoCard';
 import { type PhotoLine, photoCard } from './photoLines';
@@ -75,7 +75,7 @@ export function PhotoList({
   // Every date has its year there.
   const bounds = { ...dayBounds(), year: 0 };
   const drawPhoto = (photo: AlbumPhoto) => {
-    const id = photoKey(photo);
+    const { key: id } = photo;
     const props = { id, selected: selected.has(id), dimmed: leaving.has(photo.fileId), onToggle: pick };
     if (isGrid) return <PhotoCard key={id} {...props} photo={photo} />;
     // The item is made anew each time, and the row would be drawn again for it.

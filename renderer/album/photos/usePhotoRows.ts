@@ -4,7 +4,7 @@ import { readSort } from '../../fileList/preferences';
 import { type ListRows, useSelectedRows } from '../../fileList/rows/useListRows';
 import { useUserScopedStorage } from '../../foundation/account/UserScopedStorage';
 import { usePlatform } from '../../foundation/platform/usePlatform';
-import { type AlbumPhoto, photoKey } from '../records';
+import type { AlbumPhoto } from '../records';
 import { photoLines } from './photoLines';
 import { groupPhotosByDate, sortPhotos } from './photoSections';
 import type { PhotoViewProps } from './photoView';
@@ -45,5 +45,5 @@ export function usePhotoRows(photos: readonly AlbumPhoto[], view: PhotoViewProps
 const rowsOf = (photos: readonly AlbumPhoto[]): ListRows<AlbumPhoto> => ({
   count: photos.length,
   itemAt: index => photos[index]!,
-  idAt: index => photoKey(photos[index]!),
+  idAt: index => photos[index]!.key,
 });
