@@ -126,9 +126,15 @@ export class AlbumService {
   }
 
   /** Photos have come or gone. Screens stay where they are, and show the others in their places. */
-  catchUp = async (): Promise<void> => {
+  async catchUp(): Promise<void> {
     this.groups.noteChange();
     await Promise.allSettled([this.allPhotos.catchUp(), this.openList?.catchUp()]);
+  }
+
+  /** Something failed, and the service may have done it all the same. New names are seen at the next visit. */
+  recheck = (): Promise<void> => {
+    this.markStale();
+    return this.catchUp();
   };
 
   /** Files were moved or restored elsewhere in the client: the next visit begins anew. */

@@ -16,7 +16,7 @@ export function useAlbumActions() {
     enterGroup: useAsyncAction(service.enterGroup, withoutNetwork),
     exitGroup: service.exitGroup,
     removePhotosLocal: service.removePhotosLocal,
-    catchUp: service.catchUp,
+    recheck: service.recheck,
     loadMorePhotos: useAsyncAction(service.loadMorePhotos, untracked),
     listAllPhotos: useAsyncAction(service.listAllPhotos, untracked),
     openAllPhotos: useAsyncAction(service.openAllPhotos, withoutNetwork),

@@ -20,7 +20,7 @@ interface PhotoActionsOptions {
 
 /** What can be done with the selected photos wherever they are listed, and the dialogs that belong to it. */
 export function usePhotoActions({ selected, clearSelection, onOpen }: PhotoActionsOptions) {
-  const { removePhotosLocal, catchUp } = useAlbumActions();
+  const { removePhotosLocal, recheck } = useAlbumActions();
   const navigate = useNavigate();
   const items = useMemo(() => selected.map(photoToDiskItem), [selected]);
   const files: SelectedFiles = {
@@ -32,7 +32,7 @@ export function usePhotoActions({ selected, clearSelection, onOpen }: PhotoActio
       moved() {},
       renamed() {},
     },
-    refresh: catchUp,
+    refresh: recheck,
     clearSelection,
   };
   const own = useFileActions({
