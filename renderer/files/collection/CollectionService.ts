@@ -1,19 +1,16 @@
 import { createServiceToken } from '../../foundation/container/ServiceContainer';
-import { DomainError } from '../../foundation/errors';
-import { translate } from '../../foundation/i18n/i18n';
+import { failureClass } from '../../foundation/errors';
 import type { AppStore } from '../../foundation/store/appState';
 import type { CollectionApi } from './CollectionApi';
 import { collectionActions } from './collectionSlice';
 import { mapCollectionItem } from './mapCollectionItem';
 import type { CollectionItem } from './records';
 
-export class CollectionListFailedError extends DomainError {
-  override name = 'CollectionListFailedError';
-
-  constructor(cause: unknown) {
-    super({ code: 'collection/list_failed', message: translate('收藏列表请求失败'), cause });
-  }
-}
+export class CollectionListFailedError extends failureClass(
+  'CollectionListFailedError',
+  'collection/list_failed',
+  '收藏列表请求失败',
+) {}
 
 const collectionPageSize = 20;
 

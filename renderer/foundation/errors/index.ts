@@ -1,5 +1,6 @@
 export * from './authErrors';
 export * from './DomainError';
+export * from './failureClass';
 export * from './messageOf';
 export * from './requestErrors';
 export * from './safeBoxErrors';

@@ -1,15 +1,13 @@
 import { createServiceToken } from '../../foundation/container/ServiceContainer';
-import { DomainError, type DomainErrorFields } from '../../foundation/errors';
+import { DomainError, type DomainErrorFields, failureClass } from '../../foundation/errors';
 import { translate } from '../../foundation/i18n/i18n';
 import type { InboxApi, InboxFolder, InboxLink } from './InboxApi';
 
-export class InboxCreateError extends DomainError {
-  override name = 'InboxCreateError';
-
-  constructor(fields: Partial<DomainErrorFields> = {}) {
-    super({ code: 'inbox/create_failed', message: translate('创建收集链接失败'), ...fields });
-  }
-}
+export class InboxCreateError extends failureClass(
+  'InboxCreateError',
+  'inbox/create_failed',
+  '创建收集链接失败',
+) {}
 
 export class InboxPolicyError extends DomainError {
   override name = 'InboxPolicyError';
@@ -29,7 +27,7 @@ export class InboxService {
     try {
       return await this.needs.api.createInbox(folder);
     } catch (cause) {
-      throw new InboxCreateError({ cause });
+      throw new InboxCreateError(cause);
     }
   }
 
