@@ -178,6 +178,11 @@ test('what is deleted waits in the bin and goes back where it was', async () => 
     user.call(drive.DiskRecycleDirFileBatchRestore, { dst_pdir_key, ...entry });
   const file = { file_list: [{ recycle_file_id: file_list[0]!.recycle_file_id }] };
   expect((await restore(file, folder)).file_list).toMatchObject([{ retcode: 1019 }]);
+  const account = `accounts/${user.cookies.get('uid')}`;
+  const { total_space } = await user.call(drive.DiskUserInfoGet, {});
+  await user.control('PATCH', account, { total_space: 1 });
+  expect((await restore(file)).file_list, 'no room').toMatchObject([{ retcode: 1053 }]);
+  await user.control('PATCH', account, { total_space });
   await restore({ dir_list: [{ recycle_dir_key: dir_list[0]!.dir_key }] });
   expect(namesOf(await list(folder))).toEqual(['文件夹 1', '文件 2.txt', '文件 3.txt']);
 

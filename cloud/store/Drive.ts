@@ -216,9 +216,10 @@ export class Drive {
 
   /** By the bin's key or the entry's own. Answers the name it has now. */
   restore(uid: number, key: string, target: string): string {
-    this.rights.folder('change', uid, target);
+    const folder = this.rights.folder('change', uid, target);
     const entry = this.bin.find(uid, key);
     if (!entry) throw new Refusal(1020);
+    this.checkRoom(folder.uid, entry.size);
     const name = this.freeName(target, entry.name, Boolean(entry.is_dir));
     this.change(uid, change => {
       this.bin.drop(entry.key);
