@@ -64,13 +64,17 @@ async function scene() {
   return { a, c: cloud.client(), outer, secret, told, put, given, share, cancel, collect, names, ahead };
 }
 
-const tryCode = (user: CloudClient, key: string, code: string) =>
-  user.ask(`/s/${key}/code`, { method: 'POST', body: `pwd=${code}` });
+/** Browsers follow at once, so that no page in their history is the answer to a form. */
+async function tryCode(user: CloudClient, key: string, code: string) {
+  const { status, headers } = await user.ask(`/s/${key}/code`, { method: 'POST', body: `pwd=${code}` });
+  expect(status).toBe(302);
+  return user.ask(headers.location!);
+}
 
 test('a code opens what was shared, for this visitor and until it is changed', async () => {
   const { a, c, told, share } = await scene();
   const key = await share('aB12');
-  const paths = [`/s/${key}`, `/s/${key}?dir=x`, `/s/${key}/file?id=${told}`];
+  const paths = [`/s/${key}`, `/s/${key}?dir=x`, `/s/${key}/file?id=${told}`, `/s/${key}/client`];
   for (const path of paths) {
     const { body } = await c.ask(path);
     expect(body).toContain('name="pwd"');
@@ -80,7 +84,8 @@ test('a code opens what was shared, for this visitor and until it is changed', a
   const opened = await c.ask(`/s/${key}?pwd=aB12`);
   expect([opened.status, opened.headers.location]).toEqual([302, `/s/${key}`]);
   expect((await c.ask(`/s/${key}`)).body).toContain('told.txt');
-  expect((await c.ask(`/s/${key}/code`)).headers.location).toBe(`/s/${key}`);
+  expect((await c.ask(`/s/${key}/code?refused=wrong`)).headers.location).toBe(`/s/${key}`);
+  expect((await c.ask(`/s/${key}/client`)).headers.location).toMatch(/^harbel:/);
   expect((await c.ask(paths[2]!)).body).toBe('told.txt');
   const { item_list } = await a.call(harbelShare.HarbelShareList, { offset: 0, size: 20, order: 0 });
   expect(item_list).toMatchObject([{ view_cnt: 1, down_cnt: 1 }]);
@@ -109,12 +114,12 @@ test('ten wrong codes, wherever they are tried, close a link for a minute', asyn
   expect((await tryCode(c, key, 'aB12')).status).toBe(429);
   await expect(download('aB12')).rejects.toThrow('190054');
   await a.control('PUT', 'clock', { aheadMs: 61_000 });
-  expect((await tryCode(c, key, 'aB12')).status).toBe(302);
+  expect((await tryCode(c, key, 'aB12')).status).toBe(200);
   expect((await download('aB12')).file_list[0]!.retcode).toBe(0);
 
   await a.call(harbelShare.HarbelSharePwdModify, { share_key: key, share_new_pwd: 'aB13' });
   for (let files = 0; files < 11; files++) await expect(download('aB12')).rejects.toThrow('1902');
-  expect((await tryCode(c, key, 'aB13')).status).toBe(302);
+  expect((await tryCode(c, key, 'aB13')).status).toBe(200);
   await a.control('PUT', 'clock', { aheadMs: 0 });
 });
 

@@ -1,7 +1,7 @@
 import type { Cloud } from '../Cloud';
 import type { CloudRequest } from '../CloudRequest';
 import { isCount } from '../isCount';
-import type { Answer } from '../route';
+import { type Answer, redirect } from '../route';
 import { makeSharePass } from '../sharePass';
 import { signedIn } from '../signedIn';
 import type { DriveNode } from '../store/NodeTable';
@@ -48,14 +48,19 @@ function head(share: Share, request: CloudRequest, cloud: Cloud): string {
   const end = share.expires
     ? texts.say('{{time}} 前有效', { time: texts.time(share.expires) })
     : texts.say('永久有效');
+  return `<div class="head"><div><h1>${nameMarkup(share.name)}</h1>
+<p>${escapeText(giver)} · ${end}</p></div>
+<a class="main" href="/s/${share.key}/client">${texts.say('在客户端下载')}</a></div>`;
+}
+
+/** The pass is made when it is wanted: it doesn't live as long as a page may stay open. */
+export function openInClient(share: Share, request: CloudRequest, cloud: Cloud): Answer {
   const visitor = signedIn(request, cloud);
   const download = new URLSearchParams({
     share_key: makeSharePass(share, cloud),
     ...(visitor && { uin: String(visitor.uid) }),
   });
-  return `<div class="head"><div><h1>${nameMarkup(share.name)}</h1>
-<p>${escapeText(giver)} · ${end}</p></div>
-<a class="main" href="harbel://download?${escapeText(download.toString())}">${texts.say('在客户端下载')}</a></div>`;
+  return redirect(`harbel://download?${download}`, { 'referrer-policy': 'no-referrer' });
 }
 
 /** A single folder opens at once. */

@@ -2,12 +2,23 @@ import type { Cloud } from '../Cloud';
 import type { CloudRequest } from '../CloudRequest';
 import { type Answer, type Route, redirect } from '../route';
 import type { Share } from '../store/ShareTable';
-import { sendFile, showFiles } from './filesPage';
+import { openInClient, sendFile, showFiles } from './filesPage';
 import { join, showInvitation, signInToJoin } from './invitationPage';
 import { gone, visitorPage } from './visitorPage';
 import { type VisitorTexts, visitorTexts } from './visitorTexts';
 
 const cookieName = 'harbel_share';
+
+interface Question {
+  status: number;
+  /** Why it is asked again. */
+  text?: Parameters<VisitorTexts['say']>[0];
+}
+
+const refusals = new Map<string | null, Question>([
+  ['wrong', { status: 403, text: '提取码有误，请重新输入' }],
+  ['too many', { status: 429, text: '错误次数过多，请一分钟后再试' }],
+]);
 
 /** What people see who have been given a share link. They need no account. */
 export const sharePageRoutes = (cloud: Cloud, host: string): Route[] => [
@@ -26,13 +37,16 @@ function visit(request: CloudRequest, cloud: Cloud): Answer | Promise<Answer> {
   const { share, action } = read(request, cloud);
   if (!share) return gone(texts);
   const code = request.query.get('pwd');
-  if (code !== null) return tryCode(share, code, texts, cloud);
-  // Where a wrong code has led, when that page is loaded anew.
-  if (action === 'code') return redirect(`/s/${share.key}`);
-  if (!isOpen(share, request, cloud)) return askCode(share, texts, action === 'file' ? 403 : 200);
+  if (code !== null) return tryCode(share, code, cloud);
+  const isOpenNow = isOpen(share, request, cloud);
+  if (action === 'code') {
+    const refusal = refusals.get(request.query.get('refused'));
+    return refusal && !isOpenNow ? askCode(share, texts, refusal) : redirect(`/s/${share.key}`);
+  }
+  if (!isOpenNow) return askCode(share, texts, { status: action === 'file' ? 403 : 200 });
   const answers = share.is_invitation
     ? { '': showInvitation, join: signInToJoin }
-    : { '': showFiles, file: sendFile };
+    : { '': showFiles, file: sendFile, client: openInClient };
   const answer = new Map(Object.entries(answers)).get(action);
   return answer ? answer(share, request, cloud) : gone(texts);
 }
@@ -41,7 +55,7 @@ async function enter(request: CloudRequest, cloud: Cloud): Promise<Answer> {
   const texts = visitorTexts(request);
   const code = (await request.form()).get('pwd') ?? '';
   const { share, action } = read(request, cloud);
-  if (share && action === 'code') return tryCode(share, code.trim(), texts, cloud);
+  if (share && action === 'code') return tryCode(share, code.trim(), cloud);
   const isJoin = share?.is_invitation && action === 'join' && isOpen(share, request, cloud);
   return isJoin ? join(share, request, cloud) : gone(texts);
 }
@@ -52,24 +66,24 @@ const proofOf = ({ key, edition, pwd }: Share) => `${key} ${edition} ${pwd}`;
 const isOpen = (share: Share, { cookies }: CloudRequest, { links }: Cloud) =>
   !share.pwd || links.isCookieOf(proofOf(share), cookies.get(cookieName));
 
-/** The page that follows has a clean address, which tells nobody the code. */
-function tryCode(share: Share, code: string, texts: VisitorTexts, cloud: Cloud): Answer {
-  switch (cloud.codes.check(share, code)) {
-    case 'right': {
-      const path = `/s/${share.key}`;
-      const proof = cloud.links.cookieOf(proofOf(share));
-      const cookie = `${cookieName}=${proof}; Path=${path}; HttpOnly; SameSite=Lax`;
-      return redirect(path, { 'set-cookie': cookie, 'referrer-policy': 'no-referrer' });
-    }
-    case 'wrong':
-      return askCode(share, texts, 403, texts.say('提取码有误，请重新输入'));
-    case 'too many':
-      return askCode(share, texts, 429, texts.say('错误次数过多，请一分钟后再试'));
-  }
+/**
+ * The page that follows has a clean address, which tells nobody the code. Browsers can go back to it without sending the
+ * form again.
+ */
+function tryCode(share: Share, code: string, cloud: Cloud): Answer {
+  const path = `/s/${share.key}`;
+  const result = cloud.codes.check(share, code);
+  const isRight = result === 'right';
+  const proof = isRight && cloud.links.cookieOf(proofOf(share));
+  return redirect(isRight ? path : `${path}/code?refused=${encodeURIComponent(result)}`, {
+    'referrer-policy': 'no-referrer',
+    ...(proof && { 'set-cookie': `${cookieName}=${proof}; Path=${path}; HttpOnly; SameSite=Lax` }),
+  });
 }
 
-const askCode = ({ key }: Share, texts: VisitorTexts, status: number, error = ''): Answer =>
-  visitorPage(texts, {
+function askCode({ key }: Share, texts: VisitorTexts, { status, text }: Question): Answer {
+  const error = text ? texts.say(text) : '';
+  return visitorPage(texts, {
     title: 'Harbel',
     status,
     body: `<form method="post" action="/s/${key}/code">
@@ -79,3 +93,4 @@ const askCode = ({ key }: Share, texts: VisitorTexts, status: number, error = ''
 <button class="main">${texts.say('查看文件')}</button></div>
 ${error && `<p id="error" role="alert">${error}</p>`}</form>`,
   });
+}
