@@ -96,3 +96,14 @@ test.skipIf(!isInstalled('mpv'))('a link that starts the client plays a shared f
   client = await machine.startClient({ args: [`harbel://playVideo?shareKey=${share_key}`] });
   await shows(sailing);
 });
+
+test.skipIf(!isInstalled('mpv'))('a film ends with the account', async () => {
+  page = await client.page('index');
+  await page.getByRole('button', { name: '用户头像' }).click();
+  await page.getByRole('button', { name: '退出登录' }).click();
+  await page.getByRole('button', { name: '确定' }).click();
+  await until(() => !shownFilm());
+  page = await client.signIn();
+  await open(other);
+  await shows(other);
+});

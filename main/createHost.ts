@@ -205,6 +205,7 @@ export function createHost({ application, userData, logFolder, headless, debuggi
     downloads.stopAll();
     uploads.stopAll();
     nativeEdit.disposeNativeEdit();
+    player.destroy();
     engines.clearTransferSdkContext();
     directoryCache.reset();
     webRequests.forgetSessionToken();

@@ -45,7 +45,8 @@ export class NativePlayer {
   }
 
   destroy(): void {
-    void this.running?.then(service => service.close(new Error('IPCService destroyed')));
+    const end = (service: IPCService) => service.close(new Error('IPCService destroyed'));
+    this.running?.then(end, () => {}); // told to whoever has started it
   }
 
   private run(): Promise<IPCService> {
