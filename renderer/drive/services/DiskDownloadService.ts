@@ -1,12 +1,13 @@
 import type { DiskItem } from '../../../common/diskItem';
 import type { DownloadLink, PackDownloadInfo } from '../../../common/downloadLink';
 import { createServiceToken } from '../../foundation/container/ServiceContainer';
-import { RateLimitError } from '../../foundation/errors';
+import { RateLimitError, RequestProtocolError } from '../../foundation/errors';
 import { translate } from '../../foundation/i18n/i18n';
 import { createLogger } from '../../foundation/log';
 import { getTransferPerfReporter } from '../../telemetry/perfReporter';
 import type { DiskApi, FileRef } from '../api/DiskApi';
 import { DiskError } from '../api/DiskError';
+import { isGone } from '../api/isGone';
 import type { ShareEntry, ShareKeyView } from '../api/shares';
 import { batchesOf, runBatches, Slots } from './batches';
 import { packZipName } from './packZipName';
@@ -143,7 +144,9 @@ export class DiskDownloadService {
         }
         perf.count('download', 'fetchLinkFail');
         log.error('[DiskDownloadService] fetchDownloadInfo failed', cause);
-        const message = translate('获取下载信息失败');
+        const message = isLinkOver(source, cause)
+          ? translate('分享链接已失效')
+          : translate('获取下载信息失败');
         throw new DiskError({ code: 'disk/download_info_failed', message, cause });
       }
     }
@@ -187,5 +190,12 @@ export class DiskDownloadService {
     }
   }
 }
+
+const wrongCode = 1902;
+
+/** Somebody has taken the share back, or changed its code. */
+const isLinkOver = ({ type }: DownloadSource, cause: unknown) =>
+  type === 'protocol' &&
+  (isGone(cause) || (cause instanceof RequestProtocolError && cause.ret === wrongCode));
 
 const toShareKeyItem = (entry: ShareEntry): ShareKeyItem => ({ ...entry, modifyTime: 0 });

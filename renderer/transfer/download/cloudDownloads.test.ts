@@ -3,6 +3,7 @@ import { readdirSync, readFileSync } from 'node:fs';
 import path from 'node:path';
 import { afterAll, afterEach, beforeAll, beforeEach, expect, test } from 'vitest';
 import { startTestCloud, type TestCloud } from '../../../cloud/testCloud';
+import { harbelShare } from '../../../common/wire/harbelShare';
 import { openTestTransferPage } from '../../../e2e/testTransferPage';
 
 let cloud: TestCloud;
@@ -92,4 +93,31 @@ test('a selection of a folder and a file comes down as one archive', async () =>
     'a/文件夹 1/文件 3.txt',
     '文件 1.txt',
   ]);
+});
+
+test.each([
+  { what: 'other code', shareKey: (key: string) => key },
+  { what: 'end', shareKey: () => 'gone' },
+])('files behind a link tell of its $what', async ({ shareKey }) => {
+  const { drive, folder, transfers } = page;
+  await drive.fill('/a', 1);
+  const [item] = await page.items();
+  const { share_key } = await drive.user.call(harbelShare.HarbelShareAddV2, {
+    file_list: [],
+    dir_list: [{ pdir_key: drive.user.main, dir_key: item!.key }],
+    note_list: [],
+    share_type: 0,
+    share_name: 'a',
+    harbel_share_auth_info: { expired_time: 0, pass_word: 'new1' },
+  });
+  const context = { fileOwner: '0', pwd: 'old1', shareKey: shareKey(share_key) };
+  const [file] = await page.disk.queryDirContent(item!.key);
+  transfers.scheduleDownload({
+    taskId: 'shared',
+    item: file!,
+    source: { type: 'protocol', context },
+    savePath: folder,
+    createdAt: 1,
+  });
+  await expect.poll(() => page.rows()).toMatchObject([{ errorMessage: '分享链接已失效' }]);
 });
