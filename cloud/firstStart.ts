@@ -2,6 +2,7 @@ import { readFileSync } from 'node:fs';
 import path from 'node:path';
 import { addAccount } from './addAccount';
 import { fillActivity } from './control/fillActivity';
+import { folderAt } from './control/folderAt';
 import { seedFolder } from './ownFolders';
 import type { Account } from './store/AccountTable';
 import type { NewNode } from './store/NodeTable';
@@ -36,11 +37,13 @@ export function fillAtFirstStart(store: Store): void {
   });
 }
 
-function addSeedFiles({ uid, main }: Account, files: SeedFile[], { drive, blobs, library }: Store): void {
+function addSeedFiles(account: Account, files: SeedFile[], store: Store): void {
+  const { uid } = account;
+  const { drive, blobs, library } = store;
   for (const { path: place, file, modified } of files) {
     const names = place.split('/');
     const name = names.pop()!;
-    const parent = names.reduce((above, folder) => drive.createFolder(uid, above, folder).key, main);
+    const parent = folderAt(account, names.join('/'), store);
     const content = readFileSync(path.join(seedFolder, file));
     const where = { sha: blobs.add(content), size: content.length };
     const { key } = drive.add({ uid, parent, ...fileEntry(name, where, Date.parse(modified)) });

@@ -24,3 +24,7 @@ export function whole(value: number | undefined, { from, to, or }: { from: numbe
   if (!Number.isSafeInteger(value)) throw new Refusal(199004);
   return Math.min(to, Math.max(from, value));
 }
+
+/** 0 or more, and 0 unless it is sent. */
+export const natural = (value: number | undefined) =>
+  whole(value, { from: 0, to: Number.MAX_SAFE_INTEGER, or: 0 });

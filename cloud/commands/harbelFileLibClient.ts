@@ -5,7 +5,7 @@ import type { Category } from '../store/LibraryTable';
 import type { DriveNode } from '../store/NodeTable';
 import { thumbAddress } from '../web/thumbs';
 import { fileEntry, grandParentOf } from './entries';
-import { list, text, whole } from './fields';
+import { list, natural, text, whole } from './fields';
 import type { Rows } from './row';
 
 const words = (text: string) => text.split(' ');
@@ -41,7 +41,7 @@ export const fileLibRows: Rows<typeof harbelFileLibClient> = {
     const isAlbum = lib_id === pictures && sort_type === byDateTaken;
     if (isAlbum) await cloud.pictureReader.readNew();
     const found = isAlbum
-      ? albums.photosAfter(uid, albumId(group_id), after, count + 1)
+      ? albums.photosAfter(uid, natural(group_id), after, count + 1)
       : library.filesAfter(uid, categoryOf(lib_id, group_id, suffix_list), after, count + 1);
     const page = found.slice(0, count);
     const last = page.at(-1);
@@ -57,7 +57,7 @@ export const fileLibRows: Rows<typeof harbelFileLibClient> = {
     // 0 stands for all photos; there is nothing else to ask for.
     if (lib_id !== pictures || group_id) throw new Refusal(199004);
     const count = whole(asked, { from: 1, to: 500, or: 100 });
-    const skipped = whole(offset, { from: 0, to: Number.MAX_SAFE_INTEGER, or: 0 });
+    const skipped = natural(offset);
     await cloud.pictureReader.readNew();
     const page = cloud.store.albums.photosFrom(uid, skipped, count);
     return { FileItem_items: page.map(node => libraryEntry(node, cloud)) };
@@ -83,23 +83,23 @@ export const fileLibRows: Rows<typeof harbelFileLibClient> = {
   },
 
   LibModPicGroup({ uid }, { group_id, dst_group_name }, { store }) {
-    store.albums.rename(uid, albumId(group_id), text(dst_group_name));
+    store.albums.rename(uid, natural(group_id), text(dst_group_name));
     return {};
   },
 
   LibDeletePicGroup({ uid }, { group_id }, { store }) {
-    store.albums.remove(uid, albumId(group_id));
+    store.albums.remove(uid, natural(group_id));
     return {};
   },
 
   LibSetGroupCover({ uid }, { group_id, file_id }, { store }) {
-    store.albums.setCover(uid, albumId(group_id), text(file_id));
+    store.albums.setCover(uid, natural(group_id), text(file_id));
     return {};
   },
 
   LibBatchMovePicToGroup({ uid }, { src_group_id, dst_group_id, items }, { store }) {
     const keys = list(items).map(({ file_id }) => text(file_id));
-    store.albums.move(uid, keys, albumId(src_group_id), albumId(dst_group_id));
+    store.albums.move(uid, keys, natural(src_group_id), natural(dst_group_id));
     return {};
   },
 
@@ -125,8 +125,6 @@ export const fileLibRows: Rows<typeof harbelFileLibClient> = {
     };
   },
 };
-
-const albumId = (id: number | undefined) => whole(id, { from: 0, to: Number.MAX_SAFE_INTEGER, or: 0 });
 
 function categoryOf(library: number, group = 0, endings: string[] = []): Category {
   const docTypes = docTypesOf[group];

@@ -11,7 +11,7 @@ import { uploadAnswer } from '../web/transfer';
 import { attempt } from './attempt';
 import { batch } from './batch';
 import { dirEntry, fileEntry, grandParentOf } from './entries';
-import { list, sha, text, whole } from './fields';
+import { list, natural, sha, text, whole } from './fields';
 import { changesSince, firstPage, nextPage } from './listing';
 import type { Rows } from './row';
 
@@ -29,7 +29,7 @@ export const ordiskClientRows: Rows<typeof harbelOrdiskClient> = {
     const now = accounts.get(folder.uid)!.change;
     const asked = { folder, now, count: whole(data.count, { from: 1, to: 500, or: 500 }) };
     const version = text(data.local_version ?? '');
-    const start = whole(data.start, { from: 0, to: Number.MAX_SAFE_INTEGER, or: 0 });
+    const start = natural(data.start);
     const listing = !version
       ? firstPage(nodes, asked, start)
       : data.load_type === 0
@@ -128,7 +128,7 @@ export const ordiskClientRows: Rows<typeof harbelOrdiskClient> = {
 
   DiskRecycleList({ uid }, data, cloud) {
     const { drive, bin } = cloud.store;
-    const start = whole(data.start, { from: 0, to: Number.MAX_SAFE_INTEGER, or: 0 });
+    const start = natural(data.start);
     const count = whole(data.count, { from: 1, to: 500, or: 50 });
     const entries = drive.recycled(uid, start, count);
     const total = bin.count(uid);
@@ -198,7 +198,7 @@ export const ordiskClientRows: Rows<typeof harbelOrdiskClient> = {
       parent: text(data.pdir_key),
       name: text(data.filename),
       sha: sha(data.file_sha),
-      size: whole(data.file_size, { from: 0, to: Number.MAX_SAFE_INTEGER, or: 0 }),
+      size: natural(data.file_size),
       replaces: data.file_exist_option === 1 ? 1 : 0,
     } as const;
     return uploadAnswer(cloud.store.uploads.ask(uid, file, source), cloud);

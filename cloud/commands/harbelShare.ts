@@ -8,7 +8,7 @@ import { shareAddress } from '../web/shareAddress';
 import { thumbAddress } from '../web/thumbs';
 import { attempt } from './attempt';
 import { batch } from './batch';
-import { list, text, whole } from './fields';
+import { list, natural, text, whole } from './fields';
 import type { Rows } from './row';
 import { shareEntries } from './shareEntries';
 
@@ -44,7 +44,7 @@ export const shareRows: Rows<typeof harbelShare> = {
 
   HarbelShareList({ uid }, data, cloud) {
     const { shares } = cloud.store;
-    const offset = whole(data.offset, { from: 0, to: Number.MAX_SAFE_INTEGER, or: 0 });
+    const offset = natural(data.offset);
     const size = whole(data.size, { from: 1, to: 100, or: 20 });
     const total = shares.count(uid);
     const item_list = shares.list(uid, offset, size).map(share => listEntry(share, cloud));
@@ -75,7 +75,7 @@ export const shareRows: Rows<typeof harbelShare> = {
     const share = find(data.share_key, cloud);
     const key = text(data.dir_key);
     if (!shares.isOpen(uid, share) || !shares.holds(share, key)) throw new Refusal(1020);
-    const start = whole(data.start, { from: 0, to: Number.MAX_SAFE_INTEGER, or: 0 });
+    const start = natural(data.start);
     const count = whole(data.count, { from: 1, to: 500, or: 500 });
     const page = nodes.childrenFrom(key, start, count + 1);
     return { ...shareEntries(page.slice(0, count)), finish_flag: page.length <= count };

@@ -5,7 +5,7 @@ import type { ShareGroup } from '../store/GroupTable';
 import type { DriveNode } from '../store/NodeTable';
 import { userInfoOf } from '../userInfo';
 import { dirEntry, fileEntry } from './entries';
-import { list, text, whole } from './fields';
+import { list, natural, text, whole } from './fields';
 import type { Rows } from './row';
 
 export const shareDirRows: Rows<typeof harbelShareDir> = {
@@ -19,7 +19,7 @@ export const shareDirRows: Rows<typeof harbelShareDir> = {
     if (folders.length > cloud.control.limits.batch) throw new Refusal(1086);
     const dir_list = folders.map(({ dir_key, start, count, get_abstract_url }) => {
       const folder = rights.folder('tidy', uid, text(dir_key));
-      const from = whole(start, { from: 0, to: Number.MAX_SAFE_INTEGER, or: 0 });
+      const from = natural(start);
       const page = nodes.childrenFrom(folder.key, from, whole(count, { from: 1, to: 500, or: 100 }));
       return {
         dir_key: folder.key,

@@ -13,6 +13,8 @@ export const collectPageRoutes = (cloud: Cloud, host: string): Route[] => [
   { host, method: 'PUT', path: '/c/*', run: request => receive(request, cloud) },
 ];
 
+const tooLong = () => refuse(413, 'There is no room for it.');
+
 function show(request: CloudRequest, { store }: Cloud): Answer {
   const texts = visitorTexts(request);
   const { say } = texts;
@@ -23,8 +25,7 @@ function show(request: CloudRequest, { store }: Cloud): Answer {
   }
   const { uid, folder, expires } = inbox;
   // Asked before a file is sent, which may take an hour.
-  if (Number(request.query.get('bytes')) > store.drive.freeSpace(uid))
-    return refuse(413, 'There is no room for it.');
+  if (Number(request.query.get('bytes')) > store.drive.freeSpace(uid)) return tooLong();
   const title = say('发送文件到“{{folder}}”', { folder: store.nodes.get(folder)!.name });
   const collector = say('由{{name}}收集', { name: texts.name(store.accounts.get(uid)!.info.nick_name) });
   const end = expires ? say('{{time}} 截止', { time: texts.time(expires) }) : say('长期收集');
@@ -46,7 +47,6 @@ async function receive(request: CloudRequest, { store }: Cloud): Promise<Answer>
   if (!inbox || !name) return refuse(404, 'Not found');
   const { uid, folder: parent } = inbox;
   const closed = () => refuse(410, 'No more files are accepted.');
-  const tooLong = () => refuse(413, 'There is no room for it.');
   if (!inboxes.isOpen(inbox)) return closed();
   const room = drive.freeSpace(uid);
   if (Number(request.headers['content-length']) > room) return tooLong();

@@ -22,14 +22,10 @@ interface Page {
   /** The name of a script of the pages folder. */
   script?: string;
   status?: number;
-  headers?: Answer['headers'];
 }
 
 /** A page for people who have been given a link. */
-export const visitorPage = (
-  { lang }: VisitorTexts,
-  { title, body, script, status, headers }: Page,
-): Answer => ({
+export const visitorPage = ({ lang }: VisitorTexts, { title, body, script, status }: Page): Answer => ({
   ...html(
     `<!doctype html>
 <html lang="${lang}">
@@ -42,7 +38,7 @@ ${script ? `<script type="module" src="/pages/${script}"></script>` : ''}
 <header><svg role="img" aria-label="Harbel" viewBox="0 0 80 34"><use href="/pages/drawings.svg#word-mark"/></svg></header>
 <main>${body}</main>
 </html>`,
-    { 'content-security-policy': policy, 'referrer-policy': 'no-referrer', ...headers },
+    { 'content-security-policy': policy, 'referrer-policy': 'no-referrer' },
   ),
   status,
 });

@@ -3,7 +3,6 @@ import { isEnglish, signInTexts } from '../web/signInTexts';
 
 const english = {
   请输入提取码: 'Enter the extraction code',
-  提取码: 'Extraction code',
   查看文件: 'View files',
   '提取码有误，请重新输入': 'Incorrect extraction code. Please enter it again.',
   '错误次数过多，请一分钟后再试': 'Too many incorrect codes. Please try again in a minute.',
