@@ -1,6 +1,7 @@
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { harbelOrdiskClient } from '../common/wire/harbelOrdiskClient';
 import { type FeedItem, harbelRecentFeedClient } from '../common/wire/harbelRecentFeedClient';
+import { createFolder } from './createFolder';
 import { downloadFile } from './downloadFile';
 import { demo, startTestCloud, type TestCloud } from './testCloud';
 import { uploadFile } from './uploadFile';
@@ -32,9 +33,8 @@ test('each thing that is done has a row, until its file is deleted', async () =>
   const { user, rows, upload } = await userWithRows();
   const pdir_key = user.main;
   const at = { pdir_key, ppdir_key: '' };
-  const folder = { ...at, dir_name: '合同', file_exist_option: 2, create_type: 1 };
-  const { dir_key } = await user.call(harbelOrdiskClient.DiskDirCreate, folder);
-  await user.call(harbelOrdiskClient.DiskDirCreate, folder);
+  const dir_key = await createFolder(user, pdir_key, '合同');
+  await createFolder(user, pdir_key, '合同');
   const { file_id } = await upload('a.txt');
   await upload('a.txt');
   await upload('a.txt', 'edited');
@@ -62,12 +62,10 @@ test('each thing that is done has a row, until its file is deleted', async () =>
 
 test('pictures share a row, and so do many files of one folder', async () => {
   const { user, items, upload } = await userWithRows();
-  const at = { pdir_key: user.main, ppdir_key: '' };
-  const folder = { ...at, dir_name: '合同', file_exist_option: 2, create_type: 1 };
-  const { dir_key } = await user.call(harbelOrdiskClient.DiskDirCreate, folder);
+  const folder = await createFolder(user, user.main, '合同');
   for (let at = 0; at < 12; at++) {
-    await upload(`${at}.jpg`, `${at}.jpg`, dir_key);
-    await upload(`${at}.txt`, `${at}.txt`, dir_key);
+    await upload(`${at}.jpg`, `${at}.jpg`, folder);
+    await upload(`${at}.txt`, `${at}.txt`, folder);
   }
   const [texts, pictures, created, ...others] = await items();
   expect(others).toEqual([]);

@@ -5,6 +5,7 @@ import { harbelOrdiskClient } from '../common/wire/harbelOrdiskClient';
 import { harbelPwd } from '../common/wire/harbelPwd';
 import type { CloudClient } from './CloudClient';
 import type { LoggedRequest } from './control/RequestLog';
+import { createFolder } from './createFolder';
 import { demo, startTestCloud, type TestCloud } from './testCloud';
 
 let cloud: TestCloud;
@@ -82,10 +83,7 @@ test('a fault can spoil the answer after the work is done', async () => {
     { match, times: 1, drop: true },
   ]);
   const { main_dir_key: dir_key } = await user.call(DiskUserInfoGet, {});
-  const create = (dir_name: string) => {
-    const request = { pdir_key: dir_key, dir_name, file_exist_option: 2, create_type: 1 };
-    return user.call(harbelOrdiskClient.DiskDirCreate, request);
-  };
+  const create = (name: string) => createFolder(user, dir_key, name);
   await expect(create('已建 1')).rejects.toThrow('socket hang up');
   await expect(create('已建 2')).rejects.toMatchObject({ code: 1000 });
   await expect(create('未建')).rejects.toThrow('socket hang up');

@@ -6,6 +6,7 @@ import { harbelFileLibClient } from '../common/wire/harbelFileLibClient';
 import { harbelOrdisk } from '../common/wire/harbelOrdisk';
 import { harbelOrdiskClient as drive } from '../common/wire/harbelOrdiskClient';
 import type { CloudClient } from './CloudClient';
+import { createFolder } from './createFolder';
 import { demo, startTestCloud, type TestCloud } from './testCloud';
 
 let cloud: TestCloud;
@@ -33,9 +34,7 @@ async function userWith(files: number, folders = 0) {
     folder: made.dir_key,
     list: (dir_key: string, more: object = {}) =>
       user.call(drive.DiskDirFileInfoList, { dir_key, load_type: 1, get_dir_detail_info: true, ...more }),
-    create: async (pdir_key: string, dir_name: string) =>
-      (await user.call(drive.DiskDirCreate, { pdir_key, dir_name, file_exist_option: 2, create_type: 1 }))
-        .dir_key,
+    create: (parent: string, name: string) => createFolder(user, parent, name),
   };
 }
 

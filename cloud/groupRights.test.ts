@@ -7,6 +7,7 @@ import { harbelOrdiskClient as drive } from '../common/wire/harbelOrdiskClient';
 import { harbelShare } from '../common/wire/harbelShare';
 import { harbelShareDir } from '../common/wire/harbelShareDir';
 import type { CloudClient } from './CloudClient';
+import { createFolder } from './createFolder';
 import { GroupClient } from './GroupClient';
 import { startTestCloud, type TestCloud } from './testCloud';
 import { UploadClient, uploadFile } from './uploadFile';
@@ -23,8 +24,7 @@ const content = Buffer.from('told only to members');
 async function scene() {
   const [anna, ben] = [await cloud.user(), await cloud.user()];
   const annas = await GroupClient.create(anna, 'group');
-  const folder = { pdir_key: annas.key, dir_name: 'inner', file_exist_option: 2, create_type: 1 };
-  const { dir_key: inner } = await anna.call(drive.DiskDirCreate, folder);
+  const inner = await createFolder(anna, annas.key, 'inner');
   const { file_id: told } = await uploadFile(anna, { folder: annas.key, name: 'told.txt', content });
   const { file_id: own } = await uploadFile(ben, {
     folder: ben.main,
@@ -135,13 +135,7 @@ test('whoever is no member gets nothing, with the right keys and all claims', as
     },
     'add what is there': () => ask(ben, annas.key, 'told.txt', content),
     replace: () => ask(ben, annas.key, 'told.txt', Buffer.from('other'), { file_exist_option: 1 }),
-    'make a folder': () =>
-      ben.call(drive.DiskDirCreate, {
-        pdir_key: annas.key,
-        dir_name: 'inner',
-        file_exist_option: 2,
-        create_type: 1,
-      }),
+    'make a folder': () => createFolder(ben, annas.key, 'inner'),
   });
   // A hash doesn't open the content either.
   expect((await ask(ben, ben.main, 'told.txt', content)).file_exist).toBe(false);
@@ -188,9 +182,7 @@ test('who has left can finish nothing that was begun before', async () => {
 test('a short request can’t keep the cloud busy for hours', async () => {
   const { anna, annas } = await scene();
   const again = <Item>(item: Item) => Array<Item>(1000).fill(item);
-  const folder = { pdir_key: anna.main, dir_name: 'much', file_exist_option: 2, create_type: 1 };
-  const { dir_key } = await anna.call(drive.DiskDirCreate, folder);
-  await annas.copyIn([], again(dir_key));
+  await annas.copyIn([], again(await createFolder(anna, anna.main, 'much')));
   expect(await annas.names()).toEqual(['much', 'inner', 'told.txt']);
   const dir = { dir_key: annas.key, get_type: 0, start: 0, count: 500, sort_field: 2 };
   const dir_list = again({ ...dir, reverse_order: false, get_abstract_url: true });

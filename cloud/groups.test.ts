@@ -5,6 +5,7 @@ import { harbelOrdiskClient as drive } from '../common/wire/harbelOrdiskClient';
 import { harbelRecentFeedClient } from '../common/wire/harbelRecentFeedClient';
 import { harbelShareDir } from '../common/wire/harbelShareDir';
 import type { CloudClient } from './CloudClient';
+import { createFolder } from './createFolder';
 import { downloadFile } from './downloadFile';
 import { GroupClient } from './GroupClient';
 import { startTestCloud, type TestCloud } from './testCloud';
@@ -20,9 +21,6 @@ type User = CloudClient & { main: string };
 
 const upload = async (user: CloudClient, folder: string, name: string, text = name) =>
   (await uploadFile(user, { folder, name, content: Buffer.from(text) })).file_id;
-const createFolder = async (user: CloudClient, pdir_key: string, dir_name: string) =>
-  (await user.call(drive.DiskDirCreate, { pdir_key, dir_name, file_exist_option: 2, create_type: 1 }))
-    .dir_key;
 const listFolder = (user: CloudClient, dir_key: string, local_version = '') =>
   user.call(drive.DiskDirFileInfoList, { dir_key, load_type: local_version ? 0 : 1, local_version });
 const namesIn = async (user: CloudClient, key: string) => {

@@ -10,6 +10,7 @@ import { afterAll, beforeAll, expect, test } from 'vitest';
 import { harbelOdOfflineDownloadClient as offline } from '../common/wire/harbelOdOfflineDownloadClient';
 import { harbelOrdiskClient as drive } from '../common/wire/harbelOrdiskClient';
 import { CloudClient } from './CloudClient';
+import { createFolder } from './createFolder';
 import { runCloud } from './runCloud';
 import { startTestCloud, type TestCloud } from './testCloud';
 
@@ -154,18 +155,13 @@ test('of a torrent and a magnet link come the chosen files, each piece checked',
     file_path: 'dir/sub/c 1.txt',
   });
 
-  const folder = await user.call(drive.DiskDirCreate, {
-    pdir_key: user.main,
-    dir_name: '片',
-    file_exist_option: 2,
-    create_type: 1,
-  });
+  const folder = await createFolder(user, user.main, '片');
   const take = (torrent_hex: string, ...files: number[]) =>
     user.call(offline.OdAddBtTask, {
       torrent_hex,
       is_default_dir: false,
       ppdir_key: user.main,
-      pdir_key: folder.dir_key,
+      pdir_key: folder,
       dir_name: 'dir',
       file_list: files.map(file => shown.file_list[file]!),
     });

@@ -10,6 +10,7 @@ import { createInterface } from 'node:readline';
 import { afterAll, expect, test } from 'vitest';
 import { harbelOrdiskClient } from '../common/wire/harbelOrdiskClient';
 import { CloudClient } from './CloudClient';
+import { createFolder } from './createFolder';
 import { runCloud } from './runCloud';
 import { PortTakenError } from './server';
 import { demo } from './testCloud';
@@ -42,15 +43,14 @@ test('what was answered with success survives kill -9, and the port stays', asyn
   const { program, port } = await start();
   const client = new CloudClient(port);
   await client.signIn(demo);
-  const { DiskUserInfoGet, DiskDirCreate, DiskDirFileInfoList } = harbelOrdiskClient;
-  const { main_dir_key: pdir_key } = await client.call(DiskUserInfoGet, {});
+  const { DiskUserInfoGet, DiskDirFileInfoList } = harbelOrdiskClient;
+  const { main_dir_key: main } = await client.call(DiskUserInfoGet, {});
   const answered: string[] = [];
   const ended = once(program, 'exit');
   await expect(
     (async () => {
       for (let number = 1; ; number++) {
-        const request = { pdir_key, dir_name: `新 ${number}`, file_exist_option: 2, create_type: 1 };
-        answered.push((await client.call(DiskDirCreate, request)).dir_key);
+        answered.push(await createFolder(client, main, `新 ${number}`));
         if (number === 20) program.kill('SIGKILL');
       }
     })(),
@@ -63,7 +63,7 @@ test('what was answered with success survives kill -9, and the port stays', asyn
   after.cookies.set('uid', client.cookies.get('uid')!).set('uid_key', client.cookies.get('uid_key')!);
   const there = new Set<string>();
   for (let start = 0, more = true; more; start += 500) {
-    const page = await after.call(DiskDirFileInfoList, { dir_key: pdir_key, load_type: 1, start });
+    const page = await after.call(DiskDirFileInfoList, { dir_key: main, load_type: 1, start });
     for (const { dir_key } of page.DirItem_items) there.add(dir_key);
     more = !page.finish_flag;
   }

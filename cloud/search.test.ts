@@ -2,6 +2,7 @@ import { afterAll, beforeAll, expect, test } from 'vitest';
 import { harbelFileSearch, type SearchAnswer } from '../common/wire/harbelFileSearch';
 import { harbelOrdiskClient as drive } from '../common/wire/harbelOrdiskClient';
 import type { CloudClient } from './CloudClient';
+import { createFolder } from './createFolder';
 import { startTestCloud, type TestCloud } from './testCloud';
 
 let cloud: TestCloud;
@@ -17,9 +18,7 @@ const namesOf = ({ search_result_list }: SearchAnswer) =>
 
 test('a part of a name is found as it is written, in any case and any folder', async () => {
   const user = await cloud.user();
-  const create = async (pdir_key: string, dir_name: string) =>
-    (await user.call(drive.DiskDirCreate, { pdir_key, dir_name, file_exist_option: 2, create_type: 1 }))
-      .dir_key;
+  const create = (parent: string, name: string) => createFolder(user, parent, name);
   const above = await create(user.main, '季度报告 100%');
   await create(above, 'a_b ÄRGER');
   const gone = await create(user.main, '旧报告');

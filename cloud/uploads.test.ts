@@ -2,6 +2,7 @@ import { createHash, randomBytes } from 'node:crypto';
 import { setTimeout as wait } from 'node:timers/promises';
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import { harbelOrdiskClient as drive } from '../common/wire/harbelOrdiskClient';
+import { createFolder } from './createFolder';
 import { startTestCloud, type TestCloud } from './testCloud';
 import { UploadClient, uploadFile } from './uploadFile';
 
@@ -55,12 +56,7 @@ test('the name decides where an uploaded file goes', async () => {
     file_mtime: replaced.file_mtime,
   });
 
-  await user.call(drive.DiskDirCreate, {
-    pdir_key: user.main,
-    dir_name: 'b',
-    file_exist_option: 2,
-    create_type: 1,
-  });
+  await createFolder(user, user.main, 'b');
   await user.ask('/create?type=tdoc');
   const document = '未命名文档';
   const other = randomBytes(10);

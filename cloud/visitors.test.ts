@@ -6,6 +6,7 @@ import { harbelFileInboxClient } from '../common/wire/harbelFileInboxClient';
 import { harbelOrdiskClient } from '../common/wire/harbelOrdiskClient';
 import { harbelShare } from '../common/wire/harbelShare';
 import type { CloudClient } from './CloudClient';
+import { createFolder } from './createFolder';
 import { startTestCloud, type TestCloud } from './testCloud';
 import { uploadFile } from './uploadFile';
 
@@ -23,18 +24,8 @@ const day = 24 * 60 * 60;
  */
 async function scene() {
   const a = await cloud.user();
-  const folder = async (pdir_key: string, dir_name: string) =>
-    (
-      await a.call(harbelOrdiskClient.DiskDirCreate, {
-        pdir_key,
-        ppdir_key: '',
-        dir_name,
-        file_exist_option: 2,
-        create_type: 1,
-      })
-    ).dir_key;
-  const outer = await folder(a.main, 'outer');
-  const given = await folder(outer, 'given');
+  const outer = await createFolder(a, a.main, 'outer');
+  const given = await createFolder(a, outer, 'given');
   const put = async (place: string, name: string, content = name) =>
     (await uploadFile(a, { folder: place, name, content: Buffer.from(content), replaces: true })).file_id;
   const secret = await put(outer, 'secret.txt');

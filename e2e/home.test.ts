@@ -3,6 +3,7 @@ import path from 'node:path';
 import type { Frame } from 'playwright-core';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { CloudClient } from '../cloud/CloudClient';
+import { createFolder } from '../cloud/createFolder';
 import { downloadFile } from '../cloud/downloadFile';
 import { uploadFile } from '../cloud/uploadFile';
 import { harbelOrdiskClient } from '../common/wire/harbelOrdiskClient';
@@ -24,8 +25,7 @@ afterAll(async () => {
   await machine?.stop();
 });
 
-const { DiskUserInfoGet, DiskDirCreate, DiskFileRename, DiskFileStarSet, DiskDirFileBatchMove } =
-  harbelOrdiskClient;
+const { DiskUserInfoGet, DiskFileRename, DiskFileStarSet, DiskDirFileBatchMove } = harbelOrdiskClient;
 
 const rows = () => page.locator('[data-row-id]');
 const rowsOf = (name: string) => rows().filter({ has: page.getByText(name, { exact: true }) });
@@ -43,12 +43,7 @@ const firstRows = (count: number) =>
 test('home lists what was done, newest first, as long as its file is there', async () => {
   const { main_dir_key: main } = await cloud.call(DiskUserInfoGet, {});
   const at = { pdir_key: main, ppdir_key: '' };
-  const { dir_key } = await cloud.call(DiskDirCreate, {
-    ...at,
-    dir_name: '合同',
-    file_exist_option: 2,
-    create_type: 1,
-  });
+  const folder = await createFolder(cloud, main, '合同');
   const content = Buffer.from('租赁');
   const { file_id } = await uploadFile(cloud, { folder: main, name: 'a.txt', content });
   const file = { ...at, file_id, filename: '租约.txt' };
@@ -56,14 +51,14 @@ test('home lists what was done, newest first, as long as its file is there', asy
   await cloud.call(DiskDirFileBatchMove, {
     src_pdir_key: main,
     src_ppdir_key: '',
-    dst_pdir_key: dir_key,
+    dst_pdir_key: folder,
     dst_ppdir_key: main,
     dir_list: [],
     file_list: [file],
     file_exist_option: 2,
   });
   await cloud.call(DiskFileStarSet, { file: [file], add_star: true, to_modify_mtime: true });
-  await downloadFile(cloud, dir_key, file_id);
+  await downloadFile(cloud, folder, file_id);
 
   const keys = page.page().keyboard;
   await keys.press('F5');
@@ -82,7 +77,7 @@ test('home lists what was done, newest first, as long as its file is there', asy
   await cloud.call(harbelOrdiskClient.DiskRecycleDirFileBatchRestore, {
     dir_list: [],
     file_list: [{ recycle_file_id: file_id }],
-    dst_pdir_key: dir_key,
+    dst_pdir_key: folder,
   });
   await keys.press('F5');
   await until(async () => (await firstRows(5)).join() === list.join());

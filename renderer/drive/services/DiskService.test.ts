@@ -1,4 +1,5 @@
 import { afterAll, afterEach, beforeAll, expect, test, vi } from 'vitest';
+import { createFolder } from '../../../cloud/createFolder';
 import { startTestCloud, type TestCloud } from '../../../cloud/testCloud';
 import { harbelOrdiskClient } from '../../../common/wire/harbelOrdiskClient';
 import { openTestDrive } from '../../../e2e/testDrive';
@@ -17,13 +18,8 @@ afterAll(() => cloud.stop());
 const listCommand = 'DiskDirFileInfoList';
 
 /** Another client of the account makes a folder. */
-const makeElsewhere = (drive: Awaited<ReturnType<typeof openTestDrive>>, dir_name: string) =>
-  drive.user.call(harbelOrdiskClient.DiskDirCreate, {
-    pdir_key: drive.folder,
-    dir_name,
-    file_exist_option: 2,
-    create_type: 1,
-  });
+const makeElsewhere = (drive: Awaited<ReturnType<typeof openTestDrive>>, name: string) =>
+  createFolder(drive.user, drive.folder, name);
 
 const removeElsewhere = (drive: Awaited<ReturnType<typeof openTestDrive>>, key: string) =>
   drive.user.call(harbelOrdiskClient.DiskDirFileBatchDeleteEx, {
