@@ -84,7 +84,10 @@ test("a group is no part of its owner's drive, but takes its space", async () =>
   for (const user of [anna, ben]) {
     const { total_number } = await user.call(harbelFileSearch.FileSearchbyKeyWord, search);
     const pictures = await user.call(harbelFileLibClient.LibNewPageListGet, { lib_id: 2, ...library });
-    const days = await user.call(harbelRecentFeedClient.GetRecentFeedDayList, { local_version: '' });
+    const days = await user.call(harbelRecentFeedClient.GetRecentFeedDayList, {
+      local_version: '',
+      load_type: 1,
+    });
     expect([total_number, pictures.FileItem_items, days.feed_list]).toEqual([0, [], []]);
   }
 

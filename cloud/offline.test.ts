@@ -137,7 +137,7 @@ function makeTorrent() {
     files: paths.map((path, at) => ({ length: files[at]!.length, path: path.split('/') })),
   };
   const torrent = (...seeds: string[]) =>
-    Buffer.from(toTorrentFile({ info, urlList: seeds.map(seed => address + seed) }));
+    Buffer.from(toTorrentFile({ info, urlList: seeds.map(seed => address + seed) } as never));
   return { torrent, shas: files.map(shaOf) };
 }
 

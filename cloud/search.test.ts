@@ -23,7 +23,10 @@ test('a part of a name is found as it is written, in any case and any folder', a
   await create(above, 'a_b ÄRGER');
   const gone = await create(user.main, '旧报告');
   await create(gone, '报告');
-  await user.call(drive.DiskDirFileBatchDeleteEx, { dir_list: [{ dir_key: gone, pdir_key: user.main }] });
+  await user.call(drive.DiskDirFileBatchDeleteEx, {
+    dir_list: [{ dir_key: gone, pdir_key: user.main }],
+    file_list: [],
+  });
 
   const stranger = await cloud.user();
   for (const [keyword, names] of [
@@ -50,7 +53,7 @@ test('no page repeats or leaves out a hit, whatever comes and goes meanwhile', a
   expect([first.total_number, first.finish_flag]).toEqual([7, false]);
   await fill('/b', 2);
   const { file_id, pdir_key } = first.search_result_list[2]!.file_item!;
-  await user.call(drive.DiskDirFileBatchDeleteEx, { file_list: [{ file_id, pdir_key }] });
+  await user.call(drive.DiskDirFileBatchDeleteEx, { dir_list: [], file_list: [{ file_id, pdir_key }] });
   const rest = await search(user, '.TXT', { count: 4, local_context: first.server_context });
   expect(new Set([...namesOf(first), ...namesOf(rest)]).size).toBe(7);
   expect(rest.finish_flag).toBe(true);

@@ -76,6 +76,7 @@ async function sharer(files = 3) {
   await user.control('POST', 'fill', { uid: user.cookies.get('uid'), path: '/a', files });
   const { DirItem_items: dirs } = await user.call(harbelOrdiskClient.DiskDirFileInfoList, {
     dir_key: user.main,
+    load_type: 1,
   });
   const folder = dirs[0]!.dir_key;
   const create = (expired_time?: number, share_name = 'a') =>

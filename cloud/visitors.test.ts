@@ -48,7 +48,10 @@ async function scene() {
     return (await a.call(harbelFileInboxClient.HarbelInboxAdd, { dir_item })).inbox_key;
   };
   const names = async () => {
-    const { FileItem_items } = await a.call(harbelOrdiskClient.DiskDirFileInfoList, { dir_key: given });
+    const { FileItem_items } = await a.call(harbelOrdiskClient.DiskDirFileInfoList, {
+      dir_key: given,
+      load_type: 1,
+    });
     return FileItem_items.map(({ filename }) => filename).sort();
   };
   const ahead = (days: number) => a.control('PUT', 'clock', { aheadMs: days * day * 1000 });

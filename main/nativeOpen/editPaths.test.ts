@@ -65,7 +65,7 @@ test.for<{
 test('a folder stays while somebody works in it, and for good once a page has had its path', () => {
   const marks = new EditFolderMarks();
   const root = path.join('/data/edit', account);
-  const isProtected = (name = uuid) => marks.isProtectedEditFolder(root, name);
+  const isProtected = (name: string = uuid) => marks.isProtectedEditFolder(root, name);
   const releases = [1, 2].map(() => marks.markEditFolderInUse(path.join(root, uuid)));
   releases[0]!();
   releases[0]!();

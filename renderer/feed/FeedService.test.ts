@@ -8,6 +8,7 @@ import { createRequestService } from '../foundation/request/RequestService';
 import { FeedLocalStore } from './FeedLocalStore';
 import { FeedService } from './FeedService';
 import { RecentFeedApi } from './RecentFeedApi';
+import type { RecentFeedItem } from './records';
 
 let cloud: TestCloud;
 beforeAll(async () => {
@@ -50,7 +51,7 @@ const hideFirst = ({ feed, entries }: Page) => feed.hideItems([entries()[0]!.fee
 const upload = (_: Page, { user }: Drive) =>
   uploadFile(user, { folder: user.main, name: 'new.txt', content: Buffer.from('new') });
 const remove = async ({ entries, disk }: Page) => {
-  const file = entries().find(entry => entry.kind === 'file')!;
+  const file = entries().find((entry): entry is RecentFeedItem => entry.kind === 'file')!;
   const { entryId: key, pdirKey: parentKey = '', name } = file;
   await disk.remove([{ key, parentKey, name, isDir: false, size: 1, modifyTime: 0 }]);
 };

@@ -3,7 +3,7 @@ import { previewTypeOf } from './previewTypeOf';
 
 const tenMiB = 10 * 1024 * 1024;
 
-test.each([
+test.each<[string, string, object?]>([
   ['照片.JPG', 'image'],
   ['照片.heic', 'image'],
   ['扫描.tiff', 'none'],

@@ -6,6 +6,7 @@ import { createPageStorage } from '../foundation/platform/pageStorage';
 import { createRequestService } from '../foundation/request/RequestService';
 import { SearchApi } from './SearchApi';
 import { SearchService } from './SearchService';
+import type {} from './searchSlice';
 
 let cloud: TestCloud;
 beforeAll(async () => {

@@ -6,8 +6,9 @@ import type { ShellPage } from '../../../shell/types';
 import { TransferBroadcast } from '../TransferBroadcast';
 import { TransferMembership } from '../TransferMembership';
 import { TransferPowerSave } from '../TransferPowerSave';
-import type { DownloadOrder, DownloadService } from './DownloadService';
+import type { DownloadService } from './DownloadService';
 import { PageDownloads } from './PageDownloads';
+import type { DownloadOrder } from './planDownload';
 
 const turn = () => new Promise(resolve => setImmediate(resolve));
 

@@ -48,7 +48,9 @@ beforeAll(async () => {
   uploads = new PageUploads({
     engines: { getUploadService: () => service },
     membership: new TransferMembership(),
-    broadcast: new TransferBroadcast({ push: (_page, _channel, batch) => heard.push(...(batch as never[])) }),
+    broadcast: new TransferBroadcast({
+      push: (_page, _channel, ...[batch]) => void heard.push(...(batch as never[])),
+    }),
     powerSave: new TransferPowerSave({ blockSuspension: () => () => {} }),
     rememberEditPath() {},
   });

@@ -4,6 +4,7 @@ import { openTestDrive } from '../../../e2e/testDrive';
 import { createRequestService } from '../../foundation/request/RequestService';
 import { CollectionApi } from './CollectionApi';
 import { CollectionService } from './CollectionService';
+import type {} from './collectionSlice';
 import { mapCollectionItem } from './mapCollectionItem';
 
 let cloud: TestCloud;

@@ -15,7 +15,7 @@ beforeAll(async () => {
     logLevel: 'silent',
     build: { write: false, lib: { entry, formats: ['iife'], name: 'html' } },
   })) as Rolldown.RolldownOutput[];
-  browser = await chromium.launch({ executablePath: findChromium() });
+  browser = await chromium.launch({ executablePath: findChromium()! });
   page = await browser.newPage();
   await page.addScriptTag({ content: bundle!.output[0].code });
 }, 60_000);

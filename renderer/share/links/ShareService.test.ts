@@ -3,6 +3,7 @@ import { startTestCloud, type TestCloud } from '../../../cloud/testCloud';
 import { harbelShare } from '../../../common/wire/harbelShare';
 import { openTestDrive } from '../../../e2e/testDrive';
 import { createRequestService } from '../../foundation/request/RequestService';
+import type {} from '../shareSlice';
 import { ShareApi } from './ShareApi';
 import { ShareService } from './ShareService';
 

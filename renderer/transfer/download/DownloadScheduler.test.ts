@@ -63,7 +63,8 @@ function open({
       return frame;
     };
     tell(start);
-    const end = next ?? (await new Promise(resolve => running.set(key, resolve)));
+    const end =
+      next ?? (await new Promise<Partial<TransferTaskSnapshot>>(resolve => running.set(key, resolve)));
     return tell({ ...start, loadedBytes: end.status === 'completed' ? totalBytes : 0, ...end });
   };
   const scheduler = new DownloadScheduler(

@@ -45,7 +45,7 @@ function storeAndPersistence(entries = new Map<string, string>()) {
   persistence.setUid('7');
   const restore = () => {
     let lists = emptyLists();
-    const result = persistence.hydrate((action => {
+    const result = persistence.hydrate(((action: unknown) => {
       if (transferActions.hydrate.match(action)) lists = action.payload;
       return action;
     }) as never);
