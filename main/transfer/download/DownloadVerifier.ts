@@ -87,11 +87,12 @@ export class DownloadVerifier {
       );
     }
     assertRecordedDestination(record);
-    if (!reconcileExisting && !checkpoint) record.placedFile = lookAt(targetPath);
     const expected = { size: fileSize || undefined, sha1, record, signal };
     const { fileCheck } = this.needs;
     const written = checkpoint?.files[0].filePath ?? targetPath;
-    const verified = await fileCheck.check(written, { ...expected, onProgress });
+    const found = lookAt(written);
+    if (!reconcileExisting && !checkpoint) record.placedFile = found;
+    const verified = await fileCheck.check(written, { ...expected, found, onProgress });
     signal.throwIfAborted();
     assertRecordedDestination(record);
     if (checkpoint) {

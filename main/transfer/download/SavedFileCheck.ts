@@ -26,6 +26,8 @@ export class DownloadVerifyMismatchError extends DownloadTargetError {
 const small = Buffer.allocUnsafeSlow(smallFileBytes + 1);
 
 interface Expected {
+  /** The file, if somebody has just looked at it. */
+  found?: FileVersion;
   /** Not compared when absent. */
   size?: number;
   /** In lower-case hex; not compared when absent. */
@@ -41,10 +43,11 @@ export class SavedFileCheck {
   constructor(private readonly threads: Pick<HashThreads, 'hashFile'>) {}
 
   /** Answers the file as it was checked, or throws what is wrong with it. */
-  async check(file: string, { size, sha1, record, signal, onProgress }: Expected): Promise<FileVersion> {
+  async check(file: string, expected: Expected): Promise<FileVersion> {
+    const { size, sha1, record, signal, onProgress } = expected;
     signal?.throwIfAborted();
     assertDestinationMounted(path.dirname(file));
-    const found = lookAt(file);
+    const found = expected.found ?? lookAt(file);
     if (!found) throw Object.assign(new Error(`ENOENT: no such file, '${file}'`), { code: 'ENOENT' });
     if (!found.isFile()) {
       throw new DownloadTargetError('目标路径下没有普通文件', TransferErrorCode.VERIFY_NO_FILE);

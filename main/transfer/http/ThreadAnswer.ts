@@ -6,6 +6,8 @@ export class ThreadAnswer {
   private readonly waiting: ReceiveReport[] = [];
   private isPaused = false;
   private isTelling = false;
+  /** Bytes that are still to come; below 0 while nobody knows. */
+  private left = 0;
 
   constructor(
     private readonly handlers: GetHandlers,
@@ -39,11 +41,13 @@ export class ThreadAnswer {
     const { handlers } = this;
     switch (report.is) {
       case 'response':
+        this.left = report.length;
         handlers.onResponse(report.status, report.length, report.headers, this);
         break;
       case 'data':
+        this.left -= report.bytes.length;
         handlers.onData(report.bytes);
-        this.goOn();
+        if (this.left) this.goOn();
         break;
       case 'end':
         this.over();
