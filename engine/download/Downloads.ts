@@ -127,9 +127,11 @@ export class Downloads implements DownloadEngine {
       openOutput: onError => openOutput(this.disk, params, original, onError),
       onNote: message =>
         line.tell(() => callbacks.onTraceLog({ target: `download ${taskId}`, message, level: 3 })),
-      onFinish: (errCode, errMsg, recoveryPath) =>
+      onFinish: (errCode, errMsg, placed) =>
         line.tell(() => {
-          if (this.tasks.delete(taskId)) callbacks.onFinish({ taskId, errCode, errMsg, recoveryPath });
+          const { recoveryPath, readBack } = placed ?? {};
+          if (this.tasks.delete(taskId))
+            callbacks.onFinish({ taskId, errCode, errMsg, recoveryPath, readBack });
         }),
     });
     this.tasks.set(taskId, task);
