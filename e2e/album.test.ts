@@ -190,6 +190,15 @@ test('photos stay where they are on the screen while others come and go, and eac
   expect(listed).toEqual(files);
   await keys.press('Control+a');
   await page.getByText(`已选择 ${files.length} 项`).waitFor();
+
+  const showAs = (view: string) => page.getByRole('radio', { name: view }).click();
+  await showAs('列表视图');
+  const oldest = files.at(-1)!;
+  await list.evaluate(list => list.scrollTo(0, list.scrollHeight));
+  await page.getByText(oldest).waitFor();
+  // There the same photos take a fraction of the height.
+  await showAs('宫格视图');
+  await page.getByTitle(oldest).waitFor();
 });
 
 test('an album that is gone leads back to the others', async () => {

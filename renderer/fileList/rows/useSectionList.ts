@@ -45,10 +45,12 @@ export function useSectionList({ lines, card, ...input }: SectionListOptions) {
   const columns = card ? Math.max(Math.floor((view.width + card.gap) / (card.width + card.gap)), 1) : 1;
   const layout = useMemo(() => layOutLines(lines, rows, columns), [lines, rows, columns]);
 
+  const lastTop = useRef(0);
   const look = useCallback(() => {
     const { scrollTop, clientHeight: height, clientWidth } = body.current!;
     // A hidden page has no height, and forgets nothing.
     if (!height) return;
+    lastTop.current = scrollTop;
     const { paddingLeft, paddingRight } = getComputedStyle(body.current!);
     const width = clientWidth - Number.parseFloat(paddingLeft) - Number.parseFloat(paddingRight);
     const top = Math.floor(scrollTop / step) * step;
@@ -74,9 +76,13 @@ export function useSectionList({ lines, card, ...input }: SectionListOptions) {
 
   const shown = useRef(layout);
   useLayoutEffect(() => {
-    const shift = shiftAfterChange(shown.current, layout, body.current!);
+    const { scrollTop, scrollHeight, clientHeight } = body.current!;
+    // A list that has become shorter may have ended above its place, and then stands at its end.
+    const isAtEnd = scrollTop + clientHeight >= scrollHeight - 1;
+    const top = isAtEnd ? Math.max(scrollTop, lastTop.current) : scrollTop;
+    const shift = shiftAfterChange(shown.current, layout, { scrollTop: top, clientHeight });
     shown.current = layout;
-    if (shift) body.current!.scrollTop += shift;
+    if (top + shift !== scrollTop) body.current!.scrollTop = top + shift;
     look();
   }, [layout, look]);
 
