@@ -2,7 +2,6 @@ import { FileGrid } from '../fileList/controls/FileGrid';
 import { FileGridCard } from '../fileList/controls/FileGridCard';
 import { FileListRow } from '../fileList/controls/FileListRow';
 import { FileTable } from '../fileList/controls/FileTable';
-import { OpenProgressCell } from '../fileList/controls/OpenProgressCell';
 import { SelectAllCheckbox } from '../fileList/controls/SelectAllCheckbox';
 import type { ViewMode } from '../fileList/controls/ViewSwitch';
 import { toDiskRow } from '../fileList/kinds/fileRow';
@@ -12,7 +11,7 @@ import { useFileList } from '../fileList/rows/useFileList';
 import { forItemsOf, type ListRows } from '../fileList/rows/useListRows';
 import type { RowSelection } from '../fileList/rows/useRowSelection';
 import { translate } from '../foundation/i18n/i18n';
-import { useNativeOpen } from '../transfer/nativeEdit/useNativeOpen';
+import { useOpenProgress } from '../transfer/nativeEdit/useOpenProgress';
 import type { Favorite } from './useFavoriteList';
 
 interface FavoriteListProps {
@@ -44,7 +43,7 @@ export function FavoriteList(props: FavoriteListProps) {
     onOpen: forItem(props.onOpen),
     onMenu: props.onMenu,
   });
-  const { openingFiles, cancelOpen } = useNativeOpen();
+  const openProgressOf = useOpenProgress();
   const bounds = dayBounds();
   const { selected, toggle, click } = selection;
   const entries = Array.from({ length: end - start }, (_, offset) => {
@@ -54,9 +53,7 @@ export function FavoriteList(props: FavoriteListProps) {
       ...toDiskRow(item, undefined, bounds),
       selected: selected.has(key),
       dimmed: leaving.has(key),
-      progressSlot: openingFiles[key] && (
-        <OpenProgressCell openState={openingFiles[key]} onCancel={() => void cancelOpen(key)} />
-      ),
+      progressSlot: openProgressOf(key),
     };
     // Cards tell by a click on their box which one a range begins with.
     return isGrid ? (

@@ -5,7 +5,6 @@ import { FileGridCard } from '../fileList/controls/FileGridCard';
 import { FileListRow } from '../fileList/controls/FileListRow';
 import { FileTable } from '../fileList/controls/FileTable';
 import { ListEnd } from '../fileList/controls/ListEnd';
-import { OpenProgressCell } from '../fileList/controls/OpenProgressCell';
 import { SelectAllCheckbox } from '../fileList/controls/SelectAllCheckbox';
 import type { ViewMode } from '../fileList/controls/ViewSwitch';
 import { toDiskRow } from '../fileList/kinds/fileRow';
@@ -17,7 +16,7 @@ import { forItemsOf, type ListRows } from '../fileList/rows/useListRows';
 import { indexOfRow, type RowSelection } from '../fileList/rows/useRowSelection';
 import { translate } from '../foundation/i18n/i18n';
 import { NameField } from '../kit';
-import { useNativeOpen } from '../transfer/nativeEdit/useNativeOpen';
+import { useOpenProgress } from '../transfer/nativeEdit/useOpenProgress';
 import { isStandIn } from './givenNames';
 import type { CategoryView } from './library/useCategoryView';
 import type { Dragging } from './useDragging';
@@ -89,7 +88,7 @@ export function FolderList(props: FolderListProps) {
     [click],
   );
   const entry = { onToggle: isGrid ? pick : toggle };
-  const { openingFiles, cancelOpen } = useNativeOpen();
+  const openProgressOf = useOpenProgress();
   const Entry = isGrid ? FileGridCard : FileListRow;
   const bounds = dayBounds();
 
@@ -105,11 +104,7 @@ export function FolderList(props: FolderListProps) {
         id={id}
         name={name}
         selected={selected.has(id)}
-        progressSlot={
-          openingFiles[item.key] && (
-            <OpenProgressCell openState={openingFiles[item.key]} onCancel={() => void cancelOpen(item.key)} />
-          )
-        }
+        progressSlot={openProgressOf(item.key)}
         dimmed={props.leaving.has(item.key) || props.cutKeys?.has(item.key)}
         dropHighlight={item === dragging.target}
         draggable={(isGrid || selected.has(id)) && id !== editedId && !isStandIn(item)}

@@ -1,6 +1,5 @@
 import { FileListRow } from '../fileList/controls/FileListRow';
 import { FileTable } from '../fileList/controls/FileTable';
-import { OpenProgressCell } from '../fileList/controls/OpenProgressCell';
 import { SelectAllCheckbox } from '../fileList/controls/SelectAllCheckbox';
 import { toDiskRow } from '../fileList/kinds/fileRow';
 import { formatSize } from '../fileList/kinds/formatSize';
@@ -8,7 +7,7 @@ import { useFileList } from '../fileList/rows/useFileList';
 import { forItemsOf } from '../fileList/rows/useListRows';
 import { localDate } from '../foundation/helpers/localDate';
 import { translate } from '../foundation/i18n/i18n';
-import { useNativeOpen } from '../transfer/nativeEdit/useNativeOpen';
+import { useOpenProgress } from '../transfer/nativeEdit/useOpenProgress';
 import { HitsEnd } from './HitsEnd';
 import { NoteName } from './NoteName';
 import type { SearchHit } from './records';
@@ -25,7 +24,7 @@ interface HitTableProps {
 
 export function HitTable({ hits, leaving, onClick, onOpen, onMenu }: HitTableProps) {
   const { rows, keyword, selection } = hits;
-  const { openingFiles, cancelOpen } = useNativeOpen();
+  const openProgressOf = useOpenProgress();
   const forHit = forItemsOf(rows);
   const { listProps, start, end } = useFileList({
     rows,
@@ -58,11 +57,7 @@ export function HitTable({ hits, leaving, onClick, onOpen, onMenu }: HitTablePro
             selected={selection.selected.has(key)}
             dimmed={leaving.has(key)}
             nameField={hit.type === 'note' && <NoteName note={hit} keyword={keyword} />}
-            progressSlot={
-              openingFiles[key] && (
-                <OpenProgressCell openState={openingFiles[key]} onCancel={() => void cancelOpen(key)} />
-              )
-            }
+            progressSlot={openProgressOf(key)}
             onToggle={selection.toggle}
           />
         );

@@ -5,7 +5,6 @@ import { FileGridCard } from '../../fileList/controls/FileGridCard';
 import { FileListRow } from '../../fileList/controls/FileListRow';
 import { FileTable } from '../../fileList/controls/FileTable';
 import { ListEnd } from '../../fileList/controls/ListEnd';
-import { OpenProgressCell } from '../../fileList/controls/OpenProgressCell';
 import { SelectAllCheckbox } from '../../fileList/controls/SelectAllCheckbox';
 import type { ViewMode } from '../../fileList/controls/ViewSwitch';
 import { toDiskRow } from '../../fileList/kinds/fileRow';
@@ -15,7 +14,7 @@ import { forItemsOf, type ListRows } from '../../fileList/rows/useListRows';
 import type { RowSelection } from '../../fileList/rows/useRowSelection';
 import { translate } from '../../foundation/i18n/i18n';
 import { NameField } from '../../kit';
-import { useNativeOpen } from '../../transfer/nativeEdit/useNativeOpen';
+import { useOpenProgress } from '../../transfer/nativeEdit/useOpenProgress';
 import type { GroupItem } from './toGroupItem';
 import type { GroupFileActions } from './useGroupFileActions';
 
@@ -53,7 +52,7 @@ export function GroupFileList(props: GroupFileListProps) {
   const { editedId } = naming;
   useLayoutEffect(() => (editedId === undefined ? undefined : () => chooseRow(editedId)), [editedId]);
 
-  const { openingFiles, cancelOpen } = useNativeOpen();
+  const openProgressOf = useOpenProgress();
   const bounds = dayBounds();
   const { selected, toggle, click } = selection;
   const entries = Array.from({ length: end - start }, (_, offset) => {
@@ -63,9 +62,7 @@ export function GroupFileList(props: GroupFileListProps) {
       ...toDiskRow(item, undefined, bounds),
       selected: selected.has(key),
       dimmed: leaving.has(key),
-      progressSlot: openingFiles[key] && (
-        <OpenProgressCell openState={openingFiles[key]} onCancel={() => void cancelOpen(key)} />
-      ),
+      progressSlot: openProgressOf(key),
       nameField: key === editedId && (
         <NameField
           value={name}
