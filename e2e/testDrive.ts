@@ -59,6 +59,20 @@ export async function openTestDrive(cloud: TestCloud, files = 0, folders = 0) {
     /** The service does what the next such command asks for, but nobody hears of it. */
     loseAnswer: (name: string) =>
       user.control('PUT', 'faults', [{ match: { name }, times: 1, after: true, drop: true }]),
+    /** Holds up the next answer to the command. */
+    holdUp(name: string) {
+      let release = () => {};
+      const gate = new Promise<void>(resolve => {
+        release = resolve;
+      });
+      let isHeld = false;
+      drive.afterCall = command => {
+        if (command !== name || isHeld) return;
+        isHeld = true;
+        return gate;
+      };
+      return { release, isHeld: () => isHeld };
+    },
     start,
   };
   const apiClient = {

@@ -46,21 +46,7 @@ async function openLibrary() {
     const shown = () => store.getState().album;
     return { service, store, shown };
   };
-  /** Holds up the next answer to the command. */
-  const holdUp = (name: string) => {
-    let release = () => {};
-    const gate = new Promise<void>(resolve => {
-      release = resolve;
-    });
-    let isHeld = false;
-    drive.afterCall = command => {
-      if (command !== name || isHeld) return;
-      isHeld = true;
-      return gate;
-    };
-    return { release, isHeld: () => isHeld };
-  };
-  return { drive, album, inLibrary, inAlbum, openPage, holdUp };
+  return { drive, album, inLibrary, inAlbum, openPage, holdUp: drive.holdUp };
 }
 
 type Library = Awaited<ReturnType<typeof openLibrary>>;

@@ -91,17 +91,11 @@ test('the answer for a folder that was left does not show', async () => {
   const drive = await openTestDrive(cloud, 3);
   const other = await drive.fill('/b', 1);
   const page = drive.start();
-  let letGo = () => {};
-  drive.afterCall = () => {
-    drive.afterCall = () => {};
-    return new Promise<void>(resolve => {
-      letGo = resolve;
-    });
-  };
+  const answer = drive.holdUp(listCommand);
   const left = page.open(drive.folder);
-  await expect.poll(() => drive.calls).toHaveLength(1);
+  await expect.poll(answer.isHeld).toBe(true);
   await page.open(other);
-  letGo();
+  answer.release();
   expect((await left).items).toHaveLength(3);
   expect(page.shown().current?.dirKey).toBe(other);
 });

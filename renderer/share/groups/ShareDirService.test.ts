@@ -106,16 +106,10 @@ test('an answer counts only for the folder it was asked for, and never after a l
 
 test('the way back is free while a slow folder loads', async () => {
   const { drive, groups, shown, inside } = await openGroup(3);
-  let arrive = () => {};
-  drive.afterCall = () => {
-    drive.afterCall = () => {};
-    return new Promise<void>(resolve => {
-      arrive = resolve;
-    });
-  };
+  const answer = drive.holdUp('ShareDirAllList');
   const slow = groups.openSubDir(inside.key, inside.name);
   await groups.jumpToPathIndex(0);
-  arrive();
+  answer.release();
   await slow;
   expect(shown().detail).toMatchObject({ items: [inside], path: { length: 1 }, loading: false });
 });
@@ -163,18 +157,11 @@ test('two people take out the same thing, one of them with others', async () => 
 
 test('a list that was asked for before a group came or went is asked for again', async () => {
   const { drive, groups, shown, group } = await openGroup(1);
-  let release = () => {};
-  drive.afterCall = command => {
-    if (command !== 'ShareDirDirList') return undefined;
-    drive.afterCall = () => {};
-    return new Promise<void>(resolve => {
-      release = resolve;
-    });
-  };
+  const answer = drive.holdUp('ShareDirDirList');
   const early = groups.forceRefreshShareDirs();
-  await expect.poll(() => drive.calls.at(-1)).toBe('ShareDirDirList');
+  await expect.poll(answer.isHeld).toBe(true);
   await groups.dissolveShareDir(group.dirKey);
-  release();
+  answer.release();
   await early;
   expect(shown().items).toEqual([]);
 });
