@@ -12,7 +12,7 @@ export function appendQueryParam(address: string, key: string, value: string): s
 type Link = Pick<ShareResult, 'shortUrl' | 'rawUrl' | 'sharePwd'>;
 
 /** Where a link leads. With its code in it, nobody has to type that. */
-export const linkAddressOf = ({ shortUrl, rawUrl, sharePwd }: Link, withCode: boolean): string =>
+export const linkAddressOf = ({ shortUrl, rawUrl, sharePwd }: Link, withCode = false): string =>
   appendQueryParam(shortUrl || rawUrl, 'pwd', withCode ? sharePwd : '');
 
 /** What people send each other. */

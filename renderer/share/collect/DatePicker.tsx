@@ -1,7 +1,7 @@
 import { type KeyboardEvent, useState } from 'react';
 import { translate, translateRuntimeText } from '../../foundation/i18n/i18n';
 import { IconButton } from '../../kit';
-import { monthDayGrid, weekdayLabels } from '../deadline';
+import { monthDayGrid, weekdayLabels } from './deadline';
 import './DatePicker.css';
 
 interface DatePickerProps {

@@ -1,8 +1,8 @@
 import { useRef, useState } from 'react';
 import { translate } from '../../foundation/i18n/i18n';
 import { Button, Checkbox, Popover } from '../../kit';
-import { formatDeadlineText } from '../deadline';
 import { DatePicker } from './DatePicker';
+import { formatDeadlineText } from './deadline';
 import { TimePicker } from './TimePicker';
 import './DeadlineField.css';
 

@@ -3,22 +3,14 @@ import { FileThumb } from '../../fileList/controls/FileThumb';
 import type { FileKind } from '../../fileList/kinds/fileKinds';
 import { extOfName } from '../../foundation/helpers/fileTypes';
 import { translate } from '../../foundation/i18n/i18n';
-import {
-  Checkbox,
-  EllipsisText,
-  IconButton,
-  Input,
-  ModalDialog,
-  Popover,
-  RadioGroup,
-  SegmentedSwitch,
-} from '../../kit';
+import { EllipsisText, IconButton, ModalDialog, Popover, RadioGroup } from '../../kit';
 import { attempt } from '../../kit/message/attempt';
 import { copyWithNotice } from '../links/copyWithNotice';
 import { useShare } from '../links/useShare';
 import { QrPicture } from '../QrPicture';
 import type { ShareCreateInput, ShareResult } from '../records';
 import { buildRanvikShareUrl, copyTextOf, linkAddressOf } from '../shareLinks';
+import { ShareCode } from './ShareCode';
 import { ShareWay } from './ShareWay';
 import { useShareLink } from './useShareLink';
 import { validityOptions } from './validity';
@@ -35,8 +27,8 @@ interface ShareDialogProps {
 /** Makes a link with the first use of it. Each opening needs a new dialog, as `useShareDialog` sees to it. */
 export function ShareDialog({ open, draft, kind, onClose }: ShareDialogProps) {
   const { copyLink, openExternal } = useShare();
-  const { link, make, isMaking, validity, chooseValidity, code, chooseCode } = useShareLink(draft, open);
-  const [isFilledIn, setFilledIn] = useState(false);
+  const wanted = useShareLink(draft, open);
+  const { link, make, isMaking, isFilledIn } = wanted;
   const [showsQr, setShowsQr] = useState(false);
   const copyButton = useRef<HTMLButtonElement>(null);
   const qrButton = useRef<HTMLButtonElement>(null);
@@ -80,57 +72,12 @@ export function ShareDialog({ open, draft, kind, onClose }: ShareDialogProps) {
           <RadioGroup
             label={translate('链接有效期')}
             options={validityOptions()}
-            value={validity}
+            value={wanted.validity}
             disabled={isMaking}
-            onChange={chooseValidity}
+            onChange={wanted.chooseValidity}
           />
         </section>
-        <section>
-          <h3>{translate('提取码')}</h3>
-          <div className="share-dialog__code">
-            <SegmentedSwitch
-              ariaLabel={translate('提取码')}
-              options={[
-                { key: 'none', label: translate('无') },
-                { key: 'random', label: translate('随机生成') },
-                { key: 'custom', label: translate('自定义生成') },
-              ]}
-              value={code.mode}
-              disabled={isMaking}
-              onChange={mode => {
-                chooseCode(mode);
-                if (mode === 'none') setFilledIn(false);
-              }}
-            />
-            {code.mode === 'custom' && (
-              <Input
-                value={code.custom}
-                maxLength={8}
-                placeholder={translate('4~8 位字母或数字')}
-                aria-label={translate('自定义提取码')}
-                error={code.error}
-                // Disabled, it would lose the focus.
-                readOnly={isMaking}
-                onChange={custom => chooseCode('custom', custom)}
-                onEnter={copy}
-              />
-            )}
-            {code.mode === 'random' && link && <output>{link.sharePwd}</output>}
-          </div>
-          <Checkbox
-            label={
-              <>
-                {translate('提取码自动填充')}
-                <small>
-                  {code.mode === 'none' ? translate('需先开启提取码') : translate('分享链接自动填充提取码')}
-                </small>
-              </>
-            }
-            checked={isFilledIn}
-            disabled={code.mode === 'none' || isMaking}
-            onChange={setFilledIn}
-          />
-        </section>
+        <ShareCode wanted={wanted} onEnter={copy} />
         <div className="share-dialog__ways">
           <ShareWay
             ref={copyButton}

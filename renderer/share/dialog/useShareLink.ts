@@ -6,7 +6,9 @@ import type { ShareCreateInput, ShareResult } from '../records';
 import { randomShareCode } from '../shareLinks';
 import { expiryOf, type Validity } from './validity';
 
-export type CodeMode = 'none' | 'random' | 'custom';
+export type WantedLink = ReturnType<typeof useShareLink>;
+
+type CodeMode = 'none' | 'random' | 'custom';
 
 /** The link that a dialog makes, once it is needed, as the user has chosen it. */
 export function useShareLink(input: ShareCreateInput, isOpen: boolean) {
@@ -16,6 +18,7 @@ export function useShareLink(input: ShareCreateInput, isOpen: boolean) {
     mode: 'none',
     custom: '',
   });
+  const [isFilledIn, fillIn] = useState(false);
   const [link, setLink] = useState<ShareResult>();
   const isWanted = useRef(isOpen);
   isWanted.current = isOpen;
@@ -58,7 +61,11 @@ export function useShareLink(input: ShareCreateInput, isOpen: boolean) {
     chooseCode(mode: CodeMode, custom = code.custom): void {
       setCode({ mode, custom });
       setLink(undefined);
+      if (mode === 'none') fillIn(false);
     },
+    /** The link holds its code. */
+    isFilledIn,
+    fillIn,
   };
 }
 

@@ -3,6 +3,7 @@ import { translate } from '../../foundation/i18n/i18n';
 import { Button, Input, ModalDialog } from '../../kit';
 import { QrPicture } from '../QrPicture';
 import type { ShareResult } from '../records';
+import { linkAddressOf } from '../shareLinks';
 import './InviteShareDirDialog.css';
 
 interface InviteShareDirDialogProps {
@@ -15,7 +16,7 @@ interface InviteShareDirDialogProps {
 
 export function InviteShareDirDialog({ open, result, onCopy, onClose }: InviteShareDirDialogProps) {
   const copyButton = useRef<HTMLButtonElement>(null);
-  const address = result?.shortUrl || result?.rawUrl || '';
+  const address = result ? linkAddressOf(result) : '';
   return (
     <ModalDialog
       open={open}

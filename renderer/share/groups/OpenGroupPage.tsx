@@ -1,4 +1,4 @@
-import { useEffect, useEffectEvent, useMemo, useState } from 'react';
+import { useState } from 'react';
 import { useNavigate } from 'react-router';
 import { BatchActionBar } from '../../fileList/controls/BatchActionBar';
 import { Breadcrumb } from '../../fileList/controls/Breadcrumb';
@@ -7,25 +7,22 @@ import { ListContent } from '../../fileList/controls/ListContent';
 import { PageHeader } from '../../fileList/controls/PageHeader';
 import { type ViewMode, ViewSwitch } from '../../fileList/controls/ViewSwitch';
 import { pageMenuOf } from '../../fileList/fileMenus';
-import { useListRows } from '../../fileList/rows/useListRows';
 import { usePageShortcuts } from '../../fileList/rows/usePageShortcuts';
 import { usePageMenu } from '../../fileList/usePageMenu';
 import { UploadMenu } from '../../files/UploadMenu';
 import { translate } from '../../foundation/i18n/i18n';
-import { useRefreshShortcut } from '../../foundation/page/useRefreshShortcut';
 import { Button } from '../../kit';
 import { usePreview } from '../../preview/usePreview';
 import type { ShareDirDetail } from '../records';
 import { GroupFileList } from './GroupFileList';
 import { MembersMenu } from './MembersMenu';
-import { type GroupItem, toGroupItem } from './toGroupItem';
+import type { GroupItem } from './toGroupItem';
 import { useGroupFileActions } from './useGroupFileActions';
 import { useGroupImport } from './useGroupImport';
 import type { GroupMembership } from './useGroupMembership';
 import { useGroupUploads } from './useGroupUploads';
+import { useOpenGroup } from './useOpenGroup';
 import { useShareDir } from './useShareDir';
-
-const keyOf = ({ key }: GroupItem) => key;
 
 interface OpenGroupPageProps {
   detail: ShareDirDetail;
@@ -35,32 +32,10 @@ interface OpenGroupPageProps {
 /** A folder of the open group, which other members change at the same time. */
 export function OpenGroupPage({ detail, membership }: OpenGroupPageProps) {
   const { path, groupDirKey, groupName, groupPdirKey, ownerUin, hasMore, error } = detail;
-  const folderKey = path.at(-1)!.key;
-  const { refreshDetail, openSubDir, jumpToPathIndex, exitDetail } = useShareDir();
+  const { folderKey, items, rows, selection, selectedItems, clearSelection, refresh } = useOpenGroup(detail);
+  const { openSubDir, jumpToPathIndex, exitDetail } = useShareDir();
   const navigate = useNavigate();
   const [viewMode, setViewMode] = useState<ViewMode>('list');
-
-  const items = useMemo(() => detail.items.map(toGroupItem), [detail.items]);
-  // The service has put them in order.
-  const view = useMemo(() => ({ listKey: folderKey, compare: () => 0 }), [folderKey]);
-  const { rows, selection, selectedItems, clearSelection } = useListRows(items, keyOf, view);
-  const { selected, reset, set } = selection;
-  useEffect(() => reset(), [folderKey, reset]);
-  // What others have taken out must not be selected when it comes back.
-  useEffect(() => {
-    if (selected.size > selectedItems.length) set(new Set(selectedItems.map(keyOf)));
-  }, [selected, selectedItems, set]);
-
-  const refresh = () => refreshDetail.run().catch(() => {});
-  useRefreshShortcut(() => void refresh());
-  // To this page, or to the whole window.
-  const comeBack = useEffectEvent(() => void refresh());
-  useEffect(() => {
-    const hear = () => comeBack();
-    hear();
-    window.addEventListener('focus', hear);
-    return () => window.removeEventListener('focus', hear);
-  }, []);
 
   const { previewFile, prelaunchPlayer, preview } = usePreview();
   const open = (item: GroupItem) => {

@@ -49,46 +49,37 @@ export function useGroupFileActions({ selected, clearSelection }: GroupFileActio
     );
     if (isReady) clearSelection();
   };
-  const save = async (pdirKey: string, ppdirKey: string) => {
-    const isDone = await sendAway(items, () =>
-      attempt(
-        () => saveToCloud.runOrThrow(items, pdirKey, ppdirKey),
-        reason => reason || translate('保存到Harbel失败'),
-      ),
-    );
+  const change = async (files: GroupItem[], run: () => Promise<unknown>, done: string, failed: string) => {
+    const isDone = await sendAway(files, () => attempt(run, reason => reason || failed));
     if (!isDone) return;
-    showToast(translate('已保存到Harbel'));
-    invalidateDirCaches([pdirKey]);
+    showToast(done);
     clearSelection();
   };
-  const remove = async () => {
-    close();
-    const isDone = await sendAway(items, () =>
-      attempt(
-        () => deleteFiles.runOrThrow(items),
-        reason => reason || translate('移除失败'),
-      ),
+  const save = (pdirKey: string, ppdirKey: string) =>
+    change(
+      items,
+      async () => {
+        await saveToCloud.runOrThrow(items, pdirKey, ppdirKey);
+        invalidateDirCaches([pdirKey]);
+      },
+      translate('已保存到Harbel'),
+      translate('保存到Harbel失败'),
     );
-    if (!isDone) return;
-    showToast(translate('已从共享组移除'));
-    clearSelection();
-  };
-  const rename = async (item: GroupItem, name: string) => {
+  const remove = () =>
+    change(items, () => deleteFiles.runOrThrow(items), translate('已从共享组移除'), translate('移除失败'));
+  const rename = (item: GroupItem, name: string) => {
     if (name === item.name) return;
     const problem = validateFileName(name);
     if (problem) {
       showToast(problem);
       return;
     }
-    const isDone = await sendAway([item], () =>
-      attempt(
-        () => renameFile.runOrThrow(item, name),
-        reason => reason || translate('重命名失败'),
-      ),
+    void change(
+      [item],
+      () => renameFile.runOrThrow(item, name),
+      translate('重命名成功'),
+      translate('重命名失败'),
     );
-    if (!isDone) return;
-    showToast(translate('重命名成功'));
-    clearSelection();
   };
 
   const only = selected.length === 1 ? selected[0] : undefined;
@@ -127,7 +118,7 @@ export function useGroupFileActions({ selected, clearSelection }: GroupFileActio
       cancel: stopEditing,
       commit(item: GroupItem, name: string): void {
         stopEditing();
-        void rename(item, name.trim());
+        rename(item, name.trim());
       },
     },
     dialogs: (
@@ -150,7 +141,10 @@ export function useGroupFileActions({ selected, clearSelection }: GroupFileActio
           content={translate('确定要从共享组中移除选中的 {{size}} 个文件吗？', { size: items.length })}
           detail={translate('移除后文件将从共享组消失，但不影响原始文件')}
           okText={translate('确定移除')}
-          onConfirm={() => void remove()}
+          onConfirm={() => {
+            close();
+            void remove();
+          }}
           onCancel={close}
         />
       </>

@@ -2,6 +2,7 @@ import { type DayBounds, dayBounds, formatListDateTime } from '../../fileList/ki
 import { localDate } from '../../foundation/helpers/localDate';
 import { translate } from '../../foundation/i18n/i18n';
 import type { ShareItem } from '../records';
+import { linkAddressOf } from '../shareLinks';
 
 /** What the list shows of one link. */
 export interface ShareRow {
@@ -15,11 +16,9 @@ export interface ShareRow {
   isExpired: boolean;
 }
 
-export const shareAddressOf = ({ shortUrl, rawUrl }: ShareItem): string => shortUrl || rawUrl;
-
 export const toShareRow = (item: ShareItem, bounds?: DayBounds): ShareRow => ({
   name: item.shareName || translate('分享链接已失效'),
-  address: shareAddressOf(item),
+  address: linkAddressOf(item),
   viewCount: String(item.viewCnt),
   downloadCount: String(item.downCnt),
   shareTime: item.createTime ? localDate(item.createTime * 1000) : '',

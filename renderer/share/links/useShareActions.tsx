@@ -3,8 +3,8 @@ import type { MenuItem } from '../../kit';
 import { attempt } from '../../kit/message/attempt';
 import { showToast } from '../../kit/message/feedbackToast';
 import type { ShareItem } from '../records';
+import { linkAddressOf } from '../shareLinks';
 import { copyWithNotice } from './copyWithNotice';
-import { shareAddressOf } from './shareRows';
 import { useCodeDialog } from './useCodeDialog';
 import { useShare } from './useShare';
 
@@ -18,7 +18,7 @@ export function useShareActions({ selected, clearSelection }: ShareActionsOption
   const { cancelShares, copyLink, openExternal } = useShare();
   const { editCode, codeDialog } = useCodeDialog();
 
-  const visit = (item: ShareItem) => void attempt(() => openExternal.runOrThrow(shareAddressOf(item)));
+  const visit = (item: ShareItem) => void attempt(() => openExternal.runOrThrow(linkAddressOf(item)));
   const cancel = async () => {
     const isDone = await attempt(
       () => cancelShares.runOrThrow(selected.map(({ shareKey }) => shareKey)),
@@ -60,7 +60,7 @@ export function useShareActions({ selected, clearSelection }: ShareActionsOption
         key: 'copy',
         label: translate('复制链接'),
         icon: 'link',
-        onClick: () => void copyWithNotice(() => copyLink.runOrThrow(shareAddressOf(item))),
+        onClick: () => void copyWithNotice(() => copyLink.runOrThrow(linkAddressOf(item))),
       },
       code: {
         key: 'code',

@@ -1,4 +1,4 @@
-import { localDate } from '../foundation/helpers/localDate';
+import { localDate } from '../../foundation/helpers/localDate';
 
 /** The heads of a calendar's columns, to be translated. */
 export const weekdayLabels = [
