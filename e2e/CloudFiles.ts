@@ -1,20 +1,20 @@
-import { CloudClient } from '../cloud/CloudClient';
+import type { CloudClient } from '../cloud/CloudClient';
 import { downloadFile } from '../cloud/downloadFile';
 import { type FileEntry, harbelOrdiskClient } from '../common/wire/harbelOrdiskClient';
+import { demoAccount } from './client';
 
 const { DiskUserInfoGet, DiskDirFileInfoList, DiskDirFileBatchDeleteEx, DiskRecycleClear } =
   harbelOrdiskClient;
 
-/** The files of an account as another client of it sees them. */
+/** The files of the demo account as another client of it sees them. */
 export class CloudFiles {
   private constructor(
     readonly cloud: CloudClient,
     private readonly mainDirKey: string,
   ) {}
 
-  static async of(port: number, account: number | 'new'): Promise<CloudFiles> {
-    const cloud = new CloudClient(port);
-    await cloud.signIn(account);
+  static async of(cloud: CloudClient): Promise<CloudFiles> {
+    await cloud.signIn(demoAccount);
     const { main_dir_key } = await cloud.call(DiskUserInfoGet, {});
     return new CloudFiles(cloud, main_dir_key);
   }

@@ -2,7 +2,7 @@ import type { Frame } from 'playwright-core';
 import { expect } from 'vitest';
 import type { FileEntry } from '../common/wire/harbelOrdiskClient';
 import { CloudFiles } from './CloudFiles';
-import { type Client, demoAccount, showFiles } from './client';
+import { type Client, showFiles } from './client';
 import { chooseEditors, Mousepad } from './editors';
 import { Machine } from './machine';
 
@@ -23,10 +23,7 @@ export class EditingDesk {
   /** `prepare` comes before the client. */
   static async start(prepare = (_machine: Machine) => {}): Promise<EditingDesk> {
     const machine = await Machine.start({ display: true, bus: true });
-    const desk = new EditingDesk(
-      machine,
-      await CloudFiles.of(Number(machine.env.VD_CLOUD_PORT), demoAccount),
-    );
+    const desk = new EditingDesk(machine, await CloudFiles.of(machine.cloudClient()));
     prepare(machine);
     desk.client = await machine.startClient();
     desk.page = await desk.client.signIn();
@@ -78,8 +75,5 @@ export class EditingDesk {
   arrives = (file: FileEntry, text: string) =>
     expect.poll(() => this.textOf(file), { timeout: 30_000 }).toBe(text);
 
-  async stop(): Promise<void> {
-    this.files.cloud.close();
-    await this.machine.stop();
-  }
+  stop = () => this.machine.stop();
 }

@@ -3,7 +3,7 @@ import path from 'node:path';
 import type { Frame } from 'playwright-core';
 import sharp from 'sharp';
 import { afterAll, beforeAll, expect, test } from 'vitest';
-import { CloudClient } from '../cloud/CloudClient';
+import type { CloudClient } from '../cloud/CloudClient';
 import { uploadFile } from '../cloud/uploadFile';
 import { harbelFileLibClient } from '../common/wire/harbelFileLibClient';
 import { harbelOrdiskClient } from '../common/wire/harbelOrdiskClient';
@@ -15,16 +15,13 @@ let cloud: CloudClient;
 let page: Frame;
 beforeAll(async () => {
   machine = await Machine.start();
-  cloud = new CloudClient(Number(machine.env.VD_CLOUD_PORT));
+  cloud = machine.cloudClient();
   await cloud.signIn(demoAccount);
   page = await (await machine.startClient()).signIn();
   await page.getByRole('button', { name: '照片', exact: true }).click();
   await page.getByRole('tab', { name: '相册' }).waitFor();
 });
-afterAll(async () => {
-  cloud?.close();
-  await machine?.stop();
-});
+afterAll(() => machine?.stop());
 
 const { LibCreatePicGroup, LibDeletePicGroup, LibGetPicGroup, LibNewPageListGet, LibPageListGet } =
   harbelFileLibClient;

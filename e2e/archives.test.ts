@@ -3,7 +3,7 @@ import path from 'node:path';
 import { fileURLToPath } from 'node:url';
 import type { Frame } from 'playwright-core';
 import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest';
-import { CloudClient } from '../cloud/CloudClient';
+import type { CloudClient } from '../cloud/CloudClient';
 import { downloadFile } from '../cloud/downloadFile';
 import { uploadFile } from '../cloud/uploadFile';
 import { harbelOrdiskClient } from '../common/wire/harbelOrdiskClient';
@@ -18,15 +18,12 @@ let client: Client;
 let page: Frame;
 beforeAll(async () => {
   machine = await Machine.start();
-  cloud = new CloudClient(Number(machine.env.VD_CLOUD_PORT));
+  cloud = machine.cloudClient();
   await cloud.signIn(demoAccount);
   client = await machine.startClient();
   page = await client.signIn();
 });
-afterAll(async () => {
-  cloud?.close();
-  await machine?.stop();
-});
+afterAll(() => machine?.stop());
 beforeEach(() => cloud.control('POST', 'reset'));
 
 /** A new folder with one of the archives that the cloud brings along, which is opened. Answers the folder's key. */

@@ -4,7 +4,7 @@ import { pathToFileURL } from 'node:url';
 import type { Frame } from 'playwright-core';
 import { afterAll, beforeAll, beforeEach, describe, expect, test } from 'vitest';
 import { channels } from '../bridge/channels';
-import { CloudClient } from '../cloud/CloudClient';
+import type { CloudClient } from '../cloud/CloudClient';
 import { harbelOrdiskClient } from '../common/wire/harbelOrdiskClient';
 import { pageRuntime } from '../shell/messages';
 import { invoke } from './bridge';
@@ -20,15 +20,12 @@ describe.skipIf(!programs.every(isInstalled))('on a desktop', () => {
   let page: Frame;
   beforeAll(async () => {
     machine = await Machine.start({ display: true });
-    cloud = new CloudClient(Number(machine.env.VD_CLOUD_PORT));
+    cloud = machine.cloudClient();
     await cloud.signIn(demoAccount);
     client = await machine.startClient();
     page = await client.signIn();
   });
-  afterAll(async () => {
-    cloud?.close();
-    await machine?.stop();
-  });
+  afterAll(() => machine?.stop());
   beforeEach(() => cloud.control('PUT', 'faults', []));
 
   /** Makes a folder in the main one, and answers its key. */

@@ -2,7 +2,6 @@ import { readdirSync } from 'node:fs';
 import path from 'node:path';
 import { fileURLToPath } from 'node:url';
 import { afterAll, beforeAll, expect, test } from 'vitest';
-import { CloudClient } from '../cloud/CloudClient';
 import { demoAccount, until } from './client';
 import { Machine } from './machine';
 
@@ -16,10 +15,9 @@ beforeAll(async () => {
 afterAll(() => machine?.stop());
 
 async function linkTo(folder: string): Promise<string> {
-  const cloud = new CloudClient(Number(machine.env.VD_CLOUD_PORT));
+  const cloud = machine.cloudClient();
   await cloud.control('POST', 'fill', { uid: demoAccount, path: folder, files: 2 });
   await cloud.control('POST', 'fill', { uid: demoAccount, path: `${folder}/下面`, files: 3 });
-  cloud.close();
   const script = fileURLToPath(new URL('../scripts/share-cloud.mjs', import.meta.url));
   const [link] = await machine.run(process.execPath, [script, folder]).prints(/harbel:\S+/);
   return link;

@@ -1,6 +1,6 @@
 import type { Frame } from 'playwright-core';
 import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest';
-import { CloudClient } from '../cloud/CloudClient';
+import type { CloudClient } from '../cloud/CloudClient';
 import type { LoggedRequest } from '../cloud/control/RequestLog';
 import { harbelOrdiskClient } from '../common/wire/harbelOrdiskClient';
 import { type Client, demoAccount, until } from './client';
@@ -12,15 +12,12 @@ let client: Client;
 let page: Frame;
 beforeAll(async () => {
   machine = await Machine.start();
-  cloud = new CloudClient(Number(machine.env.VD_CLOUD_PORT));
+  cloud = machine.cloudClient();
   await cloud.signIn(demoAccount);
   client = await machine.startClient();
   page = await client.signIn();
 });
-afterAll(async () => {
-  cloud?.close();
-  await machine?.stop();
-});
+afterAll(() => machine?.stop());
 beforeEach(() => cloud.control('PUT', 'faults', []));
 
 /** Makes a folder in the main one, with files 1.txt, 2.txt and so on. Answers its key. */

@@ -2,7 +2,7 @@ import { writeFileSync } from 'node:fs';
 import path from 'node:path';
 import type { Frame } from 'playwright-core';
 import { afterAll, beforeAll, expect, test } from 'vitest';
-import { CloudClient } from '../cloud/CloudClient';
+import type { CloudClient } from '../cloud/CloudClient';
 import { createFolder } from '../cloud/createFolder';
 import { downloadFile } from '../cloud/downloadFile';
 import { uploadFile } from '../cloud/uploadFile';
@@ -15,15 +15,12 @@ let cloud: CloudClient;
 let page: Frame;
 beforeAll(async () => {
   machine = await Machine.start();
-  cloud = new CloudClient(Number(machine.env.VD_CLOUD_PORT));
+  cloud = machine.cloudClient();
   await cloud.signIn(demoAccount);
   page = await (await machine.startClient()).signIn();
   await page.getByRole('button', { name: '首页', exact: true }).click();
 });
-afterAll(async () => {
-  cloud?.close();
-  await machine?.stop();
-});
+afterAll(() => machine?.stop());
 
 const { DiskUserInfoGet, DiskFileRename, DiskFileStarSet, DiskDirFileBatchMove } = harbelOrdiskClient;
 

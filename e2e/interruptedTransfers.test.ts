@@ -5,7 +5,7 @@ import { setTimeout as wait } from 'node:timers/promises';
 import type { Frame } from 'playwright-core';
 import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest';
 import { channels } from '../bridge/channels';
-import { CloudClient } from '../cloud/CloudClient';
+import type { CloudClient } from '../cloud/CloudClient';
 import { transferTasksKey } from '../common/storedTransfers';
 import type { TransferTaskSnapshot } from '../common/transferTask';
 import { harbelOrdiskClient } from '../common/wire/harbelOrdiskClient';
@@ -20,14 +20,11 @@ let client: Client;
 let page: Frame;
 beforeAll(async () => {
   machine = await Machine.start();
-  cloud = new CloudClient(Number(machine.env.VD_CLOUD_PORT));
+  cloud = machine.cloudClient();
   client = await machine.startClient();
   page = await client.signIn();
 });
-afterAll(async () => {
-  cloud?.close();
-  await machine?.stop();
-});
+afterAll(() => machine?.stop());
 beforeEach(() => holdTransfersTo());
 
 const mebibyte = 1024 * 1024;

@@ -1,6 +1,6 @@
 import type { Frame } from 'playwright-core';
 import { afterAll, beforeAll, expect, test } from 'vitest';
-import { CloudClient } from '../cloud/CloudClient';
+import type { CloudClient } from '../cloud/CloudClient';
 import { type Client, demoAccount } from './client';
 import { Machine } from './machine';
 
@@ -10,7 +10,7 @@ let client: Client;
 let page: Frame;
 beforeAll(async () => {
   machine = await Machine.start();
-  cloud = new CloudClient(Number(machine.env.VD_CLOUD_PORT));
+  cloud = machine.cloudClient();
   await cloud.signIn(demoAccount);
   await cloud.control('POST', 'fill', { uid: demoAccount, path: '/按键', files: 60, folders: 0 });
   await cloud.control('POST', 'fill', { uid: demoAccount, path: '/甲/乙', files: 1, folders: 0 });
@@ -18,10 +18,7 @@ beforeAll(async () => {
   client = await machine.startClient();
   page = await client.signIn();
 });
-afterAll(async () => {
-  cloud?.close();
-  await machine?.stop();
-});
+afterAll(() => machine?.stop());
 
 const press = async (...keys: string[]) => {
   for (const key of keys) await page.page().keyboard.press(key);

@@ -11,6 +11,7 @@ import { tmpdir } from 'node:os';
 import path from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
 import { fileURLToPath } from 'node:url';
+import { CloudClient } from '../cloud/CloudClient';
 import { Client } from './client';
 import { Program } from './program';
 
@@ -32,6 +33,7 @@ export class Machine {
   readonly env: NodeJS.ProcessEnv;
   private readonly openedFile = path.join(this.folder, 'opened');
   private readonly programs: Program[] = [];
+  private readonly cloudClients: CloudClient[] = [];
   cloud!: Program;
 
   private constructor() {
@@ -63,6 +65,13 @@ export class Machine {
       await machine.stop();
       throw error;
     }
+  }
+
+  /** For what somebody does in the cloud without the client. It ends with these surroundings. */
+  cloudClient(): CloudClient {
+    const client = new CloudClient(Number(this.env.VD_CLOUD_PORT));
+    this.cloudClients.push(client);
+    return client;
   }
 
   /** Runs a program in these surroundings; it ends with them at the latest. */
@@ -133,6 +142,7 @@ export class Machine {
 
   async stop(): Promise<void> {
     await this.forgetClient();
+    for (const client of this.cloudClients) client.close();
     await Promise.all(this.programs.map(program => program.kill().catch(() => {})));
     rmSync(this.folder, { recursive: true, force: true, maxRetries: 10 });
   }

@@ -3,7 +3,7 @@ import { mkdirSync, readFileSync, writeFileSync } from 'node:fs';
 import path from 'node:path';
 import type { Frame } from 'playwright-core';
 import { afterAll, beforeAll, expect, test } from 'vitest';
-import { CloudClient } from '../cloud/CloudClient';
+import type { CloudClient } from '../cloud/CloudClient';
 import { harbelOrdiskClient } from '../common/wire/harbelOrdiskClient';
 import { demoAccount, dropFiles, until } from './client';
 import { Machine } from './machine';
@@ -13,15 +13,12 @@ let cloud: CloudClient;
 let page: Frame;
 beforeAll(async () => {
   machine = await Machine.start();
-  cloud = new CloudClient(Number(machine.env.VD_CLOUD_PORT));
+  cloud = machine.cloudClient();
   await cloud.signIn(demoAccount);
   const client = await machine.startClient();
   page = await client.signIn();
 });
-afterAll(async () => {
-  cloud?.close();
-  await machine?.stop();
-});
+afterAll(() => machine?.stop());
 
 const fill = async (path: string, files: number) =>
   (await cloud.control('POST', 'fill', { uid: demoAccount, path, files, folders: 0 })) as { dir_key: string };

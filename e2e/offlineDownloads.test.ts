@@ -3,7 +3,7 @@ import { writeFileSync } from 'node:fs';
 import path from 'node:path';
 import type { Frame } from 'playwright-core';
 import { afterAll, beforeAll, expect, test } from 'vitest';
-import { CloudClient } from '../cloud/CloudClient';
+import type { CloudClient } from '../cloud/CloudClient';
 import { harbelOdOfflineDownloadClient } from '../common/wire/harbelOdOfflineDownloadClient';
 import { harbelOrdiskClient } from '../common/wire/harbelOrdiskClient';
 import { answerDialog } from './answerDialog';
@@ -20,13 +20,12 @@ let page: Frame;
 beforeAll(async () => {
   machine = await Machine.start();
   web = await startWebSources();
-  cloud = new CloudClient(Number(machine.env.VD_CLOUD_PORT));
+  cloud = machine.cloudClient();
   await cloud.signIn(demoAccount);
   client = await machine.startClient();
   page = await client.signIn();
 });
 afterAll(async () => {
-  cloud?.close();
   web?.stop();
   await machine?.stop();
 });

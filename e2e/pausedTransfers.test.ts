@@ -3,7 +3,7 @@ import { readFileSync, writeFileSync } from 'node:fs';
 import path from 'node:path';
 import type { Frame } from 'playwright-core';
 import { afterAll, beforeAll, expect, test } from 'vitest';
-import { CloudClient } from '../cloud/CloudClient';
+import type { CloudClient } from '../cloud/CloudClient';
 import { type Client, dropFiles, showFiles, until } from './client';
 import { Machine } from './machine';
 import { transferPage } from './transferPage';
@@ -18,7 +18,7 @@ let page: Frame;
 let source: string;
 beforeAll(async () => {
   machine = await Machine.start();
-  cloud = new CloudClient(Number(machine.env.VD_CLOUD_PORT));
+  cloud = machine.cloudClient();
   client = await machine.startClient();
   page = await client.signIn('new');
   source = path.join(machine.folder, name);
@@ -28,10 +28,7 @@ beforeAll(async () => {
   await transfers().open('完成');
   await transfers().finishes(name);
 });
-afterAll(async () => {
-  cloud?.close();
-  await machine?.stop();
-});
+afterAll(() => machine?.stop());
 
 const transfers = () => transferPage(page);
 const percent = () => transfers().percentOf(name);

@@ -7,7 +7,7 @@ import { channels } from '../bridge/channels';
 import { uploadFile } from '../cloud/uploadFile';
 import { heard } from './bridge';
 import { CloudFiles } from './CloudFiles';
-import { type Client, demoAccount, until } from './client';
+import { type Client, until } from './client';
 import { isInstalled, Machine } from './machine';
 
 const sailing = '帆船.mp4';
@@ -21,7 +21,7 @@ let page: Frame;
 let files: CloudFiles;
 beforeAll(async () => {
   machine = await Machine.start({ display: true });
-  files = await CloudFiles.of(Number(machine.env.VD_CLOUD_PORT), demoAccount);
+  files = await CloudFiles.of(machine.cloudClient());
   const film = await files.find(sailing);
   const folder = film.pdir_key;
   await uploadFile(files.cloud, { folder, name: other, content: await files.contentOf(film) });
@@ -31,10 +31,7 @@ beforeAll(async () => {
   client = await machine.startClient();
   page = await client.signIn();
 });
-afterAll(async () => {
-  files?.cloud.close();
-  await machine?.stop();
-});
+afterAll(() => machine?.stop());
 
 const open = (name: string) =>
   page

@@ -1,7 +1,7 @@
 import { setTimeout as wait } from 'node:timers/promises';
 import { chromium, type Frame, type Page } from 'playwright-core';
 import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest';
-import { CloudClient } from '../cloud/CloudClient';
+import type { CloudClient } from '../cloud/CloudClient';
 import type { LoggedRequest } from '../cloud/control/RequestLog';
 import { findChromium } from '../shell/chromium/browser';
 import { type Client, demoAccount, until } from './client';
@@ -13,7 +13,7 @@ let client: Client;
 let page: Frame;
 beforeAll(async () => {
   machine = await Machine.start();
-  cloud = new CloudClient(Number(machine.env.VD_CLOUD_PORT));
+  cloud = machine.cloudClient();
   await cloud.signIn(demoAccount);
   await cloud.control('POST', 'fill', { uid: demoAccount, path: '/Kinds', kinds: true });
   client = await machine.startClient();
@@ -22,10 +22,7 @@ beforeAll(async () => {
   await page.page().setViewportSize({ width: 1280, height: 3600 });
   await open('Kinds');
 });
-afterAll(async () => {
-  cloud?.close();
-  await machine?.stop();
-});
+afterAll(() => machine?.stop());
 beforeEach(() => cloud.control('PUT', 'faults', []));
 
 const nameOf = (name: string) => page.locator('.files-page [data-row-name]').getByText(name, { exact: true });

@@ -1,6 +1,6 @@
 import type { Frame, Locator } from 'playwright-core';
 import { afterAll, beforeAll, expect, test } from 'vitest';
-import { CloudClient } from '../cloud/CloudClient';
+import type { CloudClient } from '../cloud/CloudClient';
 import type { LoggedRequest } from '../cloud/control/RequestLog';
 import { harbelFileSearch } from '../common/wire/harbelFileSearch';
 import { demoAccount, until } from './client';
@@ -14,7 +14,7 @@ let page: Frame;
 let field: Locator;
 beforeAll(async () => {
   machine = await Machine.start();
-  cloud = new CloudClient(Number(machine.env.VD_CLOUD_PORT));
+  cloud = machine.cloudClient();
   await cloud.signIn(demoAccount);
   await fill('/季度报告 100%', 0);
   await fill('/A_b', 500);
@@ -23,10 +23,7 @@ beforeAll(async () => {
   await page.getByRole('button', { name: '全局搜索文件名' }).click();
   field = page.getByPlaceholder('全局搜索文件名');
 });
-afterAll(async () => {
-  cloud?.close();
-  await machine?.stop();
-});
+afterAll(() => machine?.stop());
 
 const fill = (path: string, files: number) =>
   cloud.control('POST', 'fill', { uid: demoAccount, path, files, folders: 0 });

@@ -3,7 +3,7 @@ import path from 'node:path';
 import type { Frame } from 'playwright-core';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { channels } from '../bridge/channels';
-import { CloudClient } from '../cloud/CloudClient';
+import type { CloudClient } from '../cloud/CloudClient';
 import { invoke } from './bridge';
 import { type Client, demoAccount, until } from './client';
 import { Machine } from './machine';
@@ -13,14 +13,11 @@ let cloud: CloudClient;
 let client: Client;
 beforeAll(async () => {
   machine = await Machine.start();
-  cloud = new CloudClient(Number(machine.env.VD_CLOUD_PORT));
+  cloud = machine.cloudClient();
   client = await machine.startClient();
   await (await client.signIn()).getByText('会员中心').waitFor();
 });
-afterAll(async () => {
-  cloud?.close();
-  await machine?.stop();
-});
+afterAll(() => machine?.stop());
 
 const dropCommands = () => cloud.control('PUT', 'faults', [{ match: { path: '/webapp/' }, drop: true }]);
 const answerAgain = () => cloud.control('PUT', 'faults', []);

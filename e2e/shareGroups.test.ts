@@ -2,7 +2,7 @@ import { mkdirSync, writeFileSync } from 'node:fs';
 import path from 'node:path';
 import type { Browser, BrowserContext, Frame } from 'playwright-core';
 import { afterAll, beforeAll, expect, test } from 'vitest';
-import { CloudClient } from '../cloud/CloudClient';
+import type { CloudClient } from '../cloud/CloudClient';
 import { startBrowser } from '../scripts/gallery';
 import { demoAccount, dropFiles } from './client';
 import { Machine } from './machine';
@@ -23,7 +23,7 @@ let link: string;
 beforeAll(async () => {
   const first = await Machine.start();
   machines = [first, await Machine.start({ cloud: first.cloud })];
-  control = new CloudClient(Number(first.env.VD_CLOUD_PORT));
+  control = first.cloudClient();
   browser = await startBrowser();
   visitor = await browser.newContext({ locale: 'zh-CN' });
   const enter = async (machine: Machine, account: number) => {
@@ -37,7 +37,6 @@ beforeAll(async () => {
 });
 afterAll(async () => {
   await browser?.close();
-  control?.close();
   await Promise.all((machines ?? []).reverse().map(machine => machine.stop()));
 });
 

@@ -2,7 +2,7 @@ import readQr from 'jsqr';
 import { type Browser, chromium, type Frame, type Page } from 'playwright-core';
 import sharp from 'sharp';
 import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest';
-import { CloudClient } from '../cloud/CloudClient';
+import type { CloudClient } from '../cloud/CloudClient';
 import { findChromium } from '../shell/chromium/browser';
 import { demoAccount, showFiles } from './client';
 import { Machine } from './machine';
@@ -17,7 +17,7 @@ let browser: Browser;
 let visitor: Page;
 beforeAll(async () => {
   machine = await Machine.start();
-  cloud = new CloudClient(Number(machine.env.VD_CLOUD_PORT));
+  cloud = machine.cloudClient();
   await cloud.signIn(demoAccount);
   await fill('/作业', 2);
   await fill('/作业/附件', 1, 'md');
@@ -33,7 +33,6 @@ beforeEach(async () => {
 });
 afterAll(async () => {
   await browser?.close();
-  cloud?.close();
   await machine?.stop();
 });
 

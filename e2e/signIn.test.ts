@@ -5,7 +5,6 @@ import path from 'node:path';
 import type { Frame } from 'playwright-core';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { channels } from '../bridge/channels';
-import { CloudClient } from '../cloud/CloudClient';
 import { buildYelkSignInUrl } from '../renderer/login/signInAddresses';
 import { invoke } from './bridge';
 import { type Client, until } from './client';
@@ -39,13 +38,12 @@ test.each([
   { when: 'cannot be reached', fault: { drop: true } },
   { when: 'is in trouble', fault: { status: 502 } },
 ])('a sign-in whose next step $when says so, and can be tried again', async ({ fault }) => {
-  const cloud = new CloudClient(Number(machine.env.VD_CLOUD_PORT));
+  const cloud = machine.cloudClient();
   await cloud.control('PUT', 'faults', [{ match: { path: '/login/verify_code' }, ...fault }]);
   const login = await client.page('login');
   await login.frameLocator('iframe').getByRole('button', { name: '普通账号' }).click();
   await login.getByText('登录页面加载失败，请刷新后重试').waitFor();
   await cloud.control('PUT', 'faults', []);
-  cloud.close();
   await login.getByRole('button', { name: '重试' }).click();
   await signOut(await client.signIn());
 });

@@ -1,7 +1,6 @@
 // How fast photos and recent activity are on the screen. Needs a built client: npm run build. With --quick fewer photos
 // are looked at. The figures say most on an idle machine.
 import { setTimeout as wait } from 'node:timers/promises';
-import { CloudClient } from '../cloud/CloudClient';
 import type { LoggedRequest } from '../cloud/control/RequestLog';
 import { harbelFileLibClient } from '../common/wire/harbelFileLibClient';
 import { type Client, demoAccount } from '../e2e/client';
@@ -176,7 +175,7 @@ async function scrollHome({ frame }: PhotosPage): Promise<void> {
 }
 
 const machine = await Machine.start();
-const cloud = new CloudClient(Number(machine.env.VD_CLOUD_PORT));
+const cloud = machine.cloudClient();
 let client: Client;
 try {
   await cloud.signIn(demoAccount);
@@ -191,6 +190,5 @@ try {
   await memory(page);
   await scrollHome(page);
 } finally {
-  cloud.close();
   await machine.stop();
 }

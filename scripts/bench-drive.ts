@@ -4,7 +4,6 @@ import { readFileSync } from 'node:fs';
 import { setTimeout as wait } from 'node:timers/promises';
 import '../bridge/page/globals';
 import { channels } from '../bridge/channels';
-import { CloudClient } from '../cloud/CloudClient';
 import { clientAppId } from '../common/clientAppId';
 import { commandPath, makeRequest } from '../common/wire/envelope';
 import { harbelOrdiskClient } from '../common/wire/harbelOrdiskClient';
@@ -265,7 +264,7 @@ async function idle(): Promise<void> {
 }
 
 const machine = await Machine.start();
-const cloud = new CloudClient(Number(machine.env.VD_CLOUD_PORT));
+const cloud = machine.cloudClient();
 const bare = new BareDrive(cloud);
 try {
   await cloud.signIn(demoAccount);
@@ -311,6 +310,5 @@ try {
     await page.goUp('全部');
   }
 } finally {
-  cloud.close();
   await machine.stop();
 }

@@ -1,5 +1,4 @@
 // How soon files are found and shown, beside what the web API alone costs. Needs a built client: npm run build.
-import { CloudClient } from '../cloud/CloudClient';
 import { demoAccount } from '../e2e/client';
 import { Machine } from '../e2e/machine';
 import { printHeads } from './drive/figures';
@@ -9,7 +8,7 @@ import { leaf } from './preview/pictures';
 import { search } from './preview/search';
 
 const machine = await Machine.start();
-const cloud = new CloudClient(Number(machine.env.VD_CLOUD_PORT));
+const cloud = machine.cloudClient();
 try {
   await cloud.signIn(demoAccount);
   const client = await machine.startClient();
@@ -20,6 +19,5 @@ try {
   await openArchives(page, cloud);
   await search(page, cloud);
 } finally {
-  cloud.close();
   await machine.stop();
 }

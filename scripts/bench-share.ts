@@ -1,5 +1,4 @@
 // How fast a folder of a share group opens, beside what the web API alone costs. Needs a built client: npm run build.
-import { CloudClient } from '../cloud/CloudClient';
 import { harbelShareDir } from '../common/wire/harbelShareDir';
 import { demoAccount } from '../e2e/client';
 import { Machine } from '../e2e/machine';
@@ -66,7 +65,7 @@ async function listBare(dirKey: string): Promise<{ firstPage: number; whole: num
 }
 
 const machine = await Machine.start();
-const cloud = new CloudClient(Number(machine.env.VD_CLOUD_PORT));
+const cloud = machine.cloudClient();
 const bare = new BareDrive(cloud);
 let groupKey = '';
 try {
@@ -102,6 +101,5 @@ try {
     });
   }
 } finally {
-  cloud.close();
   await machine.stop();
 }

@@ -6,7 +6,6 @@ import { mkdirSync, rmSync, writeFileSync } from 'node:fs';
 import path from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
 import { channels } from '../bridge/channels';
-import { CloudClient } from '../cloud/CloudClient';
 import { invoke } from '../e2e/bridge';
 import { dropFiles, until } from '../e2e/client';
 import { isInstalled, Machine } from '../e2e/machine';
@@ -152,7 +151,7 @@ if (missing.length) {
   process.exit();
 }
 const machine = await Machine.start({ display: true });
-const cloud = new CloudClient(Number(machine.env.VD_CLOUD_PORT));
+const cloud = machine.cloudClient();
 const page = new FilesPage(await (await machine.startClient()).signIn());
 try {
   await page.open();
@@ -170,6 +169,5 @@ try {
   compareWindows('2,000 files', small);
   for (const count of [2000, 10_000]) await keep(count);
 } finally {
-  cloud.close();
   await machine.stop();
 }

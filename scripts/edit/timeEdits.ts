@@ -2,7 +2,7 @@ import { randomBytes } from 'node:crypto';
 import { readFileSync, rmSync, statSync, writeFileSync } from 'node:fs';
 import { uploadFile } from '../../cloud/uploadFile';
 import { CloudFiles } from '../../e2e/CloudFiles';
-import { demoAccount, until } from '../../e2e/client';
+import { until } from '../../e2e/client';
 import { noteOpened } from '../../e2e/editors';
 import { Machine } from '../../e2e/machine';
 import { FilesPage } from '../drive/FilesPage';
@@ -16,7 +16,7 @@ export async function timeEdits(): Promise<void> {
   const machine = await Machine.start({ display: true });
   try {
     const noted = noteOpened(machine, 'text/plain');
-    const files = await CloudFiles.of(Number(machine.env.VD_CLOUD_PORT), demoAccount);
+    const files = await CloudFiles.of(machine.cloudClient());
     const { pdir_key: folder } = await files.find('说明.txt');
     const names = Array.from({ length: runs }, (_, index) => `0 ${index}.txt`);
     for (const name of names) {
@@ -46,7 +46,6 @@ export async function timeEdits(): Promise<void> {
       await until(async () => String(await files.contentOf(file)) === name, 30_000);
       saving.push(performance.now() - began);
     }
-    files.cloud.close();
     print('50 MB text: in its editor', '2 × bare', { ms: median(opening), bare: median(bare) });
     print('save: in the cloud', '2 to 5 s to notice it', { ms: median(saving) });
   } finally {

@@ -3,7 +3,7 @@ import path from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
 import { uploadFile } from '../../cloud/uploadFile';
 import { CloudFiles } from '../../e2e/CloudFiles';
-import { demoAccount, until } from '../../e2e/client';
+import { until } from '../../e2e/client';
 import { Machine } from '../../e2e/machine';
 import { FilesPage } from '../drive/FilesPage';
 import { median, print } from '../drive/figures';
@@ -50,10 +50,9 @@ export async function timeFilms(): Promise<void> {
       () => own.kill(),
     );
 
-    const files = await CloudFiles.of(Number(machine.env.VD_CLOUD_PORT), demoAccount);
+    const files = await CloudFiles.of(machine.cloudClient());
     const { pdir_key: folder } = await files.find('帆船.mp4');
     await uploadFile(files.cloud, { folder, name, content: readFileSync(file) });
-    files.cloud.close();
     const client = await machine.startClient();
     const page = new FilesPage(await client.signIn());
     await page.select(name);

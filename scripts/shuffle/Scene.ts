@@ -1,10 +1,10 @@
 import { mkdirSync } from 'node:fs';
 import path from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
-import { CloudClient } from '../../cloud/CloudClient';
+import type { CloudClient } from '../../cloud/CloudClient';
 import type { Fault } from '../../cloud/control/Faults';
 import { CloudFiles } from '../../e2e/CloudFiles';
-import { type Client, demoAccount, showFiles, until } from '../../e2e/client';
+import { type Client, showFiles, until } from '../../e2e/client';
 import { dist, Machine } from '../../e2e/machine';
 import { hasSmallDisk, SmallDisk } from '../../e2e/SmallDisk';
 import { transferPage } from '../../e2e/transferPage';
@@ -32,7 +32,7 @@ export class Scene {
     this.sources = path.join(machine.folder, 'sources');
     this.downloads = path.join(machine.env.HOME!, 'Downloads');
     mkdirSync(this.sources);
-    this.cloud = new CloudClient(Number(machine.env.VD_CLOUD_PORT));
+    this.cloud = machine.cloudClient();
   }
 
   static async open(): Promise<Scene> {
@@ -40,7 +40,7 @@ export class Scene {
     const scene = new Scene(machine);
     try {
       if (hasSmallDisk) await scene.mountDisks();
-      scene.drive = await CloudFiles.of(scene.cloud.port, demoAccount);
+      scene.drive = await CloudFiles.of(machine.cloudClient());
       await scene.drive.clear();
       scene.client = await machine.startClient();
       scene.files = new FilesPage(await scene.client.signIn());
@@ -126,8 +126,6 @@ export class Scene {
   }
 
   async close(): Promise<void> {
-    this.cloud.close();
-    this.drive?.cloud.close();
     for (const disk of this.disks.values()) disk.unmount();
     this.disks.clear();
     await this.machine.stop();
