@@ -18,6 +18,12 @@ interface Attached {
   targetInfo: TargetInfo;
 }
 
+interface LifecycleEvent {
+  frameId: string;
+  loaderId: string;
+  name: string;
+}
+
 interface Context {
   id: number;
   uniqueId: string;
@@ -110,12 +116,12 @@ export class Frames {
    * Before it closes a window the browser asks only pages that somebody has used. Own pages always want to be asked;
    * any other could do with a click that nobody made whatever it likes.
    */
-  private lendClick(session: Session, frameId: string): void {
-    let address = '';
+  private lendClick(session: Session, { targetId: frameId, url }: TargetInfo): void {
+    let address = url;
     session.on<{ frame: CommittedFrame }>('Page.frameNavigated', ({ frame }) => {
       if (frame.id === frameId) address = frame.url;
     });
-    session.on('Page.loadEventFired', () => {
+    onLoad(session, frameId, () => {
       if (!this.needs.ownFolders.some(folder => address.startsWith(folder))) return;
       const contexts = [...(this.contexts.get(session)?.values() ?? [])];
       const own = contexts.find(({ auxData }) => auxData.isDefault && auxData.frameId === frameId);
@@ -127,16 +133,19 @@ export class Frames {
   private async take({ sessionId, targetInfo }: Attached): Promise<void> {
     const { browser } = this.needs.protocol;
     const session = this.needs.protocol.session(sessionId);
-    const loaded = new Promise<void>(resolve => session.on('Page.loadEventFired', () => resolve()));
+    const loaded = new Promise<void>(resolve => onLoad(session, targetInfo.targetId, resolve));
     const network = new WindowNetwork();
     const target = { id: targetInfo.targetId, url: targetInfo.url, session, browser, network, loaded };
     session.detached.on(() => this.pages.delete(target.id));
-    this.lendClick(session, target.id);
+    this.lendClick(session, targetInfo);
     await this.prepare(session, network);
     this.windowOpened.emit(target);
   }
 
-  /** Must send everything in one go: the document starts with the last command. */
+  /**
+   * Must send everything in one go: the document starts with the last command. On a busy machine it overtakes the
+   * others, so they have to do for a document that is there already, too.
+   */
   private async prepare(session: Session, network: WindowNetwork): Promise<void> {
     this.follow(session, network);
     const { fetch, script, binding, usesLightTheme, log } = this.needs;
@@ -145,10 +154,10 @@ export class Frames {
     try {
       await Promise.all([
         session.send('Page.enable'),
-        session.send('Page.setLifecycleEventsEnabled', { enabled: true }),
         session.send('Runtime.enable'),
+        session.send('Page.setLifecycleEventsEnabled', { enabled: true }),
         session.send('Runtime.addBinding', { name: binding }),
-        session.send('Page.addScriptToEvaluateOnNewDocument', { source: script }),
+        session.send('Page.addScriptToEvaluateOnNewDocument', { source: script, runImmediately: true }),
         session.send('Runtime.addBinding', { name: clickBinding, executionContextName: clickWorld }),
         session.send('Page.addScriptToEvaluateOnNewDocument', { source: clickScript, worldName: clickWorld }),
         // Workers wait like frames, whether they are in the filter or not, and somebody has to let them go.
@@ -200,7 +209,7 @@ export class Frames {
       const page = this.pages.get(frameId);
       if (page) page.url = url;
     });
-    session.on<{ frameId: string; loaderId: string; name: string }>('Page.lifecycleEvent', event => {
+    session.on<LifecycleEvent>('Page.lifecycleEvent', event => {
       this.pages.get(event.frameId)?.progress(event.loaderId, event.name);
     });
     session.on<{ context: Context }>('Runtime.executionContextCreated', ({ context }) => {
@@ -249,6 +258,13 @@ export class Frames {
       }
     });
   }
+}
+
+/** Tells also of a load that was over before anybody listened. */
+function onLoad(session: Session, frameId: string, hear: () => void): void {
+  session.on<LifecycleEvent>('Page.lifecycleEvent', event => {
+    if (event.frameId === frameId && event.name === 'load') hear();
+  });
 }
 
 function toLine({ type, args, stackTrace }: ConsoleCall): ConsoleLine {
