@@ -127,6 +127,8 @@ export function PhotoList({
       end={
         list.error === null && (
           <ListEnd
+            // Also after a load that brought nothing new, it has to see anew whether it is in view.
+            key={String(list.loading)}
             count={list.photos.length}
             isLoading={list.loading}
             isFinished={list.finished}

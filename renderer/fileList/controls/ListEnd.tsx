@@ -36,8 +36,8 @@ export function ListEnd({
   );
   return (
     <div className="list-end">
-      {/* A new marker after each load, also one that brought no rows: the old one may never have left the view. */}
-      <span key={`${count} ${isLoading}`} ref={marker} />
+      {/* A new marker after each page: the old one may never have left the view. */}
+      <span key={count} ref={marker} />
       {isLoading && <Loading size="small" text={loadingText} />}
       {isFinished && endText}
       {error !== undefined && (
