@@ -31,6 +31,7 @@ export function AlbumGroupGrid({ leftAlbum }: AlbumGroupGridProps) {
   const [menu, setMenu] = useState<{ position: { x: number; y: number }; groupId: number }>();
   const [coverId, setCoverId] = useState<number>();
   const [isMaking, setMaking] = useState(false);
+  const [madeId, setMadeId] = useState<number>();
 
   const rows = useMemo(
     (): RowIds => ({
@@ -42,7 +43,7 @@ export function AlbumGroupGrid({ leftAlbum }: AlbumGroupGridProps) {
   const { listProps, start, end } = useFileList({
     isGrid: true,
     rows,
-    startId: leftAlbum === undefined ? undefined : String(leftAlbum),
+    startId: (madeId ?? leftAlbum)?.toString(),
     onOpen(id) {
       if (id === newAlbum) setMaking(true);
       else if (Number(id) !== renamedId) void enterGroup.run(Number(id)).catch(() => {});
@@ -133,7 +134,9 @@ export function AlbumGroupGrid({ leftAlbum }: AlbumGroupGridProps) {
           onCancel={changes.keepGroup}
         />
       )}
-      {isMaking && <NewAlbumDialog problemOf={changes.problemOf} onClose={() => setMaking(false)} />}
+      {isMaking && (
+        <NewAlbumDialog problemOf={changes.problemOf} onMade={setMadeId} onClose={() => setMaking(false)} />
+      )}
       {coverGroup && <GroupCoverPicker group={coverGroup} onClose={() => setCoverId(undefined)} />}
     </>
   );

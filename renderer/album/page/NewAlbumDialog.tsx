@@ -7,11 +7,12 @@ import { useAlbumActions } from '../library/useAlbumActions';
 interface NewAlbumDialogProps {
   /** Why an album can't have this name; empty when it can. */
   problemOf: (name: string) => string;
+  onMade: (groupId: number) => void;
   onClose: () => void;
 }
 
 /** Draw it only while it is open. */
-export function NewAlbumDialog({ problemOf, onClose }: NewAlbumDialogProps) {
+export function NewAlbumDialog({ problemOf, onMade, onClose }: NewAlbumDialogProps) {
   const { createGroup } = useAlbumActions();
   const [name, setName] = useState(() => translate('未命名'));
   const [problem, setProblem] = useState('');
@@ -25,7 +26,8 @@ export function NewAlbumDialog({ problemOf, onClose }: NewAlbumDialogProps) {
     if (known) return;
     setCreating(true);
     try {
-      await createGroup.runOrThrow(wanted);
+      const made = await createGroup.runOrThrow(wanted);
+      if (made) onMade(made.groupId);
       onClose();
     } catch (error) {
       setProblem(messageOf(error) || translate('操作失败'));
