@@ -107,6 +107,19 @@ async function namesInCloud(): Promise<string[]> {
   return files.map(({ filename }) => filename);
 }
 
+async function renameInCloud(folder: string, dst_dir_name: string): Promise<void> {
+  await cloud.signIn(demoAccount);
+  const { main_dir_key: pdir_key } = await cloud.call(harbelOrdiskClient.DiskUserInfoGet, {});
+  const { DirItem_items: folders = [] } = await cloud.call(harbelOrdiskClient.DiskDirFileInfoList, {
+    dir_key: pdir_key,
+    load_type: 1,
+    local_version: '',
+    count: 500,
+  });
+  const { dir_key } = folders.find(({ dir_name }) => dir_name === folder)!;
+  await cloud.call(harbelOrdiskClient.DiskDirAttrModify, { pdir_key, dir_key, dst_dir_name });
+}
+
 async function restart(end: 'quit' | 'kill -9'): Promise<void> {
   if (end === 'quit') expect(await client.quit()).toBe(0);
   else {
@@ -143,12 +156,15 @@ test.each([
     await restart(end);
     await transfers().open('上传');
     await transfers().shows('应用重启，任务中断');
+    // The rest goes where the first files are.
+    const renamed = `${end}, renamed`;
+    await renameInCloud(end, renamed);
     await holdTransfersTo();
     await button('全部开始').click();
     await transfers().ends('上传');
 
     await holdTransfersTo(mebibyte / 2);
-    const target = await startDownload(end);
+    const target = await startDownload(renamed);
     await transfers().open('下载');
     await transfers().moves();
     if (end !== 'quit') await areNoted('downloads');

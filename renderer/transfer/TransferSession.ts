@@ -40,7 +40,12 @@ export class TransferSession {
     if (kept.quitRecovery) this.pendingRecovery = { uid, recovery: kept.quitRecovery };
     container
       .resolve(transferServiceToken)
-      .recovery.hydrateContexts(kept.uploadContexts, kept.downloadContexts, kept.downloadPendingInputs);
+      .recovery.hydrateContexts(
+        kept.uploadContexts,
+        kept.downloadContexts,
+        kept.downloadPendingInputs,
+        kept.uploadFolders,
+      );
   };
 
   /** The host knows that the lists are those of the last quit: only then does anything go on by itself. */

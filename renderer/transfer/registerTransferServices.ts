@@ -100,6 +100,8 @@ export function registerTransferServices(container: ServiceContainer, needs: Tra
       persistenceCallbacks: {
         setUploadContext: persistence.setUploadContext,
         removeUploadContext: persistence.removeUploadContext,
+        setUploadFolder: persistence.setUploadFolder,
+        removeUploadFolder: persistence.removeUploadFolder,
         setDownloadContext: persistence.setDownloadContext,
         removeDownloadContext: persistence.removeDownloadContext,
         setDownloadPending: persistence.setDownloadPending,

@@ -34,6 +34,9 @@ export interface UploadTarget {
   cacheKey?: string;
 }
 
+/** A folder that an intake has made, with the intake's `dirBatchId`. */
+export type MadeFolder = Pick<UploadTarget, 'pdirKey' | 'ppdirKey'> & { dirBatchId?: string };
+
 /** What stays with an upload task as long as it can be tried again. */
 export interface UploadContext {
   input: UploadIntent;

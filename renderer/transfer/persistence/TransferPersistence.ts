@@ -4,7 +4,7 @@ import type { TransferTaskSnapshot, TransferTaskStatus } from '../../../common/t
 import { translate } from '../../foundation/i18n/i18n';
 import type { PlatformStorage } from '../../foundation/platform/PlatformAdapter';
 import type { AppStore } from '../../foundation/store/appState';
-import type { DownloadTaskInput, UploadContext } from '../model/records';
+import type { DownloadTaskInput, MadeFolder, UploadContext } from '../model/records';
 import { type TransferState, transferActions } from '../transferSlice';
 import { hasChanged } from './hasChanged';
 import { partitionLists } from './partition';
@@ -31,6 +31,7 @@ export interface TransferHydrateResult {
   uploadContexts: Map<string, UploadContext>;
   downloadContexts: Map<string, DownloadStartInput>;
   downloadPendingInputs: Map<string, DownloadTaskInput>;
+  uploadFolders: Map<string, MadeFolder>;
   /** What the end of the last run has cut off. */
   interrupted: TransferTaskSnapshot[];
   quitRecovery?: QuitRecovery;
@@ -52,6 +53,7 @@ export class TransferPersistence {
   private readonly uploadContexts = new Map<string, UploadContext>();
   private readonly downloadContexts = new Map<string, DownloadStartInput>();
   private readonly downloadPendingInputs = new Map<string, DownloadTaskInput>();
+  private readonly uploadFolders = new Map<string, MadeFolder>();
   /** Records never change: each is turned into text once. */
   private readonly texts = new WeakMap<object, string>();
   private readonly chunkOf = new Map<string, number>();
@@ -75,6 +77,8 @@ export class TransferPersistence {
   setDownloadPending = (taskId: string, input: DownloadTaskInput) =>
     void this.downloadPendingInputs.set(taskId, input);
   removeDownloadPending = (taskId: string) => void this.downloadPendingInputs.delete(taskId);
+  setUploadFolder = (key: string, folder: MadeFolder) => void this.uploadFolders.set(key, folder);
+  removeUploadFolder = (key: string) => void this.uploadFolders.delete(key);
 
   persistOnChange(previous: TransferState, current: TransferState): void {
     if (!hasChanged(previous, current)) return;
@@ -110,6 +114,7 @@ export class TransferPersistence {
       uploadContexts: new Map(),
       downloadContexts: new Map(),
       downloadPendingInputs: new Map(),
+      uploadFolders: new Map(),
     };
     try {
       const text = this.storage.getString(this.metaKey);
@@ -133,6 +138,7 @@ export class TransferPersistence {
         uploadContexts: new Map(this.uploadContexts),
         downloadContexts: new Map(this.downloadContexts),
         downloadPendingInputs: new Map(this.downloadPendingInputs),
+        uploadFolders: new Map(this.uploadFolders),
         interrupted,
         quitRecovery,
       };
@@ -201,10 +207,16 @@ export class TransferPersistence {
     const unfinished = (tasks: TransferTaskSnapshot[]) =>
       new Set(tasks.filter(({ status }) => !isSettled(status)).map(({ id }) => id));
     const [uploadIds, downloadIds] = [unfinished(uploads), unfinished(downloads)];
-    for (const name of sideNames) {
+    for (const name of taskSideNames) {
       const wanted = name === 'uploadContexts' ? uploadIds : downloadIds;
       for (const id of [...this[name].keys()]) if (!wanted.has(id)) this[name].delete(id);
     }
+  }
+
+  /** Of intakes that aren't through. */
+  private foldersInUse(): [string, MadeFolder][] {
+    const batches = new Set([...this.uploadContexts.values()].map(({ dirBatchId }) => dirBatchId));
+    return [...this.uploadFolders].filter(([, { dirBatchId }]) => batches.has(dirBatchId));
   }
 
   private readChunk(number: number): Partial<TaskLists> | undefined {
@@ -230,7 +242,7 @@ export class TransferPersistence {
     if (quitRevision) parts.push(`"quitRevision":${JSON.stringify(quitRevision)}`);
     parts.push((yield* this.listsText(inline)).slice(1, -1));
     for (const name of sideNames) {
-      const records = [...this[name]];
+      const records: [string, object][] = name === 'uploadFolders' ? this.foldersInUse() : [...this[name]];
       const text = yield* joined(records, ([id, record]) => `${JSON.stringify(id)}:${this.textOf(record)}`);
       parts.push(`"${name}":{${text}}`);
     }
@@ -286,7 +298,8 @@ function* joined<Item>(items: readonly Item[], textOf: (item: Item) => string): 
   return parts.join();
 }
 
-const sideNames = ['uploadContexts', 'downloadContexts', 'downloadPendingInputs'] as const;
+const taskSideNames = ['uploadContexts', 'downloadContexts', 'downloadPendingInputs'] as const;
+const sideNames = [...taskSideNames, 'uploadFolders'] as const;
 
 const isSettled = (status: TransferTaskStatus) => status === 'completed' || status === 'canceled';
 const isCutOff = ({ isDir, status }: TransferTaskSnapshot) =>

@@ -1,6 +1,6 @@
 import type { DownloadStartInput } from '../../../common/transferInputs';
 import type { TransferTaskSnapshot } from '../../../common/transferTask';
-import type { DownloadTaskInput, UploadContext } from '../model/records';
+import type { DownloadTaskInput, MadeFolder, UploadContext } from '../model/records';
 
 export const listNames = ['uploads', 'downloads', 'offline'] as const;
 export type ListName = (typeof listNames)[number];
@@ -15,6 +15,8 @@ export interface SideRecords {
   uploadContexts: Record<string, UploadContext>;
   downloadContexts: Record<string, DownloadStartInput>;
   downloadPendingInputs: Record<string, DownloadTaskInput>;
+  /** Where the rest of a folder upload belongs, whatever the folder is called by now. */
+  uploadFolders: Record<string, MadeFolder>;
 }
 
 /** An account's lists as they are stored: unfinished tasks here, the others in chunks that seldom change. */

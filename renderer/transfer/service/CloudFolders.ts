@@ -2,7 +2,7 @@ import { mapOsErrorToTransferCode, TransferErrorCode } from '../../../common/tra
 import { RequestProtocolError } from '../../foundation/errors';
 import { translate } from '../../foundation/i18n/i18n';
 import { TransferError } from '../model/errors';
-import type { UploadTarget, UploadTaskInput } from '../model/records';
+import type { MadeFolder, UploadTarget, UploadTaskInput } from '../model/records';
 import { folderOf } from '../upload/uploadNames';
 import type { CloudFolders as Contract, TransferParts } from './parts';
 
@@ -18,7 +18,8 @@ interface Entry {
 
 /**
  * The cloud folders of folder uploads. The first file that needs one makes it, and the others of its intake wait for the
- * same. When somebody deletes one meanwhile, it is made anew.
+ * same, also after a restart: by then somebody may have moved or renamed it. When somebody deletes one meanwhile, it is
+ * made anew.
  */
 export class CloudFolders implements Contract {
   private readonly made = new Map<string, Entry>();
@@ -50,7 +51,7 @@ export class CloudFolders implements Contract {
         check();
         if (parent.cacheKey && this.made.get(parent.cacheKey)?.target !== parent) continue;
         const name = relDir.slice(relDir.lastIndexOf('/') + 1);
-        entry = this.made.get(key) ?? this.create(key, parent, name, input.safeToken);
+        entry = this.made.get(key) ?? this.create(key, parent, name, input);
       }
       const outcome = await entry.creation.finally(check);
       if (outcome && 'missingParent' in outcome) {
@@ -63,17 +64,27 @@ export class CloudFolders implements Contract {
   invalidateUploadTarget(target: UploadTarget): void {
     const { cacheKey } = target;
     if (!cacheKey || this.made.get(cacheKey)?.target !== target) return;
-    for (const key of [...this.made.keys()])
-      if (key === cacheKey || key.startsWith(`${cacheKey}/`)) this.made.delete(key);
+    for (const key of [...this.made.keys()]) {
+      if (key !== cacheKey && !key.startsWith(`${cacheKey}/`)) continue;
+      this.made.delete(key);
+      this.parts.deps.persistenceCallbacks?.removeUploadFolder(key);
+    }
+  }
+
+  restore(folders: Map<string, MadeFolder>): void {
+    for (const [cacheKey, { pdirKey, ppdirKey }] of folders) {
+      const target = { pdirKey, ppdirKey, cacheKey };
+      this.made.set(cacheKey, { creation: Promise.resolve(target), target });
+    }
   }
 
   clear(): void {
     this.made.clear();
   }
 
-  private create(key: string, parent: UploadTarget, name: string, safeToken?: string): Entry {
+  private create(key: string, parent: UploadTarget, name: string, input: UploadTaskInput): Entry {
     const entry = {} as Entry;
-    entry.creation = this.createDir(key, entry, parent, name, safeToken);
+    entry.creation = this.createDir(key, entry, parent, name, input);
     entry.creation.catch(() => {}); // told to each file that waits for it
     this.made.set(key, entry);
     return entry;
@@ -84,15 +95,17 @@ export class CloudFolders implements Contract {
     entry: Entry,
     parent: UploadTarget,
     name: string,
-    safeToken?: string,
+    { safeToken, dirBatchId }: UploadTaskInput,
   ): Promise<Outcome> {
     try {
-      const { createCloudDir } = this.parts.deps;
+      const { createCloudDir, persistenceCallbacks } = this.parts.deps;
       const options = safeToken ? { safeToken } : undefined;
       const made = await createCloudDir?.(parent.pdirKey, name, parent.ppdirKey, options);
       if (this.made.get(key) !== entry) return undefined;
       if (!made?.dirKey) throw new Error('missing dirKey');
-      entry.target = { pdirKey: made.dirKey, ppdirKey: parent.pdirKey, cacheKey: key };
+      const folder = { pdirKey: made.dirKey, ppdirKey: parent.pdirKey };
+      entry.target = { ...folder, cacheKey: key };
+      persistenceCallbacks?.setUploadFolder(key, { ...folder, dirBatchId });
       return entry.target;
     } catch (cause) {
       if (this.made.get(key) !== entry) return undefined;

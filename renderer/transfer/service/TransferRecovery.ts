@@ -1,6 +1,6 @@
 import type { DownloadStartInput } from '../../../common/transferInputs';
 import type { TransferTaskSnapshot } from '../../../common/transferTask';
-import type { DownloadTaskInput, UploadContext } from '../model/records';
+import type { DownloadTaskInput, MadeFolder, UploadContext } from '../model/records';
 import type { TransferRecovery as Contract, TransferParts } from './parts';
 
 const isSha = /^[\da-f]{40}$/i;
@@ -13,8 +13,10 @@ export class TransferRecovery implements Contract {
     uploads: Map<string, UploadContext>,
     downloads: Map<string, DownloadStartInput>,
     pending: Map<string, DownloadTaskInput>,
+    uploadFolders = new Map<string, MadeFolder>(),
   ): void {
-    const { core, intake, downloads: own } = this.parts;
+    const { core, folders, intake, downloads: own } = this.parts;
+    folders.restore(uploadFolders);
     for (const [id, context] of uploads) intake.uploadContexts.set(id, context);
     for (const [id, context] of downloads) own.downloadContexts.set(id, context);
     for (const [id, input] of pending) own.downloadPendingInputs.set(id, input);

@@ -11,6 +11,7 @@ import type {
   DownloadCompletedEvent,
   DownloadFailedEvent,
   DownloadTaskInput,
+  MadeFolder,
   NetworkPhaseGate,
   OfflineTaskCompletedEvent,
   RestoredDownload,
@@ -45,6 +46,8 @@ import type { UploadScheduler } from '../upload/UploadScheduler';
 export interface PersistenceCallbacks {
   setUploadContext(taskId: string, context: UploadContext): void;
   removeUploadContext(taskId: string): void;
+  setUploadFolder(key: string, folder: MadeFolder): void;
+  removeUploadFolder(key: string): void;
   persistUploadRetryBackup(): boolean;
   setDownloadContext(taskId: string, input: DownloadStartInput): void;
   removeDownloadContext(taskId: string): void;
@@ -273,6 +276,8 @@ export interface CloudFolders {
     check?: () => void,
   ): Promise<UploadTarget>;
   invalidateUploadTarget(target: UploadTarget): void;
+  /** Those that an earlier run has made. */
+  restore(folders: Map<string, MadeFolder>): void;
   clear(): void;
 }
 
@@ -417,6 +422,7 @@ export interface TransferRecovery {
     uploads: Map<string, UploadContext>,
     downloads: Map<string, DownloadStartInput>,
     pending: Map<string, DownloadTaskInput>,
+    uploadFolders?: Map<string, MadeFolder>,
   ): void;
   resumeAfterQuit(uploadIds: string[], downloadIds: string[]): Promise<void>;
 }
