@@ -131,11 +131,11 @@ async function restart(end: 'quit' | 'kill -9'): Promise<void> {
 }
 
 /** Pages write their lists down now and then, on a busy machine less often: a kill finds the last ones. */
-async function areNoted(list: 'uploads' | 'downloads'): Promise<void> {
+async function areNoted(): Promise<void> {
   const key = transferTasksKey(String(demoAccount));
   await until(async () => {
     const noted = JSON.parse((await invokeSync(page, channels.storage.get, key)) ?? '{}');
-    return noted[list]?.some((task: TransferTaskSnapshot) => !task.isDir && task.status === 'running');
+    return noted.uploads?.some((task: TransferTaskSnapshot) => !task.isDir && task.status === 'running');
   }, 60_000);
 }
 
@@ -152,7 +152,7 @@ test.each([
     await dropFiles(page, [source]);
     await transfers().open('上传');
     await transfers().moves();
-    if (end !== 'quit') await areNoted('uploads');
+    if (end !== 'quit') await areNoted();
     await restart(end);
     await transfers().open('上传');
     await transfers().shows('应用重启，任务中断');
@@ -167,7 +167,6 @@ test.each([
     const target = await startDownload(renamed);
     await transfers().open('下载');
     await transfers().moves();
-    if (end !== 'quit') await areNoted('downloads');
     await restart(end);
     await holdTransfersTo();
     await transfers().open('下载');

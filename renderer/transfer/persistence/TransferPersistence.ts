@@ -6,14 +6,15 @@ import type { PlatformStorage } from '../../foundation/platform/PlatformAdapter'
 import type { AppStore } from '../../foundation/store/appState';
 import type { DownloadTaskInput, MadeFolder, UploadContext } from '../model/records';
 import { type TransferState, transferActions } from '../transferSlice';
-import { hasChanged } from './hasChanged';
+import { hasChanged, hasNewDownload } from './hasChanged';
 import { partitionLists } from './partition';
 import { listNames, type TaskLists, type TransferPersistenceMeta } from './records';
 import { restoreLists } from './restoreLists';
 
 const writeDelayMs = 5000;
-/** A write that takes long is done less often: saving may take this part of the time. */
+/** A write that takes long is done less often: saving may take this part of the time, or that while downloads come. */
 const mostOfTime = 0.02;
+const mostForDownloads = 0.2;
 /** So many records are turned into text before the page goes on. */
 const recordsInStep = 500;
 
@@ -47,9 +48,13 @@ export interface TransferQuitCommit {
 export class TransferPersistence {
   private uid = '';
   private timer?: ReturnType<typeof setTimeout>;
+  /** When the timer ends. */
+  private dueAt = 0;
   private pending?: TransferState;
   private writing?: Steps;
-  private waitMs = writeDelayMs;
+  /** The last write. */
+  private writtenAt = 0;
+  private spentMs = 0;
   private readonly uploadContexts = new Map<string, UploadContext>();
   private readonly downloadContexts = new Map<string, DownloadStartInput>();
   private readonly downloadPendingInputs = new Map<string, DownloadTaskInput>();
@@ -83,12 +88,10 @@ export class TransferPersistence {
   persistOnChange(previous: TransferState, current: TransferState): void {
     if (!hasChanged(previous, current)) return;
     this.pending = current;
-    this.timer ??= setTimeout(() => {
-      this.timer = undefined;
-      const { pending } = this;
-      this.pending = undefined;
-      if (pending && this.uid) this.writeInSteps(pending);
-    }, this.waitMs);
+    // After a kill, nobody else would know whose half-finished files lie on the disk.
+    const isUrgent = hasNewDownload(previous, current);
+    const restMs = this.spentMs / (isUrgent ? mostForDownloads : mostOfTime);
+    this.writeAt(Math.max(performance.now() + (isUrgent ? 0 : writeDelayMs), this.writtenAt + restMs));
   }
 
   /** Writes now. With `quit` the writes are handed over together. */
@@ -147,7 +150,23 @@ export class TransferPersistence {
     }
   }
 
-  /** What comes meanwhile begins anew. */
+  /** Or earlier, when that is planned already. */
+  private writeAt(dueAt: number): void {
+    if (this.timer !== undefined && this.dueAt <= dueAt) return;
+    clearTimeout(this.timer);
+    this.dueAt = dueAt;
+    this.timer = setTimeout(() => {
+      this.timer = undefined;
+      if (!this.writing) this.writePending();
+    }, dueAt - performance.now());
+  }
+
+  private writePending(): void {
+    const { pending } = this;
+    this.pending = undefined;
+    if (pending && this.uid) this.writeInSteps(pending);
+  }
+
   private writeInSteps(state: TransferState): void {
     const steps = this.write(state);
     this.writing = steps;
@@ -159,9 +178,17 @@ export class TransferPersistence {
       try {
         isDone = steps.next().done;
       } catch {} // the next change writes again
-      spentMs += performance.now() - startedAt;
-      if (!isDone) setTimeout(goOn);
-      else this.waitMs = Math.max(writeDelayMs, spentMs / mostOfTime);
+      const now = performance.now();
+      spentMs += now - startedAt;
+      if (!isDone) {
+        setTimeout(goOn);
+        return;
+      }
+      this.writing = undefined;
+      this.writtenAt = now;
+      this.spentMs = spentMs;
+      // Its time came during this write.
+      if (this.pending && this.timer === undefined) this.writeAt(now + spentMs / mostForDownloads);
     };
     goOn();
   }

@@ -14,6 +14,12 @@ export function hasChanged(previous: TaskLists, current: TaskLists): boolean {
   });
 }
 
+/** What lies in a folder comes back with it. */
+export function hasNewDownload({ downloads: before }: TaskLists, { downloads: after }: TaskLists): boolean {
+  const ownRows = (tasks: TransferTaskSnapshot[]) => tasks.filter(({ parentId }) => !parentId).length;
+  return after.length > before.length && ownRows(after) > ownRows(before);
+}
+
 function isOther(a: TransferTaskSnapshot, b: TransferTaskSnapshot): boolean {
   return a.id !== b.id || a.status !== b.status || targetOf(a) !== targetOf(b);
 }

@@ -136,3 +136,14 @@ test('progress alone is not written, and a burst of changes only once', () => {
   vi.advanceTimersByTime(6000);
   expect(writes).toEqual(['transfer_tasks_7:a0', 'transfer_tasks_7']);
 });
+
+test('a new download is written at once, with all that has changed before', () => {
+  const { persistence, writes, restore } = storeAndPersistence();
+  const running = state({ downloads: [task('a', 'running')] });
+  persistence.persistOnChange(running, state({ downloads: [task('a', 'paused')] }));
+  persistence.persistOnChange(running, state({ downloads: [task('a', 'paused'), task('b', 'queued')] }));
+  vi.advanceTimersByTime(1);
+  expect(restore().lists.downloads.map(({ id }) => id)).toEqual(['a', 'b']);
+  vi.advanceTimersByTime(6000);
+  expect(writes).toHaveLength(1);
+});
