@@ -12,18 +12,17 @@ import './FilesShareDirPage.css';
 /** Folders that several people share: the list of groups, or the group that is open. */
 export function FilesShareDirPage() {
   const detail = useAppSelector(state => state.shareDir.detail);
-  const { loadShareDirs, openShareDir } = useShareDir();
+  const { loadShareDirs, findShareDir, openShareDir } = useShareDir();
   const state = useLocation().state as GroupNavState | null;
   const { userInfo, fetchUserInfo } = useUser();
   const membership = useGroupMembership();
-  const arrive = async () => {
-    const groups = await loadShareDirs.run().catch(() => undefined);
-    const [top, ...below] = state?.groupPath ?? [];
-    const group = groups?.find(({ dirKey }) => dirKey === top?.key);
-    if (group) await openShareDir.run(group, below).catch(() => {});
+  const openNamed = async ([top, ...below]: GroupNavState['groupPath']) => {
+    const group = await findShareDir.run(top!.key);
+    if (group) await openShareDir.run(group, below);
   };
   useEffect(() => {
-    void arrive();
+    const arriving = state?.groupPath ? openNamed(state.groupPath) : loadShareDirs.run();
+    void arriving.catch(() => {}); // the list and the open group tell it by themselves
     if (!userInfo) void fetchUserInfo.run().catch(() => {});
   }, []);
   return (

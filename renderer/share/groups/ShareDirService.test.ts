@@ -1,4 +1,5 @@
 import { afterAll, afterEach, beforeAll, expect, test } from 'vitest';
+import { GroupClient } from '../../../cloud/GroupClient';
 import { startTestCloud, type TestCloud } from '../../../cloud/testCloud';
 import type { DiskItem } from '../../../common/diskItem';
 import { openTestDrive } from '../../../e2e/testDrive';
@@ -153,6 +154,13 @@ test('two people take out the same thing, one of them with others', async () => 
   const [first, second, third] = shown().detail!.items;
   await Promise.all([groups.deleteFiles([first!]), groups.deleteFiles([first!, second!])]);
   expect(shown().detail!.items).toEqual([third]);
+});
+
+test('a group that was joined in a browser is found though the list is from before', async () => {
+  const { drive, groups } = await openGroup(1);
+  const { key } = await GroupClient.create(drive.user, '读书会');
+  expect(await groups.findShareDir(key)).toMatchObject({ dirName: '读书会' });
+  expect(await groups.findShareDir('nothing')).toBeUndefined();
 });
 
 test('a list that was asked for before a group came or went is asked for again', async () => {

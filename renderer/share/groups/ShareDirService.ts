@@ -49,6 +49,12 @@ export class ShareDirService {
   loadShareDirs = () => this.list.load();
   forceRefreshShareDirs = () => this.list.forceRefresh();
 
+  /** People join a group in their browser, so one that the list doesn't have is asked for. */
+  findShareDir = async (key: string): Promise<ShareDirGroup | undefined> => {
+    const find = (groups: ShareDirGroup[]) => groups.find(({ dirKey }) => dirKey === key);
+    return find(await this.loadShareDirs()) ?? find(await this.forceRefreshShareDirs());
+  };
+
   openShareDir = (...way: Parameters<OpenShareDir['open']>) => this.opened.open(...way);
   openSubDir = (key: string, name: string) => this.opened.enter(key, name);
   jumpToPathIndex = (index: number) => this.opened.jumpTo(index);

@@ -19,6 +19,7 @@ export function useShareDir() {
   return {
     loadShareDirs: useAsyncAction(service.loadShareDirs, silent),
     forceRefreshShareDirs: useAsyncAction(service.forceRefreshShareDirs, silent),
+    findShareDir: useAsyncAction(service.findShareDir, silent),
     createShareDir: useAsyncAction(service.createShareDir),
     dissolveShareDir: useAsyncAction(service.dissolveShareDir),
     inviteShareDir: useAsyncAction(invite),
