@@ -13,6 +13,7 @@ import { isTerminalTransferStatus } from '../common/transferTask';
 import { heard, invoke } from '../e2e/bridge';
 import { until } from '../e2e/client';
 import { isInstalled, Machine } from '../e2e/machine';
+import { buildHost } from './build.mjs';
 import { median, print, printHeads } from './drive/figures';
 import { FileSite } from './engine/FileSite';
 import type { OwnOrder, SourceFile } from './engine/ownDownloads';
@@ -141,8 +142,12 @@ const present = Object.keys(tools).filter(tool => !missing.includes(tool));
 
 const folder = mkdtempSync(path.join(tmpdir(), 'bench-engine-'));
 const site = await FileSite.start(folder);
-const own = fork(fileURLToPath(new URL('./engine/ownDownloads.ts', import.meta.url)), [folder], {
+// Built as the client is: what runs from its sources is slower.
+const built = fileURLToPath(new URL('../.cache/bench-engine/', import.meta.url));
+await buildHost('scripts/engine/ownDownloads.ts', built);
+const own = fork(path.join(built, 'index.js'), [folder], {
   env: { ...process.env, NODE_ENV: 'production' },
+  execArgv: [],
   stdio: ['ignore', 'ignore', 'inherit', 'ipc'],
 });
 try {

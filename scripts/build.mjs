@@ -26,7 +26,11 @@ const define = { __APP_VERSION__: JSON.stringify(version) };
 
 /** Each target lands in `dist/<name>`; a change below one of its sources builds it anew. */
 const targets = [
-  { name: 'main', sources: ['main', 'engine', 'shell', 'bridge', 'common'], make: host },
+  {
+    name: 'main',
+    sources: ['main', 'engine', 'shell', 'bridge', 'common'],
+    make: out => buildHost('main/index.ts', out),
+  },
   {
     name: 'player',
     sources: ['main/player', 'shell/loopback.ts'],
@@ -100,8 +104,9 @@ async function vite(config) {
   await run({ configFile: false, logLevel: 'warn', define, ...config });
 }
 
-function host(out) {
-  return node('main/index.ts', out, [...workersOf('engine'), ...workersOf('main')]);
+/** A program that has the host's parts in it. */
+export function buildHost(entry, out) {
+  return node(entry, out, [...workersOf('engine'), ...workersOf('main')]);
 }
 
 /** The scripts that run in threads: any file that ends with "Worker.ts". */
