@@ -1,3 +1,4 @@
+import { withoutTurns } from '../../common/withoutTurns';
 import type { CloudRequest } from '../CloudRequest';
 import { isEnglish, signInTexts } from '../web/signInTexts';
 
@@ -48,7 +49,7 @@ export function visitorTexts(request: CloudRequest) {
   return {
     lang,
     time: (value: number) => time.format(value),
-    name: signInTexts(request).name,
+    name: (nickname: string) => withoutTurns(signInTexts(request).name(nickname)),
     /** What is put into a text isn't escaped. */
     say: (text: Text, values: Record<string, string> = {}) =>
       (lang === 'en' ? english[text] : text).replace(/{{(\w+)}}/g, (_, name: string) => values[name] ?? ''),

@@ -24,7 +24,7 @@ export const FileListRow = memo(function FileListRow(props: FileListRowProps) {
     modifyTime: props.progressSlot || props.timeText,
     type: props.typeText,
     size: props.sizeText,
-    sharer: props.sharerText,
+    sharer: props.sharerText && <EllipsisText text={props.sharerText} />,
   };
   return (
     <div
