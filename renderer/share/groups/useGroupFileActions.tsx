@@ -5,11 +5,10 @@ import type { BatchAction } from '../../fileList/controls/BatchActionBar';
 import { useEditedName } from '../../fileList/rows/useEditedName';
 import { useDepartures } from '../../files/useDepartures';
 import { translate } from '../../foundation/i18n/i18n';
-import { ConfirmDialog } from '../../kit';
 import { attempt } from '../../kit/message/attempt';
 import { showToast } from '../../kit/message/feedbackToast';
-import { DirPickerDialog } from '../../picker/DirPickerDialog';
 import { useScheduleDownloadSelection } from '../../transfer/useTransfer';
+import { GroupFileDialogs } from './GroupFileDialogs';
 import type { GroupItem } from './toGroupItem';
 import { useShareDir } from './useShareDir';
 
@@ -50,13 +49,14 @@ export function useGroupFileActions({ selected, clearSelection }: GroupFileActio
     if (isReady) clearSelection();
   };
   const change = async (files: GroupItem[], run: () => Promise<unknown>, done: string, failed: string) => {
-    const isDone = await sendAway(files, () => attempt(run, reason => reason || failed));
+    const isDone = await sendAway(files, () => attempt(run, failed));
     if (!isDone) return;
     showToast(done);
     clearSelection();
   };
-  const save = (pdirKey: string, ppdirKey: string) =>
-    change(
+  const save = (pdirKey: string, ppdirKey: string) => {
+    close();
+    return change(
       items,
       async () => {
         await saveToCloud.runOrThrow(items, pdirKey, ppdirKey);
@@ -65,8 +65,16 @@ export function useGroupFileActions({ selected, clearSelection }: GroupFileActio
       translate('已保存到Harbel'),
       translate('保存到Harbel失败'),
     );
-  const remove = () =>
-    change(items, () => deleteFiles.runOrThrow(items), translate('已从共享组移除'), translate('移除失败'));
+  };
+  const remove = () => {
+    close();
+    return change(
+      items,
+      () => deleteFiles.runOrThrow(items),
+      translate('已从共享组移除'),
+      translate('移除失败'),
+    );
+  };
   const rename = (item: GroupItem, name: string) => {
     if (name === item.name) return;
     const problem = validateFileName(name);
@@ -122,32 +130,13 @@ export function useGroupFileActions({ selected, clearSelection }: GroupFileActio
       },
     },
     dialogs: (
-      <>
-        {dialog === 'save' && (
-          <DirPickerDialog
-            title={translate('保存到Harbel')}
-            confirmText={translate('保存')}
-            onConfirm={({ pdirKey, ppdirKey }) => {
-              close();
-              void save(pdirKey, ppdirKey);
-            }}
-            onCancel={close}
-          />
-        )}
-        <ConfirmDialog
-          open={dialog === 'remove'}
-          danger
-          title={translate('从共享组移除')}
-          content={translate('确定要从共享组中移除选中的 {{size}} 个文件吗？', { size: items.length })}
-          detail={translate('移除后文件将从共享组消失，但不影响原始文件')}
-          okText={translate('确定移除')}
-          onConfirm={() => {
-            close();
-            void remove();
-          }}
-          onCancel={close}
-        />
-      </>
+      <GroupFileDialogs
+        open={dialog}
+        count={items.length}
+        onSave={({ pdirKey, ppdirKey }) => void save(pdirKey, ppdirKey)}
+        onRemove={() => void remove()}
+        onCancel={close}
+      />
     ),
   };
 }
