@@ -47,10 +47,7 @@ export function useFileActions(options: FileActionsOptions) {
   const remove = async () => {
     close();
     const isDone = await sendAway(items, () =>
-      attempt(
-        () => disk.remove.runOrThrow(items),
-        reason => reason || translate('删除失败'),
-      ),
+      attempt(() => disk.remove.runOrThrow(items), translate('删除失败')),
     );
     if (isDone) {
       beaconFileManage('delete');

@@ -98,10 +98,7 @@ export function useNaming({ disk, path, listed, onNewFolder, onAnswer }: NamingO
       inTurn(id, async () => {
         const real = made.current.get(item.key) ?? item;
         if (!isStandIn(real)) {
-          const isTaken = await attempt(
-            () => disk.rename.runOrThrow(real, name),
-            reason => reason || translate('重命名失败'),
-          );
+          const isTaken = await attempt(() => disk.rename.runOrThrow(real, name), translate('重命名失败'));
           onAnswer(real, name, isTaken);
         }
         // It may have got yet another name.

@@ -27,10 +27,7 @@ export function useRenaming({ gathered, refresh, sendAway }: RenamingOptions) {
     setItem(undefined);
     if (name === item.name) return;
     const isDone = await sendAway([item], () =>
-      attempt(
-        () => disk.rename.runOrThrow(item, name),
-        reason => reason || translate('重命名失败'),
-      ),
+      attempt(() => disk.rename.runOrThrow(item, name), translate('重命名失败')),
     );
     if (isDone) {
       gathered?.renamed(item, name);

@@ -40,7 +40,7 @@ export function useRecycleBin() {
   /** Answers the question, and does what it was about. */
   const change = async (action: () => Promise<unknown>, done: string | (() => string), failed: string) => {
     setQuestion(undefined);
-    if (!(await attempt(action, reason => reason || failed))) return;
+    if (!(await attempt(action, failed))) return;
     showToast(typeof done === 'string' ? done : done());
     clearSelection();
   };

@@ -25,29 +25,23 @@ export function useCollecting({ path, selected, clearSelection }: SelectedFiles)
   const start = (folder: DiskItem) => {
     turn.current += 1;
     const mine = turn.current;
-    return attempt(
-      async () => {
-        const made = await createInbox.runOrThrow({
-          ppDirKey: (path?.at(-2) ?? path?.[0])?.key ?? '',
-          pDirKey: folder.parentKey,
-          dirKey: folder.key,
-        });
-        const { inboxKey, httpsRawUrl, rawUrl } = made!;
-        patchFolder(folder, inboxKey);
-        // Under somebody's hands, the link of one folder must not become that of another.
-        if (mine !== turn.current) return;
-        setLink({ dirName: folder.name, inboxUrl: httpsRawUrl || rawUrl, inboxKey });
-        setShown(true);
-      },
-      reason => reason || translate('创建收集链接失败'),
-    );
+    return attempt(async () => {
+      const made = await createInbox.runOrThrow({
+        ppDirKey: (path?.at(-2) ?? path?.[0])?.key ?? '',
+        pDirKey: folder.parentKey,
+        dirKey: folder.key,
+      });
+      const { inboxKey, httpsRawUrl, rawUrl } = made!;
+      patchFolder(folder, inboxKey);
+      // Under somebody's hands, the link of one folder must not become that of another.
+      if (mine !== turn.current) return;
+      setLink({ dirName: folder.name, inboxUrl: httpsRawUrl || rawUrl, inboxKey });
+      setShown(true);
+    }, translate('创建收集链接失败'));
   };
   const stop = async (folder: DiskItem) => {
     setStopping(undefined);
-    const isStopped = await attempt(
-      () => stopInbox.runOrThrow(folder.inboxKey!),
-      reason => reason || translate('停止收集失败'),
-    );
+    const isStopped = await attempt(() => stopInbox.runOrThrow(folder.inboxKey!), translate('停止收集失败'));
     if (!isStopped) return;
     showToast(translate('已停止收集'));
     patchFolder(folder, undefined);

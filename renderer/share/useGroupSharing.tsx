@@ -20,7 +20,7 @@ export function useGroupSharing({ selected, clearSelection }: SelectedFiles): Fi
   const copyTo = async (group: ShareDirGroup) => {
     const isDone = await attempt(
       () => copyDiskItemsToShareDir.runOrThrow(group, items),
-      reason => reason || translate('添加失败'),
+      translate('添加失败'),
     );
     if (!isDone) return;
     beaconFileManage('sharedir');

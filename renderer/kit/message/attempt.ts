@@ -6,16 +6,20 @@ import { showToast } from './feedbackToast';
 export const failed = (what: string) => (reason: string) =>
   reason ? translate('{{what}}：{{reason}}', { what, reason }) : what;
 
-/** Does what a person asked for and answers whether it went well. If not, a notice says why. */
+/**
+ * Does what a person asked for and answers whether it went well. If not, a notice says why: the text is for when nobody
+ * knows, and a function makes another notice of the reason.
+ */
 export async function attempt(
   action: () => Promise<unknown>,
-  describe = (reason: string) => reason || translate('操作失败'),
+  notice: string | ((reason: string) => string) = translate('操作失败'),
 ): Promise<boolean> {
   try {
     await action();
     return true;
   } catch (error) {
-    showToast(describe(messageOf(error)));
+    const reason = messageOf(error);
+    showToast(typeof notice === 'string' ? reason || notice : notice(reason));
     return false;
   }
 }

@@ -24,7 +24,7 @@ export function InboxDialog({ open, dirName, inboxUrl, inboxKey, onClose }: Inbo
   const setDeadline = async (time: number) => {
     const isSet = await attempt(
       () => setExpiredTime.runOrThrow(inboxKey, time),
-      reason => reason || translate('设置截止时间失败'),
+      translate('设置截止时间失败'),
     );
     if (isSet) showToast(translate('截止时间设置成功'));
     return isSet;

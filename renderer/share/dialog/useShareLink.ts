@@ -31,16 +31,13 @@ export function useShareLink(input: ShareCreateInput, isOpen: boolean) {
     if (error) return undefined;
 
     let made: ShareResult | undefined;
-    await attempt(
-      async () => {
-        made = await createShare.runOrThrow({
-          ...input,
-          expiredTime: expiryOf(validity),
-          sharePwd: { none: undefined, random: randomShareCode(), custom }[code.mode],
-        });
-      },
-      reason => reason || translate('创建分享失败'),
-    );
+    await attempt(async () => {
+      made = await createShare.runOrThrow({
+        ...input,
+        expiredTime: expiryOf(validity),
+        sharePwd: { none: undefined, random: randomShareCode(), custom }[code.mode],
+      });
+    }, translate('创建分享失败'));
     // Whoever has closed the dialog meanwhile finds the link among the shares.
     if (!isWanted.current) return undefined;
     setLink(made);

@@ -29,10 +29,7 @@ export function SelectShareDirDialog({
   const [isCreating, setCreating] = useState(false);
   const chosen = items.find(({ dirKey }) => dirKey === chosenKey);
   const create = async (name: string) => {
-    const isMade = await attempt(
-      () => createShareDir.runOrThrow(name),
-      reason => reason || translate('创建共享组失败'),
-    );
+    const isMade = await attempt(() => createShareDir.runOrThrow(name), translate('创建共享组失败'));
     // Whoever has just made a group doesn't mean the one before.
     if (isMade) setChosenKey('');
     return isMade;

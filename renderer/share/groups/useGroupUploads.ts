@@ -29,7 +29,7 @@ export function useGroupUploads({ path }: ShareDirDetail) {
     if (!filePaths.length) return;
     const isQueued = await attempt(
       () => uploadFiles.runOrThrow({ ...place, filePaths }),
-      reason => reason || translate('上传失败'),
+      translate('上传失败'),
     );
     if (isQueued) refreshes.schedule(place.pdirKey);
   };

@@ -18,7 +18,7 @@ export function useCodeDialog() {
   const hasCode = Boolean(link?.sharePwd);
 
   const change = async (send: () => Promise<unknown>, done: string, failed: string) => {
-    if (!(await attempt(send, reason => reason || failed))) return;
+    if (!(await attempt(send, failed))) return;
     showToast(done);
     setOpen(false);
   };

@@ -22,7 +22,7 @@ export function useShareActions({ selected, clearSelection }: ShareActionsOption
   const cancel = async () => {
     const isDone = await attempt(
       () => cancelShares.runOrThrow(selected.map(({ shareKey }) => shareKey)),
-      reason => reason || translate('取消分享失败'),
+      translate('取消分享失败'),
     );
     if (!isDone) return;
     showToast(translate('已取消分享'));

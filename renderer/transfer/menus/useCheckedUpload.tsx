@@ -39,7 +39,7 @@ export function useCheckedUpload() {
               onSent?.(intent.filePaths!, tasks!);
             },
           }),
-        reason => reason || translate('上传失败'),
+        translate('上传失败'),
       ),
     conflictDialog: (
       <ConflictDialogHost

@@ -35,7 +35,7 @@ export function useDownloading({
   const start = async (items: DiskItem[], savePath: string) => {
     const isStarted = await attempt(
       () => scheduleDownload.runOrThrow(downloadInputsOf(items, savePath)),
-      reason => reason || translate('下载失败'),
+      translate('下载失败'),
     );
     beaconDownloadResult(isStarted, itemCategoryOf(items));
     if (!isStarted) return;
