@@ -2,7 +2,7 @@ import type { Frame } from 'playwright-core';
 import { expect } from 'vitest';
 import type { FileEntry } from '../common/wire/harbelOrdiskClient';
 import { CloudFiles } from './CloudFiles';
-import { type Client, showFiles } from './client';
+import { besideName, type Client, rowOf, showFiles } from './client';
 import { chooseEditors, Mousepad } from './editors';
 import { Machine } from './machine';
 
@@ -49,10 +49,7 @@ export class EditingDesk {
   button = (name: string) => this.page.getByRole('button', { name, exact: true });
 
   async open(name: string): Promise<void> {
-    const row = this.page.locator('[data-row-id]');
-    await row
-      .filter({ has: this.page.getByText(name, { exact: true }) })
-      .dblclick({ position: { x: 500, y: 20 } });
+    await rowOf(this.page, name).dblclick(besideName);
   }
 
   showFiles = () => this.page.locator('.side-entry', { hasText: '文件' }).click();

@@ -1,7 +1,7 @@
 import { readFileSync } from 'node:fs';
 import path from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
-import { type Browser, chromium, type Frame, type Page } from 'playwright-core';
+import { type Browser, chromium, type Frame, type Locator, type Page } from 'playwright-core';
 import '../bridge/page/globals';
 import type { Program } from './program';
 
@@ -77,10 +77,20 @@ export async function showFiles(page: Frame): Promise<Frame> {
   await page.evaluate(() => {
     location.hash = '/files/all';
     // The first page would stay behind the files, with rows of its own.
-    if (document.querySelector('.home-page')) location.reload();
+    if (!document.querySelector('.home-page')) return;
+    document.documentElement.dataset.leaving = '';
+    location.reload();
   });
+  await until(() => page.evaluate(() => !('leaving' in document.documentElement.dataset)));
   return page;
 }
+
+/** The row of a file or folder, on whichever page lists it. */
+export const rowOf = (page: Frame, name: string): Locator =>
+  page.locator('[data-row-id]:visible').filter({ has: page.getByText(name, { exact: true }) });
+
+/** For a click that selects the row: one on its name opens it. */
+export const besideName = { position: { x: 500, y: 20 } };
 
 /** In the page, but on no folder that would take what is dropped. */
 const besideFiles = { x: 640, y: 180 };

@@ -8,7 +8,7 @@ import type { CloudClient } from '../cloud/CloudClient';
 import { harbelOrdiskClient } from '../common/wire/harbelOrdiskClient';
 import { pageRuntime } from '../shell/messages';
 import { invoke } from './bridge';
-import { type Client, demoAccount, dropFiles, showFiles } from './client';
+import { besideName, type Client, demoAccount, dropFiles, rowOf, showFiles } from './client';
 import { isInstalled, Machine } from './machine';
 
 const programs = ['Xvfb', 'openbox', 'xclip'];
@@ -42,15 +42,14 @@ describe.skipIf(!programs.every(isInstalled))('on a desktop', () => {
     return [...folders.map(folder => folder.dir_name), ...files.map(file => file.filename)].toSorted();
   }
 
-  const row = (name: string) =>
-    page.locator('[data-row-id]').filter({ has: page.getByText(name, { exact: true }) });
+  const row = (name: string) => rowOf(page, name);
   const press = (keys: string) => page.page().keyboard.press(keys);
   const says = (text: string) => page.getByText(text, { exact: true }).first().waitFor();
   const dimmed = () => page.locator('.file-row--dimmed').count();
 
   async function select(...names: string[]): Promise<void> {
     await press('Escape');
-    for (const name of names) await row(name).click({ position: { x: 500, y: 20 }, modifiers: ['Control'] });
+    for (const name of names) await row(name).click({ ...besideName, modifiers: ['Control'] });
   }
 
   /** From the main folder down. */

@@ -3,7 +3,7 @@ import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest';
 import type { CloudClient } from '../cloud/CloudClient';
 import type { LoggedRequest } from '../cloud/control/RequestLog';
 import { harbelOrdiskClient } from '../common/wire/harbelOrdiskClient';
-import { type Client, demoAccount, until } from './client';
+import { besideName, type Client, demoAccount, rowOf, until } from './client';
 import { Machine } from './machine';
 
 let machine: Machine;
@@ -40,15 +40,14 @@ async function namesInCloud(dirKey: string): Promise<string[]> {
   return [...folders.map(folder => folder.dir_name), ...files.map(file => file.filename)].toSorted();
 }
 
-const row = (name: string) =>
-  page.locator('[data-row-id]:visible').filter({ has: page.getByText(name, { exact: true }) });
+const row = (name: string) => rowOf(page, name);
 const shownNames = async () => (await page.locator('[data-row-name]:visible').allTextContents()).toSorted();
 const press = (keys: string) => page.page().keyboard.press(keys);
 const type = (text: string) => page.page().keyboard.type(text);
 const openFolder = (name: string) =>
   page.locator('[data-row-name]:visible').getByText(name, { exact: true }).click();
 /** By a click beside the name, which would open it. */
-const select = (name: string) => row(name).click({ position: { x: 500, y: 20 } });
+const select = (name: string) => row(name).click(besideName);
 
 async function chooseFrom(menu: string, entry: string): Promise<void> {
   // The side bar has a "更多" of its own.
@@ -327,7 +326,7 @@ test('a band drawn while a long list flies by leaves no row out', async () => {
   await mouse.down();
   await mouse.move(800, 500, { steps: 3 });
   await mouse.wheel(0, 500 * 56);
-  await row('文件 500.txt').hover({ position: { x: 500, y: 20 } });
+  await row('文件 500.txt').hover(besideName);
   await mouse.up();
   await page.getByText('已选择\u00A0499\u00A0项').waitFor();
 });

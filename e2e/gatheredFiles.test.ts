@@ -3,7 +3,7 @@ import { afterAll, beforeAll, expect, test } from 'vitest';
 import type { CloudClient } from '../cloud/CloudClient';
 import { harbelFileLibClient } from '../common/wire/harbelFileLibClient';
 import { harbelOrdiskClient } from '../common/wire/harbelOrdiskClient';
-import { demoAccount, until } from './client';
+import { besideName, demoAccount, rowOf, until } from './client';
 import { Machine } from './machine';
 
 let machine: Machine;
@@ -26,8 +26,7 @@ async function fill(path: string, files: number, ending = 'txt'): Promise<string
 }
 
 const press = (keys: string) => page.page().keyboard.press(keys);
-const row = (name: string) =>
-  page.locator('[data-row-id]').filter({ has: page.getByText(name, { exact: true }) });
+const row = (name: string) => rowOf(page, name);
 const selectedCount = (count: number) => page.getByText(`已选择\u00A0${count}\u00A0项`);
 
 test('files are marked as favourites, and listed the latest first until the mark is taken away', async () => {
@@ -78,7 +77,7 @@ test('songs from many folders stand in one list, and can be moved, renamed and d
   await press('Escape');
 
   await press('Home');
-  await row('文件 1.mp3').click({ position: { x: 500, y: 20 } });
+  await row('文件 1.mp3').click(besideName);
   await press('F2');
   await page.page().keyboard.type('晨歌');
   await press('Enter');
@@ -93,7 +92,7 @@ test('songs from many folders stand in one list, and can be moved, renamed and d
 
   await cloud.control('PUT', 'faults', [{ match: { name: 'LibNewPageListGet' }, hang: true }]);
   await page.getByRole('tab', { name: '音乐' }).click();
-  await row('晨歌.mp3').click({ position: { x: 500, y: 20 } });
+  await row('晨歌.mp3').click(besideName);
   await press('Delete');
   await page.getByRole('dialog').waitFor();
   await press('Enter');

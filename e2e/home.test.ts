@@ -7,7 +7,7 @@ import { createFolder } from '../cloud/createFolder';
 import { downloadFile } from '../cloud/downloadFile';
 import { uploadFile } from '../cloud/uploadFile';
 import { harbelOrdiskClient } from '../common/wire/harbelOrdiskClient';
-import { demoAccount, dropFiles, until } from './client';
+import { besideName, demoAccount, dropFiles, until } from './client';
 import { Machine } from './machine';
 
 let machine: Machine;
@@ -63,9 +63,7 @@ test('home lists what was done, newest first, as long as its file is there', asy
   await until(async () => (await firstRows(1))[0] === list[0]);
   expect(await firstRows(6)).toEqual([...list, '合同 创建']);
 
-  await rows()
-    .first()
-    .click({ position: { x: 500, y: 20 } });
+  await rows().first().click(besideName);
   await keys.press('Delete');
   await confirmDeletion();
   await rowsOf('租约.txt').first().waitFor({ state: 'detached' });
@@ -90,7 +88,7 @@ test('pictures that are dropped on home stand there as one row, and all of them 
   await page.getByRole('dialog').getByRole('button', { name: '开始上传' }).click();
   const group = rowsOf('12张图片');
   await group.waitFor();
-  await group.click({ position: { x: 500, y: 20 } });
+  await group.click(besideName);
   const match = { name: 'PageGetRecentFeedDetail' };
   await cloud.control('PUT', 'faults', [{ match, retcode: 1020, times: 1 }]);
   await page.page().keyboard.press('Delete');

@@ -10,7 +10,7 @@ import { transferTasksKey } from '../common/storedTransfers';
 import type { TransferTaskSnapshot } from '../common/transferTask';
 import { harbelOrdiskClient } from '../common/wire/harbelOrdiskClient';
 import { invokeSync } from './bridge';
-import { type Client, demoAccount, dropFiles, showFiles, until } from './client';
+import { besideName, type Client, demoAccount, dropFiles, rowOf, showFiles, until } from './client';
 import { Machine } from './machine';
 import { transferPage } from './transferPage';
 
@@ -39,8 +39,7 @@ const holdTransfersTo = (bytesPerSecond?: number) =>
 
 const button = (name: string) => page.getByRole('button', { name, exact: true });
 const filesAndFolders = () => button('文件').click();
-const row = (name: string) =>
-  page.locator('[data-row-id]').filter({ has: page.getByText(name, { exact: true }) });
+const row = (name: string) => rowOf(page, name);
 
 const transfers = () => transferPage(page);
 
@@ -68,7 +67,7 @@ const contentOf = (folder: string) =>
 async function startDownload(name: string): Promise<string> {
   await filesAndFolders();
   await page.page().keyboard.press('F5');
-  await row(name).click({ position: { x: 500, y: 20 } });
+  await row(name).click(besideName);
   await page.page().keyboard.press('Control+d');
   await page.getByRole('dialog', { name: '下载到' }).waitFor();
   await page.page().keyboard.press('Enter');

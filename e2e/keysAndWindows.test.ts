@@ -3,7 +3,7 @@ import type { Frame } from 'playwright-core';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { channels } from '../bridge/channels';
 import { heard, invoke } from './bridge';
-import { Client, until } from './client';
+import { besideName, Client, until } from './client';
 import { Machine } from './machine';
 
 let machine: Machine;
@@ -81,10 +81,7 @@ test('the first paste finds files that were copied before', async () => {
 
 test('a half-typed name stays in its field while another window is in front', async () => {
   await index.getByRole('button', { name: '文件', exact: true }).click();
-  await index
-    .locator('[data-row-id]')
-    .first()
-    .click({ position: { x: 500, y: 20 } });
+  await index.locator('[data-row-id]').first().click(besideName);
   xdotool('key', 'F2');
   await index.locator('.lu-name-field input').fill('半');
   // While a test is connected, pages never notice that they lose the focus.

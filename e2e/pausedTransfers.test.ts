@@ -4,7 +4,7 @@ import path from 'node:path';
 import type { Frame } from 'playwright-core';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import type { CloudClient } from '../cloud/CloudClient';
-import { type Client, dropFiles, showFiles, until } from './client';
+import { besideName, type Client, dropFiles, showFiles, until } from './client';
 import { Machine } from './machine';
 import { transferPage } from './transferPage';
 
@@ -51,7 +51,7 @@ async function comesTo(goal: number, from = 0): Promise<number> {
 test('a paused download goes on from where it was, also after a restart', async () => {
   await holdDownloadTo(mebibyte);
   await page.getByRole('button', { name: '文件', exact: true }).click();
-  await page.locator('[data-row-id]', { hasText: name }).click({ position: { x: 500, y: 20 } });
+  await page.locator('[data-row-id]', { hasText: name }).click(besideName);
   await page.page().keyboard.press('Control+d');
   await page.getByRole('dialog', { name: '下载到' }).waitFor();
   await page.page().keyboard.press('Enter');

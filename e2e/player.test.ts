@@ -7,7 +7,7 @@ import { channels } from '../bridge/channels';
 import { uploadFile } from '../cloud/uploadFile';
 import { heard } from './bridge';
 import { CloudFiles } from './CloudFiles';
-import { type Client, until } from './client';
+import { besideName, type Client, rowOf, until } from './client';
 import { isInstalled, Machine } from './machine';
 
 const sailing = '帆船.mp4';
@@ -33,11 +33,7 @@ beforeAll(async () => {
 });
 afterAll(() => machine?.stop());
 
-const open = (name: string) =>
-  page
-    .locator('[data-row-id]')
-    .filter({ has: page.getByText(name, { exact: true }) })
-    .dblclick({ position: { x: 500, y: 20 } });
+const open = (name: string) => rowOf(page, name).dblclick(besideName);
 const xdotool = (...args: string[]) =>
   execFileSync('xdotool', args, { env: machine.env, encoding: 'utf8', stdio: 'pipe' }).trim();
 /** Of the player; answers nothing while it has none. */

@@ -3,7 +3,7 @@ import { afterAll, beforeAll, expect, test } from 'vitest';
 import type { CloudClient } from '../cloud/CloudClient';
 import type { LoggedRequest } from '../cloud/control/RequestLog';
 import { harbelFileSearch } from '../common/wire/harbelFileSearch';
-import { demoAccount, until } from './client';
+import { besideName, demoAccount, until } from './client';
 import { Machine } from './machine';
 
 const { protocol, name } = harbelFileSearch.FileSearchbyKeyWord;
@@ -91,7 +91,7 @@ test('Escape closes what was opened from the results, then lets go of the select
   await picture.waitFor();
   await press('Escape');
   await picture.waitFor({ state: 'detached' });
-  await row.click({ position: { x: 500, y: 20 } });
+  await row.click(besideName);
   await page.getByText('已选择').waitFor();
   await press('Escape');
   await page.getByText('已选择').waitFor({ state: 'detached' });

@@ -4,7 +4,7 @@ import type { Browser, BrowserContext, Frame } from 'playwright-core';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import type { CloudClient } from '../cloud/CloudClient';
 import { startBrowser } from '../scripts/gallery';
-import { demoAccount, dropFiles } from './client';
+import { besideName, demoAccount, dropFiles, rowOf } from './client';
 import { Machine } from './machine';
 import { transferPage } from './transferPage';
 
@@ -40,11 +40,8 @@ afterAll(async () => {
   await Promise.all((machines ?? []).reverse().map(machine => machine.stop()));
 });
 
-const row = (page: Frame, name: string) =>
-  page.locator('[data-row-id]:visible').filter({ has: page.getByText(name, { exact: true }) });
-const open = (page: Frame, name: string) => row(page, name).getByText(name, { exact: true }).click();
-/** By a click beside the name, which would open it. */
-const select = (page: Frame, name: string) => row(page, name).click({ position: { x: 500, y: 20 } });
+const open = (page: Frame, name: string) => rowOf(page, name).getByText(name, { exact: true }).click();
+const select = (page: Frame, name: string) => rowOf(page, name).click(besideName);
 const press = (page: Frame, name: string) => page.getByRole('button', { name, exact: true }).click();
 const answer = (page: Frame, name: string) =>
   page.getByRole('dialog').getByRole('button', { name, exact: true }).click();
@@ -68,7 +65,7 @@ test('two people work in one group, and each sees what the other does', async ()
   await press(ann, '新建共享组');
   await keys(ann).type('帆船队');
   await keys(ann).press('Enter');
-  await row(ann, '帆船队').hover();
+  await rowOf(ann, '帆船队').hover();
   await press(ann, '邀请好友加入');
   await answer(ann, '复制');
   await ann.getByText('链接已复制').waitFor();
@@ -98,7 +95,7 @@ test('two people work in one group, and each sees what the other does', async ()
   await keys(ann).press('F2');
   await keys(ann).type('名单');
   await keys(ann).press('Enter');
-  await row(ann, '名单.txt').waitFor();
+  await rowOf(ann, '名单.txt').waitFor();
   await remove(ann, 'b.txt');
   await comeBack(ben);
   await expect.poll(() => names(ben)).toEqual(['名单.txt']);

@@ -4,7 +4,7 @@ import sharp from 'sharp';
 import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest';
 import type { CloudClient } from '../cloud/CloudClient';
 import { findChromium } from '../shell/chromium/browser';
-import { demoAccount, showFiles } from './client';
+import { besideName, demoAccount, rowOf, showFiles } from './client';
 import { Machine } from './machine';
 
 const day = 86_400_000;
@@ -42,13 +42,12 @@ async function fill(path: string, files: number, ending = 'txt'): Promise<string
 }
 
 const press = (keys: string) => page.page().keyboard.press(keys);
-const row = (name: string) =>
-  page.locator('[data-row-id]').filter({ has: page.getByText(name, { exact: true }) });
+const row = (name: string) => rowOf(page, name);
 const dialog = () => page.getByRole('dialog');
 const copied = () => page.evaluate(() => window.vdBridge!.clipboard.readText());
 
 test('a folder opens with its code alone, and at once where the link holds it', async () => {
-  await row('作业').click({ position: { x: 500, y: 20 } });
+  await row('作业').click(besideName);
   await page.getByRole('toolbar').getByRole('button', { name: '分享' }).click();
   await dialog().getByText('7天').click();
   await dialog().getByRole('radio', { name: '随机生成' }).click();
@@ -80,7 +79,7 @@ test('a link ends when its code is changed, its time is over, or its maker wants
   await page.evaluate(() => {
     location.hash = '/files/share';
   });
-  await row('作业').click({ button: 'right', position: { x: 500, y: 20 } });
+  await row('作业').click({ button: 'right', ...besideName });
   await page.getByRole('menuitem', { name: '修改提取码' }).click();
   await page.page().keyboard.type('haibian'.slice(0, 6));
   await press('Enter');
@@ -109,7 +108,7 @@ test('a link ends when its code is changed, its time is over, or its maker wants
 test('one link is made, however often Enter is pressed while that takes its time', async () => {
   const calls = () => cloud.control('GET', 'calls');
   await cloud.control('PUT', 'faults', [{ match: { name: 'HarbelShareAddV2' }, delayMs: 500 }]);
-  await row('作业').click({ position: { x: 500, y: 20 } });
+  await row('作业').click(besideName);
   await page.getByRole('toolbar').getByRole('button', { name: '分享' }).click();
   await dialog().getByRole('radio', { name: '自定义生成' }).click();
   await dialog().getByRole('textbox').fill('4711');
@@ -121,7 +120,7 @@ test('one link is made, however often Enter is pressed while that takes its time
 
 test('people send files into a folder until its deadline, or until the collecting is stopped', async () => {
   const collect = async (name: string) => {
-    await row(name).click({ position: { x: 500, y: 20 } });
+    await row(name).click(besideName);
     await page.getByRole('toolbar').getByRole('button', { name: '更多' }).click();
     await page.getByRole('menuitem', { name: '收集文件' }).click();
     return dialog().getByRole('textbox').inputValue();
@@ -150,7 +149,7 @@ test('people send files into a folder until its deadline, or until the collectin
   await dialog().getByText('设置截止时间').click();
   await dialog().getByRole('button', { name: '选择日期时间' }).waitFor();
   await press('Escape');
-  await row('报名表').click({ position: { x: 500, y: 20 } });
+  await row('报名表').click(besideName);
   await page.getByRole('toolbar').getByRole('button', { name: '更多' }).click();
   await page.getByRole('menuitem', { name: '取消收集' }).click();
   await press('Enter');

@@ -3,7 +3,7 @@ import path from 'node:path';
 import type { Frame } from 'playwright-core';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { answerDialog } from './answerDialog';
-import { type Client, dropFiles, until } from './client';
+import { besideName, type Client, dropFiles, rowOf, until } from './client';
 import { Machine } from './machine';
 
 let machine: Machine;
@@ -16,8 +16,7 @@ beforeAll(async () => {
 });
 afterAll(() => machine?.stop());
 
-const row = (name: string) =>
-  page.locator('[data-row-id]').filter({ has: page.getByText(name, { exact: true }) });
+const row = (name: string) => rowOf(page, name);
 const menuitem = (name: string) => page.getByRole('menuitem', { name, exact: true });
 
 test('files and folders are chosen, and downloads go where they always shall', async () => {
@@ -46,7 +45,7 @@ test('files and folders are chosen, and downloads go where they always shall', a
   });
   await row('相册').waitFor();
 
-  await row('一.txt').click({ position: { x: 500, y: 20 } });
+  await row('一.txt').click(besideName);
   await page.getByRole('toolbar').getByRole('button', { name: '下载', exact: true }).click();
   await page.getByRole('dialog').getByRole('button', { name: '修改' }).click();
   await answerDialog(client, async dialog => {
@@ -56,7 +55,7 @@ test('files and folders are chosen, and downloads go where they always shall', a
   await page.getByText('设为默认路径').click();
   await page.getByRole('dialog').getByRole('button', { name: '下载', exact: true }).click();
   await until(() => existsSync(path.join(home, 'elsewhere/一.txt')));
-  await row('二.txt').click({ position: { x: 500, y: 20 } });
+  await row('二.txt').click(besideName);
   await page.page().keyboard.press('Control+d');
   await until(() => existsSync(path.join(home, 'elsewhere/二.txt')));
   expect(await page.getByRole('dialog').count()).toBe(0);

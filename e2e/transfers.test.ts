@@ -2,7 +2,7 @@ import { mkdirSync, readdirSync, readFileSync, writeFileSync } from 'node:fs';
 import path from 'node:path';
 import type { Frame } from 'playwright-core';
 import { afterAll, beforeAll, expect, test } from 'vitest';
-import { type Client, dropFiles, until } from './client';
+import { besideName, type Client, dropFiles, rowOf, until } from './client';
 import { Machine } from './machine';
 
 let machine: Machine;
@@ -15,8 +15,7 @@ beforeAll(async () => {
 });
 afterAll(() => machine?.stop());
 
-const row = (name: string) =>
-  page.locator('[data-row-id]').filter({ has: page.getByText(name, { exact: true }) });
+const row = (name: string) => rowOf(page, name);
 
 /** Relative paths and contents of all files below a folder. */
 const contentOf = (folder: string) =>
@@ -35,7 +34,7 @@ test('a dropped folder goes up, and comes down again to the chosen place', async
   writeFileSync(path.join(source, 'below/nothing'), '');
   await page.getByText('暂无文件').waitFor();
   await dropFiles(page, [source]);
-  await row('照片 100%').click({ position: { x: 500, y: 20 } });
+  await row('照片 100%').click(besideName);
   await until(async () => (await page.locator('.side-entry .lu-badge').count()) === 0);
   await row('照片 100%').getByText('6 B', { exact: true }).waitFor();
 

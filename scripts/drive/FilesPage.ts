@@ -1,4 +1,5 @@
 import type { Frame } from 'playwright-core';
+import { besideName, rowOf } from '../../e2e/client';
 import { type Look, look, type Watched, watchFrames } from './frameWatch';
 
 /** The way to the end of a list, and the way back. */
@@ -40,8 +41,7 @@ export class FilesPage {
 
   /** By a click beside the name, which would open it. */
   async select(name: string): Promise<void> {
-    const rows = this.frame.locator('[data-row-id]').filter({ has: this.row(name) });
-    await rows.click({ position: { x: 500, y: 20 } });
+    await rowOf(this.frame, name).click(besideName);
   }
 
   async sortBy(column: string): Promise<void> {
