@@ -55,15 +55,17 @@ function watch(looks: (() => unknown)[]): Promise<Watched> {
   }
   return new Promise(resolve => {
     let last = performance.now();
-    // A message that a frame sends itself arrives when it is drawn.
+    // A message that a frame sends itself arrives when it is drawn. The next frame doesn't wait for it: while people
+    // scroll, messages come late, and several frames would count as one.
     const { port1: drawn, port2: drawing } = new MessageChannel();
     drawn.onmessage = () => {
       const ms = performance.now() - began;
       looks.forEach((isShown, place) => {
         if (!seen[place] && isShown()) seen[place] = { ms, frame: frames.length };
       });
-      if (looks.every((_, place) => seen[place])) resolve({ seen, frames });
-      else requestAnimationFrame(next);
+      if (looks.some((_, place) => !seen[place])) return;
+      cancelAnimationFrame(coming);
+      resolve({ seen, frames });
     };
     const next = () => {
       // The frame's own time is when it was due, however late it comes.
@@ -71,8 +73,8 @@ function watch(looks: (() => unknown)[]): Promise<Watched> {
       if (began) frames.push(now - last);
       last = now;
       if (began) drawing.postMessage(0);
-      else requestAnimationFrame(next);
+      coming = requestAnimationFrame(next);
     };
-    requestAnimationFrame(next);
+    let coming = requestAnimationFrame(next);
   });
 }
