@@ -56,7 +56,20 @@ function makeFiles(folder: string, count: number): void {
   }
 }
 
-/** With new content each time: the cloud wants none of what it has. */
+/** What no transfer can do without, in milliseconds. */
+function copyBare(source: string): number {
+  const copy = `${source}, copied`;
+  const startedAt = performance.now();
+  execFileSync('sh', ['-c', 'cp -r "$0" "$1" && find "$1" -type f -exec sha1sum {} +', source, copy]);
+  const ms = performance.now() - startedAt;
+  rmSync(copy, { recursive: true });
+  return ms;
+}
+
+/**
+ * With new content each time: the cloud wants none of what it has. The first to write into memory that a virtual machine
+ * has long not used waits for it, up to ten times as long as the next. So a copy goes before each of them.
+ */
 async function upAndDown(title: string, make: (source: string) => void): Promise<Times> {
   const times: Times = {
     'up shown': [],
@@ -71,16 +84,16 @@ async function upAndDown(title: string, make: (source: string) => void): Promise
       const source = path.join(machine.folder, name);
       const target = path.join(machine.env.HOME!, 'Downloads', name);
       make(source);
+      copyBare(source);
       times[`up ${window}`].push(await timed('上传', window, () => dropFiles(page.frame, [source])));
       await page.select(name);
       await page.press('Control+d');
       await page.frame.getByRole('dialog', { name: '下载到' }).waitFor();
+      copyBare(source);
       times[`down ${window}`].push(await timed('下载', window, () => page.press('Enter')));
       rmSync(target, { recursive: true });
-      const startedAt = performance.now();
-      execFileSync('sh', ['-c', 'cp -r "$0" "$1" && find "$1" -type f -exec sha1sum {} +', source, target]);
-      times.copy.push(performance.now() - startedAt);
-      for (const copy of [source, target]) rmSync(copy, { recursive: true });
+      times.copy.push(copyBare(source));
+      rmSync(source, { recursive: true });
     }
   }
   return times;
