@@ -1,4 +1,4 @@
-import type { Database } from 'better-sqlite3';
+import type { Database, Statement } from 'better-sqlite3';
 import type { Clock } from '../Clock';
 import { digestOf, newKey } from './secrets';
 
@@ -8,10 +8,15 @@ const codeMinutes = 5;
 
 /** Sign-in sessions, and the codes that are traded for one. */
 export class SessionTable {
+  /** Each request asks for it. */
+  private readonly valid: Statement<[string, number, number]>;
+
   constructor(
     private readonly db: Database,
     private readonly clock: Clock,
-  ) {}
+  ) {
+    this.valid = db.prepare('SELECT 1 FROM sessions WHERE digest = ? AND uid = ? AND expires > ?');
+  }
 
   /** Answers the session key. */
   start(uid: number): string {
@@ -23,10 +28,7 @@ export class SessionTable {
   }
 
   isValid(uid: number, key: string): boolean {
-    const row = this.db
-      .prepare('SELECT 1 FROM sessions WHERE digest = ? AND uid = ? AND expires > ?')
-      .get(digestOf(key), uid, this.clock.now());
-    return row !== undefined;
+    return this.valid.get(digestOf(key), uid, this.clock.now()) !== undefined;
   }
 
   endAll(uid: number): void {
