@@ -160,7 +160,9 @@ test('nothing moves after a pause, a cancel, a reload of the page and the end of
     uploads.cancel('canceled');
     (other.navigated as Signal<[string]>).emit('');
     service.setContext({ uin: '' });
-    const received = await receivedBytes();
+    // What was on its way still arrives.
+    let received = -1;
+    await expect.poll(async () => received === (received = await receivedBytes())).toBe(true);
     await new Promise(resolve => setTimeout(resolve, 500));
     expect(await receivedBytes()).toBe(received);
   });
