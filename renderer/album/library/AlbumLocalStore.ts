@@ -40,7 +40,9 @@ export class AlbumLocalStore {
 
   saveSnapshot(scope: AlbumScope, snapshot: Omit<AlbumSnapshot, 'updatedAt'>): void {
     const { ipc, uid } = this.needs;
-    const payload = { updatedAt: Date.now(), ...snapshot };
+    // The keys are made anew from the rest: what is kept holds up the page when it is read.
+    const photos = snapshot.photos?.map(({ key, ...photo }) => photo);
+    const payload = { updatedAt: Date.now(), ...snapshot, ...(photos && { photos }) };
     if (uid) ipc.invoke(album.saveSnapshotAsync, [uid, scope, payload]).catch(() => {});
   }
 
@@ -112,7 +114,6 @@ export function parseAlbumSnapshot(value: unknown): AlbumSnapshot | null {
     finished,
     offset,
     ...(groups && { groups }),
-    // Older ones have no keys.
     ...(photos && { photos: photos.map(photo => ({ ...photo, key: photoKey(photo) })) }),
   };
 }
