@@ -3,7 +3,7 @@
 import { setTimeout as wait } from 'node:timers/promises';
 import type { LoggedRequest } from '../cloud/control/RequestLog';
 import { harbelFileLibClient } from '../common/wire/harbelFileLibClient';
-import { type Client, demoAccount } from '../e2e/client';
+import { Client, demoAccount } from '../e2e/client';
 import { Machine } from '../e2e/machine';
 import { FilesPage, text } from './drive/FilesPage';
 import { framesOf, longestOf, median, print, printHeads, quantile } from './drive/figures';
@@ -88,16 +88,18 @@ async function loadAll(page: PhotosPage): Promise<void> {
 async function drag(page: PhotosPage): Promise<void> {
   await page.groupBy('日');
   await page.toTop();
-  await page.frame.evaluate(() => performance.setResourceTimingBufferSize(1e6));
   await wait(2000);
-  const requests = () =>
-    page.frame.evaluate(
-      () => performance.getEntriesByType('resource').filter(({ name }) => name.includes('//thumb')).length,
-    );
-  const before = await requests();
+  await page.frame.evaluate(() => {
+    performance.clearResourceTimings();
+    performance.setResourceTimingBufferSize(1e6);
+  });
   const screen = (await page.shownPictures()).length;
   const { watched, picturesAfter } = await page.drag(2);
-  const count = (await requests()) - before;
+  const count = await page.frame.evaluate(() => {
+    // It would grow with every picture to come.
+    performance.setResourceTimingBufferSize(0);
+    return performance.getEntriesByType('resource').filter(({ name }) => name.includes('//thumb')).length;
+  });
   print('drag through all: pictures after the stop', `1 s, ${smooth}`, {
     ms: picturesAfter,
     longest: longestOf(watched),
@@ -145,14 +147,27 @@ async function pageMemory(): Promise<number> {
   );
 }
 
-async function memory(page: PhotosPage): Promise<void> {
+/** Leaves the client alone for a while. As long as a page is watched, the browser keeps whatever it has loaded. */
+async function leaveAlone(): Promise<PhotosPage> {
+  await client.browser.close();
+  await wait(10_000);
+  client = await Client.connect(client.program, machine.userData);
+  return new PhotosPage(await client.page('index'));
+}
+
+async function memory(page: PhotosPage): Promise<PhotosPage> {
   await page.groupBy('年');
   await page.toTop();
   let shown = 0;
   for (const count of isQuick ? [1000, 5000] : [1000, 15_000, photos]) {
-    shown += await page.leafThrough(count - shown);
+    await page.leafThrough(count - shown);
+    do page = await leaveAlone();
+    while (!(await page.leafed()));
+    page = await leaveAlone();
+    shown += (await page.leafed())!;
     console.log(`memory after ${shown} pictures: ${(await pageMemory()).toFixed(0)} MiB`);
   }
+  return page;
 }
 
 async function scrollHome({ frame }: PhotosPage): Promise<void> {
@@ -187,8 +202,7 @@ try {
   await loadAll(page);
   await drag(page);
   await change(page);
-  await memory(page);
-  await scrollHome(page);
+  await scrollHome(await memory(page));
 } finally {
   await machine.stop();
 }

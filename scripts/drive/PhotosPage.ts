@@ -46,12 +46,14 @@ export class PhotosPage extends FilesPage {
     return { watched, picturesAfter };
   }
 
-  /** Screen by screen, until so many pictures were there. Answers how many it were. */
-  async leafThrough(most: number): Promise<number> {
-    return this.frame.evaluate(
-      `globalThis.__name = named => named; (${leafThrough})(${most}, () => ${picturesShown})`,
-    );
+  /** Begins to leaf through the list, screen by screen, until so many pictures were there. */
+  async leafThrough(most: number): Promise<void> {
+    await this.frame.evaluate(`globalThis.__name = named => named; globalThis.leafed = undefined;
+      (${leafThrough})(${most}, () => ${picturesShown}).then(count => { globalThis.leafed = count }); 0`);
   }
+
+  /** How many pictures it were, once that is done. */
+  leafed = (): Promise<number | undefined> => this.frame.evaluate('globalThis.leafed');
 
   /** The addresses of the pictures on the screen. */
   shownPictures = (): Promise<string[]> =>
