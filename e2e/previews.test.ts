@@ -1,9 +1,9 @@
 import { setTimeout as wait } from 'node:timers/promises';
-import { chromium, type Frame, type Page } from 'playwright-core';
+import type { Frame, Page } from 'playwright-core';
 import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest';
 import type { CloudClient } from '../cloud/CloudClient';
 import type { LoggedRequest } from '../cloud/control/RequestLog';
-import { findChromium } from '../shell/chromium/browser';
+import { startBrowser } from '../scripts/gallery';
 import { type Client, demoAccount, until } from './client';
 import { isInstalled, Machine } from './machine';
 
@@ -135,7 +135,7 @@ test.skipIf(!isInstalled('soffice'))(
     ]);
     await open('计划.docx');
     await until(() => lastOpened().includes('/trans?'));
-    const browser = await chromium.launch({ executablePath: findChromium()!, args: ['--no-sandbox'] });
+    const browser = await startBrowser();
     try {
       const other: Page = await browser.newPage();
       await other.goto(lastOpened());

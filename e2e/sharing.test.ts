@@ -1,9 +1,9 @@
 import readQr from 'jsqr';
-import { type Browser, chromium, type Frame, type Page } from 'playwright-core';
+import type { Browser, Frame, Page } from 'playwright-core';
 import sharp from 'sharp';
 import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest';
 import type { CloudClient } from '../cloud/CloudClient';
-import { findChromium } from '../shell/chromium/browser';
+import { startBrowser } from '../scripts/gallery';
 import { besideName, demoAccount, rowOf, showFiles } from './client';
 import { Machine } from './machine';
 
@@ -24,7 +24,7 @@ beforeAll(async () => {
   await fill('/照片投稿', 1);
   await fill('/报名表', 1);
   page = await (await machine.startClient()).signIn();
-  browser = await chromium.launch({ executablePath: findChromium()!, args: ['--no-sandbox'] });
+  browser = await startBrowser();
 });
 beforeEach(async () => {
   await cloud.control('POST', 'reset', {});
