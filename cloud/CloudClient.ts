@@ -4,6 +4,7 @@ import { buffer } from 'node:stream/consumers';
 import { clientAppId } from '../common/clientAppId';
 import type { AnswerOf, Command, RequestOf } from '../common/wire/command';
 import { commandPath, makeRequest, readAnswer } from '../common/wire/envelope';
+import type { Filling } from './control/fillFolder';
 
 export interface Reply {
   status: number;
@@ -92,6 +93,15 @@ export class CloudClient {
     const reply = await this.ask(`/control/${operation}`, { method, headers, body });
     if (reply.status !== 200) throw new Error(reply.body);
     return JSON.parse(reply.body);
+  }
+
+  /**
+   * Makes a folder for tests in the main one of the account, or of the first one, with files 1.txt, 2.txt and so on.
+   * Answers its key.
+   */
+  async fill(path: string, files = 0, more: Partial<Filling> & { uid?: number } = {}): Promise<string> {
+    const wish = { uid: this.cookies.get('uid'), path, files, ...more };
+    return ((await this.control('POST', 'fill', wish)) as { dir_key: string }).dir_key;
   }
 
   close(): void {

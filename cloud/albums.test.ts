@@ -24,9 +24,7 @@ const {
 
 async function userWithPhotos(files = 0) {
   const user = await cloud.user();
-  if (files) {
-    await user.control('POST', 'fill', { uid: user.cookies.get('uid'), path: '/照片', files, ending: 'jpg' });
-  }
+  if (files) await user.fill('/照片', files, { ending: 'jpg' });
   const asked = { lib_id: 2, sort_type: 3 };
   const page = (group_id: number, local_version = '') =>
     user.call(LibNewPageListGet, { ...asked, group_id, local_version, is_desc_order: true, count: 100 });

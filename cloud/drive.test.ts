@@ -24,14 +24,10 @@ const namesOf = (page: Page) => [
 /** An account with the given number of files ("文件 1.txt" …) and folders ("文件夹 1" …) in one folder. */
 async function userWith(files: number, folders = 0) {
   const user = await cloud.user();
-  const uid = user.cookies.get('uid');
-  const made = (await user.control('POST', 'fill', { uid, path: '/a', files, folders })) as {
-    dir_key: string;
-  };
   return {
     user,
     main: user.main,
-    folder: made.dir_key,
+    folder: await user.fill('/a', files, { folders }),
     list: (dir_key: string, more: object = {}) =>
       user.call(drive.DiskDirFileInfoList, { dir_key, load_type: 1, get_dir_detail_info: true, ...more }),
     create: (parent: string, name: string) => createFolder(user, parent, name),

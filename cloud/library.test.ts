@@ -13,8 +13,7 @@ const { LibNewPageListGet, LibInfoListGet, LibBatchQueryGroupStar } = harbelFile
 
 async function userWith(folders: { path: string; files: number; ending: string }[]) {
   const user = await cloud.user();
-  const uid = user.cookies.get('uid');
-  for (const folder of folders) await user.control('POST', 'fill', { uid, ...folder });
+  for (const { path, files, ending } of folders) await user.fill(path, files, { ending });
   const page = (local_version = '', more: object = { lib_id: 3 }) =>
     user.call(LibNewPageListGet, {
       lib_id: 3,

@@ -12,12 +12,7 @@ let folder: string;
 beforeAll(async () => {
   cloud = await startTestCloud();
   user = await cloud.user();
-  const filled = await user.control('POST', 'fill', {
-    uid: user.cookies.get('uid'),
-    path: '/Kinds',
-    kinds: true,
-  });
-  folder = (filled as { dir_key: string }).dir_key;
+  folder = await user.fill('/Kinds', 0, { kinds: true });
 });
 afterAll(() => cloud.stop());
 

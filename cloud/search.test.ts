@@ -46,12 +46,10 @@ test('a part of a name is found as it is written, in any case and any folder', a
 
 test('no page repeats or leaves out a hit, whatever comes and goes meanwhile', async () => {
   const user = await cloud.user();
-  const fill = (path: string, files: number) =>
-    user.control('POST', 'fill', { uid: user.cookies.get('uid'), path, files, folders: 0 });
-  await fill('/a', 7);
+  await user.fill('/a', 7);
   const first = await search(user, '.TXT', { count: 3 });
   expect([first.total_number, first.finish_flag]).toEqual([7, false]);
-  await fill('/b', 2);
+  await user.fill('/b', 2);
   const { file_id, pdir_key } = first.search_result_list[2]!.file_item!;
   await user.call(drive.DiskDirFileBatchDeleteEx, { dir_list: [], file_list: [{ file_id, pdir_key }] });
   const rest = await search(user, '.TXT', { count: 4, local_context: first.server_context });

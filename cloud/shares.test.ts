@@ -18,7 +18,7 @@ const { HarbelShareDirList, HarbelShareBatchDownload } = harbelShare;
 async function sharedFolder(code = '') {
   const owner = await cloud.user();
   const uid = owner.cookies.get('uid');
-  await owner.control('POST', 'fill', { uid, path: '/a/b', files: 3 });
+  await owner.fill('/a/b', 3);
   const { share_key: pass } = (await owner.control('POST', 'share', { uid, path: '/a', code })) as {
     share_key: string;
   };
@@ -73,7 +73,7 @@ test('whoever has opened a share can play its films', async () => {
 /** A user with files, and what they do with links. */
 async function sharer(files = 3) {
   const user = await cloud.user();
-  await user.control('POST', 'fill', { uid: user.cookies.get('uid'), path: '/a', files });
+  await user.fill('/a', files);
   const { DirItem_items: dirs } = await user.call(harbelOrdiskClient.DiskDirFileInfoList, {
     dir_key: user.main,
     load_type: 1,

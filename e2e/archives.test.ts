@@ -29,8 +29,7 @@ beforeEach(() => cloud.control('POST', 'reset'));
 /** A new folder with one of the archives that the cloud brings along, which is opened. Answers the folder's key. */
 async function openArchive(name: string): Promise<string> {
   const place = `archive ${++opened}`;
-  const filled = await cloud.control('POST', 'fill', { uid: demoAccount, path: place });
-  const folder = (filled as { dir_key: string }).dir_key;
+  const folder = await cloud.fill(place);
   const content = readFileSync(fileURLToPath(new URL(`../cloud/seed/kinds/${name}`, import.meta.url)));
   await uploadFile(cloud, { folder, name, content });
   await button('文件').click();

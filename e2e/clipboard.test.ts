@@ -28,11 +28,7 @@ describe.skipIf(!programs.every(isInstalled))('on a desktop', () => {
   afterAll(() => machine?.stop());
   beforeEach(() => cloud.control('PUT', 'faults', []));
 
-  /** Makes a folder in the main one, and answers its key. */
-  async function fill(path: string, files: number, folders = 0): Promise<string> {
-    const folder = await cloud.control('POST', 'fill', { uid: demoAccount, path, files, folders });
-    return (folder as { dir_key: string }).dir_key;
-  }
+  const fill = (path: string, files: number, folders = 0) => cloud.fill(path, files, { folders });
 
   async function namesInCloud(dirKey: string): Promise<string[]> {
     const { DirItem_items: folders = [], FileItem_items: files = [] } = await cloud.call(

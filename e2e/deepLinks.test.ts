@@ -16,8 +16,8 @@ afterAll(() => machine?.stop());
 
 async function linkTo(folder: string): Promise<string> {
   const cloud = machine.cloudClient();
-  await cloud.control('POST', 'fill', { uid: demoAccount, path: folder, files: 2 });
-  await cloud.control('POST', 'fill', { uid: demoAccount, path: `${folder}/下面`, files: 3 });
+  await cloud.fill(folder, 2);
+  await cloud.fill(`${folder}/下面`, 3);
   const script = fileURLToPath(new URL('../scripts/share-cloud.mjs', import.meta.url));
   const [link] = await machine.run(process.execPath, [script, folder]).prints(/harbel:\S+/);
   return link;

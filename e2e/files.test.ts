@@ -20,12 +20,6 @@ beforeAll(async () => {
 afterAll(() => machine?.stop());
 beforeEach(() => cloud.control('PUT', 'faults', []));
 
-/** Makes a folder in the main one, with files 1.txt, 2.txt and so on. Answers its key. */
-async function fill(path: string, files: number): Promise<string> {
-  const folder = await cloud.control('POST', 'fill', { uid: demoAccount, path, files, folders: 0 });
-  return (folder as { dir_key: string }).dir_key;
-}
-
 const list = (dirKey: string) =>
   cloud.call(harbelOrdiskClient.DiskDirFileInfoList, {
     dir_key: dirKey,
@@ -65,7 +59,7 @@ async function showFiles(): Promise<void> {
 }
 
 test('folders are made, renamed and filled, and what was deleted comes back', async () => {
-  const travel = await fill('/旅行', 4);
+  const travel = await cloud.fill('/旅行', 4);
   await showFiles();
   await openFolder('旅行');
   await chooseFrom('新建', '文件夹');
@@ -106,7 +100,7 @@ test('folders are made, renamed and filled, and what was deleted comes back', as
 });
 
 test('the keys alone delete one file after another', async () => {
-  await fill('/按键', 5);
+  await cloud.fill('/按键', 5);
   await showFiles();
   await openFolder('按键');
   await row('文件 5.txt').waitFor();
@@ -132,7 +126,7 @@ test('the keys alone delete one file after another', async () => {
 });
 
 test('back and forward go through the folders one at a time', async () => {
-  await fill('/甲/乙/丙', 1);
+  await cloud.fill('/甲/乙/丙', 1);
   await showFiles();
   for (const name of ['甲', '乙', '丙']) await openFolder(name);
   await row('文件 1.txt').waitFor();
@@ -148,7 +142,7 @@ test('back and forward go through the folders one at a time', async () => {
 });
 
 test('names that can not be are refused before anybody is asked', async () => {
-  await fill('/名字', 2);
+  await cloud.fill('/名字', 2);
   await showFiles();
   await openFolder('名字');
   await select('文件 1.txt');
@@ -173,8 +167,8 @@ test('names that can not be are refused before anybody is asked', async () => {
 });
 
 test('what was moved before a refusal stays moved, and the reason is told', async () => {
-  const source = await fill('/五十', 50);
-  await fill('/目标', 0);
+  const source = await cloud.fill('/五十', 50);
+  await cloud.fill('/目标', 0);
   await showFiles();
   await openFolder('五十');
   await row('文件 1.txt').waitFor();
@@ -194,7 +188,7 @@ test('what was moved before a refusal stays moved, and the reason is told', asyn
 });
 
 test('a folder just made can be renamed and opened while the service is still busy with it', async () => {
-  const folder = await fill('/忙', 1);
+  const folder = await cloud.fill('/忙', 1);
   await showFiles();
   await openFolder('忙');
   await select('文件 1.txt');
@@ -215,7 +209,7 @@ test('a folder just made can be renamed and opened while the service is still bu
 });
 
 test('new names show before the service answers, and only what was deleted leaves the selection', async () => {
-  await fill('/慢', 3);
+  await cloud.fill('/慢', 3);
   await showFiles();
   await openFolder('慢');
   await cloud.control('PUT', 'faults', [
@@ -258,7 +252,7 @@ test('a double-click opens the row, also where its first click brings up the sel
 });
 
 test('a folder that can not be listed says so, and one that is gone leads to its parent', async () => {
-  const far = await fill('/远方', 1);
+  const far = await cloud.fill('/远方', 1);
   await showFiles();
   await row('远方').waitFor();
   await cloud.control('PUT', 'faults', [{ match: { path: '/webapp/' }, drop: true }]);
@@ -294,7 +288,7 @@ test('a folder that can not be listed says so, and one that is gone leads to its
 });
 
 test('a folder seen before is there at once after a restart, and then becomes what it is now', async () => {
-  const folder = await fill('/旧', 3);
+  const folder = await cloud.fill('/旧', 3);
   await showFiles();
   await openFolder('旧');
   await row('文件 3.txt').waitFor();
@@ -318,7 +312,7 @@ test('a folder seen before is there at once after a restart, and then becomes wh
 });
 
 test('a band drawn while a long list flies by leaves no row out', async () => {
-  await fill('/长', 500);
+  await cloud.fill('/长', 500);
   await showFiles();
   await openFolder('长');
   await row('文件 2.txt').hover({ position: { x: 600, y: 20 } });

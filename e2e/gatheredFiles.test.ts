@@ -17,9 +17,7 @@ beforeAll(async () => {
 afterAll(() => machine?.stop());
 
 async function fill(path: string, files: number, ending = 'txt'): Promise<string[]> {
-  const { dir_key } = (await cloud.control('POST', 'fill', { uid: demoAccount, path, files, ending })) as {
-    dir_key: string;
-  };
+  const dir_key = await cloud.fill(path, files, { ending });
   const request = { dir_key, load_type: 1, count: 500 } as const;
   const { FileItem_items } = await cloud.call(harbelOrdiskClient.DiskDirFileInfoList, request);
   return FileItem_items.map(file => file.file_id);

@@ -12,8 +12,8 @@ beforeAll(async () => {
   machine = await Machine.start();
   cloud = machine.cloudClient();
   await cloud.signIn(demoAccount);
-  await cloud.control('POST', 'fill', { uid: demoAccount, path: '/按键', files: 60, folders: 0 });
-  await cloud.control('POST', 'fill', { uid: demoAccount, path: '/甲/乙', files: 1, folders: 0 });
+  await cloud.fill('/按键', 60);
+  await cloud.fill('/甲/乙', 1);
   await cloud.control('PATCH', `accounts/${demoAccount}`, { password: 'secret' });
   client = await machine.startClient();
   page = await client.signIn();

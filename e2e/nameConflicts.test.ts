@@ -20,9 +20,6 @@ beforeAll(async () => {
 });
 afterAll(() => machine?.stop());
 
-const fill = async (path: string, files: number) =>
-  (await cloud.control('POST', 'fill', { uid: demoAccount, path, files, folders: 0 })) as { dir_key: string };
-
 /** The key and the content's SHA-1 of each file. */
 async function filesIn(dirKey: string): Promise<Record<string, string[]>> {
   const request = { dir_key: dirKey, load_type: 1, local_version: '', count: 500 } as const;
@@ -50,8 +47,8 @@ test.each<Case>([
   { answers: ['替换', '取消'], sent: [], isMerged: false },
 ])('the cloud holds what was answered: $answers', async ({ answers, sent, isMerged }) => {
   const name = answers.join(' ');
-  const { dir_key: folder } = await fill(`/${name}`, 2);
-  const { dir_key: album } = await fill(`/${name}/album`, 1);
+  const folder = await cloud.fill(`/${name}`, 2);
+  const album = await cloud.fill(`/${name}/album`, 1);
   const [wanted, wantedAlbum] = await Promise.all([filesIn(folder), filesIn(album)]);
 
   const source = path.join(machine.folder, name);

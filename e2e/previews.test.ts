@@ -15,7 +15,7 @@ beforeAll(async () => {
   machine = await Machine.start();
   cloud = machine.cloudClient();
   await cloud.signIn(demoAccount);
-  await cloud.control('POST', 'fill', { uid: demoAccount, path: '/Kinds', kinds: true });
+  await cloud.fill('/Kinds', 0, { kinds: true });
   client = await machine.startClient();
   page = await client.signIn();
   // All files are in view, and none has to be looked for.

@@ -16,8 +16,8 @@ beforeAll(async () => {
   machine = await Machine.start();
   cloud = machine.cloudClient();
   await cloud.signIn(demoAccount);
-  await fill('/季度报告 100%', 0);
-  await fill('/A_b', 500);
+  await cloud.fill('/季度报告 100%', 0);
+  await cloud.fill('/A_b', 500);
   const client = await machine.startClient();
   page = await client.signIn();
   await page.getByRole('button', { name: '全局搜索文件名' }).click();
@@ -25,8 +25,6 @@ beforeAll(async () => {
 });
 afterAll(() => machine?.stop());
 
-const fill = (path: string, files: number) =>
-  cloud.control('POST', 'fill', { uid: demoAccount, path, files, folders: 0 });
 const press = (keys: string) => page.page().keyboard.press(keys);
 const suggested = () => page.locator('.search-entry').allTextContents();
 /** Of all searches so far: the codes of their answers. */

@@ -104,7 +104,7 @@ test('two people work in one group, and each sees what the other does', async ()
   await press(ben, '保存到Harbel');
   await answer(ben, '保存');
   await ben.getByText('已保存到Harbel').waitFor();
-  await control.control('POST', 'fill', { uid: plainAccount, path: '/清单', files: 1, folders: 0 });
+  await control.fill('/清单', 1, { uid: plainAccount });
   await press(ben, '导入Harbel文件');
   await ben.getByRole('dialog').getByText('名单.txt').waitFor();
   await ben.getByRole('dialog').getByText('清单', { exact: true }).click();
@@ -123,7 +123,7 @@ test('two people work in one group, and each sees what the other does', async ()
 });
 
 test('who leaves a group takes nothing along, and a dissolved one ends for everybody', async () => {
-  await control.control('POST', 'fill', { uid: demoAccount, path: '/图书角', files: 250, folders: 0 });
+  await control.fill('/图书角', 250);
   await ann.getByRole('button', { name: '帆船队' }).click();
   await press(ann, '导入Harbel文件');
   await ann.getByRole('dialog').getByText('图书角', { exact: true }).dblclick();

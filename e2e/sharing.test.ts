@@ -19,10 +19,10 @@ beforeAll(async () => {
   machine = await Machine.start();
   cloud = machine.cloudClient();
   await cloud.signIn(demoAccount);
-  await fill('/作业', 2);
-  await fill('/作业/附件', 1, 'md');
-  await fill('/照片投稿', 1);
-  await fill('/报名表', 1);
+  await cloud.fill('/作业', 2);
+  await cloud.fill('/作业/附件', 1, { ending: 'md' });
+  await cloud.fill('/照片投稿', 1);
+  await cloud.fill('/报名表', 1);
   page = await (await machine.startClient()).signIn();
   browser = await startBrowser();
 });
@@ -35,11 +35,6 @@ afterAll(async () => {
   await browser?.close();
   await machine?.stop();
 });
-
-async function fill(path: string, files: number, ending = 'txt'): Promise<string> {
-  const folder = await cloud.control('POST', 'fill', { uid: demoAccount, path, files, ending });
-  return (folder as { dir_key: string }).dir_key;
-}
 
 const press = (keys: string) => page.page().keyboard.press(keys);
 const row = (name: string) => rowOf(page, name);

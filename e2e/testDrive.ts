@@ -24,9 +24,7 @@ type Watch = (command: string, send: () => Promise<unknown>) => unknown;
 /** The drive's services of a page without a browser, over a real cloud and the host's real cache. */
 export async function openTestDrive(cloud: TestCloud, files = 0, folders = 0) {
   const user = await cloud.user();
-  const uid = user.cookies.get('uid');
-  const fill = async (path: string, files: number, folders = 0) =>
-    ((await user.control('POST', 'fill', { uid, path, files, folders })) as { dir_key: string }).dir_key;
+  const fill = (path: string, files: number, folders = 0) => user.fill(path, files, { folders });
   const folder = files + folders > 0 ? await fill('/a', files, folders) : user.main;
 
   const database = new DiskDatabase(':memory:');

@@ -39,7 +39,7 @@ async function timed(work: () => Promise<unknown>): Promise<number> {
 }
 
 async function makeFolder(name: string, size: number, hasPicture = false): Promise<Folder> {
-  const key = await bare.fill(`/${home}/${name}`, size);
+  const key = await cloud.fill(`/${home}/${name}`, size);
   if (hasPicture) await bare.addPicture(key);
   return { name, size, key, hasPicture };
 }
@@ -160,8 +160,8 @@ async function rename(page: FilesPage, { name, size, key }: Folder): Promise<voi
 
 async function moveAndDelete(page: FilesPage, delay: number): Promise<void> {
   const count = 1000;
-  const { files } = await bare.list(await bare.fill(`/bare ${delay}`, count));
-  const bareTarget = await bare.fill(`/bare target ${delay}`, 0);
+  const { files } = await bare.list(await cloud.fill(`/bare ${delay}`, count));
+  const bareTarget = await cloud.fill(`/bare target ${delay}`, 0);
   const moveTime = await timed(() => bare.move(files, bareTarget));
   const moved = files.map(file => ({ ...file, pdir_key: bareTarget }));
   const removeTime = await timed(() => bare.remove(moved));
@@ -269,7 +269,7 @@ const bare = new BareDrive(cloud);
 try {
   await cloud.signIn(demoAccount);
   const small = await makeFolder(landmark, 200);
-  for (let count = 1; count <= 40; count += 1) await bare.fill(`/${home}/${further}/${count}`, 500);
+  for (let count = 1; count <= 40; count += 1) await cloud.fill(`/${home}/${further}/${count}`, 500);
   let client = await machine.startClient();
   let page = new FilesPage(await client.signIn());
   await page.open();
@@ -277,7 +277,7 @@ try {
   for (const delay of isQuick ? [0] : [0, 60]) {
     const folders = await makeFolders(delay);
     const big = folders.find(({ size, hasPicture }) => size === most && !hasPicture)!;
-    for (const name of ['move', '目标']) await bare.fill(`/${name} ${delay}`, name === 'move' ? 1000 : 0);
+    for (const name of ['move', '目标']) await cloud.fill(`/${name} ${delay}`, name === 'move' ? 1000 : 0);
     await page.press('F5');
     await page.row(home).click();
     await page.row(landmark).waitFor();

@@ -2,7 +2,6 @@
 import { harbelShareDir } from '../common/wire/harbelShareDir';
 import { demoAccount } from '../e2e/client';
 import { Machine } from '../e2e/machine';
-import { BareDrive } from './drive/BareDrive';
 import { FilesPage } from './drive/FilesPage';
 import { longestOf, median, print, printHeads } from './drive/figures';
 import type { Watched } from './drive/frameWatch';
@@ -24,7 +23,7 @@ async function makeGroup(): Promise<string> {
     const folder = {
       ppdir_key: '',
       pdir_key: '',
-      dir_key: await bare.fill(`/${name}`, size),
+      dir_key: await cloud.fill(`/${name}`, size),
       dir_name: name,
     };
     await cloud.call(ShareDirDirFileCopyFromHarbel, {
@@ -66,7 +65,6 @@ async function listBare(dirKey: string): Promise<{ firstPage: number; whole: num
 
 const machine = await Machine.start();
 const cloud = machine.cloudClient();
-const bare = new BareDrive(cloud);
 let groupKey = '';
 try {
   await cloud.signIn(demoAccount);

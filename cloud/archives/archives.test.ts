@@ -14,14 +14,9 @@ beforeAll(async () => {
 afterAll(() => cloud.stop());
 beforeEach(async () => {
   user = await cloud.user('new');
-  target = await fill('/target', false);
+  target = await user.fill('/target');
 });
 afterEach(() => user.control('POST', 'reset'));
-
-async function fill(path: string, kinds: boolean): Promise<string> {
-  const filled = await user.control('POST', 'fill', { uid: user.cookies.get('uid'), path, kinds });
-  return (filled as { dir_key: string }).dir_key;
-}
 
 async function ask(operation: string, body: object, by = user) {
   const reply = await by.ask(`/api/v3/decompress${operation}`, { method: 'POST', body });
@@ -32,7 +27,7 @@ const list = (dir_key: string) => user.call(drive.DiskDirFileInfoList, { dir_key
 
 /** How the service finds the content of an archive. */
 async function sourceOf(name: string) {
-  const { FileItem_items } = await list(await fill('/kinds', true));
+  const { FileItem_items } = await list(await user.fill('/kinds', 0, { kinds: true }));
   const file = FileItem_items.find(({ filename }) => filename === name)!;
   const { file_list } = await user.call(drive.DiskFileBatchDownload, { file_list: [file], download_type: 0 });
   return { url: file_list[0]!.download_url, cookie_value: file_list[0]!.cookie_value };

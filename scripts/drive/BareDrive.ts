@@ -1,6 +1,5 @@
 import type { CloudClient } from '../../cloud/CloudClient';
 import { type FileEntry, harbelOrdiskClient } from '../../common/wire/harbelOrdiskClient';
-import { demoAccount } from '../../e2e/client';
 
 const { DiskDirFileInfoList, DiskDirFileBatchMove, DiskDirFileBatchCopy, DiskDirFileBatchDeleteEx } =
   harbelOrdiskClient;
@@ -8,12 +7,6 @@ const { DiskDirFileInfoList, DiskDirFileBatchMove, DiskDirFileBatchCopy, DiskDir
 /** The demo account's drive without a client: the same requests as the client sends, and nothing else. */
 export class BareDrive {
   constructor(private readonly cloud: CloudClient) {}
-
-  /** Makes a folder below the main one, with files 1.txt, 2.txt and so on. Answers its key. */
-  async fill(path: string, files: number): Promise<string> {
-    const folder = await this.cloud.control('POST', 'fill', { uid: demoAccount, path, files });
-    return (folder as { dir_key: string }).dir_key;
-  }
 
   /** Answers the times in milliseconds, too. */
   async list(dirKey: string): Promise<{ files: FileEntry[]; firstPage: number; whole: number }> {

@@ -3,7 +3,6 @@ import type { Frame } from 'playwright-core';
 import type { CloudClient } from '../../cloud/CloudClient';
 import { uploadFile } from '../../cloud/uploadFile';
 import { harbelOrdiskClient } from '../../common/wire/harbelOrdiskClient';
-import { BareDrive } from '../drive/BareDrive';
 import { FilesPage, text } from '../drive/FilesPage';
 import { longestOf, median, print } from '../drive/figures';
 
@@ -12,7 +11,7 @@ const runs = 3;
 
 /** Opens archives with very many files. */
 export async function openArchives(frame: Frame, cloud: CloudClient): Promise<void> {
-  const folder = await new BareDrive(cloud).fill('/archives', 0);
+  const folder = await cloud.fill('/archives');
   const page = new FilesPage(frame);
   const names = Array.from({ length: runs }, (_, run) => `${run + 1}.zip`);
   for (const name of names) await uploadFile(cloud, { folder, name, content: archiveOf(name) });

@@ -2,7 +2,6 @@ import type { Frame } from 'playwright-core';
 import type { CloudClient } from '../../cloud/CloudClient';
 import type { LoggedRequest } from '../../cloud/control/RequestLog';
 import { harbelOrdiskClient } from '../../common/wire/harbelOrdiskClient';
-import { demoAccount } from '../../e2e/client';
 import { FilesPage } from '../drive/FilesPage';
 import { median, print } from '../drive/figures';
 
@@ -11,8 +10,7 @@ const name = '300 页.pdf';
 
 /** From the click on a long PDF to its first page. */
 export async function openDocument(frame: Frame, cloud: CloudClient): Promise<void> {
-  const filled = await cloud.control('POST', 'fill', { uid: demoAccount, path: '/Kinds', kinds: true });
-  await takeCookie(cloud, (filled as { dir_key: string }).dir_key);
+  await takeCookie(cloud, await cloud.fill('/Kinds', 0, { kinds: true }));
   const page = new FilesPage(frame);
   await page.open();
   await page.press('F5');

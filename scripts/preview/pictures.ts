@@ -4,7 +4,6 @@ import { fileURLToPath } from 'node:url';
 import type { Frame } from 'playwright-core';
 import type { CloudClient } from '../../cloud/CloudClient';
 import { uploadFile } from '../../cloud/uploadFile';
-import { BareDrive } from '../drive/BareDrive';
 import { FilesPage } from '../drive/FilesPage';
 import { longestOf, median, print } from '../drive/figures';
 import { look } from '../drive/frameWatch';
@@ -15,7 +14,7 @@ const photo = fileURLToPath(new URL('../../cloud/seed/57.jpg', import.meta.url))
 
 /** Leafs through the pictures of a long folder, as quickly as somebody who looks at each for a moment. */
 export async function leaf(frame: Frame, cloud: CloudClient): Promise<void> {
-  const folder = await new BareDrive(cloud).fill('/pictures', 0);
+  const folder = await cloud.fill('/pictures');
   const content = await readFile(photo);
   // The newest file stands first.
   for (let at = count - 1; at >= 0; at -= 1) {

@@ -1,7 +1,6 @@
 import type { Frame } from 'playwright-core';
 import type { CloudClient } from '../../cloud/CloudClient';
 import { harbelFileSearch } from '../../common/wire/harbelFileSearch';
-import { demoAccount } from '../../e2e/client';
 import { median, print } from '../drive/figures';
 import { look, watchFrames } from '../drive/frameWatch';
 
@@ -11,8 +10,7 @@ const filesInEach = 100_000;
 /** From the last key in the search box to its suggestions, which begin with a pause of 300 ms. */
 export async function search(page: Frame, cloud: CloudClient): Promise<void> {
   for (let folder = 1; folder <= folders; folder += 1) {
-    const path = `/names/${folder}`;
-    await cloud.control('POST', 'fill', { uid: demoAccount, path, files: filesInEach, folders: 0 });
+    await cloud.fill(`/names/${folder}`, filesInEach);
   }
   await page.getByRole('button', { name: '全局搜索文件名' }).click();
   const field = page.getByPlaceholder('全局搜索文件名');

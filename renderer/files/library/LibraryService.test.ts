@@ -15,9 +15,7 @@ afterAll(() => cloud.stop());
 /** An account with songs in two folders, of which the view has listed the first page. */
 async function musicView(songs: number) {
   const drive = await openTestDrive(cloud);
-  const uid = drive.user.cookies.get('uid');
-  const fill = (path: string, files: number) =>
-    drive.user.control('POST', 'fill', { uid, path, files, folders: 0, ending: 'mp3' });
+  const fill = (path: string, files: number) => drive.user.fill(path, files, { ending: 'mp3' });
   await fill('/a', Math.ceil(songs / 2));
   await fill('/b', Math.floor(songs / 2));
   const { apiClient, store } = drive.start();
