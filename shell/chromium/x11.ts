@@ -190,6 +190,8 @@ export class X11 {
         if (overrideRedirect) break;
         this.client.ChangeWindowAttributes(wid, { eventMask: StructureNotify | PropertyChange });
         this.created.emit(wid);
+        // On a busy machine it may have come on the screen before anybody listened. An error: it is gone again.
+        this.client.GetWindowAttributes(wid, (_error, found) => found?.mapState && this.mapped.emit(wid));
         break;
       case 'MapNotify':
         // Tooltips and menus pass the window manager by.

@@ -44,6 +44,8 @@ declare module 'x11' {
       data: Buffer,
     ): void;
     ChangeWindowAttributes(window: number, values: { eventMask?: number; backgroundPixel?: number }): void;
+    /** `mapState` is 0 for a window that isn't shown. */
+    GetWindowAttributes(window: number, done: Done<{ mapState: number } | undefined>): void;
     AllocID(): number;
     CreateWindow(
       window: number,
@@ -59,6 +61,7 @@ declare module 'x11' {
       values: { overrideRedirect?: boolean },
     ): void;
     MapWindow(window: number): void;
+    ReparentWindow(window: number, parent: number, x: number, y: number): void;
     UnmapWindow(window: number): void;
     RaiseWindow(window: number): void;
     SendEvent(destination: number, propagate: boolean, mask: number, event: object): void;
