@@ -78,8 +78,9 @@ function rowsOf({ files }: Scene): Promise<Row[]> {
 
 /** What is otherwise than it must be, and no row tells why. */
 export async function findings(scene: Scene, model: Model, rows: Row[]): Promise<string[]> {
+  const unnumbered = (name: string) => name.replace('(1)', '');
   const isTold = (file: string) =>
-    file.split('/').some(part => rows.some(({ name }) => name.includes(part.replace('(1)', ''))));
+    file.split('/').some(part => rows.some(({ name }) => unnumbered(name).includes(unnumbered(part))));
   const mayLack = (file: string) => isTold(file) || model.loose.has(file.split('/')[0]!);
   // A task that the client has forgotten leaves what it had.
   const isLeftover = (file: string) =>

@@ -304,5 +304,5 @@ async function dropAgain(scene: Scene, name: string): Promise<void> {
   await drop(scene, name);
   const confirm = scene.files.frame.getByRole('dialog').getByRole('button', { name: /^(替换|合并)$/ });
   // Nobody is asked as long as nothing of it has come.
-  await confirm.click({ timeout: 2000 }).catch(() => {});
+  await confirm.click({ timeout: 5000 }).catch(() => {});
 }
