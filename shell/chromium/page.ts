@@ -11,6 +11,7 @@ import { within } from './limit';
 import { codeOfNetError } from './netError';
 import type { Session } from './protocol';
 import type { Target } from './target';
+import { enableNetwork } from './windowNetwork';
 
 /** A page that hangs is left behind after this time. */
 const unloadLimitMs = 3000;
@@ -155,7 +156,7 @@ export class FramePage implements ShellPage {
     void (async () => {
       const session = this.document?.session;
       if (ignoreCache && session) {
-        await session.send('Network.enable');
+        await enableNetwork(session);
         await session.send('Network.setCacheDisabled', { cacheDisabled: true });
         const useCache = () => session.send('Network.setCacheDisabled', { cacheDisabled: false });
         this.loaded.once(() => void useCache().catch(() => {}));

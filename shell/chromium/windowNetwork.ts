@@ -38,11 +38,11 @@ export class WindowNetwork {
     session.on<{ requestId: string }>('Network.loadingFailed', ({ requestId }) => {
       this.awaited.delete(requestId);
     });
-    if (this.watchers.size) await enable(session);
+    if (this.watchers.size) await enableNetwork(session);
   }
 
   watch(watcher: NavigationWatcher): Stop {
-    if (!this.watchers.size) for (const session of this.sessions) enable(session).catch(() => {});
+    if (!this.watchers.size) for (const session of this.sessions) enableNetwork(session).catch(() => {});
     this.watchers.add(watcher);
     return () => {
       if (!this.watchers.delete(watcher) || this.watchers.size) return;
@@ -71,5 +71,5 @@ export class WindowNetwork {
 }
 
 /** Nobody asks for the bodies, so the browser needn't keep them. */
-const enable = (session: Session) =>
+export const enableNetwork = (session: Session) =>
   session.send('Network.enable', { maxTotalBufferSize: 0, maxResourceBufferSize: 0 });
