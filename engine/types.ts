@@ -28,20 +28,9 @@ export interface DownloadEngineConfig {
   priority2ChannelCount?: Record<1 | 2, number>;
 }
 
-/** One state of a file: whatever touches it makes another. Times in nanoseconds. */
-export type FileState = Record<'dev' | 'ino' | 'size' | 'mtimeNs' | 'ctimeNs', bigint>;
-
-/** What was read of a file, in lower-case hex, and when. */
-export interface ReadBack {
-  state: FileState;
-  sha1: string;
-}
-
 export interface DownloadFinish extends TaskFinish {
   /** Where the file lies that a guarded download has replaced. */
   recoveryPath?: string;
-  /** Of a small file: what stands at the target. */
-  readBack?: ReadBack;
 }
 
 export interface DownloadProgress {
@@ -101,7 +90,8 @@ export interface DownloadTaskParams {
 /** What the engine knows of the file that a guarded download will replace. */
 export interface TargetCapture {
   readonly path: string;
-  readonly version: FileState;
+  /** Times in nanoseconds. */
+  readonly version: Record<'dev' | 'ino' | 'size' | 'mtimeNs' | 'ctimeNs', bigint>;
 }
 
 export interface DownloadTaskActivity {

@@ -2,7 +2,6 @@ import type { DownloadProgress, DownloadTaskActivity, DownloadTaskParams } from 
 import type { Backlog } from './Backlog';
 import type { Output } from './Output';
 import { Pace } from './Pace';
-import type { Placed } from './placing';
 import type { SessionRequests } from './SessionRequests';
 import type { TaskSlots } from './TaskSlots';
 import { Transfer } from './Transfer';
@@ -23,7 +22,7 @@ interface Needs {
   openOutput: (onError: (error: unknown) => void) => Promise<Output>;
   onNote: (message: string) => void;
   /** Once, and not after `stop`. */
-  onFinish: (code: number, message: string, placed?: Placed) => void;
+  onFinish: (code: number, message: string, recoveryPath?: string) => void;
 }
 
 /** The host looks again at the target, and may begin anew. */
@@ -136,8 +135,8 @@ export class DownloadTask {
       const placing = output.place();
       // The next may come meanwhile, but not while too much waits for the disk.
       void Promise.resolve(this.needs.backlog.room).then(() => this.needs.slots.leave(this));
-      const placed = await placing;
-      if (!this.isStopped) this.needs.onFinish(0, '', placed);
+      const { recoveryPath } = await placing;
+      if (!this.isStopped) this.needs.onFinish(0, '', recoveryPath);
     } catch (error) {
       const isTaken = (error as NodeJS.ErrnoException).code === 'EEXIST';
       this.fail(isTaken ? targetIsTaken : -1, textOf(error));

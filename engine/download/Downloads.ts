@@ -127,11 +127,9 @@ export class Downloads implements DownloadEngine {
       openOutput: onError => openOutput(this.disk, params, original, onError),
       onNote: message =>
         line.tell(() => callbacks.onTraceLog({ target: `download ${taskId}`, message, level: 3 })),
-      onFinish: (errCode, errMsg, placed) =>
+      onFinish: (errCode, errMsg, recoveryPath) =>
         line.tell(() => {
-          const { recoveryPath, readBack } = placed ?? {};
-          if (this.tasks.delete(taskId))
-            callbacks.onFinish({ taskId, errCode, errMsg, recoveryPath, readBack });
+          if (this.tasks.delete(taskId)) callbacks.onFinish({ taskId, errCode, errMsg, recoveryPath });
         }),
     });
     this.tasks.set(taskId, task);

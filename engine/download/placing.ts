@@ -1,4 +1,3 @@
-import { createHash } from 'node:crypto';
 import {
   type BigIntStats,
   closeSync,
@@ -9,7 +8,6 @@ import {
   lstatSync,
   mkdtempSync,
   openSync,
-  readSync,
   renameSync,
   rmdirSync,
   rmSync,
@@ -17,7 +15,7 @@ import {
   writeSync,
 } from 'node:fs';
 import path from 'node:path';
-import type { FileState, ReadBack, TargetCapture } from '../types';
+import type { TargetCapture } from '../types';
 
 /** Puts finished files at their targets. Nothing that somebody else has put there is ever replaced. */
 
@@ -37,7 +35,6 @@ export interface Placed {
   inode: bigint;
   /** Where the replaced file lies now. */
   recoveryPath?: string;
-  readBack?: ReadBack;
 }
 
 /** Folders beside a target that keep what was replaced there. */
@@ -64,34 +61,16 @@ export function takeBack(target: string, placed: Placed): Placed {
 
 /** Writes the file first. Nothing of it stays after a failure. */
 export function writeAndPlace(file: string, target: string, content: Uint8Array): Placed {
-  const fd = openSync(file, 'wx+');
+  const fd = openSync(file, 'wx');
   try {
     for (let written = 0; written < content.length; )
       written += writeSync(fd, content, written, content.length - written);
     const inode = fstatSync(fd, { bigint: true }).ino;
     placeNew(file, target);
-    remove(file); // with one name less its state is another
-    return { inode, readBack: readBack(fd) };
-  } catch (error) {
-    remove(file);
-    throw error;
+    return { inode };
   } finally {
     closeSync(fd);
-  }
-}
-
-const small = Buffer.allocUnsafeSlow(64 * 1024);
-
-/** Only of a small file: larger ones would hold up the others. */
-function readBack(fd: number): ReadBack | undefined {
-  try {
-    const { dev, ino, size, mtimeNs, ctimeNs } = fstatSync(fd, { bigint: true });
-    const content = small.subarray(0, readSync(fd, small, 0, small.length, 0));
-    if (BigInt(content.length) !== size) return undefined;
-    const sha1 = createHash('sha1').update(content).digest('hex');
-    return { state: { dev, ino, size, mtimeNs, ctimeNs }, sha1 };
-  } catch {
-    return undefined; // the file is in its place all the same
+    remove(file);
   }
 }
 
@@ -140,7 +119,11 @@ function link(from: string, to: string): boolean {
   }
 }
 
-function isSame(found: BigIntStats | undefined, version: FileState, withState: boolean): boolean {
+function isSame(
+  found: BigIntStats | undefined,
+  version: TargetCapture['version'],
+  withState: boolean,
+): boolean {
   return (
     found?.dev === version.dev &&
     found.ino === version.ino &&

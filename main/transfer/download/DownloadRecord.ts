@@ -1,5 +1,4 @@
 import type { DownloadInfo } from '../../../common/transferInputs';
-import type { ReadBack } from '../../../engine';
 import type { EngineEventCallback } from '../TransferEngineEvent';
 import type { FileVersion } from './fileVersion';
 import type { DownloadTargetJournal, DownloadTargetRecord } from './targetRecords';
@@ -67,8 +66,6 @@ export interface DownloadRecord {
   recoveryPath?: string;
   /** What the engine has placed at the target, until it is checked. */
   placedFile?: FileVersion;
-  /** What the engine has read there. */
-  readBack?: ReadBack;
   /** A checkpoint is becoming the target: its end counts as the confirmation of a stop. */
   localPublication?: Promise<boolean>;
   verifyingFile?: AbortController;

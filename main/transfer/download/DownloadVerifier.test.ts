@@ -15,7 +15,6 @@ import { tmpdir } from 'node:os';
 import path from 'node:path';
 import { afterAll, expect, onTestFinished, test } from 'vitest';
 import { HashThreads } from '../../../engine';
-import { writeAndPlace } from '../../../engine/download/placing';
 import { Monitor } from '../../monitor/Monitor';
 import type { TransferEngineEvent } from '../TransferEngineEvent';
 import { checkpointPaths } from './checkpointFiles';
@@ -193,21 +192,6 @@ test.for<Case>([
   expect(Object.fromEntries(left.map(file => [path.relative(folder, file), readFileSync(file)]))).toEqual(
     Object.fromEntries(Object.entries(given.leaves).map(([file, bytes]) => [file, Buffer.from(bytes)])),
   );
-});
-
-test('what the engine has read of a small file counts until somebody writes to it', async () => {
-  const folder = mkdtempSync(path.join(tmpdir(), 'harbel-verify-'));
-  onTestFinished(() => rmSync(folder, { recursive: true }));
-  const target = path.join(folder, name);
-  const { readBack } = writeAndPlace(path.join(folder, 'draft'), target, content.subarray(0, 1000));
-  const check = () =>
-    new SavedFileCheck(threads).check(target, {
-      sha1: readBack!.sha1,
-      record: { readBack } as DownloadRecord,
-    });
-  await check();
-  writeFileSync(target, wrong.subarray(0, 1000));
-  await expect(check()).rejects.toThrow('SHA-1');
 });
 
 test('a wrong file that stays gets a name that tells so and fits', () => {

@@ -55,9 +55,6 @@ export class SavedFileCheck {
     if (record && matchesOriginal(record, found)) {
       throw new DownloadTargetError('目标仍是下载前的文件', TransferErrorCode.VERIFY_TARGET_CHANGED);
     }
-    const readBack = record?.readBack;
-    // Nobody has touched it since the engine has read it.
-    if (readBack && readBack.sha1 === sha1 && sameFileVersion(found, readBack.state)) return found;
     const descriptor = openSync(file, constants.O_RDONLY | onlyOrdinaryFile);
     try {
       const opened = fstatSync(descriptor, { bigint: true });

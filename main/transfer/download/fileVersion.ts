@@ -1,11 +1,10 @@
 import type { BigIntStats } from 'node:fs';
-import type { FileState } from '../../../engine';
 
 /** A file as it was at one moment; times in nanoseconds. */
 export type FileVersion = BigIntStats;
 
 /** A handle on Windows may know neither device nor inode. */
-export function sameFileVersion(a: FileState, b: FileState, mode: 'path' | 'handle' = 'path'): boolean {
+export function sameFileVersion(a: FileVersion, b: FileVersion, mode: 'path' | 'handle' = 'path'): boolean {
   const isLax = mode === 'handle' && process.platform === 'win32';
   return (
     (a.dev === b.dev || (isLax && b.dev === 0n)) &&
