@@ -23,7 +23,10 @@ export function useTransfersCalmly<View extends object>(select: (state: AppState
       setView(select(state));
       timer = setTimeout(show, interval);
     };
-    const stopListening = store.subscribe(() => timer || show());
+    const stopListening = store.subscribe(() => {
+      // Not amid a turn: old rows may have gone and those in their place not come yet.
+      timer ??= setTimeout(show);
+    });
     show();
     return () => {
       stopListening();
