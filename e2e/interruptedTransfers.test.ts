@@ -10,7 +10,7 @@ import { transferTasksKey } from '../common/storedTransfers';
 import type { TransferTaskSnapshot } from '../common/transferTask';
 import { harbelOrdiskClient } from '../common/wire/harbelOrdiskClient';
 import { invokeSync } from './bridge';
-import { besideName, type Client, demoAccount, dropFiles, rowOf, showFiles, until } from './client';
+import { besideName, type Client, demoAccount, dropFiles, rowOf, until } from './client';
 import { Machine } from './machine';
 import { transferPage } from './transferPage';
 
@@ -126,7 +126,8 @@ async function restart(end: 'quit' | 'kill -9'): Promise<void> {
     await client.program.ended;
   }
   client = await machine.startClient();
-  page = await showFiles(await client.page('index'));
+  // As it comes: a page that is loaded once more goes on with nothing by itself.
+  page = await client.page('index');
 }
 
 /** Pages write their lists down now and then, on a busy machine less often: a kill finds the last ones. */
