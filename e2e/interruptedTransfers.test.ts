@@ -7,8 +7,8 @@ import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest';
 import { channels } from '../bridge/channels';
 import type { CloudClient } from '../cloud/CloudClient';
 import { transferTasksKey } from '../common/storedTransfers';
-import type { TransferTaskSnapshot } from '../common/transferTask';
 import { harbelOrdiskClient } from '../common/wire/harbelOrdiskClient';
+import type { TransferPersistenceMeta } from '../renderer/transfer/persistence/records';
 import { invokeSync } from './bridge';
 import { besideName, type Client, demoAccount, dropFiles, rowOf, until } from './client';
 import { Machine } from './machine';
@@ -130,13 +130,16 @@ async function restart(end: 'quit' | 'kill -9'): Promise<void> {
   page = await client.page('index');
 }
 
-/** Pages write their lists down now and then, on a busy machine less often: a kill finds the last ones. */
-async function areNoted(): Promise<void> {
-  const key = transferTasksKey(String(demoAccount));
-  await until(async () => {
-    const noted = JSON.parse((await invokeSync(page, channels.storage.get, key)) ?? '{}');
-    return noted.uploads?.some((task: TransferTaskSnapshot) => !task.isDir && task.status === 'running');
-  }, 60_000);
+/** What a kill would leave of the list of uploads. */
+async function notedUploads(): Promise<{ count: number; areRunning: boolean }> {
+  const text = await invokeSync(page, channels.storage.get, transferTasksKey(String(demoAccount)));
+  if (!text) return { count: 0, areRunning: false };
+  const { uploads, order } = JSON.parse(text) as TransferPersistenceMeta;
+  const counts = order.uploads.map(entry => (typeof entry === 'string' ? 1 : entry[1]));
+  return {
+    count: counts.reduce((sum, count) => sum + count, 0),
+    areRunning: uploads.some(({ isDir, status }) => !isDir && status === 'running'),
+  };
 }
 
 test.each([
@@ -147,12 +150,18 @@ test.each([
   async (end, files) => {
     const source = fill(end, files);
     // Several connections share the large file: it must last until the kill.
-    await holdTransfersTo(mebibyte / 2);
+    await holdTransfersTo(mebibyte / 16);
+    const { count: earlier } = await notedUploads();
     await filesAndFolders();
     await dropFiles(page, [source]);
     await transfers().open('上传');
     await transfers().moves();
-    if (end !== 'quit') await areNoted();
+    // Pages write their lists down now and then, on a busy machine while a folder is still being read.
+    const areNoted = async () => {
+      const { count, areRunning } = await notedUploads();
+      return areRunning && count > earlier + files;
+    };
+    if (end !== 'quit') await until(areNoted, 60_000);
     await restart(end);
     await transfers().open('上传');
     await transfers().shows('应用重启，任务中断');
