@@ -71,6 +71,8 @@ export class BatchNotices implements Contract {
     const tell = direction === 'upload' ? 'Upload' : 'Download';
     if (firstCompleted) {
       frames.sweepDoneTasks(true);
+      // The last of them has only just ended. Whoever is told finds it in the list with all its bytes.
+      frames.showDeferred();
       const { name, localFilePath } = firstCompleted;
       const notice = {
         count: completed,

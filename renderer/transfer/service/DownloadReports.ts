@@ -60,7 +60,7 @@ export class DownloadReports implements Contract {
       const transferMode = fileSize === 0 ? 'empty_file' : undefined;
       tracker.settleSuccess(taskId, { fileName, fileSize, transferMode, ttfbMs });
     }
-    // The store has the end by then.
+    // The other reports of this turn come first.
     setTimeout(() => this.tell('onDownloadCompleted', () => deps.onDownloadCompleted?.(event)));
   }
 

@@ -64,6 +64,16 @@ test('finished downloads show as done together, and go one after the other', () 
   expect(told).toEqual([{ count: 30, fileName: '0', localFilePath: undefined }]);
 });
 
+test('whoever is told of finished downloads finds the last of them with all its bytes', () => {
+  const { parts, frames, show, told, store } = serviceAndStore();
+  show(task('a', { loadedBytes: 90 }));
+  const end = task('a', { status: 'completed', loadedBytes: 100 });
+  frames.deferCompletedFrame(end);
+  parts.notices.trackUpserted(end);
+  expect(told).toHaveLength(1);
+  expect(store.getState().transfer.downloads).toMatchObject([{ status: 'done', loadedBytes: 100 }]);
+});
+
 test('an end that comes before its task waits for it', () => {
   const { frames, show, statuses } = serviceAndStore();
   frames.deferCompletedFrame(task('a', { status: 'completed' }));

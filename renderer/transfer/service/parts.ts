@@ -160,7 +160,7 @@ export interface TransferCore {
 export interface CompletionFrames {
   rewriteCompletedFrame<Action>(action: Action): Action;
   deferCompletedFrame(snapshot: TransferTaskSnapshot): void;
-  /** Before the page goes. */
+  /** Without waiting for others. */
   showDeferred(): void;
   replayPendingTerminalFrame(snapshot: TransferTaskSnapshot): void;
   /** Nothing that was held back of these tasks is shown any more. */
