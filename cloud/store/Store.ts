@@ -135,6 +135,10 @@ export class Store {
     for (const kept of [this.blobs, this.pdfs, ...Object.values(this.scaled)]) kept.keepOnly(contents);
   }
 
+  get isOpen(): boolean {
+    return this.db.open;
+  }
+
   close(): void {
     this.db.close();
   }

@@ -6,6 +6,7 @@ import { Refusal } from '../refusal';
 import { type Route, refuse } from '../route';
 import { freeName } from '../store/freeName';
 import type { DriveNode } from '../store/NodeTable';
+import type { Store } from '../store/Store';
 import { fileAnswer } from './fileAnswer';
 import { mayStillRead, type Reader, readerOf } from './reader';
 
@@ -73,12 +74,14 @@ export const downloadRoutes = (cloud: Cloud, host: string): Route[] => [
     async run(request) {
       const link = readLink<FileLink>(request, 'download', cloud);
       if (!link || !mayStillRead(link, cloud)) return noLongerGood();
-      const { rights, activity, blobs } = cloud.store;
-      const answer = await fileAnswer(blobs.pathOf(link.sha), link, request, () => {
-        const { uid, key, source } = link;
-        const node = source && rights.find('read', uid, key);
-        if (node) noteDown(() => activity.record(uid, 'download', source, node));
-      });
+      const { store } = cloud;
+      const answer = await fileAnswer(store.blobs.pathOf(link.sha), link, request, () =>
+        noteDown(store, () => {
+          const { uid, key, source } = link;
+          const node = source && store.rights.find('read', uid, key);
+          if (node) store.activity.record(uid, 'download', source, node);
+        }),
+      );
       const { body } = answer;
       return body instanceof Readable ? { ...answer, body: keepingGood(link, body, cloud) } : answer;
     },
@@ -122,7 +125,7 @@ export function contentAt(address: string, cookie: string, cloud: Cloud): string
 
 /** While an address is in use it stays good, and the next part can still be asked for. */
 export function keepingGood({ id }: { id: string }, body: Readable, { store }: Cloud): Readable {
-  const use = () => noteDown(() => store.links.use(id));
+  const use = () => noteDown(store, () => store.links.use(id));
   const timer = setInterval(use, 60_000);
   return body.once('close', () => {
     clearInterval(timer);
@@ -130,8 +133,9 @@ export function keepingGood({ id }: { id: string }, body: Readable, { store }: C
   });
 }
 
-/** Beside an answer that is on its way already: a full disk costs the note, not the cloud. */
-function noteDown(write: () => void): void {
+/** Beside an answer that is on its way already: a full disk, or the cloud's end, costs the note and nothing else. */
+function noteDown(store: Store, write: () => void): void {
+  if (!store.isOpen) return;
   try {
     write();
   } catch (error) {
