@@ -55,7 +55,7 @@ test('a page can only ask for what is there', async () => {
   expect(await failure(channels.disk.list)).toBe('later: No handler for disk.list');
 });
 
-test('files and folders dropped on the page show their local paths', async () => {
+test('files and folders dropped on the page show their local paths, also when it is drawn anew meanwhile', async () => {
   const file = path.join(machine.folder, '一 file.txt');
   const folder = path.join(machine.folder, 'empty folder');
   writeFileSync(file, 'hello');
@@ -63,7 +63,17 @@ test('files and folders dropped on the page show their local paths', async () =>
   const dropped = await index.evaluateHandle(() => {
     const paths: string[] = [];
     vdBridge.dragdrop.onDragDropEvent(event => {
-      if (event.type === 'drop') paths.push(...event.files.map(each => each.path));
+      if (event.type !== 'drop') return;
+      paths.push(...event.files.map(each => each.path));
+      clearInterval(drawing);
+      row.remove();
+    });
+    let row = document.createElement('div');
+    const drawing = setInterval(() => {
+      row.remove();
+      row = document.createElement('div');
+      row.style.cssText = 'position: fixed; inset: 0; z-index: 9999';
+      document.body.append(row);
     });
     return paths;
   });

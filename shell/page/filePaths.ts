@@ -32,12 +32,14 @@ export class FilePaths {
     const files = [...(event.dataTransfer?.files ?? [])];
     if (!event.isTrusted || !files.length) return;
     stop(event);
-    const target = event.target ?? document;
+    const under = event.target as Node;
     const { clientX, clientY, screenX, screenY, ctrlKey, shiftKey, altKey, metaKey } = event;
     void this.learn(files).then(() => {
       const dataTransfer = new DataTransfer();
       for (const file of files) dataTransfer.items.add(file);
       const where = { clientX, clientY, screenX, screenY, ctrlKey, shiftKey, altKey, metaKey };
+      // A list may have been drawn anew meanwhile, and nobody hears of what happens to its old rows.
+      const target = under.isConnected ? under : (document.elementFromPoint(clientX, clientY) ?? document);
       const again = { bubbles: true, cancelable: true, composed: true, dataTransfer, ...where };
       target.dispatchEvent(new DragEvent('drop', again));
     });
