@@ -63,18 +63,17 @@ test('files and folders dropped on the page show their local paths, also when it
   const dropped = await index.evaluateHandle(() => {
     const paths: string[] = [];
     vdBridge.dragdrop.onDragDropEvent(event => {
-      if (event.type !== 'drop') return;
-      paths.push(...event.files.map(each => each.path));
-      clearInterval(drawing);
-      row.remove();
+      if (event.type === 'drop') paths.push(...event.files.map(each => each.path));
     });
-    let row = document.createElement('div');
-    const drawing = setInterval(() => {
-      row.remove();
-      row = document.createElement('div');
-      row.style.cssText = 'position: fixed; inset: 0; z-index: 9999';
-      document.body.append(row);
-    });
+    const row = document.createElement('div');
+    row.style.cssText = 'position: fixed; inset: 0; z-index: 9999';
+    document.body.append(row);
+    // Whoever takes the drop says so first.
+    const { preventDefault } = Event.prototype;
+    Event.prototype.preventDefault = function () {
+      preventDefault.call(this);
+      if (this.type === 'drop') row.remove();
+    };
     return paths;
   });
   const page = index.page();
