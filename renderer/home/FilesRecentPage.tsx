@@ -3,13 +3,12 @@ import { feedEntryKey } from '../feed/feedSlice';
 import { useRecentFeed } from '../feed/useRecentFeed';
 import { Breadcrumb } from '../fileList/controls/Breadcrumb';
 import { ListContent } from '../fileList/controls/ListContent';
-import { OpenProgressCell } from '../fileList/controls/OpenProgressCell';
 import { PageHeader } from '../fileList/controls/PageHeader';
 import { ViewSwitch } from '../fileList/controls/ViewSwitch';
 import { dayBounds } from '../fileList/kinds/listTime';
 import { translate } from '../foundation/i18n/i18n';
 import { useRefreshShortcut } from '../foundation/page/useRefreshShortcut';
-import { useNativeOpen } from '../transfer/nativeEdit/useNativeOpen';
+import { useOpenProgress } from '../transfer/nativeEdit/useOpenProgress';
 import { DayList } from './DayList';
 import { RecentFileRow } from './RecentFileRow';
 import { recentDayLabel } from './recentTexts';
@@ -22,7 +21,7 @@ export function FilesRecentPage() {
   const feed = useRecentFeed();
   const { lines, rows } = useRecentLines(feed.days);
   const { openEntry, prelaunchPlayer, preview } = useOpenEntry(feed.days);
-  const { openingFiles, cancelOpen } = useNativeOpen();
+  const openProgressOf = useOpenProgress();
   const { reload, error } = feed;
   useEffect(() => void reload(), [reload]);
   const toTop = useRef<(behavior: ScrollBehavior) => void>(null);
@@ -59,17 +58,13 @@ export function FilesRecentPage() {
           onClick={prelaunchPlayer}
           onOpen={openEntry}
           drawRow={entry => {
-            const id = feedEntryKey(entry);
-            const fileId = entry.kind === 'aggregated-photos' ? '' : entry.entryId;
-            const opening = openingFiles[fileId];
+            const progressSlot = entry.kind !== 'aggregated-photos' && openProgressOf(entry.entryId);
             return (
               <RecentFileRow
-                key={id}
+                key={feedEntryKey(entry)}
                 entry={entry}
                 bounds={bounds}
-                progressSlot={
-                  opening && <OpenProgressCell openState={opening} onCancel={() => void cancelOpen(fileId)} />
-                }
+                progressSlot={progressSlot}
               />
             );
           }}

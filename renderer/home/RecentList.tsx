@@ -2,13 +2,12 @@ import type { Ref } from 'react';
 import { feedEntryKey } from '../feed/feedSlice';
 import type { RecentFeedEntry } from '../feed/records';
 import type { useRecentFeed } from '../feed/useRecentFeed';
-import { OpenProgressCell } from '../fileList/controls/OpenProgressCell';
 import { dayBounds } from '../fileList/kinds/listTime';
 import type { ListRows } from '../fileList/rows/useListRows';
 import type { RowSelection } from '../fileList/rows/useRowSelection';
 import { translate } from '../foundation/i18n/i18n';
 import { NameField } from '../kit';
-import { useNativeOpen } from '../transfer/nativeEdit/useNativeOpen';
+import { useOpenProgress } from '../transfer/nativeEdit/useOpenProgress';
 import { DayList } from './DayList';
 import { RecentRow } from './RecentRow';
 import { homeDayLabel } from './recentTexts';
@@ -28,12 +27,11 @@ interface RecentListProps {
 export function RecentList({ recent, ...list }: RecentListProps) {
   const { openEntry, openFile, prelaunchPlayer, naming, leaving } = recent;
   const { selection } = list;
-  const { openingFiles, cancelOpen } = useNativeOpen();
+  const openProgressOf = useOpenProgress();
   const bounds = dayBounds();
   const drawRow = (entry: RecentFeedEntry) => {
     const id = feedEntryKey(entry);
     const file = entry.kind === 'aggregated-photos' ? undefined : entry;
-    const opening = file && openingFiles[file.entryId];
     return (
       <RecentRow
         key={id}
@@ -41,9 +39,7 @@ export function RecentList({ recent, ...list }: RecentListProps) {
         bounds={bounds}
         selected={selection.selected.has(id)}
         dimmed={file !== undefined && leaving.has(file.entryId)}
-        progressSlot={
-          opening && <OpenProgressCell openState={opening} onCancel={() => void cancelOpen(file.entryId)} />
-        }
+        progressSlot={file && openProgressOf(file.entryId)}
         nameField={
           file &&
           id === naming.editedId && (

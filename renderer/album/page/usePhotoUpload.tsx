@@ -98,12 +98,7 @@ export function usePhotoUpload(openGroupId: number | null) {
     takePhotos: (paths: string[]) => void attempt(() => takePhotos(paths)),
     picker: pending && (
       <DirPickerDialog
-        onConfirm={choice =>
-          void attempt(
-            () => upload(choice),
-            reason => reason || translate('上传失败'),
-          )
-        }
+        onConfirm={choice => void attempt(() => upload(choice), translate('上传失败'))}
         onCancel={() => setPending(undefined)}
       />
     ),
