@@ -130,15 +130,15 @@ async function restart(end: 'quit' | 'kill -9'): Promise<void> {
   page = await client.page('index');
 }
 
-/** What a kill would leave of the list of uploads. */
-async function notedUploads(): Promise<{ count: number; areRunning: boolean }> {
+/** What a kill would leave of the list. */
+async function noted(list: 'uploads' | 'downloads'): Promise<{ count: number; areRunning: boolean }> {
   const text = await invokeSync(page, channels.storage.get, transferTasksKey(String(demoAccount)));
   if (!text) return { count: 0, areRunning: false };
-  const { uploads, order } = JSON.parse(text) as TransferPersistenceMeta;
-  const counts = order.uploads.map(entry => (typeof entry === 'string' ? 1 : entry[1]));
+  const { [list]: unfinished, order } = JSON.parse(text) as TransferPersistenceMeta;
+  const counts = order[list].map(entry => (typeof entry === 'string' ? 1 : entry[1]));
   return {
     count: counts.reduce((sum, count) => sum + count, 0),
-    areRunning: uploads.some(({ isDir, status }) => !isDir && status === 'running'),
+    areRunning: unfinished.some(({ isDir, status }) => !isDir && status === 'running'),
   };
 }
 
@@ -151,14 +151,14 @@ test.each([
     const source = fill(end, files);
     // Several connections share the large file: it must last until the kill.
     await holdTransfersTo(mebibyte / 16);
-    const { count: earlier } = await notedUploads();
+    const { count: earlier } = await noted('uploads');
     await filesAndFolders();
     await dropFiles(page, [source]);
     await transfers().open('上传');
     await transfers().moves();
     // Pages write their lists down now and then, on a busy machine while a folder is still being read.
     const areNoted = async () => {
-      const { count, areRunning } = await notedUploads();
+      const { count, areRunning } = await noted('uploads');
       return areRunning && count > earlier + files;
     };
     if (end !== 'quit') await until(areNoted, 60_000);
@@ -176,6 +176,7 @@ test.each([
     const target = await startDownload(renamed);
     await transfers().open('下载');
     await transfers().moves();
+    if (end !== 'quit') await until(async () => (await noted('downloads')).count > 0);
     await restart(end);
     await holdTransfersTo();
     await transfers().open('下载');

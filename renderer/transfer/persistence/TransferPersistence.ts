@@ -12,7 +12,7 @@ import { listNames, type TaskLists, type TransferPersistenceMeta } from './recor
 import { restoreLists } from './restoreLists';
 
 const writeDelayMs = 5000;
-/** A write that takes long is done less often: saving may take this part of the time, or that while downloads come. */
+/** A write that takes long is done less often: saving may take this part of the time, and that while downloads come. */
 const mostOfTime = 0.02;
 const mostForDownloads = 0.2;
 /** So many records are turned into text before the page goes on. */
@@ -51,10 +51,12 @@ export class TransferPersistence {
   /** When the timer ends. */
   private dueAt = 0;
   private pending?: TransferState;
+  /** What is pending has downloads that no earlier write knows. */
+  private hasNewDownload = false;
   private writing?: Steps;
-  /** The last write. */
-  private writtenAt = 0;
-  private spentMs = 0;
+  /** The earliest time of the next write, and of one for new downloads. */
+  private nextWrite = 0;
+  private nextForDownloads = 0;
   private readonly uploadContexts = new Map<string, UploadContext>();
   private readonly downloadContexts = new Map<string, DownloadStartInput>();
   private readonly downloadPendingInputs = new Map<string, DownloadTaskInput>();
@@ -90,8 +92,10 @@ export class TransferPersistence {
     this.pending = current;
     // After a kill, nobody else would know whose half-finished files lie on the disk.
     const isUrgent = hasNewDownload(previous, current);
-    const restMs = this.spentMs / (isUrgent ? mostForDownloads : mostOfTime);
-    this.writeAt(Math.max(performance.now() + (isUrgent ? 0 : writeDelayMs), this.writtenAt + restMs));
+    if (isUrgent) this.hasNewDownload = true;
+    this.writeAt(
+      isUrgent ? this.nextForDownloads : Math.max(performance.now() + writeDelayMs, this.nextWrite),
+    );
   }
 
   /** Writes now. With `quit` the writes are handed over together. */
@@ -168,6 +172,8 @@ export class TransferPersistence {
   }
 
   private writeInSteps(state: TransferState): void {
+    const isForDownloads = this.hasNewDownload;
+    this.hasNewDownload = false;
     const steps = this.write(state);
     this.writing = steps;
     let spentMs = 0;
@@ -185,10 +191,10 @@ export class TransferPersistence {
         return;
       }
       this.writing = undefined;
-      this.writtenAt = now;
-      this.spentMs = spentMs;
+      this.nextWrite = now + spentMs / mostOfTime;
+      if (isForDownloads) this.nextForDownloads = now + spentMs / mostForDownloads;
       // Its time came during this write.
-      if (this.pending && this.timer === undefined) this.writeAt(now + spentMs / mostForDownloads);
+      if (this.pending && this.timer === undefined) this.writeAt(this.nextForDownloads);
     };
     goOn();
   }

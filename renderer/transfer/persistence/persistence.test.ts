@@ -29,13 +29,15 @@ const state = (lists: Partial<TransferState>): TransferState => ({
   ...lists,
 });
 
-function storeAndPersistence(entries = new Map<string, string>()) {
+function storeAndPersistence({ writeMs = 0 } = {}) {
+  const entries = new Map<string, string>();
   const writes: string[] = [];
   const persistence = new TransferPersistence({
     getString: key => entries.get(key),
     setString(key, value) {
       writes.push(key);
       entries.set(key, value);
+      vi.advanceTimersByTime(writeMs);
     },
     removeKey(key) {
       writes.push(`-${key}`);
@@ -137,8 +139,11 @@ test('progress alone is not written, and a burst of changes only once', () => {
   expect(writes).toEqual(['transfer_tasks_7:a0', 'transfer_tasks_7']);
 });
 
-test('a new download is written at once, with all that has changed before', () => {
-  const { persistence, writes, restore } = storeAndPersistence();
+test('a new download is written at once, with all that has changed before, also after a write that took long', () => {
+  const { persistence, writes, restore } = storeAndPersistence({ writeMs: 2000 });
+  persistence.persistOnChange(state({}), state({ uploads: [task('u', 'running')] }));
+  vi.advanceTimersByTime(5000);
+  writes.length = 0;
   const running = state({ downloads: [task('a', 'running')] });
   persistence.persistOnChange(running, state({ downloads: [task('a', 'paused')] }));
   persistence.persistOnChange(running, state({ downloads: [task('a', 'paused'), task('b', 'queued')] }));
