@@ -71,8 +71,13 @@ export function useSectionList({ lines, card, ...input }: SectionListOptions) {
     };
   }, [look]);
 
-  const [isJumping, setJumping] = useState(true);
-  useLayoutEffect(() => followJumps(body.current!, setJumping), []);
+  // Cards that become rows are drawn anew as a list that has just come.
+  const shape = card?.width ?? 0;
+  const [landed, setLanded] = useState<number>();
+  useLayoutEffect(
+    () => followJumps(body.current!, isJumping => setLanded(isJumping ? undefined : shape)),
+    [shape],
+  );
 
   const shown = useRef(layout);
   useLayoutEffect(() => {
@@ -86,7 +91,7 @@ export function useSectionList({ lines, card, ...input }: SectionListOptions) {
     look();
   }, [layout, look]);
 
-  const beside = isJumping ? 0 : overscan;
+  const beside = landed === shape ? overscan : 0;
   const { topSpacer, bottomSpacer, ...drawn } = partBetween(
     layout,
     view.top - beside,
