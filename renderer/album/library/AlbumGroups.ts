@@ -35,12 +35,19 @@ export class AlbumGroups {
 
   constructor(private readonly needs: AlbumGroupsNeeds) {}
 
-  /** Those of the last time show at once. */
-  async load(): Promise<void> {
-    const known = this.isInitialized ? undefined : this.needs.snapshots.getSnapshot('groups')?.groups;
-    if (!known) return this.refresh();
+  /** Brings those of the last time, unless there are any. False when none are known. */
+  prepare(): boolean {
+    if (this.isInitialized) return true;
+    const known = this.needs.snapshots.getSnapshot('groups')?.groups;
+    if (!known) return false;
     this.groups = known;
     this.show();
+    return true;
+  }
+
+  /** Those of the last time show at once. */
+  async load(): Promise<void> {
+    if (this.isInitialized || !this.prepare()) return this.refresh();
     await this.sync();
   }
 

@@ -104,6 +104,12 @@ export class AlbumService {
   listGroupPhotosPage = (groupId: number, serverVersion?: string): Promise<PhotoPage> =>
     readGroupPage(this.needs.api, groupId, serverVersion).catch(listFailed);
 
+  /** Before somebody opens the page. Answers what it will show first. */
+  prepare = (): readonly AlbumPhoto[] => {
+    this.groups.prepare();
+    this.allPhotos.prepare();
+    return this.allPhotos.state.photos;
+  };
   openAllPhotos = (): Promise<void> => {
     this.beginVisit();
     return this.allPhotos.open();

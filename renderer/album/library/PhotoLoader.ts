@@ -52,10 +52,15 @@ export class PhotoLoader {
 
   constructor(private readonly needs: PhotoLoaderNeeds) {}
 
+  /** Brings what was known at the last time, unless there is something. */
+  prepare(): void {
+    if (!this.state.initialized) this.restore();
+  }
+
   /** What is known shows at once. */
   async open(): Promise<void> {
     this.lastShown = undefined;
-    if (!this.state.initialized) this.restore();
+    this.prepare();
     if (this.state.initialized) return this.check();
     this.opening ??= this.refresh().finally(() => {
       this.opening = undefined;

@@ -1,5 +1,6 @@
 import { type ReactNode, useCallback, useRef, useState } from 'react';
 import { channels } from '../../../bridge/channels';
+import { usePhotosAhead } from '../../album/library/usePhotosAhead';
 import { useAuth } from '../../foundation/account/useAuth';
 import { useUser } from '../../foundation/account/useUser';
 import { translate } from '../../foundation/i18n/i18n';
@@ -57,6 +58,7 @@ export function AppShell({ children }: { children: ReactNode }) {
   const openSurvey = (address: string) => void inWebWindow(address, translate('问卷调研'));
   useSurveyAutoPopup({ enabled: config.surveyShow, url: surveyPage, open: openSurvey });
   useFocusRefresh();
+  usePhotosAhead();
 
   const openMembershipCentre = () => void signedIn(`${site}/vip?isShowWebpayBox=1&aid=desktop`);
   const showStorage = ({ usedSpace, totalSpace }: { usedSpace: number; totalSpace: number }) => {

@@ -1,7 +1,5 @@
 import { type FC, useEffect, useState } from 'react';
-
-/** In milliseconds. Until then the client itself starts. */
-const timeToStart = 2000;
+import { whenStarted } from '../../foundation/page/whenStarted';
 
 /**
  * A page whose code the first page doesn't wait for: it loads when nothing else is to do, or when somebody goes there.
@@ -14,8 +12,7 @@ export function onDemand(load: () => Promise<FC>): FC {
     return loaded;
   };
   // When it fails, the visit tries again.
-  const loadAhead = () => void loadOnce().catch(() => {});
-  setTimeout(() => requestIdleCallback(loadAhead), timeToStart);
+  whenStarted(() => void loadOnce().catch(() => {}));
 
   return function PageOnDemand() {
     const [Page, setPage] = useState(() => loaded);
