@@ -12,7 +12,7 @@ import { listNames, type TaskLists, type TransferPersistenceMeta } from './recor
 import { restoreLists } from './restoreLists';
 
 const writeDelayMs = 5000;
-/** A write that takes long is done less often: saving may take this part of the time, and that while downloads come. */
+/** A write that takes long is done less often: saving may take this part of the time, and that for new downloads. */
 const mostOfTime = 0.02;
 const mostForDownloads = 0.2;
 /** So many records are turned into text before the page goes on. */
@@ -50,9 +50,8 @@ export class TransferPersistence {
   private timer?: ReturnType<typeof setTimeout>;
   /** When the timer ends. */
   private dueAt = 0;
-  private pending?: TransferState;
-  /** What is pending has downloads that no earlier write knows. */
-  private hasNewDownload = false;
+  /** `isUrgent` when there are downloads that no earlier write knows. */
+  private pending?: { state: TransferState; isUrgent: boolean };
   private writing?: Steps;
   /** The earliest time of the next write, and of one for new downloads. */
   private nextWrite = 0;
@@ -89,10 +88,9 @@ export class TransferPersistence {
 
   persistOnChange(previous: TransferState, current: TransferState): void {
     if (!hasChanged(previous, current)) return;
-    this.pending = current;
     // After a kill, nobody else would know whose half-finished files lie on the disk.
     const isUrgent = hasNewDownload(previous, current);
-    if (isUrgent) this.hasNewDownload = true;
+    this.pending = { state: current, isUrgent: isUrgent || Boolean(this.pending?.isUrgent) };
     this.writeAt(
       isUrgent ? this.nextForDownloads : Math.max(performance.now() + writeDelayMs, this.nextWrite),
     );
@@ -168,12 +166,10 @@ export class TransferPersistence {
   private writePending(): void {
     const { pending } = this;
     this.pending = undefined;
-    if (pending && this.uid) this.writeInSteps(pending);
+    if (pending && this.uid) this.writeInSteps(pending.state, pending.isUrgent);
   }
 
-  private writeInSteps(state: TransferState): void {
-    const isForDownloads = this.hasNewDownload;
-    this.hasNewDownload = false;
+  private writeInSteps(state: TransferState, isUrgent: boolean): void {
     const steps = this.write(state);
     this.writing = steps;
     let spentMs = 0;
@@ -192,7 +188,7 @@ export class TransferPersistence {
       }
       this.writing = undefined;
       this.nextWrite = now + spentMs / mostOfTime;
-      if (isForDownloads) this.nextForDownloads = now + spentMs / mostForDownloads;
+      if (isUrgent) this.nextForDownloads = now + spentMs / mostForDownloads;
       // Its time came during this write.
       if (this.pending && this.timer === undefined) this.writeAt(this.nextForDownloads);
     };
