@@ -111,7 +111,7 @@ export class DiskDownloadService {
       const { items, hasMore } = await this.needs.diskApi.shareDirList(page);
       return { items: items.map(toShareKeyItem), hasMore, nextOffset: page.start + items.length };
     } catch (cause) {
-      const message = translate('获取分享目录内容失败');
+      const message = isLinkOver(cause) ? translate('分享链接已失效') : translate('获取分享目录内容失败');
       throw new DiskError({ code: 'disk/share_dir_list_failed', message, cause });
     }
   }
@@ -144,9 +144,10 @@ export class DiskDownloadService {
         }
         perf.count('download', 'fetchLinkFail');
         log.error('[DiskDownloadService] fetchDownloadInfo failed', cause);
-        const message = isLinkOver(source, cause)
-          ? translate('分享链接已失效')
-          : translate('获取下载信息失败');
+        const message =
+          source.type === 'protocol' && isLinkOver(cause)
+            ? translate('分享链接已失效')
+            : translate('获取下载信息失败');
         throw new DiskError({ code: 'disk/download_info_failed', message, cause });
       }
     }
@@ -194,8 +195,7 @@ export class DiskDownloadService {
 const wrongCode = 1902;
 
 /** Somebody has taken the share back, or changed its code. */
-const isLinkOver = ({ type }: DownloadSource, cause: unknown) =>
-  type === 'protocol' &&
-  (isGone(cause) || (cause instanceof RequestProtocolError && cause.ret === wrongCode));
+const isLinkOver = (cause: unknown) =>
+  isGone(cause) || (cause instanceof RequestProtocolError && cause.ret === wrongCode);
 
 const toShareKeyItem = (entry: ShareEntry): ShareKeyItem => ({ ...entry, modifyTime: 0 });

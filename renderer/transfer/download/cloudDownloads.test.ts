@@ -98,7 +98,7 @@ test('a selection of a folder and a file comes down as one archive', async () =>
 test.each([
   { what: 'other code', shareKey: (key: string) => key },
   { what: 'end', shareKey: () => 'gone' },
-])('files behind a link tell of its $what', async ({ shareKey }) => {
+])('files and folders behind a link tell of its $what', async ({ shareKey }) => {
   const { drive, folder, transfers } = page;
   await drive.fill('/a', 1);
   const [item] = await page.items();
@@ -112,12 +112,15 @@ test.each([
   });
   const context = { fileOwner: '0', pwd: 'old1', shareKey: shareKey(share_key) };
   const [file] = await page.disk.queryDirContent(item!.key);
-  transfers.scheduleDownload({
-    taskId: 'shared',
-    item: file!,
-    source: { type: 'protocol', context },
-    savePath: folder,
-    createdAt: 1,
-  });
-  await expect.poll(() => page.rows()).toMatchObject([{ errorMessage: '分享链接已失效' }]);
+  for (const shared of [file!, item!]) {
+    transfers.scheduleDownload({
+      taskId: shared.name,
+      item: shared,
+      source: { type: 'protocol', context },
+      savePath: folder,
+      createdAt: 1,
+    });
+  }
+  const isOver = { errorMessage: '分享链接已失效' };
+  await expect.poll(() => page.rows()).toMatchObject([isOver, isOver]);
 });
