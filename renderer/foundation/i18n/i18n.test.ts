@@ -8,7 +8,7 @@ beforeEach(() => vi.resetModules());
 async function loadPage({ initial, host = initial }: { initial?: unknown; host?: unknown }) {
   const page = { lang: '', reload: vi.fn(), push: (_language: unknown) => {} };
   vi.stubGlobal('vdInitialLanguage', initial);
-  vi.stubGlobal('document', { documentElement: page });
+  vi.stubGlobal('document', { documentElement: page, title: '设置' });
   vi.stubGlobal('location', page);
   vi.stubGlobal('vdBridge', {
     ipc: {
@@ -31,7 +31,9 @@ for (const { initial, language } of [
     const { page, currentLanguage, translate } = await loadPage({ initial });
     expect(currentLanguage()).toBe(language);
     expect(page.lang).toBe(language);
-    expect(translate('全选')).toBe(language === 'en-US' ? 'Select All' : '全选');
+    expect([document.title, translate('全选')]).toEqual(
+      language === 'en-US' ? ['Settings', 'Select All'] : ['设置', '全选'],
+    );
   });
 }
 

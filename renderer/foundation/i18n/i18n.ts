@@ -59,6 +59,7 @@ export function onLanguageChanged(listener: () => void): () => void {
 async function followHostLanguage(): Promise<void> {
   const showLanguage = () => {
     document.documentElement.lang = currentLanguage();
+    document.title = translateRuntimeText(document.title);
   };
   const { ipc } = globalThis.vdBridge;
   showLanguage();
