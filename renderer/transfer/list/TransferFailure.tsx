@@ -17,13 +17,13 @@ interface TransferFailureProps {
 export function TransferFailure({ row, usedSpace, totalSpace, onBuy }: TransferFailureProps) {
   const { errorTip, raw } = row;
   const reason = errorTip && translateRuntimeText(errorTip);
+  // It may be this machine's disk that is full, or the account of a group's owner. Space for this one helps neither.
+  const needsSpace = totalSpace > 0 ? usedSpace + raw.totalBytes >= totalSpace : isStorageFullError(errorTip);
   // Where its target is gone, no space in the world helps.
-  const isFull = totalSpace > 0 && usedSpace + raw.totalBytes >= totalSpace && !isGoneCode(raw.errorCode);
-  if (!isFull && !isStorageFullError(errorTip))
+  if (!needsSpace || isGoneCode(raw.errorCode))
     return reason ? <EllipsisText className="transfer-failure" text={reason} /> : null;
   return (
     <span className="transfer-failure">
-      {/* It may be this machine's disk that is full. */}
       <Tooltip text={reason}>
         <span>{translate('存储空间不足')}</span>
       </Tooltip>{' '}
