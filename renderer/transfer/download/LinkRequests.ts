@@ -160,7 +160,7 @@ export class LinkRequests {
     if (!this.states.goesOn(task, isCurrent)) return;
     if (link) this.states.change(task, 'ready');
     else {
-      const error = new Error('fetchDownloadInfo 响应缺少该文件的下载信息');
+      const error = new Error('文件或目录不存在，或没有访问权限');
       this.states.fail(task, {
         error,
         errorCode: TransferErrorCode.PREFETCH_FAILED,

@@ -3,6 +3,7 @@ import { readdirSync, readFileSync } from 'node:fs';
 import path from 'node:path';
 import { afterAll, afterEach, beforeAll, beforeEach, expect, test } from 'vitest';
 import { startTestCloud, type TestCloud } from '../../../cloud/testCloud';
+import { harbelOrdiskClient } from '../../../common/wire/harbelOrdiskClient';
 import { harbelShare } from '../../../common/wire/harbelShare';
 import { openTestTransferPage } from '../../../e2e/testTransferPage';
 
@@ -93,6 +94,19 @@ test('a selection of a folder and a file comes down as one archive', async () =>
     'a/文件夹 1/文件 3.txt',
     '文件 1.txt',
   ]);
+});
+
+test('a file that others have deleted meanwhile is said to be gone', async () => {
+  const { drive } = page;
+  await drive.fill('/a', 1);
+  const [folder] = await page.items();
+  const files = await page.disk.queryDirContent(folder!.key);
+  await drive.user.call(harbelOrdiskClient.DiskDirFileBatchDeleteEx, {
+    dir_list: [{ dir_key: folder!.key, pdir_key: drive.user.main }],
+    file_list: [],
+  });
+  page.download(files);
+  await expect.poll(() => page.rows()).toMatchObject([{ errorMessage: '文件或目录不存在，或没有访问权限' }]);
 });
 
 test.each([

@@ -205,7 +205,6 @@ export const transferTexts = {
     'The file that was to be replaced has been moved. Choose the download folder again.',
   '无法确认原下载目录，请检查磁盘后重试':
     'Could not confirm the folder of the previous download. Check the disk and retry.',
-  'fetchDownloadInfo 响应缺少该文件的下载信息': 'The service gave no download information for this file',
   '目录版本链连续失效 {{overflows}} 次（overflow），展开中止':
     'The folder kept changing while it was listed ({{overflows}} times), so the listing stopped',
   '目录分页无法推进（服务端重复返回同页且版本未变化），已中止以避免漏下载数据':
