@@ -6,7 +6,8 @@ import { SelectAllCheckbox } from '../fileList/controls/SelectAllCheckbox';
 import type { ViewMode } from '../fileList/controls/ViewSwitch';
 import { toDiskRow } from '../fileList/kinds/fileRow';
 import type { SortSpec } from '../fileList/kinds/itemOrder';
-import { dayBounds, formatListDateTime } from '../fileList/kinds/listTime';
+import { formatListDateTime } from '../fileList/kinds/listTime';
+import { useDayBounds } from '../fileList/rows/useDayBounds';
 import { useFileList } from '../fileList/rows/useFileList';
 import { forItemsOf, type ListRows } from '../fileList/rows/useListRows';
 import type { RowSelection } from '../fileList/rows/useRowSelection';
@@ -44,7 +45,7 @@ export function FavoriteList(props: FavoriteListProps) {
     onMenu: props.onMenu,
   });
   const openProgressOf = useOpenProgress();
-  const bounds = dayBounds();
+  const bounds = useDayBounds();
   const { selected, toggle, click } = selection;
   const entries = Array.from({ length: end - start }, (_, offset) => {
     const item = rows.itemAt(start + offset);

@@ -9,7 +9,7 @@ import { SelectAllCheckbox } from '../fileList/controls/SelectAllCheckbox';
 import type { ViewMode } from '../fileList/controls/ViewSwitch';
 import { toDiskRow } from '../fileList/kinds/fileRow';
 import type { SortSpec } from '../fileList/kinds/itemOrder';
-import { dayBounds } from '../fileList/kinds/listTime';
+import { useDayBounds } from '../fileList/rows/useDayBounds';
 import { useDragAutoScroll } from '../fileList/rows/useDragAutoScroll';
 import { useFileList } from '../fileList/rows/useFileList';
 import { forItemsOf, type ListRows } from '../fileList/rows/useListRows';
@@ -90,7 +90,7 @@ export function FolderList(props: FolderListProps) {
   const entry = { onToggle: isGrid ? pick : toggle };
   const openProgressOf = useOpenProgress();
   const Entry = isGrid ? FileGridCard : FileListRow;
-  const bounds = dayBounds();
+  const bounds = useDayBounds();
 
   const entries = Array.from({ length: end - start }, (_, offset) => {
     const item = rows.itemAt(start + offset);

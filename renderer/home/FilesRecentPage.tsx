@@ -5,7 +5,7 @@ import { Breadcrumb } from '../fileList/controls/Breadcrumb';
 import { ListContent } from '../fileList/controls/ListContent';
 import { PageHeader } from '../fileList/controls/PageHeader';
 import { ViewSwitch } from '../fileList/controls/ViewSwitch';
-import { dayBounds } from '../fileList/kinds/listTime';
+import { useDayBounds } from '../fileList/rows/useDayBounds';
 import { translate } from '../foundation/i18n/i18n';
 import { useRefreshShortcut } from '../foundation/page/useRefreshShortcut';
 import { useOpenProgress } from '../transfer/nativeEdit/useOpenProgress';
@@ -30,7 +30,7 @@ export function FilesRecentPage() {
     void feed.loadRecent().catch(() => {});
   });
 
-  const bounds = dayBounds();
+  const bounds = useDayBounds();
   return (
     <div className="files-recent-page">
       <PageHeader

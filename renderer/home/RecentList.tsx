@@ -2,7 +2,7 @@ import type { Ref } from 'react';
 import { feedEntryKey } from '../feed/feedSlice';
 import type { RecentFeedEntry } from '../feed/records';
 import type { useRecentFeed } from '../feed/useRecentFeed';
-import { dayBounds } from '../fileList/kinds/listTime';
+import { useDayBounds } from '../fileList/rows/useDayBounds';
 import type { ListRows } from '../fileList/rows/useListRows';
 import type { RowSelection } from '../fileList/rows/useRowSelection';
 import { translate } from '../foundation/i18n/i18n';
@@ -28,7 +28,7 @@ export function RecentList({ recent, ...list }: RecentListProps) {
   const { openEntry, openFile, prelaunchPlayer, naming, leaving } = recent;
   const { selection } = list;
   const openProgressOf = useOpenProgress();
-  const bounds = dayBounds();
+  const bounds = useDayBounds();
   const drawRow = (entry: RecentFeedEntry) => {
     const id = feedEntryKey(entry);
     const file = entry.kind === 'aggregated-photos' ? undefined : entry;

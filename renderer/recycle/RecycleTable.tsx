@@ -3,7 +3,7 @@ import { FileListRow } from '../fileList/controls/FileListRow';
 import { FileTable } from '../fileList/controls/FileTable';
 import { ListEnd } from '../fileList/controls/ListEnd';
 import { SelectAllCheckbox } from '../fileList/controls/SelectAllCheckbox';
-import { dayBounds } from '../fileList/kinds/listTime';
+import { useDayBounds } from '../fileList/rows/useDayBounds';
 import { useFileList } from '../fileList/rows/useFileList';
 import { indexOfRow } from '../fileList/rows/useRowSelection';
 import { translate } from '../foundation/i18n/i18n';
@@ -19,7 +19,7 @@ interface RecycleTableProps {
 export function RecycleTable({ bin, onMenu }: RecycleTableProps) {
   const { rows, nowSec, selection, selectedCount } = bin;
   const [openedRow, setOpenedRow] = useState<RecycleRow>();
-  const bounds = dayBounds();
+  const bounds = useDayBounds();
   const rowAt = (index: number) => toRecycleRow(rows.itemAt(index), nowSec, bounds);
   const { listProps, start, end } = useFileList({
     rows,

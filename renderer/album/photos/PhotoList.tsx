@@ -4,7 +4,7 @@ import { gridRoles } from '../../fileList/controls/gridRoles';
 import { ListBody } from '../../fileList/controls/ListBody';
 import { ListEnd } from '../../fileList/controls/ListEnd';
 import { toDiskRow } from '../../fileList/kinds/fileRow';
-import { dayBounds } from '../../fileList/kinds/listTime';
+import { useDayBounds } from '../../fileList/rows/useDayBounds';
 import { indexOfRow } from '../../fileList/rows/useRowSelection';
 import { useSectionList } from '../../fileList/rows/useSectionList';
 import { sizeText } from '../../files/itemDetails';
@@ -73,7 +73,7 @@ export function PhotoList({
   const fold = useFoldMotion(grid, groupCollapse);
 
   // Every date has its year there.
-  const bounds = { ...dayBounds(), year: 0 };
+  const bounds = { ...useDayBounds(), year: 0 };
   const drawPhoto = (photo: AlbumPhoto) => {
     const { key: id } = photo;
     const props = { id, selected: selected.has(id), dimmed: leaving.has(photo.fileId), onToggle: pick };

@@ -8,7 +8,7 @@ import { ListEnd } from '../../fileList/controls/ListEnd';
 import { SelectAllCheckbox } from '../../fileList/controls/SelectAllCheckbox';
 import type { ViewMode } from '../../fileList/controls/ViewSwitch';
 import { toDiskRow } from '../../fileList/kinds/fileRow';
-import { dayBounds } from '../../fileList/kinds/listTime';
+import { useDayBounds } from '../../fileList/rows/useDayBounds';
 import { useFileList } from '../../fileList/rows/useFileList';
 import { forItemsOf, type ListRows } from '../../fileList/rows/useListRows';
 import type { RowSelection } from '../../fileList/rows/useRowSelection';
@@ -53,7 +53,7 @@ export function GroupFileList(props: GroupFileListProps) {
   useLayoutEffect(() => (editedId === undefined ? undefined : () => chooseRow(editedId)), [editedId]);
 
   const openProgressOf = useOpenProgress();
-  const bounds = dayBounds();
+  const bounds = useDayBounds();
   const { selected, toggle, click } = selection;
   const entries = Array.from({ length: end - start }, (_, offset) => {
     const item = rows.itemAt(start + offset);

@@ -3,7 +3,7 @@ import { gridRoles } from '../../fileList/controls/gridRoles';
 import { ListBody } from '../../fileList/controls/ListBody';
 import { ListEnd } from '../../fileList/controls/ListEnd';
 import { SelectAllCheckbox } from '../../fileList/controls/SelectAllCheckbox';
-import { dayBounds } from '../../fileList/kinds/listTime';
+import { useDayBounds } from '../../fileList/rows/useDayBounds';
 import { useFileList } from '../../fileList/rows/useFileList';
 import { forItemsOf, type ListRows } from '../../fileList/rows/useListRows';
 import type { RowSelection } from '../../fileList/rows/useRowSelection';
@@ -38,7 +38,7 @@ export function ShareList({ rows, keyless, selection, selectedCount, onVisit, ..
     onOpen: forItemsOf(rows)(onVisit),
     onMenu: props.onMenu,
   });
-  const bounds = dayBounds();
+  const bounds = useDayBounds();
   const drawRow = (item: ShareItem, key: string, id?: string) => (
     <ShareListRow
       key={key}
