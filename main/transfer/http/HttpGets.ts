@@ -1,14 +1,9 @@
-import {
-  type ClientRequest,
-  Agent as HttpAgent,
-  get as httpGet,
-  type IncomingHttpHeaders,
-  type IncomingMessage,
-} from 'node:http';
-import { Agent as HttpsAgent, get as httpsGet } from 'node:https';
+import type { IncomingHttpHeaders } from 'node:http';
 import type { LookupFunction } from 'node:net';
+import type { Duplex } from 'node:stream';
+import { Agent, type Dispatcher } from 'undici';
 import { lookupAsBrowsers } from '../../../shell/loopback';
-import { canDecode, encodingOf, openDecodedBody } from './decodedBody';
+import { canDecode, encodingOf, openDecoder } from './decodedBody';
 import { idleMs, type SocketLimits } from './socketLimits';
 
 export interface GetRequest {
@@ -40,26 +35,27 @@ const untrusted =
 
 /** Sends plain GETs from this thread, over connections that it keeps. */
 export class HttpGets {
-  private readonly agents = new Map<string, HttpAgent>();
+  /** A server's name may stand for many machines: connections to one of them are kept apart. */
+  private agents = new Map<string, Agent>();
+  private connections = 0;
 
   constructor(private readonly limits: SocketLimits) {}
 
   /** One of `onEnd`, `onError` and `onFallback` comes last, unless the answer is called before: then nothing does. */
-  get(request: GetRequest, handlers: GetHandlers): () => void {
-    const exchange = new Exchange(handlers);
-    const { url, pinnedIp, headers } = request;
+  get({ url, pinnedIp = '', headers }: GetRequest, handlers: GetHandlers): () => void {
     const address = URL.canParse(url) ? new URL(url) : undefined;
-    const protocol = address?.protocol;
-    if (!address || (protocol !== 'http:' && protocol !== 'https:')) {
-      const reason = address ? `unsupported protocol ${protocol}` : 'invalid url';
-      queueMicrotask(() => exchange.fallBack(reason));
-      return () => exchange.abort();
-    }
-    const lookup = pinnedIp ? pinnedLookup(pinnedIp) : lookupAsBrowsers;
-    const send = (agent: HttpAgent | false) =>
-      (protocol === 'https:' ? httpsGet : httpGet)(address, { agent, headers, lookup });
+    const isWeb = address?.protocol === 'http:' || address?.protocol === 'https:';
+    const send = () => {
+      const { origin, pathname, search } = address!;
+      this.agentFor(pinnedIp).dispatch({ method: 'GET', origin, path: pathname + search, headers }, exchange);
+    };
+    const exchange = new Exchange(handlers, send);
     try {
-      exchange.follow(send(this.agentFor(protocol, pinnedIp)), () => send(false));
+      if (isWeb) send();
+      else {
+        const reason = address ? `unsupported protocol ${address.protocol}` : 'invalid url';
+        queueMicrotask(() => exchange.fallBack(reason));
+      }
     } catch (error) {
       queueMicrotask(() => exchange.fallBack(`request build failed: ${(error as Error).message}`));
     }
@@ -67,52 +63,93 @@ export class HttpGets {
   }
 
   destroy(): void {
-    for (const agent of this.agents.values()) agent.destroy();
+    for (const agent of this.agents.values()) void agent.destroy();
     this.agents.clear();
   }
 
-  /** A server's name may stand for many machines: connections to one of them are kept apart. */
-  private agentFor(protocol: 'http:' | 'https:', pinnedIp = ''): HttpAgent {
-    const key = `${protocol}${pinnedIp}`;
-    let agent = this.agents.get(key);
+  private agentFor(pinnedIp: string): Agent {
+    let agent = this.agents.get(pinnedIp);
     if (!agent) {
-      agent = new (protocol === 'https:' ? HttpsAgent : HttpAgent)({
-        keepAlive: true,
-        maxSockets: this.limits.perHost,
-        maxFreeSockets: this.limits.perHost,
-        maxTotalSockets: this.limits.total,
-        scheduling: 'lifo',
-        timeout: idleMs,
+      agent = new Agent({
+        connections: this.limits.perHost,
+        keepAliveTimeout: idleMs,
+        keepAliveMaxTimeout: idleMs,
+        // Whoever asks watches over the time.
+        headersTimeout: 0,
+        bodyTimeout: 0,
+        connect: { lookup: pinnedIp ? pinnedLookup(pinnedIp) : lookupAsBrowsers, timeout: 0 },
       });
-      this.agents.set(key, agent);
+      agent.on('connect', () => {
+        if (++this.connections > this.limits.total) this.closeIdle();
+      });
+      agent.on('disconnect', () => this.connections--);
+      this.agents.set(pinnedIp, agent);
     }
     return agent;
+  }
+
+  /** What is under way comes to its end. */
+  private closeIdle(): void {
+    for (const agent of this.agents.values()) void agent.close();
+    this.agents.clear();
   }
 }
 
 /** One request with its answer, told to the handlers once. */
-class Exchange {
-  private request: ClientRequest | undefined;
+class Exchange implements Dispatcher.DispatchHandler {
+  private control?: Dispatcher.DispatchController;
+  private hasResponse = false;
+  private decoder?: Duplex;
   private isOver = false;
 
-  constructor(private readonly handlers: GetHandlers) {}
+  constructor(
+    private readonly handlers: GetHandlers,
+    private sendAnew?: () => void,
+  ) {}
 
-  follow(request: ClientRequest, sendAnew?: () => ClientRequest): void {
-    this.request = request;
-    let hasResponse = false;
-    request.once('response', response => {
-      hasResponse = true;
-      this.read(response);
-    });
-    request.on('error', (error: NodeJS.ErrnoException) => {
-      if (hasResponse) return this.fail('connection closed before response end');
-      const code = error.code ?? '';
-      // The server has closed a kept connection in the very moment in which it was used again.
-      if (!this.isOver && sendAnew && request.reusedSocket && /^(ECONNRESET|EPIPE)$/.test(code))
-        this.follow(sendAnew());
-      else if (untrusted.test(code)) this.fallBack(`tls ${code}`, true);
-      else this.fail(error.message || code);
-    });
+  onRequestStart(control: Dispatcher.DispatchController): void {
+    this.control = control;
+    if (this.isOver) this.abort();
+  }
+
+  onResponseStart(
+    control: Dispatcher.DispatchController,
+    status: number,
+    headers: IncomingHttpHeaders,
+  ): void {
+    if (status < 200) return;
+    this.hasResponse = true;
+    const encoding = encodingOf(headers);
+    if (redirects.includes(status) && headers.location) this.fallBack(`redirect ${status}`);
+    else if (!canDecode(encoding)) this.fallBack(`unsupported content-encoding ${encoding}`);
+    if (this.isOver) return;
+    this.decoder = openDecoder(encoding);
+    const length = this.decoder ? 0 : Number(headers['content-length']) || 0;
+    if (this.decoder) this.follow(this.decoder, control);
+    this.handlers.onResponse(status, length, headers, this.decoder ?? control);
+  }
+
+  onResponseData(control: Dispatcher.DispatchController, bytes: Uint8Array): void {
+    if (this.isOver) return;
+    if (!this.decoder) this.handlers.onData(bytes);
+    else if (!this.decoder.write(bytes)) control.pause();
+  }
+
+  onResponseEnd(): void {
+    if (this.decoder) this.decoder.end();
+    else this.settle(() => this.handlers.onEnd());
+  }
+
+  onResponseError(_control: Dispatcher.DispatchController, error: NodeJS.ErrnoException): void {
+    const { code = '', message } = error;
+    const { sendAnew } = this;
+    this.sendAnew = undefined;
+    this.decoder?.destroy();
+    if (this.hasResponse) this.fail();
+    // The server has closed a kept connection in the very moment in which it was used again.
+    else if (!this.isOver && sendAnew && /^(ECONNRESET|EPIPE|UND_ERR_SOCKET)$/.test(code)) sendAnew();
+    else if (untrusted.test(code)) this.fallBack(`tls ${code}`, true);
+    else this.fail(message || code);
   }
 
   fallBack(reason: string, sticky = false): void {
@@ -121,31 +158,17 @@ class Exchange {
 
   abort(): void {
     this.isOver = true;
-    this.request?.destroy();
+    this.control?.abort(new Error('no longer wanted'));
   }
 
-  private read(response: IncomingMessage): void {
-    const status = response.statusCode!;
-    const encoding = encodingOf(response);
-    const refusal =
-      redirects.includes(status) && response.headers.location
-        ? `redirect ${status}`
-        : !canDecode(encoding) && `unsupported content-encoding ${encoding}`;
-    if (refusal) {
-      response.resume();
-      this.fallBack(refusal);
-      return;
-    }
-    const length = encoding === 'identity' ? Number(response.headers['content-length']) || 0 : 0;
-    const body = openDecodedBody(response);
-    body.on('data', bytes => this.isOver || this.handlers.onData(bytes));
-    body.once('end', () => this.settle(() => this.handlers.onEnd()));
-    body.once('error', () => this.fail('connection closed before response end'));
-    body.once('close', () => this.fail('connection closed before response end'));
-    if (!this.isOver) this.handlers.onResponse(status, length, response.headers, body);
+  private follow(decoder: Duplex, control: Dispatcher.DispatchController): void {
+    decoder.on('drain', () => control.resume());
+    decoder.on('data', bytes => this.isOver || this.handlers.onData(bytes));
+    decoder.once('end', () => this.settle(() => this.handlers.onEnd()));
+    decoder.once('error', () => this.fail());
   }
 
-  private fail(text: string): void {
+  private fail(text = 'connection closed before response end'): void {
     this.settle(() => this.handlers.onError(text));
   }
 

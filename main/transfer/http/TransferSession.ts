@@ -76,7 +76,7 @@ export class TransferSession {
       const response = await this.send(order, signal);
       const { statusCode: status = 0, headers } = response;
       if (!headers.location || !redirects.includes(status)) {
-        const encoding = encodingOf(response);
+        const encoding = encodingOf(headers);
         if (!canDecode(encoding)) throw new Error(`unsupported content-encoding ${encoding}`);
         return { status, headers, body: openDecodedBody(response) };
       }
