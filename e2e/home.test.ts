@@ -124,12 +124,8 @@ test('recent files stay when they cannot be loaded again, and the reason stands 
   const list = page.locator('.files-recent-page');
   await list.getByText('今天', { exact: true }).waitFor();
   await cloud.control('PUT', 'faults', [{ match, retcode: 1020 }]);
-  // F5 takes the answer that is on its way already.
-  await until(async () => {
-    await page.page().keyboard.press('F5');
-    await list.getByText('加载失败：文件/目录无效').waitFor({ timeout: 2000 });
-    return true;
-  });
+  await page.page().keyboard.press('F5');
+  await list.getByText('加载失败：文件/目录无效').waitFor();
   expect(await list.locator('[data-row-id]').count()).toBeGreaterThan(1);
   await cloud.control('PUT', 'faults', []);
   await list.getByRole('button', { name: '重试' }).click();

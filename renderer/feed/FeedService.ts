@@ -56,7 +56,7 @@ export class FeedService {
 
   /** From the newest day. */
   loadRecent(): Promise<RecentFeedDay[]> {
-    return this.loading ?? this.load(Number.POSITIVE_INFINITY);
+    return this.loading ? this.reload() : this.load(Number.POSITIVE_INFINITY);
   }
 
   /** After a change: an answer that is on its way may be from before. */

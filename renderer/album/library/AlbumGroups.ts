@@ -53,6 +53,8 @@ export class AlbumGroups {
 
   async refresh(): Promise<void> {
     const { dispatch } = this.needs;
+    // An answer that is on its way may be too old already.
+    this.noteChange();
     dispatch(albumActions.setGroupsLoading(true));
     dispatch(albumActions.setGroupsError(null));
     try {

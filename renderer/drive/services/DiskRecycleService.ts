@@ -38,7 +38,7 @@ export class DiskRecycleService {
   });
   /** Where this page deleted an item from. */
   private readonly parentKeys = new Map<string, string>();
-  /** Raised by each change: pages asked for before it would bring back what is gone, or skip what is left. */
+  /** Raised by each change and refresh: pages asked for before would bring back what is gone, or skip what is left. */
   private changes = 0;
 
   constructor(private readonly needs: DiskRecycleServiceNeeds) {}
@@ -58,6 +58,7 @@ export class DiskRecycleService {
   }
 
   async refreshRecycleList(): Promise<RecycleItem[]> {
+    this.changes += 1;
     this.invalidateCache();
     return this.loadRecycleList();
   }

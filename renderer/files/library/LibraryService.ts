@@ -37,8 +37,10 @@ export class LibraryService {
     ttlMs: 300_000,
     itemKeyExtractor: file => file.fileId,
   });
-  /** What was asked for before a view changed would take that back. */
-  private readonly changes = new Map<LibraryViewKey, number>();
+  /** Counts refreshes and changes. */
+  private moment = 0;
+  /** The moment that each view shows. What was asked for before would take it back. */
+  private readonly shownMoments = new Map<LibraryViewKey, number>();
   private isOver = false;
 
   constructor(private readonly needs: LibraryServiceNeeds) {}
@@ -58,7 +60,7 @@ export class LibraryService {
 
   /** Asks for as many files as are shown, or a long list would end in the middle of what somebody reads. */
   async refreshView(viewKey: LibraryViewKey): Promise<void> {
-    const change = this.changes.get(viewKey);
+    const askedAt = ++this.moment;
     const shownCount = this.cache.get(viewKey)?.items.length ?? 0;
     const items: LibraryFile[] = [];
     let page: LibraryFilePage | undefined;
@@ -66,11 +68,11 @@ export class LibraryService {
       page = await this.needs.api.listView(viewKey, page?.version);
       items.push(...page.items);
     } while (!page.finished && items.length < shownCount);
-    if (this.changes.get(viewKey) !== change) {
+    if (askedAt < (this.shownMoments.get(viewKey) ?? 0)) {
       this.cache.markStale(viewKey);
       return;
     }
-    this.noteChange(viewKey);
+    this.shownMoments.set(viewKey, askedAt);
     const end = endOf(page);
     this.cache.set(viewKey, items, end);
     this.show(libraryActions.listFulfilledFirst({ viewKey, items, ...end }));
@@ -142,7 +144,7 @@ export class LibraryService {
   }
 
   private noteChange(viewKey: LibraryViewKey): void {
-    this.changes.set(viewKey, (this.changes.get(viewKey) ?? 0) + 1);
+    this.shownMoments.set(viewKey, ++this.moment);
   }
 
   /** An answer for the account before isn't for the one that is signed in now. */

@@ -21,7 +21,7 @@ export class ShareDirList {
     ttlMs: 600_000,
     itemKeyExtractor: ({ dirKey }) => dirKey,
   });
-  /** Raised when this client makes a group or ends one: an answer from before doesn't know it. */
+  /** Raised when there may be other groups than before: an answer that is on its way doesn't know them. */
   private changes = 0;
   private isOver = false;
 
@@ -50,7 +50,7 @@ export class ShareDirList {
   }
 
   forceRefresh(): Promise<ShareDirGroup[]> {
-    this.cache.invalidate(listKey);
+    this.noteChange();
     return this.load();
   }
 
