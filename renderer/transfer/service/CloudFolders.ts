@@ -1,5 +1,5 @@
 import { mapOsErrorToTransferCode, TransferErrorCode } from '../../../common/transferErrorCode';
-import { RequestProtocolError } from '../../foundation/errors';
+import { messageOf, RequestProtocolError } from '../../foundation/errors';
 import { translate } from '../../foundation/i18n/i18n';
 import { TransferError } from '../model/errors';
 import type { MadeFolder, UploadTarget, UploadTaskInput } from '../model/records';
@@ -110,15 +110,16 @@ export class CloudFolders implements Contract {
     } catch (cause) {
       if (this.made.get(key) !== entry) return undefined;
       const ret = cause instanceof RequestProtocolError ? cause.ret : undefined;
+      const isParentGone = targetDirMissingRets.includes(ret);
       const failure = new TransferError({
         code: 'transfer/upload_directory_failed',
-        message: translate('无法创建目标文件夹，请重试'),
+        message: isParentGone ? messageOf(cause) : translate('无法创建目标文件夹，请重试'),
         errorCode:
           ret ?? mapOsErrorToTransferCode(codeTextOf(cause), 'upload') ?? TransferErrorCode.DIR_CREATE_FAILED,
         stage: 'dir_create',
         cause,
       });
-      if (parent.cacheKey && targetDirMissingRets.includes(ret)) {
+      if (parent.cacheKey && isParentGone) {
         this.invalidateUploadTarget(parent);
         return { missingParent: failure };
       }

@@ -164,6 +164,13 @@ test('a folder whose place is taken by a file tells so in plain words', async ()
     .toMatchObject({ status: 'failed', errorMessage: '无法写入保存目录，请检查权限或更换保存目录' });
 });
 
+test('a folder that is uploaded to where nothing is any more tells so', async () => {
+  await page.drive.user.control('PUT', 'faults', [{ match: { name: 'DiskDirCreate' }, retcode: 1019 }]);
+  files();
+  await page.upload(path.join(page.folder, 'source'));
+  await expect.poll(() => page.row('0.txt')?.errorMessage).toBe('目标目录不存在或已被删除');
+});
+
 test('a download outside of the order pauses, goes on from what is there, and is tried again', async () => {
   const server = await new FileServer().start();
   const size = 40 * 1024 * 1024;
