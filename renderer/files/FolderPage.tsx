@@ -89,7 +89,6 @@ export function FolderPage({ tab, onTabChange, onOpenArchive, leftArchive }: Fol
     if (isEmpty) await (category ?? walk).listAgain();
     else await attempt(() => (category ? category.refresh() : disk.refresh.runOrThrow()));
   };
-  useRefreshShortcut(() => void refresh());
 
   const { previewFile, prelaunchPlayer, preview } = usePreview();
   const openFile = async (item: DiskItem) => {
@@ -131,7 +130,7 @@ export function FolderPage({ tab, onTabChange, onOpenArchive, leftArchive }: Fol
   const isGrid = viewMode === 'grid';
   const pageActions: FileActions = {
     ...features.actions,
-    refresh: { label: translate('刷新'), icon: 'refresh', extra: 'F5', onClick: () => void refresh() },
+    refresh: useRefreshShortcut(() => void refresh()),
     switchView: {
       label: isGrid ? translate('列表视图') : translate('缩略图视图'),
       icon: isGrid ? 'view-list' : 'view-grid',

@@ -17,7 +17,6 @@ import { usePageMenu } from '../fileList/usePageMenu';
 import { NewMenu } from '../files/NewMenu';
 import { UploadMenu } from '../files/UploadMenu';
 import { translate } from '../foundation/i18n/i18n';
-import { flashList } from '../foundation/page/flashList';
 import { useRefreshShortcut } from '../foundation/page/useRefreshShortcut';
 import { attempt } from '../kit/message/attempt';
 import { RecentList } from './RecentList';
@@ -50,19 +49,10 @@ export function IndexPage() {
     toTop.current?.('instant');
     await attempt(feed.loadRecent);
   };
-  useRefreshShortcut(() => void refresh());
   const pageActions: FileActions = {
     uploadFiles: actions.uploadFiles,
     uploadFolder: actions.uploadFolder,
-    refresh: {
-      label: translate('刷新'),
-      icon: 'refresh',
-      extra: 'F5',
-      onClick() {
-        flashList();
-        void refresh();
-      },
-    },
+    refresh: useRefreshShortcut(() => void refresh()),
   };
   const { offlineDownload } = actions;
 

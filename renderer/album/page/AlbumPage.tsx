@@ -5,7 +5,6 @@ import { usePageShortcuts } from '../../fileList/rows/usePageShortcuts';
 import { useDropFiles } from '../../fileList/useDropFiles';
 import { usePageMenu } from '../../fileList/usePageMenu';
 import { translate } from '../../foundation/i18n/i18n';
-import { flashList } from '../../foundation/page/flashList';
 import { useRefreshShortcut } from '../../foundation/page/useRefreshShortcut';
 import { readPersistedString, writePersistedString } from '../../foundation/platform/persistedString';
 import { useAppSelector } from '../../foundation/store/appState';
@@ -22,7 +21,6 @@ import { usePhotoUpload } from './usePhotoUpload';
 import './AlbumPage.css';
 
 const viewModeKey = 'hb_album_view_mode';
-const pageSelector = '.album-page';
 
 /** All photos of the account, and its albums. */
 export function AlbumPage() {
@@ -68,7 +66,7 @@ export function AlbumPage() {
           : album.refreshGroupPhotos.run(groupId);
     loading.catch(() => {});
   };
-  useRefreshShortcut(refresh, { flashSelector: pageSelector });
+  const refreshEntry = useRefreshShortcut(refresh, { flashSelector: '.album-page' });
 
   const changeViewMode = (mode: ViewMode) => {
     setViewMode(mode);
@@ -78,16 +76,7 @@ export function AlbumPage() {
   const { pageEvents, menuOf } = usePageMenu({ clear() {} });
   const { uploadFiles, uploadFolder } = uploading.actions;
   const pageMenu: MenuItem[] = [
-    {
-      key: 'refresh',
-      label: translate('刷新'),
-      icon: 'refresh',
-      extra: 'F5',
-      onClick() {
-        flashList(pageSelector);
-        refresh();
-      },
-    },
+    { key: 'refresh', ...refreshEntry },
     { key: 'uploadFiles', ...uploadFiles },
   ];
   if (listsPhotos)

@@ -54,7 +54,7 @@ export function ArchivePage({ walk }: { walk: ArchiveWalk }) {
     refresh: async () => {},
     clearSelection() {},
   });
-  useRefreshShortcut(refresh);
+  const refreshEntry = useRefreshShortcut(refresh);
   usePageShortcuts({
     onSelectAll: () => selection.setAll(true),
     onPaste: () => paste?.(),
@@ -63,7 +63,7 @@ export function ArchivePage({ walk }: { walk: ArchiveWalk }) {
 
   const isGrid = viewMode === 'grid';
   const menu: MenuItem[] = [
-    { key: 'refresh', label: translate('刷新'), icon: 'refresh', extra: 'F5', onClick: refresh },
+    { key: 'refresh', ...refreshEntry },
     {
       key: 'view',
       label: isGrid ? translate('列表视图') : translate('缩略图视图'),

@@ -37,8 +37,7 @@ export function GroupListPage({ membership }: { membership: GroupMembership }) {
     }),
     [items],
   );
-  const refresh = () => void forceRefreshShareDirs.run();
-  useRefreshShortcut(refresh);
+  const refreshEntry = useRefreshShortcut(() => void forceRefreshShareDirs.run());
   usePageShortcuts({});
 
   const create = async (name: string) => {
@@ -50,7 +49,7 @@ export function GroupListPage({ membership }: { membership: GroupMembership }) {
     return isMade;
   };
   const pageMenu: MenuItem[] = [
-    { key: 'refresh', label: translate('刷新'), icon: 'refresh', extra: 'F5', onClick: refresh },
+    { key: 'refresh', ...refreshEntry },
     { key: 'line', type: 'separator' },
     { key: 'create', label: translate('新建共享组'), icon: 'add', onClick: () => setCreating(true) },
   ];

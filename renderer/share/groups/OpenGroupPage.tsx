@@ -32,7 +32,8 @@ interface OpenGroupPageProps {
 /** A folder of the open group, which other members change at the same time. */
 export function OpenGroupPage({ detail, membership }: OpenGroupPageProps) {
   const { path, groupDirKey, groupName, groupPdirKey, ownerUin, hasMore, error } = detail;
-  const { folderKey, items, rows, selection, selectedItems, clearSelection, refresh } = useOpenGroup(detail);
+  const { folderKey, items, rows, selection, selectedItems, clearSelection, refresh, refreshEntry } =
+    useOpenGroup(detail);
   const { openSubDir, jumpToPathIndex, exitDetail } = useShareDir();
   const navigate = useNavigate();
   const [viewMode, setViewMode] = useState<ViewMode>('list');
@@ -64,7 +65,7 @@ export function OpenGroupPage({ detail, membership }: OpenGroupPageProps) {
 
   const selectionMenu = [download, save, rename, { key: 'line', type: 'separator' } as const, remove];
   const pageMenu = pageMenuOf({
-    refresh: { label: translate('刷新'), icon: 'refresh', extra: 'F5', onClick: () => void refresh() },
+    refresh: refreshEntry,
     ...uploads.actions,
   });
   const group = { dirKey: groupDirKey, dirName: groupName, pdirKey: groupPdirKey, ownerUin };

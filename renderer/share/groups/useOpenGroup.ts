@@ -23,7 +23,7 @@ export function useOpenGroup({ path, items: entries }: ShareDirDetail) {
 
   const { refreshDetail } = useShareDir();
   const refresh = () => refreshDetail.run().catch(() => {});
-  useRefreshShortcut(() => void refresh());
+  const refreshEntry = useRefreshShortcut(() => void refresh());
   // To this page, or to the whole window.
   const comeBack = useEffectEvent(() => void refresh());
   useEffect(() => {
@@ -33,5 +33,5 @@ export function useOpenGroup({ path, items: entries }: ShareDirDetail) {
     return () => window.removeEventListener('focus', hear);
   }, []);
 
-  return { folderKey, items, rows, selection, selectedItems, clearSelection, refresh };
+  return { folderKey, items, rows, selection, selectedItems, clearSelection, refresh, refreshEntry };
 }

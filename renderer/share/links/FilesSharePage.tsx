@@ -34,7 +34,7 @@ export function FilesSharePage() {
   const actions = useShareActions({ selected: selectedItems, clearSelection });
   const { openMenu, pageEvents, menuOf } = usePageMenu(selection);
   const failure = error === undefined ? undefined : translate('加载失败：{{error}}', { error });
-  useRefreshShortcut(() => void refresh.run());
+  const refreshEntry = useRefreshShortcut(() => void refresh.run());
   usePageShortcuts({
     onSelectAll: () => selection.setAll(true),
   });
@@ -84,19 +84,7 @@ export function FilesSharePage() {
         actions={actions.bar}
         moreActions={actions.more}
       />
-      {menuOf(
-        selectedItems.length
-          ? actions.menu
-          : [
-              {
-                key: 'refresh',
-                label: translate('刷新'),
-                icon: 'refresh',
-                extra: 'F5',
-                onClick: () => void refresh.run(),
-              },
-            ],
-      )}
+      {menuOf(selectedItems.length ? actions.menu : [{ key: 'refresh', ...refreshEntry }])}
       {actions.dialogs}
     </div>
   );
