@@ -22,7 +22,9 @@ export class TransferSession {
   private pendingRecovery?: { uid: string; recovery: QuitRecovery };
 
   constructor(private readonly needs: SessionNeeds) {
-    this.persistence = new TransferPersistence(needs.platform.storage);
+    this.persistence = new TransferPersistence(needs.platform.storage, () =>
+      needs.container.resolve(transferServiceToken).noteUnlisted(),
+    );
     bindTransferPersistence(needs.store, this.persistence);
     addEventListener('beforeunload', () => this.flushOnUnload());
   }

@@ -6,15 +6,15 @@ import type { PlatformStorage } from '../../foundation/platform/PlatformAdapter'
 import type { AppStore } from '../../foundation/store/appState';
 import type { DownloadTaskInput, MadeFolder, UploadContext } from '../model/records';
 import { type TransferState, transferActions } from '../transferSlice';
-import { hasChanged, hasNewDownload } from './hasChanged';
+import { hasChanged, hasNew } from './hasChanged';
 import { partitionLists } from './partition';
 import { listNames, type TaskLists, type TransferPersistenceMeta } from './records';
 import { restoreLists } from './restoreLists';
 
 const writeDelayMs = 5000;
-/** A write that takes long is done less often: saving may take this part of the time, and that for new downloads. */
+/** A write that takes long is done less often: saving may take this part of the time, and that for new tasks. */
 const mostOfTime = 0.02;
-const mostForDownloads = 0.2;
+const mostForNew = 0.2;
 /** So many records are turned into text before the page goes on. */
 const recordsInStep = 500;
 
@@ -50,12 +50,12 @@ export class TransferPersistence {
   private timer?: ReturnType<typeof setTimeout>;
   /** When the timer ends. */
   private dueAt = 0;
-  /** `isUrgent` when there are downloads that no earlier write knows. */
+  /** `isUrgent` when there are downloads or dropped files that no earlier write knows. */
   private pending?: { state: TransferState; isUrgent: boolean };
   private writing?: Steps;
-  /** The earliest time of the next write, and of one for new downloads. */
+  /** The earliest time of the next write, and of one for new tasks. */
   private nextWrite = 0;
-  private nextForDownloads = 0;
+  private nextForNew = 0;
   private readonly uploadContexts = new Map<string, UploadContext>();
   private readonly downloadContexts = new Map<string, DownloadStartInput>();
   private readonly downloadPendingInputs = new Map<string, DownloadTaskInput>();
@@ -66,7 +66,11 @@ export class TransferPersistence {
   private readonly writtenChunks = new Map<number, string>();
   private lastMeta?: string;
 
-  constructor(private readonly storage: PlatformStorage) {}
+  constructor(
+    private readonly storage: PlatformStorage,
+    /** Uploads that were taken and aren't in the store yet. */
+    private readonly noteUnlisted: () => TransferTaskSnapshot[] = () => [],
+  ) {}
 
   setUid(uid: string): void {
     if (uid === this.uid) return;
@@ -88,12 +92,10 @@ export class TransferPersistence {
 
   persistOnChange(previous: TransferState, current: TransferState): void {
     if (!hasChanged(previous, current)) return;
-    // After a kill, nobody else would know whose half-finished files lie on the disk.
-    const isUrgent = hasNewDownload(previous, current);
+    // After a kill, nobody else would know whose half-finished files lie on the disk, or what was dropped.
+    const isUrgent = hasNew(previous, current);
     this.pending = { state: current, isUrgent: isUrgent || Boolean(this.pending?.isUrgent) };
-    this.writeAt(
-      isUrgent ? this.nextForDownloads : Math.max(performance.now() + writeDelayMs, this.nextWrite),
-    );
+    this.writeAt(isUrgent ? this.nextForNew : Math.max(performance.now() + writeDelayMs, this.nextWrite));
   }
 
   /** Writes now. With `quit` the writes are handed over together. */
@@ -188,16 +190,17 @@ export class TransferPersistence {
       }
       this.writing = undefined;
       this.nextWrite = now + spentMs / mostOfTime;
-      if (isUrgent) this.nextForDownloads = now + spentMs / mostForDownloads;
+      if (isUrgent) this.nextForNew = now + spentMs / mostForNew;
       // Its time came during this write.
-      if (this.pending && this.timer === undefined) this.writeAt(this.nextForDownloads);
+      if (this.pending && this.timer === undefined) this.writeAt(this.nextForNew);
     };
     goOn();
   }
 
   private *write(state: TransferState, quit?: TransferQuitCommit): Steps {
-    this.forgetFinished(state);
-    const { inline, order, chunks } = partitionLists(state, this.chunkOf, this.writtenChunks.keys());
+    const lists = { ...state, uploads: [...state.uploads, ...this.noteUnlisted()] };
+    this.forgetFinished(lists);
+    const { inline, order, chunks } = partitionLists(lists, this.chunkOf, this.writtenChunks.keys());
     const texts = new Map<number, string>();
     for (const [number, lists] of chunks) texts.set(number, yield* this.listsText(lists));
     const meta = yield* this.metaText(
@@ -232,7 +235,7 @@ export class TransferPersistence {
   }
 
   /** What belongs to a task that can't be tried again is of no use. */
-  private forgetFinished({ uploads, downloads }: TransferState): void {
+  private forgetFinished({ uploads, downloads }: TaskLists): void {
     const unfinished = (tasks: TransferTaskSnapshot[]) =>
       new Set(tasks.filter(({ status }) => !isSettled(status)).map(({ id }) => id));
     const [uploadIds, downloadIds] = [unfinished(uploads), unfinished(downloads)];

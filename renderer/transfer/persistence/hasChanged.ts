@@ -1,23 +1,31 @@
 import type { TransferTaskSnapshot } from '../../../common/transferTask';
-import { listNames, type TaskLists } from './records';
+import type { TransferState } from '../transferSlice';
+import { listNames } from './records';
 
-/** Progress alone is not worth a write; another status, order or target is. */
-export function hasChanged(previous: TaskLists, current: TaskLists): boolean {
-  return listNames.some(name => {
-    const before = previous[name];
-    const after = current[name];
-    return (
-      before !== after &&
-      (before.length !== after.length ||
-        after.some((task, at) => task !== before[at] && isOther(task, before[at]!)))
-    );
-  });
+/** Progress alone is not worth a write; another status, order or target is, and what was taken without a task. */
+export function hasChanged(previous: TransferState, current: TransferState): boolean {
+  return (
+    previous.pendingUploadCount !== current.pendingUploadCount ||
+    listNames.some(name => {
+      const before = previous[name];
+      const after = current[name];
+      return (
+        before !== after &&
+        (before.length !== after.length ||
+          after.some((task, at) => task !== before[at] && isOther(task, before[at]!)))
+      );
+    })
+  );
 }
 
 /** What lies in a folder comes back with it. */
-export function hasNewDownload({ downloads: before }: TaskLists, { downloads: after }: TaskLists): boolean {
-  const ownRows = (tasks: TransferTaskSnapshot[]) => tasks.filter(({ parentId }) => !parentId).length;
-  return after.length > before.length && ownRows(after) > ownRows(before);
+export function hasNew(previous: TransferState, current: TransferState): boolean {
+  const areMore = (name: 'uploads' | 'downloads') => current[name].length > previous[name].length;
+  const ownRows = ({ downloads }: TransferState) => downloads.filter(({ parentId }) => !parentId).length;
+  return (
+    (current.pendingUploadCount > previous.pendingUploadCount && !areMore('uploads')) ||
+    (areMore('downloads') && ownRows(current) > ownRows(previous))
+  );
 }
 
 function isOther(a: TransferTaskSnapshot, b: TransferTaskSnapshot): boolean {

@@ -2,7 +2,7 @@ import type { TransferTaskSnapshot } from '../../../common/transferTask';
 import { translate } from '../../foundation/i18n/i18n';
 import { createLogger } from '../../foundation/log';
 import { errorMessageOf } from '../model/errors';
-import type { UploadIntent, UploadTaskInput } from '../model/records';
+import type { UploadContext, UploadIntent, UploadTaskInput } from '../model/records';
 import { newTaskId } from '../model/taskIds';
 import { transferActions } from '../transferSlice';
 import { displayNameOf } from '../upload/uploadNames';
@@ -42,8 +42,12 @@ export class EmptyFolders implements Contract {
     this.unmade.clear();
   }
 
-  showUnmade(): void {
-    for (const folder of this.unmade) this.showFailed(folder, translate('应用重启，任务未开始'));
+  noteUnmade(): TransferTaskSnapshot[] {
+    return Array.from(this.unmade, folder => {
+      const { row, context } = this.describe(folder);
+      this.parts.intake.persistUploadContext(row.id, context);
+      return row;
+    });
   }
 
   /** How the way to such a folder is asked for. */
@@ -70,7 +74,7 @@ export class EmptyFolders implements Contract {
   }
 
   private async makeOne(folder: Wanted, watch: IntakeWatch): Promise<void> {
-    const { folders, uploadReports } = this.parts;
+    const { core, folders, intake, uploadReports } = this.parts;
     const { intent, batchId, relDir } = folder;
     const { pdirKey, ppdirKey } = intent;
     try {
@@ -82,7 +86,10 @@ export class EmptyFolders implements Contract {
       log.error('[TransferService] create empty upload folder failed:', relDir, error);
       if (watch.isCanceled()) return;
       const errorMessage = errorMessageOf(error) || translate('创建文件夹失败');
-      const { id: taskId, name: fileName } = this.showFailed(folder, errorMessage);
+      const { row, context } = this.describe(folder, { status: 'failed', errorMessage });
+      const { id: taskId, name: fileName } = row;
+      intake.keepContext(taskId, context);
+      core.dispatch(transferActions.taskUpserted(row));
       uploadReports.notifyUploadFailedOnce({
         taskId,
         pdirKey,
@@ -95,21 +102,16 @@ export class EmptyFolders implements Contract {
     }
   }
 
-  private showFailed({ intent, batchId, relDir }: Wanted, errorMessage: string): TransferTaskSnapshot {
-    const { core, intake } = this.parts;
+  private describe(
+    { intent, batchId, relDir }: Wanted,
+    state: Partial<TransferTaskSnapshot> = {},
+  ): { row: TransferTaskSnapshot; context: UploadContext } {
     const { pdirKey, targetPath } = intent;
-    const taskId = newTaskId();
     const name = displayNameOf(intent, relDir.slice(relDir.lastIndexOf('/') + 1));
-    intake.keepContext(taskId, {
-      input: intent,
-      filePath: '',
-      relDir,
-      dirBatchId: batchId,
-      emptyDirOnly: true,
-    });
-    const state = { status: 'failed', errorMessage, isDir: true } as const;
-    const snapshot = intake.makeUploadSnapshot(taskId, name, state, undefined, targetPath, pdirKey);
-    core.dispatch(transferActions.taskUpserted(snapshot));
-    return snapshot;
+    const all = { isDir: true, ...state };
+    return {
+      row: this.parts.intake.makeUploadSnapshot(newTaskId(), name, all, undefined, targetPath, pdirKey),
+      context: { input: intent, filePath: '', relDir, dirBatchId: batchId, emptyDirOnly: true },
+    };
   }
 }

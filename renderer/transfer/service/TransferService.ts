@@ -199,10 +199,13 @@ export class TransferService {
     this.parts.offline.stopPolling();
   }
 
-  /** What has no task yet gets one, and what was held back is shown, so that it is kept with the others. */
+  /** What was taken and has no row yet, as rows for the next run. */
+  noteUnlisted(): TransferTaskSnapshot[] {
+    return [...this.parts.intake.noteUnread(), ...this.parts.emptyFolders.noteUnmade()];
+  }
+
+  /** What was held back is shown, so that it is kept with the others. */
   prepareUnload(): void {
-    this.parts.intake.showUnread();
-    this.parts.emptyFolders.showUnmade();
     this.core.showSteps();
     this.parts.frames.showDeferred();
   }

@@ -50,9 +50,12 @@ interface Intake {
   expected: number;
   created: TransferTaskSnapshot[];
   baseRelDir: string;
+  /** Files that an earlier run has made tasks for. */
+  known: ReadonlySet<string>;
   /** Not all that lies below them has a task. */
   unread: string[];
-  hasFolders: boolean;
+  /** There is more than the created tasks: empty folders, or files that are known. */
+  hasOthers: boolean;
   isCanceled(): boolean;
   isPaused(): boolean;
 }
@@ -108,8 +111,9 @@ export class UploadIntake implements Contract {
       expected: paths.length,
       created: [],
       baseRelDir,
+      known: this.placesIn(batchId),
       unread: paths,
-      hasFolders: false,
+      hasOthers: false,
       ...this.watch(),
     };
     core.dispatch(transferActions.batchUploadExpected(paths.length));
@@ -121,7 +125,7 @@ export class UploadIntake implements Contract {
         intake.unread = intake.unread.slice(chunkSize);
         await breath();
       }
-      if (intake.created.length || intake.hasFolders)
+      if (intake.created.length || intake.hasOthers)
         tracker.sealBatch(intake.trackedBatchId, intake.created.length);
       else {
         if (!inheritance?.batchId) tracker.abandonEmptyBatch(intake.trackedBatchId);
@@ -158,14 +162,16 @@ export class UploadIntake implements Contract {
     }
   }
 
-  showUnread(): void {
-    const errorMessage = '应用重启，任务未开始';
-    for (const intake of this.running) {
-      if (intake.isCanceled()) continue;
-      const items = intake.unread.map(path => ({ path, relDir: intake.baseRelDir, errorMessage }));
-      const snapshots = items.map(item => this.createTask(intake, item, false).snapshot);
-      this.parts.core.dispatch(transferActions.tasksUpserted(snapshots));
-    }
+  noteUnread(): TransferTaskSnapshot[] {
+    const running = [...this.running].filter(intake => !intake.isCanceled());
+    return running.flatMap(({ intent, batchId, baseRelDir, unread }) =>
+      unread.map(filePath => {
+        const row = this.rowOf(intent, filePath);
+        const place = { filePath, relDir: baseRelDir, dirBatchId: batchId };
+        this.persistUploadContext(row.id, { input: intent, ...place, scanFailed: true });
+        return row;
+      }),
+    );
   }
 
   makeUploadSnapshot(
@@ -225,6 +231,11 @@ export class UploadIntake implements Contract {
     };
   }
 
+  private placesIn(batchId: string): ReadonlySet<string> {
+    const contexts = [...this.uploadContexts.values()].filter(({ dirBatchId }) => dirBatchId === batchId);
+    return new Set(contexts.map(({ filePath, relDir }) => placeOf(filePath, relDir)));
+  }
+
   private async pick(intent: UploadIntent, scene: TransferScene): Promise<string[]> {
     try {
       const { filePaths } = await this.parts.deps.platform.fs.pickFiles({
@@ -245,18 +256,19 @@ export class UploadIntake implements Contract {
 
   private async takeChunk(intake: Intake, paths: string[]): Promise<void> {
     const { core, emptyFolders } = this.parts;
-    const { baseRelDir } = intake;
+    const { baseRelDir, known } = intake;
     const expansions = await this.expand(paths);
     if (intake.isCanceled()) return;
     const items: Item[] = [];
     const emptyDirs: string[] = [];
     paths.forEach((path, at) => {
       const found = itemsOf(path, expansions[at], baseRelDir, intake.intent.imageOnly === true);
-      items.push(...found.items);
+      const unknown = found.items.filter(({ path, relDir }) => !known.has(placeOf(path, relDir)));
+      items.push(...unknown);
       emptyDirs.push(...found.emptyDirs);
+      if (found.emptyDirs.length || unknown.length < found.items.length) intake.hasOthers = true;
     });
     if (emptyDirs.length) {
-      intake.hasFolders = true;
       emptyFolders.create(intake.intent, intake.batchId, emptyDirs, intake);
     }
     const more = items.length - paths.length;
@@ -331,10 +343,13 @@ export class UploadIntake implements Contract {
   ): { snapshot: TransferTaskSnapshot; input: UploadTaskInput } {
     const { core, tracker } = this.parts;
     const { intent, batchId, trackedBatchId, created, expected } = intake;
-    const { pdirKey, ppdirKey, targetPath, nativeEditFileId, nativeEditLocalCopyId } = intent;
-    const taskId = newTaskId();
+    const state =
+      errorMessage === undefined
+        ? ({ status: isPaused ? 'paused' : 'queued', totalBytes: size ?? 0 } as const)
+        : ({ status: 'failed', errorMessage: translateRuntimeText(errorMessage) } as const);
+    const snapshot = this.rowOf(intent, path, state);
+    const { id: taskId, name: displayName, createdAt } = snapshot;
     const fileName = uploadFileNameOf(intent, path, core.usesWindowsPaths());
-    const displayName = displayNameOf(intent, fileName);
     const inFolder = relDir ? { relDir, dirBatchId: batchId } : undefined;
     const fileSize = size || undefined;
     this.keepContext(taskId, {
@@ -345,19 +360,6 @@ export class UploadIntake implements Contract {
       ...(errorMessage !== undefined && { scanFailed: true }),
       fileSize,
     });
-    const state =
-      errorMessage === undefined
-        ? ({ status: isPaused ? 'paused' : 'queued', totalBytes: size ?? 0 } as const)
-        : ({ status: 'failed', errorMessage: translateRuntimeText(errorMessage) } as const);
-    const edited = { nativeEditFileId, nativeEditLocalCopyId };
-    const snapshot = this.makeUploadSnapshot(
-      taskId,
-      displayName,
-      { ...state, ...edited },
-      path,
-      targetPath,
-      pdirKey,
-    );
     const { inheritance } = intake;
     intake.inheritance = undefined;
     tracker.startAttempt({
@@ -373,13 +375,30 @@ export class UploadIntake implements Contract {
     return {
       snapshot,
       input: inputOf(
-        { taskId, displayName, fileName, fileSize, createdAt: snapshot.createdAt },
+        { taskId, displayName, fileName, fileSize, createdAt },
         intent,
         path,
-        ppdirKey,
+        intent.ppdirKey,
         inFolder,
       ),
     };
+  }
+
+  private rowOf(
+    intent: UploadIntent,
+    path: string,
+    state: Partial<TransferTaskSnapshot> = {},
+  ): TransferTaskSnapshot {
+    const { nativeEditFileId, nativeEditLocalCopyId, targetPath, pdirKey } = intent;
+    const fileName = uploadFileNameOf(intent, path, this.parts.core.usesWindowsPaths());
+    return this.makeUploadSnapshot(
+      newTaskId(),
+      displayNameOf(intent, fileName),
+      { ...state, nativeEditFileId, nativeEditLocalCopyId },
+      path,
+      targetPath,
+      pdirKey,
+    );
   }
 
   private refuse(
@@ -395,6 +414,8 @@ export class UploadIntake implements Contract {
     this.parts.deps.onIntentFailed?.({ direction: 'upload', ...failure });
   }
 }
+
+const placeOf = (path: string, relDir = '') => `${relDir}:${path}`;
 
 /** What the scheduler needs of a task. */
 export function inputOf(

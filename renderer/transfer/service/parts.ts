@@ -238,8 +238,8 @@ export interface UploadIntake {
   resumeIntakes(): void;
   addUpload(intent: UploadIntent): Promise<TransferTaskSnapshot[]>;
   enqueueUploads(intent: UploadIntent, relDir?: string, batchId?: string): Promise<TransferTaskSnapshot[]>;
-  /** Before the page goes: the next one can look through them. */
-  showUnread(): void;
+  /** Rows for the next run, so that it can look through what has no tasks yet. They aren't in the store. */
+  noteUnread(): TransferTaskSnapshot[];
   checkUploadConflicts(dirKey: string, names: string[]): Promise<ConflictCheckResult>;
   makeUploadSnapshot(
     taskId: string,
@@ -260,8 +260,8 @@ export interface UploadIntake {
 export interface EmptyFolders {
   create(intent: UploadIntent, batchId: string, relDirs: string[], watch: IntakeWatch): void;
   resume(watch: IntakeWatch): void;
-  /** Before the page goes: the next one can make them. */
-  showUnmade(): void;
+  /** The same for folders that aren't made yet. */
+  noteUnmade(): TransferTaskSnapshot[];
   /** What a pause has held back is not made any more. */
   forget(): void;
   inputFor(taskId: string, intent: UploadIntent, relDir: string, batchId: string): UploadTaskInput;
