@@ -20,14 +20,13 @@ export function useSafeBoxMove({ selected, refresh, clearSelection }: SelectedFi
     const items = selected.map(({ key, isDir, parentKey }) => ({ key, isDir, parentKey }));
     try {
       await moveIn.runOrThrow({ items, dstDirKey: '' });
+      beaconFileManage('safebox');
+      showToast(translate('已移入保险箱'));
+      clearSelection();
     } catch (error) {
-      if (guard.handleMoveInError(error)) return;
-      showToast(messageOf(error) || translate('移入保险箱失败'));
-      return;
+      if (!guard.handleMoveInError(error)) showToast(messageOf(error) || translate('移入保险箱失败'));
     }
-    beaconFileManage('safebox');
-    showToast(translate('已移入保险箱'));
-    clearSelection();
+    // A part may have left also after a failure.
     await refresh();
   };
   return {
