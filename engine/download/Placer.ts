@@ -2,8 +2,8 @@ import type { Worker } from 'node:worker_threads';
 import { startThread } from '../startThread';
 import type { Placed, Placement } from './placing';
 
-/** A new file to be written and placed: its number, its own name, its target, and where its content ends among all. */
-export type WriteJob = [id: number, file: string, target: string, end: number];
+/** A new file to be written and placed: its number, its own name, its target, and its content. */
+export type WriteJob = [id: number, file: string, target: string, content: Uint8Array[]];
 
 export type PlacingJob = { id: number } & (
   | { kind: 'place'; placement: Placement }
@@ -13,8 +13,6 @@ export type PlacingJob = { id: number } & (
 export interface PlacingOrder {
   writes: WriteJob[];
   jobs: PlacingJob[];
-  /** Of all files that are to be written, one after the other. */
-  contents: Uint8Array;
 }
 
 export type PlacingAnswer = [id: number, placed?: Placed, error?: { code?: string; message: string }];
@@ -33,19 +31,16 @@ export class Placer {
   private readonly waiting = new Map<number, Waiting>();
   private writes: WriteJob[] = [];
   private jobs: PlacingJob[] = [];
-  private pieces: Uint8Array[] = [];
-  private bytes = 0;
+  private handedOver: ArrayBuffer[] = [];
   private lastId = 0;
   private isSending = false;
 
-  /** Writes a file and places it. */
+  /** Writes a file and places it. The content belongs to the thread afterwards. */
   write(file: string, target: string, content: Uint8Array[]): Promise<Placed> {
-    for (const piece of content) {
-      this.pieces.push(piece);
-      this.bytes += piece.length;
-    }
+    for (const { buffer, length } of content)
+      if (buffer.byteLength === length) this.handedOver.push(buffer as ArrayBuffer);
     const id = ++this.lastId;
-    this.writes.push([id, file, target, this.bytes]);
+    this.writes.push([id, file, target, content]);
     return this.answerTo(id);
   }
 
@@ -73,19 +68,12 @@ export class Placer {
   }
 
   private send(): void {
-    const contents = Buffer.allocUnsafeSlow(this.bytes);
-    let end = 0;
-    for (const piece of this.pieces) {
-      contents.set(piece, end);
-      end += piece.length;
-    }
     this.thread ??= this.start();
-    const order: PlacingOrder = { writes: this.writes, jobs: this.jobs, contents };
-    this.thread.postMessage(order, [contents.buffer]);
+    const order: PlacingOrder = { writes: this.writes, jobs: this.jobs };
+    this.thread.postMessage(order, this.handedOver);
     this.writes = [];
     this.jobs = [];
-    this.pieces = [];
-    this.bytes = 0;
+    this.handedOver = [];
     this.isSending = false;
   }
 

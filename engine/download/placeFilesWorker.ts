@@ -8,13 +8,8 @@ const answersAtOnce = 3;
 let answers: PlacingAnswer[] = [];
 
 /** Writes and places all files that were finished in one turn of the host's loop. */
-parentPort!.on('message', ({ writes, jobs, contents }: PlacingOrder) => {
-  let start = 0;
-  for (const [id, file, target, end] of writes) {
-    const content = contents.subarray(start, end);
-    answer(id, () => writeAndPlace(file, target, content));
-    start = end;
-  }
+parentPort!.on('message', ({ writes, jobs }: PlacingOrder) => {
+  for (const [id, file, target, content] of writes) answer(id, () => writeAndPlace(file, target, content));
   for (const job of jobs)
     answer(job.id, () =>
       job.kind === 'place' ? placeFile(job.placement) : takeBack(job.target, job.placed),

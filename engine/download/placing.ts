@@ -60,11 +60,12 @@ export function takeBack(target: string, placed: Placed): Placed {
 }
 
 /** Writes the file first. Nothing of it stays after a failure. */
-export function writeAndPlace(file: string, target: string, content: Uint8Array): Placed {
+export function writeAndPlace(file: string, target: string, content: Uint8Array[]): Placed {
   const fd = openSync(file, 'wx');
   try {
-    for (let written = 0; written < content.length; )
-      written += writeSync(fd, content, written, content.length - written);
+    for (const piece of content)
+      for (let written = 0; written < piece.length; )
+        written += writeSync(fd, piece, written, piece.length - written);
     const inode = fstatSync(fd, { bigint: true }).ino;
     placeNew(file, target);
     return { inode };
