@@ -1,6 +1,7 @@
 import type { Worker } from 'node:worker_threads';
+import { Batch } from '../Batch';
 import { startThread } from '../startThread';
-import type { HashOrder, HashReport } from './messages';
+import type { FileContent, HashOrder, HashReport } from './messages';
 
 export interface HashOptions {
   /** Where the SHA-1 so far is wanted, too; only at the end when absent. */
@@ -20,6 +21,7 @@ export interface FileHash {
 
 interface Thread {
   worker: Worker;
+  orders: Batch<HashOrder>;
   runs: Map<number, (report: HashReport) => void>;
 }
 
@@ -41,9 +43,8 @@ export class HashThreads {
     return new Promise((resolve, reject) => {
       signal?.throwIfAborted();
       const id = ++this.lastId;
-      const { worker, runs } = this.leastBusy();
-      const send = (order: HashOrder) => worker.postMessage(order);
-      const stop = () => send({ stop: id });
+      const { orders, runs } = this.leastBusy();
+      const stop = () => orders.add({ stop: id });
       runs.set(id, report => {
         if (report.state === 'running') {
           if (!signal?.aborted) onProgress?.(report.hashed, report.size);
@@ -59,7 +60,20 @@ export class HashThreads {
           reject(Object.assign(new Error(report.message), report.code && { code: report.code }));
       });
       signal?.addEventListener('abort', stop);
-      send({ id, file, blockSize });
+      orders.add({ id, file, blockSize });
+    });
+  }
+
+  /** For small files, all of one turn in one go. Answers nothing for what isn't one, or is being changed. */
+  readBack(file: string): Promise<FileContent | undefined> {
+    return new Promise(resolve => {
+      const id = ++this.lastId;
+      const { orders, runs } = this.threads[0] ?? this.startOne();
+      runs.set(id, report => {
+        runs.delete(id);
+        resolve(report.state === 'readBack' ? report.content : undefined);
+      });
+      orders.add({ id, readBack: file });
     });
   }
 
@@ -77,10 +91,13 @@ export class HashThreads {
 
   private startOne(): Thread {
     const worker = startThread(new URL('./hashWorker.ts', import.meta.url));
-    const thread: Thread = { worker, runs: new Map() };
+    const orders = new Batch<HashOrder>(all => worker.postMessage(all));
+    const thread: Thread = { worker, orders, runs: new Map() };
     let failure = 'The thread has ended';
     worker.unref();
-    worker.on('message', (report: HashReport) => thread.runs.get(report.id)?.(report));
+    worker.on('message', (reports: HashReport[]) => {
+      for (const report of reports) thread.runs.get(report.id)?.(report);
+    });
     worker.on('error', error => {
       failure = String(error);
     });

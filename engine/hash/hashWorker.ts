@@ -1,7 +1,9 @@
 import { createHash, type Hash } from 'node:crypto';
 import { closeSync, fstatSync, openSync, readSync, statSync } from 'node:fs';
 import { parentPort } from 'node:worker_threads';
+import { Batch } from '../Batch';
 import type { HashOrder, HashReport } from './messages';
+import { readBack } from './readBack';
 
 interface Run {
   id: number;
@@ -24,31 +26,35 @@ const host = parentPort!;
 const runs: Run[] = [];
 let working = false;
 
-const tell = (report: HashReport) => host.postMessage(report);
+const reports = new Batch<HashReport>(all => host.postMessage(all));
+const tell = (report: HashReport) => reports.add(report);
 
-host.on('message', (order: HashOrder) => {
-  if ('stop' in order) {
-    const at = runs.findIndex(run => run.id === order.stop);
-    if (at >= 0) end(runs.splice(at, 1)[0]!);
-    tell({ id: order.stop, state: 'stopped' });
-    return;
-  }
-  try {
-    runs.push(begin(order));
-    if (!working) setImmediate(takeTurn);
-    working = true;
-  } catch (error) {
-    fail(order.id, error);
-  }
+host.on('message', (orders: HashOrder[]) => {
+  for (const order of orders)
+    if ('stop' in order) stop(order.stop);
+    else
+      try {
+        if ('readBack' in order)
+          tell({ id: order.id, state: 'readBack', content: readBack(order.readBack, piece) });
+        else begin(order);
+      } catch (error) {
+        fail(order.id, error);
+      }
 });
 
-function begin({ id, file, blockSize }: Exclude<HashOrder, { stop: number }>): Run {
+function stop(id: number): void {
+  const at = runs.findIndex(run => run.id === id);
+  if (at >= 0) end(runs.splice(at, 1)[0]!);
+  tell({ id, state: 'stopped' });
+}
+
+function begin({ id, file, blockSize }: Extract<HashOrder, { blockSize: number }>): void {
   const borrowed = typeof file === 'number';
   // Opening a pipe would wait for its other end, and every file of this thread with it.
   if (!(borrowed ? fstatSync(file) : statSync(file)).isFile()) throw new Error('Not a regular file');
   const fd = borrowed ? file : openSync(file, 'r');
   const { size } = fstatSync(fd);
-  return {
+  runs.push({
     id,
     fd,
     borrowed,
@@ -58,7 +64,9 @@ function begin({ id, file, blockSize }: Exclude<HashOrder, { stop: number }>): R
     hashed: 0,
     shas: [],
     toldAt: Date.now(),
-  };
+  });
+  if (!working) setImmediate(takeTurn);
+  working = true;
 }
 
 function takeTurn(): void {

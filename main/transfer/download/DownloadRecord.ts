@@ -1,6 +1,6 @@
 import type { DownloadInfo } from '../../../common/transferInputs';
 import type { EngineEventCallback } from '../TransferEngineEvent';
-import type { FileVersion } from './fileVersion';
+import type { FileMark, FileVersion } from './fileVersion';
 import type { DownloadTargetJournal, DownloadTargetRecord } from './targetRecords';
 
 /** With every field that a start may leave out. */
@@ -65,7 +65,7 @@ export interface DownloadRecord {
   /** Where the engine has kept the file that was replaced. */
   recoveryPath?: string;
   /** What the engine has placed at the target, until it is checked. */
-  placedFile?: FileVersion;
+  placedFile?: FileMark | Promise<FileMark | undefined>;
   /** A checkpoint is becoming the target: its end counts as the confirmation of a stop. */
   localPublication?: Promise<boolean>;
   verifyingFile?: AbortController;

@@ -85,6 +85,7 @@ export class DownloadService {
     this.fileCheck = new SavedFileCheck(hashThreads);
     const originals = new ReplacedOriginals(recoveryPath => engine.removeDownloadRecovery(recoveryPath));
     this.verifier = new DownloadVerifier({
+      hashThreads,
       fileCheck: this.fileCheck,
       originals,
       monitor,

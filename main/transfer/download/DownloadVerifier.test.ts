@@ -154,14 +154,17 @@ test.for<Case>([
   before?.(place);
 
   const event = await new Promise<TransferEngineEvent>(resolve => {
+    const hashThreads: Pick<HashThreads, 'hashFile' | 'readBack'> = {
+      readBack: file => threads.readBack(file),
+      async hashFile(file, options) {
+        const hash = await threads.hashFile(file, options);
+        meanwhile?.(place);
+        return hash;
+      },
+    };
     const verifier = new DownloadVerifier({
-      fileCheck: new SavedFileCheck({
-        async hashFile(file, options) {
-          const hash = await threads.hashFile(file, options);
-          meanwhile?.(place);
-          return hash;
-        },
-      }),
+      hashThreads,
+      fileCheck: new SavedFileCheck(hashThreads),
       originals: new ReplacedOriginals(kept => rm(path.dirname(kept), { recursive: true })),
       monitor: new Monitor(),
       stopNativeTask: () => {},

@@ -1,4 +1,5 @@
 import { mapOsErrorToTransferCode, TransferErrorCode } from '../../../common/transferErrorCode';
+import type { HashThreads } from '../../../engine';
 import { createMainLogger } from '../../log/logger';
 import type { Monitor } from '../../monitor/Monitor';
 import { DownloadTargetError } from '../failures';
@@ -29,6 +30,7 @@ const log = createMainLogger('download-service');
 type FailEvent = Extract<TransferEngineEvent, { type: 'fail' }>;
 
 interface Needs {
+  hashThreads: Pick<HashThreads, 'readBack'>;
   fileCheck: SavedFileCheck;
   /** Delivers the one event that ends a download. */
   finish(record: DownloadRecord, event: TransferEngineEvent): void;
@@ -87,11 +89,14 @@ export class DownloadVerifier {
       );
     }
     assertRecordedDestination(record);
+    const isNew = !reconcileExisting && !checkpoint;
+    if (isNew && sha1 && isSmallFile(downloadInfo) && (await this.isAsWanted(record, sha1)))
+      return assertRecordedDestination(record);
     const expected = { size: fileSize || undefined, sha1, record, signal };
     const { fileCheck } = this.needs;
     const written = checkpoint?.files[0].filePath ?? targetPath;
     const found = lookAt(written);
-    if (!reconcileExisting && !checkpoint) record.placedFile = found;
+    if (isNew) record.placedFile = found;
     const verified = await fileCheck.check(written, { ...expected, found, onProgress });
     signal.throwIfAborted();
     assertRecordedDestination(record);
@@ -111,6 +116,16 @@ export class DownloadVerifier {
     } else if (reconcileExisting) {
       await this.tidyCheckpoint(record, verified);
     }
+  }
+
+  /** Nearly all small files are. What is wrong with the others is found out at leisure. */
+  private async isAsWanted(record: DownloadRecord, sha1: string): Promise<boolean> {
+    const { targetPath, createParams, downloadOverwriteIdentity } = record;
+    if (downloadOverwriteIdentity !== undefined) return false;
+    const reading = this.needs.hashThreads.readBack(targetPath);
+    record.placedFile = reading.then(content => content?.version);
+    const content = await reading;
+    return content?.sha1 === sha1 && content.version.size === BigInt(createParams.downloadInfo.fileSize);
   }
 
   /** The target was there already, as an earlier run has left it between two steps. */

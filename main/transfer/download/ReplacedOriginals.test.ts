@@ -31,7 +31,7 @@ test.for([
   if (touch) writeFileSync(targetPath, touch);
 
   const originals = new ReplacedOriginals(kept => rm(path.dirname(kept), { recursive: true }));
-  await originals.undo({ targetPath, recoveryPath, placedFile } as DownloadRecord);
+  await originals.undo({ targetPath, recoveryPath, placedFile } as Partial<DownloadRecord> as DownloadRecord);
   expect(readFileSync(targetPath, 'utf8')).toBe(text);
   expect(readdirSync(folder)).toEqual(keeps ? ['a.txt', 'kept'] : ['a.txt']);
 });
@@ -48,7 +48,7 @@ test('an original that an earlier run has replaced is found again', async () => 
   const record = {
     targetPath: path.join(folder, 'a.txt'),
     originalStamp: fullFileStamp(lstatSync(original!, { bigint: true })),
-  } as DownloadRecord;
+  } as Partial<DownloadRecord> as DownloadRecord;
   const originals = new ReplacedOriginals(kept => rm(path.dirname(kept), { recursive: true }));
   await originals.find(record);
   await originals.drop(record);

@@ -43,7 +43,8 @@ export class ReplacedOriginals {
 
   /** The download was cancelled before its file was checked: all is as it was before. */
   async undo(record: DownloadRecord): Promise<void> {
-    const { placedFile, targetPath } = record;
+    const { targetPath } = record;
+    const placedFile = await record.placedFile;
     if (!placedFile) return;
     const { state } = await removeMismatchedOutput(targetPath, placedFile);
     if (state === 'removed' || state === 'quarantined') await this.putBack(record);

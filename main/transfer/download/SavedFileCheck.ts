@@ -1,5 +1,4 @@
-import { createHash } from 'node:crypto';
-import { closeSync, constants, fstatSync, openSync, readSync } from 'node:fs';
+import { closeSync, constants, fstatSync, openSync } from 'node:fs';
 import path from 'node:path';
 import { TransferErrorCode } from '../../../common/transferErrorCode';
 import type { HashThreads } from '../../../engine';
@@ -10,7 +9,6 @@ import { type FileVersion, sameFileVersion } from './fileVersion';
 import { matchesOriginal } from './overwriteIdentity';
 import { onlyOrdinaryFile } from './readSeenFile';
 import { assertDestinationMounted } from './recordedDestination';
-import { smallFileBytes } from './smallFile';
 
 /** The file is not what the cloud has. */
 export class DownloadVerifyMismatchError extends DownloadTargetError {
@@ -22,8 +20,6 @@ export class DownloadVerifyMismatchError extends DownloadTargetError {
     super(message, errorCode);
   }
 }
-
-const small = Buffer.allocUnsafeSlow(smallFileBytes + 1);
 
 interface Expected {
   /** The file, if somebody has just looked at it. */
@@ -63,7 +59,7 @@ export class SavedFileCheck {
       const isWrongContent =
         !isWrongSize &&
         sha1 !== undefined &&
-        (await this.hash(descriptor, Number(opened.size), { signal, onProgress })) !== sha1;
+        (await this.threads.hashFile(descriptor, { signal, onProgress })).sha1 !== sha1;
       signal?.throwIfAborted();
       const now = lookAt(file);
       // Whoever writes there meanwhile makes any mismatch.
@@ -86,21 +82,5 @@ export class SavedFileCheck {
     } finally {
       closeSync(descriptor);
     }
-  }
-
-  /** A small file is read faster than a thread could be asked. */
-  private async hash(
-    descriptor: number,
-    size: number,
-    options: Pick<Expected, 'signal' | 'onProgress'>,
-  ): Promise<string> {
-    if (size <= smallFileBytes) {
-      const bytesRead = readSync(descriptor, small, 0, size + 1, 0); // one byte more shows whether it grows
-      if (bytesRead >= size) {
-        options.onProgress?.(bytesRead);
-        return createHash('sha1').update(small.subarray(0, bytesRead)).digest('hex');
-      }
-    }
-    return (await this.threads.hashFile(descriptor, options)).sha1;
   }
 }

@@ -4,7 +4,7 @@ import { TransferErrorCode } from '../../../common/transferErrorCode';
 import { checkpointNames } from '../../../engine';
 import { DownloadTargetError } from '../failures';
 import type { CheckpointFile } from './DownloadRecord';
-import { type FileVersion, sameFileVersion } from './fileVersion';
+import { type FileMark, type FileVersion, sameFileVersion } from './fileVersion';
 
 /** What the engine adds to a target's name for its data file, block table and header. */
 export const checkpointEndings = Object.values(checkpointNames(''));
@@ -51,7 +51,7 @@ export function filesUnchanged(files: CheckpointFile[] | undefined): boolean {
   }
 }
 
-export function isStill(file: string, version: FileVersion): boolean {
+export function isStill(file: string, version: FileMark): boolean {
   const now = lookAt(file);
   return now?.isFile() === true && sameFileVersion(version, now);
 }

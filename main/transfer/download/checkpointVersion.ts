@@ -1,4 +1,4 @@
-import { createHash } from 'node:crypto';
+import { hash } from 'node:crypto';
 import type { DownloadOwner } from './DestinationCleanups';
 import type { FullDownloadInfo } from './DownloadRecord';
 import { pathComparisonKey } from './pathComparisonKey';
@@ -16,7 +16,5 @@ export function checkpointVersionOf(
   fileSize: number,
   sha: string,
 ): string {
-  return createHash('sha256')
-    .update(JSON.stringify([fileId, uin, pathComparisonKey(targetPath), fileSize, sha]))
-    .digest('hex');
+  return hash('sha256', JSON.stringify([fileId, uin, pathComparisonKey(targetPath), fileSize, sha]));
 }

@@ -3,8 +3,11 @@ import type { BigIntStats } from 'node:fs';
 /** A file as it was at one moment; times in nanoseconds. */
 export type FileVersion = BigIntStats;
 
+/** What tells it from every other. */
+export type FileMark = Pick<FileVersion, 'dev' | 'ino' | 'size' | 'mtimeNs' | 'ctimeNs' | 'birthtimeNs'>;
+
 /** A handle on Windows may know neither device nor inode. */
-export function sameFileVersion(a: FileVersion, b: FileVersion, mode: 'path' | 'handle' = 'path'): boolean {
+export function sameFileVersion(a: FileMark, b: FileMark, mode: 'path' | 'handle' = 'path'): boolean {
   const isLax = mode === 'handle' && process.platform === 'win32';
   return (
     (a.dev === b.dev || (isLax && b.dev === 0n)) &&

@@ -132,6 +132,7 @@ class Machine {
     if (preparation?.next !== 'verify') return 'loads';
     return new Promise(resolve => {
       const verifier = new DownloadVerifier({
+        hashThreads: threads,
         fileCheck: new SavedFileCheck(threads),
         originals: new ReplacedOriginals(async () => {}),
         monitor: new Monitor(),

@@ -1,4 +1,4 @@
-import { createHash } from 'node:crypto';
+import { hash } from 'node:crypto';
 import { TransferErrorCode } from '../../../common/transferErrorCode';
 import type { AppStorageDatabase } from '../../storage/AppStorageDatabase';
 import type { StorageChanges } from '../../storage/StorageBackend';
@@ -14,7 +14,7 @@ class DownloadTargetJournalError extends Error {
 
 /** Pages can't reach entries that begin so. */
 const downloadTargetJournalKey = (kind: 'task' | 'path', values: string[]) =>
-  `native-download-target:${kind}:${createHash('sha256').update(JSON.stringify(values)).digest('hex')}`;
+  `native-download-target:${kind}:${hash('sha256', JSON.stringify(values))}`;
 
 const pathKeyOf = (path: string) => downloadTargetJournalKey('path', [pathComparisonKey(path)]);
 

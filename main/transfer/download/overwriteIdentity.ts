@@ -1,4 +1,4 @@
-import { createHash } from 'node:crypto';
+import { hash } from 'node:crypto';
 import type { DownloadRecord } from './DownloadRecord';
 import type { FileVersion } from './fileVersion';
 import { pathComparisonKey } from './pathComparisonKey';
@@ -11,9 +11,7 @@ export function overwriteIdentityOf(
   { dev, ino, size, mtimeNs, ctimeNs }: FileVersion,
 ): string {
   const file = [dev, ino, size, mtimeNs, ctimeNs].map(String);
-  return createHash('sha256')
-    .update(JSON.stringify([fileId, uin, pathComparisonKey(targetPath), ...file]))
-    .digest('hex');
+  return hash('sha256', JSON.stringify([fileId, uin, pathComparisonKey(targetPath), ...file]));
 }
 
 /** It is the very file that the download may replace, and nobody has touched it since. */

@@ -5,7 +5,7 @@ import { setTimeout as wait } from 'node:timers/promises';
 import { cutToBytes } from '../../../common/cutToBytes';
 import { createMainLogger } from '../../log/logger';
 import { isStill, lookAt } from './checkpointFiles';
-import type { FileVersion } from './fileVersion';
+import type { FileMark } from './fileVersion';
 import { mayPass, retryPauseMs, unlinkWithRetry } from './unlinkWithRetry';
 
 const log = createMainLogger('download-service');
@@ -26,7 +26,7 @@ export type RemovalOutcome =
  */
 export async function removeMismatchedOutput(
   file: string,
-  verified: FileVersion,
+  verified: FileMark,
   signal?: AbortSignal,
 ): Promise<RemovalOutcome> {
   const aside = quarantineName(file);
@@ -49,7 +49,7 @@ export async function removeMismatchedOutput(
 async function moveMismatchedOutput(
   from: string,
   to: string,
-  version: FileVersion,
+  version: FileMark,
   signal: AbortSignal | undefined,
 ): Promise<boolean> {
   for (let attempt = 1; ; attempt++) {
@@ -65,7 +65,7 @@ async function moveMismatchedOutput(
 }
 
 /** The move itself has changed the time of the last change. */
-function isSameContent(file: string, verified: FileVersion): boolean {
+function isSameContent(file: string, verified: FileMark): boolean {
   const fields = ['dev', 'ino', 'birthtimeNs', 'size', 'mtimeNs'] as const;
   try {
     const now = lookAt(file);
@@ -87,7 +87,7 @@ async function putBack(aside: string, file: string): Promise<RemovalOutcome> {
   return { state: 'changed' };
 }
 
-function stateOf(file: string, verified: FileVersion): RemovalOutcome {
+function stateOf(file: string, verified: FileMark): RemovalOutcome {
   try {
     return { state: isStill(file, verified) ? 'retained' : 'changed' };
   } catch {

@@ -1,7 +1,7 @@
 import type { Worker } from 'node:worker_threads';
+import { Batch } from '../../../engine/Batch';
 import { startThread } from '../../../engine/startThread';
 import { takePiece } from '../../../engine/usedPieces';
-import { Batch } from './Batch';
 import type { GetHandlers, GetRequest } from './HttpGets';
 import type { ReceiveOrder, ReceiveReport } from './receiveMessages';
 import { ThreadAnswer } from './ThreadAnswer';

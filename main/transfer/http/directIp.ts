@@ -8,7 +8,7 @@ export function rewriteDirectIpUrl(
   url: string,
   linkUrl: string | undefined,
 ): { url: string; pinnedIp?: string } {
-  if (!URL.canParse(url) || !linkUrl || !URL.canParse(linkUrl)) return { url };
+  if (!linkUrl || url === linkUrl || !URL.canParse(url) || !URL.canParse(linkUrl)) return { url };
   const address = new URL(url);
   const { hostname } = new URL(linkUrl);
   const ip = address.hostname;

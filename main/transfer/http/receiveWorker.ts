@@ -1,6 +1,6 @@
 import { parentPort } from 'node:worker_threads';
+import { Batch } from '../../../engine/Batch';
 import { keepPiece } from '../../../engine/usedPieces';
-import { Batch } from './Batch';
 import { type HeldStream, HttpGets } from './HttpGets';
 import { Pieces } from './Pieces';
 import type { ReceiveOrder, ReceiveReport } from './receiveMessages';
