@@ -1,3 +1,4 @@
+import type { IncomingHttpHeaders } from 'node:http';
 import { parentPort } from 'node:worker_threads';
 import { Batch } from '../../../engine/Batch';
 import { keepPiece } from '../../../engine/usedPieces';
@@ -44,7 +45,7 @@ function start({ id, request }: Extract<ReceiveOrder, { do: 'get' }>): void {
     onResponse(status, length, headers, stream) {
       body = stream;
       pieces.expect(length);
-      tell({ id, is: 'response', status, length, headers });
+      tell({ id, is: 'response', status, length, headers: factsIn(headers) });
     },
     onData: bytes => pieces.add(bytes),
     onEnd: () => end({ id, is: 'end' }),
@@ -62,3 +63,11 @@ function start({ id, request }: Extract<ReceiveOrder, { do: 'get' }>): void {
     },
   });
 }
+
+/** What the host looks at: each further header takes its time on both sides. */
+const factsIn = (headers: IncomingHttpHeaders): IncomingHttpHeaders => ({
+  'content-range': headers['content-range'],
+  'content-length': headers['content-length'],
+  'content-encoding': headers['content-encoding'],
+  etag: headers.etag,
+});
