@@ -1,3 +1,4 @@
+import { useEffect, useRef } from 'react';
 import { translate } from '../../foundation/i18n/i18n';
 import { Checkbox, Input, SegmentedSwitch } from '../../kit';
 import type { WantedLink } from './useShareLink';
@@ -11,6 +12,11 @@ interface ShareCodeProps {
 export function ShareCode({ wanted, onEnter }: ShareCodeProps) {
   const { link, isMaking, code, chooseCode, isFilledIn, fillIn } = wanted;
   const hasCode = code.mode !== 'none';
+  const field = useRef<HTMLInputElement>(null);
+  // Each try to make a link brings another object.
+  useEffect(() => {
+    if (code.error) field.current?.focus();
+  }, [code]);
   return (
     <section>
       <h3>{translate('提取码')}</h3>
@@ -28,6 +34,7 @@ export function ShareCode({ wanted, onEnter }: ShareCodeProps) {
         />
         {code.mode === 'custom' && (
           <Input
+            ref={field}
             value={code.custom}
             maxLength={8}
             placeholder={translate('4~8 位字母或数字')}
