@@ -83,8 +83,9 @@ export class DiskMutator {
     dstParentKey: string,
     onProgress?: OnProgress,
   ): Promise<void> {
+    const newest = this.newest(items, srcParentKey);
     let done = 0;
-    for (const { source, batch: part } of bySource(items, srcParentKey, notedTogether)) {
+    for (const { source, batch: part } of bySource(newest, srcParentKey, notedTogether)) {
       const moved: DiskItem[] = [];
       try {
         for (const batch of batchesOf(part, targetBatchSize)) {
@@ -110,13 +111,14 @@ export class DiskMutator {
     dstParentKey: string,
     onProgress?: OnProgress,
   ): Promise<CopyOutcome> {
-    const originals = new Map(items.map(item => [item.key, item]));
+    const newest = this.newest(items, srcParentKey);
+    const originals = new Map(newest.map(item => [item.key, item]));
     const copies: DiskItem[] = [];
     const failedItems: FailedCopy[] = [];
     let isAsync = false;
     let done = 0;
     try {
-      for (const { source, batch } of bySource(items, srcParentKey)) {
+      for (const { source, batch } of bySource(newest, srcParentKey)) {
         log.info('[DiskMutator.copy]', { done, count: batch.length });
         const result = await this.needs.api.copy({ items: batch, srcParentKey: source, dstParentKey });
         isAsync ||= result.isAsync;
@@ -182,6 +184,12 @@ export class DiskMutator {
     for (const [dirKey, gone] of folders) this.leave(dirKey, gone);
     succeeded.push(...batch);
     return true;
+  }
+
+  /** They may have got other names since somebody copied or cut them. */
+  private newest(items: DiskItem[], dirKey: string): DiskItem[] {
+    const listed = new Map(this.needs.cache.get(dirKey)?.items.map(item => [item.key, item]));
+    return items.map(item => listed.get(item.key) ?? item);
   }
 
   /** The folder has got these items. */

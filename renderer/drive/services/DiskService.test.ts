@@ -284,6 +284,19 @@ test('a copy tells which items failed and shows the others', async () => {
   await expect(page.disk.copy(items, drive.folder, target)).rejects.toThrow('文件/目录名重名错误');
 });
 
+test('what got another name after it was copied or cut has that name where it is pasted', async () => {
+  const drive = await openTestDrive(cloud, 2);
+  const target = await drive.fill('/c', 0);
+  const page = drive.start();
+  const [cut, copied] = (await page.open(drive.folder)).items;
+  await page.disk.rename(cut!, 'a.txt');
+  await page.disk.rename(copied!, 'b.txt');
+  await page.open(target);
+  await page.disk.move([cut!], drive.folder, target);
+  await page.disk.copy([copied!], drive.folder, target);
+  expect(page.names().sort()).toEqual(['a.txt', 'b.txt']);
+});
+
 for (const { when, limit, requests } of [
   { when: 'as large as the service takes them', limit: 100, requests: 3 },
   { when: 'smaller when it takes fewer', limit: 30, requests: 17 },
