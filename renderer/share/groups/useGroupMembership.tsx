@@ -75,9 +75,12 @@ export function useGroupMembership() {
           title={isOwn ? translate('解散共享组') : translate('退出共享组')}
           content={isOwn ? translate('确定要解散该共享组吗？') : translate('确定要退出该共享组吗？')}
           detail={
-            isOwn
-              ? translate('解散共享组后，共享组的所有文件将丢失')
-              : translate('退出后将无法访问该共享组的文件')
+            <>
+              <div>{ending?.group.dirName}</div>
+              {isOwn
+                ? translate('解散共享组后，共享组的所有文件将丢失')
+                : translate('退出后将无法访问该共享组的文件')}
+            </>
           }
           onConfirm={() => void end(ending!.group)}
           onCancel={closeQuestion}
