@@ -81,7 +81,7 @@ export class NodeTable {
   private readonly changed: Statement<[string, number, number], DriveNode>;
   private readonly content: Statement<[string, number, number]>;
   private readonly insert: Statement<[object]>;
-  private readonly grow: Statement<[object], { parent: string }>;
+  private readonly grow: Statement<[object]>;
 
   constructor(private readonly db: Database) {
     db.function('lower_case', { deterministic: true }, name => String(name).toLowerCase());
@@ -99,9 +99,12 @@ export class NodeTable {
          @share_group, @added_by)`,
     );
     this.grow = db.prepare(
-      `UPDATE nodes SET size = size + @size, file_count = file_count + @files, dir_count = dir_count + @dirs,
-         sub_dir_count = sub_dir_count + @subDirs, change = @change
-       WHERE key = @key RETURNING parent`,
+      `WITH RECURSIVE above (folder) AS (
+         VALUES (@folder) UNION ALL SELECT parent FROM above JOIN nodes ON key = folder
+       )
+       UPDATE nodes SET size = size + @size, file_count = file_count + @files, dir_count = dir_count + @dirs,
+         sub_dir_count = sub_dir_count + iif(key = @folder, @subDirs, 0), change = @change
+       WHERE key IN above`,
     );
   }
 
@@ -176,11 +179,8 @@ export class NodeTable {
   }
 
   /** For the folder and all above it. */
-  addTotals(folder: string, { size, files, dirs, subDirs }: Totals, change: number): void {
-    let above = this.grow.get({ key: folder, size, files, dirs, subDirs, change });
-    while (above?.parent) {
-      above = this.grow.get({ key: above.parent, size, files, dirs, subDirs: 0, change });
-    }
+  addTotals(folder: string, totals: Totals, change: number): void {
+    this.grow.run({ folder, ...totals, change });
   }
 
   removeTotals(folder: string, { size, files, dirs, subDirs }: Totals, change: number): void {
