@@ -5,6 +5,7 @@ import path from 'node:path';
 import type { TestCloud } from '../cloud/testCloud';
 import type { DiskItem } from '../common/diskItem';
 import { createDirPages } from '../renderer/transfer/download/createDirPages';
+import { TransferPersistence } from '../renderer/transfer/persistence/TransferPersistence';
 import { createTransferServiceBundle } from '../renderer/transfer/service/createTransferServiceBundle';
 import { openTestDrive } from './testDrive';
 import { startTestTransferHost } from './testTransferHost';
@@ -18,6 +19,16 @@ export async function openTestTransferPage(cloud: TestCloud) {
   /** What a person is told. */
   const told: string[] = [];
   const { diskService, downloadService, apiClient, store } = drive.start();
+  const kept = new Map<string, string>();
+  const persistence = new TransferPersistence(
+    {
+      getString: key => kept.get(key),
+      setString: (key, value) => void kept.set(key, value),
+      removeKey: key => void kept.delete(key),
+    },
+    () => transferService.noteUnlisted(),
+  );
+  persistence.setUid('7');
   const { transferService } = createTransferServiceBundle({
     platform,
     apiClient,
@@ -31,6 +42,7 @@ export async function openTestTransferPage(cloud: TestCloud) {
       onCreateDir: platform.fs.ensureDir,
       onWriteEmptyFile: platform.fs.writeEmptyFile,
     },
+    persistenceCallbacks: { ...persistence, persistUploadRetryBackup: () => true },
     createCloudDir: async (parent, name, above) => ({
       dirKey: (await diskService.createFolder(parent, name, above)).key,
     }),
@@ -68,6 +80,12 @@ export async function openTestTransferPage(cloud: TestCloud) {
     items: () => diskService.queryDirContent(drive.user.main),
     upload: (...filePaths: string[]) =>
       transferService.addUpload({ filePaths, pdirKey: drive.user.main, ppdirKey: '', targetPath: 'Harbel' }),
+    /** The lists as another run would find them. */
+    restoreLists() {
+      persistence.flush(store.getState().transfer);
+      const { uploadContexts, downloadContexts, downloadPendingInputs } = persistence.hydrate(store.dispatch);
+      transferService.recovery.hydrateContexts(uploadContexts, downloadContexts, downloadPendingInputs);
+    },
     async stop() {
       transferService.dispose();
       await host.stop();

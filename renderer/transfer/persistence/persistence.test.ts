@@ -139,6 +139,19 @@ test('progress alone is not written, and a burst of changes only once', () => {
   expect(writes).toEqual(['transfer_tasks_7:a0', 'transfer_tasks_7']);
 });
 
+test('dropped files are written at once, and their tasks with the next changes', () => {
+  const { persistence, writes } = storeAndPersistence();
+  const dropped = state({ pendingUploadCount: 1 });
+  persistence.persistOnChange(state({}), dropped);
+  vi.advanceTimersByTime(1);
+  expect(writes).toHaveLength(1);
+  persistence.persistOnChange(dropped, state({ pendingUploadCount: 9, uploads: [task('a', 'queued')] }));
+  vi.advanceTimersByTime(4000);
+  expect(writes).toHaveLength(1);
+  vi.advanceTimersByTime(2000);
+  expect(writes).toHaveLength(2);
+});
+
 test('a new download is written at once, with all that has changed before, also after a write that took long', () => {
   const { persistence, writes, restore } = storeAndPersistence({ writeMs: 2000 });
   persistence.persistOnChange(state({}), state({ uploads: [task('u', 'running')] }));

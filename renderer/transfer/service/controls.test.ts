@@ -127,16 +127,16 @@ test('failed uploads start anew in a few changes of the list', async () => {
   await expect.poll(() => page.statuses()).toEqual(all('completed', many));
 });
 
-test('folders that were not looked through or made when the page went are so by the next start of all', async () => {
+test('folders that were not looked through or made when the client ended are so by the next start of all', async () => {
   const source = path.join(page.folder, 'source');
   mkdirSync(path.join(source, 'empty'), { recursive: true });
   writeFileSync(path.join(source, 'a.txt'), 'a');
   await page.drive.user.control('PUT', 'faults', [{ match: { name: 'DiskDirCreate' }, delayMs: 1000 }]);
   const intake = page.upload(source);
-  page.transfers.prepareUnload();
+  page.restoreLists();
   expect(page.statuses()).toEqual({ source: 'failed' });
   await intake;
-  page.transfers.prepareUnload();
+  page.restoreLists();
   expect(page.statuses()).toMatchObject({ source: 'failed', empty: 'failed' });
   await page.transfers.startAll('upload');
   await expect.poll(() => page.statuses()).toEqual({ 'a.txt': 'completed', empty: 'completed' });
