@@ -125,7 +125,7 @@ test('the keys alone delete one file after another', async () => {
   expect(await shownNames()).toEqual(['文件 1.txt', '文件 2.txt', '文件 5.txt']);
 });
 
-test('back and forward go through the folders one at a time', async () => {
+test('back and forward go through the folders one at a time, by the names that they have now', async () => {
   await cloud.fill('/甲/乙/丙', 1);
   await showFiles();
   for (const name of ['甲', '乙', '丙']) await openFolder(name);
@@ -133,12 +133,16 @@ test('back and forward go through the folders one at a time', async () => {
   await press('Alt+ArrowLeft');
   await row('丙').waitFor();
   await press('Alt+ArrowLeft');
-  await row('乙').waitFor();
+  await select('乙');
+  await press('F2');
+  await type('丁');
+  await press('Enter');
   await press('Alt+ArrowRight');
   await row('丙').waitFor();
   await page.getByRole('button', { name: '首页' }).click();
   await page.getByRole('button', { name: '文件', exact: true }).click();
   await row('丙').waitFor();
+  await page.getByRole('navigation', { name: '面包屑导航' }).getByText('丁').waitFor();
 });
 
 test('names that can not be are refused before anybody is asked', async () => {

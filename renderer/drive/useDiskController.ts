@@ -5,6 +5,7 @@ import { translate } from '../foundation/i18n/i18n';
 import { useAsyncAction } from '../foundation/network/useAsyncAction';
 import { useAppSelector } from '../foundation/store/appState';
 import { showFeedbackToast, showProgressToast } from '../kit/message/feedbackToast';
+import type { DirPathEntry } from './records';
 import {
   type DiskDownloadService,
   type DownloadItem,
@@ -58,7 +59,7 @@ export function useDiskController({ subscribeDir = true }: { subscribeDir?: bool
   const loadDirBatch = useAsyncAction(calls.loadDirBatch);
   const download = useAsyncAction(calls.download);
   const downloadPack = useAsyncAction(calls.downloadPack);
-  const { invalidateDirCaches, patchCachedItem } = calls;
+  const { invalidateDirCaches, patchCachedItem, withNewNames } = calls;
 
   const controller = {
     snapshot,
@@ -82,6 +83,7 @@ export function useDiskController({ subscribeDir = true }: { subscribeDir?: bool
     download,
     downloadPack,
     patchCachedItem,
+    withNewNames,
   };
   // The same object as long as everything in it is the same.
   return useMemo(() => controller, Object.values(controller));
@@ -93,6 +95,7 @@ const browseCalls = (disk: DiskService) => ({
   invalidateDirCaches: (dirKeys: readonly string[]) => disk.invalidateDirCaches(dirKeys),
   patchCachedItem: (dirKey: string, itemKey: string, fields: Partial<DiskItem>) =>
     disk.patchCachedItem(dirKey, itemKey, fields),
+  withNewNames: (path: readonly DirPathEntry[]) => disk.withNewNames(path),
   setSort: (sort: DirSort) => disk.setSort(sort),
   loadSubDirs: (dirKey: string, onKnown?: (folders: DiskItem[]) => void) => disk.loadSubDirs(dirKey, onKnown),
   queryDirContent: (dirKey: string) => disk.queryDirContent(dirKey),

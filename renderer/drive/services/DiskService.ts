@@ -11,7 +11,7 @@ import { DirSnapshotCache } from '../listing/DirSnapshotCache';
 import { DiskListLoader } from '../listing/DiskListLoader';
 import type { DiskLocalStore } from '../listing/DiskLocalStore';
 import { listWholeDir, pageSize } from '../listing/listWholeDir';
-import type { DirPage, DirSnapshot } from '../records';
+import type { DirPage, DirPathEntry, DirSnapshot } from '../records';
 import { DiskMutator, type OnProgress, reasonOf } from './DiskMutator';
 import { type CloudFilePlace, matchesCloudFile, type TopFolders } from './matchesCloudFile';
 import { type OpenDirOptions, OpenFolder } from './OpenFolder';
@@ -107,6 +107,16 @@ export class DiskService {
   patchCachedItem(dirKey: string, itemKey: string, fields: Partial<DiskItem>): void {
     this.cache.patchItem(dirKey, itemKey, fields);
     if (dirKey === this.openFolder.dirKey) this.openFolder.showChanges();
+  }
+
+  /** The same folders, called as the listings above them call them now. */
+  withNewNames(path: readonly DirPathEntry[]): readonly DirPathEntry[] {
+    const nameOf = ({ key }: DirPathEntry, above?: DirPathEntry) =>
+      above && this.cache.get(above.key)?.items.find(item => item.key === key)?.name;
+    const names = path.map((folder, index) => nameOf(folder, path[index - 1]) ?? folder.name);
+    return path.every(({ name }, index) => name === names[index])
+      ? path
+      : path.map((folder, index) => ({ ...folder, name: names[index]! }));
   }
 
   /** Only noted: the screen puts the rows in order. */

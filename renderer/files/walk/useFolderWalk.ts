@@ -37,15 +37,20 @@ export function useFolderWalk({ disk, onLeave, onArrive }: FolderWalkOptions) {
 
   const history = useFilesNavHistory(({ dirPath }) => {
     onLeave();
-    replacePath(dirPath);
-    void list(dirPath.at(-1)!);
+    const named = disk.withNewNames(dirPath);
+    replacePath(named);
+    void list(named.at(-1)!);
   });
 
   /** Puts the page where the way to it leads: to a folder that another page named, or where the user was last. */
   const settle = async (mainKey: string): Promise<boolean> => {
     const root = { key: mainKey, name: translate('全部') };
     restoreOrReset(root);
-    let dirPath = path[0]?.key === mainKey ? path : [root];
+    let dirPath: readonly DirPathEntry[] = [root];
+    if (path[0]?.key === mainKey) {
+      dirPath = disk.withNewNames(path);
+      replacePath(dirPath);
+    }
     if (sentHere?.targetDirKey) {
       const mine = ++turn.current;
       const found = await pathTo(disk, sentHere);
