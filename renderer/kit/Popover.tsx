@@ -11,8 +11,8 @@ interface PopoverProps {
   align?: 'start' | 'center' | 'end';
   /** Leaves the focus where it is, such as in the field that the panel helps. */
   keepFocus?: boolean;
-  /** A press beside the panel closes it and does nothing else. */
-  modal?: boolean;
+  /** Tab stays in the panel, and a press beside it closes it and does nothing else; or only the former. */
+  modal?: boolean | 'trap-focus';
   label?: string;
   onClose: () => void;
   children: ReactNode;
@@ -60,6 +60,8 @@ export function Popover(props: PopoverProps) {
             finalFocus={false}
           >
             {props.children}
+            {/* The library keeps Tab in a modal panel only when that has a button of this kind. */}
+            {props.modal && <Base.Close hidden />}
           </Base.Popup>
         </Base.Positioner>
       </Base.Portal>

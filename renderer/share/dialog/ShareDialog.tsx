@@ -101,6 +101,7 @@ export function ShareDialog({ open, draft, kind, onClose }: ShareDialogProps) {
           anchor={qrButton}
           placement="top"
           align="center"
+          modal="trap-focus"
           label={translate('分享二维码')}
           onClose={() => setShowsQr(false)}
         >
