@@ -9,7 +9,10 @@ const droppedFiles = (event: DragEvent): DroppedFile[] =>
   Array.from(event.dataTransfer?.files ?? [], file => ({
     path: globalThis.vdGetPathForFile?.(file) ?? '',
     name: file.name,
-    size: file.size,
+    // The browser goes to the disk for each, and the page waits: for thousands of files nearly a second.
+    get size() {
+      return file.size;
+    },
     mimeType: file.type,
   }));
 
