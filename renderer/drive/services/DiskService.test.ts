@@ -100,6 +100,15 @@ test('the answer for a folder that was left does not show', async () => {
   expect(page.shown().current?.dirKey).toBe(other);
 });
 
+test('who comes back to the open folder sees what others have done there meanwhile', async () => {
+  const drive = await openTestDrive(cloud, 3);
+  const page = drive.start();
+  await page.open(drive.folder);
+  await makeElsewhere(drive, '别处');
+  await page.open(drive.folder);
+  await expect.poll(() => page.names()).toContain('别处');
+});
+
 test('who comes back to a folder that is still loading sees its first rows', async () => {
   const drive = await openTestDrive(cloud, 1200);
   const other = await drive.fill('/b', 1);

@@ -48,7 +48,7 @@ export class OpenFolder {
     if (cached) {
       this.publish(cached);
       // Others may have changed or deleted it since.
-      if (isOtherDir) this.compareLater(0);
+      this.compareLater(0);
       return cached;
     }
     if (isOtherDir) store.dispatch(diskActions.listStarted());
