@@ -162,6 +162,7 @@ describe.skipIf(!programs.every(isInstalled))('on a desktop', () => {
       const folder = local('pasted here');
       mkdirSync(folder);
       await open('下来');
+      await row('文件 2.txt').waitFor();
       await press('Control+a');
       const from = client.program.output.length;
       await press('Control+x');
