@@ -1,4 +1,4 @@
-import { useState } from 'react';
+import { useEffect, useRef, useState } from 'react';
 import { ListContent } from '../../fileList/controls/ListContent';
 import { translate } from '../../foundation/i18n/i18n';
 import { useAppSelector } from '../../foundation/store/appState';
@@ -28,6 +28,13 @@ export function SelectShareDirDialog({
   const [chosenKey, setChosenKey] = useState('');
   const [isCreating, setCreating] = useState(false);
   const chosen = items.find(({ dirKey }) => dirKey === chosenKey);
+  /** Where a choice begins. */
+  const first = useRef<HTMLButtonElement>(null);
+  const isAny = items.length > 0;
+  // The groups may come after the dialog.
+  useEffect(() => {
+    if (isAny) first.current?.focus();
+  }, [isAny]);
   const create = async (name: string) => {
     const isMade = await attempt(() => createShareDir.runOrThrow(name), translate('创建共享组失败'));
     // Whoever has just made a group doesn't mean the one before.
@@ -40,10 +47,17 @@ export function SelectShareDirDialog({
       open={open}
       title={translate('选择共享组')}
       width={420}
+      initialFocus={chosen ? undefined : first}
       onClose={onClose}
       footer={
         <>
-          <Button className="group-choice__new" variant="text" icon="add" onClick={() => setCreating(true)}>
+          <Button
+            ref={isAny ? undefined : first}
+            className="group-choice__new"
+            variant="text"
+            icon="add"
+            onClick={() => setCreating(true)}
+          >
             {translate('创建共享组')}
           </Button>
           <Button variant="outline" onClick={onClose}>
@@ -70,9 +84,10 @@ export function SelectShareDirDialog({
           empty={{ title: translate('暂无共享组') }}
           onRetry={loadShareDirs.run}
         >
-          {items.map(({ dirKey, dirName, createUserLogo }) => (
+          {items.map(({ dirKey, dirName, createUserLogo }, place) => (
             <button
               key={dirKey}
+              ref={place ? undefined : first}
               type="button"
               className="group-choice__group"
               aria-pressed={dirKey === chosenKey}
