@@ -1,30 +1,49 @@
 import type { TransferTaskSnapshot } from '../../../common/transferTask';
 import { translate } from '../../foundation/i18n/i18n';
+import { createLogger } from '../../foundation/log';
 import { errorMessageOf } from '../model/errors';
 import type { UploadContext } from '../model/records';
 import { transferActions } from '../transferSlice';
 import { classifyUploadScene, displayNameOf } from '../upload/uploadNames';
 import type { UploadRetries as Contract, TransferParts } from './parts';
 
+const log = createLogger('TransferService');
+
+/** A row for what was never looked through. */
+interface Unread {
+  id: string;
+  context: UploadContext;
+}
+
 /** Another try for an upload that has failed or was canceled. */
 export class UploadRetries implements Contract {
   constructor(private readonly parts: TransferParts) {}
 
   async retryUploads(uploads: readonly TransferTaskSnapshot[]): Promise<TransferTaskSnapshot[]> {
-    const { edits, requeue } = this.parts;
+    const { controls, edits, requeue } = this.parts;
     const ready: TransferTaskSnapshot[] = [];
     const others: TransferTaskSnapshot[] = [];
+    const unread = new Map<string, Unread[]>();
     for (const upload of uploads) {
       const context = edits.getUploadRetryContext(upload.id);
-      const isReady = context && !context.scanFailed && !context.emptyDirOnly;
-      (isReady ? ready : others).push(upload);
+      const { scanFailed, emptyDirOnly, dirBatchId, relDir, input } = context ?? {};
+      if (context && !scanFailed && !emptyDirOnly) ready.push(upload);
+      else if (context && scanFailed && dirBatchId && !input?.nativeEditFileId) {
+        if (!controls.canRecoverUpload(context.input, upload)) continue;
+        const place = `${dirBatchId}:${relDir}`;
+        const rows = unread.get(place) ?? [];
+        rows.push({ id: upload.id, context });
+        unread.set(place, rows);
+      } else others.push(upload);
     }
     if (ready.length) await requeue.requeueUploads(ready, 'retry');
+    for (const rows of unread.values())
+      await this.takeAgain(rows).catch(error => log.error('[TransferService] takeAgain failed:', error));
     return others;
   }
 
   async retryUpload(taskId: string): Promise<TransferTaskSnapshot[]> {
-    const { core, controls, edits, intake, requeue } = this.parts;
+    const { core, controls, edits, requeue } = this.parts;
     const row = core.getTransferStateView()?.uploads.find(({ id }) => id === taskId);
     if (row?.status !== 'failed' && row?.status !== 'canceled') return [];
     const context = edits.getUploadRetryContext(taskId);
@@ -34,24 +53,33 @@ export class UploadRetries implements Contract {
       return [];
     }
     if (!controls.canRecoverUpload(context.input, row)) return [];
-    const { input, filePath, relDir, dirBatchId, scanFailed } = context;
+    const { input, relDir, scanFailed } = context;
     if (context.emptyDirOnly && relDir) return this.retryEmptyFolder(row, context, relDir);
     if (input.nativeEditFileId || (relDir && !scanFailed)) return requeue.requeueUploads([row], 'retry');
 
-    const { tracker } = this.parts;
-    const inheritance = tracker.captureRetryInheritance(taskId, 'manual_retry', {
-      journeyId: taskId,
+    return this.takeAgain([{ id: taskId, context }]);
+  }
+
+  /** All from one place of one intake. One by one, thousands would take minutes. */
+  private async takeAgain(rows: Unread[]): Promise<TransferTaskSnapshot[]> {
+    const { core, intake, tracker } = this.parts;
+    const { id: journeyId, context } = rows[0]!;
+    const { input, relDir, dirBatchId, scanFailed } = context;
+    const inheritance = tracker.captureRetryInheritance(journeyId, 'manual_retry', {
+      journeyId,
       scene: classifyUploadScene(input, Boolean(relDir)),
       hadFailure: true,
     });
-    tracker.forgetTask(taskId);
-    core.release(taskId);
-    intake.forgetContext(taskId);
-    core.dispatch(transferActions.taskRemoved({ id: taskId, bucket: 'uploads' }));
+    for (const { id } of rows) {
+      tracker.forgetTask(id);
+      core.release(id);
+      intake.forgetContext(id);
+    }
+    core.dispatch(transferActions.tasksRemoved({ ids: rows.map(({ id }) => id), bucket: 'uploads' }));
     intake.pendingUploadInheritance = inheritance;
     try {
       return await intake.enqueueUploads(
-        { ...input, filePaths: [filePath] },
+        { ...input, filePaths: rows.map(({ context }) => context.filePath) },
         scanFailed ? relDir : undefined,
         dirBatchId,
       );
