@@ -8,7 +8,7 @@ export const filesTexts = {
   '笔记(类型)': 'Note',
   目录打开失败: 'Failed to open the folder',
   '“{{name}}”已不存在': '"{{name}}" no longer exists',
-  '显示的是上次的内容。{{reason}}': 'This is what the folder held last time. {{reason}}',
+  '显示的是上次的内容。{{reason}}': 'This is how the list was last time. {{reason}}',
   '目录正在变化，请稍后重试': 'The folder is changing. Please try again later.',
   '已删除 {{succeededItemsCount}} 项，{{failedCount}} 项删除失败：{{reason}}':
     'Deleted {{succeededItemsCount}} item(s); {{failedCount}} failed: {{reason}}',
