@@ -1,17 +1,18 @@
 import { useRef, useState } from 'react';
+import type { DiskItem } from '../../common/diskItem';
 import { translate } from '../foundation/i18n/i18n';
 import { Button, Input, ModalDialog } from '../kit';
 
 interface RenameDialogProps {
-  name: string;
+  item: Pick<DiskItem, 'name' | 'isDir'>;
   onConfirm: (name: string) => void;
   onCancel: () => void;
 }
 
-/** Asks for another name. The ending stays as it is. */
-export function RenameDialog({ name, onConfirm, onCancel }: RenameDialogProps) {
+/** Asks for another name. The ending of a file stays as it is. */
+export function RenameDialog({ item: { name, isDir }, onConfirm, onCancel }: RenameDialogProps) {
   const dot = name.lastIndexOf('.');
-  const stem = dot > 0 ? name.slice(0, dot) : name;
+  const stem = dot > 0 && !isDir ? name.slice(0, dot) : name;
   const ending = name.slice(stem.length);
   const [text, setText] = useState(stem);
   const field = useRef<HTMLInputElement>(null);

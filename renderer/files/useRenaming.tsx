@@ -40,7 +40,7 @@ export function useRenaming({ gathered, refresh, sendAway }: RenamingOptions) {
     rename,
     renameDialog: item && (
       <RenameDialog
-        name={item.name}
+        item={item}
         onConfirm={name => void rename(item, name)}
         onCancel={() => setItem(undefined)}
       />
