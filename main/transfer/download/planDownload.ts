@@ -10,6 +10,7 @@ import { overwriteIdentityOf } from './overwriteIdentity';
 import { pathComparisonKey } from './pathComparisonKey';
 import { prepareDirectory } from './prepareDirectory';
 import { assertDestinationMounted } from './recordedDestination';
+import { rememberForTurn } from './rememberForTurn';
 import { decideResume, settleResume } from './resumeDecision';
 import type { DownloadTargetJournal } from './targetRecords';
 
@@ -44,6 +45,8 @@ interface Surroundings {
   cleanups: DestinationCleanups;
 }
 
+const prepareOnce = rememberForTurn(prepareDirectory);
+
 /** Fixes which local file a download writes, and what it goes on from. Throws what refuses it. */
 export function planDownload(
   order: DownloadOrder,
@@ -59,7 +62,7 @@ export function planDownload(
   );
   if (requireExistingCheckpoint && (allowOverwrite || existing)) throw checkpointLost();
   const wanted = path.resolve(order.savePath);
-  const directory = requireExistingCheckpoint ? existingDirectory(wanted) : prepareDirectory(wanted);
+  const directory = requireExistingCheckpoint ? existingDirectory(wanted) : prepareOnce(wanted);
 
   const isPrevious =
     existing && sameOwner(existing, owner) && samePath(existing.createParams.savePath, directory);

@@ -12,6 +12,7 @@ import { type DownloadTarget, targetOccupied } from './DownloadTargets';
 import { fullFileStamp } from './fileVersion';
 import { pathComparisonKey } from './pathComparisonKey';
 import { assertDirectoryStamp, directoryStamp } from './recordedDestination';
+import { rememberForTurn } from './rememberForTurn';
 import type { DownloadTargetJournal, DownloadTargetRecord } from './targetRecords';
 
 interface ResumeRequest {
@@ -42,6 +43,7 @@ export interface ResumeDecision {
   directoryIdentity?: string;
 }
 
+const stampOnce = rememberForTurn(directoryStamp);
 const samePath = (a: string, b: string) => pathComparisonKey(a) === pathComparisonKey(b);
 
 /** Decides before the target is known. Throws where nobody can be sure that the files are the task's own. */
@@ -83,7 +85,7 @@ export function decideResume(request: ResumeRequest): ResumeDecision {
     recordedCheckpoint: recordedCheckpoint(),
     adopted,
     isContinued,
-    directoryIdentity: journal && directoryStamp(directory),
+    directoryIdentity: journal && stampOnce(directory),
   };
 
   function recordedCheckpoint(): ResumeDecision['recordedCheckpoint'] {
