@@ -69,8 +69,10 @@ async function startDownload(name: string): Promise<string> {
   await page.page().keyboard.press('F5');
   await row(name).click(besideName);
   await page.page().keyboard.press('Control+d');
-  await page.getByRole('dialog', { name: '下载到' }).waitFor();
+  const question = page.getByRole('dialog', { name: '下载到' });
+  await question.waitFor();
   await page.page().keyboard.press('Enter');
+  await question.waitFor({ state: 'hidden' }); // until then the page takes no files
   return path.join(machine.env.HOME!, 'Downloads', name);
 }
 
