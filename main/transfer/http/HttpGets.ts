@@ -130,7 +130,8 @@ class Exchange implements Dispatcher.DispatchHandler {
   }
 
   onResponseData(control: Dispatcher.DispatchController, bytes: Uint8Array): void {
-    if (this.isOver) return;
+    // Nothing comes each time when a body goes on before more of it is there.
+    if (this.isOver || !bytes.length) return;
     if (!this.decoder) this.handlers.onData(bytes);
     else if (!this.decoder.write(bytes)) control.pause();
   }

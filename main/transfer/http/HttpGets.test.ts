@@ -1,0 +1,59 @@
+import { once } from 'node:events';
+import { createServer, type RequestListener } from 'node:http';
+import type { AddressInfo } from 'node:net';
+import { setTimeout as wait } from 'node:timers/promises';
+import { afterEach, expect, test } from 'vitest';
+import { type HeldStream, HttpGets } from './HttpGets';
+
+const stops: (() => void)[] = [];
+afterEach(() => {
+  for (const stop of stops.splice(0)) stop();
+});
+
+/** Answers how one request after the other goes, with the sizes of the pieces that came. */
+async function getterFor(answer: RequestListener) {
+  const server = createServer(answer).listen(0, '127.0.0.1');
+  const gets = new HttpGets({ perHost: 12, total: 48 });
+  stops.push(() => {
+    gets.destroy();
+    server.close();
+    server.closeAllConnections();
+  });
+  await once(server, 'listening');
+  const url = `http://127.0.0.1:${(server.address() as AddressInfo).port}/`;
+  return () =>
+    new Promise<number[]>((resolve, reject) => {
+      const sizes: number[] = [];
+      let body: HeldStream;
+      gets.get(
+        { url, headers: {} },
+        {
+          onResponse(_status, _length, _headers, stream) {
+            body = stream;
+          },
+          onData(bytes) {
+            sizes.push(bytes.length);
+            body.pause();
+            setImmediate(() => body.resume());
+          },
+          onEnd: () => resolve(sizes),
+          onError: text => reject(new Error(text)),
+          onFallback: reason => reject(new Error(reason)),
+        },
+      );
+    });
+}
+
+test('a body that comes slower than it is taken brings no empty pieces', async () => {
+  const get = await getterFor(async (_request, response) => {
+    response.writeHead(200, { 'Content-Length': 3000 });
+    for (let part = 0; part < 3; part++) {
+      response.write(Buffer.alloc(1000));
+      await wait(20);
+    }
+    response.end();
+  });
+  const sizes = await get();
+  expect(sizes.reduce((sum, size) => sum + size)).toBe(3000);
+  expect(sizes).not.toContain(0);
+});
