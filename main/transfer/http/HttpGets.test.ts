@@ -1,6 +1,6 @@
 import { once } from 'node:events';
 import { createServer, type RequestListener } from 'node:http';
-import type { AddressInfo } from 'node:net';
+import type { AddressInfo, Socket } from 'node:net';
 import { setTimeout as wait } from 'node:timers/promises';
 import { afterEach, expect, test } from 'vitest';
 import { type HeldStream, HttpGets } from './HttpGets';
@@ -56,4 +56,18 @@ test('a body that comes slower than it is taken brings no empty pieces', async (
   const sizes = await get();
   expect(sizes.reduce((sum, size) => sum + size)).toBe(3000);
   expect(sizes).not.toContain(0);
+});
+
+test('kept connections that are all dead cost no request', async () => {
+  const used = new WeakSet<Socket>();
+  const get = await getterFor(async (request, response) => {
+    if (used.has(request.socket)) return void request.socket.destroy();
+    used.add(request.socket);
+    await wait(20);
+    response.end('whole');
+  });
+  for (const count of [8, 1, 3]) {
+    const answers = await Promise.all(Array.from({ length: count }, get));
+    expect(answers).toEqual(answers.map(() => [5]));
+  }
 });

@@ -45,13 +45,18 @@ export class HttpGets {
   get({ url, pinnedIp = '', headers }: GetRequest, handlers: GetHandlers): () => void {
     const address = URL.canParse(url) ? new URL(url) : undefined;
     const isWeb = address?.protocol === 'http:' || address?.protocol === 'https:';
-    const send = () => {
+    const send = (agent: Agent) => {
       const { origin, pathname, search } = address!;
-      this.agentFor(pinnedIp).dispatch({ method: 'GET', origin, path: pathname + search, headers }, exchange);
+      agent.dispatch({ method: 'GET', origin, path: pathname + search, headers }, exchange);
     };
-    const exchange = new Exchange(handlers, send);
+    const exchange = new Exchange(handlers, () => {
+      // The other kept ones may be as dead.
+      const agent = this.newAgent(pinnedIp);
+      send(agent);
+      void agent.close();
+    });
     try {
-      if (isWeb) send();
+      if (isWeb) send(this.agentFor(pinnedIp));
       else {
         const reason = address ? `unsupported protocol ${address.protocol}` : 'invalid url';
         queueMicrotask(() => exchange.fallBack(reason));
@@ -69,22 +74,24 @@ export class HttpGets {
 
   private agentFor(pinnedIp: string): Agent {
     let agent = this.agents.get(pinnedIp);
-    if (!agent) {
-      agent = new Agent({
-        connections: this.limits.perHost,
-        keepAliveTimeout: idleMs,
-        keepAliveMaxTimeout: idleMs,
-        // Whoever asks watches over the time.
-        headersTimeout: 0,
-        bodyTimeout: 0,
-        connect: { lookup: pinnedIp ? pinnedLookup(pinnedIp) : lookupAsBrowsers, timeout: 0 },
-      });
-      agent.on('connect', () => {
-        if (++this.connections > this.limits.total) this.closeIdle();
-      });
-      agent.on('disconnect', () => this.connections--);
-      this.agents.set(pinnedIp, agent);
-    }
+    if (!agent) this.agents.set(pinnedIp, (agent = this.newAgent(pinnedIp)));
+    return agent;
+  }
+
+  private newAgent(pinnedIp: string): Agent {
+    const agent = new Agent({
+      connections: this.limits.perHost,
+      keepAliveTimeout: idleMs,
+      keepAliveMaxTimeout: idleMs,
+      // Whoever asks watches over the time.
+      headersTimeout: 0,
+      bodyTimeout: 0,
+      connect: { lookup: pinnedIp ? pinnedLookup(pinnedIp) : lookupAsBrowsers, timeout: 0 },
+    });
+    agent.on('connect', () => {
+      if (++this.connections > this.limits.total) this.closeIdle();
+    });
+    agent.on('disconnect', () => this.connections--);
     return agent;
   }
 
