@@ -4,7 +4,7 @@ import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest';
 import type { CloudClient } from '../cloud/CloudClient';
 import type { LoggedRequest } from '../cloud/control/RequestLog';
 import { startBrowser } from '../scripts/gallery';
-import { type Client, demoAccount, until } from './client';
+import { besideName, type Client, demoAccount, rowOf, until } from './client';
 import { isInstalled, Machine } from './machine';
 
 let machine: Machine;
@@ -106,6 +106,18 @@ test('the first page of a long document is there before the rest', async () => {
   const sent = log.filter(each => each.path === path).reduce((sum, each) => sum + each.sent, 0);
   expect(sent).toBeLessThan(700_000);
   await press('Escape');
+});
+
+test('a document that comes late leaves who renames a file meanwhile alone', async () => {
+  await cloud.control('PUT', 'faults', [{ match: { path: '/webapp/' }, delayMs: 1000 }]);
+  await open('中文.pdf');
+  await rowOf(page, '程序.py').click(besideName);
+  await press('F2');
+  await page.page().keyboard.type('新');
+  await until(() => page.evaluate(() => document.documentElement.style.cursor !== 'wait'));
+  await page.page().keyboard.type('程序');
+  await press('Enter');
+  await nameOf('新程序.py').waitFor();
 });
 
 test('a document with a password asks for it', async () => {

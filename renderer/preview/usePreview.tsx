@@ -13,6 +13,7 @@ import { nativeOpenServiceToken } from '../transfer/nativeEdit/NativeOpenService
 import { PreviewContainer } from './PreviewContainer';
 import { type PreviewResult, previewFile } from './previewFile';
 import { previewTypeOf } from './previewTypeOf';
+import { watchFocus } from './watchFocus';
 import { withWaitingPointer } from './withWaitingPointer';
 
 /** In milliseconds; a second click so soon is a part of the first. */
@@ -38,11 +39,11 @@ export function usePreview() {
   const last = useRef({ key: '', time: 0 });
   const [shown, setShown] = useState<Shown>();
 
-  const show = async (result: PreviewResult, siblings: () => readonly DiskItem[], isLast: boolean) => {
+  const show = async (result: PreviewResult, siblings: () => readonly DiskItem[], isAwaited: boolean) => {
     const { type } = result;
     if (type === 'office' || type === 'valdrenDoc') await inBrowser(result.previewUrl);
     else if (type === 'videoNative') void follow(result.playPromise);
-    else if (type !== 'nativeOpen' && isLast)
+    else if (type !== 'nativeOpen' && isAwaited)
       setShown({ result, pictures: picturesAround(result, siblings) });
   };
 
@@ -55,11 +56,12 @@ export function usePreview() {
       const now = { key: item.key, time: Date.now() };
       if (last.current.key === now.key && now.time - last.current.time < oneClick) return false;
       last.current = now;
+      const isBusyElsewhere = watchFocus();
       return attempt(async () => {
         const found = finding.runOrThrow(item);
         // The row of a file that an application gets shows how far that is.
         const result = await (nativeOpen.shouldOpenLocally(item) ? found : withWaitingPointer(found));
-        if (result) await show(result, siblings, last.current === now);
+        if (result) await show(result, siblings, last.current === now && !isBusyElsewhere());
       });
     },
     /** Whoever clicks on a film may be about to open it. */
