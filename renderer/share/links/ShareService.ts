@@ -2,7 +2,7 @@ import { ListCache } from '../../drive/listing/ListCache';
 import { createServiceToken } from '../../foundation/container/ServiceContainer';
 import { RequestProtocolError } from '../../foundation/errors';
 import { translate } from '../../foundation/i18n/i18n';
-import { failureText } from '../../foundation/network/failureText';
+import { failureText, withReason } from '../../foundation/network/failureText';
 import type { PlatformAdapter } from '../../foundation/platform/PlatformAdapter';
 import { NotSupportedError } from '../../foundation/platform/registry';
 import type { AppStore } from '../../foundation/store/appState';
@@ -83,7 +83,7 @@ export class ShareService {
       const { api } = this.needs;
       const made = await api.createShare(input).catch(cause => {
         this.noteFailure(cause);
-        throw new ShareLinkActionFailedError(cause, translate('创建分享失败'));
+        throw new ShareLinkActionFailedError(cause, withReason(translate('创建分享失败'), cause));
       });
       const code = input.sharePwd?.trim();
       let failure: unknown;
