@@ -112,7 +112,7 @@ export class ShareService {
     return this.change<true>(async () => {
       const cancelled = await this.needs.api.deleteShares(shareKeys).catch(cause => {
         this.noteFailure(cause);
-        throw new ShareDeleteFailedError(cause);
+        throw new ShareDeleteFailedError(cause, withReason(translate('取消分享失败'), cause));
       });
       this.show(shareActions.itemsRemoved({ shareKeys: cancelled }));
       this.cache.removeItems(listKey, cancelled);
@@ -215,7 +215,7 @@ export class ShareService {
     return this.change<true>(async () => {
       await send().catch(cause => {
         this.noteFailure(cause);
-        throw new SharePwdFailedError(cause);
+        throw new SharePwdFailedError(cause, withReason(translate('分享密码操作失败'), cause));
       });
       this.show(shareActions.pwdUpdated({ shareKey, sharePwd }));
       this.cache.patch(listKey, shareKey, { sharePwd });
