@@ -1,6 +1,6 @@
 import { once } from 'node:events';
-import { createServer, type RequestListener } from 'node:http';
-import type { AddressInfo, Socket } from 'node:net';
+import { createServer } from 'node:http';
+import { type AddressInfo, createServer as createPlainServer, type Server, type Socket } from 'node:net';
 import { setTimeout as wait } from 'node:timers/promises';
 import { afterEach, expect, test } from 'vitest';
 import { type HeldStream, HttpGets } from './HttpGets';
@@ -11,16 +11,14 @@ afterEach(() => {
 });
 
 /** Answers how one request after the other goes, with the sizes of the pieces that came. */
-async function getterFor(answer: RequestListener) {
-  const server = createServer(answer).listen(0, '127.0.0.1');
-  const gets = new HttpGets({ perHost: 12, total: 48 });
+async function getterFor(server: Server, scheme = 'http') {
+  const gets = new HttpGets({ perHost: 12, total: 48, connectMs: 1000 });
   stops.push(() => {
     gets.destroy();
     server.close();
-    server.closeAllConnections();
   });
-  await once(server, 'listening');
-  const url = `http://127.0.0.1:${(server.address() as AddressInfo).port}/`;
+  await once(server.listen(0, '127.0.0.1'), 'listening');
+  const url = `${scheme}://127.0.0.1:${(server.address() as AddressInfo).port}/`;
   return () =>
     new Promise<number[]>((resolve, reject) => {
       const sizes: number[] = [];
@@ -45,7 +43,7 @@ async function getterFor(answer: RequestListener) {
 }
 
 test('a body that comes slower than it is taken brings no empty pieces', async () => {
-  const get = await getterFor(async (_request, response) => {
+  const server = createServer(async (_request, response) => {
     response.writeHead(200, { 'Content-Length': 3000 });
     for (let part = 0; part < 3; part++) {
       response.write(Buffer.alloc(1000));
@@ -53,6 +51,7 @@ test('a body that comes slower than it is taken brings no empty pieces', async (
     }
     response.end();
   });
+  const get = await getterFor(server);
   const sizes = await get();
   expect(sizes.reduce((sum, size) => sum + size)).toBe(3000);
   expect(sizes).not.toContain(0);
@@ -60,14 +59,20 @@ test('a body that comes slower than it is taken brings no empty pieces', async (
 
 test('kept connections that are all dead cost no request', async () => {
   const used = new WeakSet<Socket>();
-  const get = await getterFor(async (request, response) => {
+  const server = createServer(async (request, response) => {
     if (used.has(request.socket)) return void request.socket.destroy();
     used.add(request.socket);
     await wait(20);
     response.end('whole');
   });
+  const get = await getterFor(server);
   for (const count of [8, 1, 3]) {
     const answers = await Promise.all(Array.from({ length: count }, get));
     expect(answers).toEqual(answers.map(() => [5]));
   }
+});
+
+test('a connection that does not come about is given up', async () => {
+  const get = await getterFor(createPlainServer(), 'https');
+  await expect(get()).rejects.toThrow('Timeout');
 });

@@ -79,14 +79,15 @@ export class HttpGets {
   }
 
   private newAgent(pinnedIp: string): Agent {
+    const { perHost, connectMs } = this.limits;
     const agent = new Agent({
-      connections: this.limits.perHost,
+      connections: perHost,
       keepAliveTimeout: idleMs,
       keepAliveMaxTimeout: idleMs,
       // Whoever asks watches over the time.
       headersTimeout: 0,
       bodyTimeout: 0,
-      connect: { lookup: pinnedIp ? pinnedLookup(pinnedIp) : lookupAsBrowsers, timeout: 0 },
+      connect: { lookup: pinnedIp ? pinnedLookup(pinnedIp) : lookupAsBrowsers, timeout: connectMs },
     });
     agent.on('connect', () => {
       if (++this.connections > this.limits.total) this.closeIdle();
