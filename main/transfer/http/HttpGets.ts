@@ -1,7 +1,8 @@
 import type { IncomingHttpHeaders } from 'node:http';
 import type { LookupFunction } from 'node:net';
 import type { Duplex } from 'node:stream';
-import { Agent, type Dispatcher } from 'undici';
+import type { Dispatcher } from 'undici';
+import Agent from 'undici/lib/dispatcher/agent.js';
 import { lookupAsBrowsers } from '../../../shell/loopback';
 import { canDecode, encodingOf, openDecoder } from './decodedBody';
 import { idleMs, type SocketLimits } from './socketLimits';

@@ -8,7 +8,7 @@ import type { ReceiveOrder, ReceiveReport } from './receiveMessages';
 import { threadSockets } from './socketLimits';
 
 /** Pieces of one answer that may be on their way to the host's thread. */
-const mostUnderway = 2;
+const mostUnderway = 3;
 
 const gets = new HttpGets(threadSockets);
 const running = new Map<number, { abort(): void; goOn(): void }>();
