@@ -6,6 +6,8 @@ import { Uploads } from './upload/Uploads';
 export * from './download/checkpointFormat';
 export { recoveryPrefix } from './download/placing';
 export { type FileHash, type HashOptions, HashThreads } from './hash/HashThreads';
+export type { FileMark } from './hash/messages';
+export { onlyOrdinaryFile } from './hash/readBack';
 export { trustedCertificates } from './trustedCertificates';
 export * from './types';
 

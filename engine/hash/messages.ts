@@ -13,9 +13,12 @@ export type HashReport = { id: number } & (
   | { state: 'readBack'; content?: FileContent }
 );
 
-/** A file as it was while it was read; times in nanoseconds. */
+/** What tells a file, as it is at one moment, from every other; times in nanoseconds. */
+export type FileMark = Record<'dev' | 'ino' | 'size' | 'mtimeNs' | 'ctimeNs' | 'birthtimeNs', bigint>;
+
+/** A file as it was while it was read. */
 export interface FileContent {
-  version: Record<'dev' | 'ino' | 'size' | 'mtimeNs' | 'ctimeNs' | 'birthtimeNs', bigint>;
+  version: FileMark;
   /** In lower-case hex. */
   sha1: string;
 }

@@ -4,7 +4,7 @@ import type { FileContent } from './messages';
 
 const fields = ['dev', 'ino', 'size', 'mtimeNs', 'ctimeNs'] as const;
 /** Neither follows a link nor waits for the other end of a pipe. */
-const onlyOrdinary = constants.O_RDONLY | (constants.O_NOFOLLOW ?? 0) | (constants.O_NONBLOCK ?? 0);
+export const onlyOrdinaryFile = (constants.O_NOFOLLOW ?? 0) | (constants.O_NONBLOCK ?? 0);
 
 /**
  * Reads a file that fits into `buffer` in one go. Answers nothing for what doesn't, for what is no ordinary file, and
@@ -13,7 +13,7 @@ const onlyOrdinary = constants.O_RDONLY | (constants.O_NOFOLLOW ?? 0) | (constan
 export function readBack(file: string, buffer: Uint8Array): FileContent | undefined {
   const found = lstatSync(file, { bigint: true });
   if (!found.isFile() || found.size >= buffer.length) return undefined;
-  const descriptor = openSync(file, onlyOrdinary);
+  const descriptor = openSync(file, constants.O_RDONLY | onlyOrdinaryFile);
   try {
     const isSame = (now: BigIntStats) => fields.every(field => now[field] === found[field]);
     const length = readSync(descriptor, buffer, 0, buffer.length, 0);

@@ -1,6 +1,7 @@
 import type { DownloadInfo } from '../../../common/transferInputs';
+import type { FileMark } from '../../../engine';
 import type { EngineEventCallback } from '../TransferEngineEvent';
-import type { FileMark, FileVersion } from './fileVersion';
+import type { FileVersion } from './fileVersion';
 import type { DownloadTargetJournal, DownloadTargetRecord } from './targetRecords';
 
 /** With every field that a start may leave out. */

@@ -1,13 +1,12 @@
 import { closeSync, constants, fstatSync, openSync } from 'node:fs';
 import path from 'node:path';
 import { TransferErrorCode } from '../../../common/transferErrorCode';
-import type { HashThreads } from '../../../engine';
+import { type HashThreads, onlyOrdinaryFile } from '../../../engine';
 import { DownloadTargetError } from '../failures';
 import { lookAt, targetChangedInCheck } from './checkpointFiles';
 import type { DownloadRecord } from './DownloadRecord';
 import { type FileVersion, sameFileVersion } from './fileVersion';
 import { matchesOriginal } from './overwriteIdentity';
-import { onlyOrdinaryFile } from './readSeenFile';
 import { assertDestinationMounted } from './recordedDestination';
 
 /** The file is not what the cloud has. */

@@ -1,10 +1,10 @@
 import { lstatSync } from 'node:fs';
 import path from 'node:path';
 import { TransferErrorCode } from '../../../common/transferErrorCode';
-import { checkpointNames } from '../../../engine';
+import { checkpointNames, type FileMark } from '../../../engine';
 import { DownloadTargetError } from '../failures';
 import type { CheckpointFile } from './DownloadRecord';
-import { type FileMark, type FileVersion, sameFileVersion } from './fileVersion';
+import { type FileVersion, sameFileVersion } from './fileVersion';
 
 /** What the engine adds to a target's name for its data file, block table and header. */
 export const checkpointEndings = Object.values(checkpointNames(''));

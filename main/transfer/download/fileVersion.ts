@@ -1,10 +1,8 @@
 import type { BigIntStats } from 'node:fs';
+import type { FileMark } from '../../../engine';
 
 /** A file as it was at one moment; times in nanoseconds. */
 export type FileVersion = BigIntStats;
-
-/** What tells it from every other. */
-export type FileMark = Pick<FileVersion, 'dev' | 'ino' | 'size' | 'mtimeNs' | 'ctimeNs' | 'birthtimeNs'>;
 
 /** A handle on Windows may know neither device nor inode. */
 export function sameFileVersion(a: FileMark, b: FileMark, mode: 'path' | 'handle' = 'path'): boolean {

@@ -1,10 +1,11 @@
 import { constants, linkSync } from 'node:fs';
 import { type FileHandle, open } from 'node:fs/promises';
+import { onlyOrdinaryFile } from '../../../engine';
 import { archiveCheckpoint, checkpointStamps } from './archiveCheckpoint';
 import { checkpointInTheWay, lookAt, targetChanged, targetChangedInCheck } from './checkpointFiles';
 import type { CheckpointFile, CheckpointInspection, DownloadRecord } from './DownloadRecord';
 import { type FileVersion, fileStamp, fullFileStamp, sameFileVersion } from './fileVersion';
-import { onlyOrdinaryFile, readFully, readSeenFile } from './readSeenFile';
+import { readFully, readSeenFile } from './readSeenFile';
 import { isOwnCopy, saveCheckpointWork } from './recordedDestination';
 import type { CheckpointStamps, CheckpointWork } from './targetRecords';
 

@@ -1,10 +1,8 @@
 import { constants } from 'node:fs';
 import { type FileHandle, open } from 'node:fs/promises';
+import { onlyOrdinaryFile } from '../../../engine';
 import type { CheckpointFile } from './DownloadRecord';
 import { sameFileVersion } from './fileVersion';
-
-/** Neither follows a link nor waits for the other end of a pipe. */
-export const onlyOrdinaryFile = (constants.O_NOFOLLOW ?? 0) | (constants.O_NONBLOCK ?? 0);
 
 /** Reads the very file that was looked at. Answers nothing when it has changed since. */
 export async function readSeenFile<Answer>(

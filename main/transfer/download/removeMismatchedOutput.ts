@@ -3,9 +3,9 @@ import { linkSync, renameSync } from 'node:fs';
 import path from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
 import { cutToBytes } from '../../../common/cutToBytes';
+import type { FileMark } from '../../../engine';
 import { createMainLogger } from '../../log/logger';
 import { isStill, lookAt } from './checkpointFiles';
-import type { FileMark } from './fileVersion';
 import { mayPass, retryPauseMs, unlinkWithRetry } from './unlinkWithRetry';
 
 const log = createMainLogger('download-service');

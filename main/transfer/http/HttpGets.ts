@@ -37,7 +37,7 @@ const untrusted =
 /** Sends plain GETs from this thread, over connections that it keeps. */
 export class HttpGets {
   /** A server's name may stand for many machines: connections to one of them are kept apart. */
-  private agents = new Map<string, Agent>();
+  private readonly agents = new Map<string, Agent>();
   private connections = 0;
 
   constructor(private readonly limits: SocketLimits) {}
