@@ -10,12 +10,12 @@ import { applyTransferSettings } from './applyTransferSettings';
 import { createDirPages } from './download/createDirPages';
 import type { OfflineTaskCompletedEvent, TransferBatchNotice } from './model/records';
 import { NativeOpenService, nativeOpenServiceToken } from './nativeEdit/NativeOpenService';
+import type { TransferServiceDeps } from './parts';
 import type { TransferPersistence } from './persistence/TransferPersistence';
 import {
   createTransferServiceBundle,
   type TransferServiceBundle,
 } from './service/createTransferServiceBundle';
-import type { TransferServiceDeps } from './service/parts';
 import { transferServiceToken } from './service/TransferService';
 import { transferHealth } from './tracking/transferHealth';
 import { uploadServiceToken } from './upload/InstantUploadService';

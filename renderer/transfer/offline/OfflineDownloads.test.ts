@@ -1,6 +1,6 @@
 import { configureStore } from '@reduxjs/toolkit';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import type { TransferParts } from '../service/parts';
+import type { TransferParts } from '../parts';
 import { transferActions, transferReducer } from '../transferSlice';
 import { OfflineDownloads } from './OfflineDownloads';
 import type { OfflineTaskRecord } from './offlineRecords';

@@ -5,7 +5,7 @@ import { translate } from '../../foundation/i18n/i18n';
 import { createLogger } from '../../foundation/log';
 import { OfflineError } from '../model/errors';
 import { localBaseName } from '../model/localPaths';
-import type { OfflineDownloads as Contract, TransferParts } from '../service/parts';
+import type { OfflineDownloads as Contract, TransferParts } from '../parts';
 import { transferActions } from '../transferSlice';
 import type { OfflineBtSubmission, OfflineLinkParseResult, OfflineTorrentInfo } from './offlineRecords';
 import { offlineTaskToSnapshot } from './offlineSnapshot';

@@ -1,7 +1,7 @@
 import { isTerminalTransferStatus, type TransferTaskSnapshot } from '../../../common/transferTask';
 import { createLogger } from '../../foundation/log';
 import type { TransferBatchNotice, TransferDirection } from '../model/records';
-import type { BatchNotices as Contract, TransferParts } from './parts';
+import type { BatchNotices as Contract, TransferParts } from '../parts';
 
 const log = createLogger('TransferService');
 

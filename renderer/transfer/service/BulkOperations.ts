@@ -1,8 +1,8 @@
 import type { TransferTaskSnapshot, TransferTaskStatus } from '../../../common/transferTask';
 import { createLogger } from '../../foundation/log';
 import type { TransferDirection } from '../model/records';
+import type { BulkOperations as Contract, TransferParts } from '../parts';
 import { type TransferState, transferActions } from '../transferSlice';
-import type { BulkOperations as Contract, TransferParts } from './parts';
 
 const log = createLogger('TransferService');
 

@@ -1,7 +1,7 @@
 import { isTerminalTransferStatus, type TransferTaskSnapshot } from '../../../common/transferTask';
+import { Gathered } from '../Gathered';
+import type { CompletionFrames as Contract, TransferParts } from '../parts';
 import { transferActions } from '../transferSlice';
-import { Gathered } from './Gathered';
-import type { CompletionFrames as Contract, TransferParts } from './parts';
 
 /** So long a finished task shows as done at least. */
 const leastDoneMs = 16;

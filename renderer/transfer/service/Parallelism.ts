@@ -3,7 +3,7 @@ import { isTerminalTransferStatus } from '../../../common/transferTask';
 import { createLogger } from '../../foundation/log';
 import type { TransferDirection } from '../model/records';
 import { computeSmartParallelism } from '../model/smartParallelism';
-import type { Parallelism as Contract, TransferParts } from './parts';
+import type { Parallelism as Contract, TransferParts } from '../parts';
 
 const log = createLogger('TransferService');
 

@@ -5,10 +5,10 @@ import { downloadCanceled } from '../model/errors';
 import type { DownloadTaskInput } from '../model/records';
 import { rewriteDownloadVerifyError } from '../model/rewriteDownloadVerifyError';
 import { isStoppedStatus } from '../model/selectors';
+import type { TransferParts, TransferServiceDeps } from '../parts';
 import { classifyDownloadScene } from '../tracking/downloadScene';
 import { transferActions } from '../transferSlice';
 import type { UploadSchedulerDeps } from '../upload/UploadScheduler';
-import type { TransferParts, TransferServiceDeps } from './parts';
 
 /** What the schedulers ask and tell the service. */
 export class SchedulerEvents {

@@ -6,8 +6,8 @@ import {
 import { groupBy } from '../../drive/services/batches';
 import { translate } from '../../foundation/i18n/i18n';
 import type { TransferDirection, UploadContext, UploadIntent } from '../model/records';
+import type { TaskControls as Contract, TransferParts } from '../parts';
 import { type TransferBucket, transferActions } from '../transferSlice';
-import type { TaskControls as Contract, TransferParts } from './parts';
 
 const bucketOf = (direction: TransferDirection): TransferBucket =>
   direction === 'upload' ? 'uploads' : 'downloads';

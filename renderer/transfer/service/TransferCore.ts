@@ -2,11 +2,11 @@ import { channels } from '../../../bridge/channels';
 import type { TransferTaskSnapshot } from '../../../common/transferTask';
 import { createLogger } from '../../foundation/log';
 import type { AppStore } from '../../foundation/store/appState';
+import { Gathered } from '../Gathered';
 import { rewriteDownloadVerifyError } from '../model/rewriteDownloadVerifyError';
 import { isStoppedStatus } from '../model/selectors';
+import type { TransferCore as Contract, TransferParts } from '../parts';
 import { type TransferState, transferActions } from '../transferSlice';
-import { Gathered } from './Gathered';
-import type { TransferCore as Contract, TransferParts } from './parts';
 
 const log = createLogger('TransferService');
 

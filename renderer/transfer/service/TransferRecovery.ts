@@ -1,7 +1,7 @@
 import type { DownloadStartInput } from '../../../common/transferInputs';
 import type { TransferTaskSnapshot } from '../../../common/transferTask';
 import type { DownloadTaskInput, MadeFolder, UploadContext } from '../model/records';
-import type { TransferRecovery as Contract, TransferParts } from './parts';
+import type { TransferRecovery as Contract, TransferParts } from '../parts';
 
 const isSha = /^[\da-f]{40}$/i;
 

@@ -3,7 +3,13 @@ import type { DownloadStartInput } from '../../../common/transferInputs';
 import type { TransferTaskSnapshot } from '../../../common/transferTask';
 import { createServiceToken } from '../../foundation/container/ServiceContainer';
 import { installTransferPerfReporter, TransferPerfReporter } from '../../telemetry/perfReporter';
+import { DownloadHandOff } from '../download/DownloadHandOff';
+import { DownloadIntake } from '../download/DownloadIntake';
+import { DownloadReports } from '../download/DownloadReports';
+import { DownloadRetries } from '../download/DownloadRetries';
 import { DownloadScheduler } from '../download/DownloadScheduler';
+import { DownloadWaits } from '../download/DownloadWaits';
+import { ResumeProgress } from '../download/ResumeProgress';
 import type {
   ConflictCheckResult,
   DownloadTaskInput,
@@ -16,31 +22,25 @@ import type {
   OfflineLinkParseResult,
   OfflineTorrentInfo,
 } from '../offline/offlineRecords';
+import type { TransferParts, TransferServiceDeps } from '../parts';
 import { TransferAttemptTracker } from '../tracking/TransferAttemptTracker';
+import { CloudFolders } from '../upload/CloudFolders';
+import { EditUploads } from '../upload/EditUploads';
+import { EmptyFolders } from '../upload/EmptyFolders';
+import { UploadIntake } from '../upload/UploadIntake';
+import { UploadReports } from '../upload/UploadReports';
+import { UploadRequeue } from '../upload/UploadRequeue';
+import { UploadRetries } from '../upload/UploadRetries';
 import { UploadScheduler } from '../upload/UploadScheduler';
+import { UploadSteps } from '../upload/UploadSteps';
 import { BatchNotices } from './BatchNotices';
 import { BulkOperations } from './BulkOperations';
-import { CloudFolders } from './CloudFolders';
 import { CompletionFrames } from './CompletionFrames';
-import { DownloadHandOff } from './DownloadHandOff';
-import { DownloadIntake } from './DownloadIntake';
-import { DownloadReports } from './DownloadReports';
-import { DownloadRetries } from './DownloadRetries';
-import { DownloadWaits } from './DownloadWaits';
-import { EditUploads } from './EditUploads';
-import { EmptyFolders } from './EmptyFolders';
 import { Parallelism } from './Parallelism';
-import type { TransferParts, TransferServiceDeps } from './parts';
-import { ResumeProgress } from './ResumeProgress';
 import { SchedulerEvents } from './SchedulerEvents';
 import { TaskControls } from './TaskControls';
 import { TransferCore } from './TransferCore';
 import { TransferRecovery } from './TransferRecovery';
-import { UploadIntake } from './UploadIntake';
-import { UploadReports } from './UploadReports';
-import { UploadRequeue } from './UploadRequeue';
-import { UploadRetries } from './UploadRetries';
-import { UploadSteps } from './UploadSteps';
 
 export const transferServiceToken = createServiceToken<TransferService>('TransferService');
 

@@ -1,12 +1,12 @@
 import { configureStore } from '@reduxjs/toolkit';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import type { TransferTaskSnapshot } from '../../../common/transferTask';
+import { ResumeProgress } from '../download/ResumeProgress';
 import type { TransferBatchNotice } from '../model/records';
+import type { TransferParts } from '../parts';
 import { transferActions, transferReducer } from '../transferSlice';
 import { BatchNotices } from './BatchNotices';
 import { CompletionFrames } from './CompletionFrames';
-import type { TransferParts } from './parts';
-import { ResumeProgress } from './ResumeProgress';
 
 beforeEach(() => void vi.useFakeTimers({ now: 1000 }));
 afterEach(() => void vi.useRealTimers());

@@ -1,8 +1,8 @@
 import type { ApiClient } from '../../foundation/request/ApiClient';
 import { createRequestService } from '../../foundation/request/RequestService';
+import type { TransferServiceDeps } from '../parts';
 import { InstantUploadService } from '../upload/InstantUploadService';
 import { TransferApi } from '../upload/TransferApi';
-import type { TransferServiceDeps } from './parts';
 import { TransferService } from './TransferService';
 
 interface BundleOptions extends Omit<TransferServiceDeps, 'uploadService' | 'transferApi'> {

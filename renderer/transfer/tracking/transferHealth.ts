@@ -1,4 +1,4 @@
-import type { TransferServiceDeps } from '../service/parts';
+import type { TransferServiceDeps } from '../parts';
 
 type Listeners = Required<
   Pick<

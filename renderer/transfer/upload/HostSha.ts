@@ -2,9 +2,9 @@ import { channels } from '../../../bridge/channels';
 import type { ShaResult } from '../../../common/transferInputs';
 import type { TransferTaskSnapshot } from '../../../common/transferTask';
 import { translate } from '../../foundation/i18n/i18n';
+import { followHostTask } from '../followHostTask';
 import { TransferError } from '../model/errors';
-import { followHostTask } from '../service/followHostTask';
-import type { TransferParts } from '../service/parts';
+import type { TransferParts } from '../parts';
 
 /** What the server takes at a time, and what hashes are made of. */
 export const uploadBlockSize = 4 * 1024 * 1024;

@@ -1,5 +1,5 @@
 import { channels } from '../../../bridge/channels';
-import type { TransferParts } from '../service/parts';
+import type { TransferParts } from '../parts';
 
 const limitMs = 8000;
 

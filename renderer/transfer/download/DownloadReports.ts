@@ -2,7 +2,7 @@ import type { TransferTaskSnapshot } from '../../../common/transferTask';
 import { createLogger } from '../../foundation/log';
 import { stageOfErrorCode } from '../model/errorCodes';
 import type { DownloadCompletedEvent, DownloadFailedEvent } from '../model/records';
-import type { DownloadReports as Contract, TransferParts } from './parts';
+import type { DownloadReports as Contract, TransferParts } from '../parts';
 
 const log = createLogger('TransferService');
 

@@ -1,6 +1,6 @@
 import type { TransferTaskSnapshot } from '../../../common/transferTask';
 import { isStoppedStatus } from '../model/selectors';
-import type { ResumeProgress as Contract, TransferParts } from './parts';
+import type { ResumeProgress as Contract, TransferParts } from '../parts';
 
 type Progress = Pick<TransferTaskSnapshot, 'loadedBytes' | 'totalBytes'>;
 

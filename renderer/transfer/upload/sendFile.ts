@@ -4,15 +4,15 @@ import type { UploadInfo } from '../../../common/transferInputs';
 import type { TransferTaskSnapshot } from '../../../common/transferTask';
 import { translate } from '../../foundation/i18n/i18n';
 import { createLogger } from '../../foundation/log';
+import { followHostTask } from '../followHostTask';
 import { describeUploadError } from '../model/describeError';
 import { errorMessageOf, TransferError, transferErrorCodeOf, uploadCanceled } from '../model/errors';
 import { collectFailureDiag } from '../model/failureDiag';
 import type { UploadFailedEvent, UploadParams, UploadTaskInput } from '../model/records';
+import type { TransferParts } from '../parts';
 import { transferActions } from '../transferSlice';
-import { uploadBlockSize } from '../upload/HostSha';
 import { targetDirMissingRets } from './CloudFolders';
-import { followHostTask } from './followHostTask';
-import type { TransferParts } from './parts';
+import { uploadBlockSize } from './HostSha';
 
 const log = createLogger('TransferService');
 

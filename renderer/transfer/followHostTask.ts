@@ -1,4 +1,4 @@
-import type { TransferTaskSnapshot } from '../../../common/transferTask';
+import type { TransferTaskSnapshot } from '../../common/transferTask';
 import type { TransferParts } from './parts';
 
 interface HostTask {

@@ -1,11 +1,11 @@
-import type { EditTarget, NativeEditTaskCopy } from '../../../common/nativeOpen';
-import type { DownloadStartInput } from '../../../common/transferInputs';
-import type { TransferTaskSnapshot, TransferTaskStatus } from '../../../common/transferTask';
-import type { PlatformAdapter } from '../../foundation/platform/PlatformAdapter';
-import type { AppState, AppStore } from '../../foundation/store/appState';
-import type { TransferPerfReporter } from '../../telemetry/perfReporter';
-import type { DownloadScheduler } from '../download/DownloadScheduler';
-import type { SchedulerDeps } from '../download/records';
+import type { EditTarget, NativeEditTaskCopy } from '../../common/nativeOpen';
+import type { DownloadStartInput } from '../../common/transferInputs';
+import type { TransferTaskSnapshot, TransferTaskStatus } from '../../common/transferTask';
+import type { PlatformAdapter } from '../foundation/platform/PlatformAdapter';
+import type { AppState, AppStore } from '../foundation/store/appState';
+import type { TransferPerfReporter } from '../telemetry/perfReporter';
+import type { DownloadScheduler } from './download/DownloadScheduler';
+import type { SchedulerDeps } from './download/records';
 import type {
   ConflictCheckResult,
   DownloadCompletedEvent,
@@ -24,23 +24,23 @@ import type {
   UploadPrepareResult,
   UploadTarget,
   UploadTaskInput,
-} from '../model/records';
+} from './model/records';
 import type {
   OfflineBtSubmission,
   OfflineLinkParseResult,
   OfflineTorrentInfo,
-} from '../offline/offlineRecords';
+} from './offline/offlineRecords';
 import type {
   AttemptListeners,
   RetryInheritance,
   TransferIntentFailure,
   TransferScene,
-} from '../tracking/records';
-import type { TransferAttemptTracker } from '../tracking/TransferAttemptTracker';
-import type { TransferState } from '../transferSlice';
-import type { InstantUploadService } from '../upload/InstantUploadService';
-import type { TransferApi } from '../upload/TransferApi';
-import type { UploadScheduler } from '../upload/UploadScheduler';
+} from './tracking/records';
+import type { TransferAttemptTracker } from './tracking/TransferAttemptTracker';
+import type { TransferState } from './transferSlice';
+import type { InstantUploadService } from './upload/InstantUploadService';
+import type { TransferApi } from './upload/TransferApi';
+import type { UploadScheduler } from './upload/UploadScheduler';
 
 /** What is kept of tasks beside their rows, so that another run can go on with them. */
 export interface PersistenceCallbacks {

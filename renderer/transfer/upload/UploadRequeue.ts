@@ -2,10 +2,10 @@ import type { TransferTaskSnapshot } from '../../../common/transferTask';
 import { createLogger } from '../../foundation/log';
 import type { UploadContext, UploadTaskInput } from '../model/records';
 import { newTaskId } from '../model/taskIds';
+import type { UploadRequeue as Contract, TransferParts } from '../parts';
 import { transferActions } from '../transferSlice';
-import { classifyUploadScene, displayNameOf, uploadFileNameOf } from '../upload/uploadNames';
-import type { UploadRequeue as Contract, TransferParts } from './parts';
 import { inputOf } from './UploadIntake';
+import { classifyUploadScene, displayNameOf, uploadFileNameOf } from './uploadNames';
 
 const log = createLogger('TransferService');
 

@@ -3,8 +3,8 @@ import { messageOf, RequestProtocolError } from '../../foundation/errors';
 import { translate } from '../../foundation/i18n/i18n';
 import { TransferError } from '../model/errors';
 import type { MadeFolder, UploadTarget, UploadTaskInput } from '../model/records';
-import { folderOf } from '../upload/uploadNames';
-import type { CloudFolders as Contract, TransferParts } from './parts';
+import type { CloudFolders as Contract, TransferParts } from '../parts';
+import { folderOf } from './uploadNames';
 
 /** The service's codes for a target folder that is gone. */
 export const targetDirMissingRets: readonly unknown[] = [1019, 1119, 1120, 210104, -44462];

@@ -3,9 +3,9 @@ import { translate } from '../../foundation/i18n/i18n';
 import { createLogger } from '../../foundation/log';
 import { errorMessageOf } from '../model/errors';
 import type { UploadContext } from '../model/records';
+import type { UploadRetries as Contract, TransferParts } from '../parts';
 import { transferActions } from '../transferSlice';
-import { classifyUploadScene, displayNameOf } from '../upload/uploadNames';
-import type { UploadRetries as Contract, TransferParts } from './parts';
+import { classifyUploadScene, displayNameOf } from './uploadNames';
 
 const log = createLogger('TransferService');
 

@@ -21,12 +21,12 @@ import type {
   UploadTarget,
   UploadTaskInput,
 } from '../model/records';
-import { readShaResult, runSha } from '../upload/HostSha';
-import { MediaProbe } from '../upload/MediaProbe';
-import type { ScheduledUploadStatus } from '../upload/UploadScheduler';
+import type { UploadSteps as Contract, TransferParts } from '../parts';
+import { readShaResult, runSha } from './HostSha';
 import { InstantChecks, isTargetGone } from './InstantChecks';
-import type { UploadSteps as Contract, TransferParts } from './parts';
+import { MediaProbe } from './MediaProbe';
 import { GrantExpiredError, sendFile } from './sendFile';
+import type { ScheduledUploadStatus } from './UploadScheduler';
 
 const log = createLogger('TransferService');
 

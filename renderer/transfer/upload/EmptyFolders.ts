@@ -4,10 +4,10 @@ import { createLogger } from '../../foundation/log';
 import { errorMessageOf } from '../model/errors';
 import type { UploadContext, UploadIntent, UploadTaskInput } from '../model/records';
 import { newTaskId } from '../model/taskIds';
+import type { EmptyFolders as Contract, IntakeWatch, TransferParts } from '../parts';
 import { transferActions } from '../transferSlice';
-import { displayNameOf } from '../upload/uploadNames';
-import type { EmptyFolders as Contract, IntakeWatch, TransferParts } from './parts';
 import { inputOf } from './UploadIntake';
+import { displayNameOf } from './uploadNames';
 
 const log = createLogger('TransferService');
 

@@ -1,6 +1,6 @@
 import type { TransferTaskSnapshot } from '../../../common/transferTask';
 import { emptyDownload } from '../model/emptyDownload';
-import type { DownloadWaits as Contract, TransferParts } from './parts';
+import type { DownloadWaits as Contract, TransferParts } from '../parts';
 
 /** Tells the scheduler when a file that the host has begun is at its end, or paused. */
 export class DownloadWaits implements Contract {

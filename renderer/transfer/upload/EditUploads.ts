@@ -4,8 +4,8 @@ import { translate } from '../../foundation/i18n/i18n';
 import { areBackupsOfOneFile, nativeEditBackupRoot } from '../model/editBackupPaths';
 import { TransferError } from '../model/errors';
 import type { UploadContext, UploadIntent } from '../model/records';
-import { folderOf } from '../upload/uploadNames';
-import type { EditUploads as Contract, TransferParts } from './parts';
+import type { EditUploads as Contract, TransferParts } from '../parts';
+import { folderOf } from './uploadNames';
 
 /** Uploads that send an edited copy back, and what another try of any upload begins with. */
 export class EditUploads implements Contract {

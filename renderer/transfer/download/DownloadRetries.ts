@@ -2,9 +2,9 @@ import type { DownloadStartInput } from '../../../common/transferInputs';
 import { translate } from '../../foundation/i18n/i18n';
 import { errorMessageOf } from '../model/errors';
 import type { DownloadTaskInput } from '../model/records';
+import type { DownloadRetries as Contract, TransferParts } from '../parts';
 import type { RetryInheritance, TransferTriggerType } from '../tracking/records';
 import { transferActions } from '../transferSlice';
-import type { DownloadRetries as Contract, TransferParts } from './parts';
 
 /** Brings downloads back that have ended, or that an earlier run has left. */
 export class DownloadRetries implements Contract {

@@ -7,8 +7,8 @@ import type {
   UploadTarget,
   UploadTaskInput,
 } from '../model/records';
+import type { TransferParts } from '../parts';
 import { targetDirMissingRets } from './CloudFolders';
-import type { TransferParts } from './parts';
 
 export const isTargetGone = (error: unknown): boolean =>
   error instanceof UploadError && targetDirMissingRets.includes(error.ret);

@@ -12,10 +12,10 @@ import { joinLocalPath } from '../model/localPaths';
 import type { DownloadTaskInput, RestoredDownload } from '../model/records';
 import { rewriteDownloadVerifyError } from '../model/rewriteDownloadVerifyError';
 import { isStoppedStatus } from '../model/selectors';
+import type { DownloadHandOff as Contract, TransferParts } from '../parts';
 import { classifyDownloadScene } from '../tracking/downloadScene';
 import { transferActions } from '../transferSlice';
 import { withAssignedTarget, withEarlierTarget } from './downloadTarget';
-import type { DownloadHandOff as Contract, TransferParts } from './parts';
 
 const smallestBlock = 2 * 1024 * 1024;
 /** A resumed download may begin so much behind what was shown. */

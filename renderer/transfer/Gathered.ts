@@ -1,4 +1,4 @@
-import type { TransferTaskSnapshot } from '../../../common/transferTask';
+import type { TransferTaskSnapshot } from '../../common/transferTask';
 
 /** Nobody sees more of a task's steps, and the more tasks there are, the more each change of the store costs. */
 const frameMs = 16;

@@ -1,11 +1,11 @@
 import { translate } from '../../foundation/i18n/i18n';
 import { createLogger } from '../../foundation/log';
-import type { DownloadScheduler } from '../download/DownloadScheduler';
 import { errorMessageOf, TransferError } from '../model/errors';
 import type { AddTaskOptions, DownloadTaskInput } from '../model/records';
 import { newTaskId } from '../model/taskIds';
+import type { DownloadIntake as Contract, TransferParts } from '../parts';
 import { classifyDownloadScene } from '../tracking/downloadScene';
-import type { DownloadIntake as Contract, TransferParts } from './parts';
+import type { DownloadScheduler } from './DownloadScheduler';
 
 const log = createLogger('TransferService');
 

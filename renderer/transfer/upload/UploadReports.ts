@@ -1,10 +1,10 @@
 import type { TransferTaskSnapshot } from '../../../common/transferTask';
 import { createLogger } from '../../foundation/log';
 import type { UploadCompletedEvent, UploadFailedEvent } from '../model/records';
+import type { UploadReports as Contract, TransferParts } from '../parts';
 import type { TransferMode } from '../tracking/records';
 import { transferActions } from '../transferSlice';
-import { isForSafeBox } from '../upload/uploadNames';
-import type { UploadReports as Contract, TransferParts } from './parts';
+import { isForSafeBox } from './uploadNames';
 
 const log = createLogger('TransferService');
 

@@ -12,6 +12,7 @@ import type {
   UploadTaskInput,
 } from '../model/records';
 import { newTaskId } from '../model/taskIds';
+import type { UploadIntake as Contract, TransferParts } from '../parts';
 import type { RetryInheritance, TransferIntentFailure, TransferScene } from '../tracking/records';
 import { transferActions } from '../transferSlice';
 import {
@@ -22,8 +23,7 @@ import {
   joinRelative,
   leafEmptyDirs,
   uploadFileNameOf,
-} from '../upload/uploadNames';
-import type { UploadIntake as Contract, TransferParts } from './parts';
+} from './uploadNames';
 
 const log = createLogger('TransferService');
 
