@@ -8,7 +8,9 @@ import { entryAttributes, type FileEntryProps } from './fileEntry';
 import { gridRoles } from './gridRoles';
 import './FileListRow.css';
 
-interface FileListRowProps extends FileEntryProps, Pick<FileRow, 'timeText' | 'typeText' | 'sizeText'> {
+export interface FileListRowProps
+  extends FileEntryProps,
+    Pick<FileRow, 'timeText' | 'typeText' | 'sizeText'> {
   columns?: readonly FileColumn[];
   /** Who has put it into a share group. */
   sharerText?: string;

@@ -8,7 +8,7 @@ import { gridRoles } from './gridRoles';
 import { ListBody, type ListBodyProps } from './ListBody';
 import './FileTable.css';
 
-interface FileTableProps extends ListBodyProps {
+export interface FileTableProps extends ListBodyProps {
   /** The rows need the same. */
   columns?: readonly FileColumn[];
   /** Other heads than the usual ones. */
