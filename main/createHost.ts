@@ -1,5 +1,5 @@
 import path from 'node:path';
-import { download, HashThreads, upload } from '../engine';
+import { HashThreads } from '../engine';
 import { createShell } from '../shell/createShell';
 import { CredentialStore } from './account/CredentialStore';
 import { DeviceIdStore } from './account/DeviceIdStore';
@@ -36,18 +36,8 @@ import { SignIn } from './signIn/SignIn';
 import { SignInCapture } from './signIn/SignInCapture';
 import { YelkSignInWindow } from './signIn/YelkSignInWindow';
 import { AppStorage } from './storage/AppStorage';
-import { DownloadStartQueue } from './transfer/DownloadStartQueue';
-import { DownloadService } from './transfer/download/DownloadService';
-import { openDownloadTargetJournal } from './transfer/download/openDownloadTargetJournal';
-import { PageDownloads } from './transfer/download/PageDownloads';
-import { TransferSession } from './transfer/http/TransferSession';
-import { TransferBroadcast } from './transfer/TransferBroadcast';
-import { TransferMembership } from './transfer/TransferMembership';
-import { TransferPowerSave } from './transfer/TransferPowerSave';
+import { createTransfers } from './transfer/createTransfers';
 import { TransferRecoveryCoordinator } from './transfer/TransferRecoveryCoordinator';
-import { TransferSdkManager } from './transfer/TransferSdkManager';
-import { PageUploads } from './transfer/upload/PageUploads';
-import { UploadService } from './transfer/upload/UploadService';
 import { UpgradeService } from './update/UpgradeService';
 import { MainWindow } from './windows/MainWindow';
 import { NotificationPopup } from './windows/NotificationPopup';
@@ -126,52 +116,21 @@ export function createHost({ application, userData, logFolder, headless, debuggi
 
   const appStorage = new AppStorage(userData);
   const monitor = new Monitor();
-  const transferMembership = new TransferMembership();
-  const powerSave = new TransferPowerSave(shell.system);
-  const version = shell.app.version;
   const hashThreads = new HashThreads();
   const editStorage = new EditStorage(userData, hashThreads);
   const isOnline = () => isServiceOnline(shell.system, config.siteAddress);
-  const engines = new TransferSdkManager({
-    settings,
-    powerSave,
-    createUploadService: pool =>
-      new UploadService({ engine: upload(hashThreads), monitor, version, ...pool }),
-    createDownloadService: pool =>
-      new DownloadService({
-        engine: download(),
-        hashThreads,
-        session: new TransferSession({ version, systemProxy: url => shell.system.proxyFor(url) }),
-        monitor,
-        isOnline,
-        version,
-        ...pool,
-      }),
-  });
-  const downloads = new PageDownloads({
-    engines,
-    openJournal: (taskId, sourceFileId) =>
-      openDownloadTargetJournal(
-        { uid: credentials.loadCredential()?.uid, storage: appStorage.database },
-        taskId,
-        sourceFileId,
-      ),
-    settings,
-    membership: transferMembership,
-    broadcast: new TransferBroadcast(registry),
-    powerSave,
-  });
-  const downloadStartQueue = new DownloadStartQueue({
+  const transfers = createTransfers({
     app: shell.app,
-    stop: taskId => downloads.stop(taskId),
-  });
-  const uploads = new PageUploads({
-    engines,
-    membership: transferMembership,
-    broadcast: new TransferBroadcast(registry),
-    powerSave,
+    system: shell.system,
+    registry,
+    settings,
+    monitor,
+    hashThreads,
+    isOnline,
+    journalOwner: () => ({ uid: credentials.loadCredential()?.uid, storage: appStorage.database }),
     rememberEditPath: file => editStorage.folders.rememberEditPath(file),
   });
+  const { engines, transferMembership, downloadStartQueue } = transfers;
   const recovery = new TransferRecoveryCoordinator({
     app: shell.app,
     getAppStorage: () => appStorage.database,
@@ -201,9 +160,7 @@ export function createHost({ application, userData, logFolder, headless, debuggi
     engines.setContext({ uin: uid });
   });
   account.ended.on(() => {
-    downloadStartQueue.reset();
-    downloads.stopAll();
-    uploads.stopAll();
+    transfers.endAccount();
     nativeEdit.disposeNativeEdit();
     player.destroy();
     engines.clearTransferSdkContext();
@@ -311,11 +268,7 @@ export function createHost({ application, userData, logFolder, headless, debuggi
     webRequests,
     isOnline,
     sessionProxy: new SessionProxy(shell.session),
-    transferMembership,
-    downloadStartQueue,
-    downloads,
-    uploads,
-    engines,
+    ...transfers,
     recovery,
     lifecycleLock,
     editStorage,

@@ -1,0 +1,84 @@
+import { download, type HashThreads, upload } from '../../engine';
+import type { ShellApp, ShellSystem } from '../../shell/types';
+import type { BridgeRegistry } from '../bridge/registry';
+import type { Monitor } from '../monitor/Monitor';
+import type { SettingsStore } from '../settings/SettingsStore';
+import type { AppStorageDatabase } from '../storage/AppStorageDatabase';
+import { DownloadStartQueue } from './DownloadStartQueue';
+import { DownloadService } from './download/DownloadService';
+import { openDownloadTargetJournal } from './download/openDownloadTargetJournal';
+import { PageDownloads } from './download/PageDownloads';
+import { TransferSession } from './http/TransferSession';
+import { TransferBroadcast } from './TransferBroadcast';
+import { TransferMembership } from './TransferMembership';
+import { TransferPowerSave } from './TransferPowerSave';
+import { TransferSdkManager } from './TransferSdkManager';
+import { PageUploads } from './upload/PageUploads';
+import { UploadService } from './upload/UploadService';
+
+interface TransfersNeeds {
+  app: Pick<ShellApp, 'pageGone' | 'version'>;
+  system: Pick<ShellSystem, 'blockSuspension' | 'proxyFor'>;
+  registry: BridgeRegistry;
+  settings: Pick<SettingsStore, 'getTransfer' | 'getDownloadPath'>;
+  monitor: Monitor;
+  hashThreads: HashThreads;
+  isOnline(): boolean;
+  /** Whose downloads are noted down, and where. */
+  journalOwner(): { uid: string | undefined; storage: AppStorageDatabase | null };
+  /** An edited copy goes up. */
+  rememberEditPath(file: string): void;
+}
+
+/** All that moves files for pages: the engines with what guards, orders and remembers their tasks. */
+export function createTransfers(needs: TransfersNeeds) {
+  const { app, system, registry, settings, monitor, hashThreads, isOnline } = needs;
+  const { version } = app;
+  const powerSave = new TransferPowerSave(system);
+  const transferMembership = new TransferMembership();
+  const engines = new TransferSdkManager({
+    settings,
+    powerSave,
+    createUploadService: pool =>
+      new UploadService({ engine: upload(hashThreads), monitor, version, ...pool }),
+    createDownloadService: pool =>
+      new DownloadService({
+        engine: download(),
+        hashThreads,
+        session: new TransferSession({ version, systemProxy: url => system.proxyFor(url) }),
+        monitor,
+        isOnline,
+        version,
+        ...pool,
+      }),
+  });
+  const account = { membership: transferMembership, powerSave };
+  const downloads = new PageDownloads({
+    ...account,
+    engines,
+    broadcast: new TransferBroadcast(registry),
+    settings,
+    openJournal: (taskId, sourceFileId) =>
+      openDownloadTargetJournal(needs.journalOwner(), taskId, sourceFileId),
+  });
+  const uploads = new PageUploads({
+    ...account,
+    engines,
+    broadcast: new TransferBroadcast(registry),
+    rememberEditPath: needs.rememberEditPath,
+  });
+  const downloadStartQueue = new DownloadStartQueue({ app, stop: taskId => downloads.stop(taskId) });
+  return {
+    engines,
+    transferMembership,
+    downloads,
+    uploads,
+    downloadStartQueue,
+    /** Nothing of the account goes on. */
+    endAccount(): void {
+      downloadStartQueue.reset();
+      downloads.stopAll();
+      uploads.stopAll();
+    },
+  };
+}
