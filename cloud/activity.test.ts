@@ -1,10 +1,10 @@
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { harbelOrdiskClient } from '../common/wire/harbelOrdiskClient';
 import { type FeedItem, harbelRecentFeedClient } from '../common/wire/harbelRecentFeedClient';
-import { createFolder } from './createFolder';
-import { downloadFile } from './downloadFile';
+import { createFolder } from './client/createFolder';
+import { downloadFile } from './client/downloadFile';
+import { uploadFile } from './client/uploadFile';
 import { demo, startTestCloud, type TestCloud } from './testCloud';
-import { uploadFile } from './uploadFile';
 
 let cloud: TestCloud;
 beforeAll(async () => {

@@ -2,8 +2,8 @@ import sharp from 'sharp';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { harbelFileLibClient, type LibPageAnswer } from '../common/wire/harbelFileLibClient';
 import { harbelOrdiskClient } from '../common/wire/harbelOrdiskClient';
+import { uploadFile } from './client/uploadFile';
 import { startTestCloud, type TestCloud } from './testCloud';
-import { uploadFile } from './uploadFile';
 
 let cloud: TestCloud;
 beforeAll(async () => {

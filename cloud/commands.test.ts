@@ -3,9 +3,9 @@ import { makeRequest } from '../common/wire/envelope';
 import { harbelCloudConfig } from '../common/wire/harbelCloudConfig';
 import { harbelOrdiskClient } from '../common/wire/harbelOrdiskClient';
 import { harbelPwd } from '../common/wire/harbelPwd';
-import type { CloudClient } from './CloudClient';
+import type { CloudClient } from './client/CloudClient';
+import { createFolder } from './client/createFolder';
 import type { LoggedRequest } from './control/RequestLog';
-import { createFolder } from './createFolder';
 import { demo, startTestCloud, type TestCloud } from './testCloud';
 
 let cloud: TestCloud;

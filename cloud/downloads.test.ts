@@ -8,7 +8,7 @@ import { setTimeout as wait } from 'node:timers/promises';
 import { afterAll, afterEach, beforeAll, expect, test, vi } from 'vitest';
 import { harbelOrdiskClient as drive, type FileEntry } from '../common/wire/harbelOrdiskClient';
 import { Clock } from './Clock';
-import type { CloudClient } from './CloudClient';
+import type { CloudClient } from './client/CloudClient';
 import type { Fault } from './control/Faults';
 import type { LoggedRequest } from './control/RequestLog';
 import { openDatabase } from './store/database';

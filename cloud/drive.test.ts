@@ -5,8 +5,8 @@ import type { AnswerOf } from '../common/wire/command';
 import { harbelFileLibClient } from '../common/wire/harbelFileLibClient';
 import { harbelOrdisk } from '../common/wire/harbelOrdisk';
 import { harbelOrdiskClient as drive } from '../common/wire/harbelOrdiskClient';
-import type { CloudClient } from './CloudClient';
-import { createFolder } from './createFolder';
+import type { CloudClient } from './client/CloudClient';
+import { createFolder } from './client/createFolder';
 import { demo, startTestCloud, type TestCloud } from './testCloud';
 
 let cloud: TestCloud;

@@ -1,6 +1,6 @@
 import { readFileSync } from 'node:fs';
 import path from 'node:path';
-import { addAccount } from './addAccount';
+import { addAccount } from './accounts/addAccount';
 import { fillActivity } from './control/fillActivity';
 import { folderAt } from './control/folderAt';
 import { seedFolder } from './ownFolders';

@@ -6,11 +6,11 @@ import { harbelOrdisk } from '../common/wire/harbelOrdisk';
 import { harbelOrdiskClient as drive } from '../common/wire/harbelOrdiskClient';
 import { harbelShare } from '../common/wire/harbelShare';
 import { harbelShareDir } from '../common/wire/harbelShareDir';
-import type { CloudClient } from './CloudClient';
-import { createFolder } from './createFolder';
-import { GroupClient } from './GroupClient';
+import type { CloudClient } from './client/CloudClient';
+import { createFolder } from './client/createFolder';
+import { GroupClient } from './client/GroupClient';
+import { UploadClient, uploadFile } from './client/uploadFile';
 import { startTestCloud, type TestCloud } from './testCloud';
-import { UploadClient, uploadFile } from './uploadFile';
 
 let cloud: TestCloud;
 beforeAll(async () => {

@@ -4,12 +4,12 @@ import { harbelFileSearch } from '../common/wire/harbelFileSearch';
 import { harbelOrdiskClient as drive } from '../common/wire/harbelOrdiskClient';
 import { harbelRecentFeedClient } from '../common/wire/harbelRecentFeedClient';
 import { harbelShareDir } from '../common/wire/harbelShareDir';
-import type { CloudClient } from './CloudClient';
-import { createFolder } from './createFolder';
-import { downloadFile } from './downloadFile';
-import { GroupClient } from './GroupClient';
+import type { CloudClient } from './client/CloudClient';
+import { createFolder } from './client/createFolder';
+import { downloadFile } from './client/downloadFile';
+import { GroupClient } from './client/GroupClient';
+import { uploadFile } from './client/uploadFile';
 import { startTestCloud, type TestCloud } from './testCloud';
-import { uploadFile } from './uploadFile';
 
 let cloud: TestCloud;
 beforeAll(async () => {

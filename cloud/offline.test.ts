@@ -9,8 +9,8 @@ import { toMagnetURI, toTorrentFile } from 'parse-torrent';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { harbelOdOfflineDownloadClient as offline } from '../common/wire/harbelOdOfflineDownloadClient';
 import { harbelOrdiskClient as drive } from '../common/wire/harbelOrdiskClient';
-import { CloudClient } from './CloudClient';
-import { createFolder } from './createFolder';
+import { CloudClient } from './client/CloudClient';
+import { createFolder } from './client/createFolder';
 import { runCloud } from './runCloud';
 import { startTestCloud, type TestCloud } from './testCloud';
 

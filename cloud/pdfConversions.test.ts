@@ -6,10 +6,10 @@ import { strFromU8, unzipSync } from 'fflate';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { harbelFileOperation } from '../common/wire/harbelFileOperation';
 import { harbelOrdiskClient } from '../common/wire/harbelOrdiskClient';
-import { downloadFile } from './downloadFile';
+import { downloadFile } from './client/downloadFile';
+import { uploadFile } from './client/uploadFile';
 import { seedFolder } from './ownFolders';
 import { startTestCloud, type TestCloud } from './testCloud';
-import { uploadFile } from './uploadFile';
 
 const hasPrograms = ['soffice', 'pdftohtml'].every(program => !spawnSync(program, ['--help']).error);
 const chinese = readFileSync(path.join(seedFolder, 'kinds/中文.pdf'));

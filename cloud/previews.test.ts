@@ -1,7 +1,7 @@
 import sharp from 'sharp';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { harbelOrdiskClient } from '../common/wire/harbelOrdiskClient';
-import type { CloudClient } from './CloudClient';
+import type { CloudClient } from './client/CloudClient';
 import { startTestCloud, type TestCloud } from './testCloud';
 
 const { DiskDirFileInfoList, DiskFileDocDownloadAbs, DiskValdrenDocsOpen } = harbelOrdiskClient;

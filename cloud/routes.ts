@@ -1,25 +1,25 @@
+import { jumpRoutes } from './accounts/jump';
+import { membershipRoutes } from './accounts/membership';
+import { providerRoutes } from './accounts/providerPages';
+import { signInRoutes } from './accounts/signIn';
 import type { Cloud } from './Cloud';
 import { commandRoute } from './commands/commandRoute';
+import { cloudPlayRoute } from './contents/cloudPlay';
+import { decompressRoutes } from './contents/decompress';
+import { documentRoutes } from './contents/documents';
+import { downloadRoutes } from './contents/downloads';
+import { onlineDocumentRoutes } from './contents/onlineDocuments';
+import { pictureRoutes } from './contents/pictures';
+import { thumbRoute } from './contents/thumbs';
+import { uploadRoutes } from './contents/transfer';
 import type { Route } from './route';
 import { collectPageRoutes } from './visitors/collectPages';
 import { sharePageRoutes } from './visitors/sharePages';
 import { socialSpaceRoute } from './visitors/socialSpacePage';
 import { clientConfigRoutes } from './web/clientConfig';
-import { cloudPlayRoute } from './web/cloudPlay';
-import { decompressRoutes } from './web/decompress';
-import { documentRoutes } from './web/documents';
-import { downloadRoutes } from './web/downloads';
 import { feedbackRoutes } from './web/feedback';
-import { jumpRoutes } from './web/jump';
-import { membershipRoutes } from './web/membership';
-import { onlineDocumentRoutes } from './web/onlineDocuments';
-import { pictureRoutes } from './web/pictures';
 import { plainPageRoutes } from './web/plainPages';
-import { providerRoutes } from './web/providerPages';
-import { signInRoutes } from './web/signIn';
 import { staticRoutes } from './web/staticFiles';
-import { thumbRoute } from './web/thumbs';
-import { uploadRoutes } from './web/transfer';
 
 export function routesOf(cloud: Cloud): Route[] {
   const site = new URL(cloud.config.siteAddress).hostname;

@@ -9,12 +9,12 @@ import path from 'node:path';
 import { createInterface } from 'node:readline';
 import { afterAll, expect, test } from 'vitest';
 import { harbelOrdiskClient } from '../common/wire/harbelOrdiskClient';
-import { CloudClient } from './CloudClient';
-import { createFolder } from './createFolder';
+import { CloudClient } from './client/CloudClient';
+import { createFolder } from './client/createFolder';
+import { UploadClient } from './client/uploadFile';
 import { runCloud } from './runCloud';
 import { PortTakenError } from './server';
 import { demo } from './testCloud';
-import { UploadClient } from './uploadFile';
 
 const folder = mkdtempSync(path.join(tmpdir(), 'harbel-cloud-'));
 afterAll(() => rmSync(folder, { recursive: true }));

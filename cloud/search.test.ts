@@ -1,8 +1,8 @@
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { harbelFileSearch, type SearchAnswer } from '../common/wire/harbelFileSearch';
 import { harbelOrdiskClient as drive } from '../common/wire/harbelOrdiskClient';
-import type { CloudClient } from './CloudClient';
-import { createFolder } from './createFolder';
+import type { CloudClient } from './client/CloudClient';
+import { createFolder } from './client/createFolder';
 import { startTestCloud, type TestCloud } from './testCloud';
 
 let cloud: TestCloud;

@@ -2,7 +2,7 @@ import { afterAll, beforeAll, expect, test } from 'vitest';
 import { harbelClipBoard } from '../common/wire/harbelClipBoard';
 import { harbelOrdiskClient } from '../common/wire/harbelOrdiskClient';
 import { harbelShare } from '../common/wire/harbelShare';
-import type { CloudClient } from './CloudClient';
+import type { CloudClient } from './client/CloudClient';
 import { demo, startTestCloud, type TestCloud } from './testCloud';
 
 let cloud: TestCloud;

@@ -2,7 +2,7 @@ import { mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import path from 'node:path';
 import { harbelOrdiskClient } from '../common/wire/harbelOrdiskClient';
-import { CloudClient } from './CloudClient';
+import { CloudClient } from './client/CloudClient';
 import { runCloud } from './runCloud';
 
 /** The accounts of every new cloud. */

@@ -2,7 +2,7 @@ import { mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import path from 'node:path';
 import { expect, test } from 'vitest';
-import { addAccount } from './addAccount';
+import { addAccount } from './accounts/addAccount';
 import { Refusal } from './refusal';
 import type { Account } from './store/AccountTable';
 import { type DriveNode, type Totals, totalsOf } from './store/NodeTable';

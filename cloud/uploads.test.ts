@@ -2,9 +2,9 @@ import { createHash, randomBytes } from 'node:crypto';
 import { setTimeout as wait } from 'node:timers/promises';
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import { harbelOrdiskClient as drive } from '../common/wire/harbelOrdiskClient';
-import { createFolder } from './createFolder';
+import { createFolder } from './client/createFolder';
+import { UploadClient, uploadFile } from './client/uploadFile';
 import { startTestCloud, type TestCloud } from './testCloud';
-import { UploadClient, uploadFile } from './uploadFile';
 
 let cloud: TestCloud;
 beforeAll(async () => {

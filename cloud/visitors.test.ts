@@ -5,10 +5,10 @@ import { harbelClipBoard } from '../common/wire/harbelClipBoard';
 import { harbelFileInboxClient } from '../common/wire/harbelFileInboxClient';
 import { harbelOrdiskClient } from '../common/wire/harbelOrdiskClient';
 import { harbelShare } from '../common/wire/harbelShare';
-import type { CloudClient } from './CloudClient';
-import { createFolder } from './createFolder';
+import type { CloudClient } from './client/CloudClient';
+import { createFolder } from './client/createFolder';
+import { uploadFile } from './client/uploadFile';
 import { startTestCloud, type TestCloud } from './testCloud';
-import { uploadFile } from './uploadFile';
 
 let cloud: TestCloud;
 beforeAll(async () => {

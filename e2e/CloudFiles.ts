@@ -1,5 +1,5 @@
-import type { CloudClient } from '../cloud/CloudClient';
-import { downloadFile } from '../cloud/downloadFile';
+import type { CloudClient } from '../cloud/client/CloudClient';
+import { downloadFile } from '../cloud/client/downloadFile';
 import { type FileEntry, harbelOrdiskClient } from '../common/wire/harbelOrdiskClient';
 import { demoAccount } from './client';
 

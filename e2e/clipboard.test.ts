@@ -4,7 +4,7 @@ import { pathToFileURL } from 'node:url';
 import type { Frame } from 'playwright-core';
 import { afterAll, beforeAll, beforeEach, describe, expect, test } from 'vitest';
 import { channels } from '../bridge/channels';
-import type { CloudClient } from '../cloud/CloudClient';
+import type { CloudClient } from '../cloud/client/CloudClient';
 import { harbelOrdiskClient } from '../common/wire/harbelOrdiskClient';
 import { pageRuntime } from '../shell/messages';
 import { invoke } from './bridge';

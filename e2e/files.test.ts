@@ -1,6 +1,6 @@
 import type { Frame } from 'playwright-core';
 import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest';
-import type { CloudClient } from '../cloud/CloudClient';
+import type { CloudClient } from '../cloud/client/CloudClient';
 import type { LoggedRequest } from '../cloud/control/RequestLog';
 import { harbelOrdiskClient } from '../common/wire/harbelOrdiskClient';
 import { besideName, type Client, demoAccount, rowOf, until } from './client';

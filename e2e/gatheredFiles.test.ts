@@ -1,6 +1,6 @@
 import type { Frame } from 'playwright-core';
 import { afterAll, beforeAll, expect, test } from 'vitest';
-import type { CloudClient } from '../cloud/CloudClient';
+import type { CloudClient } from '../cloud/client/CloudClient';
 import { harbelFileLibClient } from '../common/wire/harbelFileLibClient';
 import { harbelOrdiskClient } from '../common/wire/harbelOrdiskClient';
 import { besideName, demoAccount, rowOf, until } from './client';

@@ -5,7 +5,7 @@ import { setTimeout as wait } from 'node:timers/promises';
 import type { Frame } from 'playwright-core';
 import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest';
 import { channels } from '../bridge/channels';
-import type { CloudClient } from '../cloud/CloudClient';
+import type { CloudClient } from '../cloud/client/CloudClient';
 import { transferTasksKey } from '../common/storedTransfers';
 import { harbelOrdiskClient } from '../common/wire/harbelOrdiskClient';
 import type { TransferPersistenceMeta } from '../renderer/transfer/persistence/records';

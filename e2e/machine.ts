@@ -11,7 +11,7 @@ import { tmpdir } from 'node:os';
 import path from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
 import { fileURLToPath } from 'node:url';
-import { CloudClient } from '../cloud/CloudClient';
+import { CloudClient } from '../cloud/client/CloudClient';
 import { Client } from './client';
 import { Program } from './program';
 

@@ -3,7 +3,7 @@ import { mkdirSync, readFileSync, writeFileSync } from 'node:fs';
 import path from 'node:path';
 import type { Frame } from 'playwright-core';
 import { afterAll, beforeAll, expect, test } from 'vitest';
-import type { CloudClient } from '../cloud/CloudClient';
+import type { CloudClient } from '../cloud/client/CloudClient';
 import { harbelOrdiskClient } from '../common/wire/harbelOrdiskClient';
 import { demoAccount, dropFiles, until } from './client';
 import { Machine } from './machine';

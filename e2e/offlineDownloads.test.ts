@@ -3,7 +3,7 @@ import { writeFileSync } from 'node:fs';
 import path from 'node:path';
 import type { Frame } from 'playwright-core';
 import { afterAll, beforeAll, expect, test } from 'vitest';
-import type { CloudClient } from '../cloud/CloudClient';
+import type { CloudClient } from '../cloud/client/CloudClient';
 import { harbelOdOfflineDownloadClient } from '../common/wire/harbelOdOfflineDownloadClient';
 import { harbelOrdiskClient } from '../common/wire/harbelOrdiskClient';
 import { answerDialog } from './answerDialog';

@@ -4,7 +4,7 @@ import { setTimeout as wait } from 'node:timers/promises';
 import type { Frame } from 'playwright-core';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { channels } from '../bridge/channels';
-import { uploadFile } from '../cloud/uploadFile';
+import { uploadFile } from '../cloud/client/uploadFile';
 import { heard } from './bridge';
 import { CloudFiles } from './CloudFiles';
 import { besideName, type Client, rowOf, until } from './client';

@@ -1,7 +1,7 @@
 import { setTimeout as wait } from 'node:timers/promises';
 import type { Frame, Page } from 'playwright-core';
 import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest';
-import type { CloudClient } from '../cloud/CloudClient';
+import type { CloudClient } from '../cloud/client/CloudClient';
 import type { LoggedRequest } from '../cloud/control/RequestLog';
 import { startBrowser } from '../scripts/gallery';
 import { besideName, type Client, demoAccount, rowOf, until } from './client';

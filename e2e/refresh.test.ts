@@ -1,9 +1,9 @@
 import { setTimeout as wait } from 'node:timers/promises';
 import type { Frame } from 'playwright-core';
 import { afterAll, beforeAll, expect, test } from 'vitest';
-import type { CloudClient } from '../cloud/CloudClient';
-import { createFolder } from '../cloud/createFolder';
-import { GroupClient } from '../cloud/GroupClient';
+import type { CloudClient } from '../cloud/client/CloudClient';
+import { createFolder } from '../cloud/client/createFolder';
+import { GroupClient } from '../cloud/client/GroupClient';
 import { harbelFileLibClient } from '../common/wire/harbelFileLibClient';
 import { harbelOrdiskClient } from '../common/wire/harbelOrdiskClient';
 import { demoAccount, until } from './client';

@@ -1,6 +1,6 @@
 import type { Frame, Locator } from 'playwright-core';
 import { afterAll, beforeAll, expect, test } from 'vitest';
-import type { CloudClient } from '../cloud/CloudClient';
+import type { CloudClient } from '../cloud/client/CloudClient';
 import type { LoggedRequest } from '../cloud/control/RequestLog';
 import { harbelFileSearch } from '../common/wire/harbelFileSearch';
 import { besideName, demoAccount, until } from './client';

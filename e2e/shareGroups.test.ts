@@ -2,7 +2,7 @@ import { mkdirSync, writeFileSync } from 'node:fs';
 import path from 'node:path';
 import type { Browser, BrowserContext, Frame } from 'playwright-core';
 import { afterAll, beforeAll, expect, test } from 'vitest';
-import type { CloudClient } from '../cloud/CloudClient';
+import type { CloudClient } from '../cloud/client/CloudClient';
 import { startBrowser } from '../scripts/gallery';
 import { besideName, demoAccount, dropFiles, rowOf } from './client';
 import { Machine } from './machine';

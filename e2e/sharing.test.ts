@@ -2,7 +2,7 @@ import readQr from 'jsqr';
 import type { Browser, Frame, Page } from 'playwright-core';
 import sharp from 'sharp';
 import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest';
-import type { CloudClient } from '../cloud/CloudClient';
+import type { CloudClient } from '../cloud/client/CloudClient';
 import { startBrowser } from '../scripts/gallery';
 import { besideName, demoAccount, rowOf, showFiles } from './client';
 import { Machine } from './machine';

@@ -1,5 +1,5 @@
 import { Message, type MessageBus, sessionBus, Variant } from 'dbus-next';
-import { BusInterface } from '../shell/chromium/busInterface';
+import { BusInterface } from '../shell/chromium/tray/busInterface';
 
 type Layout = [id: number, properties: Record<string, Variant>, children: Variant<Layout>[]];
 

@@ -1,7 +1,7 @@
 import { afterAll, afterEach, beforeAll, beforeEach, expect, test } from 'vitest';
 import { harbelOrdiskClient as drive } from '../../common/wire/harbelOrdiskClient';
-import type { CloudClient } from '../CloudClient';
-import { downloadFile } from '../downloadFile';
+import type { CloudClient } from '../client/CloudClient';
+import { downloadFile } from '../client/downloadFile';
 import { startTestCloud, type TestCloud } from '../testCloud';
 import { listedEntries } from './listedEntries';
 

@@ -1,6 +1,6 @@
 import type { Cloud } from '../Cloud';
+import { list, text } from '../fields';
 import { Refusal } from '../refusal';
-import { list, text } from './fields';
 
 interface Batch {
   dir_list?: { dir_key?: string; recycle_dir_key?: string }[];

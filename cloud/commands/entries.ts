@@ -1,8 +1,8 @@
 import type { DirEntry, FileEntry } from '../../common/wire/harbelOrdiskClient';
 import type { Cloud } from '../Cloud';
+import { docAddress } from '../contents/onlineDocuments';
+import { thumbAddress } from '../contents/thumbs';
 import type { DriveNode } from '../store/NodeTable';
-import { docAddress } from '../web/onlineDocuments';
-import { thumbAddress } from '../web/thumbs';
 
 export interface EntryOptions {
   thumbs?: boolean;

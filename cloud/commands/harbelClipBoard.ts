@@ -1,6 +1,6 @@
 import type { harbelClipBoard } from '../../common/wire/harbelClipBoard';
+import { text } from '../fields';
 import { shareBehind } from '../sharePass';
-import { text } from './fields';
 import type { Rows } from './row';
 import { shareEntries } from './shareEntries';
 

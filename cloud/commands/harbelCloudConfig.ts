@@ -1,5 +1,5 @@
 import type { harbelCloudConfig } from '../../common/wire/harbelCloudConfig';
-import { list, text } from './fields';
+import { list, text } from '../fields';
 import type { Rows } from './row';
 
 export const cloudConfigRows: Rows<typeof harbelCloudConfig> = {

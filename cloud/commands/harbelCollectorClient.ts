@@ -1,5 +1,5 @@
 import type { harbelCollectorClient } from '../../common/wire/harbelCollectorClient';
-import { natural, whole } from './fields';
+import { natural, whole } from '../fields';
 import type { Rows } from './row';
 
 export const collectorRows: Rows<typeof harbelCollectorClient> = {

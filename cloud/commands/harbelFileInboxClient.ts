@@ -1,6 +1,6 @@
 import type { harbelFileInboxClient } from '../../common/wire/harbelFileInboxClient';
+import { text, whole } from '../fields';
 import { Refusal } from '../refusal';
-import { text, whole } from './fields';
 import type { Rows } from './row';
 
 export const inboxRows: Rows<typeof harbelFileInboxClient> = {

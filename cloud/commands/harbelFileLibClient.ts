@@ -1,11 +1,11 @@
 import type { harbelFileLibClient, LibFileEntry } from '../../common/wire/harbelFileLibClient';
 import type { Cloud } from '../Cloud';
+import { thumbAddress } from '../contents/thumbs';
+import { list, natural, text, whole } from '../fields';
 import { Refusal } from '../refusal';
 import type { Category } from '../store/LibraryTable';
 import type { DriveNode } from '../store/NodeTable';
-import { thumbAddress } from '../web/thumbs';
 import { fileEntry, grandParentOf } from './entries';
-import { list, natural, text, whole } from './fields';
 import type { Rows } from './row';
 
 const words = (text: string) => text.split(' ');

@@ -1,6 +1,6 @@
 import type { harbelFileOperation } from '../../common/wire/harbelFileOperation';
+import { text, whole } from '../fields';
 import type { OfficeEnding } from '../media/convertPdf';
-import { text, whole } from './fields';
 import type { Rows } from './row';
 
 /** By the number of the command. */

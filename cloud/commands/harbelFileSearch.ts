@@ -1,8 +1,8 @@
 import type { harbelFileSearch, SearchResult } from '../../common/wire/harbelFileSearch';
 import type { Cloud } from '../Cloud';
+import { text, whole } from '../fields';
 import type { DriveNode } from '../store/NodeTable';
 import { dirEntry, fileEntry, grandParentOf } from './entries';
-import { text, whole } from './fields';
 import type { Rows } from './row';
 
 const maxCount = 500;

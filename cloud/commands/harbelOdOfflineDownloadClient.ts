@@ -4,6 +4,7 @@ import type {
   TorrentAnswer,
 } from '../../common/wire/harbelOdOfflineDownloadClient';
 import type { Cloud } from '../Cloud';
+import { list, text } from '../fields';
 import { isCount } from '../isCount';
 import { sizeOf } from '../offline/fetchTorrent';
 import { nameOfLink } from '../offline/names';
@@ -12,7 +13,6 @@ import { isMagnet, readMagnet, readTorrent } from '../offline/readTorrent';
 import { Refusal } from '../refusal';
 import type { Account } from '../store/AccountTable';
 import type { OfflineTask, Torrent } from '../store/OfflineTable';
-import { list, text } from './fields';
 import type { Rows } from './row';
 
 export const offlineRows: Rows<typeof harbelOdOfflineDownloadClient> = {

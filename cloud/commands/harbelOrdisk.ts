@@ -1,7 +1,7 @@
 import type { harbelOrdisk } from '../../common/wire/harbelOrdisk';
+import { packLink } from '../contents/downloads';
+import { list, text } from '../fields';
 import { Refusal } from '../refusal';
-import { packLink } from '../web/downloads';
-import { list, text } from './fields';
 import type { Rows } from './row';
 
 export const ordiskRows: Rows<typeof harbelOrdisk> = {

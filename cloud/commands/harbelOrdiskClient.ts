@@ -1,17 +1,17 @@
 import type { BatchCopyAnswer, harbelOrdiskClient } from '../../common/wire/harbelOrdiskClient';
+import { userInfoOf } from '../accounts/userInfo';
 import type { Cloud } from '../Cloud';
+import { documentPreview } from '../contents/documents';
+import { downloadLink } from '../contents/downloads';
+import { openAddress } from '../contents/onlineDocuments';
+import { thumbAddress } from '../contents/thumbs';
+import { uploadAnswer } from '../contents/transfer';
+import { list, natural, sha, text, whole } from '../fields';
 import { Refusal } from '../refusal';
 import type { DriveNode } from '../store/NodeTable';
-import { userInfoOf } from '../userInfo';
-import { documentPreview } from '../web/documents';
-import { downloadLink } from '../web/downloads';
-import { openAddress } from '../web/onlineDocuments';
-import { thumbAddress } from '../web/thumbs';
-import { uploadAnswer } from '../web/transfer';
 import { attempt } from './attempt';
 import { batch } from './batch';
 import { dirEntry, fileEntry, grandParentOf } from './entries';
-import { list, natural, sha, text, whole } from './fields';
 import { changesSince, firstPage, nextPage } from './listing';
 import type { Rows } from './row';
 

@@ -1,7 +1,7 @@
 import type { harbelPwd } from '../../common/wire/harbelPwd';
+import { text } from '../fields';
 import { Refusal } from '../refusal';
 import { newKey } from '../store/secrets';
-import { text } from './fields';
 import type { Rows } from './row';
 
 export const pwdRows: Rows<typeof harbelPwd> = {

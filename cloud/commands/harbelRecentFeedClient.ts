@@ -5,12 +5,12 @@ import type {
   harbelRecentFeedClient,
 } from '../../common/wire/harbelRecentFeedClient';
 import type { Cloud } from '../Cloud';
+import { thumbAddress } from '../contents/thumbs';
+import { text, whole } from '../fields';
 import { Refusal } from '../refusal';
 import type { Feed } from '../store/ActivityTable';
 import type { DriveNode } from '../store/NodeTable';
-import { thumbAddress } from '../web/thumbs';
 import { fileEntry, grandParentOf } from './entries';
-import { text, whole } from './fields';
 import type { Rows } from './row';
 
 const daysAtOnce = 5;

@@ -1,14 +1,14 @@
 import type { harbelShare, ShareAddRequest, ShareListEntry } from '../../common/wire/harbelShare';
 import type { Cloud } from '../Cloud';
+import { downloadLink } from '../contents/downloads';
+import { thumbAddress } from '../contents/thumbs';
+import { list, natural, text, whole } from '../fields';
 import { Refusal } from '../refusal';
 import type { DriveNode } from '../store/NodeTable';
 import type { ListedShare, Share } from '../store/ShareTable';
-import { downloadLink } from '../web/downloads';
 import { shareAddress } from '../web/shareAddress';
-import { thumbAddress } from '../web/thumbs';
 import { attempt } from './attempt';
 import { batch } from './batch';
-import { list, natural, text, whole } from './fields';
 import type { Rows } from './row';
 import { shareEntries } from './shareEntries';
 

@@ -1,11 +1,11 @@
 import type { harbelShareDir, ShareDirGroupEntry, ShareDirUser } from '../../common/wire/harbelShareDir';
+import { userInfoOf } from '../accounts/userInfo';
 import type { Cloud } from '../Cloud';
+import { list, natural, text, whole } from '../fields';
 import { Refusal } from '../refusal';
 import type { ShareGroup } from '../store/GroupTable';
 import type { DriveNode } from '../store/NodeTable';
-import { userInfoOf } from '../userInfo';
 import { dirEntry, fileEntry } from './entries';
-import { list, natural, text, whole } from './fields';
 import type { Rows } from './row';
 
 export const shareDirRows: Rows<typeof harbelShareDir> = {

@@ -1,3 +1,4 @@
+import { userInfoOf } from '../accounts/userInfo';
 import type { Cloud } from '../Cloud';
 import type { CloudRequest } from '../CloudRequest';
 import { isCount } from '../isCount';
@@ -6,7 +7,6 @@ import { makeSharePass } from '../sharePass';
 import type { Account, AccountInfo } from '../store/AccountTable';
 import type { DriveNode } from '../store/NodeTable';
 import { md5Of } from '../store/secrets';
-import { userInfoOf } from '../userInfo';
 import { fillActivity } from './fillActivity';
 import { fillFolder } from './fillFolder';
 import { fillPhotos } from './fillPhotos';

@@ -1,8 +1,8 @@
 import { readdirSync, readFileSync } from 'node:fs';
 import path from 'node:path';
+import { onlineDocumentNames } from '../contents/onlineDocuments';
 import { seedFolder } from '../ownFolders';
 import type { BlobFolder } from '../store/BlobFolder';
-import { onlineDocumentNames } from '../web/onlineDocuments';
 
 const kinds = path.join(seedFolder, 'kinds');
 

@@ -6,7 +6,7 @@ import { type AddressInfo, connect } from 'node:net';
 import { tmpdir } from 'node:os';
 import path from 'node:path';
 import { afterAll, expect, test } from 'vitest';
-import { testCertificate } from '../../shell/chromium/testCertificate';
+import { testCertificate } from '../../shell/chromium/network/testCertificate';
 import { UploadConnections } from './UploadConnections';
 
 const folder = mkdtempSync(path.join(tmpdir(), 'connections-'));

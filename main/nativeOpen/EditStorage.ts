@@ -1,13 +1,13 @@
 import path from 'node:path';
 import type { HashThreads } from '../../engine';
-import { EditBackupStore } from './EditBackupStore';
-import { EditFolderMarks } from './EditFolderMarks';
-import { EditSessionStore } from './EditSessionStore';
-import { accountFolderHash } from './editReferences';
-import { LocalEditCopies } from './LocalEditCopies';
-import { ObservedTransferLists } from './ObservedTransferLists';
+import { EditBackupStore } from './backups/EditBackupStore';
+import { LocalEditCopies } from './backups/LocalEditCopies';
+import { EditFolderMarks } from './records/EditFolderMarks';
+import { EditSessionStore } from './records/EditSessionStore';
+import { accountFolderHash } from './records/editReferences';
+import { ObservedTransferLists } from './records/ObservedTransferLists';
+import { WorkFileMarks } from './records/WorkFileMarks';
 import { Turns } from './Turns';
-import { WorkFileMarks } from './WorkFileMarks';
 
 export interface AccountEdits {
   sessions: EditSessionStore;

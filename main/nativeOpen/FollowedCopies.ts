@@ -3,7 +3,7 @@ import type { NativeEditChange, NativeOpenStatus } from '../../common/nativeOpen
 import { TransferErrorCode } from '../../common/transferErrorCode';
 import { createMainLogger } from '../log/logger';
 import type { AccountEdits, EditStorage } from './EditStorage';
-import type { FileWatcher } from './FileWatcher';
+import type { FileWatcher } from './programs/FileWatcher';
 import { SavedEdits } from './SavedEdits';
 import type { OpenCopy, WorkCopy } from './WorkCopy';
 

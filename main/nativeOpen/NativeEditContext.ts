@@ -6,10 +6,10 @@ import type { DownloadService } from '../transfer/download/DownloadService';
 import type { TransferMembership } from '../transfer/TransferMembership';
 import { EditPages } from './EditPages';
 import type { AccountEdits, EditStorage } from './EditStorage';
-import { FileWatcher } from './FileWatcher';
 import { NativeOpenManager } from './NativeOpenManager';
-import { OpenHelper } from './OpenHelper';
-import { ProcessDetector } from './ProcessDetector';
+import { FileWatcher } from './programs/FileWatcher';
+import { OpenHelper } from './programs/OpenHelper';
+import { ProcessDetector } from './programs/ProcessDetector';
 
 export interface NativeEditNeeds {
   storage: EditStorage;

@@ -16,10 +16,10 @@ import { HashThreads } from '../../engine';
 import { FileServer, sha1Of, TestClient } from '../transfer/download/testDownloads';
 import { TransferMembership } from '../transfer/TransferMembership';
 import { EditStorage } from './EditStorage';
-import { FileWatcher } from './FileWatcher';
 import { NativeOpenManager } from './NativeOpenManager';
-import { NoProgram, type OpenHelper } from './OpenHelper';
-import { ProcessDetector } from './ProcessDetector';
+import { FileWatcher } from './programs/FileWatcher';
+import { NoProgram, type OpenHelper } from './programs/OpenHelper';
+import { ProcessDetector } from './programs/ProcessDetector';
 import { recoverUnsentEdits } from './UnsentEdits';
 
 const times = { pollMs: 40, settleMs: 60, processCheckMs: 1000 };

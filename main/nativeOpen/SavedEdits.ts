@@ -2,8 +2,8 @@ import { setTimeout as wait } from 'node:timers/promises';
 import type { NativeEditChange, NativeOpenStatus } from '../../common/nativeOpen';
 import { createMainLogger } from '../log/logger';
 import type { AccountEdits, EditStorage } from './EditStorage';
-import { type FileVersion, fileVersionOf, probeFileStat } from './fileVersion';
 import { diskErrorCode } from './OpenFailure';
+import { type FileVersion, fileVersionOf, probeFileStat } from './records/fileVersion';
 import { saveRecord } from './saveRecord';
 import type { OpenCopy, WorkCopy } from './WorkCopy';
 

@@ -1,9 +1,9 @@
 import { lstatSync } from 'node:fs';
 import path from 'node:path';
 import { createMainLogger } from '../log/logger';
-import type { EditSession } from './EditSessionStore';
 import type { AccountEdits } from './EditStorage';
-import { fileVersionOf, sameFileVersion } from './fileVersion';
+import type { EditSession } from './records/EditSessionStore';
+import { fileVersionOf, sameFileVersion } from './records/fileVersion';
 
 const log = createMainLogger('native-open:edit-session');
 

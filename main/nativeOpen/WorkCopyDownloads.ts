@@ -6,12 +6,12 @@ import { createMainLogger } from '../log/logger';
 import type { DownloadService } from '../transfer/download/DownloadService';
 import type { TransferMembership } from '../transfer/TransferMembership';
 import type { AccountEdits, EditStorage } from './EditStorage';
-import { isSha1, snapshotName } from './editNames';
-import { editTargetOf } from './editTargets';
 import { fetchWorkFile } from './fetchWorkFile';
-import { fileVersionOf, probeFileStat } from './fileVersion';
 import { diskErrorCode, OpenFailure } from './OpenFailure';
-import { writeReclaimRecord } from './reclaimRecords';
+import { isSha1, snapshotName } from './records/editNames';
+import { editTargetOf } from './records/editTargets';
+import { fileVersionOf, probeFileStat } from './records/fileVersion';
+import { writeReclaimRecord } from './records/reclaimRecords';
 import { saveRecord } from './saveRecord';
 import type { WorkCopy } from './WorkCopy';
 

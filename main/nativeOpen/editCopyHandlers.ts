@@ -1,9 +1,9 @@
 import { channels } from '../../bridge/channels';
 import type { Shell } from '../../shell/types';
 import type { BridgeRegistry } from '../bridge/registry';
-import { isSafeBaseName } from './editNames';
-import { isNativeEditTarget } from './editTargets';
 import type { NativeEdit } from './NativeEdit';
+import { isSafeBaseName } from './records/editNames';
+import { isNativeEditTarget } from './records/editTargets';
 
 interface EditCopyHandlerNeeds {
   registry: BridgeRegistry;

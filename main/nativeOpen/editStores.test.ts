@@ -7,7 +7,7 @@ import { afterAll, expect, onTestFinished, test } from 'vitest';
 import type { NativeEditChange } from '../../common/nativeOpen';
 import { HashThreads } from '../../engine';
 import { EditStorage } from './EditStorage';
-import { fileVersionOf } from './fileVersion';
+import { fileVersionOf } from './records/fileVersion';
 import { recoverUnsentEdits } from './UnsentEdits';
 
 const threads = new HashThreads();

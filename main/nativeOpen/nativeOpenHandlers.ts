@@ -5,11 +5,11 @@ import type { BridgeRegistry } from '../bridge/registry';
 import { createMainLogger } from '../log/logger';
 import type { AppStorage } from '../storage/AppStorage';
 import type { TransferRecoveryCoordinator } from '../transfer/TransferRecoveryCoordinator';
-import { EditReclamation } from './EditReclamation';
 import type { EditStorage } from './EditStorage';
-import { isSafeBaseName } from './editNames';
-import { isNativeEditTarget } from './editTargets';
 import type { NativeEdit } from './NativeEdit';
+import { EditReclamation } from './reclaim/EditReclamation';
+import { isSafeBaseName } from './records/editNames';
+import { isNativeEditTarget } from './records/editTargets';
 import { recoverUnsentEdits } from './UnsentEdits';
 
 const log = createMainLogger('ipc:nativeOpen');

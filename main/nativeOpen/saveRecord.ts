@@ -1,7 +1,7 @@
 import path from 'node:path';
-import type { EditSessionStore } from './EditSessionStore';
-import { editTargetOf } from './editTargets';
-import type { FileVersion } from './fileVersion';
+import type { EditSessionStore } from './records/EditSessionStore';
+import { editTargetOf } from './records/editTargets';
+import type { FileVersion } from './records/fileVersion';
 import type { WorkCopy } from './WorkCopy';
 
 /** Throws when it can't be written. A baseline that the record has stays; a version that isn't given, too. */

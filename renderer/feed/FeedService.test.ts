@@ -1,6 +1,6 @@
 import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest';
+import { uploadFile } from '../../cloud/client/uploadFile';
 import { startTestCloud, type TestCloud } from '../../cloud/testCloud';
-import { uploadFile } from '../../cloud/uploadFile';
 import { openTestDrive } from '../../e2e/testDrive';
 import { UserScopedStorage } from '../foundation/account/UserScopedStorage';
 import { createPageStorage } from '../foundation/platform/pageStorage';

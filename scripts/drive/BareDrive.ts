@@ -1,4 +1,4 @@
-import type { CloudClient } from '../../cloud/CloudClient';
+import type { CloudClient } from '../../cloud/client/CloudClient';
 import { type FileEntry, harbelOrdiskClient } from '../../common/wire/harbelOrdiskClient';
 
 const { DiskDirFileInfoList, DiskDirFileBatchMove, DiskDirFileBatchCopy, DiskDirFileBatchDeleteEx } =

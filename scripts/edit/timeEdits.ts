@@ -1,6 +1,6 @@
 import { randomBytes } from 'node:crypto';
 import { readFileSync, rmSync, statSync, writeFileSync } from 'node:fs';
-import { uploadFile } from '../../cloud/uploadFile';
+import { uploadFile } from '../../cloud/client/uploadFile';
 import { CloudFiles } from '../../e2e/CloudFiles';
 import { until } from '../../e2e/client';
 import { noteOpened } from '../../e2e/editors';

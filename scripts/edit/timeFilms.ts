@@ -1,7 +1,7 @@
 import { readFileSync } from 'node:fs';
 import path from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
-import { uploadFile } from '../../cloud/uploadFile';
+import { uploadFile } from '../../cloud/client/uploadFile';
 import { CloudFiles } from '../../e2e/CloudFiles';
 import { until } from '../../e2e/client';
 import { Machine } from '../../e2e/machine';

@@ -7,9 +7,9 @@ import { monitorEventLoopDelay } from 'node:perf_hooks';
 import { setTimeout as wait } from 'node:timers/promises';
 import { HashThreads } from '../../engine';
 import { EditStorage } from '../../main/nativeOpen/EditStorage';
-import { FileWatcher } from '../../main/nativeOpen/FileWatcher';
-import { fileVersionOf } from '../../main/nativeOpen/fileVersion';
-import { ProcessDetector } from '../../main/nativeOpen/ProcessDetector';
+import { FileWatcher } from '../../main/nativeOpen/programs/FileWatcher';
+import { ProcessDetector } from '../../main/nativeOpen/programs/ProcessDetector';
+import { fileVersionOf } from '../../main/nativeOpen/records/fileVersion';
 import { saveRecord } from '../../main/nativeOpen/saveRecord';
 import { median, print } from '../drive/figures';
 

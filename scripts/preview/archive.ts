@@ -1,7 +1,7 @@
 import { zipSync } from 'fflate';
 import type { Frame } from 'playwright-core';
-import type { CloudClient } from '../../cloud/CloudClient';
-import { uploadFile } from '../../cloud/uploadFile';
+import type { CloudClient } from '../../cloud/client/CloudClient';
+import { uploadFile } from '../../cloud/client/uploadFile';
 import { harbelOrdiskClient } from '../../common/wire/harbelOrdiskClient';
 import { FilesPage, text } from '../drive/FilesPage';
 import { longestOf, median, print } from '../drive/figures';

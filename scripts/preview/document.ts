@@ -1,5 +1,5 @@
 import type { Frame } from 'playwright-core';
-import type { CloudClient } from '../../cloud/CloudClient';
+import type { CloudClient } from '../../cloud/client/CloudClient';
 import type { LoggedRequest } from '../../cloud/control/RequestLog';
 import { harbelOrdiskClient } from '../../common/wire/harbelOrdiskClient';
 import { FilesPage } from '../drive/FilesPage';

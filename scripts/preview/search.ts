@@ -1,5 +1,5 @@
 import type { Frame } from 'playwright-core';
-import type { CloudClient } from '../../cloud/CloudClient';
+import type { CloudClient } from '../../cloud/client/CloudClient';
 import { harbelFileSearch } from '../../common/wire/harbelFileSearch';
 import { median, print } from '../drive/figures';
 import { look, watchFrames } from '../drive/frameWatch';

@@ -1,7 +1,7 @@
 import { mkdirSync } from 'node:fs';
 import path from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
-import type { CloudClient } from '../../cloud/CloudClient';
+import type { CloudClient } from '../../cloud/client/CloudClient';
 import type { Fault } from '../../cloud/control/Faults';
 import { CloudFiles } from '../../e2e/CloudFiles';
 import { type Client, showFiles, until } from '../../e2e/client';

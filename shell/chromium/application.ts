@@ -3,7 +3,7 @@ import { homedir, tmpdir } from 'node:os';
 import path from 'node:path';
 import { Holdable, Signal } from '../signal';
 import type { FolderName, PageCalls, ShellApp, ShellOptions, ShellPage } from '../types';
-import type { DesktopEntries } from './desktopEntries';
+import type { DesktopEntries } from './desktop/desktopEntries';
 import type { Engine } from './engine';
 import type { InstanceLock } from './instanceLock';
 import type { Windows } from './windows';

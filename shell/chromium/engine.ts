@@ -6,13 +6,13 @@ import type { PageCalls, Point, ShellOptions, ShellPage, Size } from '../types';
 import { Browser, findChromium } from './browser';
 import { Deferred } from './deferred';
 import type { Extension } from './extension';
-import type { FetchDispatcher } from './fetch';
 import { Frames } from './frames';
 import type { Keys } from './keys';
 import { within } from './limit';
+import { X11, type XWindow } from './nativeWindow/x11';
+import type { FetchDispatcher } from './network/fetch';
 import { WindowOpener } from './opener';
 import { PageDesk } from './pageDesk';
-import { X11, type XWindow } from './x11';
 
 /** The browser with everything that speaks to it: started once, after the client holds its lock. */
 export class Engine {

@@ -1,8 +1,8 @@
 import { expect, test } from 'vitest';
 import { TestBrowser } from '../../e2e/testBrowser';
 import { evaluate } from './evaluate';
-import { FetchDispatcher } from './fetch';
 import { Frames } from './frames';
+import { FetchDispatcher } from './network/fetch';
 import type { Target } from './target';
 
 test('a document that was there first gets the script, and its load is told', async ({ onTestFinished }) => {

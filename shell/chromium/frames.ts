@@ -1,11 +1,11 @@
 import { Signal } from '../signal';
 import type { ConsoleLine, ShellLog } from '../types';
 import { Clicks, clickBinding, clickScript, clickWorld } from './clicks';
-import type { FetchDispatcher } from './fetch';
+import type { FetchDispatcher } from './network/fetch';
+import { WindowNetwork } from './network/windowNetwork';
 import type { FramePage, PageDocument } from './page';
 import type { Protocol, Session } from './protocol';
 import type { Target } from './target';
-import { WindowNetwork } from './windowNetwork';
 
 interface TargetInfo {
   targetId: string;

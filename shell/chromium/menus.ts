@@ -2,8 +2,8 @@ import type { MenuItem, ShellLog, ShellMenus, ShellTray, TrayOptions } from '../
 import type { Bus } from './bus';
 import type { Extension } from './extension';
 import type { Accelerator } from './keys';
-import { Tray } from './tray';
-import { TrayWatcher } from './trayWatcher';
+import { Tray } from './tray/tray';
+import { TrayWatcher } from './tray/trayWatcher';
 
 interface MenuNeeds {
   /** The client's name, as the desktop lists its tray icon. */

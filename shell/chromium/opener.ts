@@ -1,16 +1,16 @@
 import { setTimeout as sleep } from 'node:timers/promises';
 import type { Size } from '../types';
 import type { Browser } from './browser';
-import { BrowserBounds } from './browserBounds';
 import { evaluate } from './evaluate';
 import type { Extension } from './extension';
 import type { Frames } from './frames';
-import { HeadlessWindow } from './headlessWindow';
 import { within } from './limit';
-import type { NativeWindow } from './nativeWindow';
+import { BrowserBounds } from './nativeWindow/browserBounds';
+import { HeadlessWindow } from './nativeWindow/headlessWindow';
+import type { NativeWindow } from './nativeWindow/nativeWindow';
+import type { X11, XWindow } from './nativeWindow/x11';
+import { X11Window } from './nativeWindow/x11Window';
 import type { Target } from './target';
-import type { X11, XWindow } from './x11';
-import { X11Window } from './x11Window';
 
 const openLimitMs = 15_000;
 

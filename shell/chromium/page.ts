@@ -8,10 +8,10 @@ import { DevTools } from './devTools';
 import { evaluate } from './evaluate';
 import { LargeMessages } from './largeMessages';
 import { within } from './limit';
-import { codeOfNetError } from './netError';
+import { codeOfNetError } from './network/netError';
+import { enableNetwork } from './network/windowNetwork';
 import type { Session } from './protocol';
 import type { Target } from './target';
-import { enableNetwork } from './windowNetwork';
 
 /** A page that hangs is left behind after this time. */
 const unloadLimitMs = 3000;

@@ -10,9 +10,9 @@ import {
 import { Signal } from '../signal';
 import type { KeyPress, PageCalls, ShellLog, Size } from '../types';
 import { evaluate } from './evaluate';
-import type { FetchDispatcher, LocalAnswer, LocalRequest } from './fetch';
 import type { Frames } from './frames';
 import { within } from './limit';
+import type { FetchDispatcher, LocalAnswer, LocalRequest } from './network/fetch';
 import type { FramePage, PageDocument } from './page';
 import { readMessage, readQuestion } from './readMessage';
 

@@ -1,5 +1,5 @@
+import type { WindowNetwork } from './network/windowNetwork';
 import type { Session } from './protocol';
-import type { WindowNetwork } from './windowNetwork';
 
 /** A window of the browser, ready to be spoken to. */
 export interface Target {

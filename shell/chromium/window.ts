@@ -9,11 +9,11 @@ import type {
 } from '../types';
 import type { Engine } from './engine';
 import { within } from './limit';
-import type { NativeWindow } from './nativeWindow';
+import type { NativeWindow } from './nativeWindow/nativeWindow';
+import { TrackedWindow } from './nativeWindow/trackedWindow';
 import type { OpenedWindow } from './opener';
 import { FramePage } from './page';
 import type { Session } from './protocol';
-import { TrackedWindow } from './trackedWindow';
 import { FrameView } from './view';
 import { setLook, setTitle, setZoom, showIcon } from './windowLook';
 

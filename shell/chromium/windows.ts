@@ -1,8 +1,8 @@
 import { Signal } from '../signal';
 import type { ShellPage, ShellWindow, ShellWindows, WindowOptions } from '../types';
+import { X11Window } from './nativeWindow/x11Window';
 import type { FramePage } from './page';
 import { BrowserWindow, type WindowNeeds } from './window';
-import { X11Window } from './x11Window';
 
 /** At the end of the client. Whoever has much to save has been asked before. */
 const lastUnloadLimitMs = 1000;

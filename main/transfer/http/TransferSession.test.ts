@@ -7,7 +7,7 @@ import { tmpdir } from 'node:os';
 import path from 'node:path';
 import { text } from 'node:stream/consumers';
 import { afterAll, afterEach, expect, test } from 'vitest';
-import { testCertificate } from '../../../shell/chromium/testCertificate';
+import { testCertificate } from '../../../shell/chromium/network/testCertificate';
 import { TransferSession } from './TransferSession';
 
 const folder = mkdtempSync(path.join(tmpdir(), 'session-'));

@@ -3,7 +3,7 @@ import { mkdtempSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import path from 'node:path';
 import { afterAll, beforeAll, expect, test } from 'vitest';
-import { CloudClient } from '../../../cloud/CloudClient';
+import { CloudClient } from '../../../cloud/client/CloudClient';
 import type { LoggedRequest } from '../../../cloud/control/RequestLog';
 import { type RunningCloud, runCloud } from '../../../cloud/runCloud';
 import type { ShaResult } from '../../../common/transferInputs';

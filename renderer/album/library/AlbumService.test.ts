@@ -1,6 +1,6 @@
 import { afterAll, afterEach, beforeAll, expect, test } from 'vitest';
+import { uploadFile } from '../../../cloud/client/uploadFile';
 import { startTestCloud, type TestCloud } from '../../../cloud/testCloud';
-import { uploadFile } from '../../../cloud/uploadFile';
 import { harbelFileLibClient } from '../../../common/wire/harbelFileLibClient';
 import { harbelOrdiskClient } from '../../../common/wire/harbelOrdiskClient';
 import { openTestDrive } from '../../../e2e/testDrive';

@@ -1,5 +1,5 @@
 import { afterAll, afterEach, beforeAll, expect, test, vi } from 'vitest';
-import { createFolder } from '../../../cloud/createFolder';
+import { createFolder } from '../../../cloud/client/createFolder';
 import { startTestCloud, type TestCloud } from '../../../cloud/testCloud';
 import { harbelOrdiskClient } from '../../../common/wire/harbelOrdiskClient';
 import { openTestDrive } from '../../../e2e/testDrive';

@@ -1,5 +1,5 @@
 import { afterAll, afterEach, beforeAll, expect, test } from 'vitest';
-import { GroupClient } from '../../../cloud/GroupClient';
+import { GroupClient } from '../../../cloud/client/GroupClient';
 import { startTestCloud, type TestCloud } from '../../../cloud/testCloud';
 import type { DiskItem } from '../../../common/diskItem';
 import { openTestDrive } from '../../../e2e/testDrive';

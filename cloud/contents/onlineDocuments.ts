@@ -1,0 +1,107 @@
+import { signedIn } from '../accounts/signedIn';
+import type { Cloud } from '../Cloud';
+import type { CloudRequest } from '../CloudRequest';
+import { Refusal } from '../refusal';
+import { type Answer, type Route, redirect, refuse } from '../route';
+import type { Account } from '../store/AccountTable';
+import type { DriveNode } from '../store/NodeTable';
+import { escapeText, page, signInFirst } from '../web/page';
+import { siteTexts } from '../web/siteTexts';
+
+/** The kinds of documents. The client reads them from the addresses, which begin with them. */
+export const onlineDocumentNames = {
+  doc: '在线文档',
+  sheet: '在线表格',
+  slide: '在线幻灯片',
+  form: '在线收集表',
+  mind: '在线思维导图',
+  smartsheet: '在线智能表格',
+  smartdoc: '在线智能文档',
+};
+
+/** Those that the client can make. */
+const newDocuments = new Map<string | null, { kind: keyof typeof onlineDocumentNames; name: string }>([
+  ['tdoc', { kind: 'doc', name: '未命名文档' }],
+  ['txls', { kind: 'sheet', name: '未命名表格' }],
+]);
+
+export const docAddress = ({ key, doc_type }: DriveNode, { config }: Cloud) =>
+  `${config.siteAddress}/${doc_type}/${key}`;
+
+/** Leads to the document, and signs the browser in on its way: once, so the address is worth nothing afterwards. */
+export function openAddress({ uid }: Account, key: string, cloud: Cloud): string {
+  const node = cloud.store.rights.find('add', uid, key);
+  if (!node?.doc_type) throw new Refusal(1020);
+  const query = new URLSearchParams({
+    code: cloud.store.sessions.makeCode(uid),
+    s_url: docAddress(node, cloud),
+  });
+  return `${cloud.config.siteAddress}/jump/?${query}`;
+}
+
+export const onlineDocumentRoutes = (cloud: Cloud, host: string): Route[] => [
+  { host, method: 'GET', path: '/create', isAction: true, run: request => create(request, cloud) },
+  ...Object.keys(onlineDocumentNames).flatMap((kind): Route[] => [
+    { host, method: 'GET', path: `/${kind}/*`, run: request => show(request, cloud) },
+    { host, method: 'POST', path: `/${kind}/*`, run: request => save(request, cloud) },
+  ]),
+];
+
+function create(request: CloudRequest, cloud: Cloud): Answer {
+  const account = signedIn(request, cloud);
+  if (!account) return signInFirst(request, cloud);
+  const made = newDocuments.get(request.query.get('type'));
+  const { drive, blobs, activity, rights } = cloud.store;
+  const folder = rights.find('add', account.uid, request.query.get('pdirKey') || account.main);
+  if (!made || !folder?.is_dir) return refuse(400, 'There is no such kind or folder.');
+  const now = cloud.store.clock.now();
+  const node = cloud.store.whole(() => {
+    const node = drive.add({
+      uid: account.uid,
+      parent: folder.key,
+      name: drive.freeName(folder.key, made.name, false),
+      is_dir: 0,
+      doc_type: made.kind,
+      sha: blobs.add(''),
+      created: now,
+      modified: now,
+    });
+    activity.record(account.uid, 'create', 'web', node);
+    return node;
+  });
+  return redirect(docAddress(node, cloud));
+}
+
+function show(request: CloudRequest, cloud: Cloud): Answer {
+  const found = documentOf(request, cloud);
+  if (!found) return signInFirst(request, cloud);
+  const { lang, text } = siteTexts(request);
+  return page({
+    title: found.name,
+    lang,
+    body: `<main><h1>${escapeText(found.name)}</h1><form method="post">
+<textarea name="text" aria-label="${text('正文')}">\n${escapeText(cloud.store.blobs.text(found.sha!))}</textarea>
+<button class="main">${text('保存')}</button></form></main>`,
+  });
+}
+
+async function save(request: CloudRequest, cloud: Cloud): Promise<Answer> {
+  const account = signedIn(request, cloud);
+  const found = documentOf(request, cloud);
+  if (!account || !found) return signInFirst(request, cloud);
+  const text = (await request.form()).get('text') ?? '';
+  const content = { sha: cloud.store.blobs.add(text), size: Buffer.byteLength(text) };
+  const { drive, activity } = cloud.store;
+  cloud.store.whole(() => {
+    drive.setContent(account.uid, found.key, content);
+    activity.record(account.uid, 'edit', 'web', found);
+  });
+  return redirect(request.path);
+}
+
+/** These pages are for whoever may write. */
+function documentOf(request: CloudRequest, cloud: Cloud): DriveNode | undefined {
+  const account = signedIn(request, cloud);
+  const node = account && cloud.store.rights.find('add', account.uid, request.path.split('/')[2] ?? '');
+  return node?.doc_type ? node : undefined;
+}

@@ -1,0 +1,93 @@
+import type { EditTarget, RetainedEditCopy } from '../../../common/nativeOpen';
+import { isCopyId } from '../records/editNames';
+import { sameOpenTarget } from '../records/editTargets';
+import { fileKeyOf } from '../records/SnapshotRecords';
+import type { EditBackupStore } from './EditBackupStore';
+
+/** What pages may ask of the copies on this machine. */
+export class LocalEditCopies {
+  constructor(private readonly backups: EditBackupStore) {}
+
+  /** Newest first. */
+  async listRetainedCopies(): Promise<RetainedEditCopy[]> {
+    const { records, needs } = this.backups;
+    const retired = needs.sessions.listRetired().map(({ uuid, fileName, retiredAt }) => ({
+      workUuid: uuid,
+      copy: { id: `work:${uuid}`, fileName, retainedAt: retiredAt },
+    }));
+    const snapshots = records.locatorIds().flatMap(copyId => {
+      const { workUuid, fileName, retainedAt } = records.readLocator(copyId) ?? {};
+      if (!workUuid || !fileName || retainedAt === undefined) return [];
+      return [{ workUuid, copy: { id: `snapshot:${copyId}`, fileName, retainedAt } }];
+    });
+    const listed = new Set<string>();
+    const copies: RetainedEditCopy[] = [];
+    for (const { workUuid, copy } of [...retired, ...snapshots]) {
+      if (listed.has(workUuid) || !(await this.resolveRetainedCopy(copy.id))) continue;
+      if (copy.id.startsWith('work:')) listed.add(workUuid);
+      copies.push(copy);
+    }
+    return copies.sort((a, b) => b.retainedAt - a.retainedAt);
+  }
+
+  /** The newest file of a retained copy. */
+  async resolveRetainedCopy(id: string): Promise<string | undefined> {
+    const [kind, uuid, ...more] = id.split(':');
+    if (!isCopyId(uuid) || more.length) return undefined;
+    const { records } = this.backups;
+    if (kind === 'work') return this.newestOf(uuid);
+    const locator = kind === 'snapshot' ? records.readLocator(uuid) : undefined;
+    return locator?.retainedAt ? records.snapshotFile(uuid, locator) : undefined;
+  }
+
+  /** It still goes to its cloud file, and this page may send it there. */
+  canUploadCopy(copyId: string, mayUpload: (fileId: string) => boolean): boolean {
+    const { records, needs } = this.backups;
+    const locator = records.readLocator(copyId);
+    if (!locator || locator.retainedAt || this.backups.needsRetirementRetry(locator.workUuid)) return false;
+    const session = needs.sessions.read(locator.workUuid);
+    return (
+      mayUpload(locator.fileId) &&
+      session?.source === 'drive' &&
+      !session.retiredAt &&
+      sameOpenTarget(session, locator) &&
+      records.snapshotFile(copyId, locator) !== undefined
+    );
+  }
+
+  /** Instead of being uploaded it stays for the person to find. */
+  retainPendingCopy(copyId: string, owns: (fileId: string) => boolean): boolean {
+    const { records } = this.backups;
+    const locator = records.readLocator(copyId);
+    if (!locator || !owns(locator.fileId)) return false;
+    if (records.pendingSnapshot(fileKeyOf(locator.fileId))?.copyId !== copyId) return false;
+    return this.backups.retireTarget(locator, locator.workUuid);
+  }
+
+  /** What the person edited, behind a failed upload: the newest that there is of it. */
+  async resolveTaskCopy(copyId: string, target: EditTarget, latestId?: string): Promise<string | undefined> {
+    const { records } = this.backups;
+    const locator = records.readLocator(copyId);
+    if (!locator || !sameOpenTarget(locator, target)) return undefined;
+    const latest = records.readLocator(latestId);
+    const isLater = latest?.workUuid === locator.workUuid && sameOpenTarget(latest, target);
+    return (
+      (await this.newestOf(locator.workUuid)) ??
+      (latestId && isLater ? records.snapshotFile(latestId, latest) : undefined) ??
+      records.snapshotFile(copyId, locator)
+    );
+  }
+
+  /** Of a retired work copy: its work file when somebody edited it since, or else the snapshot that it keeps. */
+  private async newestOf(workUuid: string): Promise<string | undefined> {
+    const { records, needs } = this.backups;
+    const session = needs.sessions.read(workUuid);
+    if (session?.source !== 'drive' || !session.retiredAt) return undefined;
+    const edited = await needs.sessions.changedRetiredPath(workUuid);
+    if (edited) return edited;
+    const copyId = session.retainedBackupId ?? records.pendingSnapshot(fileKeyOf(session.fileId))?.copyId;
+    const locator = records.readLocator(copyId);
+    const isOwn = locator?.workUuid === workUuid && sameOpenTarget(locator, session);
+    return copyId && isOwn ? records.snapshotFile(copyId, locator) : undefined;
+  }
+}

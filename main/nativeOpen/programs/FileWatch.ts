@@ -1,0 +1,145 @@
+import { type FSWatcher, watch } from 'chokidar';
+import { createMainLogger } from '../../log/logger';
+import { editPathKey } from '../records/editPaths';
+import { type FileVersion, fileVersionOf, probeFileStat, sameFileVersion } from '../records/fileVersion';
+
+const log = createMainLogger('native-open:file-watcher');
+
+export interface WatchTimes {
+  /** How often the folder is looked at. */
+  pollMs: number;
+  /** A file that stayed the same for so long is whole. */
+  settleMs: number;
+  /** How often the editor is looked for. */
+  processCheckMs: number;
+}
+
+export interface WatchedFile {
+  fileId: string;
+  parentDir: string;
+  localPath: string;
+  /** What is known already; null when nothing is. */
+  initialStat: FileVersion | null;
+  onChanged(): void;
+  /** It has been deleted, renamed or moved away. Nothing more is heard of it. */
+  onFileGone(): void;
+}
+
+/** Follows one file through all the ways in which editors save: rewritten, replaced, or gone for a moment. */
+export class FileWatch {
+  private readonly pathKey: string;
+  private readonly watcher: FSWatcher;
+  private lastReported: FileVersion | null;
+  private stableTimer: NodeJS.Timeout | undefined;
+  private reviveTimer: NodeJS.Timeout | undefined;
+  private isOver = false;
+
+  constructor(
+    private readonly watched: WatchedFile,
+    private readonly times: WatchTimes,
+  ) {
+    const { parentDir, localPath, initialStat } = watched;
+    const { pollMs, settleMs } = times;
+    this.pathKey = editPathKey(localPath);
+    this.lastReported = initialStat;
+    // The first "add" alone tells of a save that came between `initialStat` and now.
+    this.watcher = watch(parentDir, {
+      depth: 0,
+      usePolling: true,
+      interval: pollMs,
+      binaryInterval: pollMs,
+      awaitWriteFinish: { stabilityThreshold: settleMs, pollInterval: Math.min(100, settleMs) },
+    });
+    this.watcher.on('all', (kind, path) => void this.hear(kind, path));
+    this.watcher.on('raw', (_kind, path) => void this.hearRaw(path));
+    this.watcher.on('error', error => log.warn('[file-watcher] watching failed:', error));
+  }
+
+  stop(): void {
+    this.isOver = true;
+    this.clearTimers();
+    this.watcher.close().catch(error => log.warn('[file-watcher] cannot close:', error));
+  }
+
+  /** Reports what has changed without waiting. False when the file isn't there: then its return is awaited. */
+  async reportNow(): Promise<boolean> {
+    const version = await this.read();
+    if (this.isOver) return false;
+    if (version) this.report(version);
+    else this.checkRevival();
+    return Boolean(version);
+  }
+
+  private async hear(kind: string, path: string): Promise<void> {
+    if (kind === 'unlinkDir' && editPathKey(path) === editPathKey(this.watched.parentDir)) {
+      this.checkRevival();
+      return;
+    }
+    if (editPathKey(path) !== this.pathKey) return;
+    if (kind === 'unlink') this.checkRevival();
+    if (kind === 'change') await this.reportNow();
+    if (kind === 'add') {
+      const version = await this.read();
+      if (version) this.checkStability(version);
+      else this.checkRevival();
+    }
+  }
+
+  private async hearRaw(path: unknown): Promise<void> {
+    if (typeof path !== 'string' || editPathKey(path) !== this.pathKey) return;
+    const version = await this.read();
+    if (version) this.checkStability(version);
+    else if (version === undefined) this.checkRevival();
+  }
+
+  private checkStability(seen: FileVersion): void {
+    if (this.isOver || this.stableTimer || sameFileVersion(seen, this.lastReported)) return;
+    this.stableTimer = setTimeout(async () => {
+      const version = await this.read();
+      this.stableTimer = undefined;
+      if (this.isOver) return;
+      if (!version) this.checkRevival();
+      else if (sameFileVersion(version, seen)) this.report(version);
+      else this.checkStability(version);
+    }, this.times.settleMs);
+  }
+
+  /** Some editors remove the file and write it anew. */
+  private checkRevival(): void {
+    if (this.isOver || this.reviveTimer) return;
+    this.reviveTimer = setTimeout(async () => {
+      const version = await this.read();
+      this.reviveTimer = undefined;
+      if (this.isOver) return;
+      if (version) this.checkStability(version);
+      else if (version === undefined) this.checkRevival();
+      else {
+        const { fileId, localPath, onFileGone } = this.watched;
+        log.info(`[file-watcher] file gone: fileId=${fileId}, localPath=${localPath}`);
+        this.stop();
+        onFileGone();
+      }
+    }, 2 * this.times.pollMs);
+  }
+
+  private report(version: FileVersion): void {
+    this.clearTimers();
+    if (sameFileVersion(version, this.lastReported)) return;
+    this.lastReported = version;
+    log.info(`[file-watcher] file changed: fileId=${this.watched.fileId}`);
+    this.watched.onChanged();
+  }
+
+  /** Null when there is no file, and nothing when that can't be told. */
+  private async read(): Promise<FileVersion | null | undefined> {
+    const stat = await probeFileStat(this.watched.localPath);
+    return stat && fileVersionOf(stat);
+  }
+
+  private clearTimers(): void {
+    clearTimeout(this.stableTimer);
+    clearTimeout(this.reviveTimer);
+    this.stableTimer = undefined;
+    this.reviveTimer = undefined;
+  }
+}

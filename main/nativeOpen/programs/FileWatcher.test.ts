@@ -1,0 +1,144 @@
+import {
+  appendFileSync,
+  mkdtempSync,
+  renameSync,
+  rmSync,
+  statSync,
+  utimesSync,
+  writeFileSync,
+} from 'node:fs';
+import { tmpdir } from 'node:os';
+import path from 'node:path';
+import { setTimeout as wait } from 'node:timers/promises';
+import { type TestContext, test } from 'vitest';
+import { fileVersionOf } from '../records/fileVersion';
+import { type EditorWatch, FileWatcher } from './FileWatcher';
+import { ProcessDetector } from './ProcessDetector';
+
+const times = { pollMs: 40, settleMs: 100, processCheckMs: 30 };
+/** In which everything that is still under way has been told. */
+const rest = () => wait(500);
+
+interface Scene {
+  folder: string;
+  file: string;
+  heard: string[];
+}
+
+/** A watched file. What is heard of it is written down. */
+function watchFile(
+  { onTestFinished }: Pick<TestContext, 'onTestFinished'>,
+  watched: (scene: Scene) => Partial<EditorWatch> = () => ({}),
+  detector = new ProcessDetector(),
+): Scene {
+  const folder = mkdtempSync(path.join(tmpdir(), 'harbel-watch-'));
+  const file = path.join(folder, '文 件.txt');
+  const heard: string[] = [];
+  writeFileSync(file, 'first');
+  const watcher = new FileWatcher(detector, times);
+  onTestFinished(() => {
+    watcher.dispose();
+    rmSync(folder, { recursive: true, force: true });
+  });
+  watcher.addWatch({
+    fileId: 'f',
+    parentDir: folder,
+    localPath: file,
+    appName: 'system',
+    initialStat: fileVersionOf(statSync(file)),
+    onChanged: () => heard.push('changed'),
+    onFileGone: () => heard.push('gone'),
+    onConfirmedEditorExit: () => heard.push('exit'),
+    onClosed: () => heard.push('closed'),
+    ...watched({ folder, file, heard }),
+  });
+  return { folder, file, heard };
+}
+
+const beside = (file: string) => path.join(path.dirname(file), '.goutputstream-X');
+
+test.concurrent.for<{ way: string; save(file: string): void | Promise<void>; hears: string[] }>([
+  { way: 'nothing', save() {}, hears: [] },
+  { way: 'another file', save: file => writeFileSync(beside(file), 'x'), hears: [] },
+  { way: 'rewritten', save: file => writeFileSync(file, 'again'), hears: ['changed'] },
+  {
+    way: 'replaced',
+    save(file) {
+      writeFileSync(beside(file), 'again');
+      renameSync(beside(file), file);
+    },
+    hears: ['changed'],
+  },
+  {
+    way: 'emptied, then written',
+    async save(file) {
+      writeFileSync(file, '');
+      await wait(60);
+      writeFileSync(file, 'again');
+    },
+    hears: ['changed'],
+  },
+  {
+    way: 'removed, then written',
+    async save(file) {
+      rmSync(file);
+      await wait(60);
+      writeFileSync(file, 'again');
+    },
+    hears: ['changed'],
+  },
+  {
+    way: 'written slowly',
+    async save(file) {
+      for (let part = 0; part < 6; part++) {
+        appendFileSync(file, 'more');
+        await wait(50);
+      }
+    },
+    hears: ['changed'],
+  },
+  { way: 'removed', save: file => rmSync(file), hears: ['gone'] },
+  {
+    way: 'removed with its folder',
+    save: file => rmSync(path.dirname(file), { recursive: true }),
+    hears: ['gone'],
+  },
+])('a file that is $way is heard of as $hears', async ({ save, hears }, context) => {
+  const { file, heard } = watchFile(context);
+  await rest();
+  await save(file);
+  await context.expect.poll(() => heard).toEqual(hears);
+  await rest();
+  context.expect(heard).toEqual(hears);
+});
+
+test.concurrent('a save that came before the watch began is heard of', async context => {
+  const { heard } = watchFile(context, ({ file }) => {
+    const initialStat = fileVersionOf(statSync(file));
+    utimesSync(file, 1, 1);
+    return { initialStat };
+  });
+  await context.expect.poll(() => heard).toEqual(['changed']);
+});
+
+test.concurrent.for([
+  { editor: 'that closes', runs: [false, false, true, true, false], hears: ['changed', 'exit', 'closed'] },
+  { editor: 'that never starts', runs: Array(6).fill(false), hears: ['changed', 'exit', 'closed'] },
+])('an editor $editor is given up in time, after its last save', async ({ runs, hears }, context) => {
+  let checks = 0;
+  let file = '';
+  const detector = {
+    async isAppRunning(_name: string, onConfirmedAbsence: () => void) {
+      const isRunning = runs[checks++];
+      if (checks === runs.length) {
+        writeFileSync(file, 'last');
+        onConfirmedAbsence();
+      }
+      return isRunning;
+    },
+  } as ProcessDetector;
+  const scene = watchFile(context, () => ({ appName: 'Microsoft Word' }), detector);
+  file = scene.file;
+  await context.expect.poll(() => scene.heard).toEqual(hears);
+  context.expect(checks).toBe(runs.length);
+});

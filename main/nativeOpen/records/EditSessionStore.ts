@@ -1,0 +1,231 @@
+import { lstatSync, mkdirSync, readdirSync, readFileSync, rmSync } from 'node:fs';
+import path from 'node:path';
+import type { EditTarget } from '../../../common/nativeOpen';
+import { createMainLogger } from '../../log/logger';
+import { writeFileWhole } from '../../storage/writeFileWhole';
+import { isCopyId, isPlainFileName } from './editNames';
+import {
+  isGenuineEditFolder,
+  isRealFile,
+  isRealFolder,
+  listEditMetadataDir,
+  resolveEditFile,
+  sameEditPath,
+} from './editPaths';
+import { editTargetOf, isNativeEditTarget, sameOpenTarget } from './editTargets';
+import { type FileVersion, fileVersionOf, sameFileVersion } from './fileVersion';
+import { type EditSessionRecord, isCloudFileName, toSessionRecord } from './sessionRecord';
+
+const log = createMainLogger('native-open:edit-session');
+
+export interface EditSession extends EditSessionRecord {
+  uuid: string;
+  /** The work file. */
+  localPath: string;
+}
+
+/** What whoever opens a work copy knows of it. */
+type WorkCopyFields = EditTarget & Pick<EditSessionRecord, 'localName' | 'source' | 'baselineSha1'>;
+
+export interface EditStoreNeeds {
+  /** In lower-case hex, and off the event loop. */
+  sha1OfFile(file: string): Promise<string>;
+}
+
+/** Remembers, one small file a work folder, to which cloud file the edited copy in it belongs. */
+export class EditSessionStore {
+  private readonly dir: string;
+  /** Every document that was ever edited has a record, and all are looked through at each opening. */
+  private readonly parsed = new Map<string, { version: FileVersion; value: unknown }>();
+
+  constructor(
+    readonly rootDir: string,
+    private readonly needs: EditStoreNeeds,
+  ) {
+    this.dir = path.join(rootDir, '.sessions');
+  }
+
+  /** Only a folder directly in the root has one. */
+  uuidOf(folder: string): string | undefined {
+    const uuid = path.basename(folder);
+    return isCopyId(uuid) && sameEditPath(folder, path.join(this.rootDir, uuid)) ? uuid : undefined;
+  }
+
+  read(uuid: string | undefined): EditSessionRecord | undefined {
+    return isCopyId(uuid) && this.hasRecords() ? this.readRecord(uuid) : undefined;
+  }
+
+  /**
+   * Keeps what is known of the copy: its source, its baseline, and without a version that, too. Writes nothing for a
+   * retired copy. Throws when it can't be written: no edit of such a copy could be sent.
+   */
+  save(uuid: string, fields: WorkCopyFields, version?: FileVersion | null): void {
+    const { localName, fileName } = fields;
+    if (!isNativeEditTarget(fields) || !isCloudFileName(fileName) || !isPlainFileName(localName))
+      throw new Error('Invalid edit session');
+    const stored = this.read(uuid);
+    if (stored?.retiredAt) return;
+    this.write(uuid, {
+      ...stored,
+      ...editTargetOf(fields),
+      localName,
+      source: stored?.source ?? fields.source,
+      baselineSha1: stored?.baselineSha1 ?? fields.baselineSha1,
+      version: version ?? stored?.version ?? null,
+    });
+  }
+
+  /** The work copy no longer goes to its cloud file. False without a record. */
+  retire(
+    uuid: string,
+    target: EditTarget,
+    retainedBackupId?: string,
+    baseline?: Pick<EditSessionRecord, 'baselineSha1' | 'version'>,
+  ): boolean {
+    if (!isCopyId(uuid)) throw new Error('Invalid edit session ID');
+    const stored = this.read(uuid);
+    if (!stored && !lstatSync(this.recordPath(uuid), { throwIfNoEntry: false })) return false;
+    if (stored?.source !== 'drive' || !sameOpenTarget(stored, target))
+      throw new Error('Invalid edit session binding');
+    if (stored.retiredAt && !baseline && (!retainedBackupId || stored.retainedBackupId)) return true;
+    this.write(uuid, {
+      ...stored,
+      ...baseline,
+      retiredAt: stored.retiredAt ?? Date.now(),
+      retainedBackupId: retainedBackupId ?? stored.retainedBackupId,
+    });
+    return true;
+  }
+
+  /** This content waits for upload now. A failure costs no more than a second upload. */
+  recordFrozenHash(uuid: string, baselineSha1: string, frozenBackupId: string): void {
+    const stored = this.read(uuid);
+    if (stored?.source !== 'drive' || stored.retiredAt) return;
+    try {
+      this.write(uuid, { ...stored, baselineSha1, frozenBackupId });
+    } catch (error) {
+      log.warn('[edit-session] cannot save record', error);
+    }
+  }
+
+  /** Copies that aren't retired and whose file is there. */
+  list(): EditSession[] {
+    return this.recordIds().flatMap(uuid => {
+      const record = this.readRecord(uuid);
+      if (!record || record.retiredAt) return [];
+      const folder = path.join(this.rootDir, uuid);
+      const localPath = path.join(folder, record.localName);
+      if (isRealFile(localPath)) return [{ ...record, uuid, localPath }];
+      if (!lstatSync(folder, { throwIfNoEntry: false })) this.remove(uuid);
+      return [];
+    });
+  }
+
+  listRetired(): (EditSessionRecord & { uuid: string; retiredAt: number })[] {
+    return this.recordIds().flatMap(uuid => {
+      const record = this.readRecord(uuid);
+      return record?.source === 'drive' && record.retiredAt
+        ? [{ ...record, uuid, retiredAt: record.retiredAt }]
+        : [];
+    });
+  }
+
+  /** The work file of a retired copy that somebody has edited since. */
+  async changedRetiredPath(uuid: string): Promise<string | undefined> {
+    const record = this.read(uuid);
+    if (record?.source !== 'drive' || !record.retiredAt) return undefined;
+    const find = () => resolveEditFile(this.rootDir, uuid, record.localName);
+    const file = find();
+    return file && (await this.differsFromBaseline(file, record)) ? find() : undefined;
+  }
+
+  /** The work file holds something that was never handed over for upload. */
+  async hasUnsentEdit(folder: string, file: string): Promise<boolean> {
+    const record = this.read(this.uuidOf(folder));
+    if (!record || record.retiredAt || !isRealFile(file)) return false;
+    return this.differsFromBaseline(file, record);
+  }
+
+  /** For the reclamation: throws when one can't be read. */
+  reclaimRecords(): Map<string, EditSessionRecord> {
+    const ids = listEditMetadataDir(this.dir).flatMap(copyIdOfRecord);
+    return new Map(
+      ids.map(uuid => {
+        const record = this.readRecord(uuid, true);
+        if (!record) throw new Error('Invalid edit session record');
+        return [uuid, record];
+      }),
+    );
+  }
+
+  remove(uuid: string): void {
+    if (!isCopyId(uuid)) return;
+    this.parsed.delete(uuid);
+    try {
+      rmSync(this.recordPath(uuid), { force: true });
+    } catch (error) {
+      log.warn('[edit-session] cannot remove record:', error);
+    }
+  }
+
+  /** A touched file, or one that moved with the whole disk, is another version with the same content. */
+  private async differsFromBaseline(file: string, { version, baselineSha1 }: EditSessionRecord) {
+    if (sameFileVersion(fileVersionOf(lstatSync(file)), version)) return false;
+    if (!baselineSha1) return true;
+    const sha1 = await this.needs.sha1OfFile(file).catch(() => undefined);
+    return sha1 !== baselineSha1.toLowerCase();
+  }
+
+  private recordIds(): string[] {
+    if (!this.hasRecords()) return [];
+    try {
+      return readdirSync(this.dir).flatMap(name => {
+        // Whoever was killed while writing has left it.
+        if (name.endsWith('.tmp')) rmSync(path.join(this.dir, name), { force: true });
+        return copyIdOfRecord(name);
+      });
+    } catch (error) {
+      log.warn('[edit-session] cannot list records:', error);
+      return [];
+    }
+  }
+
+  private write(uuid: string, record: EditSessionRecord): void {
+    mkdirSync(this.rootDir, { recursive: true, mode: 0o700 });
+    if (isGenuineEditFolder(this.rootDir)) mkdirSync(this.dir, { recursive: true, mode: 0o700 });
+    if (!this.hasRecords()) throw new Error('Invalid edit session directory');
+    this.parsed.delete(uuid);
+    writeFileWhole(this.recordPath(uuid), JSON.stringify(record));
+  }
+
+  private readRecord(uuid: string, isStrict = false): EditSessionRecord | undefined {
+    const file = this.recordPath(uuid);
+    try {
+      const found = lstatSync(file, { throwIfNoEntry: false });
+      if (!found?.isFile()) return undefined;
+      const version = fileVersionOf(found);
+      let parsed = this.parsed.get(uuid);
+      if (!parsed || !sameFileVersion(parsed.version, version)) {
+        parsed = { version, value: JSON.parse(readFileSync(file, 'utf8')) };
+        this.parsed.set(uuid, parsed);
+      }
+      return toSessionRecord(parsed.value, isStrict);
+    } catch (error) {
+      log.warn('[edit-session] cannot read record:', error);
+      return undefined;
+    }
+  }
+
+  private hasRecords(): boolean {
+    return [path.dirname(this.rootDir), this.rootDir, this.dir].every(isRealFolder);
+  }
+
+  private recordPath(uuid: string): string {
+    return path.join(this.dir, `${uuid}.json`);
+  }
+}
+
+const copyIdOfRecord = (name: string): string[] => {
+  const uuid = path.basename(name, '.json');
+  return name.endsWith('.json') && isCopyId(uuid) ? [uuid] : [];
+};

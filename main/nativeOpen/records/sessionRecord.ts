@@ -1,0 +1,50 @@
+import type { EditSource, EditTarget } from '../../../common/nativeOpen';
+import { isCopyId, isPlainFileName, isSha1 } from './editNames';
+import { editTargetOf, isNativeEditTarget } from './editTargets';
+import { type FileVersion, isFileVersion } from './fileVersion';
+
+/** What belongs to a work folder: the cloud file, and how much of its copy is known. */
+export interface EditSessionRecord extends EditTarget {
+  /** Name of the work file. */
+  localName: string;
+  source?: EditSource;
+  /** Of the content last handed over for upload, at first of the cloud's. */
+  baselineSha1?: string;
+  /** The work file when it was last known to be the baseline. */
+  version: FileVersion | null;
+  /** The snapshot with which the baseline was handed over. */
+  frozenBackupId?: string;
+  retiredAt?: number;
+  /** The snapshot that a retired copy keeps. */
+  retainedBackupId?: string;
+}
+
+/** Strictly, a record whose last fields are damaged is none: a copy could go that should stay. */
+export function toSessionRecord(value: unknown, isStrict = false): EditSessionRecord | undefined {
+  const { fileName, localName, source, baselineSha1, version, frozenBackupId, retiredAt, retainedBackupId } =
+    Object(value);
+  if (
+    !isNativeEditTarget(value) ||
+    !isCloudFileName(fileName) ||
+    !isPlainFileName(localName) ||
+    !(version === null || isFileVersion(version))
+  )
+    return undefined;
+  const isDamaged =
+    (retiredAt !== undefined && !Number.isFinite(retiredAt)) ||
+    (retainedBackupId !== undefined && !isCopyId(retainedBackupId));
+  if (isStrict && isDamaged) return undefined;
+  return {
+    ...editTargetOf(value),
+    localName,
+    version,
+    ...(['drive', 'safe-box'].includes(source) && { source }),
+    ...(isSha1(baselineSha1) && { baselineSha1 }),
+    ...(isCopyId(frozenBackupId) && { frozenBackupId }),
+    ...(Number.isFinite(retiredAt) && { retiredAt }),
+    ...(isCopyId(retainedBackupId) && { retainedBackupId }),
+  };
+}
+
+export const isCloudFileName = (name: unknown): name is string =>
+  typeof name === 'string' && name !== '' && !name.includes('\0');

@@ -1,0 +1,52 @@
+import { afterAll, beforeAll, expect, test, vi } from 'vitest';
+import x11, { type XClient } from 'x11';
+import { Program } from '../../../e2e/program';
+import { X11, type XWindow } from './x11';
+
+let server: Program;
+beforeAll(async () => {
+  server = new Program('Xvfb', ['-displayfd', '1', '-nolisten', 'tcp'], process.env);
+  const [, number] = await server.prints(/^(\d+)$/m);
+  vi.stubEnv('DISPLAY', `:${number}`);
+});
+afterAll(() => server?.kill());
+
+/** Another program on the display, and the windows that the shell has seen come on the screen. */
+async function startProgram() {
+  const mapped: XWindow[] = [];
+  (await X11.connect()).mapped.on(window => mapped.push(window));
+  const [client, root] = await new Promise<[XClient, XWindow]>((resolve, reject) =>
+    x11.createClient((error, display) =>
+      error ? reject(error) : resolve([display.client, display.screen[0]!.root]),
+    ),
+  );
+  const create = (overrideRedirect: boolean) => {
+    const window = client.AllocID();
+    client.CreateWindow(window, root, 0, 0, 100, 50, 0, 0, 0, 0, { overrideRedirect });
+    return window;
+  };
+  return { mapped, client, create };
+}
+
+test('a tooltip is no window that has come on the screen', async () => {
+  const { mapped, client, create } = await startProgram();
+  const open = (overrideRedirect: boolean) => {
+    const window = create(overrideRedirect);
+    client.MapWindow(window);
+    return window;
+  };
+  open(true);
+  const window = open(false);
+  // The server tells it twice where no window manager steps in.
+  await expect.poll(() => [...new Set(mapped)]).toEqual([window]);
+});
+
+test('a window is seen though the window manager was quicker', async () => {
+  const { mapped, client, create } = await startProgram();
+  const frame = create(true);
+  client.MapWindow(frame);
+  const window = create(false);
+  client.ReparentWindow(window, frame, 0, 0);
+  client.MapWindow(window);
+  await expect.poll(() => mapped).toEqual([window]);
+});

@@ -1,0 +1,150 @@
+import { Signal } from '../../signal';
+import type { Rectangle, Size } from '../../types';
+import type { BrowserBounds } from './browserBounds';
+import type { NativeWindow, WindowRights, WindowState } from './nativeWindow';
+import { type Edges, wholeWithin } from './wholeWithin';
+import type { X11, XWindow } from './x11';
+
+const allDesktops = 0xffffffff;
+
+export class X11Window implements NativeWindow {
+  readonly changed = new Signal();
+  private isPlaced = false;
+  private isPopup = false;
+  private isHidden = true;
+  /** Maximised or full screen: what it was when it was hidden. */
+  private hiddenStates: string[] = [];
+  private rights: WindowRights = { resizable: true, minimizable: true, maximizable: true };
+
+  constructor(
+    private readonly x11: X11,
+    readonly id: XWindow,
+    private readonly browser: BrowserBounds,
+    /** How many of the display's pixels stand side by side in one of the browser's. */
+    private readonly scale: number,
+  ) {
+    x11.changed.on(window => window === id && this.changed.emit());
+  }
+
+  async state(): Promise<WindowState> {
+    const [{ windowState: _, ...bounds }, states] = await Promise.all([
+      this.browser.get(),
+      this.x11.states(this.id),
+    ]);
+    return {
+      bounds,
+      minimized: states.has('HIDDEN'),
+      maximized: states.has('MAXIMIZED_VERT') && states.has('MAXIMIZED_HORZ'),
+      fullScreen: states.has('FULLSCREEN'),
+    };
+  }
+
+  async show(takesFocus: boolean): Promise<void> {
+    // The window manager forgets them when a window is hidden.
+    if (this.isPopup) await this.x11.setStates(this.id, ['ABOVE', 'SKIP_TASKBAR', 'SKIP_PAGER', 'STICKY']);
+    else if (this.isHidden) {
+      await this.moveOntoScreen();
+      await this.x11.setStates(this.id, this.hiddenStates);
+    }
+    this.isHidden = false;
+    if (this.isPopup) await this.x11.setNumbers(this.id, '_NET_WM_DESKTOP', 'CARDINAL', [allDesktops]);
+    // A window that the user has never touched gets no focus from the window manager.
+    if (!takesFocus) await this.x11.setNumbers(this.id, '_NET_WM_USER_TIME', 'CARDINAL', [0]);
+    this.x11.show(this.id);
+    if (takesFocus) await this.activate();
+  }
+
+  async hide(): Promise<void> {
+    // So that it comes back where it was.
+    this.isPlaced = true;
+    await this.tellSizes();
+    const states = await this.x11.states(this.id);
+    this.hiddenStates = [...states].filter(state => state !== 'HIDDEN');
+    this.isHidden = true;
+    this.x11.hide(this.id);
+  }
+
+  activate(): Promise<void> {
+    return this.x11.activate(this.id);
+  }
+
+  async raise(): Promise<void> {
+    this.x11.raise(this.id);
+  }
+
+  minimize(): Promise<void> {
+    return this.x11.minimize(this.id);
+  }
+
+  setMaximized(maximized: boolean): Promise<void> {
+    return this.x11.changeStates(this.id, maximized, 'MAXIMIZED_VERT', 'MAXIMIZED_HORZ');
+  }
+
+  /** Not through the browser, which would lay a bubble over the page. */
+  setFullScreen(fullScreen: boolean): Promise<void> {
+    return this.x11.changeStates(this.id, fullScreen, 'FULLSCREEN');
+  }
+
+  async setBounds(bounds: Partial<Rectangle>): Promise<void> {
+    if (bounds.x !== undefined) this.isPlaced = true;
+    await this.browser.set(bounds);
+    await this.tellSizes();
+  }
+
+  async setRights(rights: WindowRights): Promise<void> {
+    this.rights = rights;
+    await this.tellSizes();
+    await this.x11.setFrame(this.id, rights);
+  }
+
+  async becomePopup(): Promise<void> {
+    this.isPopup = true;
+    await this.x11.setFrame(this.id, null);
+  }
+
+  setShape(parts: Rectangle[]): Promise<void> {
+    return this.x11.setShape(
+      this.id,
+      parts.map(({ x, y, ...size }) => ({
+        x: Math.round(x * this.scale),
+        y: Math.round(y * this.scale),
+        ...this.inPixels(size),
+      })),
+    );
+  }
+
+  /** It may have been left half outside, or on a larger screen. */
+  private async moveOntoScreen(): Promise<void> {
+    const [area, frame, bounds] = await Promise.all([
+      this.x11.workArea(),
+      this.x11.frameAround(this.id),
+      this.browser.get(),
+    ]);
+    if (!area) return;
+    const { minimum } = this.rights;
+    const { x, y, ...size } = wholeWithin(this.inBrowser(area), bounds, this.inBrowser(frame), minimum);
+    // The window manager finds a place for the others.
+    const fitting: Partial<Rectangle> = this.isPlaced ? { x, y, ...size } : size;
+    const sides = Object.keys(fitting) as (keyof Rectangle)[];
+    if (sides.some(side => fitting[side] !== bounds[side])) await this.setBounds(fitting);
+  }
+
+  private inBrowser<Sides extends Rectangle | Edges>(sides: Sides): Sides {
+    const scaled = Object.entries(sides).map(([side, length]) => [side, Math.round(length / this.scale)]);
+    return Object.fromEntries(scaled) as Sides;
+  }
+
+  private async tellSizes(): Promise<void> {
+    const { minimum, resizable } = this.rights;
+    const fixed = resizable ? undefined : this.inPixels(await this.browser.get());
+    await this.x11.setSizeHints(this.id, {
+      minimum: fixed ?? (minimum && this.inPixels(minimum)),
+      maximum: fixed,
+      isPlaced: this.isPlaced,
+    });
+  }
+
+  private inPixels({ width, height }: Size): Size {
+    return { width: Math.round(width * this.scale), height: Math.round(height * this.scale) };
+  }
+}

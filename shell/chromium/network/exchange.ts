@@ -1,0 +1,16 @@
+import type { Headers } from '../../types';
+
+/** One request on its way, and not yet where it may be sent on to. */
+export interface Exchange {
+  url: string;
+  method: string;
+  headers: Headers;
+  cookie: string;
+  body?: string | Uint8Array;
+  signal?: AbortSignal;
+}
+
+export type Reply =
+  | { status: number; headers: Headers; body: Uint8Array }
+  /** The same body goes there, unless the method has become another one. */
+  | { movedTo: string; method: string };

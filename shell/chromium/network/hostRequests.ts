@@ -1,0 +1,135 @@
+import { Agent as HttpAgent, request as httpRequest, type IncomingMessage } from 'node:http';
+import { Agent as HttpsAgent, request as httpsRequest } from 'node:https';
+import { promisify } from 'node:util';
+import { brotliDecompress, gunzip, inflate } from 'node:zlib';
+import { lookupAsBrowsers } from '../../loopback';
+import type { Headers } from '../../types';
+import type { Extension } from '../extension';
+import type { BrowserCookies } from './browserCookies';
+import type { Exchange, Reply } from './exchange';
+
+/** Nothing of the request has left the machine: it may be sent another way. */
+export class NotSentError extends Error {
+  constructor(override readonly cause: NodeJS.ErrnoException) {
+    super(cause.message);
+  }
+}
+
+/** The server has closed a kept connection in the very moment in which it was used again. */
+class ClosedConnectionError extends Error {}
+
+/** A firewall that lets only a proxy out may answer nothing at all. */
+const connectLimitMs = 3000;
+const agentOptions = {
+  keepAlive: true,
+  maxSockets: 6,
+  scheduling: 'lifo',
+  // What lies idle for longer may be dead without a word.
+  timeout: 30_000,
+} as const;
+/** As much as the browser takes; Node's own limit is 16 KiB. */
+const maxHeaderSize = 256 * 1024;
+
+const unpackers: Record<string, (bytes: Buffer) => Promise<Buffer>> = {
+  gzip: promisify(gunzip),
+  br: promisify(brotliDecompress),
+  deflate: promisify(inflate),
+};
+
+/** Requests that this process sends by itself, over connections that are kept. */
+export class HostRequests {
+  private readonly http = new HttpAgent(agentOptions);
+  private readonly https = new HttpsAgent(agentOptions);
+
+  /** How the browser introduces itself to a server. */
+  private introduction?: Headers;
+
+  constructor(private readonly needs: { extension: Extension; cookies: BrowserCookies }) {}
+
+  async exchange(exchange: Exchange): Promise<Reply> {
+    const headers = await this.headersFor(exchange);
+    const response = await this.send(exchange, headers).catch(error => {
+      // Browsers do the same.
+      if (error instanceof ClosedConnectionError) return this.send(exchange, headers, true);
+      throw error;
+    });
+    const { 'set-cookie': setCookies, ...own } = response.headers;
+    const [body] = await Promise.all([
+      bodyOf(response),
+      setCookies && this.needs.cookies.keep(exchange.url, setCookies),
+    ]);
+    const status = response.statusCode!;
+    if (!own.location || ![301, 302, 303, 307, 308].includes(status))
+      return { status, headers: own as Headers, body };
+    const { method } = exchange;
+    const becomesGet = status === 303 ? method !== 'HEAD' : status < 303 && method === 'POST';
+    const target = Buffer.from(own.location, 'latin1').toString();
+    return { movedTo: new URL(target, exchange.url).href, method: becomesGet ? 'GET' : method };
+  }
+
+  /** After a sleep and in another network the kept connections lead nowhere. */
+  forgetConnections(): void {
+    for (const { freeSockets } of [this.http, this.https])
+      for (const socket of Object.values(freeSockets).flat()) socket?.destroy();
+  }
+
+  private async headersFor({ headers, cookie, body }: Exchange): Promise<Headers> {
+    this.introduction ??= await this.needs.extension.evaluate<Headers>(
+      `({ 'user-agent': navigator.userAgent, 'accept-language': navigator.languages.join(',') })`,
+    );
+    return {
+      accept: '*/*',
+      'accept-encoding': 'gzip, deflate, br',
+      'cache-control': 'no-cache',
+      ...this.introduction,
+      ...headers,
+      ...(cookie && { cookie: Buffer.from(cookie).toString('latin1') }),
+      // Node leaves it out with some methods, and the server would take the body for a second request.
+      ...(body !== undefined && { 'content-length': String(Buffer.byteLength(body)) }),
+    };
+  }
+
+  private send(
+    { url, method, body, signal }: Exchange,
+    headers: Headers,
+    overNewConnection = false,
+  ): Promise<IncomingMessage> {
+    const isSecure = url.startsWith('https:');
+    const request = (isSecure ? httpsRequest : httpRequest)(url, {
+      agent: overNewConnection ? false : isSecure ? this.https : this.http,
+      method,
+      headers,
+      signal,
+      lookup: lookupAsBrowsers,
+      maxHeaderSize,
+    });
+    let isConnected = false;
+    request.once('socket', socket => {
+      isConnected = !socket.connecting;
+      if (isConnected) return;
+      const limit = setTimeout(() => request.destroy(new Error('No connection')), connectLimitMs);
+      request.once('close', () => clearTimeout(limit));
+      socket.once(isSecure ? 'secureConnect' : 'connect', () => {
+        isConnected = true;
+        clearTimeout(limit);
+      });
+    });
+    // A text would travel in one piece with the headers, and its encoding would spoil theirs.
+    request.end(typeof body === 'string' ? Buffer.from(body) : body);
+    return new Promise((resolve, reject) => {
+      request.once('response', resolve);
+      request.once('error', (error: NodeJS.ErrnoException) => {
+        if (!isConnected) reject(new NotSentError(error));
+        else if (request.reusedSocket && /^(ECONNRESET|EPIPE)$/.test(error.code ?? ''))
+          reject(new ClosedConnectionError());
+        else reject(error);
+      });
+    });
+  }
+}
+
+async function bodyOf(response: IncomingMessage): Promise<Uint8Array> {
+  const bytes = Buffer.concat(await response.toArray());
+  const unpack = bytes.length ? unpackers[response.headers['content-encoding'] ?? ''] : undefined;
+  return unpack ? unpack(bytes) : bytes;
+}
