@@ -2,7 +2,7 @@ import { createDecipheriv, createHash } from 'node:crypto';
 import { isWithinDomain } from '../../common/hosts';
 import type { Cloud } from '../Cloud';
 import { json, type Route, redirect, refuse } from '../route';
-import { signedIn } from './signedIn';
+import { signedIn } from '../signedIn';
 import { cookieHeaders, newToken, secretAnswer } from './signInCookies';
 
 const ticketFields = /^harbel_(zt|yelk)_(openid|access_token|refresh_token)$/;

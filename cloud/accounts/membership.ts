@@ -1,10 +1,10 @@
 import type { Cloud } from '../Cloud';
 import type { CloudRequest } from '../CloudRequest';
 import { type Answer, type Route, redirect, refuse } from '../route';
+import { signedIn } from '../signedIn';
 import type { Account, AccountInfo } from '../store/AccountTable';
 import { escapeText, page, signInFirst } from '../web/page';
 import { type SiteText, siteTexts } from '../web/siteTexts';
-import { signedIn } from './signedIn';
 import { membership, userInfoOf } from './userInfo';
 
 const gigabyte = 1024 ** 3;

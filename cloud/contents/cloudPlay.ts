@@ -1,8 +1,8 @@
-import { signedIn } from '../accounts/signedIn';
 import type { Cloud } from '../Cloud';
 import { text } from '../fields';
 import { Refusal } from '../refusal';
 import { json, type Route } from '../route';
+import { signedIn } from '../signedIn';
 import { downloadLink } from './downloads';
 
 /** A film may be paused for long, and each part is asked for under the address with which it began. */

@@ -1,11 +1,11 @@
 import { setTimeout as wait } from 'node:timers/promises';
-import { signedIn } from '../accounts/signedIn';
 import type { Cloud } from '../Cloud';
 import type { CloudRequest } from '../CloudRequest';
 import { text } from '../fields';
 import { MissingProgramError } from '../media/MissingProgramError';
 import { Refusal } from '../refusal';
 import { type Answer, json, type Route } from '../route';
+import { signedIn } from '../signedIn';
 import { contentAt } from './downloads';
 
 interface Fields {

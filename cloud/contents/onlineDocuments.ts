@@ -1,8 +1,8 @@
-import { signedIn } from '../accounts/signedIn';
 import type { Cloud } from '../Cloud';
 import type { CloudRequest } from '../CloudRequest';
 import { Refusal } from '../refusal';
 import { type Answer, type Route, redirect, refuse } from '../route';
+import { signedIn } from '../signedIn';
 import type { Account } from '../store/AccountTable';
 import type { DriveNode } from '../store/NodeTable';
 import { escapeText, page, signInFirst } from '../web/page';

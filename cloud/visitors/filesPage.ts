@@ -1,10 +1,10 @@
-import { signedIn } from '../accounts/signedIn';
 import type { Cloud } from '../Cloud';
 import type { CloudRequest } from '../CloudRequest';
 import { fileAnswer } from '../contents/fileAnswer';
 import { isCount } from '../isCount';
 import { type Answer, redirect } from '../route';
 import { makeSharePass } from '../sharePass';
+import { signedIn } from '../signedIn';
 import type { DriveNode } from '../store/NodeTable';
 import type { Share } from '../store/ShareTable';
 import { escapeText } from '../web/page';

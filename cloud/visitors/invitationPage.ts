@@ -1,7 +1,7 @@
-import { signedIn } from '../accounts/signedIn';
 import type { Cloud } from '../Cloud';
 import type { CloudRequest } from '../CloudRequest';
 import { type Answer, redirect } from '../route';
+import { signedIn } from '../signedIn';
 import type { Share } from '../store/ShareTable';
 import { escapeText, signInFirst } from '../web/page';
 import { drawing, gone, nameMarkup, visitorPage } from './visitorPage';

@@ -1,6 +1,6 @@
-import { signedIn } from '../accounts/signedIn';
 import type { Cloud } from '../Cloud';
 import { type Route, refuse } from '../route';
+import { signedIn } from '../signedIn';
 import { page } from './page';
 import { siteTexts } from './siteTexts';
 

@@ -9,8 +9,8 @@ import { type DownloadStartQueue, queueUnavailable } from './DownloadStartQueue'
 import type { DownloadService } from './download/DownloadService';
 import { toDownloadStartInput } from './download/downloadInputs';
 import { makeDownloadStartSnapshot, type PageDownloads } from './download/PageDownloads';
-import { isSmallFile } from './download/smallFile';
 import { buildDownloadFailureDiag } from './failures';
+import { isSmallFile } from './smallFile';
 import type { TransferMembership } from './TransferMembership';
 
 const log = createMainLogger('download-handler');

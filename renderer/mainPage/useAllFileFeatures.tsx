@@ -9,8 +9,8 @@ import { useCollecting } from '../share/useCollecting';
 import { useGroupSharing } from '../share/useGroupSharing';
 import { useSharing } from '../share/useSharing';
 import { useDownloading } from '../transfer/menus/useDownloading';
+import { useOfflineDownloads } from '../transfer/menus/useOfflineDownloads';
 import { useUploading } from '../transfer/menus/useUploading';
-import { useOfflineDownloads } from '../transfer/offline/useOfflineDownloads';
 
 /** What other features of the client do with the selected files. */
 export function useAllFileFeatures(files: SelectedFiles): FileFeature {

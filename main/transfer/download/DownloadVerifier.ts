@@ -4,6 +4,7 @@ import { createMainLogger } from '../../log/logger';
 import type { Monitor } from '../../monitor/Monitor';
 import { DownloadTargetError } from '../failures';
 import { StallWatchdog } from '../StallWatchdog';
+import { isSmallFile } from '../smallFile';
 import type { TransferEngineEvent } from '../TransferEngineEvent';
 import { archiveCheckpoint, finishCheckpointArchive } from './archiveCheckpoint';
 import {
@@ -23,7 +24,6 @@ import { assertRecordedDestination } from './recordedDestination';
 import { removeArchives } from './removeArchives';
 import { type RemovalOutcome, removeMismatchedOutput } from './removeMismatchedOutput';
 import { DownloadVerifyMismatchError, type SavedFileCheck } from './SavedFileCheck';
-import { isSmallFile } from './smallFile';
 
 const log = createMainLogger('download-service');
 

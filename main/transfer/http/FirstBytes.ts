@@ -1,6 +1,6 @@
 import type { Monitor } from '../../monitor/Monitor';
 import type { DownloadRecord } from '../download/DownloadRecord';
-import { isSmallFile } from '../download/smallFile';
+import { isSmallFile } from '../smallFile';
 import type { DownloadPerfWindow } from './DownloadPerfWindow';
 import type { RequestOrder } from './SessionRequest';
 

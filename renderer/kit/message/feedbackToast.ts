@@ -1,5 +1,6 @@
 import { translate } from '../../foundation/i18n/i18n';
-import { KitMessage, nextFrame } from '..';
+import { nextFrame } from '../nextFrame';
+import { KitMessage } from './KitMessage';
 import './feedbackToast.css';
 
 /** In milliseconds. */

@@ -3,8 +3,8 @@ import { messageOf } from '../../foundation/errors';
 import { translate } from '../../foundation/i18n/i18n';
 import { usePlatform } from '../../foundation/platform/usePlatform';
 import { Button, ModalDialog, TabStrip, TextArea } from '../../kit';
+import type { OfflineTorrentFile } from '../offline/offlineRecords';
 import { useTransfer } from '../useTransfer';
-import type { OfflineTorrentFile } from './offlineRecords';
 import './OfflineDialogs.css';
 
 /** What the service has made of a torrent file or of links. */

@@ -5,7 +5,7 @@ import { stepOfKey } from '../../fileList/rows/stepOfKey';
 import { useRowFocus } from '../../fileList/rows/useRowFocus';
 import { useVirtualWindow } from '../../fileList/useVirtualWindow';
 import { Checkbox, EllipsisText } from '../../kit';
-import type { OfflineTorrentFile } from './offlineRecords';
+import type { OfflineTorrentFile } from '../offline/offlineRecords';
 
 const rowHeight = 36;
 

@@ -1,6 +1,6 @@
-import type { Cloud } from '../Cloud';
-import type { CloudRequest } from '../CloudRequest';
-import type { Account } from '../store/AccountTable';
+import type { Cloud } from './Cloud';
+import type { CloudRequest } from './CloudRequest';
+import type { Account } from './store/AccountTable';
 
 /** The account whose session the cookies hold. */
 export function signedIn({ cookies }: CloudRequest, { store }: Cloud): Account | undefined {
