@@ -1,6 +1,7 @@
 import type { DirRefreshDebouncer } from '../drive/services/DirRefreshDebouncer';
 import { diskServiceToken } from '../drive/services/DiskService';
 import { libraryServiceToken } from '../files/library/LibraryService';
+import { pendingTokens } from '../foundation/container/pendingServices';
 import type { ServiceContainer } from '../foundation/container/ServiceContainer';
 import { classifyFileKind } from '../telemetry/classifyFileKind';
 import { beaconUploadResult } from '../telemetry/usageBeacon';
@@ -56,6 +57,10 @@ export const createTransferFollowUps = ({ container, refreshers, dirRefreshes }:
       refreshers.album.schedule();
       showFilesIn(dirKey);
     },
-    onSafeBoxChanged: refreshers.safeBox.schedule,
+    async createSafeBoxDir(request: object): Promise<{ dirKey: string }> {
+      const made = await container.resolve(pendingTokens.SafeBoxService).createDir?.(request);
+      refreshers.safeBox.schedule();
+      return made as { dirKey: string };
+    },
   };
 };

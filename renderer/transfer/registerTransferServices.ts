@@ -25,6 +25,13 @@ const log = createLogger('transfer');
 /** Made together: both speak to the cloud through one session. */
 const transferServicesToken = createServiceToken<TransferServiceBundle>('TransferServices');
 
+interface SafeBoxDirRequest {
+  dirName: string;
+  pdirKey: string;
+  ppdirKey: string;
+  safeToken: string;
+}
+
 interface TransferNeeds
   extends PageParts,
     Pick<
@@ -33,8 +40,8 @@ interface TransferNeeds
     > {
   onOfflineTaskCompleted(task: OfflineTaskCompletedEvent): void;
   transferPersistence: TransferPersistence;
-  /** The safe box holds one more folder. */
-  onSafeBoxChanged(): void;
+  /** For uploads with a token of the safe box, which needs transfers itself. */
+  createSafeBoxDir(request: SafeBoxDirRequest): Promise<{ dirKey: string }>;
 }
 
 export function registerTransferServices(container: ServiceContainer, needs: TransferNeeds): void {
@@ -45,15 +52,8 @@ export function registerTransferServices(container: ServiceContainer, needs: Tra
       const folder = await container.resolve(diskServiceToken).createFolder(parentKey, name, above);
       return { dirKey: folder.key };
     }
-    const request = {
-      dirName: name,
-      pdirKey: parentKey,
-      ppdirKey: above ?? '',
-      safeToken: options.safeToken,
-    };
-    const made = await container.resolve(pendingTokens.SafeBoxService).createDir?.(request);
-    needs.onSafeBoxChanged();
-    return { dirKey: (made as { dirKey: string }).dirKey };
+    const { safeToken } = options;
+    return needs.createSafeBoxDir({ dirName: name, pdirKey: parentKey, ppdirKey: above ?? '', safeToken });
   };
 
   const notify =
