@@ -3,6 +3,7 @@ import { harbelFileLibClient } from '../common/wire/harbelFileLibClient';
 import { harbelFileSearch } from '../common/wire/harbelFileSearch';
 import { harbelOrdiskClient as drive } from '../common/wire/harbelOrdiskClient';
 import { harbelRecentFeedClient } from '../common/wire/harbelRecentFeedClient';
+import { harbelShare } from '../common/wire/harbelShare';
 import { harbelShareDir } from '../common/wire/harbelShareDir';
 import type { CloudClient } from './client/CloudClient';
 import { createFolder } from './client/createFolder';
@@ -141,4 +142,15 @@ test('many groups have one name; a member leaves, and the owner ends the group',
     expect(dir_list.map(({ dir_item }) => dir_item.dir_key)).not.toContain(annas.key);
   }
   expect(await spaceOf(anna)).toBe(0);
+});
+
+test('an invitation with a code lets nobody in who does not know it', async () => {
+  const anna = await cloud.user();
+  const annas = await GroupClient.create(anna, '旅行');
+  const invitation = await annas.invite();
+  await anna.call(harbelShare.HarbelSharePwdCreate, { share_key: invitation, share_pwd: '4711' });
+  const ben = await cloud.user();
+  expect(await annas.for(ben).join(invitation)).toBe(404);
+  await ben.ask(`/s/${invitation}/code`, { method: 'POST', body: 'pwd=4711' });
+  expect(await annas.for(ben).join(invitation)).toBe(302);
 });

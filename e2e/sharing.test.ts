@@ -115,6 +115,17 @@ test('one link is made, however often Enter is pressed while that takes its time
   await press('Escape');
 });
 
+test('a code that is chosen for a link that is there already is asked of its visitors', async () => {
+  await row('报名表').click(besideName);
+  await page.getByRole('toolbar').getByRole('button', { name: '分享' }).click();
+  await dialog().getByRole('button', { name: '创建链接' }).click();
+  await dialog().getByRole('button', { name: '复制链接' }).waitFor();
+  await dialog().getByRole('radio', { name: '随机生成' }).click();
+  await dialog().getByRole('button', { name: '创建链接' }).click();
+  await expect.poll(copied).toMatch(/ 提取码：\w{6}$/);
+  await press('Escape');
+});
+
 test('people send files into a folder until its deadline, or until the collecting is stopped', async () => {
   const collect = async (name: string) => {
     await row(name).click(besideName);
