@@ -1,5 +1,5 @@
 import type { TransferTaskSnapshot } from '../../common/transferTask';
-import type { TransferParts } from './parts';
+import type { TransferCore } from './service/TransferCore';
 
 interface HostTask {
   readonly isOver: boolean;
@@ -9,7 +9,7 @@ interface HostTask {
 
 /** Hears what the host does under a task's id, until its end or until the page lets go of the task. */
 export function followHostTask(
-  { core }: TransferParts,
+  core: TransferCore,
   taskId: string,
   take: (frame: TransferTaskSnapshot) => void,
   onReleased: () => void,

@@ -10,13 +10,13 @@ import { applyTransferSettings } from './applyTransferSettings';
 import { createDirPages } from './download/createDirPages';
 import type { OfflineTaskCompletedEvent, TransferBatchNotice } from './model/records';
 import { NativeOpenService, nativeOpenServiceToken } from './nativeEdit/NativeOpenService';
-import type { TransferServiceDeps } from './parts';
 import type { TransferPersistence } from './persistence/TransferPersistence';
 import {
   createTransferServiceBundle,
   type TransferServiceBundle,
 } from './service/createTransferServiceBundle';
 import { transferServiceToken } from './service/TransferService';
+import type { TransferServiceDeps } from './serviceDeps';
 import { transferHealth } from './tracking/transferHealth';
 import { uploadServiceToken } from './upload/InstantUploadService';
 

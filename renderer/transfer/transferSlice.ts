@@ -2,9 +2,12 @@ import { createSlice, original, type PayloadAction } from '@reduxjs/toolkit';
 import { isTerminalTransferStatus, type TransferTaskSnapshot } from '../../common/transferTask';
 import { authActions } from '../foundation/account/authSlice';
 import { without } from '../foundation/store/reducerTools';
+import type { TransferDirection } from './model/records';
 import { upsertTransferTasks } from './upsertTransferTask';
 
 export type TransferBucket = 'uploads' | 'downloads' | 'offline';
+
+export const bucketOf = (direction: TransferDirection) => (direction === 'upload' ? 'uploads' : 'downloads');
 
 type TransferLists = Record<TransferBucket, TransferTaskSnapshot[]>;
 

@@ -4,53 +4,73 @@ import { TransferErrorCode } from '../../../common/transferErrorCode';
 import type { DownloadStartInput } from '../../../common/transferInputs';
 import { isTerminalTransferStatus, type TransferTaskSnapshot } from '../../../common/transferTask';
 import { translate } from '../../foundation/i18n/i18n';
+import type { PlatformAdapter } from '../../foundation/platform/PlatformAdapter';
 import { emptyDownload } from '../model/emptyDownload';
 import { extractTransferErrorCode, stageOfErrorCode } from '../model/errorCodes';
 import { DownloadLinkExpiredError, errorMessageOf, TransferError } from '../model/errors';
 import { collectFailureDiag } from '../model/failureDiag';
 import { joinLocalPath } from '../model/localPaths';
-import type { DownloadTaskInput, RestoredDownload } from '../model/records';
 import { rewriteDownloadVerifyError } from '../model/rewriteDownloadVerifyError';
 import { isStoppedStatus } from '../model/selectors';
-import type { DownloadHandOff as Contract, TransferParts } from '../parts';
+import type { TransferCore } from '../service/TransferCore';
 import { classifyDownloadScene } from '../tracking/downloadScene';
+import type { TransferAttemptTracker } from '../tracking/TransferAttemptTracker';
 import { transferActions } from '../transferSlice';
+import type { DownloadContexts } from './DownloadContexts';
+import type { DownloadReports } from './DownloadReports';
+import type { DownloadWaits } from './DownloadWaits';
 import { withAssignedTarget, withEarlierTarget } from './downloadTarget';
+import { isExpiredLink } from './HostDownloads';
+import type { ResumeProgress } from './ResumeProgress';
+import type { HostWait } from './records';
+import type { TaskTree } from './TaskTree';
 
 const smallestBlock = 2 * 1024 * 1024;
 /** A resumed download may begin so much behind what was shown. */
 const blocksBehind = 10;
 
+interface Needs {
+  platform: PlatformAdapter;
+  core: TransferCore;
+  contexts: DownloadContexts;
+  waits: DownloadWaits;
+  reports: DownloadReports;
+  progress: ResumeProgress;
+  tracker: TransferAttemptTracker;
+  scheduled: TaskTree;
+}
+
+/** Whoever has the download started, and where it may wait. */
+interface StartOptions {
+  onFrame?(snapshot: TransferTaskSnapshot): void;
+  wait?: HostWait;
+}
+
 /** One start of a task, as long as the host tells of it. */
 interface Start {
   input: DownloadStartInput;
+  onFrame: StartOptions['onFrame'];
   hasEnded: boolean;
   cancellation: AbortController;
 }
 
 /** Brings single files to the host, and what the host tells of them to their rows. */
-export class DownloadHandOff implements Contract {
-  readonly downloadContexts = new Map<string, DownloadStartInput>();
-  readonly downloadPendingInputs = new Map<string, DownloadTaskInput>();
-  readonly restoredDownloads = new Map<string, RestoredDownload>();
-  readonly downloadLocalPaths = new Map<string, string>();
-  readonly quitDownloadIds = new Set<string>();
+export class DownloadHandOff {
   private readonly starts = new Map<string, Start>();
 
-  constructor(private readonly parts: TransferParts) {}
+  constructor(private readonly needs: Needs) {}
 
-  async startDownload(given: DownloadStartInput, deadline?: number): Promise<TransferTaskSnapshot> {
-    const { core, downloadWaits } = this.parts;
+  async start(
+    given: DownloadStartInput,
+    { onFrame, wait }: StartOptions = {},
+  ): Promise<TransferTaskSnapshot> {
+    const { core, contexts, waits } = this.needs;
     const { taskId } = given;
     this.forgetLastStart(taskId);
-    const wasCutOff = this.quitDownloadIds.delete(taskId);
-    const input = withEarlierTarget(
-      given,
-      this.downloadContexts.get(taskId),
-      this.restoredDownloads.get(taskId),
-    );
+    const wasCutOff = contexts.cutOff.delete(taskId);
+    const input = withEarlierTarget(given, contexts.starts.get(taskId), contexts.restored.get(taskId));
     this.followAttempt(input);
-    const start: Start = { input, hasEnded: false, cancellation: new AbortController() };
+    const start: Start = { input, onFrame, hasEnded: false, cancellation: new AbortController() };
     this.starts.set(taskId, start);
     const handler = (frame: TransferTaskSnapshot) => this.takeFrame(start, frame);
     core.progressHandlers.set(taskId, handler);
@@ -60,12 +80,12 @@ export class DownloadHandOff implements Contract {
     const canceled = () => emptyDownload(taskId, 'canceled', { name, totalBytes });
     const forget = () => {
       core.progressHandlers.delete(taskId);
-      downloadWaits.forgetEarlyTerminalFrame(taskId);
+      waits.forgetEarlyTerminalFrame(taskId);
     };
     let answer: TransferTaskSnapshot | null;
     try {
       const sent = wasCutOff ? { ...input, requireExistingCheckpoint: true } : input;
-      answer = await this.askHost(start, sent, deadline);
+      answer = await this.askHost(start, sent, wait);
     } catch (error) {
       if (isOver()) return canceled();
       forget();
@@ -75,47 +95,35 @@ export class DownloadHandOff implements Contract {
     if (isOver() || answer?.status === 'canceled') return canceled();
     if (answer) return this.takeAnswer(input, answer);
     forget();
-    if (wasCutOff) this.quitDownloadIds.add(taskId);
+    if (wasCutOff) contexts.cutOff.add(taskId);
     throw new DownloadLinkExpiredError();
   }
 
-  cancelStart(taskId: string): void {
-    this.starts.get(taskId)?.cancellation.abort();
-  }
-
-  forgetPending(taskId: string): void {
-    this.downloadPendingInputs.delete(taskId);
-    this.parts.deps.persistenceCallbacks?.removeDownloadPending(taskId);
+  /** Whoever waits for the task's end or for its start needn't any more. */
+  settle(taskId: string, status: 'paused' | 'canceled'): void {
+    if (status === 'canceled') this.starts.get(taskId)?.cancellation.abort();
+    this.needs.waits.settle(taskId, status);
   }
 
   dispose(): void {
     for (const { cancellation } of this.starts.values()) cancellation.abort();
-    const { starts, downloadContexts, downloadPendingInputs, restoredDownloads, downloadLocalPaths } = this;
-    for (const map of [
-      starts,
-      downloadContexts,
-      downloadPendingInputs,
-      restoredDownloads,
-      downloadLocalPaths,
-    ])
-      map.clear();
-    this.quitDownloadIds.clear();
+    this.starts.clear();
   }
 
   private forgetLastStart(taskId: string): void {
-    const { core, controls, downloadWaits, downloadReports } = this.parts;
+    const { core, contexts, waits, reports } = this.needs;
     core.pausedTasks.delete(taskId);
-    controls.pendingDownloadPauses.delete(taskId);
-    downloadWaits.forgetEarlyTerminalFrame(taskId);
-    downloadReports.forget(taskId);
+    contexts.pauses.delete(taskId);
+    waits.forgetEarlyTerminalFrame(taskId);
+    reports.forget(taskId);
   }
 
   private followAttempt({ taskId, origin, downloadInfo, resumeLocalFilePath }: DownloadStartInput): void {
-    const { tracker, downloadRetries } = this.parts;
+    const { tracker, contexts } = this.needs;
     const { filename: fileName, fileSize, channelCount } = downloadInfo;
     const transferMode = resumeLocalFilePath ? 'resume' : fileSize === 0 ? 'empty_file' : 'normal';
-    const inheritance = downloadRetries.pendingDownloadInheritanceByTaskId.get(taskId);
-    downloadRetries.pendingDownloadInheritanceByTaskId.delete(taskId);
+    const inheritance = contexts.inheritances.get(taskId);
+    contexts.inheritances.delete(taskId);
     if (!tracker.hasTask(taskId)) {
       const batchId = inheritance?.batchId ?? tracker.nextBatchId('dl-direct');
       tracker.startAttempt({
@@ -139,25 +147,22 @@ export class DownloadHandOff implements Contract {
   private async askHost(
     start: Start,
     input: DownloadStartInput,
-    deadline?: number,
+    wait?: HostWait,
   ): Promise<TransferTaskSnapshot | null> {
-    const { scheduler, deps } = this.parts;
     const { signal } = start.cancellation;
     const canceled = new Promise<null>(resolve =>
       signal.addEventListener('abort', () => resolve(null), { once: true }),
     );
     const { download } = channels;
-    const { ipc } = deps.platform;
+    const { ipc } = this.needs.platform;
     return Promise.race([
       canceled,
-      deadline === undefined
-        ? ipc.invoke(download.start, input)
-        : ipc.invoke(download.queue, { input, expiresAt: deadline, limit: scheduler!.maxDownload }),
+      wait ? ipc.invoke(download.queue, { input, ...wait }) : ipc.invoke(download.start, input),
     ]);
   }
 
   private takeAnswer(input: DownloadStartInput, answer: TransferTaskSnapshot): TransferTaskSnapshot {
-    const { core, progress, downloadWaits, downloadReports, deps } = this.parts;
+    const { core, contexts, progress, waits, reports } = this.needs;
     const { taskId, savePath, downloadInfo } = input;
     const isPaused = core.pausedTasks.has(taskId) && !isStoppedStatus(answer.status);
     const localFilePath =
@@ -170,25 +175,23 @@ export class DownloadHandOff implements Contract {
         downloadTargetAssigned: Boolean(answer.downloadTargetAssigned && answer.localFilePath),
       }),
     );
-    if (localFilePath) this.downloadLocalPaths.set(taskId, localFilePath);
-    const context = withAssignedTarget(input, snapshot, core.usesWindowsPaths());
-    this.downloadContexts.set(taskId, context);
-    deps.persistenceCallbacks?.setDownloadContext(taskId, context);
+    if (localFilePath) contexts.localPaths.set(taskId, localFilePath);
+    contexts.keepStart(taskId, withAssignedTarget(input, snapshot, core.usesWindowsPaths()));
     core.handles.set(taskId, {
       dispose: () => {
         core.progressHandlers.delete(taskId);
         this.starts.delete(taskId);
-        this.downloadLocalPaths.delete(taskId);
-        downloadWaits.forgetEarlyTerminalFrame(taskId);
+        contexts.localPaths.delete(taskId);
+        waits.forgetEarlyTerminalFrame(taskId);
       },
     });
     core.dispatch(transferActions.taskUpserted(snapshot));
-    downloadReports.tellEnd(snapshot, stageOfErrorCode(snapshot.errorCode, 'start_ipc'));
+    reports.tellEnd(snapshot, stageOfErrorCode(snapshot.errorCode, 'start_ipc'));
     return snapshot;
   }
 
   private reportFailure({ taskId, downloadInfo }: DownloadStartInput, error: unknown): TransferError {
-    this.parts.downloadReports.notifyDownloadFailedOnce({
+    this.needs.reports.notifyDownloadFailedOnce({
       taskId,
       fileName: downloadInfo.filename,
       fileSize: downloadInfo.fileSize,
@@ -204,20 +207,24 @@ export class DownloadHandOff implements Contract {
     });
   }
 
-  private takeFrame(start: Start, frame: TransferTaskSnapshot): void {
-    const { core, progress, scheduler, downloadWaits, downloadReports } = this.parts;
-    const { id: taskId, status } = frame;
+  private takeFrame(start: Start, told: TransferTaskSnapshot): void {
+    const { core, contexts, progress, scheduled, waits, reports } = this.needs;
+    const { id: taskId, status } = told;
     // Who cancels a task shows it as such.
     if (status === 'canceled' || start.cancellation.signal.aborted) return;
     // Reports may overtake the end.
     if (start.hasEnded && !isTerminalTransferStatus(status)) return;
     start.hasEnded = isTerminalTransferStatus(status);
-    const isExpired = status === 'failed' && scheduler?.canRefreshExpiredLink(taskId, frame) === true;
+    const { localFilePath = contexts.localPaths.get(taskId) } = told;
+    const frame = rewriteDownloadVerifyError(localFilePath ? { ...told, localFilePath } : told);
+    // That failure needn't be shown: the task gets a new link.
+    const task = scheduled.get(taskId);
+    const isExpired = task !== undefined && isExpiredLink(task, frame);
     const tolerance = blocksBehind * Math.max(start.input.downloadInfo.blockSize ?? 0, smallestBlock);
     const shown = progress.hold(frame, tolerance);
     if (!isExpired) core.dispatch(transferActions.taskUpserted(shown));
-    scheduler?.notifyTaskProgress(taskId, shown.loadedBytes);
-    if (isStoppedStatus(status)) downloadWaits.takeTerminalFrame(shown);
-    if (!isExpired) downloadReports.tellEnd(shown);
+    start.onFrame?.(shown);
+    if (isStoppedStatus(status)) waits.takeTerminalFrame(shown);
+    if (!isExpired) reports.tellEnd(shown);
   }
 }

@@ -3,11 +3,27 @@ import { createLogger } from '../../foundation/log';
 import { errorMessageOf, TransferError } from '../model/errors';
 import type { AddTaskOptions, DownloadTaskInput } from '../model/records';
 import { newTaskId } from '../model/taskIds';
-import type { DownloadIntake as Contract, TransferParts } from '../parts';
+import type { Parallelism } from '../service/Parallelism';
+import type { TaskControls } from '../service/TaskControls';
+import type { TransferCore } from '../service/TransferCore';
+import type { TransferServiceDeps } from '../serviceDeps';
 import { classifyDownloadScene } from '../tracking/downloadScene';
+import type { TransferAttemptTracker } from '../tracking/TransferAttemptTracker';
+import type { DownloadContexts } from './DownloadContexts';
 import type { DownloadScheduler } from './DownloadScheduler';
 
 const log = createLogger('TransferService');
+
+interface Needs {
+  core: TransferCore;
+  contexts: DownloadContexts;
+  controls: TaskControls;
+  /** None when the service can't download. */
+  scheduler?: DownloadScheduler;
+  parallelism: Parallelism;
+  tracker: TransferAttemptTracker;
+  onIntentFailed: TransferServiceDeps['onIntentFailed'];
+}
 
 /** The page draws in between. */
 const inputsAtOnce = 200;
@@ -15,16 +31,15 @@ const inputsAtOnce = 200;
 type Item = DownloadTaskInput['item'];
 
 /** Brings what pages want to have downloaded to the scheduler. */
-export class DownloadIntake implements Contract {
-  readonly pendingDownloadBatchByTaskId: Contract['pendingDownloadBatchByTaskId'] = new Map();
+export class DownloadIntake {
   /** Whoever is still at it sees by these that all were canceled or paused meanwhile. */
   private cancelGeneration = 0;
   private pauseGeneration = 0;
 
-  constructor(private readonly parts: TransferParts) {}
+  constructor(private readonly needs: Needs) {}
 
   scheduleDownload(given: DownloadTaskInput | DownloadTaskInput[]): void {
-    const { tracker, parallelism } = this.parts;
+    const { contexts, tracker, parallelism } = this.needs;
     const scheduler = this.requireDownloadScheduler();
     const inputs = [given].flat();
     if (!inputs.length) return;
@@ -37,7 +52,7 @@ export class DownloadIntake implements Contract {
     tracker.ensureBatch(batchId, 'download', sceneOf(inputs[0]!), fileCount);
     for (const input of inputs) {
       const batch = { batchId, scene: sceneOf(input), batchSize: fileCount };
-      this.pendingDownloadBatchByTaskId.set(input.taskId, batch);
+      contexts.batches.set(input.taskId, batch);
     }
     // The files of a folder are counted when it has been listed.
     const seal = () => {
@@ -54,7 +69,7 @@ export class DownloadIntake implements Contract {
   }
 
   async scheduleDownloadSelection(items: Item[]): Promise<boolean | undefined> {
-    const { core, controls, parallelism } = this.parts;
+    const { core, controls, parallelism } = this.needs;
     const [first] = items;
     if (!first || core.isDisposed) return undefined;
     const scheduler = this.requireDownloadScheduler();
@@ -71,17 +86,15 @@ export class DownloadIntake implements Contract {
     return isReady;
   }
 
+  /** Nothing more comes of what is being scheduled. */
   cancelIntakes(): void {
     this.cancelGeneration++;
-    this.pendingDownloadBatchByTaskId.clear();
+    this.needs.contexts.batches.clear();
   }
 
+  /** What is still being scheduled waits with the others. */
   pauseIntakes(): void {
     this.pauseGeneration++;
-  }
-
-  dispose(): void {
-    this.pendingDownloadBatchByTaskId.clear();
   }
 
   private async enqueueDownloadChunks(
@@ -93,7 +106,7 @@ export class DownloadIntake implements Contract {
     const { cancelGeneration, pauseGeneration } = this;
     for (let start = 0; start < inputs.length; start += inputsAtOnce) {
       await new Promise(resolve => setTimeout(resolve));
-      if (this.parts.core.isDisposed || cancelGeneration !== this.cancelGeneration) return;
+      if (this.needs.core.isDisposed || cancelGeneration !== this.cancelGeneration) return;
       const isPaused = pauseGeneration !== this.pauseGeneration;
       try {
         scheduler.addTasks(
@@ -108,14 +121,14 @@ export class DownloadIntake implements Contract {
   }
 
   private requireDownloadScheduler(): DownloadScheduler {
-    const { scheduler, deps } = this.parts;
+    const { scheduler, onIntentFailed } = this.needs;
     if (scheduler) return scheduler;
     const error = new TransferError({
       code: 'transfer/scheduler_not_initialized',
       message: translate('DownloadScheduler 未初始化，请在 TransferServiceDeps 中提供 schedulerDeps'),
     });
     const errorMessage = errorMessageOf(error);
-    deps.onIntentFailed?.({ direction: 'download', scene: 'disk', stage: 'scheduler_init', errorMessage });
+    onIntentFailed?.({ direction: 'download', scene: 'disk', stage: 'scheduler_init', errorMessage });
     throw error;
   }
 }

@@ -2,22 +2,31 @@ import type { TransferTaskSnapshot } from '../../../common/transferTask';
 import { createLogger } from '../../foundation/log';
 import { stageOfErrorCode } from '../model/errorCodes';
 import type { DownloadCompletedEvent, DownloadFailedEvent } from '../model/records';
-import type { DownloadReports as Contract, TransferParts } from '../parts';
+import type { TransferServiceDeps } from '../serviceDeps';
+import type { TransferAttemptTracker } from '../tracking/TransferAttemptTracker';
+import type { DownloadContexts } from './DownloadContexts';
+
+interface Needs {
+  contexts: DownloadContexts;
+  tracker: TransferAttemptTracker;
+  listeners: Pick<TransferServiceDeps, 'onDownloadCompleted' | 'onDownloadFailed'>;
+}
 
 const log = createLogger('TransferService');
 
 /** The host's reports, the answer to a start and the scheduler all see how a download ends. One of them tells it. */
-export class DownloadReports implements Contract {
+export class DownloadReports {
   private readonly completed = new Set<string>();
   private readonly failed = new Set<string>();
 
-  constructor(private readonly parts: TransferParts) {}
+  constructor(private readonly needs: Needs) {}
 
+  /** Nothing for a download that goes on. */
   tellEnd(snapshot: TransferTaskSnapshot, stage = stageOfErrorCode(snapshot.errorCode)): void {
     const { id: taskId, name: fileName, totalBytes: fileSize, isDir, ttfbMs, ...about } = snapshot;
     const event = { taskId, fileName, fileSize, isDir, ttfbMs };
     if (about.status === 'completed') {
-      const localFilePath = about.localFilePath ?? this.parts.downloads.downloadLocalPaths.get(taskId);
+      const localFilePath = about.localFilePath ?? this.needs.contexts.localPaths.get(taskId);
       this.notifyDownloadCompletedOnce({ ...event, localFilePath });
     } else if (about.status === 'failed') {
       const { errorCode, errorReason, errorMessage, failureDiag } = about;
@@ -36,11 +45,12 @@ export class DownloadReports implements Contract {
     const { taskId, isDir, ...failure } = event;
     if (this.failed.has(taskId)) return;
     this.failed.add(taskId);
-    const { tracker, deps } = this.parts;
+    const { tracker, listeners } = this.needs;
     if (!isDir) tracker.settleFailure(taskId, failure);
-    this.tell('onDownloadFailed', () => deps.onDownloadFailed?.(event));
+    this.tell('onDownloadFailed', () => listeners.onDownloadFailed?.(event));
   }
 
+  /** The task is tried anew: its end may be told again. */
   forget(taskId: string): void {
     this.completed.delete(taskId);
     this.failed.delete(taskId);
@@ -55,13 +65,13 @@ export class DownloadReports implements Contract {
     const { taskId, fileName, fileSize, isDir, ttfbMs } = event;
     if (this.completed.has(taskId)) return;
     this.completed.add(taskId);
-    const { tracker, deps } = this.parts;
+    const { tracker, listeners } = this.needs;
     if (!isDir) {
       const transferMode = fileSize === 0 ? 'empty_file' : undefined;
       tracker.settleSuccess(taskId, { fileName, fileSize, transferMode, ttfbMs });
     }
     // The other reports of this turn come first.
-    setTimeout(() => this.tell('onDownloadCompleted', () => deps.onDownloadCompleted?.(event)));
+    setTimeout(() => this.tell('onDownloadCompleted', () => listeners.onDownloadCompleted?.(event)));
   }
 
   private tell(name: string, call: () => void): void {

@@ -2,34 +2,49 @@ import type { DownloadStartInput } from '../../../common/transferInputs';
 import { translate } from '../../foundation/i18n/i18n';
 import { errorMessageOf } from '../model/errors';
 import type { DownloadTaskInput } from '../model/records';
-import type { DownloadRetries as Contract, TransferParts } from '../parts';
-import type { RetryInheritance, TransferTriggerType } from '../tracking/records';
+import type { Parallelism } from '../service/Parallelism';
+import type { TransferCore } from '../service/TransferCore';
+import type { TransferTriggerType } from '../tracking/records';
+import type { TransferAttemptTracker } from '../tracking/TransferAttemptTracker';
 import { transferActions } from '../transferSlice';
+import type { DownloadContexts } from './DownloadContexts';
+import type { DownloadHandOff } from './DownloadHandOff';
+import type { DownloadScheduler } from './DownloadScheduler';
+import type { HostQueue } from './HostQueue';
+
+interface Needs {
+  core: TransferCore;
+  contexts: DownloadContexts;
+  downloads: DownloadHandOff;
+  hostQueue: HostQueue;
+  scheduler?: DownloadScheduler;
+  parallelism: Parallelism;
+  tracker: TransferAttemptTracker;
+}
 
 /** Brings downloads back that have ended, or that an earlier run has left. */
-export class DownloadRetries implements Contract {
-  readonly pendingDownloadInheritanceByTaskId = new Map<string, RetryInheritance>();
+export class DownloadRetries {
+  constructor(private readonly needs: Needs) {}
 
-  constructor(private readonly parts: TransferParts) {}
-
+  /** True when the scheduler has the task. */
   requeuePersistedDownload(taskId: string, reason: 'failed' | 'paused'): boolean {
-    const { core, controls, downloads, parallelism, scheduler } = this.parts;
+    const { core, contexts, hostQueue, parallelism, scheduler } = this.needs;
     if (!scheduler) return false;
-    const pending = downloads.downloadPendingInputs.get(taskId);
+    const pending = contexts.pending.get(taskId);
     const isHeld = scheduler.getTaskStatus(taskId) !== undefined;
     if (isHeld || (pending?.packItems && scheduler.hasPendingSelection(pending.packItems))) return true;
-    const context = downloads.downloadContexts.get(taskId);
-    const legacyZipInput = pending || !core.useNativeDownloadQueue ? undefined : zipOf(context);
+    const context = contexts.starts.get(taskId);
+    const legacyZipInput = pending || !hostQueue.isUsed ? undefined : zipOf(context);
     const input = pending ?? (legacyZipInput && inputOfZip(legacyZipInput));
     if (!input) return false;
 
     core.release(taskId);
     core.pausedTasks.delete(taskId);
-    controls.pendingDownloadPauses.delete(taskId);
-    downloads.downloadLocalPaths.delete(taskId);
-    if (reason === 'failed' && !downloads.restoredDownloads.has(taskId))
+    contexts.pauses.delete(taskId);
+    contexts.localPaths.delete(taskId);
+    if (reason === 'failed' && !contexts.restored.has(taskId))
       core.dispatch(transferActions.downloadTasksRestarted([taskId]));
-    const wasCutOff = downloads.quitDownloadIds.has(taskId);
+    const wasCutOff = contexts.cutOff.has(taskId);
     const again = wasCutOff ? 'restart_rehydrate' : 'manual_retry';
     this.inherit(taskId, reason === 'paused' ? 'resume_pause' : again, reason === 'failed' && !wasCutOff);
     scheduler.addTask(
@@ -41,34 +56,35 @@ export class DownloadRetries implements Contract {
   }
 
   async retryDownload(taskId: string): Promise<void> {
-    const { core, scheduler, downloads } = this.parts;
-    const row = core.getTransferStateView()?.downloads.find(({ id }) => id === taskId);
+    const { core, scheduler, contexts } = this.needs;
+    const row = core.rowOf(taskId, 'download');
     if (row?.status !== 'failed' && row?.status !== 'canceled') return;
     if (scheduler?.getTaskStatus(taskId) !== undefined) scheduler.retryTask(taskId);
     else if (this.requeuePersistedDownload(taskId, 'failed')) return;
-    else if (downloads.downloadContexts.has(taskId)) await this.restartDownload(taskId, 'manual_retry');
+    else if (contexts.starts.has(taskId)) await this.restartDownload(taskId, 'manual_retry');
     else {
       const errorMessage = translate('任务已失效，请删除后重新下载');
       core.dispatch(transferActions.taskUpserted({ ...row, status: 'failed', errorMessage }));
     }
   }
 
+  /** From what its last start has left, and not in the order of the others. */
   async restartDownload(taskId: string, trigger: 'manual_retry' | 'resume_pause'): Promise<void> {
-    const { core, controls, downloads, tracker } = this.parts;
-    const context = downloads.downloadContexts.get(taskId);
+    const { core, contexts, downloads, tracker } = this.needs;
+    const context = contexts.starts.get(taskId);
     if (!context) {
-      controls.dispatchStatusChange(taskId, 'download', 'failed');
+      core.showStatus(taskId, 'download', 'failed');
       return;
     }
     if (tracker.hasTask(taskId)) tracker.restartSameTask(taskId, trigger);
     else this.inherit(taskId, trigger, trigger === 'manual_retry');
     core.release(taskId);
     core.dispatch(transferActions.downloadTasksRestarted([taskId]));
-    controls.dispatchStatusChange(taskId, 'download', 'preparing');
+    core.showStatus(taskId, 'download', 'preparing');
     try {
-      await downloads.startDownload(context);
+      await downloads.start(context);
     } catch (error) {
-      const row = core.getTransferStateView()?.downloads.find(({ id }) => id === taskId);
+      const row = core.rowOf(taskId, 'download');
       if (row)
         core.dispatch(
           transferActions.taskUpserted({ ...row, status: 'failed', errorMessage: errorMessageOf(error) }),
@@ -78,10 +94,10 @@ export class DownloadRetries implements Contract {
   }
 
   private inherit(taskId: string, trigger: TransferTriggerType, hadFailure: boolean): void {
-    const { tracker } = this.parts;
+    const { tracker, contexts } = this.needs;
     if (tracker.hasTask(taskId)) return;
     const inheritance = tracker.captureRetryInheritance(taskId, trigger, { journeyId: taskId, hadFailure });
-    if (inheritance) this.pendingDownloadInheritanceByTaskId.set(taskId, inheritance);
+    if (inheritance) contexts.inheritances.set(taskId, inheritance);
   }
 }
 

@@ -7,7 +7,9 @@ import type { DownloadSource } from '../../drive/services/DiskDownloadService';
 import { DownloadLinkExpiredError } from '../model/errors';
 import { upsertTransferTasks } from '../upsertTransferTask';
 import { DownloadScheduler } from './DownloadScheduler';
+import { isExpiredLink } from './HostDownloads';
 import type { DownloadSchedulerOptions, SchedulerDeps } from './records';
+import { TaskTree } from './TaskTree';
 
 afterEach(() => vi.useRealTimers());
 
@@ -57,7 +59,8 @@ function open({
     if (next instanceof Error) throw next;
     if (next?.status === 'canceled') return { ...start, ...next };
     const tell = (frame: TransferTaskSnapshot) => {
-      const isShown = !scheduler.isTaskCanceled(taskId) && !scheduler.canRefreshExpiredLink(taskId, frame);
+      const task = tree.get(taskId)!;
+      const isShown = !task.canceled && !isExpiredLink(task, frame);
       if (isShown) upsertTransferTasks(rows, [frame]);
       onFrame(frame);
       return frame;
@@ -67,6 +70,7 @@ function open({
       next ?? (await new Promise<Partial<TransferTaskSnapshot>>(resolve => running.set(key, resolve)));
     return tell({ ...start, loadedBytes: end.status === 'completed' ? totalBytes : 0, ...end });
   };
+  const tree = new TaskTree();
   const scheduler = new DownloadScheduler(
     { maxDownload: 5, nativeQueueBuffer: 40, prefetchBatchSize: 10, ...options },
     {
@@ -127,10 +131,11 @@ function open({
       wasDownloadPaused: () => false,
       ...deps,
     },
+    tree,
   );
   const row = (id: string) => rows.find(row => row.id === id);
   const statusOf = (id: string) => row(id)?.status;
-  return { scheduler, rows, row, statusOf, running, asked, made };
+  return { scheduler, tree, rows, row, statusOf, running, asked, made };
 }
 
 const completed: End = { status: 'completed' };
@@ -170,13 +175,13 @@ test('a folder that comes after one of its files counts it, too', async () => {
 });
 
 test('a retry of a folder begins what has failed in it, and nothing else', async () => {
-  const { scheduler, statusOf, asked } = open({
+  const { scheduler, tree, statusOf, asked } = open({
     folders: { top: [item('a'), item('b')] },
     ends: { a: [completed], b: [failed, completed] },
   });
   scheduler.addTask(input(folder('top')));
   await expect.poll(() => statusOf('top')).toBe('failed');
-  expect(scheduler.getTaskFailStage('top-b')).toBe('transfer');
+  expect(tree.get('top-b')?.failStage).toBe('transfer');
   expect([scheduler.retryTask('top-a'), scheduler.retryTask('top')]).toEqual([false, true]);
   await expect.poll(() => statusOf('top')).toBe('completed');
   expect(asked).toEqual([['a', 'b'], ['b']]);
@@ -313,7 +318,7 @@ test('a pause holds what is not on the host, and each way to go on finds it', as
 });
 
 test('whoever cancels a folder ends all of it at once, whatever still comes', async () => {
-  const { scheduler, rows, running } = open({
+  const { scheduler, tree, rows, running } = open({
     folders: { top: [folder('sub'), item('a'), item('b'), item('c', { size: 0 })], sub: [item('d')] },
     options: { maxDownload: 1, nativeQueueBuffer: 0 },
   });
@@ -322,7 +327,7 @@ test('whoever cancels a folder ends all of it at once, whatever still comes', as
   scheduler.cancel('top');
   const shown = rows.map(({ id, status }) => [id, status]);
   expect(Object.fromEntries(shown)).toMatchObject({ top: 'failed', 'top-a': 'failed', 'top-c': 'completed' });
-  expect([scheduler.hasActiveTasks(), scheduler.isTaskCanceled('top-b')]).toEqual([false, true]);
+  expect([scheduler.hasActiveTasks(), tree.get('top-b')?.canceled]).toEqual([false, true]);
   for (const end of running.values()) end(completed);
   await turns();
   await turns();

@@ -1,5 +1,4 @@
 import { TransferErrorCode } from '../../../common/transferErrorCode';
-import type { TransferTaskSnapshot } from '../../../common/transferTask';
 import type { DownloadItem } from '../../drive/services/DiskDownloadService';
 import { isOnlineDoc } from '../../foundation/helpers/fileTypes';
 import { translate } from '../../foundation/i18n/i18n';
@@ -9,7 +8,7 @@ import type { AddTaskOptions, DownloadTaskInput } from '../model/records';
 import { EmptyFiles } from './EmptyFiles';
 import { FolderExpansion } from './FolderExpansion';
 import { FrameFeed } from './FrameFeed';
-import { HostDownloads, isExpiredLink } from './HostDownloads';
+import { HostDownloads } from './HostDownloads';
 import { LinkRequests } from './LinkRequests';
 import { dropLink, fixedLink, hasFixedLink } from './links';
 import { PendingSelections, selectionKeyOf } from './PendingSelections';
@@ -30,7 +29,6 @@ const log = createLogger('DownloadScheduler');
  * and goes to the host. So many tasks may be in each of these steps at a time.
  */
 export class DownloadScheduler {
-  private readonly tree = new TaskTree();
   private readonly selections = new PendingSelections();
   private readonly feed: FrameFeed;
   private readonly states: TaskStates;
@@ -52,8 +50,9 @@ export class DownloadScheduler {
       prefetchBatchSize = 20,
     }: DownloadSchedulerOptions,
     private readonly deps: SchedulerDeps,
+    private readonly tree = new TaskTree(),
   ) {
-    const { tree, selections } = this;
+    const { selections } = this;
     const feed = new FrameFeed(deps);
     const states = new TaskStates(tree, feed, selections);
     this.feed = feed;
@@ -73,13 +72,9 @@ export class DownloadScheduler {
       deps.diskDownloadService,
       prefetchBatchSize,
     );
-    this.hostDownloads = new HostDownloads(states, this.hostSlots, deps, nativeQueueBuffer > 0, task =>
+    this.hostDownloads = new HostDownloads(states, this.hostSlots, deps, nativeQueueBuffer, task =>
       this.resumeTask(task.input.taskId),
     );
-  }
-
-  get maxDownload(): number {
-    return this.hostSlots.limit - this.hostQueueLength;
   }
 
   setMaxDownload(limit: number): void {
@@ -225,20 +220,8 @@ export class DownloadScheduler {
     return this.tree.get(taskId)?.status;
   }
 
-  getTaskFailStage(taskId: string): string | undefined {
-    return this.tree.get(taskId)?.failStage;
-  }
-
   isDirTask(taskId: string): boolean {
     return this.tree.get(taskId)?.input.item.isDir === true;
-  }
-
-  isTaskCanceled(taskId: string): boolean {
-    return this.tree.get(taskId)?.canceled === true;
-  }
-
-  getParentTaskId(taskId: string): string | undefined {
-    return this.tree.get(taskId)?.input.parentTaskId;
   }
 
   /** Each folder before what lies in it. */
@@ -251,17 +234,11 @@ export class DownloadScheduler {
   }
 
   hasActiveTasks(): boolean {
-    return this.states.activeCount > 0;
+    return this.tree.activeCount > 0;
   }
 
   hasPendingSelection(items: readonly DownloadItem[]): boolean {
     return this.selections.has(items);
-  }
-
-  /** The failure needn't be shown: the task gets a new link. */
-  canRefreshExpiredLink(taskId: string, snapshot: TransferTaskSnapshot): boolean {
-    const task = this.tree.get(taskId);
-    return task !== undefined && isExpiredLink(task, snapshot);
   }
 
   /** Answers whether the task has been started anew or forgotten since. */
@@ -269,11 +246,6 @@ export class DownloadScheduler {
     const task = this.tree.get(taskId);
     const attempt = task?.attempt;
     return () => this.tree.get(taskId) === task && task?.attempt === attempt;
-  }
-
-  notifyTaskProgress(taskId: string, loadedBytes: number): void {
-    const task = this.tree.get(taskId);
-    if (task && !task.input.item.isDir) this.states.setLoaded(task, loadedBytes);
   }
 
   private start(task: ScheduledDownload): void {

@@ -1,15 +1,16 @@
 import type { TransferTaskSnapshot } from '../../../common/transferTask';
 import { emptyDownload } from '../model/emptyDownload';
-import type { DownloadWaits as Contract, TransferParts } from '../parts';
+import type { TransferCore } from '../service/TransferCore';
 
 /** Tells the scheduler when a file that the host has begun is at its end, or paused. */
-export class DownloadWaits implements Contract {
+export class DownloadWaits {
   private readonly waiting = new Map<string, (end: TransferTaskSnapshot) => void>();
   /** A small file may be at its end before anyone waits. */
   private readonly early = new Map<string, TransferTaskSnapshot>();
 
-  constructor(private readonly parts: TransferParts) {}
+  constructor(private readonly core: TransferCore) {}
 
+  /** It may come before anyone waits. */
   takeTerminalFrame(frame: TransferTaskSnapshot): void {
     if (!this.answer(frame)) this.early.set(frame.id, frame);
   }
@@ -23,7 +24,7 @@ export class DownloadWaits implements Contract {
   }
 
   async awaitDownloadTerminal(taskId: string, start: TransferTaskSnapshot): Promise<TransferTaskSnapshot> {
-    const { core } = this.parts;
+    const { core } = this;
     const early = this.early.get(taskId);
     this.early.delete(taskId);
     if (early) return early;
@@ -32,17 +33,15 @@ export class DownloadWaits implements Contract {
     return new Promise(resolve => this.waiting.set(taskId, resolve));
   }
 
-  settleDownloadTerminal(taskId: string, status: 'paused' | 'canceled'): void {
-    const { core, downloads } = this.parts;
-    if (status === 'canceled') downloads.cancelStart(taskId);
+  settle(taskId: string, status: 'paused' | 'canceled'): void {
     this.early.delete(taskId);
     if (!this.waiting.has(taskId)) return;
-    const row = core.getTransferStateView()?.downloads.find(({ id }) => id === taskId);
+    const row = this.core.rowOf(taskId, 'download');
     this.answer({ ...(row ?? emptyDownload(taskId, status)), status });
   }
 
   dispose(): void {
-    for (const taskId of this.waiting.keys()) this.settleDownloadTerminal(taskId, 'canceled');
+    for (const taskId of this.waiting.keys()) this.settle(taskId, 'canceled');
     this.early.clear();
   }
 

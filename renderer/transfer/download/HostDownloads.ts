@@ -25,8 +25,8 @@ export class HostDownloads {
     private readonly states: TaskStates,
     private readonly slots: PrioritySemaphore,
     private readonly deps: Pick<SchedulerDeps, 'startDownload' | 'onPackCompleted'>,
-    /** Downloads wait on the host, which needs to know how long it may take. */
-    private readonly hasHostQueue: boolean,
+    /** So many more downloads may wait on the host. */
+    private readonly queueLength: number,
     private readonly resume: (task: ScheduledDownload) => void,
   ) {}
 
@@ -49,16 +49,17 @@ export class HostDownloads {
   }
 
   private async download(task: ScheduledDownload, isCurrent: IsCurrent): Promise<boolean> {
-    const { states, hasHostQueue } = this;
+    const { states, queueLength } = this;
     const { input, expiresAt } = task.link!;
+    const wait = queueLength ? { expiresAt, limit: this.slots.limit - queueLength } : undefined;
     const perf = getTransferPerfReporter();
     const startedAt = performance.now();
-    states.move(task, hasHostQueue ? 'submitted' : 'downloading');
-    if (!hasHostQueue) states.showSoon(task);
+    states.move(task, wait ? 'submitted' : 'downloading');
+    if (!wait) states.showSoon(task);
     let snapshot: TransferTaskSnapshot;
     try {
       const onFrame = (frame: TransferTaskSnapshot) => this.takeFrame(task, isCurrent, frame);
-      snapshot = await this.deps.startDownload(input, onFrame, hasHostQueue ? expiresAt : undefined);
+      snapshot = await this.deps.startDownload(input, onFrame, wait);
     } catch (error) {
       if (!isCurrent()) return false;
       if (error instanceof DownloadLinkExpiredError) {

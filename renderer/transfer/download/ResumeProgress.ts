@@ -1,6 +1,6 @@
 import type { TransferTaskSnapshot } from '../../../common/transferTask';
 import { isStoppedStatus } from '../model/selectors';
-import type { ResumeProgress as Contract, TransferParts } from '../parts';
+import type { TransferCore } from '../service/TransferCore';
 
 type Progress = Pick<TransferTaskSnapshot, 'loadedBytes' | 'totalBytes'>;
 
@@ -8,15 +8,16 @@ type Progress = Pick<TransferTaskSnapshot, 'loadedBytes' | 'totalBytes'>;
  * A resumed download begins at its last finished block, which lies a little behind what was shown; a folder even begins
  * with nothing, until all that is in it has been found again. Their bars wait instead of falling back.
  */
-export class ResumeProgress implements Contract {
+export class ResumeProgress {
   private readonly floors = new Map<string, Progress>();
 
-  constructor(private readonly parts: TransferParts) {}
+  constructor(private readonly core: TransferCore) {}
 
+  /** Of all paused downloads, or of these. */
   remember(taskIds?: readonly string[]): void {
     const wanted = taskIds && new Set(taskIds);
-    for (const { id, status, loadedBytes, totalBytes } of this.parts.core.getTransferStateView()?.downloads ??
-      []) {
+    const { downloads = [] } = this.core.getTransferStateView() ?? {};
+    for (const { id, status, loadedBytes, totalBytes } of downloads) {
       if (status !== 'paused' || loadedBytes <= 0 || loadedBytes >= totalBytes) continue;
       if ((wanted && !wanted.has(id)) || loadedBytes < (this.floors.get(id)?.loadedBytes ?? 0)) continue;
       this.floors.set(id, { loadedBytes, totalBytes });

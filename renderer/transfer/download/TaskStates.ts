@@ -23,7 +23,6 @@ export const isActive = ({ status }: Pick<ScheduledDownload, 'status'>): boolean
 export class TaskStates {
   /** All tasks pause, but those that came later. */
   isPaused = false;
-  activeCount = 0;
   private readonly changedFolders = new Set<ScheduledDownload>();
   private folderTimer?: ReturnType<typeof setTimeout>;
 
@@ -35,9 +34,9 @@ export class TaskStates {
 
   /** Tells nobody yet. */
   move(task: ScheduledDownload, status: ScheduledDownloadStatus): void {
-    this.activeCount -= Number(isActive(task));
+    this.tree.activeCount -= Number(isActive(task));
     task.status = status;
-    this.activeCount += Number(isActive(task));
+    this.tree.activeCount += Number(isActive(task));
     if (task.canceled || status === 'paused') this.selections.settle(task);
     else if (status === 'ready' || status === 'failed') this.selections.settle(task, status === 'ready');
   }

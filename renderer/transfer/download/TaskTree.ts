@@ -3,6 +3,8 @@ import { childClassOf } from './snapshots';
 
 /** All tasks in their order, and what folders add up from all that lies below them. */
 export class TaskTree {
+  /** So many are neither at their end nor paused. */
+  activeCount = 0;
   private readonly tasks = new Map<string, ScheduledDownload>();
   /** Also of folders that come after their children. */
   private readonly children = new Map<string, Set<string>>();

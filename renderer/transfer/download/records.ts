@@ -36,6 +36,13 @@ export interface DirPages {
   }): Promise<DirPage>;
 }
 
+/** A download may wait in the host's queue till its link dies, in milliseconds since the epoch. */
+export interface HostWait {
+  expiresAt: number;
+  /** So many run at once. */
+  limit: number;
+}
+
 export interface SchedulerDeps {
   diskDownloadService: Pick<DiskDownloadService, 'fetchDownloadInfo' | 'fetchPackDownloadInfo'>;
   diskApi: DirPages;
@@ -46,7 +53,7 @@ export interface SchedulerDeps {
   startDownload(
     input: DownloadStartInput,
     onFrame: (snapshot: TransferTaskSnapshot) => void,
-    deadline?: number,
+    wait?: HostWait,
   ): Promise<TransferTaskSnapshot>;
   onTaskStateChange(taskId: string, snapshot: TransferTaskSnapshot): void;
   /** May hold several snapshots of one task, in their order. */

@@ -130,6 +130,9 @@ export interface UploadPrepareResult {
   uploadParams?: UploadParams;
 }
 
+/** Whether the step of the task still counts: asked after each wait. */
+export type IsCurrentStep = () => boolean;
+
 /** Before its first question to the service, a preparation gives its local slot to the next task. */
 export interface NetworkPhaseGate {
   enterNetworkPhase(): Promise<void>;

@@ -1,6 +1,5 @@
 import { configureStore } from '@reduxjs/toolkit';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import type { TransferParts } from '../parts';
 import { transferActions, transferReducer } from '../transferSlice';
 import { OfflineDownloads } from './OfflineDownloads';
 import type { OfflineTaskRecord } from './offlineRecords';
@@ -25,22 +24,20 @@ function pageAndService({ tasks, answersAfter = 1 }: { tasks: OfflineTaskRecord[
   const service = { tasks, answersAfter, questions: 0 };
   const told: string[] = [];
   const offline = new OfflineDownloads({
-    deps: {
-      transferApi: {
-        async fetchOfflineTaskList() {
-          service.questions++;
-          const taskList = service.tasks;
-          await new Promise(resolve => setTimeout(resolve, service.answersAfter));
-          return { taskList };
-        },
-        async deleteOfflineTask({ taskIds }: { taskIds: string[] }) {
-          service.tasks = service.tasks.filter(({ taskId }) => !taskIds.includes(taskId));
-        },
+    transferApi: {
+      async fetchOfflineTaskList() {
+        service.questions++;
+        const taskList = service.tasks;
+        await new Promise(resolve => setTimeout(resolve, service.answersAfter));
+        return { taskList };
       },
-      onOfflineTaskCompleted: ({ taskId }: { taskId: string }) => told.push(taskId),
+      async deleteOfflineTask({ taskIds }: { taskIds: string[] }) {
+        service.tasks = service.tasks.filter(({ taskId }) => !taskIds.includes(taskId));
+      },
     },
+    onOfflineTaskCompleted: ({ taskId }: { taskId: string }) => told.push(taskId),
     core: { dispatch: store.dispatch, getTransferStateView: () => store.getState().transfer },
-  } as unknown as TransferParts);
+  } as unknown as ConstructorParameters<typeof OfflineDownloads>[0]);
   const rows = () => store.getState().transfer.offline.map(({ id, status }) => `${id} ${status}`);
   return { offline, service, store, told, rows };
 }

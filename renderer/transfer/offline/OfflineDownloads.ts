@@ -3,12 +3,22 @@ import type { TransferTaskSnapshot } from '../../../common/transferTask';
 import { messageOf } from '../../foundation/errors';
 import { translate } from '../../foundation/i18n/i18n';
 import { createLogger } from '../../foundation/log';
+import type { PlatformAdapter } from '../../foundation/platform/PlatformAdapter';
 import { OfflineError } from '../model/errors';
 import { localBaseName } from '../model/localPaths';
-import type { OfflineDownloads as Contract, TransferParts } from '../parts';
+import type { TransferCore } from '../service/TransferCore';
+import type { TransferServiceDeps } from '../serviceDeps';
 import { transferActions } from '../transferSlice';
+import type { TransferApi } from '../upload/TransferApi';
 import type { OfflineBtSubmission, OfflineLinkParseResult, OfflineTorrentInfo } from './offlineRecords';
 import { offlineTaskToSnapshot } from './offlineSnapshot';
+
+interface Needs {
+  platform: PlatformAdapter;
+  core: TransferCore;
+  transferApi?: TransferApi;
+  onOfflineTaskCompleted: TransferServiceDeps['onOfflineTaskCompleted'];
+}
 
 const log = createLogger('TransferService');
 const pollEveryMs = 10_000;
@@ -16,7 +26,7 @@ const pollEveryMs = 10_000;
 const isAtWork = ({ status }: TransferTaskSnapshot) => status === 'running' || status === 'queued';
 
 /** Downloads that the service makes by itself, into the drive. The list shows what it says of them. */
-export class OfflineDownloads implements Contract {
+export class OfflineDownloads {
   private timer?: ReturnType<typeof setInterval>;
   private isPolling = false;
   private readonly announced = new Set<string>();
@@ -24,10 +34,10 @@ export class OfflineDownloads implements Contract {
   private turn = 0;
   private shownTurn = 0;
 
-  constructor(private readonly parts: TransferParts) {}
+  constructor(private readonly needs: Needs) {}
 
   async parseTorrent(localPath: string): Promise<OfflineTorrentInfo & { name: string }> {
-    const { transferApi, platform } = this.parts.deps;
+    const { transferApi, platform } = this.needs;
     if (!transferApi) throw parseFailure(translate('TransferApi 未注入，无法解析种子'));
     const torrentHex = await platform.ipc
       .invoke(channels.offline.readTorrentHex, localPath)
@@ -35,7 +45,7 @@ export class OfflineDownloads implements Contract {
         const message = translate('种子文件读取失败');
         throw new OfflineError({ code: 'transfer/offline_read_torrent_failed', message, cause });
       });
-    const name = localBaseName(localPath, this.parts.core.usesWindowsPaths());
+    const name = localBaseName(localPath, this.needs.core.usesWindowsPaths());
     const torrent = await transferApi
       .parseBtTorrent({ torrentName: name, torrentHex })
       .catch((cause: unknown) => {
@@ -44,8 +54,9 @@ export class OfflineDownloads implements Contract {
     return { ...torrent, name };
   }
 
+  /** All but a magnet link is a task already when this answers. */
   async parseUrl(url: string): Promise<OfflineLinkParseResult> {
-    const { transferApi } = this.parts.deps;
+    const { transferApi } = this.needs;
     if (!transferApi) throw parseFailure(translate('TransferApi 未注入，无法解析链接'));
     try {
       return await transferApi.addUrlOfflineTask({ url });
@@ -55,7 +66,7 @@ export class OfflineDownloads implements Contract {
   }
 
   async submit(submission: OfflineBtSubmission): Promise<void> {
-    const { transferApi } = this.parts.deps;
+    const { transferApi } = this.needs;
     if (!transferApi) throw submitFailure(translate('TransferApi 未注入，无法提交离线任务'));
     try {
       await transferApi.addBtOfflineTask(submission);
@@ -69,8 +80,9 @@ export class OfflineDownloads implements Contract {
     this.startPolling();
   }
 
+  /** Puts the service's list in place of the one that is shown. */
   async load(): Promise<TransferTaskSnapshot[]> {
-    const { transferApi } = this.parts.deps;
+    const { transferApi } = this.needs;
     if (!transferApi) return [];
     const turn = ++this.turn;
     const { taskList } = await transferApi.fetchOfflineTaskList();
@@ -83,7 +95,7 @@ export class OfflineDownloads implements Contract {
   }
 
   async remove(taskId: string): Promise<void> {
-    const { transferApi } = this.parts.deps;
+    const { transferApi } = this.needs;
     if (!transferApi) throw submitFailure(translate('TransferApi 未注入，无法删除离线任务'));
     try {
       await transferApi.deleteOfflineTask({ taskIds: [taskId] });
@@ -91,16 +103,16 @@ export class OfflineDownloads implements Contract {
       throw submitFailure(translate('删除离线任务失败'), cause);
     }
     this.shownTurn = ++this.turn;
-    this.parts.core.dispatch(transferActions.taskRemoved({ id: taskId, bucket: 'offline' }));
+    this.needs.core.dispatch(transferActions.taskRemoved({ id: taskId, bucket: 'offline' }));
   }
 
   async retry(task: TransferTaskSnapshot): Promise<void> {
-    const { core, deps } = this.parts;
-    if (!deps.transferApi) {
+    const { core, transferApi } = this.needs;
+    if (!transferApi) {
       log.warn('[TransferService] retryAllFailed: transferApi 未注入，跳过离线任务重试');
       return;
     }
-    await deps.transferApi.continueOfflineTask({ taskIds: [task.id] });
+    await transferApi.continueOfflineTask({ taskIds: [task.id] });
     this.shownTurn = ++this.turn;
     // A row that has ended takes no report of new work.
     const tasks = core.getTransferStateView()?.offline ?? [];
@@ -111,6 +123,7 @@ export class OfflineDownloads implements Contract {
     );
   }
 
+  /** Ends by itself as soon as nothing runs. */
   startPolling(): void {
     if (this.timer) return;
     this.timer = setInterval(() => void this.poll(), pollEveryMs);
@@ -137,7 +150,7 @@ export class OfflineDownloads implements Contract {
 
   /** The list follows the service whole: what is gone there goes here, and what has failed may run again. */
   private show(tasks: TransferTaskSnapshot[]): void {
-    const { core } = this.parts;
+    const { core } = this.needs;
     const finished = new Map(
       core
         .getTransferStateView()
@@ -156,11 +169,11 @@ export class OfflineDownloads implements Contract {
   }
 
   private announce({ id: taskId, name: taskName, targetDirKey: dirKey }: TransferTaskSnapshot): void {
-    const { core, deps } = this.parts;
+    const { core, onOfflineTaskCompleted } = this.needs;
     if (core.isDisposed || this.announced.has(taskId)) return;
     this.announced.add(taskId);
     try {
-      deps.onOfflineTaskCompleted?.({ taskId, taskName, dirKey });
+      onOfflineTaskCompleted?.({ taskId, taskName, dirKey });
     } catch (error) {
       log.error('[TransferService] onOfflineTaskCompleted threw:', error);
     }

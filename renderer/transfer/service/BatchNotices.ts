@@ -1,7 +1,20 @@
 import { isTerminalTransferStatus, type TransferTaskSnapshot } from '../../../common/transferTask';
 import { createLogger } from '../../foundation/log';
+import type { TaskTree } from '../download/TaskTree';
 import type { TransferBatchNotice, TransferDirection } from '../model/records';
-import type { BatchNotices as Contract, TransferParts } from '../parts';
+import type { TransferServiceDeps } from '../serviceDeps';
+import type { CompletionFrames } from './CompletionFrames';
+import type { RowFollower, TransferCore } from './TransferCore';
+
+interface Needs {
+  core: TransferCore;
+  frames: CompletionFrames;
+  scheduled: TaskTree;
+  listeners: Pick<
+    TransferServiceDeps,
+    'onUploadBatchCompleted' | 'onUploadBatchFailed' | 'onDownloadBatchCompleted' | 'onDownloadBatchFailed'
+  >;
+}
 
 const log = createLogger('TransferService');
 
@@ -17,14 +30,20 @@ interface Batch {
 const emptyBatch = (): Batch => ({ active: 0, completed: 0, failed: 0 });
 
 /** Tells once of all transfers that ended together: as soon as none of their direction is left. */
-export class BatchNotices implements Contract {
+export class BatchNotices implements RowFollower {
   private readonly tasks = new Map<string, { direction: TransferDirection; isTerminal: boolean }>();
   private batches = { upload: emptyBatch(), download: emptyBatch() };
   private isDeferred = false;
 
-  constructor(private readonly parts: TransferParts) {}
+  constructor(private readonly needs: Needs) {
+    needs.core.follow(this);
+  }
 
-  trackUpserted(snapshot: TransferTaskSnapshot): void {
+  completed(snapshot: TransferTaskSnapshot): void {
+    this.upserted(snapshot);
+  }
+
+  upserted(snapshot: TransferTaskSnapshot): void {
     const { id, kind, direction, status } = snapshot;
     if (kind !== 'normal') return;
     const isTerminal = isTerminalTransferStatus(status);
@@ -41,7 +60,7 @@ export class BatchNotices implements Contract {
     this.maybeFire(direction);
   }
 
-  trackRemoved(taskIds: readonly string[]): void {
+  removed(taskIds: readonly string[]): void {
     const changed = new Set<TransferDirection>();
     for (const id of taskIds) {
       const task = this.tasks.get(id);
@@ -53,7 +72,7 @@ export class BatchNotices implements Contract {
     for (const direction of changed) this.maybeFire(direction);
   }
 
-  trackRestarted(taskIds: readonly string[]): void {
+  restarted(taskIds: readonly string[]): void {
     for (const id of taskIds) {
       const task = this.tasks.get(id);
       if (!task?.isTerminal || task.direction !== 'download') continue;
@@ -64,10 +83,10 @@ export class BatchNotices implements Contract {
 
   maybeFire(direction: TransferDirection): void {
     const { active, completed, failed, firstCompleted, firstFailed } = this.batches[direction];
-    const isBusy = direction === 'download' && this.parts.scheduler?.hasActiveTasks();
+    const isBusy = direction === 'download' && this.needs.scheduled.activeCount > 0;
     if (this.isDeferred || active > 0 || isBusy || (!completed && !failed)) return;
     this.batches[direction] = emptyBatch();
-    const { deps, frames } = this.parts;
+    const { listeners, frames } = this.needs;
     const tell = direction === 'upload' ? 'Upload' : 'Download';
     if (firstCompleted) {
       frames.sweepDoneTasks(true);
@@ -80,14 +99,15 @@ export class BatchNotices implements Contract {
         localFilePath,
         ...(failed && { failedCount: failed }),
       };
-      this.call(`on${tell}BatchCompleted`, deps[`on${tell}BatchCompleted`], notice);
+      this.call(`on${tell}BatchCompleted`, listeners[`on${tell}BatchCompleted`], notice);
     } else if (firstFailed) {
       const { name, errorMessage } = firstFailed;
       const notice = { count: failed, fileName: name, ...(errorMessage && { errorMessage }) };
-      this.call(`on${tell}BatchFailed`, deps[`on${tell}BatchFailed`], notice);
+      this.call(`on${tell}BatchFailed`, listeners[`on${tell}BatchFailed`], notice);
     }
   }
 
+  /** Rows are replaced meanwhile, and no batch ends by it. */
   async defer<Result>(work: () => Promise<Result>): Promise<Result> {
     this.isDeferred = true;
     try {
@@ -95,6 +115,10 @@ export class BatchNotices implements Contract {
     } finally {
       this.isDeferred = false;
     }
+  }
+
+  replaced(): void {
+    this.reset();
   }
 
   reset(): void {
@@ -111,7 +135,7 @@ export class BatchNotices implements Contract {
   /** A folder counts as one, and what is in it as nothing. */
   private countEnd(snapshot: TransferTaskSnapshot): void {
     const { id, direction, status, parentId } = snapshot;
-    if (status === 'canceled' || parentId || this.parts.scheduler?.getParentTaskId(id)) return;
+    if (status === 'canceled' || parentId || this.needs.scheduled.get(id)?.input.parentTaskId) return;
     const batch = this.batches[direction];
     if (status === 'failed') {
       batch.failed++;

@@ -1,8 +1,42 @@
 import type { TransferTaskSnapshot, TransferTaskStatus } from '../../../common/transferTask';
 import { createLogger } from '../../foundation/log';
+import type { PlatformAdapter } from '../../foundation/platform/PlatformAdapter';
+import type { DownloadContexts } from '../download/DownloadContexts';
+import type { DownloadIntake } from '../download/DownloadIntake';
+import type { DownloadRetries } from '../download/DownloadRetries';
+import type { DownloadScheduler } from '../download/DownloadScheduler';
+import type { HostQueue } from '../download/HostQueue';
+import type { ResumeProgress } from '../download/ResumeProgress';
 import type { TransferDirection } from '../model/records';
-import type { BulkOperations as Contract, TransferParts } from '../parts';
+import type { OfflineDownloads } from '../offline/OfflineDownloads';
+import type { TransferServiceDeps } from '../serviceDeps';
+import type { TransferAttemptTracker } from '../tracking/TransferAttemptTracker';
 import { type TransferState, transferActions } from '../transferSlice';
+import type { UploadIntake } from '../upload/UploadIntake';
+import type { UploadRequeue } from '../upload/UploadRequeue';
+import type { UploadRetries } from '../upload/UploadRetries';
+import type { UploadScheduler } from '../upload/UploadScheduler';
+import type { TaskControls } from './TaskControls';
+import type { TransferCore } from './TransferCore';
+
+interface Needs {
+  platform: PlatformAdapter;
+  core: TransferCore;
+  controls: TaskControls;
+  progress: ResumeProgress;
+  tracker: TransferAttemptTracker;
+  intake: UploadIntake;
+  requeue: UploadRequeue;
+  uploadRetries: UploadRetries;
+  uploadScheduler: UploadScheduler;
+  downloadContexts: DownloadContexts;
+  downloadIntake: DownloadIntake;
+  downloadRetries: DownloadRetries;
+  hostQueue: HostQueue;
+  scheduler?: DownloadScheduler;
+  offline: OfflineDownloads;
+  onTaskDismissed: TransferServiceDeps['onTaskDismissed'];
+}
 
 const log = createLogger('TransferService');
 
@@ -20,15 +54,15 @@ const isActive = hasStatus('running', 'preparing', 'queued', 'paused');
 const breath = () => new Promise(resolve => setTimeout(resolve));
 
 /** What a person does with all tasks at once. Each such wish waits until the one before it is done. */
-export class BulkOperations implements Contract {
+export class BulkOperations {
   private last: Promise<unknown> = Promise.resolve();
 
-  constructor(private readonly parts: TransferParts) {}
+  constructor(private readonly needs: Needs) {}
 
   async retryAllFailed(direction?: TransferDirection): Promise<void> {
     const state = this.state();
     if (!state) return;
-    const { uploadRetries, downloadRetries, offline } = this.parts;
+    const { uploadRetries, downloadRetries, offline } = this.needs;
     if (direction !== 'download') {
       // One by one, thousands would take a minute.
       const others = await uploadRetries.retryUploads(state.uploads.filter(isFailed));
@@ -60,13 +94,13 @@ export class BulkOperations implements Contract {
   }
 
   clearAllFailed(): void {
-    const { deps, tracker, controls, core } = this.parts;
+    const { onTaskDismissed, tracker, controls, core } = this.needs;
     const state = this.state();
     if (!state) return;
     for (const [bucket, direction] of [['uploads', 'upload'] as const, ['downloads', 'download'] as const]) {
       const failed = state[bucket].filter(isFailed);
       for (const { id, status } of failed) {
-        if (status === 'failed') deps.onTaskDismissed?.(id, tracker.getJourneyId(id));
+        if (status === 'failed') onTaskDismissed?.(id, tracker.getJourneyId(id));
         tracker.forgetTask(id);
         controls.cleanupTaskResources(id, direction);
       }
@@ -77,7 +111,7 @@ export class BulkOperations implements Contract {
   }
 
   clearAllCompleted(): void {
-    const { controls, tracker, core } = this.parts;
+    const { controls, tracker, core } = this.needs;
     const state = this.state();
     if (!state) return;
     for (const [bucket, direction] of [['uploads', 'upload'] as const, ['downloads', 'download'] as const]) {
@@ -94,12 +128,12 @@ export class BulkOperations implements Contract {
   /** Their rows go as the service answers. */
   private removeOffline(tasks: TransferTaskSnapshot[], operation: string): void {
     for (const { id } of tasks) {
-      void this.attempt(`${operation}: removeOfflineTask(${id})`, () => this.parts.offline.remove(id));
+      void this.attempt(`${operation}: removeOfflineTask(${id})`, () => this.needs.offline.remove(id));
     }
   }
 
   private async start(direction?: TransferDirection): Promise<void> {
-    const { scheduler, uploadScheduler, intake, requeue, downloads, controls, progress } = this.parts;
+    const { scheduler, uploadScheduler, intake, requeue, downloadContexts, controls, progress } = this.needs;
     if (!this.state()) return;
     if (direction !== 'download') {
       uploadScheduler.resume();
@@ -107,8 +141,8 @@ export class BulkOperations implements Contract {
     }
     const pausing = new Set<string>();
     if (direction !== 'upload') {
-      for (const id of controls.pendingDownloadPauses.keys()) pausing.add(id);
-      controls.pendingDownloadPauses.clear();
+      for (const id of downloadContexts.pauses.keys()) pausing.add(id);
+      downloadContexts.pauses.clear();
       progress.remember();
       scheduler?.resume();
     }
@@ -118,11 +152,11 @@ export class BulkOperations implements Contract {
     const pausedDownloads =
       direction === 'upload' ? [] : state.downloads.filter(task => this.isLeftPaused(task, pausing));
     for (const { id } of pausedDownloads) {
-      const restored = downloads.restoredDownloads.get(id);
+      const restored = downloadContexts.restored.get(id);
       if (restored) restored.paused = false;
     }
     if (pausedUploads.length)
-      await this.attempt('startAll: requeueUploads', () => requeue.requeueUploads(pausedUploads, 'paused'));
+      await this.attempt('startAll: requeue', () => requeue.requeue(pausedUploads, 'paused'));
     const failed = state.downloads.filter(isFailed);
     await this.each(
       this.withoutDescendantsOfRetryingFolders(state.downloads, pausedDownloads, failed),
@@ -136,16 +170,16 @@ export class BulkOperations implements Contract {
   private isLeftPaused(task: TransferTaskSnapshot, pausing: ReadonlySet<string>): boolean {
     const isUnfinished = hasStatus('queued', 'preparing', 'running', 'paused')(task);
     if (!isUnfinished || (task.status !== 'paused' && !pausing.has(task.id))) return false;
-    const held = this.parts.scheduler?.getTaskStatus(task.id);
+    const held = this.needs.scheduler?.getTaskStatus(task.id);
     return held === undefined || held === 'submitted' || held === 'downloading';
   }
 
   private async pause(direction?: TransferDirection): Promise<void> {
-    const { core, scheduler, uploadScheduler, intake, downloadIntake } = this.parts;
+    const { hostQueue, scheduler, uploadScheduler, intake, downloadIntake } = this.needs;
     const state = this.state();
     if (!state) return;
     const known = new Set(state.downloads.filter(isActive).map(({ id }) => id));
-    const inScope = ({ id }: TransferTaskSnapshot) => !core.useNativeDownloadQueue || known.has(id);
+    const inScope = ({ id }: TransferTaskSnapshot) => !hostQueue.isUsed || known.has(id);
 
     if (direction !== 'download') {
       intake.pauseIntakes();
@@ -154,8 +188,8 @@ export class BulkOperations implements Contract {
     if (direction !== 'upload') {
       downloadIntake.pauseIntakes();
       scheduler?.pause();
-      const waiting = [...known].filter(id => core.isSubmittedDownload(id));
-      if (waiting.length) await core.withdrawQueuedDownloads('paused', waiting);
+      const waiting = [...known].filter(id => this.isSubmitted(id));
+      if (waiting.length) await hostQueue.withdraw('paused', waiting);
     }
     if (direction !== 'download') {
       await this.pausePreparing();
@@ -163,7 +197,7 @@ export class BulkOperations implements Contract {
     }
     if (direction === 'upload') return;
     const running = this.state()!.downloads.filter(
-      task => inScope(task) && (hasStatus('running')(task) || core.isSubmittedDownload(task.id)),
+      task => inScope(task) && (hasStatus('running')(task) || this.isSubmitted(task.id)),
     );
     await this.pauseRunning('download', running);
     this.showPaused(
@@ -173,7 +207,7 @@ export class BulkOperations implements Contract {
 
   /** Uploads that have not begun to move: they leave their scheduler, and a start queues them anew. */
   private async pausePreparing(): Promise<void> {
-    const { core, uploadScheduler, deps } = this.parts;
+    const { platform, core, uploadScheduler } = this.needs;
     const waiting = this.state()!.uploads.filter(hasStatus('queued', 'preparing'));
     const onHost = waiting.filter(({ id, status }) => status === 'preparing' && core.handles.has(id));
     for (const { id } of onHost) {
@@ -183,30 +217,30 @@ export class BulkOperations implements Contract {
     for (const { id } of waiting) uploadScheduler.cancel(id);
     this.showPaused(waiting);
     await inFlight(onHost, ({ id }) =>
-      this.attempt(`pauseAll: pause preparing(${id})`, () => deps.platform.upload.pause(id)),
+      this.attempt(`pauseAll: pause preparing(${id})`, () => platform.upload.pause(id)),
     );
   }
 
   private showPaused(tasks: TransferTaskSnapshot[]): void {
     if (!tasks.length) return;
-    for (const { id } of tasks) this.parts.tracker.pause(id);
+    for (const { id } of tasks) this.needs.tracker.pause(id);
     const paused = tasks.map(task => ({ ...task, status: 'paused' as const }));
-    this.parts.core.dispatch(transferActions.tasksUpserted(paused));
+    this.needs.core.dispatch(transferActions.tasksUpserted(paused));
   }
 
   private async pauseRunning(direction: TransferDirection, tasks: TransferTaskSnapshot[]): Promise<void> {
-    const { core, controls, tracker } = this.parts;
+    const { controls, tracker } = this.needs;
     for (const { id } of tasks) tracker.pause(id);
     await inFlight(tasks, async ({ id }) => {
       const rows = this.state()?.[direction === 'upload' ? 'uploads' : 'downloads'] ?? [];
       const isRunning = rows.find(row => row.id === id)?.status === 'running';
-      if (!isRunning && !(direction === 'download' && core.isSubmittedDownload(id))) return;
+      if (!isRunning && !(direction === 'download' && this.isSubmitted(id))) return;
       await this.attempt(`pauseAll: pause(${id}, ${direction})`, () => controls.pause(id, direction));
     });
   }
 
   private async cancel(direction?: TransferDirection): Promise<void> {
-    const { core, scheduler, uploadScheduler, intake, downloadIntake, tracker } = this.parts;
+    const { hostQueue, scheduler, uploadScheduler, intake, downloadIntake, tracker } = this.needs;
     const state = this.state();
     if (!state) return;
     const uploads = direction === 'download' ? [] : state.uploads.filter(isActive);
@@ -229,7 +263,7 @@ export class BulkOperations implements Contract {
       }
       downloadIntake.cancelIntakes();
       scheduler?.cancelAll();
-      await core.withdrawQueuedDownloads('canceled');
+      await hostQueue.withdraw('canceled');
     }
     await this.remove('upload', uploads);
     // A download that was started anew meanwhile stays.
@@ -244,13 +278,13 @@ export class BulkOperations implements Contract {
     const removed: string[] = [];
     for (const [at, task] of tasks.entries()) {
       if (isWanted(task)) {
-        this.parts.controls.deactivateTask(task.id, direction, !task.isOver);
+        this.needs.controls.deactivateTask(task.id, direction, !task.isOver);
         removed.push(task.id);
       }
       if (at % tasksAtOnce === tasksAtOnce - 1) await breath();
     }
     const bucket = direction === 'upload' ? 'uploads' : 'downloads';
-    if (removed.length) this.parts.core.dispatch(transferActions.tasksRemoved({ ids: removed, bucket }));
+    if (removed.length) this.needs.core.dispatch(transferActions.tasksRemoved({ ids: removed, bucket }));
   }
 
   /** A folder that is queued anew finds all that is in it by itself. */
@@ -259,12 +293,12 @@ export class BulkOperations implements Contract {
     candidates: TransferTaskSnapshot[],
     pool: readonly TransferTaskSnapshot[],
   ): TransferTaskSnapshot[] {
-    const { scheduler, downloads } = this.parts;
+    const { scheduler, downloadContexts } = this.needs;
     const folders = new Set(
       pool
         .filter(
           ({ id }) =>
-            scheduler?.getTaskStatus(id) === undefined && downloads.downloadPendingInputs.get(id)?.item.isDir,
+            scheduler?.getTaskStatus(id) === undefined && downloadContexts.pending.get(id)?.item.isDir,
         )
         .map(({ id }) => id),
     );
@@ -280,8 +314,13 @@ export class BulkOperations implements Contract {
     });
   }
 
+  /** It waits in the host's queue. */
+  private isSubmitted(taskId: string): boolean {
+    return this.needs.scheduler?.getTaskStatus(taskId) === 'submitted';
+  }
+
   private state(): TransferState | undefined {
-    return this.parts.core.getTransferStateView();
+    return this.needs.core.getTransferStateView();
   }
 
   private inTurn(operation: () => Promise<void>): Promise<void> {

@@ -1,7 +1,7 @@
 import { isTerminalTransferStatus, type TransferTaskSnapshot } from '../../../common/transferTask';
 import { Gathered } from '../Gathered';
-import type { CompletionFrames as Contract, TransferParts } from '../parts';
 import { transferActions } from '../transferSlice';
+import type { RowFollower, TransferCore } from './TransferCore';
 
 /** So long a finished task shows as done at least. */
 const leastDoneMs = 16;
@@ -29,25 +29,28 @@ const asDone = (snapshot: TransferTaskSnapshot): TransferTaskSnapshot => ({
  * A finished transfer shows as done for a moment before it moves to the finished ones, and many of them go one after
  * the other, so that people can follow.
  */
-export class CompletionFrames implements Contract {
-  private readonly completed = new Gathered(snapshots => this.showDone(snapshots));
-  private readonly finalized = new Gathered(snapshots => this.showCompleted(snapshots));
+export class CompletionFrames implements RowFollower {
+  private readonly ended = new Gathered(snapshots => this.showDone(snapshots));
+  private readonly finalized = new Gathered(snapshots => this.core.put(snapshots));
   private readonly waitingForTask = new Map<string, { snapshot: TransferTaskSnapshot; at: number }>();
   private readonly doneTasks = new Map<string, DoneTask>();
   private nextFinalizeAt = 0;
   private sweeper?: ReturnType<typeof setInterval>;
 
-  constructor(private readonly parts: TransferParts) {}
-
-  deferCompletedFrame(snapshot: TransferTaskSnapshot): void {
-    this.completed.add(snapshot);
+  constructor(private readonly core: TransferCore) {
+    core.follow(this);
   }
 
+  completed(snapshot: TransferTaskSnapshot): void {
+    this.ended.add(snapshot);
+  }
+
+  /** Without waiting for others. */
   showDeferred(): void {
-    this.completed.flush();
+    this.ended.flush();
   }
 
-  rewriteCompletedFrame<Action>(action: Action): Action {
+  rewrite<Change>(action: Change): Change {
     if (transferActions.tasksUpserted.match(action)) {
       if (!action.payload.some(isCompletion)) return action;
       return transferActions.tasksUpserted(
@@ -56,7 +59,7 @@ export class CompletionFrames implements Contract {
           this.scheduleFinalize(snapshot);
           return asDone(snapshot);
         }),
-      ) as Action;
+      ) as Change;
     }
     if (transferActions.hydrate.match(action)) {
       const finished = (tasks: TransferTaskSnapshot[]) =>
@@ -66,19 +69,24 @@ export class CompletionFrames implements Contract {
         uploads: finished(uploads),
         downloads: finished(downloads),
         offline: finished(offline),
-      }) as Action;
+      }) as Change;
     }
     return action;
   }
 
-  replayPendingTerminalFrame({ id, status }: TransferTaskSnapshot): void {
+  upserted({ id, status }: TransferTaskSnapshot): void {
     const held = this.waitingForTask.get(id);
     if (!held) return;
     this.waitingForTask.delete(id);
     if (Date.now() - held.at > waitForTaskMs || isTerminalTransferStatus(status)) return;
-    this.parts.core.dispatch(transferActions.taskUpserted(held.snapshot));
+    this.ended.add(held.snapshot);
   }
 
+  replaced(): void {
+    this.clearDoneTimers();
+  }
+
+  /** Nothing that was held back of these tasks is shown any more. */
   forget(taskIds: Iterable<string>): void {
     const ids = new Set(taskIds);
     for (const id of ids) {
@@ -86,7 +94,7 @@ export class CompletionFrames implements Contract {
       this.doneTasks.delete(id);
       this.waitingForTask.delete(id);
     }
-    this.completed.forget(ids);
+    this.ended.forget(ids);
     this.finalized.forget(ids);
   }
 
@@ -94,7 +102,7 @@ export class CompletionFrames implements Contract {
     for (const { timer } of this.doneTasks.values()) clearTimeout(timer);
     this.doneTasks.clear();
     this.waitingForTask.clear();
-    this.completed.clear();
+    this.ended.clear();
     this.finalized.clear();
     this.nextFinalizeAt = 0;
     this.stopSweeper();
@@ -102,7 +110,7 @@ export class CompletionFrames implements Contract {
 
   /** Rows whose moment has passed, or all that show as done, are finished now. */
   sweepDoneTasks(isForced = false): void {
-    const { uploads = [], downloads = [] } = this.parts.core.getTransferStateView() ?? {};
+    const { uploads = [], downloads = [] } = this.core.getTransferStateView() ?? {};
     const done = [...uploads, ...downloads].filter(
       ({ status, kind }) => status === 'done' && kind === 'normal',
     );
@@ -119,19 +127,18 @@ export class CompletionFrames implements Contract {
       clearTimeout(this.doneTasks.get(id)?.timer);
       this.doneTasks.delete(id);
     }
-    this.showCompleted(overdue.map(task => ({ ...task, status: 'completed' })));
+    this.core.put(overdue.map(task => ({ ...task, status: 'completed' })));
   }
 
   private showDone(snapshots: TransferTaskSnapshot[]): void {
-    const { core } = this.parts;
-    const state = core.getTransferStateView();
+    const state = this.core.getTransferStateView();
     const known = state && new Set([...state.uploads, ...state.downloads].map(({ id }) => id));
     const shown: TransferTaskSnapshot[] = [];
     for (const snapshot of snapshots) {
       if (!known || known.has(snapshot.id)) shown.push(snapshot);
       else this.waitingForTask.set(snapshot.id, { snapshot, at: Date.now() });
     }
-    this.dispatchTerminalBatch(shown.map(asDone));
+    this.core.put(shown.map(asDone));
     for (const snapshot of shown) this.scheduleFinalize(snapshot);
   }
 
@@ -152,21 +159,6 @@ export class CompletionFrames implements Contract {
     }, finalizeAt - now);
     this.doneTasks.set(id, { timer, finalizeAt });
     this.sweeper ??= setInterval(() => this.sweepDoneTasks(), sweepMs);
-  }
-
-  private showCompleted(snapshots: TransferTaskSnapshot[]): void {
-    this.dispatchTerminalBatch(snapshots);
-    for (const snapshot of snapshots) this.parts.notices.trackUpserted(snapshot);
-  }
-
-  /** Straight to the store: these are not to be held back once more. */
-  private dispatchTerminalBatch(snapshots: TransferTaskSnapshot[]): void {
-    const { core } = this.parts;
-    if (core.isDisposed || !snapshots.length) return;
-    const [only] = snapshots;
-    core.rawDispatch(
-      snapshots.length === 1 ? transferActions.taskUpserted(only!) : transferActions.tasksUpserted(snapshots),
-    );
   }
 
   private stopSweeper(): void {

@@ -1,11 +1,22 @@
-import { channels } from '../../../bridge/channels';
 import { isTerminalTransferStatus } from '../../../common/transferTask';
 import { createLogger } from '../../foundation/log';
+import type { DownloadScheduler } from '../download/DownloadScheduler';
+import type { HostQueue } from '../download/HostQueue';
 import type { TransferDirection } from '../model/records';
 import { computeSmartParallelism } from '../model/smartParallelism';
-import type { Parallelism as Contract, TransferParts } from '../parts';
+import type { UploadScheduler } from '../upload/UploadScheduler';
+import type { TransferCore } from './TransferCore';
 
 const log = createLogger('TransferService');
+
+interface Needs {
+  core: TransferCore;
+  scheduler?: DownloadScheduler;
+  uploadScheduler: UploadScheduler;
+  hostQueue: HostQueue;
+  maxDownload?: number;
+  maxUpload?: number;
+}
 
 /** What a setting of 0 or less asks for. */
 const automaticLimit = 10;
@@ -28,15 +39,14 @@ const isSize = (size: unknown): size is number =>
   typeof size === 'number' && size > 0 && Number.isFinite(size);
 
 /** How many transfers run at once. */
-export class Parallelism implements Contract {
+export class Parallelism {
   private readonly downloads: Side;
   private readonly uploads: Side;
   private isUploadSettingKnown = false;
 
-  constructor(private readonly parts: TransferParts) {
-    const { schedulerOptions, uploadSchedulerOptions } = parts.deps;
-    this.downloads = { ...side(schedulerOptions?.maxDownload ?? 2), poolSize: 6 };
-    this.uploads = side(uploadSchedulerOptions?.maxUpload ?? 2);
+  constructor(private readonly needs: Needs) {
+    this.downloads = { ...side(needs.maxDownload ?? 2), poolSize: 6 };
+    this.uploads = side(needs.maxUpload ?? 2);
   }
 
   applyDownloadParallelism(value: number): void {
@@ -84,7 +94,7 @@ export class Parallelism implements Contract {
     const { uploads } = this;
     if (uploads.isThrottled === isOn) return;
     uploads.isThrottled = isOn;
-    this.parts.uploadScheduler.setMaxUpload(isOn ? 1 : uploads.limit);
+    this.needs.uploadScheduler.setMaxUpload(isOn ? 1 : uploads.limit);
   }
 
   /** More at once than there is to do would only split the line. */
@@ -105,26 +115,23 @@ export class Parallelism implements Contract {
   }
 
   private limitUploads(limit: number): void {
-    const { uploads, parts } = this;
+    const { uploads, needs } = this;
     uploads.limit = limit;
-    if (!uploads.isThrottled) parts.uploadScheduler.setMaxUpload(limit);
-    parts.uploadScheduler.setMaxPrepare(limit + preparedAhead);
+    if (!uploads.isThrottled) needs.uploadScheduler.setMaxUpload(limit);
+    needs.uploadScheduler.setMaxPrepare(limit + preparedAhead);
   }
 
   private limitDownloads(limit: number): void {
-    const { scheduler, core, deps } = this.parts;
+    const { scheduler, hostQueue } = this.needs;
     this.downloads.limit = limit;
     if (!scheduler) return;
     scheduler.setMaxDownload(limit);
     scheduler.setMaxPrefetch(limit + preparedAhead);
-    if (!core.useNativeDownloadQueue) return;
-    deps.platform.ipc
-      .invoke(channels.download.setQueueLimit, limit)
-      .catch(error => log.error('[TransferService] 更新主进程下载并发失败:', error));
+    void hostQueue.setLimit(limit);
   }
 
   private pendingWorkOf(direction: TransferDirection): number {
-    const state = this.parts.core.getTransferStateView();
+    const state = this.needs.core.getTransferStateView();
     const tasks = (direction === 'upload' ? state?.uploads : state?.downloads) ?? [];
     return tasks.filter(({ kind, status }) => kind === 'normal' && !isTerminalTransferStatus(status)).length;
   }

@@ -1,85 +1,115 @@
-import {
-  isTerminalTransferStatus,
-  type TransferTaskSnapshot,
-  type TransferTaskStatus,
-} from '../../../common/transferTask';
+import { isTerminalTransferStatus, type TransferTaskStatus } from '../../../common/transferTask';
 import { groupBy } from '../../drive/services/batches';
-import { translate } from '../../foundation/i18n/i18n';
-import type { TransferDirection, UploadContext, UploadIntent } from '../model/records';
-import type { TaskControls as Contract, TransferParts } from '../parts';
-import { type TransferBucket, transferActions } from '../transferSlice';
+import type { PlatformAdapter } from '../../foundation/platform/PlatformAdapter';
+import type { DownloadContexts } from '../download/DownloadContexts';
+import type { DownloadHandOff } from '../download/DownloadHandOff';
+import type { DownloadRetries } from '../download/DownloadRetries';
+import type { DownloadScheduler } from '../download/DownloadScheduler';
+import type { FolderBatches } from '../download/FolderBatches';
+import type { HostQueue } from '../download/HostQueue';
+import type { ResumeProgress } from '../download/ResumeProgress';
+import type { TransferDirection, UploadContext } from '../model/records';
+import type { TransferServiceDeps } from '../serviceDeps';
+import type { TransferAttemptTracker } from '../tracking/TransferAttemptTracker';
+import { bucketOf, transferActions } from '../transferSlice';
+import { canRecoverUpload } from '../upload/canRecoverUpload';
+import type { EditUploads } from '../upload/EditUploads';
+import { makeUploadSnapshot } from '../upload/makeUploadSnapshot';
+import type { UploadContexts } from '../upload/UploadContexts';
+import type { UploadIntake } from '../upload/UploadIntake';
+import type { UploadRequeue } from '../upload/UploadRequeue';
+import type { UploadScheduler } from '../upload/UploadScheduler';
+import type { CompletionFrames } from './CompletionFrames';
+import type { TransferCore } from './TransferCore';
 
-const bucketOf = (direction: TransferDirection): TransferBucket =>
-  direction === 'upload' ? 'uploads' : 'downloads';
+interface Needs {
+  platform: PlatformAdapter;
+  core: TransferCore;
+  frames: CompletionFrames;
+  progress: ResumeProgress;
+  tracker: TransferAttemptTracker;
+  uploadContexts: UploadContexts;
+  uploadScheduler: UploadScheduler;
+  edits: EditUploads;
+  intake: UploadIntake;
+  requeue: UploadRequeue;
+  downloadContexts: DownloadContexts;
+  downloads: DownloadHandOff;
+  hostQueue: HostQueue;
+  folderBatches: FolderBatches;
+  downloadRetries: DownloadRetries;
+  scheduler?: DownloadScheduler;
+  onTaskDismissed: TransferServiceDeps['onTaskDismissed'];
+}
 
 const stillActive: readonly TransferTaskStatus[] = ['running', 'preparing', 'queued', 'paused'];
 
 /** What a person does with one task: the schedulers, the host and the row learn of it in the right order. */
-export class TaskControls implements Contract {
-  readonly pendingDownloadPauses = new Map<string, symbol>();
-
-  constructor(private readonly parts: TransferParts) {}
+export class TaskControls {
+  constructor(private readonly needs: Needs) {}
 
   async pause(taskId: string, direction: TransferDirection): Promise<void> {
-    const { core, scheduler, tracker, intake, downloads, downloadWaits, deps } = this.parts;
+    const { platform, core, scheduler, tracker, uploadContexts, downloadContexts, downloads } = this.needs;
     if (direction === 'download' && scheduler?.isDirTask(taskId)) return;
     core.pausedTasks.add(taskId);
     tracker.pause(taskId);
     if (direction === 'upload') {
       core.release(taskId);
-      await deps.platform.upload.pause(taskId);
-      this.dispatchStatusChange(taskId, direction, 'paused');
-      const context = intake.uploadContexts.get(taskId);
-      if (context) intake.persistUploadContext(taskId, context);
+      await platform.upload.pause(taskId);
+      core.showStatus(taskId, direction, 'paused');
+      const context = uploadContexts.get(taskId);
+      if (context) uploadContexts.store(taskId, context);
       return;
     }
     // It hasn't reached the host yet.
     if (scheduler?.pauseTask(taskId)) {
-      this.dispatchStatusChange(taskId, direction, 'paused');
+      core.showStatus(taskId, direction, 'paused');
       return;
     }
-    downloadWaits.settleDownloadTerminal(taskId, 'paused');
+    downloads.settle(taskId, 'paused');
+    const { pauses } = downloadContexts;
     const mine = Symbol(taskId);
-    this.pendingDownloadPauses.set(taskId, mine);
+    pauses.set(taskId, mine);
     let isMine = false;
     try {
-      await deps.platform.download.pause(taskId);
+      await platform.download.pause(taskId);
     } finally {
-      isMine = this.pendingDownloadPauses.get(taskId) === mine;
-      if (isMine) this.pendingDownloadPauses.delete(taskId);
+      isMine = pauses.get(taskId) === mine;
+      if (isMine) pauses.delete(taskId);
     }
     // Whoever went on with the task meanwhile rules over its row.
     if (!isMine) return;
-    this.dispatchStatusChange(taskId, direction, 'paused');
-    const context = downloads.downloadContexts.get(taskId);
-    if (context) deps.persistenceCallbacks?.setDownloadContext(taskId, context);
+    core.showStatus(taskId, direction, 'paused');
+    const start = downloadContexts.starts.get(taskId);
+    if (start) downloadContexts.keepStart(taskId, start);
   }
 
   resume(taskId: string, direction: TransferDirection): Promise<void> {
     return direction === 'upload' ? this.resumeUpload(taskId) : this.resumeDownload(taskId);
   }
 
+  /** A download, with all that lies in its folder. */
   async cancel(taskId: string): Promise<void> {
-    const { core, scheduler, tracker, downloads, uploadReports, deps } = this.parts;
+    const { platform, core, scheduler, tracker, downloadContexts, hostQueue, folderBatches } = this.needs;
     const descendants = scheduler?.getDescendantTaskIds(taskId) ?? [];
     for (const id of descendants) tracker.settleCancelled(id, 'cascade_parent');
     tracker.settleCancelled(taskId, 'cancel');
-    if (scheduler?.isDirTask(taskId)) uploadReports.sealDirBatch(taskId);
+    if (scheduler?.isDirTask(taskId)) folderBatches.seal(taskId);
 
     const onHost = descendants.filter(id => this.isOnHost(id));
     const isSameAttempt = scheduler?.captureTaskAttempt(taskId);
     const handler = core.progressHandlers.get(taskId);
-    downloads.quitDownloadIds.delete(taskId);
+    downloadContexts.cutOff.delete(taskId);
     scheduler?.cancel(taskId);
-    if (descendants.length) void core.withdrawQueuedDownloads('canceled', descendants);
+    if (descendants.length) void hostQueue.withdraw('canceled', descendants);
     for (const id of onHost) {
       this.letGo(id);
       core.release(id);
-      void deps.platform.download.cancel(id).catch(() => {}); // the folder is canceled either way
+      void platform.download.cancel(id).catch(() => {}); // the folder is canceled either way
     }
     this.letGo(taskId);
     if (scheduler?.isDirTask(taskId)) return;
-    await deps.platform.download.cancel(taskId);
+    await platform.download.cancel(taskId);
     const isReplaced = isSameAttempt?.() === false || core.progressHandlers.get(taskId) !== handler;
     if (core.isDisposed || isReplaced) return;
     core.release(taskId);
@@ -87,102 +117,85 @@ export class TaskControls implements Contract {
   }
 
   async cancelUpload(taskId: string): Promise<void> {
-    const { core, tracker, uploadScheduler, deps } = this.parts;
+    const { platform, core, tracker, uploadScheduler } = this.needs;
     tracker.settleCancelled(taskId, 'cancel_upload');
     uploadScheduler.cancel(taskId);
-    await deps.platform.upload.cancel(taskId);
+    await platform.upload.cancel(taskId);
     core.release(taskId);
     // The host tells only of what it had begun.
     this.showCanceled(taskId, 'upload');
   }
 
   removeTask(taskId: string, direction: TransferDirection): void {
-    const { core, scheduler, uploadReports } = this.parts;
+    const { core, scheduler, hostQueue, folderBatches } = this.needs;
     const bucket = bucketOf(direction);
-    const row = this.rowOf(taskId, direction);
+    const row = core.rowOf(taskId, direction);
     const descendants = direction === 'download' ? this.allIn(taskId, row?.isDir) : [];
     if (descendants.length) {
-      void core.withdrawQueuedDownloads('canceled', descendants);
+      void hostQueue.withdraw('canceled', descendants);
       const statuses = new Map(core.getTransferStateView()?.downloads.map(row => [row.id, row.status]));
       // All together: one by one, thousands of rows would each show that they are canceled before they go.
       scheduler?.cancel(taskId);
       for (const id of descendants) this.deactivateTask(id, direction, false, statuses.get(id));
       core.dispatch(transferActions.tasksRemoved({ ids: descendants, bucket }));
     }
-    if (direction === 'download' && scheduler?.isDirTask(taskId)) uploadReports.sealDirBatch(taskId);
+    if (direction === 'download' && scheduler?.isDirTask(taskId)) folderBatches.seal(taskId);
     this.deactivateTask(taskId, direction, false, row?.status);
     core.dispatch(transferActions.taskRemoved({ id: taskId, bucket }));
-  }
-
-  dispatchStatusChange(taskId: string, direction: TransferDirection, status: TransferTaskStatus): void {
-    const row = this.rowOf(taskId, direction);
-    if (row) this.parts.core.dispatch(transferActions.taskUpserted({ ...row, status }));
-  }
-
-  canRecoverUpload({ wasSafeBox, safeToken }: UploadIntent, row?: TransferTaskSnapshot): boolean {
-    if (!wasSafeBox || safeToken) return true;
-    const errorMessage = translate('保险箱任务需重新验证密码');
-    if (row && (row.status !== 'failed' || row.errorMessage !== errorMessage))
-      this.parts.core.dispatch(transferActions.taskUpserted({ ...row, status: 'failed', errorMessage }));
-    return false;
   }
 
   deactivateTask(
     taskId: string,
     direction: TransferDirection,
     isForced = false,
-    status = this.rowOf(taskId, direction)?.status,
+    status = this.needs.core.rowOf(taskId, direction)?.status,
   ): void {
-    const { downloads, downloadWaits, progress, tracker, deps, scheduler, uploadScheduler } = this.parts;
-    downloads.quitDownloadIds.delete(taskId);
+    const { platform, downloadContexts, downloads, progress, tracker, scheduler, uploadScheduler } =
+      this.needs;
+    downloadContexts.cutOff.delete(taskId);
     progress.forget(taskId);
     if (isForced || (status && stillActive.includes(status))) {
       const reason = direction === 'upload' ? 'cancel_upload' : 'cancel';
       tracker.settleCancelled(taskId, isForced ? reason : 'remove');
       if (direction === 'upload') {
         uploadScheduler.cancel(taskId);
-        void deps.platform.upload.cancel(taskId).catch(() => {}); // the row is gone either way
+        void platform.upload.cancel(taskId).catch(() => {}); // the row is gone either way
       } else {
         scheduler?.cancel(taskId);
-        downloadWaits.settleDownloadTerminal(taskId, 'canceled');
-        void deps.platform.download.cancel(taskId).catch(() => {});
+        downloads.settle(taskId, 'canceled');
+        void platform.download.cancel(taskId).catch(() => {});
       }
-    } else if (status === 'failed') deps.onTaskDismissed?.(taskId, tracker.getJourneyId(taskId));
+    } else if (status === 'failed') this.needs.onTaskDismissed?.(taskId, tracker.getJourneyId(taskId));
     else if (!status) tracker.settleCancelled(taskId, 'remove');
     tracker.forgetTask(taskId);
     this.cleanupTaskResources(taskId, direction);
   }
 
   cleanupTaskResources(taskId: string, direction: TransferDirection): void {
-    const { core, frames, intake, downloads, scheduler, deps } = this.parts;
-    this.pendingDownloadPauses.delete(taskId);
+    const { core, frames, uploadContexts, downloadContexts, scheduler } = this.needs;
     frames.forget([taskId]);
     core.pausedTasks.delete(taskId);
     core.release(taskId);
     if (direction === 'upload') {
-      intake.uploadContexts.delete(taskId);
-      deps.persistenceCallbacks?.removeUploadContext(taskId);
+      uploadContexts.forget(taskId);
       return;
     }
-    downloads.downloadContexts.delete(taskId);
-    downloads.restoredDownloads.delete(taskId);
     scheduler?.forgetFileTask(taskId);
-    deps.persistenceCallbacks?.removeDownloadContext(taskId);
-    downloads.forgetPending(taskId);
+    downloadContexts.forget(taskId);
   }
 
   private async resumeUpload(taskId: string): Promise<void> {
-    const { edits, intake } = this.parts;
-    const row = this.rowOf(taskId, 'upload');
+    const { core, edits, requeue } = this.needs;
+    const row = core.rowOf(taskId, 'upload');
     const context = edits.getUploadRetryContext(taskId);
     if (!context) {
-      this.dispatchStatusChange(taskId, 'upload', 'failed');
+      core.showStatus(taskId, 'upload', 'failed');
       return;
     }
-    if (!this.canRecoverUpload(context.input, row)) return;
+    if (!canRecoverUpload(core, context.input, row)) return;
     if (context.relDir || context.input.nativeEditFileId) {
-      const known = row ?? intake.makeUploadSnapshot(taskId, '', { totalBytes: context.fileSize ?? 0 });
-      await this.parts.requeue.requeueUploads([known]);
+      const known = row ?? makeUploadSnapshot(taskId, '', { totalBytes: context.fileSize ?? 0 });
+      await requeue.requeue([known]);
       return;
     }
     await this.restartUpload(taskId, context);
@@ -190,32 +203,29 @@ export class TaskControls implements Contract {
 
   /** As a new task: what the server has of the file already makes it a short one. */
   private async restartUpload(taskId: string, { input, filePath }: UploadContext): Promise<void> {
-    const { core, intake, tracker, uploadScheduler, deps } = this.parts;
+    const { core, intake, tracker, uploadContexts, uploadScheduler } = this.needs;
     uploadScheduler.cancel(taskId);
     core.pausedTasks.delete(taskId);
     core.release(taskId);
-    intake.uploadContexts.delete(taskId);
-    deps.persistenceCallbacks?.removeUploadContext(taskId);
-    this.dispatchStatusChange(taskId, 'upload', 'preparing');
-    intake.pendingUploadInheritance = tracker.captureRetryInheritance(taskId, 'resume_pause', {
+    uploadContexts.forget(taskId);
+    core.showStatus(taskId, 'upload', 'preparing');
+    const inheritance = tracker.captureRetryInheritance(taskId, 'resume_pause', {
       journeyId: taskId,
       hadFailure: false,
     });
     tracker.forgetTask(taskId);
     try {
-      await intake.addUpload({ ...input, filePaths: [filePath] });
+      await intake.take({ ...input, filePaths: [filePath] }, undefined, undefined, inheritance);
     } catch (error) {
-      this.dispatchStatusChange(taskId, 'upload', 'failed');
+      core.showStatus(taskId, 'upload', 'failed');
       throw error;
-    } finally {
-      intake.pendingUploadInheritance = undefined;
     }
     core.dispatch(transferActions.taskRemoved({ id: taskId, bucket: 'uploads' }));
   }
 
   private async resumeDownload(taskId: string): Promise<void> {
-    const { core, downloads, downloadRetries, progress } = this.parts;
-    const descendants = this.allIn(taskId, downloads.downloadPendingInputs.get(taskId)?.item.isDir);
+    const { core, downloadContexts, downloadRetries, progress } = this.needs;
+    const descendants = this.allIn(taskId, downloadContexts.pending.get(taskId)?.item.isDir);
     progress.remember([taskId, ...descendants]);
     for (const id of descendants) this.resumeInScheduler(id);
     if (this.resumeInScheduler(taskId)) return;
@@ -226,9 +236,9 @@ export class TaskControls implements Contract {
 
   /** One that still runs on the host keeps its mark: until its stop is through, the host's reports are old ones. */
   private resumeInScheduler(taskId: string): boolean {
-    const { core, scheduler, downloads, tracker } = this.parts;
-    this.pendingDownloadPauses.delete(taskId);
-    const restored = downloads.restoredDownloads.get(taskId);
+    const { core, scheduler, downloadContexts, tracker } = this.needs;
+    downloadContexts.pauses.delete(taskId);
+    const restored = downloadContexts.restored.get(taskId);
     if (restored) restored.paused = false;
     const status = scheduler?.getTaskStatus(taskId);
     const isMarked = core.pausedTasks.has(taskId);
@@ -242,26 +252,27 @@ export class TaskControls implements Contract {
 
   /** Or what has come of it lies there. */
   private isOnHost(taskId: string): boolean {
-    const status = this.parts.scheduler?.getTaskStatus(taskId);
+    const status = this.needs.scheduler?.getTaskStatus(taskId);
     return status === 'submitted' || status === 'downloading' || status === 'paused';
   }
 
   /** Nothing that is still under way for the download is waited for. */
   private letGo(taskId: string): void {
-    this.pendingDownloadPauses.delete(taskId);
-    this.parts.core.pausedTasks.delete(taskId);
-    this.parts.downloadWaits.settleDownloadTerminal(taskId, 'canceled');
+    const { core, downloadContexts, downloads } = this.needs;
+    downloadContexts.pauses.delete(taskId);
+    core.pausedTasks.delete(taskId);
+    downloads.settle(taskId, 'canceled');
   }
 
   private showCanceled(taskId: string, direction: TransferDirection): void {
-    const row = this.rowOf(taskId, direction);
-    if (row && !isTerminalTransferStatus(row.status))
-      this.dispatchStatusChange(taskId, direction, 'canceled');
+    const { core } = this.needs;
+    const row = core.rowOf(taskId, direction);
+    if (row && !isTerminalTransferStatus(row.status)) core.showStatus(taskId, direction, 'canceled');
   }
 
   /** What belongs to a folder. Of folders of an earlier run, only the rows tell that. */
   private allIn(taskId: string, isFolder = false): string[] {
-    const { core, scheduler } = this.parts;
+    const { core, scheduler } = this.needs;
     const known = scheduler?.getDescendantTaskIds(taskId) ?? [];
     if (!isFolder) return known;
     const children = groupBy(core.getTransferStateView()?.downloads ?? [], ({ parentId = '' }) => parentId);
@@ -270,9 +281,5 @@ export class TaskControls implements Contract {
     for (const id of found) for (const child of children.get(id) ?? []) found.add(child.id);
     found.delete(taskId);
     return [...found];
-  }
-
-  private rowOf(taskId: string, direction: TransferDirection): TransferTaskSnapshot | undefined {
-    return this.parts.core.getTransferStateView()?.[bucketOf(direction)].find(({ id }) => id === taskId);
   }
 }

@@ -1,26 +1,47 @@
 import { channels } from '../../../bridge/channels';
-import type { TransferTaskSnapshot } from '../../../common/transferTask';
+import type { TransferTaskSnapshot, TransferTaskStatus } from '../../../common/transferTask';
 import { createLogger } from '../../foundation/log';
-import type { AppStore } from '../../foundation/store/appState';
+import type { PlatformAdapter } from '../../foundation/platform/PlatformAdapter';
+import type { AppState, AppStore } from '../../foundation/store/appState';
 import { Gathered } from '../Gathered';
-import { rewriteDownloadVerifyError } from '../model/rewriteDownloadVerifyError';
+import type { TransferDirection } from '../model/records';
 import { isStoppedStatus } from '../model/selectors';
-import type { TransferCore as Contract, TransferParts } from '../parts';
-import { type TransferState, transferActions } from '../transferSlice';
+import { bucketOf, type TransferState, transferActions } from '../transferSlice';
 
 const log = createLogger('TransferService');
 
 type Action = Parameters<AppStore['dispatch']>[0];
 
+interface Needs {
+  platform: PlatformAdapter;
+  dispatch: AppStore['dispatch'];
+  getState?(): AppState;
+}
+
+/** Hears what becomes of rows. */
+export interface RowFollower {
+  /** Answers what the store takes in its place. */
+  rewrite?<Change>(action: Change): Change;
+  /** The task has finished. Its row is left to whoever hears this. */
+  completed?(snapshot: TransferTaskSnapshot): void;
+  upserted?(snapshot: TransferTaskSnapshot): void;
+  removed?(taskIds: readonly string[]): void;
+  restarted?(taskIds: readonly string[]): void;
+  /** Other lists have come in the place of all: those of an account, or of an earlier run. */
+  replaced?(): void;
+}
+
 /**
  * The one way into the store and out of the host's progress. What the host tells together reaches the store at once, and
- * finished tasks take the way over `CompletionFrames`.
+ * what reaches it is told to all followers, in the order in which they came.
  */
-export class TransferCore implements Contract {
+export class TransferCore {
+  /** Each ends the waits of this page on the task. */
   readonly handles = new Map<string, { dispose(): void }>();
   readonly progressHandlers = new Map<string, (frame: TransferTaskSnapshot) => void>();
+  /** Paused from this page: the host's frames for them are dropped. */
   readonly pausedTasks = new Set<string>();
-  readonly rawDispatch: AppStore['dispatch'];
+  private readonly followers: RowFollower[] = [];
   /** Reports of the host's batch that is being handed out; none while there is no batch. */
   private buffer?: TransferTaskSnapshot[];
   private isFlushing = false;
@@ -29,17 +50,14 @@ export class TransferCore implements Contract {
   private readonly stopListening: () => void;
   isDisposed = false;
 
-  constructor(private readonly parts: TransferParts) {
-    const { dispatch, platform } = parts.deps;
-    this.rawDispatch = dispatch;
-    this.stopListening = platform.progressBus.subscribeBatch(channels.transfer.progress, frames =>
+  constructor(private readonly needs: Needs) {
+    this.stopListening = needs.platform.progressBus.subscribeBatch(channels.transfer.progress, frames =>
       this.takeProgress(frames),
     );
   }
 
-  /** Downloads wait in the host's queue instead of in this page. */
-  get useNativeDownloadQueue(): boolean {
-    return (this.parts.deps.schedulerOptions?.nativeQueueBuffer ?? 0) > 0;
+  follow(follower: RowFollower): void {
+    this.followers.push(follower);
   }
 
   readonly dispatch = ((action: Action): Action => {
@@ -48,8 +66,7 @@ export class TransferCore implements Contract {
     // Nobody's action overtakes a report that came before it.
     if (!upserted && this.buffer && !this.isFlushing) this.flushProgress();
     if (upserted?.status === 'completed' && upserted.kind === 'normal') {
-      this.parts.frames.deferCompletedFrame(upserted);
-      this.parts.notices.trackUpserted(upserted);
+      for (const follower of this.followers) follower.completed?.(upserted);
       return action;
     }
     if (upserted && this.buffer && !this.isFlushing) {
@@ -60,45 +77,55 @@ export class TransferCore implements Contract {
     return this.pass(action);
   }) as AppStore['dispatch'];
 
+  /** For a task whose row is there: its steps reach the store together with those of others, its end at once. */
   show(snapshot: TransferTaskSnapshot): void {
     if (isStoppedStatus(snapshot.status)) this.dispatch(transferActions.taskUpserted(snapshot));
     else if (!this.isDisposed) this.steps.add(snapshot);
   }
 
+  /** Those that still wait for others. */
   showSteps(): void {
     this.steps.flush();
   }
 
+  /** As they are: nobody puts anything else in their place. */
+  put(snapshots: TransferTaskSnapshot[]): void {
+    const [only] = snapshots;
+    if (this.isDisposed || !only) return;
+    const action =
+      snapshots.length === 1 ? transferActions.taskUpserted(only) : transferActions.tasksUpserted(snapshots);
+    this.needs.dispatch(action);
+    this.tell(action);
+  }
+
+  rowOf(taskId: string, direction: TransferDirection): TransferTaskSnapshot | undefined {
+    return this.getTransferStateView()?.[bucketOf(direction)].find(({ id }) => id === taskId);
+  }
+
+  showStatus(taskId: string, direction: TransferDirection, status: TransferTaskStatus): void {
+    const row = this.rowOf(taskId, direction);
+    if (row) this.dispatch(transferActions.taskUpserted({ ...row, status }));
+  }
+
   getTransferStateView(): TransferState | undefined {
     this.showSteps();
-    return this.parts.deps.getState?.().transfer;
+    return this.needs.getState?.().transfer;
   }
 
   usesWindowsPaths(): boolean {
-    return this.parts.deps.platform.os.platform === 'win';
+    return this.needs.platform.os.platform === 'win';
   }
 
+  /** Ends and forgets the task's handle. */
   releaseHandle(taskId: string): void {
     this.handles.get(taskId)?.dispose();
     this.handles.delete(taskId);
   }
 
+  /** Its progress handler goes, too. */
   release(taskId: string): void {
     this.releaseHandle(taskId);
     this.progressHandlers.delete(taskId);
-  }
-
-  async withdrawQueuedDownloads(status: 'paused' | 'canceled', ids?: string[]): Promise<void> {
-    if (!this.useNativeDownloadQueue) return;
-    try {
-      await this.parts.deps.platform.ipc.invoke(channels.download.withdrawQueued, { status, ids });
-    } catch (error) {
-      log.error('[TransferService] 撤回主进程待启动下载失败:', error);
-    }
-  }
-
-  isSubmittedDownload(taskId: string): boolean {
-    return this.parts.scheduler?.getTaskStatus(taskId) === 'submitted';
   }
 
   /** From now on nothing reaches the store. */
@@ -115,9 +142,9 @@ export class TransferCore implements Contract {
   }
 
   private pass(action: Action): Action {
-    const rewritten = this.parts.frames.rewriteCompletedFrame(action);
-    const answer = this.rawDispatch(rewritten as never);
-    this.follow(rewritten);
+    const rewritten = this.followers.reduce((change, { rewrite }) => rewrite?.(change) ?? change, action);
+    const answer = this.needs.dispatch(rewritten);
+    this.tell(rewritten);
     return answer;
   }
 
@@ -150,7 +177,7 @@ export class TransferCore implements Contract {
   }
 
   private handleProgress(frame: TransferTaskSnapshot): void {
-    const { id, status, loadedBytes, totalBytes, localFilePath } = frame;
+    const { id, status, loadedBytes, totalBytes } = frame;
     if (this.pausedTasks.has(id)) return;
     const handler = this.progressHandlers.get(id);
     if (!handler) {
@@ -163,28 +190,19 @@ export class TransferCore implements Contract {
       return;
     }
     this.toldMissing.delete(id);
-    const { downloads } = this.parts;
-    const path = localFilePath ?? downloads.downloadLocalPaths.get(id);
-    handler(rewriteDownloadVerifyError(path === localFilePath ? frame : { ...frame, localFilePath: path }));
+    handler(frame);
   }
 
-  /** What the store has taken concerns the notices, too. */
-  private follow(action: unknown): void {
-    const { frames, notices, downloads } = this.parts;
-    const upserted = (snapshot: TransferTaskSnapshot) => {
-      notices.trackUpserted(snapshot);
-      frames.replayPendingTerminalFrame(snapshot);
-    };
-    if (transferActions.taskUpserted.match(action)) upserted(action.payload);
-    else if (transferActions.tasksUpserted.match(action)) action.payload.forEach(upserted);
-    else if (transferActions.taskRemoved.match(action)) notices.trackRemoved([action.payload.id]);
-    else if (transferActions.tasksRemoved.match(action)) notices.trackRemoved(action.payload.ids);
-    else if (transferActions.downloadTasksRestarted.match(action)) notices.trackRestarted(action.payload);
-    else if (transferActions.reset.match(action) || transferActions.hydrate.match(action)) {
-      downloads.quitDownloadIds.clear();
-      this.parts.emptyFolders.forget();
-      notices.reset();
-      frames.clearDoneTimers();
+  private tell(action: unknown): void {
+    const isReplaced = transferActions.reset.match(action) || transferActions.hydrate.match(action);
+    for (const follower of this.followers) {
+      if (transferActions.taskUpserted.match(action)) follower.upserted?.(action.payload);
+      else if (transferActions.tasksUpserted.match(action))
+        for (const snapshot of action.payload) follower.upserted?.(snapshot);
+      else if (transferActions.taskRemoved.match(action)) follower.removed?.([action.payload.id]);
+      else if (transferActions.tasksRemoved.match(action)) follower.removed?.(action.payload.ids);
+      else if (transferActions.downloadTasksRestarted.match(action)) follower.restarted?.(action.payload);
+      else if (isReplaced) follower.replaced?.();
     }
   }
 }

@@ -1,13 +1,33 @@
 import type { DownloadStartInput } from '../../../common/transferInputs';
 import type { TransferTaskSnapshot } from '../../../common/transferTask';
+import type { PlatformAdapter } from '../../foundation/platform/PlatformAdapter';
+import type { DownloadContexts } from '../download/DownloadContexts';
+import type { DownloadRetries } from '../download/DownloadRetries';
+import type { DownloadScheduler } from '../download/DownloadScheduler';
 import type { DownloadTaskInput, MadeFolder, UploadContext } from '../model/records';
-import type { TransferRecovery as Contract, TransferParts } from '../parts';
+import type { CloudFolders } from '../upload/CloudFolders';
+import type { UploadContexts } from '../upload/UploadContexts';
+import type { UploadRequeue } from '../upload/UploadRequeue';
+import type { UploadScheduler } from '../upload/UploadScheduler';
+import type { TransferCore } from './TransferCore';
+
+interface Needs {
+  platform: PlatformAdapter;
+  core: TransferCore;
+  uploadContexts: UploadContexts;
+  downloadContexts: DownloadContexts;
+  folders: CloudFolders;
+  requeue: UploadRequeue;
+  downloadRetries: DownloadRetries;
+  uploadScheduler: UploadScheduler;
+  scheduler?: DownloadScheduler;
+}
 
 const isSha = /^[\da-f]{40}$/i;
 
 /** Goes on with what an earlier run has left. */
-export class TransferRecovery implements Contract {
-  constructor(private readonly parts: TransferParts) {}
+export class TransferRecovery {
+  constructor(private readonly needs: Needs) {}
 
   hydrateContexts(
     uploads: Map<string, UploadContext>,
@@ -15,19 +35,19 @@ export class TransferRecovery implements Contract {
     pending: Map<string, DownloadTaskInput>,
     uploadFolders = new Map<string, MadeFolder>(),
   ): void {
-    const { core, folders, intake, downloads: own } = this.parts;
+    const { core, folders, uploadContexts, downloadContexts: own } = this.needs;
     folders.restore(uploadFolders);
-    for (const [id, context] of uploads) intake.uploadContexts.set(id, context);
-    for (const [id, context] of downloads) own.downloadContexts.set(id, context);
-    for (const [id, input] of pending) own.downloadPendingInputs.set(id, input);
-    own.restoredDownloads.clear();
+    uploadContexts.restore(uploads);
+    for (const [id, context] of downloads) own.starts.set(id, context);
+    for (const [id, input] of pending) own.pending.set(id, input);
+    own.restored.clear();
     for (const task of core.getTransferStateView()?.downloads ?? []) {
       const { id, isDir, status, loadedBytes, localFilePath, downloadTargetAssigned } = task;
       // Older lists don't say it.
       const hasTarget =
-        downloadTargetAssigned ?? (status === 'completed' || own.downloadContexts.has(id) || loadedBytes > 0);
+        downloadTargetAssigned ?? (status === 'completed' || own.starts.has(id) || loadedBytes > 0);
       const canResume = hasTarget && !isDir && localFilePath !== undefined;
-      own.restoredDownloads.set(id, {
+      own.restored.set(id, {
         paused: status === 'paused',
         ...(canResume && {
           resumeLocalFilePath: localFilePath,
@@ -40,18 +60,18 @@ export class TransferRecovery implements Contract {
 
   /** Only what surely continues where it was; the rest waits for its user. */
   async resumeAfterQuit(uploadIds: string[], downloadIds: string[]): Promise<void> {
-    const { core, downloads, downloadRetries, deps } = this.parts;
-    if (!deps.platform.runtime.is('desktop')) return;
+    const { platform, core, downloadContexts, downloadRetries, requeue } = this.needs;
+    if (!platform.runtime.is('desktop')) return;
     const state = core.getTransferStateView();
     if (!state) return;
     const [wantedUploads, wantedDownloads] = [new Set(uploadIds), new Set(downloadIds)];
     const uploads = state.uploads.filter(task => wantedUploads.has(task.id) && this.canResumeUpload(task));
-    if (uploads.length) await this.parts.requeue.requeueUploads(uploads, 'quit');
+    if (uploads.length) await requeue.requeue(uploads, 'quit');
     for (const task of state.downloads) {
       if (!wantedDownloads.has(task.id) || !this.canResumeDownload(task)) continue;
-      downloads.quitDownloadIds.add(task.id);
+      downloadContexts.cutOff.add(task.id);
       if (!downloadRetries.requeuePersistedDownload(task.id, 'failed'))
-        downloads.quitDownloadIds.delete(task.id);
+        downloadContexts.cutOff.delete(task.id);
     }
   }
 
@@ -63,8 +83,8 @@ export class TransferRecovery implements Contract {
     parentId,
     nativeEditFileId,
   }: TransferTaskSnapshot): boolean {
-    const { intake, uploadScheduler } = this.parts;
-    const context = intake.uploadContexts.get(id);
+    const { uploadContexts, uploadScheduler } = this.needs;
+    const context = uploadContexts.get(id);
     if (status !== 'failed' || kind !== 'normal' || isDir || parentId || nativeEditFileId || !context)
       return false;
     const { input, relDir, scanFailed, fileSha = '' } = context;
@@ -81,16 +101,16 @@ export class TransferRecovery implements Contract {
   }
 
   private canResumeDownload({ id, status, kind, isDir = false, parentId }: TransferTaskSnapshot): boolean {
-    const { downloads, scheduler } = this.parts;
-    const input = downloads.downloadPendingInputs.get(id);
+    const { downloadContexts, scheduler } = this.needs;
+    const input = downloadContexts.pending.get(id);
     if (status !== 'failed' || kind !== 'normal' || parentId || !input) return false;
     if (scheduler?.getTaskStatus(id) !== undefined) return false;
     if (input.parentTaskId || input.overwrite || (input.source && input.source.type !== 'disk')) return false;
     if (isDir || input.item.isDir) return isDir && input.item.isDir;
-    const restored = downloads.restoredDownloads.get(id);
+    const restored = downloadContexts.restored.get(id);
     return Boolean(
       input.item.size > 0 &&
-        !downloads.downloadContexts.get(id)?.overwrite &&
+        !downloadContexts.starts.get(id)?.overwrite &&
         restored?.resumeLocalFilePath &&
         restored.downloadCheckpointVersion &&
         !restored.downloadOverwriteIdentity,

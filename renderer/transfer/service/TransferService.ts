@@ -1,99 +1,56 @@
-import { channels } from '../../../bridge/channels';
 import type { DownloadStartInput } from '../../../common/transferInputs';
 import type { TransferTaskSnapshot } from '../../../common/transferTask';
 import { createServiceToken } from '../../foundation/container/ServiceContainer';
-import { installTransferPerfReporter, TransferPerfReporter } from '../../telemetry/perfReporter';
-import { DownloadHandOff } from '../download/DownloadHandOff';
-import { DownloadIntake } from '../download/DownloadIntake';
-import { DownloadReports } from '../download/DownloadReports';
-import { DownloadRetries } from '../download/DownloadRetries';
-import { DownloadScheduler } from '../download/DownloadScheduler';
-import { DownloadWaits } from '../download/DownloadWaits';
-import { ResumeProgress } from '../download/ResumeProgress';
 import type {
   ConflictCheckResult,
   DownloadTaskInput,
   TransferDirection,
   UploadIntent,
 } from '../model/records';
-import { OfflineDownloads } from '../offline/OfflineDownloads';
 import type {
   OfflineBtSubmission,
   OfflineLinkParseResult,
   OfflineTorrentInfo,
 } from '../offline/offlineRecords';
-import type { TransferParts, TransferServiceDeps } from '../parts';
-import { TransferAttemptTracker } from '../tracking/TransferAttemptTracker';
-import { CloudFolders } from '../upload/CloudFolders';
-import { EditUploads } from '../upload/EditUploads';
-import { EmptyFolders } from '../upload/EmptyFolders';
-import { UploadIntake } from '../upload/UploadIntake';
-import { UploadReports } from '../upload/UploadReports';
-import { UploadRequeue } from '../upload/UploadRequeue';
-import { UploadRetries } from '../upload/UploadRetries';
-import { UploadScheduler } from '../upload/UploadScheduler';
-import { UploadSteps } from '../upload/UploadSteps';
-import { BatchNotices } from './BatchNotices';
-import { BulkOperations } from './BulkOperations';
-import { CompletionFrames } from './CompletionFrames';
-import { Parallelism } from './Parallelism';
-import { SchedulerEvents } from './SchedulerEvents';
-import { TaskControls } from './TaskControls';
-import { TransferCore } from './TransferCore';
-import { TransferRecovery } from './TransferRecovery';
+import type { TransferServiceDeps } from '../serviceDeps';
+import type { TransferAttemptTracker } from '../tracking/TransferAttemptTracker';
+import type { EditUploads } from '../upload/EditUploads';
+import type { Parallelism } from './Parallelism';
+import type { TransferRecovery } from './TransferRecovery';
 
 export const transferServiceToken = createServiceToken<TransferService>('TransferService');
 
+import { joinTransfers } from './joinTransfers';
 /** All uploads and downloads of the signed-in account. What it does lies in its parts; here stands what others call. */
 export class TransferService {
-  private readonly parts: TransferParts;
-  private readonly core: TransferCore;
-  private readonly uninstallPerf: () => void;
+  private readonly parts: ReturnType<typeof joinTransfers>;
 
   constructor(deps: TransferServiceDeps) {
-    const { platform, schedulerDeps, schedulerOptions = {} } = deps;
-    const perf = new TransferPerfReporter({
-      send: reports => platform.ipc.send(channels.transfer.perf, reports),
-    });
-    this.uninstallPerf = installTransferPerfReporter(perf);
-    const parts = { deps, perf, tracker: new TransferAttemptTracker(deps) } as TransferParts;
-    this.parts = parts;
-    // They find each other in the record, once all are made.
-    parts.frames = new CompletionFrames(parts);
-    parts.notices = new BatchNotices(parts);
-    parts.progress = new ResumeProgress(parts);
-    parts.downloads = new DownloadHandOff(parts);
-    parts.downloadWaits = new DownloadWaits(parts);
-    parts.downloadReports = new DownloadReports(parts);
-    parts.downloadIntake = new DownloadIntake(parts);
-    parts.downloadRetries = new DownloadRetries(parts);
-    parts.intake = new UploadIntake(parts);
-    parts.emptyFolders = new EmptyFolders(parts);
-    parts.folders = new CloudFolders(parts);
-    parts.requeue = new UploadRequeue(parts);
-    parts.uploads = new UploadSteps(parts);
-    parts.uploadRetries = new UploadRetries(parts);
-    parts.uploadReports = new UploadReports(parts);
-    parts.edits = new EditUploads(parts);
-    parts.offline = new OfflineDownloads(parts);
-    parts.controls = new TaskControls(parts);
-    parts.bulk = new BulkOperations(parts);
-    parts.recovery = new TransferRecovery(parts);
-    this.core = new TransferCore(parts);
-    parts.core = this.core;
-    const events = new SchedulerEvents(parts);
-    if (schedulerDeps)
-      parts.scheduler = new DownloadScheduler(schedulerOptions, {
-        ...schedulerDeps,
-        ...events.forDownloads(),
-      });
-    const uploadOptions = deps.uploadSchedulerOptions ?? { maxPrepare: 4, maxUpload: 2 };
-    parts.uploadScheduler = new UploadScheduler(uploadOptions, events.forUploads());
-    parts.parallelism = new Parallelism(parts);
+    this.parts = joinTransfers(deps);
+  }
+
+  /** How tasks fare, over all their pauses and new tries. */
+  get attempts(): Pick<TransferAttemptTracker, 'follow'> {
+    return this.parts.tracker;
+  }
+
+  /** How many may run at once, as settings and engines have it. */
+  get parallelism(): Parallelism {
+    return this.parts.parallelism;
+  }
+
+  /** What an earlier run has left. */
+  get recovery(): TransferRecovery {
+    return this.parts.recovery;
+  }
+
+  /** For whoever sends edited copies back. */
+  get edits(): EditUploads {
+    return this.parts.edits;
   }
 
   addUpload(intent: UploadIntent): Promise<TransferTaskSnapshot[]> {
-    return this.parts.intake.addUpload(intent);
+    return this.parts.intake.take(intent);
   }
 
   checkUploadConflicts(dirKey: string, names: string[]): Promise<ConflictCheckResult> {
@@ -102,12 +59,12 @@ export class TransferService {
 
   getUploadSnapshotsByIds(taskIds: readonly string[]): TransferTaskSnapshot[] {
     const wanted = new Set(taskIds);
-    return (this.core.getTransferStateView()?.uploads ?? []).filter(({ id }) => wanted.has(id));
+    return (this.parts.core.getTransferStateView()?.uploads ?? []).filter(({ id }) => wanted.has(id));
   }
 
   /** At once, and not in the order of the others. */
   addDownload(input: DownloadStartInput): Promise<TransferTaskSnapshot> {
-    return this.parts.downloads.startDownload(input);
+    return this.parts.downloads.start(input);
   }
 
   scheduleDownload(inputs: DownloadTaskInput | DownloadTaskInput[]): void {
@@ -206,67 +163,12 @@ export class TransferService {
 
   /** What was held back is shown, so that it is kept with the others. */
   prepareUnload(): void {
-    this.core.showSteps();
+    this.parts.core.showSteps();
     this.parts.frames.showDeferred();
-  }
-
-  /** How many may run at once, as settings and engines have it. */
-  get parallelism(): TransferParts['parallelism'] {
-    return this.parts.parallelism;
-  }
-
-  /** What an earlier run has left. */
-  get recovery(): TransferParts['recovery'] {
-    return this.parts.recovery;
-  }
-
-  /** How tasks fare, over all their pauses and new tries. */
-  get attempts(): Pick<TransferAttemptTracker, 'follow'> {
-    return this.parts.tracker;
-  }
-
-  /** For whoever sends edited copies back. */
-  get edits(): TransferParts['edits'] {
-    return this.parts.edits;
   }
 
   /** Ends with the account. The lists stay as they were kept, and the host goes on with what runs. */
   dispose(): void {
-    const { core } = this;
-    const {
-      scheduler,
-      frames,
-      progress,
-      uploadReports,
-      intake,
-      emptyFolders,
-      folders,
-      controls,
-      notices,
-      tracker,
-      perf,
-    } = this.parts;
-    const { downloads, downloadWaits, downloadReports, downloadIntake, offline } = this.parts;
-    core.close();
-    scheduler?.dispose();
-    void core.withdrawQueuedDownloads('canceled');
-    offline.stopPolling();
-    frames.clearDoneTimers();
-    core.releaseAll();
-    controls.pendingDownloadPauses.clear();
-    downloadWaits.dispose();
-    downloadIntake.dispose();
-    downloads.dispose();
-    downloadReports.dispose();
-    uploadReports.dispose();
-    intake.dispose();
-    emptyFolders.forget();
-    folders.clear();
-    progress.clear();
-    notices.reset();
-    tracker.reset();
-    perf.flush();
-    perf.dispose();
-    this.uninstallPerf();
+    this.parts.dispose();
   }
 }

@@ -1,12 +1,15 @@
 import { configureStore } from '@reduxjs/toolkit';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import type { TransferTaskSnapshot } from '../../../common/transferTask';
+import type { PlatformAdapter } from '../../foundation/platform/PlatformAdapter';
+import type { AppState } from '../../foundation/store/appState';
 import { ResumeProgress } from '../download/ResumeProgress';
+import { TaskTree } from '../download/TaskTree';
 import type { TransferBatchNotice } from '../model/records';
-import type { TransferParts } from '../parts';
 import { transferActions, transferReducer } from '../transferSlice';
 import { BatchNotices } from './BatchNotices';
 import { CompletionFrames } from './CompletionFrames';
+import { TransferCore } from './TransferCore';
 
 beforeEach(() => void vi.useFakeTimers({ now: 1000 }));
 afterEach(() => void vi.useRealTimers());
@@ -27,34 +30,26 @@ const task = (id: string, more: Partial<TransferTaskSnapshot> = {}): TransferTas
 function serviceAndStore() {
   const store = configureStore({ reducer: { transfer: transferReducer } });
   const told: TransferBatchNotice[] = [];
-  const parts = {
-    deps: {
-      onDownloadBatchCompleted: (notice: TransferBatchNotice) => told.push(notice),
-      onDownloadBatchFailed: (notice: TransferBatchNotice) => told.push(notice),
-    },
-    core: {
-      isDisposed: false,
-      rawDispatch: store.dispatch,
-      dispatch: store.dispatch,
-      getTransferStateView: () => store.getState().transfer,
-    },
-  } as unknown as TransferParts;
-  parts.notices = new BatchNotices(parts);
-  const frames = new CompletionFrames(parts);
-  parts.frames = frames;
-  const show = (snapshot: TransferTaskSnapshot) => {
-    store.dispatch(transferActions.taskUpserted(snapshot));
-    parts.notices.trackUpserted(snapshot);
+  const core = new TransferCore({
+    platform: { progressBus: { subscribeBatch: () => () => {} } } as unknown as PlatformAdapter,
+    dispatch: store.dispatch,
+    getState: () => store.getState() as AppState,
+  });
+  const listeners = {
+    onDownloadBatchCompleted: (notice: TransferBatchNotice) => told.push(notice),
+    onDownloadBatchFailed: (notice: TransferBatchNotice) => told.push(notice),
   };
+  new BatchNotices({ core, frames: new CompletionFrames(core), scheduled: new TaskTree(), listeners });
+  const show = (snapshot: TransferTaskSnapshot) => core.dispatch(transferActions.taskUpserted(snapshot));
   const statuses = () => store.getState().transfer.downloads.map(({ status }) => status);
-  return { parts, frames, show, statuses, told, store };
+  return { core, show, statuses, told };
 }
 
 test('finished downloads show as done together, and go one after the other', () => {
-  const { frames, show, statuses, told } = serviceAndStore();
+  const { show, statuses, told } = serviceAndStore();
   const ids = Array.from({ length: 30 }, (_, at) => `${at}`);
   for (const id of ids) show(task(id));
-  for (const id of ids) frames.deferCompletedFrame(task(id, { status: 'completed', loadedBytes: 100 }));
+  for (const id of ids) show(task(id, { status: 'completed', loadedBytes: 100 }));
   vi.advanceTimersByTime(16);
   expect(new Set(statuses())).toEqual(new Set(['done']));
   vi.advanceTimersByTime(120);
@@ -65,23 +60,21 @@ test('finished downloads show as done together, and go one after the other', () 
 });
 
 test('whoever is told of finished downloads finds the last of them with all its bytes', () => {
-  const { parts, frames, show, told, store } = serviceAndStore();
+  const { core, show, told } = serviceAndStore();
   show(task('a', { loadedBytes: 90 }));
-  const end = task('a', { status: 'completed', loadedBytes: 100 });
-  frames.deferCompletedFrame(end);
-  parts.notices.trackUpserted(end);
+  show(task('a', { status: 'completed', loadedBytes: 100 }));
   expect(told).toHaveLength(1);
-  expect(store.getState().transfer.downloads).toMatchObject([{ status: 'done', loadedBytes: 100 }]);
+  expect(core.getTransferStateView()?.downloads).toMatchObject([{ status: 'done', loadedBytes: 100 }]);
 });
 
 test('an end that comes before its task waits for it', () => {
-  const { frames, show, statuses } = serviceAndStore();
-  frames.deferCompletedFrame(task('a', { status: 'completed' }));
+  const { show, statuses } = serviceAndStore();
+  show(task('a', { status: 'completed' }));
   vi.advanceTimersByTime(16);
   expect(statuses()).toEqual([]);
   show(task('a'));
-  frames.replayPendingTerminalFrame(task('a'));
-  expect(statuses()).toEqual(['completed']);
+  vi.advanceTimersByTime(16);
+  expect(statuses()).toEqual(['done']);
 });
 
 test('a folder counts as one, and only failures without any success are told as such', () => {
@@ -107,9 +100,9 @@ test.for([
   { status: 'paused', loadedBytes: 32, shown: 40, later: 40 },
   { status: 'failed', loadedBytes: 32, shown: 32, later: 32 },
 ] as const)('resumed from 40, a report of $loadedBytes ($status) shows $shown', example => {
-  const { parts, store } = serviceAndStore();
-  store.dispatch(transferActions.taskUpserted(task('a', { status: 'paused', loadedBytes: 40 })));
-  const progress = new ResumeProgress(parts);
+  const { core, show } = serviceAndStore();
+  show(task('a', { status: 'paused', loadedBytes: 40 }));
+  const progress = new ResumeProgress(core);
   progress.remember();
   const { status, loadedBytes, shown, later } = example;
   expect(progress.hold(task('a', { status, loadedBytes }), 20).loadedBytes).toBe(shown);
@@ -117,10 +110,10 @@ test.for([
 });
 
 test('a folder that is listed anew keeps the progress that it has shown', () => {
-  const { parts, store } = serviceAndStore();
+  const { core, show } = serviceAndStore();
   const shown = { loadedBytes: 40, totalBytes: 100 };
-  store.dispatch(transferActions.taskUpserted(task('dir', { isDir: true, status: 'paused', ...shown })));
-  const progress = new ResumeProgress(parts);
+  show(task('dir', { isDir: true, status: 'paused', ...shown }));
+  const progress = new ResumeProgress(core);
   progress.remember();
   const found = task('dir', { isDir: true, status: 'preparing', loadedBytes: 0, totalBytes: 10 });
   expect(progress.hold(found)).toEqual({ ...found, ...shown });

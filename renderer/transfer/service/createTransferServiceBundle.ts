@@ -1,6 +1,6 @@
 import type { ApiClient } from '../../foundation/request/ApiClient';
 import { createRequestService } from '../../foundation/request/RequestService';
-import type { TransferServiceDeps } from '../parts';
+import type { TransferServiceDeps } from '../serviceDeps';
 import { InstantUploadService } from '../upload/InstantUploadService';
 import { TransferApi } from '../upload/TransferApi';
 import { TransferService } from './TransferService';

@@ -1,4 +1,4 @@
-import type { TransferServiceDeps } from '../parts';
+import type { TransferServiceDeps } from '../serviceDeps';
 
 type Listeners = Required<
   Pick<

@@ -1,10 +1,18 @@
 import { mapOsErrorToTransferCode, TransferErrorCode } from '../../../common/transferErrorCode';
 import { messageOf, RequestProtocolError } from '../../foundation/errors';
 import { translate } from '../../foundation/i18n/i18n';
+import type { TransferPerfReporter } from '../../telemetry/perfReporter';
 import { TransferError } from '../model/errors';
 import type { MadeFolder, UploadTarget, UploadTaskInput } from '../model/records';
-import type { CloudFolders as Contract, TransferParts } from '../parts';
+import type { PersistenceCallbacks, TransferServiceDeps } from '../serviceDeps';
 import { folderOf } from './uploadNames';
+
+interface Needs {
+  perf: TransferPerfReporter;
+  createCloudDir: TransferServiceDeps['createCloudDir'];
+  /** Where the next run finds them. */
+  stored?: Pick<PersistenceCallbacks, 'setUploadFolder' | 'removeUploadFolder'>;
+}
 
 /** The service's codes for a target folder that is gone. */
 export const targetDirMissingRets: readonly unknown[] = [1019, 1119, 1120, 210104, -44462];
@@ -21,10 +29,10 @@ interface Entry {
  * same, also after a restart: by then somebody may have moved or renamed it. When somebody deletes one meanwhile, it is
  * made anew.
  */
-export class CloudFolders implements Contract {
+export class CloudFolders {
   private readonly made = new Map<string, Entry>();
 
-  constructor(private readonly parts: TransferParts) {}
+  constructor(private readonly needs: Needs) {}
 
   async ensureUploadTarget(input: UploadTaskInput, check: () => void = () => {}): Promise<UploadTarget> {
     check();
@@ -32,7 +40,7 @@ export class CloudFolders implements Contract {
     if (!relDir) return { pdirKey, ppdirKey };
     const startedAt = performance.now();
     const target = await this.ensureCloudDirPath(input, relDir, { pdirKey, ppdirKey }, check);
-    this.parts.perf.record('upload', 'ensureDir', performance.now() - startedAt);
+    this.needs.perf.record('upload', 'ensureDir', performance.now() - startedAt);
     return target;
   }
 
@@ -67,10 +75,11 @@ export class CloudFolders implements Contract {
     for (const key of [...this.made.keys()]) {
       if (key !== cacheKey && !key.startsWith(`${cacheKey}/`)) continue;
       this.made.delete(key);
-      this.parts.deps.persistenceCallbacks?.removeUploadFolder(key);
+      this.needs.stored?.removeUploadFolder(key);
     }
   }
 
+  /** Those that an earlier run has made. */
   restore(folders: Map<string, MadeFolder>): void {
     for (const [cacheKey, { pdirKey, ppdirKey }] of folders) {
       const target = { pdirKey, ppdirKey, cacheKey };
@@ -98,14 +107,14 @@ export class CloudFolders implements Contract {
     { safeToken, dirBatchId }: UploadTaskInput,
   ): Promise<Outcome> {
     try {
-      const { createCloudDir, persistenceCallbacks } = this.parts.deps;
+      const { createCloudDir, stored } = this.needs;
       const options = safeToken ? { safeToken } : undefined;
       const made = await createCloudDir?.(parent.pdirKey, name, parent.ppdirKey, options);
       if (this.made.get(key) !== entry) return undefined;
       if (!made?.dirKey) throw new Error('missing dirKey');
       const folder = { pdirKey: made.dirKey, ppdirKey: parent.pdirKey };
       entry.target = { ...folder, cacheKey: key };
-      persistenceCallbacks?.setUploadFolder(key, { ...folder, dirBatchId });
+      stored?.setUploadFolder(key, { ...folder, dirBatchId });
       return entry.target;
     } catch (cause) {
       if (this.made.get(key) !== entry) return undefined;

@@ -4,20 +4,31 @@ import { translate } from '../../foundation/i18n/i18n';
 import { areBackupsOfOneFile, nativeEditBackupRoot } from '../model/editBackupPaths';
 import { TransferError } from '../model/errors';
 import type { UploadContext, UploadIntent } from '../model/records';
-import type { EditUploads as Contract, TransferParts } from '../parts';
+import type { TransferCore } from '../service/TransferCore';
+import type { TransferServiceDeps } from '../serviceDeps';
+import type { UploadContexts } from './UploadContexts';
 import { folderOf } from './uploadNames';
 
-/** Uploads that send an edited copy back, and what another try of any upload begins with. */
-export class EditUploads implements Contract {
-  constructor(private readonly parts: TransferParts) {}
+interface Needs {
+  core: TransferCore;
+  contexts: UploadContexts;
+  validateNativeEditTarget: TransferServiceDeps['validateNativeEditTarget'];
+  /** Writes down at once what is kept of uploads. */
+  persist?(): boolean;
+}
 
+/** Uploads that send an edited copy back, and what another try of any upload begins with. */
+export class EditUploads {
+  constructor(private readonly needs: Needs) {}
+
+  /** Fails when the cloud file is no longer where the copy came from. */
   async assertNativeEditTarget(
     target: EditTarget,
     _localPath: string,
     localCopyId: string | undefined,
     check: () => void,
   ): Promise<void> {
-    const { validateNativeEditTarget } = this.parts.deps;
+    const { validateNativeEditTarget } = this.needs;
     let isValid = false;
     try {
       if (!validateNativeEditTarget) throw new Error('Native edit target verifier is missing');
@@ -36,8 +47,9 @@ export class EditUploads implements Contract {
     });
   }
 
+  /** Whether the task sends an edit to this file; nothing when its context is lost. */
   matchesNativeEditUploadTarget(taskId: string, target: EditTarget): boolean | undefined {
-    const context = this.parts.intake.uploadContexts.get(taskId);
+    const context = this.needs.contexts.get(taskId);
     if (!context) return undefined;
     const { nativeEditFileId, targetPath, pdirKey, ppdirKey } = context.input;
     return (
@@ -49,19 +61,21 @@ export class EditUploads implements Contract {
     );
   }
 
+  /** Gives a task that has failed or waits its lost context back. */
   restoreNativeEditUploadContext(taskId: string, intent: UploadIntent): void {
-    const { intake } = this.parts;
+    const { contexts } = this.needs;
     const [filePath, ...others] = intent.filePaths ?? [];
     const row = this.rowOf(taskId);
-    if (!filePath || others.length || !row || intake.uploadContexts.has(taskId)) return;
+    if (!filePath || others.length || !row || contexts.has(taskId)) return;
     const context = { input: intent, filePath };
     const isWaiting = row.status === 'failed' || row.status === 'paused';
-    if (isWaiting && isEdit(context) && isShownAs(row, context)) intake.keepContext(taskId, context);
+    if (isWaiting && isEdit(context) && isShownAs(row, context)) contexts.keep(taskId, context);
   }
 
+  /** The local copy behind a failed upload of an edit. */
   getNativeEditTaskCopy(taskId: string): NativeEditTaskCopy | undefined {
     const row = this.rowOf(taskId);
-    const context = this.parts.intake.uploadContexts.get(taskId);
+    const context = this.needs.contexts.get(taskId);
     if (row?.status !== 'failed' || row.kind !== 'normal' || row.isDir || !context) return undefined;
     const { nativeEditFileId: fileId, nativeEditLocalCopyId: id, pdirKey, ppdirKey } = context.input;
     if (!fileId || !id || id !== row.nativeEditLocalCopyId) return undefined;
@@ -76,29 +90,32 @@ export class EditUploads implements Contract {
     };
   }
 
+  /** The next try of the task sends this newer save. False when it can't be that of the same file. */
   setNativeEditRetryBackup(taskId: string, backupPath: string, copyId?: string): boolean {
-    const { deps, intake } = this.parts;
-    const context = intake.uploadContexts.get(taskId);
+    const { contexts, persist } = this.needs;
+    const context = contexts.get(taskId);
     if (!context || !isEdit(context) || !areBackupsOfOneFile(context.filePath, backupPath, copyId))
       return false;
     const { filePath, nativeEditRetryBackup, nativeEditRetryCopyId } = context;
     const isKnown = nativeEditRetryBackup === backupPath && nativeEditRetryCopyId === copyId;
     if (backupPath === filePath || isKnown) return true;
-    intake.keepContext(taskId, {
+    contexts.keep(taskId, {
       ...context,
       nativeEditRetryBackup: backupPath,
       nativeEditRetryCopyId: copyId,
     });
-    deps.persistenceCallbacks?.persistUploadRetryBackup();
+    persist?.();
     return true;
   }
 
+  /** Keeps at once that an edit was sent: without its snapshot, the next start could only call it failed. */
   keepSent(): void {
-    this.parts.deps.persistenceCallbacks?.persistUploadRetryBackup();
+    this.needs.persist?.();
   }
 
+  /** What another try of the upload begins with; nothing when that is lost. */
   getUploadRetryContext(taskId: string): UploadContext | undefined {
-    const context = this.parts.intake.uploadContexts.get(taskId);
+    const context = this.needs.contexts.get(taskId);
     return context?.nativeEditRetryBackup && isEdit(context)
       ? withNewestSave(context, context.nativeEditRetryBackup)
       : this.placedInFolder(context);
@@ -113,7 +130,7 @@ export class EditUploads implements Contract {
 
   /** Older lists don't say where in a picked folder a file lay. Nothing for a path that fits several. */
   private relDirOf(filePath: string, picked: readonly string[]): string | undefined {
-    const isWindows = this.parts.core.usesWindowsPaths();
+    const isWindows = this.needs.core.usesWindowsPaths();
     const comparable = (path: string) =>
       (isWindows ? path.replaceAll('\\', '/').toLowerCase() : path).replace(/\/+$/, '');
     const file = comparable(filePath);
@@ -130,7 +147,7 @@ export class EditUploads implements Contract {
   }
 
   private rowOf(taskId: string): TransferTaskSnapshot | undefined {
-    return this.parts.core.getTransferStateView()?.uploads.find(({ id }) => id === taskId);
+    return this.needs.core.rowOf(taskId, 'upload');
   }
 }
 

@@ -4,14 +4,31 @@ import { createLogger } from '../../foundation/log';
 import { errorMessageOf } from '../model/errors';
 import type { UploadContext, UploadIntent, UploadTaskInput } from '../model/records';
 import { newTaskId } from '../model/taskIds';
-import type { EmptyFolders as Contract, IntakeWatch, TransferParts } from '../parts';
+import type { TransferCore } from '../service/TransferCore';
 import { transferActions } from '../transferSlice';
-import { inputOf } from './UploadIntake';
+import type { CloudFolders } from './CloudFolders';
+import { inputOf } from './inputOf';
+import { makeUploadSnapshot } from './makeUploadSnapshot';
+import type { UploadContexts } from './UploadContexts';
+import type { UploadReports } from './UploadReports';
 import { displayNameOf } from './uploadNames';
+
+interface Needs {
+  core: TransferCore;
+  contexts: UploadContexts;
+  folders: CloudFolders;
+  reports: UploadReports;
+}
 
 const log = createLogger('TransferService');
 
 const atOnce = 8;
+
+/** Whether all was canceled or paused since it was asked for. */
+export interface IntakeWatch {
+  isCanceled(): boolean;
+  isPaused(): boolean;
+}
 
 interface Wanted {
   intent: UploadIntent;
@@ -20,11 +37,13 @@ interface Wanted {
 }
 
 /** Folders without files have no task. Only one that can't be made is shown, so that it can be tried again. */
-export class EmptyFolders implements Contract {
+export class EmptyFolders {
   private readonly unmade = new Set<Wanted>();
   private held: Wanted[] = [];
 
-  constructor(private readonly parts: TransferParts) {}
+  constructor(private readonly needs: Needs) {
+    needs.core.follow({ replaced: () => this.forget() });
+  }
 
   create(intent: UploadIntent, batchId: string, relDirs: string[], watch: IntakeWatch): void {
     this.make(
@@ -37,15 +56,17 @@ export class EmptyFolders implements Contract {
     this.make(this.held.splice(0), watch);
   }
 
+  /** What a pause has held back is not made any more. */
   forget(): void {
     this.held = [];
     this.unmade.clear();
   }
 
+  /** Rows for the next run, of folders that aren't made yet. They aren't in the store. */
   noteUnmade(): TransferTaskSnapshot[] {
     return Array.from(this.unmade, folder => {
       const { row, context } = this.describe(folder);
-      this.parts.intake.persistUploadContext(row.id, context);
+      this.needs.contexts.store(row.id, context);
       return row;
     });
   }
@@ -74,7 +95,7 @@ export class EmptyFolders implements Contract {
   }
 
   private async makeOne(folder: Wanted, watch: IntakeWatch): Promise<void> {
-    const { core, folders, intake, uploadReports } = this.parts;
+    const { core, folders, contexts, reports } = this.needs;
     const { intent, batchId, relDir } = folder;
     const { pdirKey, ppdirKey } = intent;
     try {
@@ -88,9 +109,9 @@ export class EmptyFolders implements Contract {
       const errorMessage = errorMessageOf(error) || translate('创建文件夹失败');
       const { row, context } = this.describe(folder, { status: 'failed', errorMessage });
       const { id: taskId, name: fileName } = row;
-      intake.keepContext(taskId, context);
+      contexts.keep(taskId, context);
       core.dispatch(transferActions.taskUpserted(row));
-      uploadReports.notifyUploadFailedOnce({
+      reports.notifyUploadFailedOnce({
         taskId,
         pdirKey,
         ppdirKey,
@@ -110,7 +131,7 @@ export class EmptyFolders implements Contract {
     const name = displayNameOf(intent, relDir.slice(relDir.lastIndexOf('/') + 1));
     const all = { isDir: true, ...state };
     return {
-      row: this.parts.intake.makeUploadSnapshot(newTaskId(), name, all, undefined, targetPath, pdirKey),
+      row: makeUploadSnapshot(newTaskId(), name, all, undefined, targetPath, pdirKey),
       context: { input: intent, filePath: '', relDir, dirBatchId: batchId, emptyDirOnly: true },
     };
   }

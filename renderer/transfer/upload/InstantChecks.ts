@@ -1,4 +1,5 @@
 import type { TransferTaskSnapshot } from '../../../common/transferTask';
+import type { TransferPerfReporter } from '../../telemetry/perfReporter';
 import { UploadError } from '../model/errors';
 import type {
   InstantUploadResult,
@@ -7,17 +8,35 @@ import type {
   UploadTarget,
   UploadTaskInput,
 } from '../model/records';
-import type { TransferParts } from '../parts';
-import { targetDirMissingRets } from './CloudFolders';
+import { type CloudFolders, targetDirMissingRets } from './CloudFolders';
+import type { EditUploads } from './EditUploads';
+import type { InstantUploadService } from './InstantUploadService';
+import { makeUploadSnapshot } from './makeUploadSnapshot';
+import type { UploadContexts } from './UploadContexts';
+import type { UploadReports } from './UploadReports';
 
 export const isTargetGone = (error: unknown): boolean =>
   error instanceof UploadError && targetDirMissingRets.includes(error.ret);
+
+interface Needs {
+  /** Without it, nothing can be asked. */
+  uploadService?: InstantUploadService;
+  contexts: UploadContexts;
+  folders: CloudFolders;
+  edits: EditUploads;
+  reports: UploadReports;
+  perf: TransferPerfReporter;
+}
 
 type Content = Pick<UploadParams, 'fileSha' | 'fileSize'>;
 
 /** Asks the service for a file: it has the content already, or grants its upload. */
 export class InstantChecks {
-  constructor(private readonly parts: TransferParts) {}
+  constructor(private readonly needs: Needs) {}
+
+  get isPossible(): boolean {
+    return this.needs.uploadService !== undefined;
+  }
 
   /** A folder that this page made and somebody deleted is made anew, once. */
   async ask(
@@ -27,7 +46,7 @@ export class InstantChecks {
     check: () => void,
     examined?: UploadTarget,
   ): Promise<{ target: UploadTarget; result: InstantUploadResult }> {
-    const { folders, perf } = this.parts;
+    const { folders, perf } = this.needs;
     let target = first;
     let result: InstantUploadResult;
     try {
@@ -50,9 +69,8 @@ export class InstantChecks {
     fileSize: number,
     { fileId, fileMtime, fileCtime }: InstantUploadResult,
   ): UploadPrepareResult {
-    const { intake, uploadReports } = this.parts;
     const { taskId, displayName, fileName, filePath, targetPath } = input;
-    const completedSnapshot: TransferTaskSnapshot = intake.makeUploadSnapshot(
+    const completedSnapshot: TransferTaskSnapshot = makeUploadSnapshot(
       taskId,
       displayName,
       { status: 'completed', totalBytes: fileSize, loadedBytes: fileSize },
@@ -60,7 +78,7 @@ export class InstantChecks {
       targetPath,
       pdirKey,
     );
-    uploadReports.noteInstantUpload(completedSnapshot, {
+    this.needs.reports.noteInstantUpload(completedSnapshot, {
       taskId,
       pdirKey,
       ppdirKey,
@@ -81,10 +99,10 @@ export class InstantChecks {
     check: () => void,
     examined?: UploadTarget,
   ): Promise<InstantUploadResult> {
-    const { deps, intake, edits, perf } = this.parts;
+    const { uploadService, contexts, edits, perf } = this.needs;
     const { taskId, fileName, filePath, fileExistOption = 2, safeToken } = input;
     const { pdirKey, ppdirKey } = target;
-    const intent = intake.uploadContexts.get(taskId)?.input;
+    const intent = contexts.get(taskId)?.input;
     const isOther = examined?.pdirKey !== pdirKey || examined.ppdirKey !== ppdirKey;
     if (intent?.nativeEditFileId && isOther) {
       check();
@@ -93,7 +111,7 @@ export class InstantChecks {
     }
     check();
     const startedAt = performance.now();
-    const result = await deps.uploadService!.checkInstantUpload({
+    const result = await uploadService!.checkInstantUpload({
       ppdirKey,
       pdirKey,
       fileName,

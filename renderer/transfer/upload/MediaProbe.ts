@@ -1,5 +1,6 @@
 import { channels } from '../../../bridge/channels';
-import type { TransferParts } from '../parts';
+import type { PlatformAdapter } from '../../foundation/platform/PlatformAdapter';
+import type { TransferPerfReporter } from '../../telemetry/perfReporter';
 
 const limitMs = 8000;
 
@@ -10,18 +11,18 @@ const isMedia = (path: string): boolean =>
 export class MediaProbe {
   private isSupported?: Promise<boolean>;
 
-  constructor(private readonly parts: TransferParts) {}
+  constructor(private readonly needs: { platform: PlatformAdapter; perf: TransferPerfReporter }) {}
 
   async look(path: string): Promise<Record<string, unknown>> {
     if (!isMedia(path) || !(await this.canProbe())) return {};
-    const { perf, deps } = this.parts;
+    const { perf, platform } = this.needs;
     const startedAt = performance.now();
     let timer: ReturnType<typeof setTimeout> | undefined;
     const limit = new Promise<undefined>(resolve => {
       timer = setTimeout(resolve, limitMs, undefined);
     });
     try {
-      const info = await Promise.race([deps.platform.ipc.invoke(channels.upload.getVideoInfo, path), limit]);
+      const info = await Promise.race([platform.ipc.invoke(channels.upload.getVideoInfo, path), limit]);
       perf.record('upload', 'mediaProbe', performance.now() - startedAt);
       return Object(info ?? {});
     } catch {
@@ -33,7 +34,7 @@ export class MediaProbe {
   }
 
   private async canProbe(): Promise<boolean> {
-    const { platform } = this.parts.deps;
+    const { platform } = this.needs;
     if (!platform.runtime.is('desktop')) return true;
     this.isSupported ??= platform.ipc
       .invoke(channels.upload.supportsVideoInfo)

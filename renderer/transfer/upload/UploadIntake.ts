@@ -3,18 +3,23 @@ import type { FolderExpansion } from '../../../common/folderExpansion';
 import type { TransferTaskSnapshot } from '../../../common/transferTask';
 import { translate, translateRuntimeText } from '../../foundation/i18n/i18n';
 import { createLogger } from '../../foundation/log';
+import type { PlatformAdapter } from '../../foundation/platform/PlatformAdapter';
+import type { TransferPerfReporter } from '../../telemetry/perfReporter';
 import { errorMessageOf, TransferError, transferErrorCodeOf } from '../model/errors';
-import type {
-  ConflictCheckResult,
-  UploadContext,
-  UploadFailedEvent,
-  UploadIntent,
-  UploadTaskInput,
-} from '../model/records';
+import type { ConflictCheckResult, UploadFailedEvent, UploadIntent, UploadTaskInput } from '../model/records';
 import { newTaskId } from '../model/taskIds';
-import type { UploadIntake as Contract, TransferParts } from '../parts';
+import type { Parallelism } from '../service/Parallelism';
+import type { TransferCore } from '../service/TransferCore';
+import type { TransferServiceDeps } from '../serviceDeps';
 import type { RetryInheritance, TransferIntentFailure, TransferScene } from '../tracking/records';
+import type { TransferAttemptTracker } from '../tracking/TransferAttemptTracker';
 import { transferActions } from '../transferSlice';
+import type { EmptyFolders, IntakeWatch } from './EmptyFolders';
+import { inputOf } from './inputOf';
+import { makeUploadSnapshot } from './makeUploadSnapshot';
+import type { UploadContexts } from './UploadContexts';
+import type { UploadReports } from './UploadReports';
+import type { UploadScheduler } from './UploadScheduler';
 import {
   classifyUploadScene,
   displayNameOf,
@@ -26,6 +31,20 @@ import {
 } from './uploadNames';
 
 const log = createLogger('TransferService');
+
+interface Needs {
+  platform: PlatformAdapter;
+  core: TransferCore;
+  contexts: UploadContexts;
+  emptyFolders: EmptyFolders;
+  uploadScheduler: UploadScheduler;
+  parallelism: Parallelism;
+  reports: UploadReports;
+  tracker: TransferAttemptTracker;
+  perf: TransferPerfReporter;
+  queryDirContent: TransferServiceDeps['queryDirContent'];
+  onIntentFailed: TransferServiceDeps['onIntentFailed'];
+}
 
 /** As many paths go to the host at once, and as many tasks to the store. */
 const chunkSize = 100;
@@ -40,7 +59,7 @@ interface Item {
 }
 
 /** One intake, from the chosen paths to the last task. */
-interface Intake {
+interface Intake extends IntakeWatch {
   intent: UploadIntent;
   batchId: string;
   trackedBatchId: string;
@@ -56,46 +75,38 @@ interface Intake {
   unread: string[];
   /** There is more than the created tasks: empty folders, or files that are known. */
   hasOthers: boolean;
-  isCanceled(): boolean;
-  isPaused(): boolean;
 }
 
 /** Turns what a person has chosen or dropped into one task a file. */
-export class UploadIntake implements Contract {
-  readonly uploadContexts = new Map<string, UploadContext>();
-  pendingUploadInheritance?: RetryInheritance;
-  cancelGeneration = 0;
+export class UploadIntake {
+  private cancelGeneration = 0;
   private pauseToken?: symbol;
   private readonly running = new Set<Intake>();
 
-  constructor(private readonly parts: TransferParts) {}
+  constructor(private readonly needs: Needs) {}
 
   cancelIntakes(): void {
     this.cancelGeneration++;
-    this.parts.emptyFolders.forget();
+    this.needs.emptyFolders.forget();
   }
 
   pauseIntakes(): void {
     this.pauseToken = Symbol('pause');
   }
 
+  /** Makes the empty folders, too, that a pause has held back. */
   resumeIntakes(): void {
     this.pauseToken = undefined;
-    this.parts.emptyFolders.resume(this.watch());
+    this.needs.emptyFolders.resume(this.watch());
   }
 
-  addUpload(intent: UploadIntent): Promise<TransferTaskSnapshot[]> {
-    return this.enqueueUploads(intent);
-  }
-
-  async enqueueUploads(
+  async take(
     intent: UploadIntent,
     baseRelDir = '',
     batchId = newTaskId(),
+    inheritance?: RetryInheritance,
   ): Promise<TransferTaskSnapshot[]> {
-    const { core, tracker } = this.parts;
-    const inheritance = this.pendingUploadInheritance;
-    this.pendingUploadInheritance = undefined;
+    const { core, tracker } = this.needs;
     const scene = inheritance?.scene ?? classifyUploadScene(intent, baseRelDir !== '');
     if (intent.wasSafeBox && !intent.safeToken)
       throw this.refuse(translate('保险箱任务需重新验证密码'), { scene: 'safebox', stage: 'safebox_token' });
@@ -145,7 +156,7 @@ export class UploadIntake implements Contract {
   }
 
   async checkUploadConflicts(dirKey: string, names: string[]): Promise<ConflictCheckResult> {
-    const { queryDirContent } = this.parts.deps;
+    const { queryDirContent } = this.needs;
     try {
       if (!queryDirContent) throw new Error('queryDirContent is missing');
       const there = new Map((await queryDirContent(dirKey)).map(({ name, isDir }) => [name, isDir]));
@@ -162,83 +173,36 @@ export class UploadIntake implements Contract {
     }
   }
 
+  /** Rows for the next run, so that it can look through what has no tasks yet. They aren't in the store. */
   noteUnread(): TransferTaskSnapshot[] {
     const running = [...this.running].filter(intake => !intake.isCanceled());
     return running.flatMap(({ intent, batchId, baseRelDir, unread }) =>
       unread.map(filePath => {
         const row = this.rowOf(intent, filePath);
         const place = { filePath, relDir: baseRelDir, dirBatchId: batchId };
-        this.persistUploadContext(row.id, { input: intent, ...place, scanFailed: true });
+        this.needs.contexts.store(row.id, { input: intent, ...place, scanFailed: true });
         return row;
       }),
     );
   }
 
-  makeUploadSnapshot(
-    id: string,
-    name: string,
-    overrides: Partial<TransferTaskSnapshot> = {},
-    localFilePath?: string,
-    targetPath?: string,
-    targetDirKey?: string,
-  ): TransferTaskSnapshot {
-    return {
-      id,
-      kind: 'normal',
-      direction: 'upload',
-      name,
-      totalBytes: 0,
-      loadedBytes: 0,
-      status: 'queued',
-      errorMessage: null,
-      createdAt: Date.now(),
-      localFilePath,
-      targetPath,
-      targetDirKey,
-      ...overrides,
-    };
-  }
-
-  persistUploadContext(taskId: string, context: UploadContext): void {
-    const { safeToken, wasSafeBox, ...input } = context.input;
-    const isOfSafeBox = wasSafeBox || safeToken !== undefined;
-    this.parts.deps.persistenceCallbacks?.setUploadContext(taskId, {
-      ...context,
-      input: { ...input, filePaths: [context.filePath], ...(isOfSafeBox && { wasSafeBox: true }) },
-    });
-  }
-
-  keepContext(taskId: string, context: UploadContext): void {
-    this.uploadContexts.set(taskId, context);
-    this.persistUploadContext(taskId, context);
-  }
-
-  forgetContext(taskId: string): void {
-    this.uploadContexts.delete(taskId);
-    this.parts.deps.persistenceCallbacks?.removeUploadContext(taskId);
-  }
-
-  dispose(): void {
-    this.uploadContexts.clear();
-  }
-
   /** Whether everything was canceled or paused since now. */
-  private watch(): Pick<Intake, 'isCanceled' | 'isPaused'> {
+  private watch(): IntakeWatch {
     const { cancelGeneration, pauseToken } = this;
     return {
-      isCanceled: () => this.parts.core.isDisposed || this.cancelGeneration !== cancelGeneration,
+      isCanceled: () => this.needs.core.isDisposed || this.cancelGeneration !== cancelGeneration,
       isPaused: () => this.pauseToken !== undefined && this.pauseToken !== pauseToken,
     };
   }
 
   private placesIn(batchId: string): ReadonlySet<string> {
-    const contexts = [...this.uploadContexts.values()].filter(({ dirBatchId }) => dirBatchId === batchId);
+    const contexts = [...this.needs.contexts.all()].filter(({ dirBatchId }) => dirBatchId === batchId);
     return new Set(contexts.map(({ filePath, relDir }) => placeOf(filePath, relDir)));
   }
 
   private async pick(intent: UploadIntent, scene: TransferScene): Promise<string[]> {
     try {
-      const { filePaths } = await this.parts.deps.platform.fs.pickFiles({
+      const { filePaths } = await this.needs.platform.fs.pickFiles({
         multiple: true,
         imageOnly: intent.imageOnly,
       });
@@ -255,7 +219,7 @@ export class UploadIntake implements Contract {
   }
 
   private async takeChunk(intake: Intake, paths: string[]): Promise<void> {
-    const { core, emptyFolders } = this.parts;
+    const { core, emptyFolders } = this.needs;
     const { baseRelDir, known } = intake;
     const expansions = await this.expand(paths);
     if (intake.isCanceled()) return;
@@ -281,7 +245,7 @@ export class UploadIntake implements Contract {
   }
 
   private async expand(paths: string[]): Promise<(FolderExpansion | undefined)[]> {
-    const { ipc } = this.parts.deps.platform;
+    const { ipc } = this.needs.platform;
     try {
       const expansions = await ipc.invoke(channels.fs.expandFolders, paths);
       if (Array.isArray(expansions) && expansions.length === paths.length) return expansions;
@@ -302,7 +266,7 @@ export class UploadIntake implements Contract {
   }
 
   private createTasks(intake: Intake, items: Item[]): void {
-    const { core, uploadReports, uploadScheduler, parallelism, perf, tracker } = this.parts;
+    const { core, reports, uploadScheduler, parallelism, perf, tracker } = this.needs;
     const isPaused = intake.isPaused();
     const snapshots: TransferTaskSnapshot[] = [];
     const inputs: UploadTaskInput[] = [];
@@ -330,7 +294,7 @@ export class UploadIntake implements Contract {
     core.dispatch(transferActions.tasksUpserted(snapshots));
     for (const failure of failures) {
       perf.count('upload', 'fail');
-      uploadReports.notifyUploadFailedOnce(failure);
+      reports.notifyUploadFailedOnce(failure);
     }
     if (!isPaused) uploadScheduler.addTasks(inputs);
     parallelism.applySmartParallelism('upload');
@@ -341,7 +305,7 @@ export class UploadIntake implements Contract {
     { path, relDir, size, errorMessage }: Item,
     isPaused: boolean,
   ): { snapshot: TransferTaskSnapshot; input: UploadTaskInput } {
-    const { core, tracker } = this.parts;
+    const { core, contexts, tracker } = this.needs;
     const { intent, batchId, trackedBatchId, created, expected } = intake;
     const state =
       errorMessage === undefined
@@ -352,7 +316,7 @@ export class UploadIntake implements Contract {
     const fileName = uploadFileNameOf(intent, path, core.usesWindowsPaths());
     const inFolder = relDir ? { relDir, dirBatchId: batchId } : undefined;
     const fileSize = size || undefined;
-    this.keepContext(taskId, {
+    contexts.keep(taskId, {
       input: intent,
       filePath: path,
       relDir,
@@ -390,8 +354,8 @@ export class UploadIntake implements Contract {
     state: Partial<TransferTaskSnapshot> = {},
   ): TransferTaskSnapshot {
     const { nativeEditFileId, nativeEditLocalCopyId, targetPath, pdirKey } = intent;
-    const fileName = uploadFileNameOf(intent, path, this.parts.core.usesWindowsPaths());
-    return this.makeUploadSnapshot(
+    const fileName = uploadFileNameOf(intent, path, this.needs.core.usesWindowsPaths());
+    return makeUploadSnapshot(
       newTaskId(),
       displayNameOf(intent, fileName),
       { ...state, nativeEditFileId, nativeEditLocalCopyId },
@@ -411,22 +375,11 @@ export class UploadIntake implements Contract {
   }
 
   private tellRefusal(failure: Omit<TransferIntentFailure, 'direction'>): void {
-    this.parts.deps.onIntentFailed?.({ direction: 'upload', ...failure });
+    this.needs.onIntentFailed?.({ direction: 'upload', ...failure });
   }
 }
 
 const placeOf = (path: string, relDir = '') => `${relDir}:${path}`;
-
-/** What the scheduler needs of a task. */
-export function inputOf(
-  task: Pick<UploadTaskInput, 'taskId' | 'displayName' | 'fileName' | 'fileSize' | 'createdAt'>,
-  { pdirKey, fileExistOption, safeToken, targetPath }: UploadIntent,
-  filePath: string,
-  ppdirKey: string,
-  inFolder?: { relDir: string; dirBatchId: string },
-): UploadTaskInput {
-  return { ...task, filePath, pdirKey, ppdirKey, ...inFolder, fileExistOption, safeToken, targetPath };
-}
 
 function itemsOf(
   path: string,

@@ -2,24 +2,41 @@ import type { TransferTaskSnapshot } from '../../../common/transferTask';
 import { createLogger } from '../../foundation/log';
 import type { UploadContext, UploadTaskInput } from '../model/records';
 import { newTaskId } from '../model/taskIds';
-import type { UploadRequeue as Contract, TransferParts } from '../parts';
+import type { BatchNotices } from '../service/BatchNotices';
+import type { TransferCore } from '../service/TransferCore';
+import type { TransferAttemptTracker } from '../tracking/TransferAttemptTracker';
 import { transferActions } from '../transferSlice';
-import { inputOf } from './UploadIntake';
+import { canRecoverUpload } from './canRecoverUpload';
+import type { EditUploads } from './EditUploads';
+import { inputOf } from './inputOf';
+import { makeUploadSnapshot } from './makeUploadSnapshot';
+import type { UploadContexts } from './UploadContexts';
+import type { UploadScheduler } from './UploadScheduler';
 import { classifyUploadScene, displayNameOf, uploadFileNameOf } from './uploadNames';
+
+interface Needs {
+  core: TransferCore;
+  contexts: UploadContexts;
+  edits: EditUploads;
+  notices: BatchNotices;
+  uploadScheduler: UploadScheduler;
+  tracker: TransferAttemptTracker;
+}
 
 const log = createLogger('TransferService');
 
 const triggers = { paused: 'resume_pause', retry: 'manual_retry', quit: 'restart_rehydrate' } as const;
 
 /** Uploads that go on do so under new tasks: what the server has of them makes those short. */
-export class UploadRequeue implements Contract {
-  constructor(private readonly parts: TransferParts) {}
+export class UploadRequeue {
+  constructor(private readonly needs: Needs) {}
 
-  async requeueUploads(
+  /** Answers the tasks that take the place of these. */
+  async requeue(
     uploads: TransferTaskSnapshot[],
     reason: keyof typeof triggers = 'paused',
   ): Promise<TransferTaskSnapshot[]> {
-    const { core, controls, edits, notices, tracker, uploadScheduler } = this.parts;
+    const { core, edits, notices, tracker, uploadScheduler } = this.needs;
     const fallbackBatchId = newTaskId();
     const replaced: string[] = [];
     const snapshots: TransferTaskSnapshot[] = [];
@@ -31,7 +48,7 @@ export class UploadRequeue implements Contract {
         log.warn(`[TransferService] startAll: upload context lost for ${old.id}, skip`);
         continue;
       }
-      if (!controls.canRecoverUpload(context.input, old)) continue;
+      if (!canRecoverUpload(core, context.input, old)) continue;
       const scene = classifyUploadScene(context.input, Boolean(context.relDir));
       const inheritance = tracker.captureRetryInheritance(old.id, triggers[reason], {
         journeyId: old.id,
@@ -75,12 +92,12 @@ export class UploadRequeue implements Contract {
   }
 
   private forget(taskId: string): void {
-    const { core, intake, tracker, uploadScheduler } = this.parts;
+    const { core, contexts, tracker, uploadScheduler } = this.needs;
     tracker.forgetTask(taskId);
     core.pausedTasks.delete(taskId);
     uploadScheduler.cancel(taskId);
     core.release(taskId);
-    intake.forgetContext(taskId);
+    contexts.forget(taskId);
   }
 
   private replace(
@@ -89,17 +106,17 @@ export class UploadRequeue implements Contract {
     reason: keyof typeof triggers,
     fallbackBatchId: string,
   ): { snapshot: TransferTaskSnapshot; input: UploadTaskInput } {
-    const { core, intake } = this.parts;
+    const { core, contexts } = this.needs;
     const { input: intent, filePath, relDir, dirBatchId = fallbackBatchId } = context;
     const inFolder = relDir ? { relDir, dirBatchId } : undefined;
     const { fileSha, fileShaList, ...withoutSha } = context;
     const taskId = newTaskId();
     const fileName = uploadFileNameOf(intent, filePath, core.usesWindowsPaths());
     const displayName = displayNameOf(intent, fileName);
-    intake.keepContext(taskId, { ...(reason === 'paused' ? context : withoutSha), ...inFolder });
+    contexts.keep(taskId, { ...(reason === 'paused' ? context : withoutSha), ...inFolder });
     const totalBytes = old.totalBytes || context.fileSize || 0;
     const { nativeEditFileId, nativeEditLocalCopyId } = intent;
-    const snapshot = intake.makeUploadSnapshot(
+    const snapshot = makeUploadSnapshot(
       taskId,
       displayName,
       { status: 'preparing', totalBytes, nativeEditFileId, nativeEditLocalCopyId },

@@ -3,9 +3,31 @@ import { translate } from '../../foundation/i18n/i18n';
 import { createLogger } from '../../foundation/log';
 import { errorMessageOf } from '../model/errors';
 import type { UploadContext } from '../model/records';
-import type { UploadRetries as Contract, TransferParts } from '../parts';
+import type { BatchNotices } from '../service/BatchNotices';
+import type { TransferCore } from '../service/TransferCore';
+import type { TransferAttemptTracker } from '../tracking/TransferAttemptTracker';
 import { transferActions } from '../transferSlice';
+import type { CloudFolders } from './CloudFolders';
+import { canRecoverUpload } from './canRecoverUpload';
+import type { EditUploads } from './EditUploads';
+import type { EmptyFolders } from './EmptyFolders';
+import { makeUploadSnapshot } from './makeUploadSnapshot';
+import type { UploadContexts } from './UploadContexts';
+import type { UploadIntake } from './UploadIntake';
+import type { UploadRequeue } from './UploadRequeue';
 import { classifyUploadScene, displayNameOf } from './uploadNames';
+
+interface Needs {
+  core: TransferCore;
+  contexts: UploadContexts;
+  edits: EditUploads;
+  requeue: UploadRequeue;
+  intake: UploadIntake;
+  emptyFolders: EmptyFolders;
+  folders: CloudFolders;
+  notices: BatchNotices;
+  tracker: TransferAttemptTracker;
+}
 
 const log = createLogger('TransferService');
 
@@ -16,11 +38,12 @@ interface Unread {
 }
 
 /** Another try for an upload that has failed or was canceled. */
-export class UploadRetries implements Contract {
-  constructor(private readonly parts: TransferParts) {}
+export class UploadRetries {
+  constructor(private readonly needs: Needs) {}
 
+  /** Queues anew, all together, whatever needs no more than that. Answers the others. */
   async retryUploads(uploads: readonly TransferTaskSnapshot[]): Promise<TransferTaskSnapshot[]> {
-    const { controls, edits, requeue } = this.parts;
+    const { core, edits, requeue } = this.needs;
     const ready: TransferTaskSnapshot[] = [];
     const others: TransferTaskSnapshot[] = [];
     const unread = new Map<string, Unread[]>();
@@ -29,22 +52,23 @@ export class UploadRetries implements Contract {
       const { scanFailed, emptyDirOnly, dirBatchId, relDir, input } = context ?? {};
       if (context && !scanFailed && !emptyDirOnly) ready.push(upload);
       else if (context && scanFailed && dirBatchId && !input?.nativeEditFileId) {
-        if (!controls.canRecoverUpload(context.input, upload)) continue;
+        if (!canRecoverUpload(core, context.input, upload)) continue;
         const place = `${dirBatchId}:${relDir}`;
         const rows = unread.get(place) ?? [];
         rows.push({ id: upload.id, context });
         unread.set(place, rows);
       } else others.push(upload);
     }
-    if (ready.length) await requeue.requeueUploads(ready, 'retry');
+    if (ready.length) await requeue.requeue(ready, 'retry');
     for (const rows of unread.values())
       await this.takeAgain(rows).catch(error => log.error('[TransferService] takeAgain failed:', error));
     return others;
   }
 
+  /** Answers the tasks that take the place of this one. */
   async retryUpload(taskId: string): Promise<TransferTaskSnapshot[]> {
-    const { core, controls, edits, requeue } = this.parts;
-    const row = core.getTransferStateView()?.uploads.find(({ id }) => id === taskId);
+    const { core, edits, requeue } = this.needs;
+    const row = core.rowOf(taskId, 'upload');
     if (row?.status !== 'failed' && row?.status !== 'canceled') return [];
     const context = edits.getUploadRetryContext(taskId);
     if (!context) {
@@ -52,17 +76,17 @@ export class UploadRetries implements Contract {
       core.dispatch(transferActions.taskUpserted({ ...row, status: 'failed', errorMessage }));
       return [];
     }
-    if (!controls.canRecoverUpload(context.input, row)) return [];
+    if (!canRecoverUpload(core, context.input, row)) return [];
     const { input, relDir, scanFailed } = context;
     if (context.emptyDirOnly && relDir) return this.retryEmptyFolder(row, context, relDir);
-    if (input.nativeEditFileId || (relDir && !scanFailed)) return requeue.requeueUploads([row], 'retry');
+    if (input.nativeEditFileId || (relDir && !scanFailed)) return requeue.requeue([row], 'retry');
 
     return this.takeAgain([{ id: taskId, context }]);
   }
 
   /** All from one place of one intake. One by one, thousands would take minutes. */
   private async takeAgain(rows: Unread[]): Promise<TransferTaskSnapshot[]> {
-    const { core, intake, tracker } = this.parts;
+    const { core, contexts, intake, tracker } = this.needs;
     const { id: journeyId, context } = rows[0]!;
     const { input, relDir, dirBatchId, scanFailed } = context;
     const inheritance = tracker.captureRetryInheritance(journeyId, 'manual_retry', {
@@ -73,19 +97,15 @@ export class UploadRetries implements Contract {
     for (const { id } of rows) {
       tracker.forgetTask(id);
       core.release(id);
-      intake.forgetContext(id);
+      contexts.forget(id);
     }
     core.dispatch(transferActions.tasksRemoved({ ids: rows.map(({ id }) => id), bucket: 'uploads' }));
-    intake.pendingUploadInheritance = inheritance;
-    try {
-      return await intake.enqueueUploads(
-        { ...input, filePaths: rows.map(({ context }) => context.filePath) },
-        scanFailed ? relDir : undefined,
-        dirBatchId,
-      );
-    } finally {
-      intake.pendingUploadInheritance = undefined;
-    }
+    return intake.take(
+      { ...input, filePaths: rows.map(({ context }) => context.filePath) },
+      scanFailed ? relDir : undefined,
+      dirBatchId,
+      inheritance,
+    );
   }
 
   private async retryEmptyFolder(
@@ -93,15 +113,15 @@ export class UploadRetries implements Contract {
     { input, dirBatchId = row.id }: UploadContext,
     relDir: string,
   ): Promise<TransferTaskSnapshot[]> {
-    const { core, emptyFolders, folders, intake, notices } = this.parts;
+    const { core, emptyFolders, folders, contexts, notices } = this.needs;
     const { pdirKey, ppdirKey, targetPath } = input;
     const name = row.name || displayNameOf(input, relDir.slice(relDir.lastIndexOf('/') + 1));
     // Its row stays, so it has to be taken for a new one.
-    notices.trackRemoved([row.id]);
+    notices.removed([row.id]);
     core.dispatch(transferActions.taskRemoved({ id: row.id, bucket: 'uploads' }));
     const show = (state: Partial<TransferTaskSnapshot>) => {
       const all = { isDir: true, ...state };
-      const snapshot = intake.makeUploadSnapshot(row.id, name, all, undefined, targetPath, pdirKey);
+      const snapshot = makeUploadSnapshot(row.id, name, all, undefined, targetPath, pdirKey);
       core.dispatch(transferActions.taskUpserted(snapshot));
       return [snapshot];
     };
@@ -109,7 +129,7 @@ export class UploadRetries implements Contract {
     try {
       const folder = emptyFolders.inputFor(row.id, input, relDir, dirBatchId);
       await folders.ensureCloudDirPath(folder, relDir, { pdirKey, ppdirKey });
-      intake.forgetContext(row.id);
+      contexts.forget(row.id);
       return show({ status: 'completed', completedAt: Date.now() });
     } catch (error) {
       return show({ status: 'failed', errorMessage: errorMessageOf(error) || translate('创建文件夹失败') });

@@ -17,17 +17,19 @@ const input = (taskId: string) => ({
 const miss: UploadPrepareResult = { instantSuccess: false, fileSize: 0 };
 const turns = () => new Promise(resolve => setTimeout(resolve));
 
-function schedulerAndFrames(deps: Partial<UploadSchedulerDeps> = {}, options = {}) {
+function schedulerAndFrames(steps: Partial<UploadSchedulerDeps['steps']> = {}, options = {}) {
   const frames: string[] = [];
   const failures: UploadFailedEvent[] = [];
   const paused = new Set<string>();
   const scheduler = new UploadScheduler(options, {
-    prepare: async () => miss,
-    upload: async ({ taskId }) => ({ id: taskId }) as TransferTaskSnapshot,
+    steps: {
+      prepare: async () => miss,
+      send: async ({ taskId }) => ({ id: taskId }) as TransferTaskSnapshot,
+      ...steps,
+    },
     onTaskStateChange: (id, { status }) => frames.push(`${id} ${status}`),
     onTaskFailed: event => failures.push(event),
     isPaused: id => paused.has(id),
-    ...deps,
   });
   return { scheduler, frames, failures, paused };
 }
@@ -51,7 +53,7 @@ test('so many files are in each step, and the next begins its local work while o
         enter('network', -1);
         return miss;
       },
-      async upload({ taskId }) {
+      async send({ taskId }) {
         enter('upload', 1);
         await turns();
         enter('upload', -1);

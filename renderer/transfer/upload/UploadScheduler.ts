@@ -17,6 +17,7 @@ import type {
   UploadPrepareResult,
   UploadTaskInput,
 } from '../model/records';
+import type { UploadSteps } from './UploadSteps';
 
 export type ScheduledUploadStatus =
   'waiting' | 'preparing' | 'ready' | 'uploading' | 'paused' | 'done' | 'failed';
@@ -28,8 +29,7 @@ export interface UploadSchedulerOptions {
 }
 
 export interface UploadSchedulerDeps {
-  prepare(input: UploadTaskInput, gate: NetworkPhaseGate): Promise<UploadPrepareResult>;
-  upload(input: UploadTaskInput, prepared: UploadPrepareResult): Promise<TransferTaskSnapshot>;
+  steps: Pick<UploadSteps, 'prepare' | 'send'>;
   onTaskStateChange(taskId: string, snapshot: TransferTaskSnapshot): void;
   onUploadFinished?(snapshot: TransferTaskSnapshot): void;
   onTaskFailed?(event: UploadFailedEvent): void;
@@ -169,7 +169,7 @@ export class UploadScheduler {
     try {
       if (this.isOver(task) || this.holds(task)) return;
       this.move(task, 'preparing');
-      const result = await this.deps.prepare(task.input, gate);
+      const result = await this.deps.steps.prepare(task.input, gate, () => task.status === 'preparing');
       if (task.canceled || this.holds(task)) return;
       task.prepareResult = result;
       if (result.fileSize > 0) task.totalBytes = result.fileSize;
@@ -193,7 +193,7 @@ export class UploadScheduler {
         return;
       }
       this.move(task, 'uploading');
-      const snapshot = await this.deps.upload(input, prepareResult);
+      const snapshot = await this.deps.steps.send(input, prepareResult, () => task.status === 'uploading');
       if (task.canceled || this.deps.isPaused?.(input.taskId)) return;
       // Its row has got the end from the host already.
       task.status = 'done';

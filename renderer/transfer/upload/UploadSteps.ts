@@ -2,6 +2,8 @@ import { mapOsErrorToTransferCode, TransferErrorCode } from '../../../common/tra
 import type { TransferTaskSnapshot } from '../../../common/transferTask';
 import { translate } from '../../foundation/i18n/i18n';
 import { createLogger } from '../../foundation/log';
+import type { PlatformAdapter } from '../../foundation/platform/PlatformAdapter';
+import type { TransferPerfReporter } from '../../telemetry/perfReporter';
 import { describeTransferError } from '../model/describeError';
 import {
   errorMessageOf,
@@ -14,6 +16,7 @@ import {
 } from '../model/errors';
 import { collectFailureDiag } from '../model/failureDiag';
 import type {
+  IsCurrentStep,
   NetworkPhaseGate,
   UploadFailedEvent,
   UploadParams,
@@ -21,43 +24,56 @@ import type {
   UploadTarget,
   UploadTaskInput,
 } from '../model/records';
-import type { UploadSteps as Contract, TransferParts } from '../parts';
+import type { TransferCore } from '../service/TransferCore';
+import type { TransferAttemptTracker } from '../tracking/TransferAttemptTracker';
+import type { CloudFolders } from './CloudFolders';
 import { readShaResult, runSha } from './HostSha';
-import { InstantChecks, isTargetGone } from './InstantChecks';
-import { MediaProbe } from './MediaProbe';
+import { type InstantChecks, isTargetGone } from './InstantChecks';
+import type { MediaProbe } from './MediaProbe';
 import { GrantExpiredError, sendFile } from './sendFile';
-import type { ScheduledUploadStatus } from './UploadScheduler';
+import type { UploadContexts } from './UploadContexts';
+import type { UploadReports } from './UploadReports';
 
 const log = createLogger('TransferService');
+
+interface Needs {
+  platform: PlatformAdapter;
+  core: TransferCore;
+  contexts: UploadContexts;
+  folders: CloudFolders;
+  instant: InstantChecks;
+  media: MediaProbe;
+  reports: UploadReports;
+  tracker: TransferAttemptTracker;
+  perf: TransferPerfReporter;
+}
 
 type Content = Pick<UploadParams, 'fileSha' | 'fileShaList' | 'fileSize'>;
 
 /** The two steps of each upload: getting ready, and sending. After each wait it may be canceled or paused. */
-export class UploadSteps implements Contract {
-  private readonly instant: InstantChecks;
-  private readonly media: MediaProbe;
+export class UploadSteps {
+  constructor(private readonly needs: Needs) {}
 
-  constructor(private readonly parts: TransferParts) {
-    this.instant = new InstantChecks(parts);
-    this.media = new MediaProbe(parts);
-  }
-
-  async prepareUploadTask(input: UploadTaskInput, gate?: NetworkPhaseGate): Promise<UploadPrepareResult> {
-    const { tracker, folders, intake, perf } = this.parts;
+  async prepare(
+    input: UploadTaskInput,
+    gate: NetworkPhaseGate,
+    isCurrent: IsCurrentStep,
+  ): Promise<UploadPrepareResult> {
+    const { tracker, folders, contexts, instant, media, perf } = this.needs;
     const { taskId, filePath } = input;
     const startedAt = performance.now();
-    const check = this.checkOf(taskId, gate && 'preparing');
+    const check = this.checkOf(taskId, isCurrent);
     tracker.markExecStarted(taskId);
     const target = await folders.ensureUploadTarget(input, check);
     check();
-    const media = this.media.look(filePath);
+    const looked = media.look(filePath);
     const content = await this.contentOf(input, target, check);
-    const videoInfo = await media;
+    const videoInfo = await looked;
     check();
-    await gate?.enterNetworkPhase();
+    await gate.enterNetworkPhase();
     check();
-    const isEdit = Boolean(intake.uploadContexts.get(taskId)?.input.nativeEditFileId);
-    if (!content.fileSha || !this.parts.deps.uploadService) {
+    const isEdit = Boolean(contexts.get(taskId)?.input.nativeEditFileId);
+    if (!content.fileSha || !instant.isPossible) {
       if (isEdit) throw failedUpload(translate('秒传检查失败'));
       return {
         instantSuccess: false,
@@ -65,12 +81,12 @@ export class UploadSteps implements Contract {
         uploadParams: { ...content, target, videoInfo, instantResult: { instantSuccess: false } },
       };
     }
-    const found = await this.instant
+    const found = await instant
       .ask(input, target, content, check)
       .catch(error => this.failInstantCheck(input, target, content.fileSize, error, check));
     perf.record('upload', 'prepare', performance.now() - startedAt);
     if (found.result.instantSuccess)
-      return this.instant.completed(input, found.target, content.fileSize, found.result);
+      return instant.completed(input, found.target, content.fileSize, found.result);
     return {
       instantSuccess: false,
       fileSize: content.fileSize,
@@ -78,54 +94,54 @@ export class UploadSteps implements Contract {
     };
   }
 
-  async executeUploadTask(
+  async send(
     input: UploadTaskInput,
     prepared: UploadPrepareResult,
+    isCurrent: IsCurrentStep,
   ): Promise<TransferTaskSnapshot> {
     const { taskId } = input;
     const params = prepared.uploadParams!;
     const { fileSize, instantResult } = params;
-    this.parts.tracker.markTransferStarted(taskId, {
+    this.needs.tracker.markTransferStarted(taskId, {
       transferMode: 'normal',
       fileSize,
       channelCount: instantResult.channelCount,
     });
     try {
-      return await sendFile(this.parts, input, params);
+      return await sendFile(this.needs, input, params);
     } catch (error) {
       if (!(error instanceof GrantExpiredError)) throw error;
-      const check = this.checkOf(taskId, 'uploading');
+      const check = this.checkOf(taskId, isCurrent);
       check();
       log.info(`[TransferService] upload token expired for task ${taskId}, refreshing token and retrying...`);
       const renewed = await this.renewGrant(input, params, check);
       if (renewed?.completedSnapshot) return renewed.completedSnapshot;
       check();
       if (!renewed?.uploadParams) throw error;
-      return sendFile(this.parts, input, renewed.uploadParams);
+      return sendFile(this.needs, input, renewed.uploadParams);
     }
   }
 
-  private checkOf(taskId: string, status?: ScheduledUploadStatus): () => void {
-    const { core, intake, uploadScheduler } = this.parts;
+  private checkOf(taskId: string, isCurrent: IsCurrentStep): () => void {
+    const { core, contexts } = this.needs;
     return () => {
-      const isCurrent =
-        !status || (uploadScheduler.getTaskStatus(taskId) === status && intake.uploadContexts.has(taskId));
-      if (core.isDisposed || core.pausedTasks.has(taskId) || !isCurrent) throw uploadCanceled();
+      const isWanted = isCurrent() && contexts.has(taskId) && !core.pausedTasks.has(taskId);
+      if (core.isDisposed || !isWanted) throw uploadCanceled();
     };
   }
 
   /** The hash of a file is kept with its task, as long as its size says nothing else. */
   private async contentOf(input: UploadTaskInput, target: UploadTarget, check: () => void): Promise<Content> {
-    const { intake, perf } = this.parts;
+    const { contexts, perf } = this.needs;
     const { taskId, filePath, fileSize, expectedSourceSha } = input;
-    const context = intake.uploadContexts.get(taskId);
+    const context = contexts.get(taskId);
     const { fileSha, fileShaList, fileSize: knownSize } = context ?? {};
     if (fileSha && fileShaList?.length && (fileSize ?? knownSize) === (knownSize ?? fileSize)) {
       perf.count('upload', 'shaCached');
       return { fileSha, fileShaList, fileSize: knownSize ?? fileSize ?? 0 };
     }
     const startedAt = performance.now();
-    const frame = await runSha(this.parts, taskId, filePath, fileSize).catch(error => {
+    const frame = await runSha(this.needs, taskId, filePath, fileSize).catch(error => {
       if (isCanceledError(error)) {
         perf.count('upload', 'cancel');
         throw error;
@@ -161,9 +177,9 @@ export class UploadSteps implements Contract {
     if (expectedSourceSha && expectedSourceSha.toLowerCase() !== content.fileSha.toLowerCase())
       throw failedUpload(translate('源文件已变更，请手动重试'));
     // A newer save of an edited file may have come meanwhile.
-    const latest = intake.uploadContexts.get(taskId);
+    const latest = contexts.get(taskId);
     if (content.fileSha && content.fileShaList.length && latest)
-      intake.keepContext(taskId, {
+      contexts.keep(taskId, {
         ...latest,
         fileSha: content.fileSha,
         fileShaList: content.fileShaList,
@@ -177,7 +193,7 @@ export class UploadSteps implements Contract {
     target: UploadTarget,
     about: Pick<UploadFailedEvent, 'errorCode' | 'errorReason' | 'errorMessage' | 'failureDiag'>,
   ): TransferError {
-    this.parts.perf.count('upload', 'shaFail');
+    this.needs.perf.count('upload', 'shaFail');
     this.report(input, target, input.fileSize ?? 0, { stage: 'sha', ...about });
     const { errorMessage = '', errorCode, errorReason } = about;
     return failedUpload(errorMessage, { errorCode, errorReason, stage: 'sha' });
@@ -190,7 +206,7 @@ export class UploadSteps implements Contract {
     error: unknown,
     check: () => void,
   ): never {
-    const { folders, perf } = this.parts;
+    const { folders, perf } = this.needs;
     if (isTargetGone(error)) folders.invalidateUploadTarget(target);
     if (isCanceledError(error)) {
       perf.count('upload', 'cancel');
@@ -223,11 +239,11 @@ export class UploadSteps implements Contract {
     params: UploadParams,
     check: () => void,
   ): Promise<UploadPrepareResult | undefined> {
-    const { deps, folders, perf } = this.parts;
-    if (!deps.uploadService || !params.fileSha) return undefined;
+    const { instant, folders, perf } = this.needs;
+    if (!instant.isPossible || !params.fileSha) return undefined;
     try {
-      const { target, result } = await this.instant.ask(input, params.target, params, check, params.target);
-      if (result.instantSuccess) return this.instant.completed(input, target, params.fileSize, result);
+      const { target, result } = await instant.ask(input, params.target, params, check, params.target);
+      if (result.instantSuccess) return instant.completed(input, target, params.fileSize, result);
       if (!result.uploadToken) throw failedUpload(translate('秒传检查失败'));
       log.info('[TransferService] refreshUploadToken: got new token');
       return {
@@ -254,7 +270,7 @@ export class UploadSteps implements Contract {
     fileSize: number,
     about: Partial<UploadFailedEvent>,
   ): void {
-    this.parts.uploadReports.notifyUploadFailedOnce({
+    this.needs.reports.notifyUploadFailedOnce({
       taskId,
       pdirKey,
       ppdirKey,

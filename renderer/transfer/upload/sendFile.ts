@@ -4,15 +4,29 @@ import type { UploadInfo } from '../../../common/transferInputs';
 import type { TransferTaskSnapshot } from '../../../common/transferTask';
 import { translate } from '../../foundation/i18n/i18n';
 import { createLogger } from '../../foundation/log';
+import type { PlatformAdapter } from '../../foundation/platform/PlatformAdapter';
+import type { TransferPerfReporter } from '../../telemetry/perfReporter';
 import { followHostTask } from '../followHostTask';
 import { describeUploadError } from '../model/describeError';
 import { errorMessageOf, TransferError, transferErrorCodeOf, uploadCanceled } from '../model/errors';
 import { collectFailureDiag } from '../model/failureDiag';
 import type { UploadFailedEvent, UploadParams, UploadTaskInput } from '../model/records';
-import type { TransferParts } from '../parts';
+import type { TransferCore } from '../service/TransferCore';
 import { transferActions } from '../transferSlice';
-import { targetDirMissingRets } from './CloudFolders';
+import { type CloudFolders, targetDirMissingRets } from './CloudFolders';
 import { uploadBlockSize } from './HostSha';
+import { makeUploadSnapshot } from './makeUploadSnapshot';
+import type { UploadContexts } from './UploadContexts';
+import type { UploadReports } from './UploadReports';
+
+interface Needs {
+  platform: PlatformAdapter;
+  core: TransferCore;
+  contexts: UploadContexts;
+  folders: CloudFolders;
+  reports: UploadReports;
+  perf: TransferPerfReporter;
+}
 
 const log = createLogger('TransferService');
 
@@ -31,17 +45,17 @@ export class GrantExpiredError extends TransferError {
 
 /** Hands a file to the host's engine and follows it to its end. */
 export const sendFile = (
-  parts: TransferParts,
+  needs: Needs,
   input: UploadTaskInput,
   params: UploadParams,
-): Promise<TransferTaskSnapshot> => new FileOnItsWay(parts, input, params).send();
+): Promise<TransferTaskSnapshot> => new FileOnItsWay(needs, input, params).send();
 
 class FileOnItsWay {
   private readonly startedAt = performance.now();
   private readonly uploadHost: string | undefined;
 
   constructor(
-    private readonly parts: TransferParts,
+    private readonly needs: Needs,
     private readonly input: UploadTaskInput,
     private readonly params: UploadParams,
   ) {
@@ -49,8 +63,8 @@ class FileOnItsWay {
   }
 
   send(): Promise<TransferTaskSnapshot> {
-    const { parts, input, params } = this;
-    const { core, perf, deps } = parts;
+    const { needs, input, params } = this;
+    const { core, perf, platform } = needs;
     const { taskId, fileName, filePath, targetPath } = input;
     const { fileSize, target, videoInfo } = params;
     const place = { localFilePath: filePath, targetPath, targetDirKey: target.pdirKey };
@@ -79,12 +93,12 @@ class FileOnItsWay {
           });
         else if (frame.status === 'failed') task.end(() => reject(this.failed(shown)));
       };
-      const task = followHostTask(parts, taskId, take, () => {
+      const task = followHostTask(core, taskId, take, () => {
         perf.count('upload', 'cancel');
         reject(uploadCanceled());
       });
       const extInfo = mediaFieldsOf(videoInfo);
-      deps.platform.upload
+      platform.upload
         .start({ taskId, filePath, fileName, fileSize, uploadInfo: uploadInfoOf(params), extInfo })
         .then(
           snapshot => {
@@ -97,21 +111,21 @@ class FileOnItsWay {
   }
 
   private tellCompleted({ name }: TransferTaskSnapshot): void {
-    const { perf, uploadReports } = this.parts;
+    const { perf, reports } = this.needs;
     const { fileSize, instantResult } = this.params;
     perf.record('upload', 'transfer', performance.now() - this.startedAt);
     perf.addBytes('upload', fileSize);
     perf.count('upload', 'done');
     const { fileId, fileMtime, fileCtime } = instantResult;
     const about = { fileId, fileMtime, fileCtime, transferMode: 'normal' } as const;
-    uploadReports.notifyUploadCompletedOnce({ ...this.identity, fileName: name, ...about });
+    reports.notifyUploadCompletedOnce({ ...this.identity, fileName: name, ...about });
   }
 
   private failed({ errorCode, errorReason, errorMessage, failureDiag }: TransferTaskSnapshot): TransferError {
-    const { parts, params, uploadHost } = this;
-    parts.perf.count('upload', 'fail');
-    if (targetDirMissingRets.includes(errorCode)) parts.folders.invalidateUploadTarget(params.target);
-    if (errorCode === contentChanged) forgetSha(parts, this.input.taskId);
+    const { needs, params, uploadHost } = this;
+    needs.perf.count('upload', 'fail');
+    if (targetDirMissingRets.includes(errorCode)) needs.folders.invalidateUploadTarget(params.target);
+    if (errorCode === contentChanged) forgetSha(needs, this.input.taskId);
     const message = errorMessage ?? translate('上传失败');
     const about = { stage: 'transfer', errorCode, errorReason };
     const diag = collectFailureDiag({ failureDiag }, { uploadHost });
@@ -122,7 +136,7 @@ class FileOnItsWay {
 
   /** The engine hasn't even begun. */
   private refused(cause: unknown, place: Partial<TransferTaskSnapshot>): TransferError {
-    const { core, intake, perf } = this.parts;
+    const { core, perf } = this.needs;
     const { taskId, displayName } = this.input;
     perf.count('upload', 'startFail');
     const { code } = Object(cause);
@@ -132,7 +146,7 @@ class FileOnItsWay {
       TransferErrorCode.ENGINE_START_FAILED;
     const message = translate('上传发起失败');
     const state = { status: 'failed', errorMessage: message, errorCode, ...place } as const;
-    core.dispatch(transferActions.taskUpserted(intake.makeUploadSnapshot(taskId, displayName, state)));
+    core.dispatch(transferActions.taskUpserted(makeUploadSnapshot(taskId, displayName, state)));
     const about = { stage: 'start_ipc', errorCode };
     const failureDiag = collectFailureDiag(cause, { uploadHost: this.uploadHost });
     this.tellFailed({ ...about, errorMessage: errorMessageOf(cause) || message, failureDiag });
@@ -140,7 +154,7 @@ class FileOnItsWay {
   }
 
   private tellFailed(about: Partial<UploadFailedEvent>): void {
-    this.parts.uploadReports.notifyUploadFailedOnce({ ...this.identity, ...about });
+    this.needs.reports.notifyUploadFailedOnce({ ...this.identity, ...about });
   }
 
   private get identity() {
@@ -154,11 +168,11 @@ class FileOnItsWay {
 const describe = ({ errorCode, errorMessage, errorReason, failureDiag }: TransferTaskSnapshot) =>
   describeUploadError(failureDiag?.engineCode ?? errorCode, errorMessage, translate('上传失败'), errorReason);
 
-function forgetSha({ intake }: TransferParts, taskId: string): void {
-  const context = intake.uploadContexts.get(taskId);
+function forgetSha({ contexts }: Needs, taskId: string): void {
+  const context = contexts.get(taskId);
   if (!context) return;
   const { fileSha: _sha, fileShaList: _list, ...others } = context;
-  intake.keepContext(taskId, others);
+  contexts.keep(taskId, others);
 }
 
 const uploadInfoOf = ({ fileShaList, instantResult }: UploadParams): UploadInfo => ({

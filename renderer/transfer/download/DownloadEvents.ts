@@ -1,80 +1,90 @@
 import type { DownloadStartInput } from '../../../common/transferInputs';
 import type { TransferTaskSnapshot } from '../../../common/transferTask';
-import type { SchedulerDeps } from '../download/records';
 import { downloadCanceled } from '../model/errors';
 import type { DownloadTaskInput } from '../model/records';
 import { rewriteDownloadVerifyError } from '../model/rewriteDownloadVerifyError';
 import { isStoppedStatus } from '../model/selectors';
-import type { TransferParts, TransferServiceDeps } from '../parts';
+import type { BatchNotices } from '../service/BatchNotices';
+import type { CompletionFrames } from '../service/CompletionFrames';
+import type { TransferCore } from '../service/TransferCore';
+import type { TransferServiceDeps } from '../serviceDeps';
 import { classifyDownloadScene } from '../tracking/downloadScene';
+import type { TransferAttemptTracker } from '../tracking/TransferAttemptTracker';
 import { transferActions } from '../transferSlice';
-import type { UploadSchedulerDeps } from '../upload/UploadScheduler';
+import type { DownloadContexts } from './DownloadContexts';
+import type { DownloadHandOff } from './DownloadHandOff';
+import type { DownloadReports } from './DownloadReports';
+import type { DownloadWaits } from './DownloadWaits';
+import type { FolderBatches } from './FolderBatches';
+import type { ResumeProgress } from './ResumeProgress';
+import type { HostWait, SchedulerDeps } from './records';
+import type { TaskTree } from './TaskTree';
 
-/** What the schedulers ask and tell the service. */
-export class SchedulerEvents {
+interface Needs {
+  core: TransferCore;
+  contexts: DownloadContexts;
+  downloads: DownloadHandOff;
+  waits: DownloadWaits;
+  reports: DownloadReports;
+  progress: ResumeProgress;
+  frames: CompletionFrames;
+  notices: BatchNotices;
+  folderBatches: FolderBatches;
+  tracker: TransferAttemptTracker;
+  scheduled: TaskTree;
+}
+
+/** What the scheduler asks and tells of downloads. */
+export class DownloadEvents {
   /** Their finished rows become active again before the next report of any task. */
   private readonly restartedDownloadIds = new Set<string>();
 
-  constructor(private readonly parts: TransferParts) {}
+  constructor(private readonly needs: Needs) {}
 
-  forDownloads(): Omit<SchedulerDeps, keyof NonNullable<TransferServiceDeps['schedulerDeps']>> {
-    const { parts } = this;
+  forScheduler(): Omit<SchedulerDeps, keyof NonNullable<TransferServiceDeps['schedulerDeps']>> {
+    const { contexts, folderBatches, notices } = this.needs;
     return {
-      startDownload: (input, onFrame, deadline) => this.startDownload(input, onFrame, deadline),
+      startDownload: (input, onFrame, wait) => this.startDownload(input, onFrame, wait),
       onTaskEnqueued: (input, isLegacyZip) => this.takeEnqueued(input, isLegacyZip),
-      onPackCompleted: taskId => parts.downloads.forgetPending(taskId),
-      getResumeLocalFilePath: taskId => parts.downloads.restoredDownloads.get(taskId)?.resumeLocalFilePath,
-      wasDownloadPaused: taskId => parts.downloads.restoredDownloads.get(taskId)?.paused === true,
+      onPackCompleted: taskId => contexts.forgetPending(taskId),
+      getResumeLocalFilePath: taskId => contexts.restored.get(taskId)?.resumeLocalFilePath,
+      wasDownloadPaused: taskId => contexts.restored.get(taskId)?.paused === true,
       onTaskRetry: taskId => this.takeRetry(taskId),
       onTaskStateChange: (taskId, snapshot) => {
-        if (isStoppedStatus(snapshot.status)) parts.downloads.quitDownloadIds.delete(taskId);
+        if (isStoppedStatus(snapshot.status)) contexts.cutOff.delete(taskId);
         this.show([snapshot]);
       },
       onTasksStateChange: snapshots => this.show(snapshots),
-      onDirExpandSettled: taskId => parts.uploadReports.sealDirBatch(taskId),
+      onDirExpandSettled: taskId => folderBatches.seal(taskId),
       onTasksResumed: taskIds => {
         for (const taskId of taskIds) this.takeResumed(taskId);
       },
-      onIdle: () => parts.notices.maybeFire('download'),
-    };
-  }
-
-  forUploads(): UploadSchedulerDeps {
-    const { parts } = this;
-    return {
-      prepare: (input, gate) => parts.uploads.prepareUploadTask(input, gate),
-      upload: (input, prepared) => parts.uploads.executeUploadTask(input, prepared),
-      onTaskStateChange(_taskId, snapshot) {
-        if (!parts.uploadReports.completeInstantUpload(snapshot)) parts.core.show(snapshot);
-      },
-      onUploadFinished: snapshot => void parts.uploadReports.completeInstantUpload(snapshot),
-      onTaskFailed: event => parts.uploadReports.notifyUploadFailedOnce(event),
-      isPaused: taskId => parts.core.pausedTasks.has(taskId),
+      onIdle: () => notices.maybeFire('download'),
     };
   }
 
   private async startDownload(
     input: DownloadStartInput,
     onFrame: (snapshot: TransferTaskSnapshot) => void,
-    deadline?: number,
+    wait?: HostWait,
   ): Promise<TransferTaskSnapshot> {
-    const { core, downloads, downloadWaits } = this.parts;
+    const { core, downloads, waits } = this.needs;
     if (core.isDisposed) throw downloadCanceled();
     const { taskId } = input;
-    let snapshot = await downloads.startDownload(input, deadline);
+    let snapshot = await downloads.start(input, { onFrame, wait });
     if (isStoppedStatus(snapshot.status)) {
       if (snapshot.status !== 'canceled') onFrame(snapshot);
     } else {
       // So the scheduler hears that the host has taken the task from its queue.
-      if (deadline !== undefined && !downloadWaits.hasEarlyTerminalFrame(taskId)) onFrame(snapshot);
-      snapshot = await downloadWaits.awaitDownloadTerminal(taskId, snapshot);
+      if (wait && !waits.hasEarlyTerminalFrame(taskId)) onFrame(snapshot);
+      snapshot = await waits.awaitDownloadTerminal(taskId, snapshot);
       onFrame(snapshot);
     }
     return snapshot;
   }
 
   private show(snapshots: TransferTaskSnapshot[]): void {
-    const { core, progress, downloadReports, scheduler } = this.parts;
+    const { core, progress, reports, scheduled } = this.needs;
     this.flushRestarted();
     const shown = snapshots.map(snapshot =>
       this.asCanceled(rewriteDownloadVerifyError(progress.hold(snapshot))),
@@ -82,12 +92,12 @@ export class SchedulerEvents {
     core.dispatch(
       shown.length === 1 ? transferActions.taskUpserted(shown[0]!) : transferActions.tasksUpserted(shown),
     );
-    for (const snapshot of shown) downloadReports.tellEnd(snapshot, scheduler?.getTaskFailStage(snapshot.id));
+    for (const snapshot of shown) reports.tellEnd(snapshot, scheduled.get(snapshot.id)?.failStage);
   }
 
   /** The scheduler knows canceled tasks as failed ones. Who cancels wants to read no failure. */
   private asCanceled(snapshot: TransferTaskSnapshot): TransferTaskSnapshot {
-    if (snapshot.status !== 'failed' || !this.parts.scheduler?.isTaskCanceled(snapshot.id)) return snapshot;
+    if (snapshot.status !== 'failed' || !this.needs.scheduled.get(snapshot.id)?.canceled) return snapshot;
     const { errorCode: _code, errorReason: _reason, failureDiag: _diag, ...about } = snapshot;
     return { ...about, status: 'canceled', errorMessage: null };
   }
@@ -97,33 +107,30 @@ export class SchedulerEvents {
     const taskIds = [...this.restartedDownloadIds];
     this.restartedDownloadIds.clear();
     // No old end may be shown once more.
-    this.parts.frames.forget(taskIds);
-    this.parts.core.dispatch(transferActions.downloadTasksRestarted(taskIds));
+    this.needs.frames.forget(taskIds);
+    this.needs.core.dispatch(transferActions.downloadTasksRestarted(taskIds));
   }
 
   private takeEnqueued(input: DownloadTaskInput, isLegacyZip: boolean): void {
-    const { tracker, downloads, downloadIntake, downloadRetries, deps, uploadReports } = this.parts;
+    const { tracker, contexts, folderBatches } = this.needs;
     const { taskId, parentTaskId, item, source, origin } = input;
     const isShareEntry = parentTaskId !== undefined && source?.type === 'protocol';
-    if (!isLegacyZip && !isShareEntry) {
-      downloads.downloadPendingInputs.set(taskId, input);
-      deps.persistenceCallbacks?.setDownloadPending(taskId, input);
-    }
-    const wasRestored = downloads.restoredDownloads.has(taskId);
+    if (!isLegacyZip && !isShareEntry) contexts.keepPending(taskId, input);
+    const wasRestored = contexts.restored.has(taskId);
     if (wasRestored) this.restartedDownloadIds.add(taskId);
 
-    const batch = downloadIntake.pendingDownloadBatchByTaskId.get(taskId);
-    downloadIntake.pendingDownloadBatchByTaskId.delete(taskId);
+    const batch = contexts.batches.get(taskId);
+    contexts.batches.delete(taskId);
     const batchId = batch?.batchId ?? tracker.getBatchIdForParent(parentTaskId) ?? tracker.nextBatchId('dl');
     const scene = batch?.scene ?? classifyDownloadScene({ origin, source, isDir: item.isDir, parentTaskId });
     if (item.isDir) {
       tracker.ensureBatch(batchId, 'download', scene, batch?.batchSize ?? 0);
       tracker.bindDirBatch(taskId, batchId);
-      uploadReports.noteExpandingDir(batchId, taskId);
+      folderBatches.note(batchId, taskId);
       return;
     }
-    const inheritance = downloadRetries.pendingDownloadInheritanceByTaskId.get(taskId);
-    downloadRetries.pendingDownloadInheritanceByTaskId.delete(taskId);
+    const inheritance = contexts.inheritances.get(taskId);
+    contexts.inheritances.delete(taskId);
     const triggerType = inheritance?.triggerType ?? (wasRestored ? 'restart_rehydrate' : 'initial');
     if (tracker.hasTask(taskId)) tracker.restartSameTask(taskId, triggerType);
     else {
@@ -143,33 +150,32 @@ export class SchedulerEvents {
   }
 
   private takeRetry(taskId: string): void {
-    const { core, controls, downloads, downloadReports, progress, tracker, scheduler, uploadReports } =
-      this.parts;
-    downloads.quitDownloadIds.delete(taskId);
+    const { core, contexts, reports, progress, tracker, scheduled, folderBatches } = this.needs;
+    contexts.cutOff.delete(taskId);
     progress.forget(taskId);
     core.pausedTasks.delete(taskId);
-    controls.pendingDownloadPauses.delete(taskId);
-    downloadReports.forget(taskId);
+    contexts.pauses.delete(taskId);
+    reports.forget(taskId);
     core.releaseHandle(taskId);
     tracker.restartSameTask(taskId, 'manual_retry');
     const batchId = tracker.getBatchIdForParent(taskId);
-    if (scheduler?.isDirTask(taskId) && batchId && tracker.hasBatch(batchId))
-      uploadReports.noteExpandingDir(batchId, taskId);
     this.restartedDownloadIds.add(taskId);
-    let parent = scheduler?.getParentTaskId(taskId);
-    for (; parent; parent = scheduler?.getParentTaskId(parent))
-      if (scheduler?.getTaskStatus(parent) === 'done') this.restartedDownloadIds.add(parent);
+    const task = scheduled.get(taskId);
+    if (!task) return;
+    if (task.input.item.isDir && batchId && tracker.hasBatch(batchId)) folderBatches.note(batchId, taskId);
+    for (const { input, status } of scheduled.above(task))
+      if (status === 'done') this.restartedDownloadIds.add(input.taskId);
   }
 
   private takeResumed(taskId: string): void {
-    const { core, tracker, downloads, scheduler } = this.parts;
+    const { core, tracker, contexts, scheduled } = this.needs;
     if (tracker.hasTask(taskId)) {
       tracker.restartSameTask(taskId, 'resume_pause', { transferMode: 'resume' });
       return;
     }
-    const pending = downloads.downloadPendingInputs.get(taskId);
-    const context = downloads.downloadContexts.get(taskId);
-    const row = core.getTransferStateView()?.downloads.find(({ id }) => id === taskId);
+    const pending = contexts.pending.get(taskId);
+    const context = contexts.starts.get(taskId);
+    const row = core.rowOf(taskId, 'download');
     if (!pending && !context && !row) return;
     tracker.captureRetryInheritance(taskId, 'resume_pause', { journeyId: taskId, hadFailure: false });
     const inheritance = tracker.consumeRetryInheritance(taskId);
@@ -181,7 +187,7 @@ export class SchedulerEvents {
         origin: pending?.origin ?? context?.origin,
         source: pending?.source,
         isDir: false,
-        parentTaskId: scheduler?.getParentTaskId(taskId),
+        parentTaskId: scheduled.get(taskId)?.input.parentTaskId,
       }),
       batchId,
       batchSize: 1,

@@ -1,0 +1,61 @@
+import type { DownloadStartInput } from '../../../common/transferInputs';
+import type { DownloadTaskInput, RestoredDownload } from '../model/records';
+import type { PersistenceCallbacks } from '../serviceDeps';
+import type { RetryInheritance, TransferScene } from '../tracking/records';
+
+type Stored = Pick<
+  PersistenceCallbacks,
+  'setDownloadContext' | 'removeDownloadContext' | 'setDownloadPending' | 'removeDownloadPending'
+>;
+
+/** What is known of each download beside its row, by the task's id. */
+export class DownloadContexts {
+  /** The last start of each on the host. */
+  readonly starts = new Map<string, DownloadStartInput>();
+  /** What the scheduler was given. */
+  readonly pending = new Map<string, DownloadTaskInput>();
+  /** Left by an earlier run. */
+  readonly restored = new Map<string, RestoredDownload>();
+  readonly localPaths = new Map<string, string>();
+  /** Cut off by the last quit. */
+  readonly cutOff = new Set<string>();
+  /** A pause on its way to the host: whoever clears it says that the row is no longer its affair. */
+  readonly pauses = new Map<string, symbol>();
+  /** For the next attempt at the task. */
+  readonly inheritances = new Map<string, RetryInheritance>();
+  /** Asked for together, and not yet with the scheduler. */
+  readonly batches = new Map<string, { batchId: string; scene: TransferScene; batchSize: number }>();
+
+  constructor(private readonly stored?: Stored) {}
+
+  keepStart(taskId: string, input: DownloadStartInput): void {
+    this.starts.set(taskId, input);
+    this.stored?.setDownloadContext(taskId, input);
+  }
+
+  keepPending(taskId: string, input: DownloadTaskInput): void {
+    this.pending.set(taskId, input);
+    this.stored?.setDownloadPending(taskId, input);
+  }
+
+  /** The task has no use any more for what the scheduler was given. */
+  forgetPending(taskId: string): void {
+    this.pending.delete(taskId);
+    this.stored?.removeDownloadPending(taskId);
+  }
+
+  /** The task is gone from the list. */
+  forget(taskId: string): void {
+    this.pauses.delete(taskId);
+    this.starts.delete(taskId);
+    this.restored.delete(taskId);
+    this.stored?.removeDownloadContext(taskId);
+    this.forgetPending(taskId);
+  }
+
+  /** The stored ones stay. */
+  clear(): void {
+    const { starts, pending, restored, localPaths, cutOff, pauses, batches } = this;
+    for (const kept of [starts, pending, restored, localPaths, cutOff, pauses, batches]) kept.clear();
+  }
+}

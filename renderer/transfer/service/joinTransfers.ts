@@ -1,0 +1,166 @@
+import { channels } from '../../../bridge/channels';
+import { installTransferPerfReporter, TransferPerfReporter } from '../../telemetry/perfReporter';
+import { DownloadContexts } from '../download/DownloadContexts';
+import { DownloadEvents } from '../download/DownloadEvents';
+import { DownloadHandOff } from '../download/DownloadHandOff';
+import { DownloadIntake } from '../download/DownloadIntake';
+import { DownloadReports } from '../download/DownloadReports';
+import { DownloadRetries } from '../download/DownloadRetries';
+import { DownloadScheduler } from '../download/DownloadScheduler';
+import { DownloadWaits } from '../download/DownloadWaits';
+import { FolderBatches } from '../download/FolderBatches';
+import { HostQueue } from '../download/HostQueue';
+import { ResumeProgress } from '../download/ResumeProgress';
+import { TaskTree } from '../download/TaskTree';
+import { OfflineDownloads } from '../offline/OfflineDownloads';
+import type { TransferServiceDeps } from '../serviceDeps';
+import { TransferAttemptTracker } from '../tracking/TransferAttemptTracker';
+import { CloudFolders } from '../upload/CloudFolders';
+import { EditUploads } from '../upload/EditUploads';
+import { EmptyFolders } from '../upload/EmptyFolders';
+import { InstantChecks } from '../upload/InstantChecks';
+import { MediaProbe } from '../upload/MediaProbe';
+import { UploadContexts } from '../upload/UploadContexts';
+import { UploadIntake } from '../upload/UploadIntake';
+import { UploadReports } from '../upload/UploadReports';
+import { UploadRequeue } from '../upload/UploadRequeue';
+import { UploadRetries } from '../upload/UploadRetries';
+import { UploadScheduler } from '../upload/UploadScheduler';
+import { UploadSteps } from '../upload/UploadSteps';
+import { BatchNotices } from './BatchNotices';
+import { BulkOperations } from './BulkOperations';
+import { CompletionFrames } from './CompletionFrames';
+import { Parallelism } from './Parallelism';
+import { TaskControls } from './TaskControls';
+import { TransferCore } from './TransferCore';
+import { TransferRecovery } from './TransferRecovery';
+
+/** Makes all that moves files of the account, from what the store and the host tell up to what people ask for. */
+export function joinTransfers(deps: TransferServiceDeps) {
+  const { platform, persistenceCallbacks: stored, onIntentFailed, onTaskDismissed } = deps;
+  const perf = new TransferPerfReporter({
+    send: reports => platform.ipc.send(channels.transfer.perf, reports),
+  });
+  const tracker = new TransferAttemptTracker(deps);
+  const core = new TransferCore(deps);
+  const frames = new CompletionFrames(core);
+  const scheduled = new TaskTree();
+  const notices = new BatchNotices({ core, frames, scheduled, listeners: deps });
+  const ground = { platform, core, frames, notices, tracker, perf, onIntentFailed, onTaskDismissed };
+
+  // From the scheduler of downloads to the host.
+  const { schedulerDeps, schedulerOptions = {} } = deps;
+  const downloadContexts = new DownloadContexts(stored);
+  core.follow({ replaced: () => downloadContexts.cutOff.clear() });
+  const progress = new ResumeProgress(core);
+  const waits = new DownloadWaits(core);
+  const folderBatches = new FolderBatches(tracker, scheduled);
+  const hostQueue = new HostQueue(platform, schedulerOptions.nativeQueueBuffer);
+  const down = { ...ground, contexts: downloadContexts, progress, waits, folderBatches, scheduled };
+  const downloadReports = new DownloadReports({ ...down, listeners: deps });
+  const downloads = new DownloadHandOff({ ...down, reports: downloadReports });
+  const events = new DownloadEvents({ ...down, reports: downloadReports, downloads }).forScheduler();
+  const scheduler =
+    schedulerDeps && new DownloadScheduler(schedulerOptions, { ...schedulerDeps, ...events }, scheduled);
+
+  // From the scheduler of uploads to the service and the host.
+  const { createCloudDir, validateNativeEditTarget, uploadService } = deps;
+  const { uploadSchedulerOptions = { maxPrepare: 4, maxUpload: 2 } } = deps;
+  const uploadContexts = new UploadContexts(stored);
+  const up = { ...ground, contexts: uploadContexts };
+  const uploadReports = new UploadReports({ ...up, listeners: deps });
+  const folders = new CloudFolders({ perf, createCloudDir, stored });
+  const persist = stored?.persistUploadRetryBackup;
+  const edits = new EditUploads({ ...up, validateNativeEditTarget, persist });
+  const instant = new InstantChecks({ ...up, uploadService, folders, edits, reports: uploadReports });
+  const media = new MediaProbe(ground);
+  const steps = new UploadSteps({ ...up, folders, instant, media, reports: uploadReports });
+  const uploadScheduler = new UploadScheduler(uploadSchedulerOptions, {
+    steps,
+    onTaskStateChange(_taskId, snapshot) {
+      if (!uploadReports.completeInstantUpload(snapshot)) core.show(snapshot);
+    },
+    onUploadFinished: snapshot => void uploadReports.completeInstantUpload(snapshot),
+    onTaskFailed: event => uploadReports.notifyUploadFailedOnce(event),
+    isPaused: taskId => core.pausedTasks.has(taskId),
+  });
+
+  // What people ask for, one by one and all at once.
+  const { maxDownload } = schedulerOptions;
+  const { maxUpload } = uploadSchedulerOptions;
+  const schedulers = { scheduler, uploadScheduler, hostQueue };
+  const parallelism = new Parallelism({ core, ...schedulers, maxDownload, maxUpload });
+  const emptyFolders = new EmptyFolders({ ...up, folders, reports: uploadReports });
+  const ofUploads = {
+    ...up,
+    ...schedulers,
+    parallelism,
+    emptyFolders,
+    folders,
+    edits,
+    reports: uploadReports,
+  };
+  const intake = new UploadIntake({ ...ofUploads, queryDirContent: deps.queryDirContent });
+  const requeue = new UploadRequeue(ofUploads);
+  const uploadRetries = new UploadRetries({ ...ofUploads, intake, requeue });
+  const ofDownloads = { ...down, ...schedulers, parallelism, downloads };
+  const downloadRetries = new DownloadRetries(ofDownloads);
+  const ofBoth = {
+    ...ofUploads,
+    ...ofDownloads,
+    uploadContexts,
+    downloadContexts,
+    intake,
+    requeue,
+    downloadRetries,
+  };
+  const controls = new TaskControls(ofBoth);
+  const downloadIntake = new DownloadIntake({ ...ofDownloads, controls });
+  const { transferApi, onOfflineTaskCompleted } = deps;
+  const offline = new OfflineDownloads({ platform, core, transferApi, onOfflineTaskCompleted });
+  const bulk = new BulkOperations({ ...ofBoth, controls, uploadRetries, downloadIntake, offline });
+  const recovery = new TransferRecovery(ofBoth);
+
+  const uninstallPerf = installTransferPerfReporter(perf);
+  const dispose = () => {
+    core.close();
+    scheduler?.dispose();
+    void hostQueue.withdraw('canceled');
+    offline.stopPolling();
+    frames.clearDoneTimers();
+    core.releaseAll();
+    waits.dispose();
+    downloads.dispose();
+    downloadReports.dispose();
+    folderBatches.clear();
+    downloadContexts.clear();
+    uploadReports.dispose();
+    uploadContexts.clear();
+    emptyFolders.forget();
+    folders.clear();
+    progress.clear();
+    notices.reset();
+    tracker.reset();
+    perf.flush();
+    perf.dispose();
+    uninstallPerf();
+  };
+  return {
+    core,
+    frames,
+    tracker,
+    edits,
+    intake,
+    emptyFolders,
+    uploadRetries,
+    downloads,
+    downloadIntake,
+    downloadRetries,
+    parallelism,
+    controls,
+    bulk,
+    offline,
+    recovery,
+    dispose,
+  };
+}

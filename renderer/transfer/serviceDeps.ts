@@ -1,0 +1,68 @@
+import type { EditTarget } from '../../common/nativeOpen';
+import type { DownloadStartInput } from '../../common/transferInputs';
+import type { PlatformAdapter } from '../foundation/platform/PlatformAdapter';
+import type { AppState, AppStore } from '../foundation/store/appState';
+import type { DownloadSchedulerOptions, SchedulerDeps } from './download/records';
+import type {
+  DownloadCompletedEvent,
+  DownloadFailedEvent,
+  DownloadTaskInput,
+  MadeFolder,
+  OfflineTaskCompletedEvent,
+  TransferBatchNotice,
+  UploadCompletedEvent,
+  UploadContext,
+  UploadFailedEvent,
+} from './model/records';
+import type { AttemptListeners, TransferIntentFailure } from './tracking/records';
+import type { InstantUploadService } from './upload/InstantUploadService';
+import type { TransferApi } from './upload/TransferApi';
+import type { UploadSchedulerOptions } from './upload/UploadScheduler';
+
+/** What is kept of tasks beside their rows, so that another run can go on with them. */
+export interface PersistenceCallbacks {
+  setUploadContext(taskId: string, context: UploadContext): void;
+  removeUploadContext(taskId: string): void;
+  setUploadFolder(key: string, folder: MadeFolder): void;
+  removeUploadFolder(key: string): void;
+  persistUploadRetryBackup(): boolean;
+  setDownloadContext(taskId: string, input: DownloadStartInput): void;
+  removeDownloadContext(taskId: string): void;
+  setDownloadPending(taskId: string, input: DownloadTaskInput): void;
+  removeDownloadPending(taskId: string): void;
+}
+
+/** What the page gives the service, and wants to hear of it. */
+export interface TransferServiceDeps extends AttemptListeners {
+  platform: PlatformAdapter;
+  dispatch: AppStore['dispatch'];
+  getState?(): AppState;
+  uploadService?: InstantUploadService;
+  transferApi?: TransferApi;
+  persistenceCallbacks?: PersistenceCallbacks;
+  createCloudDir?(
+    parentKey: string,
+    name: string,
+    grandParentKey?: string,
+    options?: { safeToken?: string },
+  ): Promise<{ dirKey: string }>;
+  queryDirContent?(dirKey: string): Promise<{ name: string; isDir: boolean }[]>;
+  validateNativeEditTarget?(target: EditTarget, localCopyId?: string): Promise<boolean>;
+  uploadSchedulerOptions?: UploadSchedulerOptions;
+  schedulerOptions?: DownloadSchedulerOptions;
+  /** Without them nothing can be downloaded. */
+  schedulerDeps?: Pick<SchedulerDeps, 'diskDownloadService' | 'diskApi' | 'onCreateDir' | 'onWriteEmptyFile'>;
+
+  onUploadCompleted?(event: UploadCompletedEvent): void;
+  onUploadFailed?(event: UploadFailedEvent): void;
+  onDownloadCompleted?(event: DownloadCompletedEvent): void;
+  onDownloadFailed?(event: DownloadFailedEvent): void;
+  onOfflineTaskCompleted?(event: OfflineTaskCompletedEvent): void;
+  onUploadBatchCompleted?(notice: TransferBatchNotice): void;
+  onDownloadBatchCompleted?(notice: TransferBatchNotice): void;
+  onUploadBatchFailed?(notice: TransferBatchNotice): void;
+  onDownloadBatchFailed?(notice: TransferBatchNotice): void;
+  /** A failed task was removed by its user. */
+  onTaskDismissed?(taskId: string, journeyId?: string): void;
+  onIntentFailed?(failure: TransferIntentFailure): void;
+}
