@@ -34,9 +34,6 @@ try {
 }
 
 const selected = process.argv.slice(2);
-if (!selected.length) {
-  step('npx', ['biome', 'check', '.']);
-  step('npx', ['tsc', '-b']);
-}
+if (!selected.length) step('npm', ['run', 'check']);
 step('node', ['scripts/build.mjs']);
 step('npx', ['vitest', 'run', ...selected]);

@@ -1,5 +1,3 @@
-import { configureStore, type Reducer } from '@reduxjs/toolkit';
-import { setAutoFreeze } from 'immer';
 import { albumReducer } from '../album/albumSlice';
 import { diskRecycleReducer } from '../drive/diskRecycleSlice';
 import { diskReducer } from '../drive/diskSlice';
@@ -9,7 +7,7 @@ import { libraryReducer } from '../files/library/librarySlice';
 import { authReducer } from '../foundation/account/authSlice';
 import { type LoginReport, reportLogins } from '../foundation/account/reportLogins';
 import { userReducer } from '../foundation/account/userSlice';
-import type { AppState, AppStore } from '../foundation/store/appState';
+import { createPageStore } from '../foundation/store/createPageStore';
 import { noteReducer } from '../note/noteSlice';
 import { safeBoxReducer } from '../safebox/safeBoxSlice';
 import { searchReducer } from '../search/searchSlice';
@@ -19,11 +17,7 @@ import { nativeOpenReducer } from '../transfer/nativeEdit/nativeOpenSlice';
 import { transferReducer } from '../transfer/transferSlice';
 import { versionReducer } from '../update/versionSlice';
 
-// Freezing, and the checks below, walk through every listing at every action.
-setAutoFreeze(false);
-
-/** A slice without its reducer here fails the type check. */
-const reducers: { [Name in keyof AppState]: Reducer<AppState[Name]> } = {
+const reducers = {
   album: albumReducer,
   auth: authReducer,
   collection: collectionReducer,
@@ -42,15 +36,6 @@ const reducers: { [Name in keyof AppState]: Reducer<AppState[Name]> } = {
   version: versionReducer,
 };
 
-/** All state that services and screens of the page share. Services write it, screens only read. */
-export function createAppStore({ loginReport }: { loginReport?: LoginReport } = {}): AppStore {
-  return configureStore({
-    reducer: reducers,
-    middleware: getDefaults => {
-      const defaults = getDefaults({ thunk: false, immutableCheck: false, serializableCheck: false });
-      return loginReport ? defaults.concat(reportLogins(loginReport)) : defaults;
-    },
-    // The store holds the token of the safe box.
-    devTools: import.meta.env?.DEV ?? false,
-  });
-}
+/** The store of the main page, which has every slice. */
+export const createAppStore = ({ loginReport }: { loginReport?: LoginReport } = {}) =>
+  createPageStore(reducers, ...(loginReport ? [reportLogins(loginReport)] : []));
