@@ -1,7 +1,7 @@
+import type { BigIntStats } from 'node:fs';
 import type { DownloadInfo } from '../../../common/transferInputs';
 import type { FileMark } from '../../../engine';
 import type { EngineEventCallback } from '../TransferEngineEvent';
-import type { FileVersion } from './fileVersion';
 import type { DownloadTargetJournal, DownloadTargetRecord } from './targetRecords';
 
 /** With every field that a start may leave out. */
@@ -9,7 +9,7 @@ export type FullDownloadInfo = Required<DownloadInfo>;
 
 export interface CheckpointFile {
   filePath: string;
-  version: FileVersion;
+  version: BigIntStats;
 }
 
 /** The data file, the block table and the header, looked at. */

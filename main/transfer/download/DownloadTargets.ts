@@ -1,4 +1,4 @@
-import { realpathSync } from 'node:fs';
+import { type BigIntStats, realpathSync } from 'node:fs';
 import path from 'node:path';
 import { TransferErrorCode } from '../../../common/transferErrorCode';
 import { DownloadTargetError } from '../failures';
@@ -6,7 +6,6 @@ import { hasCheckpointFiles, lookAt } from './checkpointFiles';
 import { sha1Of } from './checkpointVersion';
 import { type DestinationCleanups, type DownloadOwner, sameOwner } from './DestinationCleanups';
 import type { DownloadRecord } from './DownloadRecord';
-import type { FileVersion } from './fileVersion';
 import { numberedName, sanitizeFileName } from './localFileName';
 import { matchesOriginal } from './overwriteIdentity';
 import { pathComparisonKey } from './pathComparisonKey';
@@ -15,7 +14,7 @@ export interface DownloadTarget {
   filename: string;
   targetPath: string;
   /** What is there under this name. */
-  previousFile?: FileVersion;
+  previousFile?: BigIntStats;
   /** The task had this target before. */
   reuseTarget?: boolean;
   /** The checkpoint beside it is the task's own. */

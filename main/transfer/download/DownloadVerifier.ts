@@ -1,3 +1,4 @@
+import type { BigIntStats } from 'node:fs';
 import { mapOsErrorToTransferCode, TransferErrorCode } from '../../../common/transferErrorCode';
 import type { HashThreads } from '../../../engine';
 import { createMainLogger } from '../../log/logger';
@@ -17,7 +18,7 @@ import {
 import { sha1Of } from './checkpointVersion';
 import type { DownloadRecord } from './DownloadRecord';
 import { removePartialFiles } from './discardCheckpoint';
-import { type FileVersion, fullFileStamp } from './fileVersion';
+import { fullFileStamp } from './fileMarks';
 import { publishCheckpoint } from './publishCheckpoint';
 import type { ReplacedOriginals } from './ReplacedOriginals';
 import { assertRecordedDestination } from './recordedDestination';
@@ -129,7 +130,7 @@ export class DownloadVerifier {
   }
 
   /** The target was there already, as an earlier run has left it between two steps. */
-  private async tidyCheckpoint(record: DownloadRecord, verified: FileVersion): Promise<void> {
+  private async tidyCheckpoint(record: DownloadRecord, verified: BigIntStats): Promise<void> {
     const work = record.recordedDestination?.target.checkpointWork;
     const publishedStamp = fullFileStamp(verified);
     if (work && !publishedStamp) throw checkpointInTheWay();

@@ -13,7 +13,7 @@ import { tmpdir } from 'node:os';
 import path from 'node:path';
 import { expect, onTestFinished, test } from 'vitest';
 import type { DownloadRecord } from './DownloadRecord';
-import { fullFileStamp } from './fileVersion';
+import { fullFileStamp } from './fileMarks';
 import { ReplacedOriginals } from './ReplacedOriginals';
 
 test.for([

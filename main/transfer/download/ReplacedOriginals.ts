@@ -5,7 +5,7 @@ import { recoveryPrefix } from '../../../engine';
 import { createMainLogger } from '../../log/logger';
 import { lookAt } from './checkpointFiles';
 import type { DownloadRecord } from './DownloadRecord';
-import { fullFileStamp } from './fileVersion';
+import { fullFileStamp } from './fileMarks';
 import { removeMismatchedOutput } from './removeMismatchedOutput';
 
 const log = createMainLogger('download-service');

@@ -1,11 +1,11 @@
-import { closeSync, constants, fstatSync, openSync } from 'node:fs';
+import { type BigIntStats, closeSync, constants, fstatSync, openSync } from 'node:fs';
 import path from 'node:path';
 import { TransferErrorCode } from '../../../common/transferErrorCode';
 import { type HashThreads, onlyOrdinaryFile } from '../../../engine';
 import { DownloadTargetError } from '../failures';
 import { lookAt, targetChangedInCheck } from './checkpointFiles';
 import type { DownloadRecord } from './DownloadRecord';
-import { type FileVersion, sameFileVersion } from './fileVersion';
+import { sameFileMark } from './fileMarks';
 import { matchesOriginal } from './overwriteIdentity';
 import { assertDestinationMounted } from './recordedDestination';
 
@@ -14,7 +14,7 @@ export class DownloadVerifyMismatchError extends DownloadTargetError {
   constructor(
     message: string,
     errorCode: TransferErrorCode,
-    readonly verifiedVersion: FileVersion,
+    readonly verifiedVersion: BigIntStats,
   ) {
     super(message, errorCode);
   }
@@ -22,7 +22,7 @@ export class DownloadVerifyMismatchError extends DownloadTargetError {
 
 interface Expected {
   /** The file, if somebody has just looked at it. */
-  found?: FileVersion;
+  found?: BigIntStats;
   /** Not compared when absent. */
   size?: number;
   /** In lower-case hex; not compared when absent. */
@@ -38,7 +38,7 @@ export class SavedFileCheck {
   constructor(private readonly threads: Pick<HashThreads, 'hashFile'>) {}
 
   /** Answers the file as it was checked, or throws what is wrong with it. */
-  async check(file: string, expected: Expected): Promise<FileVersion> {
+  async check(file: string, expected: Expected): Promise<BigIntStats> {
     const { size, sha1, record, signal, onProgress } = expected;
     signal?.throwIfAborted();
     assertDestinationMounted(path.dirname(file));
@@ -53,7 +53,7 @@ export class SavedFileCheck {
     const descriptor = openSync(file, constants.O_RDONLY | onlyOrdinaryFile);
     try {
       const opened = fstatSync(descriptor, { bigint: true });
-      if (!opened.isFile() || !sameFileVersion(found, opened, 'handle')) throw targetChangedInCheck();
+      if (!opened.isFile() || !sameFileMark(found, opened, 'handle')) throw targetChangedInCheck();
       const isWrongSize = size !== undefined && opened.size !== BigInt(size);
       const isWrongContent =
         !isWrongSize &&
@@ -62,7 +62,7 @@ export class SavedFileCheck {
       signal?.throwIfAborted();
       const now = lookAt(file);
       // Whoever writes there meanwhile makes any mismatch.
-      if (!now?.isFile() || !sameFileVersion(found, now)) throw targetChangedInCheck();
+      if (!now?.isFile() || !sameFileMark(found, now)) throw targetChangedInCheck();
       if (isWrongSize) {
         throw new DownloadVerifyMismatchError(
           '目标文件大小与云端记录不符',

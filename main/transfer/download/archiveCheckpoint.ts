@@ -1,4 +1,4 @@
-import { mkdtempSync, renameSync, rmdirSync, unlinkSync } from 'node:fs';
+import { type BigIntStats, mkdtempSync, renameSync, rmdirSync, unlinkSync } from 'node:fs';
 import path from 'node:path';
 import { createMainLogger } from '../../log/logger';
 import {
@@ -10,7 +10,7 @@ import {
   targetChangedInCheck,
 } from './checkpointFiles';
 import type { CheckpointFile, DownloadRecord } from './DownloadRecord';
-import { type FileVersion, fileStamp, fullFileStamp } from './fileVersion';
+import { fileStamp, fullFileStamp } from './fileMarks';
 import {
   assertDirectoryStamp,
   assertRecordedDestination,
@@ -28,7 +28,7 @@ interface Item {
   source: string;
   backup: string;
   expected: string | null;
-  stampOf(version: FileVersion): string | undefined;
+  stampOf(version: BigIntStats): string | undefined;
 }
 
 /** Of the files as they were looked at. Throws when one has changed since. */

@@ -1,16 +1,16 @@
+import type { BigIntStats } from 'node:fs';
 import { mapOsErrorToTransferCode, TransferErrorCode } from '../../../common/transferErrorCode';
 import type { DownloadEngine, TargetCapture } from '../../../engine';
 import { DownloadTargetError } from '../failures';
 import { lookAt, targetChanged } from './checkpointFiles';
 import type { DownloadRecord } from './DownloadRecord';
-import type { FileVersion } from './fileVersion';
 import { matchesOriginal } from './overwriteIdentity';
 
 /** Lets the engine see the file that the user has agreed to replace: it replaces only that one. */
 export async function captureOriginal(
   engine: DownloadEngine,
   record: DownloadRecord,
-  version: FileVersion,
+  version: BigIntStats,
 ): Promise<TargetCapture> {
   if (version.ino === 0n)
     throw new DownloadTargetError(

@@ -1,10 +1,10 @@
-import { lstatSync } from 'node:fs';
+import { type BigIntStats, lstatSync } from 'node:fs';
 import path from 'node:path';
 import { TransferErrorCode } from '../../../common/transferErrorCode';
 import { checkpointNames, type FileMark } from '../../../engine';
 import { DownloadTargetError } from '../failures';
 import type { CheckpointFile } from './DownloadRecord';
-import { type FileVersion, sameFileVersion } from './fileVersion';
+import { sameFileMark } from './fileMarks';
 
 /** What the engine adds to a target's name for its data file, block table and header. */
 export const checkpointEndings = Object.values(checkpointNames(''));
@@ -16,7 +16,7 @@ export const checkpointPathsOf = ({ targetPath }: { targetPath: string }) =>
   checkpointPaths(path.dirname(targetPath), path.basename(targetPath));
 
 /** None when nothing is there. A link is seen itself. */
-export const lookAt = (file: string): FileVersion | undefined =>
+export const lookAt = (file: string): BigIntStats | undefined =>
   lstatSync(file, { bigint: true, throwIfNoEntry: false });
 
 /** One of them is enough. */
@@ -53,7 +53,7 @@ export function filesUnchanged(files: CheckpointFile[] | undefined): boolean {
 
 export function isStill(file: string, version: FileMark): boolean {
   const now = lookAt(file);
-  return now?.isFile() === true && sameFileVersion(version, now);
+  return now?.isFile() === true && sameFileMark(version, now);
 }
 
 /** The user has to begin again by hand. */

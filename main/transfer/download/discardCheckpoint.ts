@@ -1,7 +1,7 @@
 import { archiveCheckpoint, finishCheckpointArchive } from './archiveCheckpoint';
 import { checkpointPathsOf, filesUnchanged, lookAt } from './checkpointFiles';
 import type { CheckpointFile, DownloadRecord } from './DownloadRecord';
-import { fileStamp } from './fileVersion';
+import { fileStamp } from './fileMarks';
 import { assertRecordedDestination, isOwnCopy } from './recordedDestination';
 import { removeArchives } from './removeArchives';
 import { unlinkWithRetry } from './unlinkWithRetry';

@@ -1,3 +1,4 @@
+import type { BigIntStats } from 'node:fs';
 import { TransferErrorCode } from '../../../common/transferErrorCode';
 import { DownloadTargetError } from '../failures';
 import { archiveCheckpoint, checkpointStamps, finishCheckpointArchive } from './archiveCheckpoint';
@@ -12,7 +13,6 @@ import {
 } from './checkpointFiles';
 import type { CheckpointFile, CheckpointInspection, DownloadRecord } from './DownloadRecord';
 import { removePartialFiles } from './discardCheckpoint';
-import type { FileVersion } from './fileVersion';
 import { inspectCheckpoint } from './inspectCheckpoint';
 import { matchesOriginal } from './overwriteIdentity';
 import {
@@ -23,7 +23,7 @@ import {
 } from './recordedDestination';
 
 /** What is left to do for a download: load it, replacing perhaps a file, or only check what is there. */
-export type Preparation = { next: 'load'; original?: FileVersion } | { next: 'verify' };
+export type Preparation = { next: 'load'; original?: BigIntStats } | { next: 'verify' };
 
 /**
  * Looks at what lies at the target and beside it, and moves away what the download can't use. Throws where a file of

@@ -1,10 +1,10 @@
-import { constants, linkSync } from 'node:fs';
+import { type BigIntStats, constants, linkSync } from 'node:fs';
 import { type FileHandle, open } from 'node:fs/promises';
 import { onlyOrdinaryFile } from '../../../engine';
 import { archiveCheckpoint, checkpointStamps } from './archiveCheckpoint';
 import { checkpointInTheWay, lookAt, targetChanged, targetChangedInCheck } from './checkpointFiles';
 import type { CheckpointFile, CheckpointInspection, DownloadRecord } from './DownloadRecord';
-import { type FileVersion, fileStamp, fullFileStamp, sameFileVersion } from './fileVersion';
+import { fileStamp, fullFileStamp, sameFileMark } from './fileMarks';
 import { readFully, readSeenFile } from './readSeenFile';
 import { isOwnCopy, saveCheckpointWork } from './recordedDestination';
 import type { CheckpointStamps, CheckpointWork } from './targetRecords';
@@ -14,7 +14,7 @@ type PublishWork = Extract<CheckpointWork, { kind: 'publish' }>;
 interface Options {
   signal: AbortSignal;
   /** Checks the target once it is a copy, and answers what it has checked. */
-  checkCopy(): Promise<FileVersion>;
+  checkCopy(): Promise<BigIntStats>;
   /** Bytes copied so far. */
   onProgress(bytes: number): void;
 }
@@ -23,17 +23,17 @@ interface Options {
 export async function publishCheckpoint(
   record: DownloadRecord,
   checkpoint: CheckpointInspection,
-  verified: FileVersion,
+  verified: BigIntStats,
   options: Options,
 ): Promise<void> {
   const [data] = checkpoint.files;
-  if (!sameFileVersion(data.version, verified)) throw checkpointInTheWay();
+  if (!sameFileMark(data.version, verified)) throw checkpointInTheWay();
   const files = checkpointStamps(record, checkpoint.files);
   const begun = record.recordedDestination?.target.checkpointWork;
   const work: PublishWork = begun?.kind === 'publish' ? begun : { kind: 'publish', files };
   if (work.files.some((stamp, at) => stamp !== files[at])) throw checkpointInTheWay();
   if (work !== begun) saveCheckpointWork(record, work);
-  let published: FileVersion | undefined;
+  let published: BigIntStats | undefined;
   if (work.copyIdentity === undefined && linkTo(record.targetPath, data)) {
     published = lookAt(data.filePath);
   } else {
@@ -63,7 +63,7 @@ async function publishCopy(
   data: CheckpointFile,
   files: CheckpointStamps,
   options: Options,
-): Promise<FileVersion> {
+): Promise<BigIntStats> {
   const copyIdentity = await copyCheckpoint(record, data, files, options);
   const checked = await options.checkCopy();
   if (fileStamp(checked) !== copyIdentity) throw targetChangedInCheck();
@@ -99,12 +99,12 @@ async function copyCheckpoint(
   return copied;
 }
 
-async function identify(target: FileHandle, file: string, before: FileVersion | undefined) {
+async function identify(target: FileHandle, file: string, before: BigIntStats | undefined) {
   const version = await target.stat({ bigint: true });
   const atPath = lookAt(file);
   const stamp = atPath && fileStamp(atPath);
-  const isSame = atPath !== undefined && sameFileVersion(atPath, version, 'handle');
-  const isUntouched = before ? sameFileVersion(before, version, 'handle') : version.size === 0n;
+  const isSame = atPath !== undefined && sameFileMark(atPath, version, 'handle');
+  const isUntouched = before ? sameFileMark(before, version, 'handle') : version.size === 0n;
   if (!stamp || !isSame || !isUntouched) throw targetChanged();
   return { version, stamp };
 }

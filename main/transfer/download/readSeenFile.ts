@@ -2,7 +2,7 @@ import { constants } from 'node:fs';
 import { type FileHandle, open } from 'node:fs/promises';
 import { onlyOrdinaryFile } from '../../../engine';
 import type { CheckpointFile } from './DownloadRecord';
-import { sameFileVersion } from './fileVersion';
+import { sameFileMark } from './fileMarks';
 
 /** Reads the very file that was looked at. Answers nothing when it has changed since. */
 export async function readSeenFile<Answer>(
@@ -12,7 +12,7 @@ export async function readSeenFile<Answer>(
   const handle = await open(filePath, constants.O_RDONLY | onlyOrdinaryFile);
   try {
     const opened = await handle.stat({ bigint: true });
-    return opened.isFile() && sameFileVersion(version, opened, 'handle') ? await work(handle) : undefined;
+    return opened.isFile() && sameFileMark(version, opened, 'handle') ? await work(handle) : undefined;
   } finally {
     await handle.close();
   }

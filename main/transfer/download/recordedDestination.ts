@@ -1,10 +1,11 @@
+import type { BigIntStats } from 'node:fs';
 import path from 'node:path';
 import { TransferErrorCode } from '../../../common/transferErrorCode';
 import { assertVolumeMounted } from '../../localFiles/assertVolumeMounted';
 import { DownloadTargetError } from '../failures';
 import { checkpointInTheWay, lookAt } from './checkpointFiles';
 import type { DownloadRecord } from './DownloadRecord';
-import { type FileVersion, fileStamp, folderStamp } from './fileVersion';
+import { fileStamp, folderStamp } from './fileMarks';
 import type { CheckpointWork } from './targetRecords';
 
 export function assertDestinationMounted(target: string): void {
@@ -51,7 +52,7 @@ export function saveCheckpointWork(record: DownloadRecord, checkpointWork?: Chec
 }
 
 /** The file at the target is what this task has copied so far. An empty one may have been made just before the end. */
-export function isOwnCopy({ recordedDestination }: DownloadRecord, present: FileVersion): boolean {
+export function isOwnCopy({ recordedDestination }: DownloadRecord, present: BigIntStats): boolean {
   const work = recordedDestination?.target.checkpointWork;
   if (work?.kind !== 'publish' || work.copyIdentity === undefined || !present.isFile()) return false;
   return work.copyIdentity === '' ? present.size === 0n : fileStamp(present) === work.copyIdentity;

@@ -9,7 +9,7 @@ import { checkpointVersionOf, sha1Of } from './checkpointVersion';
 import type { DestinationCleanups, DownloadOwner } from './DestinationCleanups';
 import type { DownloadRecord, FullDownloadInfo } from './DownloadRecord';
 import { type DownloadTarget, targetOccupied } from './DownloadTargets';
-import { fullFileStamp } from './fileVersion';
+import { fullFileStamp } from './fileMarks';
 import { pathComparisonKey } from './pathComparisonKey';
 import { assertDirectoryStamp, directoryStamp } from './recordedDestination';
 import { rememberForTurn } from './rememberForTurn';

@@ -1,10 +1,10 @@
-import { constants } from 'node:fs';
+import { type BigIntStats, constants } from 'node:fs';
 import { open } from 'node:fs/promises';
 import path from 'node:path';
 import { TransferErrorCode } from '../../../common/transferErrorCode';
 import { DownloadTargetError } from '../failures';
 import { hasCheckpointFiles, lookAt } from './checkpointFiles';
-import { type FileVersion, sameFileVersion } from './fileVersion';
+import { sameFileMark } from './fileMarks';
 import { assertDestinationMounted } from './recordedDestination';
 import type { SavedFileCheck } from './SavedFileCheck';
 
@@ -12,7 +12,7 @@ interface EmptyTarget {
   filename: string;
   targetPath: string;
   /** May be emptied. */
-  previousFile?: FileVersion;
+  previousFile?: BigIntStats;
   /** Of the download that was there before: true once its files are free. */
   cleanup?: Promise<boolean>;
 }
@@ -33,12 +33,12 @@ export async function writeEmptyFile(
   return targetPath;
 }
 
-async function makeEmpty(file: string, previousFile: FileVersion | undefined): Promise<void> {
+async function makeEmpty(file: string, previousFile: BigIntStats | undefined): Promise<void> {
   const handle = await open(file, previousFile ? constants.O_RDWR | (constants.O_NOFOLLOW ?? 0) : 'wx');
   try {
     if (!previousFile) return;
     const opened = await handle.stat({ bigint: true });
-    if (!opened.isFile() || !sameFileVersion(previousFile, opened, 'handle')) {
+    if (!opened.isFile() || !sameFileMark(previousFile, opened, 'handle')) {
       throw new DownloadTargetError('目标文件已变更', TransferErrorCode.VERIFY_TARGET_CHANGED);
     }
     await handle.truncate(0);

@@ -1,11 +1,8 @@
 import type { BigIntStats } from 'node:fs';
 import type { FileMark } from '../../../engine';
 
-/** A file as it was at one moment; times in nanoseconds. */
-export type FileVersion = BigIntStats;
-
 /** A handle on Windows may know neither device nor inode. */
-export function sameFileVersion(a: FileMark, b: FileMark, mode: 'path' | 'handle' = 'path'): boolean {
+export function sameFileMark(a: FileMark, b: FileMark, mode: 'path' | 'handle' = 'path'): boolean {
   const isLax = mode === 'handle' && process.platform === 'win32';
   return (
     (a.dev === b.dev || (isLax && b.dev === 0n)) &&
@@ -17,19 +14,19 @@ export function sameFileVersion(a: FileMark, b: FileMark, mode: 'path' | 'handle
 }
 
 /** Says that it is the same file, whatever is in it. None for what can't be told apart. */
-export const fileStamp = (version: FileVersion): string | undefined =>
+export const fileStamp = (version: BigIntStats): string | undefined =>
   version.isFile() ? stampOf(version) : undefined;
 
 /** Says that it is the same file with the same content. */
-export function fullFileStamp(version: FileVersion): string | undefined {
+export function fullFileStamp(version: BigIntStats): string | undefined {
   const stamp = fileStamp(version);
   return stamp && `${stamp}:${version.size}:${version.mtimeNs}`;
 }
 
-export const folderStamp = (version: FileVersion): string | undefined =>
+export const folderStamp = (version: BigIntStats): string | undefined =>
   version.isDirectory() ? stampOf(version) : undefined;
 
-function stampOf({ dev, ino, birthtimeNs }: FileVersion): string | undefined {
+function stampOf({ dev, ino, birthtimeNs }: BigIntStats): string | undefined {
   if (ino === 0n || birthtimeNs <= 0n) return undefined;
   return `${process.platform === 'win32' ? dev : 0}:${ino}:${birthtimeNs}`;
 }
