@@ -8,7 +8,7 @@ import { DownloadStartQueue } from './DownloadStartQueue';
 import { DownloadService } from './download/DownloadService';
 import { openDownloadTargetJournal } from './download/openDownloadTargetJournal';
 import { PageDownloads } from './download/PageDownloads';
-import { TransferSession } from './http/TransferSession';
+import { ProxyClient } from './http/ProxyClient';
 import { TransferBroadcast } from './TransferBroadcast';
 import { TransferMembership } from './TransferMembership';
 import { TransferPowerSave } from './TransferPowerSave';
@@ -45,7 +45,7 @@ export function createTransfers(needs: TransfersNeeds) {
       new DownloadService({
         engine: download(),
         hashThreads,
-        session: new TransferSession({ version, systemProxy: url => system.proxyFor(url) }),
+        proxyClient: new ProxyClient({ version, systemProxy: url => system.proxyFor(url) }),
         monitor,
         isOnline,
         version,

@@ -3,8 +3,8 @@
 import { TestHost } from '../../engine/download/testHost';
 import { Monitor } from '../../main/monitor/Monitor';
 import { blockSize, TestClient } from '../../main/transfer/download/testDownloads';
+import { ProxyClient } from '../../main/transfer/http/ProxyClient';
 import { SessionBridge } from '../../main/transfer/http/SessionBridge';
-import { TransferSession } from '../../main/transfer/http/TransferSession';
 
 export interface SourceFile {
   filename: string;
@@ -23,7 +23,7 @@ export interface OwnOrder {
 const host = new TestHost();
 const hooks = new SessionBridge({
   engine: host.engine,
-  session: new TransferSession({ version: '1.0.0', systemProxy: async () => 'DIRECT' }),
+  proxyClient: new ProxyClient({ version: '1.0.0', systemProxy: async () => 'DIRECT' }),
   monitor: new Monitor(),
   downloadsAt: () => [],
   feedSpeed: () => {},

@@ -6,9 +6,9 @@ import { createMainLogger } from '../../log/logger';
 import type { Monitor } from '../../monitor/Monitor';
 import { engineFolder, engineIdentity } from '../engineIdentity';
 import { checkResumeHead } from '../http/checkResumeHead';
+import type { ProxyClient } from '../http/ProxyClient';
 import { lastHttpErrorOf } from '../http/requestRecords';
 import { SessionBridge } from '../http/SessionBridge';
-import type { TransferSession } from '../http/TransferSession';
 import { type StallActivity, StallWatchdog } from '../StallWatchdog';
 import { DestinationCleanups } from './DestinationCleanups';
 import type { DownloadRecord } from './DownloadRecord';
@@ -31,7 +31,7 @@ const log = createMainLogger('download-service');
 interface DownloadServiceNeeds {
   engine: DownloadEngine;
   hashThreads: HashThreads;
-  session: TransferSession;
+  proxyClient: ProxyClient;
   monitor: Monitor;
   isOnline(): boolean;
   /** Of the client. */
@@ -67,7 +67,7 @@ export class DownloadService {
   private isDestroyed = false;
 
   constructor(private readonly needs: DownloadServiceNeeds) {
-    const { engine, hashThreads, session, monitor, isOnline } = needs;
+    const { engine, hashThreads, proxyClient, monitor, isOnline } = needs;
     const { tasks, cleanups } = this;
     const finish = tasks.finish.bind(tasks);
     const logRequests = (record: DownloadRecord, outcome: 'sdk_finish' | 'watchdog', code?: number) => {
@@ -77,7 +77,7 @@ export class DownloadService {
 
     this.bridge = new SessionBridge({
       engine,
-      session,
+      proxyClient,
       monitor,
       downloadsAt: url => tasks.speeds.filesAt(url).flatMap(fileId => tasks.get(fileId) ?? []),
       feedSpeed: (fileId, bytes) => tasks.speeds.feed(fileId, bytes),
@@ -95,7 +95,7 @@ export class DownloadService {
     this.stalls = new StallRecovery({
       isOnline,
       stopNativeTask: record => this.nativeTasks.stop(record).destinationReady,
-      checkResumeHead: (record, signal) => checkResumeHead(session, record, signal),
+      checkResumeHead: (record, signal) => checkResumeHead(proxyClient, record, signal),
       restart: record => this.restart(record),
       reportRequests: record => logRequests(record, 'watchdog'),
       formatHttpError: formatDownloadHttpError,

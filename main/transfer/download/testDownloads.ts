@@ -6,7 +6,7 @@ import { pipeline, Readable } from 'node:stream';
 import { download, HashThreads } from '../../../engine';
 import { Monitor } from '../../monitor/Monitor';
 import { AppStorageDatabase } from '../../storage/AppStorageDatabase';
-import { TransferSession } from '../http/TransferSession';
+import { ProxyClient } from '../http/ProxyClient';
 import type { TransferEngineEvent } from '../TransferEngineEvent';
 import { DownloadService } from './DownloadService';
 import { openDownloadTargetJournal } from './openDownloadTargetJournal';
@@ -91,7 +91,7 @@ export class TestClient {
     this.service = new DownloadService({
       engine: download(),
       hashThreads: this.hashThreads,
-      session: new TransferSession({ version: '1.0.0', systemProxy: async () => 'DIRECT' }),
+      proxyClient: new ProxyClient({ version: '1.0.0', systemProxy: async () => 'DIRECT' }),
       monitor: new Monitor(),
       isOnline: () => true,
       version: '1.0.0',

@@ -1,30 +1,30 @@
 import { createMainLogger } from '../../log/logger';
 import type { GetHandlers } from './HttpGets';
 import { KeepAliveGetClient } from './KeepAliveGetClient';
+import type { ProxyClient } from './ProxyClient';
 import type { SessionRequest } from './SessionRequest';
 import { SessionRoutes } from './SessionRoutes';
-import type { TransferSession } from './TransferSession';
 
 const log = createMainLogger('download-service');
 
 interface Needs {
-  session: TransferSession;
+  proxyClient: ProxyClient;
   isPaced(): boolean;
   isCurrent(request: SessionRequest): boolean;
   countFallback(): void;
 }
 
-/** Chooses the way of each request: straight to the server, or through the session that knows every proxy. */
+/** Chooses the way of each request: straight to the server, or through the client that knows every proxy. */
 export class RequestSender {
   private readonly routes: SessionRoutes;
-  /** None while every request takes the session's way. */
+  /** None while every request takes that client's way. */
   private readonly keepAlive: KeepAliveGetClient | undefined;
 
   constructor(private readonly needs: Needs) {
-    const { session, isPaced } = needs;
-    this.routes = new SessionRoutes(url => session.resolveProxy(url));
+    const { proxyClient, isPaced } = needs;
+    this.routes = new SessionRoutes(url => proxyClient.resolveProxy(url));
     const isForced = process.env.VD_DOWNLOAD_SESSION_TRANSPORT === 'chromium';
-    if (!isForced) this.keepAlive = new KeepAliveGetClient({ userAgent: session.userAgent, isPaced });
+    if (!isForced) this.keepAlive = new KeepAliveGetClient({ userAgent: proxyClient.userAgent, isPaced });
     const way = isForced ? 'pagehost (forced)' : 'keepalive';
     log.info(`[download] session transport: GET=${way} POST=pagehost`);
   }
@@ -36,7 +36,7 @@ export class RequestSender {
     const route = direct ? await this.routes.routeOf(url) : 'pagehost';
     if (!this.needs.isCurrent(request)) return;
     if (direct && route === 'keepalive') this.sendDirect(request, direct, handlers);
-    else await this.sendBySession(request, handlers);
+    else await this.sendByProxyClient(request, handlers);
   }
 
   /** Proxies have changed. */
@@ -62,7 +62,7 @@ export class RequestSender {
       request.fellBackToPageHost = true;
       this.needs.countFallback();
       if (isSticky) this.routes.keepToPageHost(url);
-      void this.sendBySession(request, { onResponse, onData, onEnd, onError });
+      void this.sendByProxyClient(request, { onResponse, onData, onEnd, onError });
     };
     request.abort = client.get(
       { url, headers, pinnedIp },
@@ -70,7 +70,7 @@ export class RequestSender {
     );
   }
 
-  private async sendBySession(
+  private async sendByProxyClient(
     request: SessionRequest,
     { onResponse, onData, onEnd, onError }: Omit<GetHandlers, 'onFallback'>,
   ): Promise<void> {
@@ -79,7 +79,7 @@ export class RequestSender {
     request.route = 'pagehost';
     request.abort = () => cancel.abort();
     try {
-      const answer = await this.needs.session.request({
+      const answer = await this.needs.proxyClient.request({
         method,
         url,
         headers,

@@ -6,8 +6,8 @@ import { setTimeout as wait } from 'node:timers/promises';
 import { afterEach, expect, test } from 'vitest';
 import { Monitor } from '../../monitor/Monitor';
 import type { DownloadRecord } from '../download/DownloadRecord';
+import { ProxyClient } from './ProxyClient';
 import { SessionBridge } from './SessionBridge';
-import { TransferSession } from './TransferSession';
 
 const MiB = 1024 ** 2;
 const content = randomBytes(9 * MiB);
@@ -61,7 +61,7 @@ function bridgeFor(downloadUrl: string, write: (bytes: Uint8Array) => void | Pro
       sessionSetReadPause() {},
       setProxy() {},
     },
-    session: new TransferSession({ version: '1.0.0', systemProxy: async () => 'DIRECT' }),
+    proxyClient: new ProxyClient({ version: '1.0.0', systemProxy: async () => 'DIRECT' }),
     monitor: new Monitor(),
     downloadsAt: () => [record],
     feedSpeed() {},

@@ -9,11 +9,11 @@ import { DownloadPerfWindow } from './DownloadPerfWindow';
 import { rewriteDirectIpUrl } from './directIp';
 import { FirstBytes } from './FirstBytes';
 import type { GetHandlers } from './HttpGets';
+import type { ProxyClient } from './ProxyClient';
 import { RequestSender } from './RequestSender';
 import { recordGet } from './requestRecords';
 import { type RequestOrder, type RequestResult, SessionRequest } from './SessionRequest';
 import { TimeBudget } from './TimeBudget';
-import type { TransferSession } from './TransferSession';
 
 const log = createMainLogger('download-service');
 
@@ -25,7 +25,7 @@ interface SessionBridgeNeeds {
     DownloadEngine,
     'sessionDataCb' | 'sessionProgressCb' | 'sessionResultCb' | 'sessionSetReadPause' | 'setProxy'
   >;
-  session: TransferSession;
+  proxyClient: ProxyClient;
   monitor: Monitor;
   /** The downloads whose link has the path of this address, the latest last. */
   downloadsAt(url: string): DownloadRecord[];
@@ -42,11 +42,11 @@ export class SessionBridge implements SessionHooks {
   private readonly flow: AnswerFlow;
 
   constructor(private readonly needs: SessionBridgeNeeds) {
-    const { engine, session, monitor } = needs;
+    const { engine, proxyClient, monitor } = needs;
     const isCurrent = (request: SessionRequest) => this.isCurrent(request);
     this.firstBytes = new FirstBytes({ monitor, perf: this.perf });
     this.sender = new RequestSender({
-      session,
+      proxyClient,
       isPaced: () => this.limiter.limited,
       isCurrent,
       countFallback: () => this.perf.countFallback(),
@@ -108,7 +108,7 @@ export class SessionBridge implements SessionHooks {
     const { proxyUrl: host, proxyPort: port, proxyUser: username, proxyPassword: password } = proxy;
     log.debug(`[download] setProxy host=${host}`);
     this.needs.engine.setProxy(host, Math.trunc(port) || 0, username, password);
-    this.needs.session.setProxy(host && port > 0 ? { host, port, username, password } : undefined);
+    this.needs.proxyClient.setProxy(host && port > 0 ? { host, port, username, password } : undefined);
     this.sender.forgetRoutes();
   }
 

@@ -1,13 +1,13 @@
 import type { DownloadRecord } from '../download/DownloadRecord';
 import type { ResumeHead } from '../download/StallRecovery';
 import { responseFactsOf, strongEtagOf } from './answerFacts';
-import type { TransferSession } from './TransferSession';
+import type { ProxyClient } from './ProxyClient';
 
 const limitMs = 5000;
 
 /** Asks whether a download's link still has the content that the download has begun with. */
 export async function checkResumeHead(
-  session: TransferSession,
+  proxyClient: ProxyClient,
   { createParams: { downloadInfo }, responseEtag }: DownloadRecord,
   signal: AbortSignal,
 ): Promise<ResumeHead> {
@@ -19,7 +19,7 @@ export async function checkResumeHead(
       status,
       headers: answered,
       body,
-    } = await session.request({
+    } = await proxyClient.request({
       method: 'HEAD',
       url: downloadUrl,
       headers,

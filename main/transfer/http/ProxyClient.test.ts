@@ -8,9 +8,9 @@ import path from 'node:path';
 import { text } from 'node:stream/consumers';
 import { afterAll, afterEach, expect, test } from 'vitest';
 import { testCertificate } from '../../../shell/chromium/network/testCertificate';
-import { TransferSession } from './TransferSession';
+import { ProxyClient } from './ProxyClient';
 
-const folder = mkdtempSync(path.join(tmpdir(), 'session-'));
+const folder = mkdtempSync(path.join(tmpdir(), 'proxy-'));
 // As if somebody had added it to the system.
 process.env.SSL_CERT_FILE = path.join(folder, 'added.pem');
 writeFileSync(process.env.SSL_CERT_FILE, testCertificate.cert);
@@ -59,12 +59,11 @@ const proxy = createServer((asked, response) => {
 });
 const proxyPort = await listen(proxy);
 
-const newSession = (systemProxy = async () => 'DIRECT') =>
-  new TransferSession({ version: '1.0.0', systemProxy });
+const newClient = (systemProxy = async () => 'DIRECT') => new ProxyClient({ version: '1.0.0', systemProxy });
 
-async function get(session: TransferSession, url: string) {
+async function get(client: ProxyClient, url: string) {
   const { signal } = new AbortController();
-  const { status, body } = await session.request({ method: 'GET', url, headers: { Cookie: 'a=1' }, signal });
+  const { status, body } = await client.request({ method: 'GET', url, headers: { Cookie: 'a=1' }, signal });
   return { status, text: await text(body) };
 }
 
@@ -72,25 +71,25 @@ test.for([
   { url: `http://secure.example:${plain}/file`, asked: `GET http://secure.example:${plain}/file` },
   { url: `https://secure.example:${secure}/file`, asked: `CONNECT secure.example:${secure}` },
 ])('$url goes through the proxy, with its login', async ({ url, asked }) => {
-  const session = newSession();
+  const client = newClient();
   const place = { host: '127.0.0.1', port: proxyPort };
-  session.setProxy({ ...place, username: 'me', password: 'se@cret' });
+  client.setProxy({ ...place, username: 'me', password: 'se@cret' });
   for (const connection of ['new', 'kept'])
-    expect(await get(session, url), connection).toEqual({ status: 200, text: '/file a=1' });
-  session.setProxy({ ...place, username: '', password: '' });
-  expect(await get(session, url)).toMatchObject({ status: 407 });
+    expect(await get(client, url), connection).toEqual({ status: 200, text: '/file a=1' });
+  client.setProxy({ ...place, username: '', password: '' });
+  expect(await get(client, url)).toMatchObject({ status: 407 });
   expect([...new Set(seen)]).toEqual([asked]);
 });
 
 test('this machine is reached without the proxy, and what was added to the system is trusted', async () => {
-  const session = newSession(async () => `PROXY 127.0.0.1:${proxyPort}`);
-  expect(await get(session, `https://secure.localhost:${secure}/file`)).toMatchObject({ status: 200 });
+  const client = newClient(async () => `PROXY 127.0.0.1:${proxyPort}`);
+  expect(await get(client, `https://secure.localhost:${secure}/file`)).toMatchObject({ status: 200 });
   expect(seen).toEqual([]);
-  expect(await get(session, `http://secure.example:${plain}/file`)).toMatchObject({ status: 407 });
+  expect(await get(client, `http://secure.example:${plain}/file`)).toMatchObject({ status: 407 });
 });
 
 test('redirects are followed, and cookies stay with their server', async () => {
-  const session = newSession();
-  expect(await get(session, `http://a.localhost:${plain}/moved`)).toMatchObject({ text: '/here a=1' });
-  expect(await get(session, `http://a.localhost:${plain}/elsewhere`)).toMatchObject({ text: '/here ' });
+  const client = newClient();
+  expect(await get(client, `http://a.localhost:${plain}/moved`)).toMatchObject({ text: '/here a=1' });
+  expect(await get(client, `http://a.localhost:${plain}/elsewhere`)).toMatchObject({ text: '/here ' });
 });

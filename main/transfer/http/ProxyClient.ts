@@ -16,14 +16,14 @@ interface FixedProxy {
   password: string;
 }
 
-interface SessionAnswer {
+interface ClientAnswer {
   status: number;
   headers: IncomingHttpHeaders;
   /** Has to be read or destroyed. */
   body: Readable;
 }
 
-interface SessionOrder {
+interface ClientOrder {
   method: string;
   url: string;
   headers: Record<string, string>;
@@ -37,7 +37,7 @@ const redirects = [301, 302, 303, 307, 308];
 const schemes: Record<string, string> = { PROXY: 'http', HTTPS: 'https', SOCKS: 'socks4', SOCKS5: 'socks5' };
 
 /** The way of transfers that knows every proxy and the system's certificates, and follows redirects. */
-export class TransferSession {
+export class ProxyClient {
   readonly userAgent: string;
   private proxy: FixedProxy | undefined;
   private agent: ProxyAgent | undefined;
@@ -70,7 +70,7 @@ export class TransferSession {
     return this.needs.systemProxy(url).catch(() => 'DIRECT');
   }
 
-  async request({ signal, ...first }: SessionOrder): Promise<SessionAnswer> {
+  async request({ signal, ...first }: ClientOrder): Promise<ClientAnswer> {
     let order = first;
     for (let steps = 0; steps <= mostRedirects; steps++) {
       const response = await this.send(order, signal);
@@ -86,7 +86,7 @@ export class TransferSession {
     throw new Error('too many redirects');
   }
 
-  private send({ method, url, headers, body }: Omit<SessionOrder, 'signal'>, signal: AbortSignal) {
+  private send({ method, url, headers, body }: Omit<ClientOrder, 'signal'>, signal: AbortSignal) {
     this.agent ??= this.newAgent();
     const isSecure = url.startsWith('https:');
     if (isSecure) this.trusted ??= trustedCertificates();
@@ -126,7 +126,7 @@ function addressOf(rule: string, login: FixedProxy | undefined): string {
 const part = encodeURIComponent;
 
 /** The request that a redirect asks for. What is meant for one server isn't told to another. */
-function redirected<Order extends Omit<SessionOrder, 'signal'>>(
+function redirected<Order extends Omit<ClientOrder, 'signal'>>(
   order: Order,
   status: number,
   location: string,
