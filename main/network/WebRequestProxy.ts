@@ -4,25 +4,13 @@ import { isWithinDomain } from '../../common/hosts';
 import type { WebAnswer, WebRequest } from '../../common/networkRecords';
 import type { SessionResponse, ShellSession } from '../../shell/types';
 import { createMainLogger } from '../log/logger';
+import { cookieHeader } from './cookieHeader';
 import { beginningOf, redactForLog, redactText, summariseBodyForLog } from './redactForLog';
 
 const log = createMainLogger('ipc:network');
 const tag = '[Main:network:request]';
 const longestMs = 150_000;
 const tokenCookie = 'hbctoken';
-
-const cookieFields = [
-  ['uid', 'uid'],
-  ['uid_key', 'uidKey'],
-  ['uin', 'uin'],
-  ['harbel_yelk_access_token', 'harbelYelkAccessToken'],
-  ['harbel_yelk_refresh_token', 'harbelYelkRefreshToken'],
-  ['harbel_yelk_openid', 'harbelYelkOpenid'],
-  ['harbel_zt_access_token', 'harbelZtAccessToken'],
-  ['harbel_zt_refresh_token', 'harbelZtRefreshToken'],
-  ['harbel_zt_openid', 'harbelZtOpenid'],
-  ['hb_uf', 'hbUf'],
-] as const;
 
 type Reply = {
   ret?: unknown;
@@ -100,7 +88,7 @@ export class WebRequestProxy {
       const text = body === undefined || body === null ? undefined : JSON.stringify(body);
       const own = Object.entries(headers).filter(([name]) => name.toLowerCase() !== 'cookie');
       const ownCookie = Object.entries(headers).find(([name]) => name.toLowerCase() === 'cookie')?.[1] ?? '';
-      const cookie = this.cookieHeader(address, ownCookie);
+      const cookie = this.cookiesFor(address, ownCookie);
       const sent = this.needs.session.request({
         url: address,
         method,
@@ -111,7 +99,7 @@ export class WebRequestProxy {
         redirect: async target => {
           if (!this.isAllowedRequestHost(target)) return 'refuse';
           const isSameHost = new URL(target).host === new URL(address).host;
-          return { cookie: await this.cookieHeader(target, isSameHost ? ownCookie : '') };
+          return { cookie: await this.cookiesFor(target, isSameHost ? ownCookie : '') };
         },
       });
       const [response, sentCookie] = await Promise.all([sent, cookie]);
@@ -140,16 +128,12 @@ export class WebRequestProxy {
   }
 
   /** One header: the page's own cookies, the account's, then the stored ones whose names aren't there yet. */
-  private async cookieHeader(address: string, own: string): Promise<string> {
-    const pairs = own
+  private async cookiesFor(address: string, own: string): Promise<string> {
+    const credential = this.isProductAddress(address) ? this.needs.loadCredential() : null;
+    const pairs = `${own};${credential ? cookieHeader(credential) : ''}`
       .split(';')
       .map(pair => pair.trim())
       .filter(Boolean);
-    const credential = this.isProductAddress(address) ? this.needs.loadCredential() : null;
-    for (const [name, field] of cookieFields) {
-      const value = credential?.[field];
-      if (value) pairs.push(`${name}=${value}`);
-    }
     if (!pairs.some(pair => pair.startsWith('env_name='))) {
       const names = new Set(pairs.map(nameOfPair));
       for (const { name, value } of await this.needs.session.cookiesFor(address)) {
