@@ -29,7 +29,7 @@ export async function openTestTransferPage(cloud: TestCloud) {
     () => transferService.noteUnlisted(),
   );
   persistence.setUid('7');
-  const { transferService } = createTransferServiceBundle({
+  const needs: Parameters<typeof createTransferServiceBundle>[0] = {
     platform,
     apiClient,
     defaultAppId: 0,
@@ -54,7 +54,17 @@ export async function openTestTransferPage(cloud: TestCloud) {
     onDownloadBatchFailed: ({ count }) => told.push(`${count} not down`),
     onUploadBatchCompleted: ({ count, failedCount = 0 }) => told.push(`${count} up, ${failedCount} failed`),
     onUploadBatchFailed: ({ count }) => told.push(`${count} not up`),
-  });
+  };
+  let { transferService } = createTransferServiceBundle(needs);
+  const hydrate = () => {
+    const kept = persistence.hydrate(store.dispatch);
+    transferService.recovery.hydrateContexts(
+      kept.uploadContexts,
+      kept.downloadContexts,
+      kept.downloadPendingInputs,
+      kept.uploadFolders,
+    );
+  };
   const rows = () => {
     const { uploads, downloads } = store.getState().transfer;
     return [...uploads, ...downloads];
@@ -68,7 +78,9 @@ export async function openTestTransferPage(cloud: TestCloud) {
     store,
     told,
     rows,
-    transfers: transferService,
+    get transfers() {
+      return transferService;
+    },
     disk: diskService,
     /** By name, as the lists show them. */
     row: (name: string) => rows().find(task => task.name === name),
@@ -83,8 +95,14 @@ export async function openTestTransferPage(cloud: TestCloud) {
     /** The lists as another run would find them. */
     restoreLists() {
       persistence.flush(store.getState().transfer);
-      const { uploadContexts, downloadContexts, downloadPendingInputs } = persistence.hydrate(store.dispatch);
-      transferService.recovery.hydrateContexts(uploadContexts, downloadContexts, downloadPendingInputs);
+      hydrate();
+    },
+    /** The same after a kill: the next run knows only what was kept. */
+    restartKilled() {
+      persistence.flush(store.getState().transfer);
+      transferService.dispose();
+      ({ transferService } = createTransferServiceBundle(needs));
+      hydrate();
     },
     async stop() {
       transferService.dispose();

@@ -142,6 +142,21 @@ test('folders that were not looked through or made when the client ended are so 
   await expect.poll(() => page.statuses()).toEqual({ 'a.txt': 'completed', empty: 'completed' });
 });
 
+test('a folder that a kill cut off while it was looked through sends nothing twice', async () => {
+  const many = Array.from({ length: 150 }, (_, at) => `many ${at}.txt`);
+  const source = path.join(page.folder, 'source');
+  mkdirSync(source);
+  for (const name of many) writeFileSync(path.join(source, name), name);
+  const begun = new Promise<void>(resolve => page.store.subscribe(() => page.rows().length && resolve()));
+  void page.upload(source);
+  await begun;
+  page.restartKilled();
+  expect(page.row('source')?.status).toBe('failed');
+  await page.transfers.startAll('upload');
+  await expect.poll(() => page.statuses()).toEqual(all('completed', many));
+  expect(page.rows()).toHaveLength(150);
+});
+
 test('the end of the account leaves the rows as they are', async () => {
   const items = await filled();
   await fault('download', slow);
