@@ -186,6 +186,23 @@ test('a folder that is uploaded to where nothing is any more tells so', async ()
   await expect.poll(() => page.row('0.txt')?.errorMessage).toBe('目标目录不存在或已被删除');
 });
 
+test('a folder that somebody deletes while its files go up is made anew', async () => {
+  files();
+  mkdirSync(path.join(page.folder, 'source/below'));
+  writeFileSync(path.join(page.folder, 'source/below/deep.txt'), 'deep');
+  let deletion: Promise<void> | undefined;
+  page.drive.beforeCall = async command => {
+    if (command === 'DiskFileUpload')
+      await (deletion ??= page.items().then(items => page.disk.remove(items)));
+  };
+  await page.upload(path.join(page.folder, 'source'));
+  await expect.poll(() => page.statuses()).toEqual(all('completed', [...names, 'deep.txt']));
+  const [source, ...others] = await page.items();
+  expect(others).toEqual([]);
+  const found = await page.disk.queryDirContent(source!.key);
+  expect(found.map(({ name }) => name).toSorted()).toEqual([...names, 'below']);
+});
+
 test('a download outside of the order pauses, goes on from what is there, and is tried again', async () => {
   const server = await new FileServer().start();
   const size = 40 * 1024 * 1024;
