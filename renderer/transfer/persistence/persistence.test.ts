@@ -111,6 +111,17 @@ test('a kill between two writes neither doubles a task nor drops one', () => {
   expect(restore().shown).toEqual(['a completed', 'b completed', 'c completed']);
 });
 
+test('of more than a thousand finished tasks the oldest go, but none with an edited copy', () => {
+  const { persistence, restore } = storeAndPersistence();
+  const finished = (id: string, completedAt: number) => task(id, 'completed', { completedAt });
+  const edit = { ...finished('edit', 0), nativeEditFileId: 'f' };
+  const old = [3, 1, 4, 2].map(at => finished(`old ${at}`, at));
+  const newer = Array.from({ length: 999 }, (_, at) => finished(`${at}`, 5));
+  persistence.flush(state({ uploads: [edit, ...old, ...newer] }));
+  const kept = restore().lists.uploads.map(({ id }) => id);
+  expect(kept).toEqual(['edit', 'old 4', ...newer.map(({ id }) => id)]);
+});
+
 test('a quit hands over everything at once, and is known by its revision', () => {
   const { entries, persistence, restore, writes } = storeAndPersistence();
   const lists = state({
