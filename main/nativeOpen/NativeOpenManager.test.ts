@@ -127,6 +127,13 @@ const unseen = (file: string) => {
   host = new Host();
 };
 
+test('an edit whose upload was given up is sent when it is saved again as it was', async () => {
+  const file = await host.open(cloudFile());
+  await givenUp(file);
+  writeFileSync(file, 'edit');
+  await expect.poll(() => host.sent()).toEqual(['edit', 'edit']);
+});
+
 const reopenings: {
   what: string;
   before?(file: string): unknown;
