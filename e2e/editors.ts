@@ -1,5 +1,5 @@
 import { execFileSync } from 'node:child_process';
-import { appendFileSync, existsSync, mkdirSync, writeFileSync } from 'node:fs';
+import { appendFileSync, existsSync, mkdirSync, symlinkSync, writeFileSync } from 'node:fs';
 import path from 'node:path';
 import { strFromU8, unzipSync } from 'fflate';
 import { until } from './client';
@@ -13,8 +13,15 @@ export const hasWriter = ['lowriter', 'gio'].every(isInstalled) && existsSync(un
 /** As a person chooses them in the desktop's settings. */
 export function chooseEditors({ env }: Machine): void {
   const word = 'application/vnd.openxmlformats-officedocument.wordprocessingml.document';
-  const choice = ['[Default Applications]', 'text/plain=org.xfce.mousepad.desktop'];
-  choice.push(`${word}=libreoffice-writer.desktop`, '');
+  const editors = { 'text/plain': 'org.xfce.mousepad.desktop', [word]: 'libreoffice-writer.desktop' };
+  const applications = path.join(env.XDG_DATA_HOME!, 'applications');
+  mkdirSync(applications, { recursive: true });
+  const choice = ['[Default Applications]'];
+  for (const [type, editor] of Object.entries(editors)) {
+    symlinkSync(path.join('/usr/share/applications', editor), path.join(applications, editor));
+    choice.push(`${type}=${editor}`);
+  }
+  choice.push('');
   writeFileSync(path.join(env.XDG_CONFIG_HOME!, 'mimeapps.list'), choice.join('\n'));
 }
 

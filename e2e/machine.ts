@@ -5,6 +5,7 @@ import {
   readdirSync,
   readFileSync,
   rmSync,
+  symlinkSync,
   writeFileSync,
 } from 'node:fs';
 import { tmpdir } from 'node:os';
@@ -14,6 +15,7 @@ import { fileURLToPath } from 'node:url';
 import { CloudClient } from '../cloud/client/CloudClient';
 import { Client } from './client';
 import { Program } from './program';
+import { busArguments } from './testBus';
 
 export const dist = fileURLToPath(new URL('../dist/', import.meta.url));
 
@@ -50,6 +52,7 @@ export class Machine {
       mode: 0o755,
     });
     this.env.PATH = `${programs}${path.delimiter}${env.PATH}`;
+    this.env.XDG_DATA_DIRS = this.withoutPrograms('/usr/share');
   }
 
   static async start({ display = false, bus = false, cloud }: MachineOptions = {}): Promise<Machine> {
@@ -147,6 +150,15 @@ export class Machine {
     rmSync(this.folder, { recursive: true, force: true, maxRetries: 10 });
   }
 
+  /** What the programs need, but no list of them: which one opens a file must not depend on what is installed. */
+  private withoutPrograms(installed: string): string {
+    const folder = path.join(this.folder, 'share');
+    mkdirSync(folder);
+    for (const name of readdirSync(installed))
+      if (name !== 'applications') symlinkSync(path.join(installed, name), path.join(folder, name));
+    return folder;
+  }
+
   private async startDisplay(): Promise<void> {
     const screen = ['-screen', '0', '1920x1080x24', '-fbdir', this.folder, '-nolisten', 'tcp'];
     const [, number] = await this.run('Xvfb', ['-displayfd', '1', ...screen]).prints(/^(\d+)$/m);
@@ -155,7 +167,7 @@ export class Machine {
   }
 
   private async startBus(): Promise<void> {
-    const bus = this.run('dbus-daemon', ['--session', '--nofork', '--print-address=1']);
+    const bus = this.run('dbus-daemon', busArguments);
     [this.env.DBUS_SESSION_BUS_ADDRESS] = await bus.prints(/^unix:\S+$/m);
   }
 }
