@@ -64,6 +64,14 @@ async function press(page: Page, ...keys: string[]): Promise<void> {
   for (const key of keys) await page.keyboard.press(key).catch(() => {});
 }
 
+/** As with the last key. */
+async function clickLast(page: Page, name: string): Promise<void> {
+  await page
+    .getByRole('button', { name })
+    .click()
+    .catch(() => {});
+}
+
 const question: MessageOptions = {
   type: 'question',
   message: 'Delete <b>it</b>?',
@@ -119,7 +127,7 @@ test('a folder is chosen by going into it', async () => {
   const page = await dialogPage();
   await page.getByRole('option', { name: '工作' }).dblclick();
   await page.getByText('No files here').waitFor();
-  await page.getByRole('button', { name: 'Choose' }).click();
+  await clickLast(page, 'Choose');
   expect(await answered).toEqual([path.join(files, '工作')]);
 });
 
@@ -140,6 +148,6 @@ test('a file is replaced only after a question, and a new folder takes it instea
   const replacing = shell.dialogs.save({ defaultPath: path.join(files, 'b.txt') });
   const next = await dialogPage();
   await press(next, 'Enter');
-  await next.getByRole('button', { name: 'Replace' }).click();
+  await clickLast(next, 'Replace');
   expect(await replacing).toBe(path.join(files, 'b.txt'));
 });
