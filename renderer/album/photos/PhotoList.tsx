@@ -78,9 +78,10 @@ export function PhotoList({
     const { key: id } = photo;
     const props = { id, selected: selected.has(id), dimmed: leaving.has(photo.fileId), onToggle: pick };
     if (isGrid) return <PhotoCard key={id} {...props} photo={photo} />;
-    // The item is made anew each time, and the row would be drawn again for it.
-    const { raw, ...row } = toDiskRow(photoToDiskItem(photo), undefined, bounds);
-    return <FileListRow key={id} {...row} {...props} sizeText={sizeText([raw])} />;
+    const item = photoToDiskItem(photo);
+    return (
+      <FileListRow key={id} {...toDiskRow(item, undefined, bounds)} {...props} sizeText={sizeText([item])} />
+    );
   };
   const drawLine = ({ kind, key, height, section }: PhotoLine, place: number) => {
     if (kind === 'heading') {

@@ -17,7 +17,6 @@ export interface FileRow {
   favorited?: boolean;
   thumbSrc?: string;
   iconVariant?: 'inbox';
-  raw: DiskItem;
 }
 
 export const sizeTextOf = (isDir: boolean, size: number | undefined): string =>
@@ -37,7 +36,6 @@ export function toDiskRow(item: DiskItem, favorites?: ReadonlySet<string>, bound
     favorited: favorites?.has(item.key),
     thumbSrc: item.thumbUrl,
     iconVariant: item.isDir && item.inboxKey ? 'inbox' : undefined,
-    raw: item,
   };
 }
 
@@ -50,6 +48,14 @@ export interface ArchiveRowSource {
 
 /** An entry of an archive that is shown like a folder. Archives tell no times. */
 export function toArchiveRow({ path, name, size, isDir }: ArchiveRowSource): FileRow {
-  const raw = { key: path, parentKey: '', name, isDir, size, modifyTime: 0, fileType: extOfName(name) ?? '' };
-  return { ...toDiskRow(raw), timeText: '-' };
+  const item = {
+    key: path,
+    parentKey: '',
+    name,
+    isDir,
+    size,
+    modifyTime: 0,
+    fileType: extOfName(name) ?? '',
+  };
+  return { ...toDiskRow(item), timeText: '-' };
 }

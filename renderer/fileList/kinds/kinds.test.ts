@@ -44,7 +44,6 @@ test('an entry of an archive has a path and no time', () =>
     id: 'a/b.txt',
     fileTypeKind: 'txt',
     timeText: '-',
-    raw: { key: 'a/b.txt', fileType: 'txt' },
   }));
 
 // The hour that the clocks in Berlin jump over falls into the night before this day.
