@@ -4,7 +4,7 @@ import { toDiskRow } from '../fileList/kinds/fileRow';
 import type { SortSpec } from '../fileList/kinds/itemOrder';
 import { formatListDateTime } from '../fileList/kinds/listTime';
 import { useDayBounds } from '../fileList/rows/useDayBounds';
-import { forItemsOf, type ListRows } from '../fileList/rows/useListRows';
+import type { ListRows } from '../fileList/rows/useListRows';
 import type { RowSelection } from '../fileList/rows/useRowSelection';
 import { translate } from '../foundation/i18n/i18n';
 import { useOpenProgress } from '../transfer/nativeEdit/useOpenProgress';
@@ -28,8 +28,6 @@ interface FavoriteListProps {
 export function FavoriteList({ leaving, onUnfavorite, ...view }: FavoriteListProps) {
   const openProgressOf = useOpenProgress();
   const bounds = useDayBounds();
-  const isList = view.viewMode === 'list';
-  const unfavorite = isList ? forItemsOf(view.rows)(onUnfavorite) : undefined;
   return (
     <FileView
       {...view}
@@ -37,11 +35,11 @@ export function FavoriteList({ leaving, onUnfavorite, ...view }: FavoriteListPro
       entryOf={item => ({
         ...toDiskRow(item, undefined, bounds),
         timeText: item.starTime ? formatListDateTime(item.starTime, bounds) : '',
-        favorited: isList,
+        favorited: true,
         dimmed: leaving.has(item.key),
         progressSlot: openProgressOf(item.key),
-        onFavorite: unfavorite,
       })}
+      onFavorite={view.viewMode === 'list' ? onUnfavorite : undefined}
     />
   );
 }

@@ -1,17 +1,18 @@
-import { useMemo, useState } from 'react';
+import { useMemo } from 'react';
 import { BatchActionBar } from '../fileList/controls/BatchActionBar';
 import { Breadcrumb } from '../fileList/controls/Breadcrumb';
 import { ListContent } from '../fileList/controls/ListContent';
 import { PageHeader } from '../fileList/controls/PageHeader';
 import { SortMenu } from '../fileList/controls/SortMenu';
 import { ViewSwitch } from '../fileList/controls/ViewSwitch';
+import { fileKeysOf, pageMenuOf } from '../fileList/fileMenus';
 import { itemComparison, type SortField, type SortSpec } from '../fileList/kinds/itemOrder';
 import { useSortPreference, useViewModePreference } from '../fileList/preferences';
-import { useListRows } from '../fileList/rows/useListRows';
+import { itemsIn, useListRows } from '../fileList/rows/useListRows';
 import { usePageShortcuts } from '../fileList/rows/usePageShortcuts';
+import { usePageMenu } from '../fileList/usePageMenu';
 import { translate } from '../foundation/i18n/i18n';
 import { useRefreshShortcut } from '../foundation/page/useRefreshShortcut';
-import { Menu } from '../kit';
 import { usePreview } from '../preview/usePreview';
 import { FavoriteList } from './FavoriteList';
 import { favoriteMenusOf } from './favoriteMenus';
@@ -33,16 +34,15 @@ function favoriteComparison(sort: SortSpec): (a: Favorite, b: Favorite) => numbe
 export function FilesFavoritePage() {
   const [viewMode, setViewMode] = useViewModePreference('pref:files-favorite:view-mode');
   const [sort, setSort] = useSortPreference('pref:files-favorite:sort', sortFields);
-  const [menuPosition, setMenuPosition] = useState<{ x: number; y: number }>();
 
   const list = useFavoriteList();
   const view = useMemo(() => ({ listKey: 'favorites', compare: favoriteComparison(sort) }), [sort]);
   const { rows, selection, selectedItems, clearSelection } = useListRows(list.items, keyOf, view);
-  useRefreshShortcut(() => void list.load());
+  const { openMenu, pageEvents, menuOf } = usePageMenu(selection);
+  const refresh = useRefreshShortcut(() => void list.load());
 
   const { previewFile, prelaunchPlayer, preview } = usePreview();
-  const open = (item: Favorite) =>
-    void previewFile(item, () => Array.from({ length: rows.count }, (_, index) => rows.itemAt(index)));
+  const open = (item: Favorite) => void previewFile(item, () => itemsIn(rows));
   const { actions, dialogs, leaving, unfavorite } = useFavoriteActions({
     selected: selectedItems,
     gathered: list.gathered,
@@ -53,15 +53,12 @@ export function FilesFavoritePage() {
   const menus = favoriteMenusOf(actions);
 
   usePageShortcuts({
+    ...fileKeysOf(actions, selectedItems.length),
     onSelectAll: () => selection.setAll(true),
-    onRename: () => selectedItems.length === 1 && actions.rename?.onClick(),
-    onDelete: () => selectedItems.length > 0 && actions.delete?.onClick(),
-    onDownload: () => selectedItems.length > 0 && (actions.download ?? actions.turboDownload)?.onClick(),
-    onPreview: () => selectedItems.length === 1 && open(selectedItems[0]!),
   });
 
   return (
-    <div className="favorites-page">
+    <div className="favorites-page" {...pageEvents}>
       <PageHeader
         titleSlot={<Breadcrumb items={[{ key: 'root', label: translate('收藏夹') }]} />}
         actionsSlot={
@@ -89,7 +86,7 @@ export function FilesFavoritePage() {
           onClick={prelaunchPlayer}
           onOpen={open}
           onUnfavorite={item => void unfavorite([item])}
-          onMenu={setMenuPosition}
+          onMenu={openMenu}
         />
       </ListContent>
       <BatchActionBar
@@ -100,12 +97,7 @@ export function FilesFavoritePage() {
         actions={menus.bar}
         moreActions={menus.more}
       />
-      <Menu
-        open={menuPosition !== undefined && selectedItems.length > 0}
-        position={menuPosition}
-        items={menus.selection}
-        onClose={() => setMenuPosition(undefined)}
-      />
+      {menuOf(selectedItems.length ? menus.selection : pageMenuOf({ refresh }))}
       {preview}
       {dialogs}
     </div>

@@ -1,29 +1,60 @@
-import { type ReactNode, useLayoutEffect, useMemo } from 'react';
+import {
+  type HTMLAttributes,
+  type ReactNode,
+  type RefObject,
+  useEffect,
+  useLayoutEffect,
+  useMemo,
+} from 'react';
+import { translate } from '../foundation/i18n/i18n';
+import { NameField } from '../kit';
 import { FileGrid } from './controls/FileGrid';
 import { FileGridCard } from './controls/FileGridCard';
 import { FileListRow, type FileListRowProps } from './controls/FileListRow';
 import { FileTable, type FileTableProps } from './controls/FileTable';
 import { SelectAllCheckbox } from './controls/SelectAllCheckbox';
 import type { ViewMode } from './controls/ViewSwitch';
+import { useDragAutoScroll } from './rows/useDragAutoScroll';
 import { useFileList } from './rows/useFileList';
 import { forItemsOf, type ListRows } from './rows/useListRows';
-import type { RowSelection } from './rows/useRowSelection';
+import { indexOfRow, type RowSelection } from './rows/useRowSelection';
+import { useSteady } from './useSteady';
 
-type HeadProps = Pick<FileTableProps, 'columns' | 'headerLabels' | 'sort' | 'onSortChange'>;
+/** What a row or card shows. They are drawn again only when something of it changes, so nothing is made anew here. */
+type FileEntry = Omit<
+  FileListRowProps,
+  'id' | 'selected' | 'columns' | 'nameField' | 'onToggle' | 'onFavorite'
+>;
 
-interface FileViewProps<Item> extends HeadProps {
+/** The names of a list that are edited in their rows. */
+interface RowNaming<Item> {
+  editedId: string | undefined;
+  /** The row whose new name the service is busy with. */
+  savedId?: string;
+  /** What the field is for, when it isn't another name. */
+  label?: string;
+  draft: RefObject<string | undefined>;
+  commit: (item: Item, name: string) => void;
+  cancel: () => void;
+}
+
+interface FileViewProps<Item>
+  extends Pick<FileTableProps, 'columns' | 'headerLabels' | 'sort' | 'onSortChange'> {
   rows: ListRows<Item>;
   selection: RowSelection;
   selectedCount: number;
-  viewMode: ViewMode;
-  /** What its row or card shows. */
-  entryOf: (item: Item) => Omit<FileListRowProps, 'selected' | 'columns' | 'onToggle'>;
+  /** How many `selection.setAll` selects; by default all rows. */
+  selectableCount?: number;
+  /** Rows, unless it says cards. */
+  viewMode?: ViewMode;
+  entryOf: (item: Item) => FileEntry;
   /** Another place, which begins at its top. */
   place?: string;
   /** Where keys begin; by default in the first row. */
   startId?: string;
-  /** Whose name is being edited. */
-  editedId?: string;
+  naming?: RowNaming<Item>;
+  /** Where things can be dragged into the files. */
+  dragging?: { isOwn: boolean; events: HTMLAttributes<HTMLElement> };
   /** More rows are on their way: nobody can select them all yet. */
   isIncomplete?: boolean;
   /** Stands below the last row. */
@@ -32,54 +63,78 @@ interface FileViewProps<Item> extends HeadProps {
   onClick?: (item: Item) => void;
   onOpen: (item: Item) => void;
   onMenu: (position: { x: number; y: number }) => void;
+  /** Without it there are no stars. */
+  onFavorite?: (item: Item) => void;
 }
 
 /** Files as rows or as cards, with all that pointer and keys do there. */
-export function FileView<Item>({ rows, selection, viewMode, entryOf, place, ...props }: FileViewProps<Item>) {
+export function FileView<Item>({ rows, selection, viewMode = 'list', ...props }: FileViewProps<Item>) {
+  const { columns, naming, dragging, onFavorite } = props;
   const isGrid = viewMode === 'grid';
   const forItem = forItemsOf(rows);
-  const { listProps, start, end, chooseRow } = useFileList({
+  const { listProps, start, end, scrollToRow, chooseRow } = useFileList({
     rows,
     selection,
     isGrid,
-    resetKey: `${place}|${viewMode}`,
+    resetKey: `${props.place}|${viewMode}`,
     startId: props.startId,
     onClick: props.onClick && forItem(props.onClick),
     onOpen: forItem(props.onOpen),
     onMenu: props.onMenu,
   });
-  const { editedId, columns } = props;
+  const { bodyRef, bodyEvents } = listProps;
+  useDragAutoScroll(bodyRef, dragging?.isOwn ?? false);
+
+  const editedId = naming?.editedId;
   useLayoutEffect(() => (editedId === undefined ? undefined : () => chooseRow(editedId)), [editedId]);
+  // With its name a row may take another place. In between the user may scroll away.
+  const namedId = editedId ?? naming?.savedId;
+  const namedPlace = namedId === undefined ? -1 : indexOfRow(rows, namedId);
+  useEffect(() => {
+    if (namedPlace >= 0) scrollToRow(namedPlace, 'nearest');
+  }, [namedId, namedPlace]);
 
   const { selected, toggle, click } = selection;
   // Cards tell by a click on their box which one a range begins with.
   const pick = useMemo(() => (id: string) => click(id, { ctrlKey: true }), [click]);
+  const favorite = useSteady(forItem(item => onFavorite?.(item)));
   const Entry = isGrid ? FileGridCard : FileListRow;
   const entries = Array.from({ length: end - start }, (_, offset) => {
     const id = rows.idAt(start + offset);
-    const entry = entryOf(rows.itemAt(start + offset));
+    const item = rows.itemAt(start + offset);
+    const entry = props.entryOf(item);
     return (
       <Entry
         key={id}
         columns={columns}
         {...entry}
+        id={id}
         selected={selected.has(id)}
+        nameField={
+          naming &&
+          id === editedId && (
+            <NameField
+              value={entry.name}
+              label={naming.label ?? translate('重命名')}
+              select={entry.fileTypeKind === 'folder' ? 'all' : 'stem'}
+              size={isGrid ? 'small' : undefined}
+              draft={naming.draft}
+              onCommit={name => naming.commit(item, name)}
+              onCancel={naming.cancel}
+            />
+          )
+        }
         onToggle={isGrid ? pick : toggle}
+        onFavorite={onFavorite && favorite}
       />
     );
   });
 
-  if (isGrid) {
-    return (
-      <FileGrid {...listProps} end={props.end}>
-        {entries}
-      </FileGrid>
-    );
-  }
+  const body = { ...listProps, bodyEvents: { ...bodyEvents, ...dragging?.events }, end: props.end };
+  if (isGrid) return <FileGrid {...body}>{entries}</FileGrid>;
   return (
     <FileTable
-      {...listProps}
-      end={props.end}
+      {...body}
       columns={columns}
       headerLabels={props.headerLabels}
       sort={props.sort}
@@ -87,7 +142,7 @@ export function FileView<Item>({ rows, selection, viewMode, entryOf, place, ...p
       selectAllSlot={
         !props.isIncomplete && (
           <SelectAllCheckbox
-            total={rows.count}
+            total={props.selectableCount ?? rows.count}
             selectedCount={props.selectedCount}
             onToggle={selection.setAll}
           />

@@ -3,6 +3,8 @@ import type { DiskItem } from '../../common/diskItem';
 import { translate } from '../foundation/i18n/i18n';
 import type { MenuItem } from '../kit';
 import type { BatchAction } from './controls/BatchActionBar';
+import type { ViewMode } from './controls/ViewSwitch';
+import type { FileShortcut } from './rows/fileShortcuts';
 
 export interface FileAction extends Omit<BatchAction, 'key'> {
   danger?: boolean;
@@ -88,6 +90,30 @@ export const groupActions = (
     .flatMap((items, place) =>
       place ? [{ key: `line ${place}`, type: 'separator' as const }, ...items] : items,
     );
+
+/** The keys that do the same as the menu of the selected files. */
+export function fileKeysOf(
+  actions: FileActions,
+  selectedCount: number,
+): Partial<Record<FileShortcut, () => void>> {
+  const press = (action: FileAction | undefined) =>
+    action && (() => selectedCount > 0 && !action.disabled && action.onClick());
+  return {
+    onPreview: press(actions.open),
+    onRename: press(actions.rename),
+    onDelete: press(actions.delete),
+    onDownload: press(actions.download ?? actions.turboDownload),
+    onCopy: press(actions.copy),
+    onCut: press(actions.cut),
+  };
+}
+
+/** For the menu of a page: shows its files the other way. */
+export function viewActionOf(viewMode: ViewMode, onChange: (viewMode: ViewMode) => void): FileAction {
+  return viewMode === 'grid'
+    ? { label: translate('列表视图'), icon: 'view-list', onClick: () => onChange('list') }
+    : { label: translate('缩略图视图'), icon: 'view-grid', onClick: () => onChange('grid') };
+}
 
 /** What notes don't take part in. */
 const forFilesOnly = [

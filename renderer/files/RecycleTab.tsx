@@ -23,7 +23,7 @@ export function RecycleTab({ tab, onTabChange }: RecycleTabProps) {
     void navigate('/files/all', { state });
   };
   return (
-    <div className="files-page">
+    <RecycleList bin={bin}>
       <PageHeader
         metaSlot={
           <>
@@ -35,7 +35,6 @@ export function RecycleTab({ tab, onTabChange }: RecycleTabProps) {
         }
         titleSlot={<TypeTabs tab={tab} onChange={onTabChange} />}
       />
-      <RecycleList bin={bin} />
-    </div>
+    </RecycleList>
   );
 }

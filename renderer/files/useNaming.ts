@@ -85,15 +85,15 @@ export function useNaming({ disk, path, listed, onNewFolder, onAnswer }: NamingO
   };
 
   const rename = (item: DiskItem, name: string) => {
+    const id = idOf(item);
     const problem = validateFileName(name);
     if (problem) showToast(problem);
     else if (name === item.name) return;
     else if (
-      items.some(other => other !== item && other.name === name && other.parentKey === item.parentKey)
+      items.some(other => other.name === name && other.parentKey === item.parentKey && idOf(other) !== id)
     ) {
       showToast(translate('该目录下已存在同名文件或文件夹'));
     } else {
-      const id = idOf(item);
       setNewNames(names => new Map(names).set(id, name));
       inTurn(id, async () => {
         const real = made.current.get(item.key) ?? item;
@@ -107,12 +107,13 @@ export function useNaming({ disk, path, listed, onNewFolder, onAnswer }: NamingO
     }
   };
 
+  const isNew = newFolders.some(({ standIn }) => standIn.key === editedId && !standIn.name);
   return {
     items,
     idOf,
     editedId,
-    /** The row whose name is edited or saved. */
-    namedId: editedId ?? savedId,
+    savedId,
+    label: isNew ? translate('新建文件夹') : undefined,
     draft,
     startFolder(): void {
       if (!dir || newFolders.some(({ standIn }) => !standIn.name)) return;
@@ -125,10 +126,8 @@ export function useNaming({ disk, path, listed, onNewFolder, onAnswer }: NamingO
       stopEditing();
       setNewFolders(folders => folders.filter(({ standIn }) => standIn.name));
     },
-    commit(typed: string): void {
-      const item = items.find(item => idOf(item) === editedId);
+    commit(item: DiskItem, typed: string): void {
       stopEditing();
-      if (!item) return;
       if (item.name) rename(item, typed.trim());
       else create(item, typed.trim());
     },

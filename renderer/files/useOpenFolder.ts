@@ -6,6 +6,7 @@ import { itemComparison, type SortSpec } from '../fileList/kinds/itemOrder';
 import { type DocSubTab, libraryViewKeyOf, type TypeTab, typeTabFilter } from '../fileList/kinds/typeTabs';
 import { useListRows } from '../fileList/rows/useListRows';
 import type { FilesNavState } from '../foundation/page/navigationBus';
+import { attempt } from '../kit/message/attempt';
 import { type CategoryView, useCategoryView } from './library/useCategoryView';
 import { useNaming } from './useNaming';
 import { useOpenFolderItem } from './useOpenFolderItem';
@@ -17,6 +18,8 @@ interface OpenFolderOptions {
   sort: SortSpec;
   onArrive: (state: FilesNavState) => void;
 }
+
+export type OpenFolder = ReturnType<typeof useOpenFolder>;
 
 const noItems: DiskItem[] = [];
 
@@ -74,6 +77,10 @@ export function useOpenFolder({ tab, docSubTab, sort, onArrive }: OpenFolderOpti
     enter: ({ key, name }) => walk.enter({ key, name }),
   });
 
+  /** More rows are on their way, or wait for their place in the order. */
+  const isIncomplete = isOrdering || (category ? !category.isInitialized : !snapshot || snapshot.hasMore);
+  const failure = category ? failureOf(category) : walk.failure;
+
   /** Whatever the user was about to do with the rows on screen. */
   const letGo = () => {
     selection.reset();
@@ -81,11 +88,18 @@ export function useOpenFolder({ tab, docSubTab, sort, onArrive }: OpenFolderOpti
   };
 
   return {
-    disk,
-    walk,
+    path: walk.path,
+    jumpTo: walk.jumpTo,
     typeTab,
+    /** What the rows are of. */
+    place: [dirKey, typeTab, docSubTab].join('|'),
     rows,
-    selection,
+    selection: {
+      ...selection,
+      setAll(isSelected: boolean): void {
+        if (!isSelected || !isIncomplete) selection.setAll(isSelected);
+      },
+    },
     selectedItems,
     /** For whatever is done with them. */
     files: {
@@ -100,10 +114,16 @@ export function useOpenFolder({ tab, docSubTab, sort, onArrive }: OpenFolderOpti
     naming,
     openFolder,
     letGo,
-    /** More rows are on their way, or wait for their place in the order. */
-    isIncomplete: isOrdering || (category ? !category.isInitialized : !snapshot || snapshot.hasMore),
+    isIncomplete,
     category,
-    failure: category ? failureOf(category) : walk.failure,
+    failure,
+    /** For the user, who is told when it fails. */
+    async refresh(): Promise<void> {
+      if (!(await walk.askForAccount())) return;
+      // Rows stay on screen when they can't be refreshed, and only a notice tells it.
+      if (failure && rows.count === 0) await (category ?? walk).listAgain();
+      else await attempt(() => (category ? category.refresh() : disk.refresh.runOrThrow()));
+    },
   };
 }
 

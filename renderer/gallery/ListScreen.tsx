@@ -2,22 +2,19 @@ import { useEffect, useMemo, useState } from 'react';
 import type { DiskItem } from '../../common/diskItem';
 import { BatchActionBar } from '../fileList/controls/BatchActionBar';
 import { Breadcrumb } from '../fileList/controls/Breadcrumb';
-import { FileGrid } from '../fileList/controls/FileGrid';
-import { FileGridCard } from '../fileList/controls/FileGridCard';
-import { FileListRow } from '../fileList/controls/FileListRow';
-import { FileTable } from '../fileList/controls/FileTable';
 import { OpenProgressCell } from '../fileList/controls/OpenProgressCell';
 import { PageHeader } from '../fileList/controls/PageHeader';
-import { SelectAllCheckbox } from '../fileList/controls/SelectAllCheckbox';
 import { SortMenu } from '../fileList/controls/SortMenu';
 import { type ViewMode, ViewSwitch } from '../fileList/controls/ViewSwitch';
-import { type FileRow, toDiskRow } from '../fileList/kinds/fileRow';
+import { FileView } from '../fileList/FileView';
+import { toDiskRow } from '../fileList/kinds/fileRow';
 import { itemComparison, type SortSpec } from '../fileList/kinds/itemOrder';
 import { listTypeTabs, type TypeTab } from '../fileList/kinds/typeTabs';
-import { useFileList } from '../fileList/rows/useFileList';
-import { useRowSelection } from '../fileList/rows/useRowSelection';
+import { useEditedName } from '../fileList/rows/useEditedName';
+import { useListRows } from '../fileList/rows/useListRows';
+import { usePageMenu } from '../fileList/usePageMenu';
 import { translate } from '../foundation/i18n/i18n';
-import { Button, Menu, NameField, TabStrip } from '../kit';
+import { Button, TabStrip } from '../kit';
 import { fileMenu } from './Overlays';
 import { longName, photo, sample } from './sample';
 import './samples.css';
@@ -50,45 +47,22 @@ const sampleItems = (): DiskItem[] =>
     ...more,
   }));
 
+const keyOf = ({ key }: DiskItem) => key;
+const progress = <OpenProgressCell openState={{ status: 'downloading', progress: 64 }} onCancel={() => {}} />;
+
 export function ListScreen() {
   const [items] = useState(sampleItems);
   const [sort, setSort] = useState<SortSpec>({ sortBy: 'modifyTime', sortDir: 'desc' });
-  const rows = useMemo(
-    () => items.toSorted(itemComparison(sort)).map(item => toDiskRow(item)),
-    [items, sort],
-  );
-  const rowIds = useMemo(() => ({ count: rows.length, idAt: (index: number) => rows[index]!.id }), [rows]);
-  const selection = useRowSelection(rowIds);
-  const { selected, setAll: selectAll } = selection;
-  const [menu, setMenu] = useState<{ x: number; y: number }>();
+  const order = useMemo(() => ({ listKey: 'samples', compare: itemComparison(sort) }), [sort]);
+  const { rows, selection, selectedItems } = useListRows(items, keyOf, order);
+  const { openMenu, menuOf } = usePageMenu(selection);
   const [view, setView] = useState<ViewMode>('list');
   const [tab, setTab] = useState<TypeTab>('all');
-  const [renaming, setRenaming] = useState(() => items[7]?.key);
-  useEffect(() => selection.set(new Set([2, 3, 5].map(index => items[index]!.key))), []);
-  const { listProps } = useFileList({
-    rows: rowIds,
-    selection,
-    isGrid: view === 'grid',
-    onOpen: setRenaming,
-    onMenu: setMenu,
-  });
-  const entryOf = (row: FileRow) => ({
-    ...row,
-    selected: selected.has(row.id),
-    dimmed: row.ext === 'zip',
-    onToggle: selection.toggle,
-    nameField: row.id === renaming && (
-      <NameField
-        value={row.name}
-        label={row.name}
-        select="stem"
-        size={view === 'grid' ? 'small' : undefined}
-        onCommit={() => setRenaming(undefined)}
-        onCancel={() => setRenaming(undefined)}
-      />
-    ),
-  });
-
+  const { editedId, draft, startEditing, stopEditing } = useEditedName();
+  useEffect(() => {
+    selection.set(new Set([2, 3, 5].map(index => items[index]!.key)));
+    startEditing(items[7]!.key);
+  }, []);
   return (
     <div className="sample-list">
       <PageHeader
@@ -116,38 +90,29 @@ export function ListScreen() {
           </>
         }
       />
-      {view === 'list' ? (
-        <FileTable
-          {...listProps}
-          sort={sort}
-          onSortChange={setSort}
-          selectAllSlot={
-            <SelectAllCheckbox total={rows.length} selectedCount={selected.size} onToggle={selectAll} />
-          }
-        >
-          {rows.map(row => (
-            <FileListRow
-              key={row.id}
-              {...entryOf(row)}
-              progressSlot={
-                row.ext === 'mp4' && (
-                  <OpenProgressCell openState={{ status: 'downloading', progress: 64 }} onCancel={() => {}} />
-                )
-              }
-            />
-          ))}
-        </FileTable>
-      ) : (
-        <FileGrid {...listProps}>
-          {rows.map(row => (
-            <FileGridCard key={row.id} {...entryOf(row)} />
-          ))}
-        </FileGrid>
-      )}
+      <FileView
+        rows={rows}
+        selection={selection}
+        selectedCount={selectedItems.length}
+        viewMode={view}
+        sort={sort}
+        onSortChange={setSort}
+        naming={{ editedId, draft, commit: stopEditing, cancel: stopEditing }}
+        entryOf={item => {
+          const row = toDiskRow(item);
+          return {
+            ...row,
+            dimmed: row.ext === 'zip',
+            progressSlot: view === 'list' && row.ext === 'mp4' && progress,
+          };
+        }}
+        onOpen={({ key }) => startEditing(key)}
+        onMenu={openMenu}
+      />
       <BatchActionBar
-        selectedCount={selected.size}
-        selectAll={selected.size === rows.length}
-        onSelectAllChange={selectAll}
+        selectedCount={selectedItems.length}
+        selectAll={selectedItems.length === rows.count}
+        onSelectAllChange={selection.setAll}
         onCancel={selection.clear}
         actions={[
           { key: 'download', icon: 'download', label: translate('下载'), onClick: () => {} },
@@ -159,7 +124,7 @@ export function ListScreen() {
           { key: 'rename', icon: 'edit', label: translate('重命名'), disabled: true, onClick: () => {} },
         ]}
       />
-      <Menu open={Boolean(menu)} position={menu} items={fileMenu()} onClose={() => setMenu(undefined)} />
+      {menuOf(fileMenu())}
     </div>
   );
 }

@@ -13,7 +13,7 @@ import './FilesRecyclePage.css';
 export function FilesRecyclePage() {
   const bin = useRecycleBin();
   return (
-    <div className="recycle-page">
+    <RecycleList bin={bin}>
       <PageHeader
         titleSlot={<h1 className="recycle-page__title">{translate('回收站')}</h1>}
         actionsSlot={
@@ -25,8 +25,7 @@ export function FilesRecyclePage() {
       <div className="recycle-page__notice">
         <RetentionNotice />
       </div>
-      <RecycleList bin={bin} hasMenu />
-    </div>
+    </RecycleList>
   );
 }
 

@@ -1,28 +1,30 @@
-import { useState } from 'react';
+import type { ReactNode } from 'react';
 import { BatchActionBar } from '../fileList/controls/BatchActionBar';
+import { pageMenuOf } from '../fileList/fileMenus';
 import { useFileShortcuts } from '../fileList/rows/useFileShortcuts';
+import { usePageMenu } from '../fileList/usePageMenu';
 import { translate } from '../foundation/i18n/i18n';
 import { useRefreshShortcut } from '../foundation/page/useRefreshShortcut';
-import { EmptyState, LoadErrorState, Loading, Menu, Skeleton } from '../kit';
+import { EmptyState, LoadErrorState, Loading, Skeleton } from '../kit';
 import { RecycleQuestions } from './RecycleQuestions';
-import { RecycleTable } from './RecycleTable';
+import { RecycleTable, type RecycleTableProps } from './RecycleTable';
 import type { RecycleBin } from './useRecycleBin';
 import './RecycleList.css';
 
 interface RecycleListProps {
   bin: RecycleBin;
-  /** The actions are also in a menu on the rows, and the Delete key works. */
-  hasMenu?: boolean;
+  /** The head of the page. */
+  children: ReactNode;
 }
 
-/** The deleted files with everything that can be done with them. Its parent has to be a positioned column. */
-export function RecycleList({ bin, hasMenu = false }: RecycleListProps) {
+/** A page of the deleted files, with everything that can be done with them. */
+export function RecycleList({ bin, children }: RecycleListProps) {
   const { selection, selectedCount, rows } = bin;
-  const [menuPosition, setMenuPosition] = useState<{ x: number; y: number }>();
-  useRefreshShortcut(bin.refresh);
+  const { openMenu, pageEvents, menuOf } = usePageMenu(selection);
+  const refresh = useRefreshShortcut(bin.refresh);
   useFileShortcuts({
-    onSelectAll: () => void bin.selectAll(true),
-    onDelete: () => hasMenu && selectedCount > 0 && bin.setQuestion('remove'),
+    onSelectAll: () => selection.setAll(true),
+    onDelete: () => selectedCount > 0 && bin.setQuestion('remove'),
   });
 
   const actions = [
@@ -36,38 +38,28 @@ export function RecycleList({ bin, hasMenu = false }: RecycleListProps) {
     } as const,
   ];
   return (
-    <>
-      <RecycleContent bin={bin} onMenu={hasMenu ? setMenuPosition : undefined} />
+    <div className="recycle-page" {...pageEvents}>
+      {children}
+      <RecycleContent bin={bin} onMenu={openMenu} />
       <BatchActionBar
         selectedCount={selectedCount}
         selectAll={selectedCount === rows.count}
-        onSelectAllChange={isSelected => void bin.selectAll(isSelected)}
+        onSelectAllChange={selection.setAll}
         onCancel={selection.clear}
         actions={actions}
       />
-      <Menu
-        open={menuPosition !== undefined}
-        position={menuPosition}
-        items={actions}
-        onClose={() => setMenuPosition(undefined)}
-      />
+      {menuOf(selectedCount ? actions : pageMenuOf({ refresh }))}
       <RecycleQuestions bin={bin} />
       {bin.isRestoring && (
         <div className="recycle-restoring" role="status">
           <Loading text={translate('还原中…')} />
         </div>
       )}
-    </>
+    </div>
   );
 }
 
-function RecycleContent({
-  bin,
-  onMenu,
-}: {
-  bin: RecycleBin;
-  onMenu?: (at: { x: number; y: number }) => void;
-}) {
+function RecycleContent({ bin, onMenu }: RecycleTableProps) {
   const { rows, error, isLoading, isInitialized, isRestoring, refresh } = bin;
   if (rows.count > 0) return <RecycleTable bin={bin} onMenu={onMenu} />;
   return (

@@ -45,10 +45,24 @@ export function useRecycleBin() {
     clearSelection();
   };
 
+  /** Also those that aren't listed yet. */
+  const setAll = async (isSelected: boolean): Promise<void> => {
+    selection.setAll(isSelected);
+    if (!isSelected || isFinished) return;
+    try {
+      const all = await loadAll.runOrThrow();
+      // The user may have let go of some meanwhile.
+      if (selected.current.size < rows.count) return;
+      selection.set(new Set(all?.map(({ key }) => key).filter(Boolean)));
+    } catch {
+      showToast(translate('加载全部失败，已选中当前已加载项'));
+    }
+  };
+
   return {
     rows,
     nowSec,
-    selection,
+    selection: { ...selection, setAll },
     selectedCount: selectedItems.length,
     isLoading: useRecycleLoading(),
     isInitialized: useRecycleInitialized(),
@@ -59,18 +73,6 @@ export function useRecycleBin() {
     setQuestion,
     refresh: () => void refresh.run(),
     loadMore: () => void loadMore.run(),
-    async selectAll(isSelected: boolean): Promise<void> {
-      selection.setAll(isSelected);
-      if (!isSelected || isFinished) return;
-      try {
-        const all = await loadAll.runOrThrow();
-        // The user may have let go of some meanwhile.
-        if (selected.current.size < rows.count) return;
-        selection.set(new Set(all?.map(({ key }) => key).filter(Boolean)));
-      } catch {
-        showToast(translate('加载全部失败，已选中当前已加载项'));
-      }
-    },
     async restore(): Promise<void> {
       if (!changeable.length) return;
       setRestoring(true);

@@ -1,13 +1,14 @@
-import { useEffect, useEffectEvent, useState } from 'react';
+import { useEffect, useEffectEvent } from 'react';
 import { useLocation, useSearchParams } from 'react-router';
 import { BatchActionBar } from '../fileList/controls/BatchActionBar';
 import { Breadcrumb } from '../fileList/controls/Breadcrumb';
 import { PageHeader } from '../fileList/controls/PageHeader';
-import { barActionsOf, moreActionsOf, selectionMenuOf } from '../fileList/fileMenus';
+import { barActionsOf, fileKeysOf, moreActionsOf, pageMenuOf, selectionMenuOf } from '../fileList/fileMenus';
 import { usePageShortcuts } from '../fileList/rows/usePageShortcuts';
+import { usePageMenu } from '../fileList/usePageMenu';
 import { translate } from '../foundation/i18n/i18n';
 import { useRefreshShortcut } from '../foundation/page/useRefreshShortcut';
-import { EmptyState, LoadErrorState, Loading, Menu } from '../kit';
+import { EmptyState, LoadErrorState, Loading } from '../kit';
 import { beaconSearchResultShow } from '../telemetry/usageBeacon';
 import { HitTable } from './HitTable';
 import { useHitActions } from './useHitActions';
@@ -28,32 +29,20 @@ export function SearchResultPage() {
   useEffect(() => beaconSearchResultShow(), []);
 
   const hits = useHitRows();
-  const { selection, selectedHits, isAllSelected, selectAll } = hits;
+  const { selection, selectedHits } = hits;
   const { actions, dialogs, leaving, open, prelaunchPlayer } = useHitActions(hits);
-  const [menuPosition, setMenuPosition] = useState<{ x: number; y: number }>();
-  useRefreshShortcut(hits.refresh);
+  const { openMenu, pageEvents, menuOf } = usePageMenu(selection);
+  const refresh = useRefreshShortcut(hits.refresh);
   usePageShortcuts({
-    onSelectAll: () => selectAll(true),
-    onRename: () => selectedHits.length === 1 && !actions.rename?.disabled && actions.rename?.onClick(),
-    onDelete: () => selectedHits.length > 0 && actions.delete?.onClick(),
-    onDownload: () => {
-      const download = actions.download ?? actions.turboDownload;
-      if (!download?.disabled) download?.onClick();
-    },
-    onPreview: () => selectedHits.length === 1 && open(selectedHits[0]!),
+    ...fileKeysOf(actions, selectedHits.length),
+    onSelectAll: () => selection.setAll(true),
   });
 
   return (
-    <div className="search-page">
+    <div className="search-page" {...pageEvents}>
       <SearchHeader />
       {hits.rows.count > 0 ? (
-        <HitTable
-          hits={hits}
-          leaving={leaving}
-          onClick={prelaunchPlayer}
-          onOpen={open}
-          onMenu={setMenuPosition}
-        />
+        <HitTable hits={hits} leaving={leaving} onClick={prelaunchPlayer} onOpen={open} onMenu={openMenu} />
       ) : (
         <div className="search-page__empty">
           <NoHits {...hits} />
@@ -61,18 +50,13 @@ export function SearchResultPage() {
       )}
       <BatchActionBar
         selectedCount={selectedHits.length}
-        selectAll={isAllSelected}
-        onSelectAllChange={selectAll}
+        selectAll={hits.fileCount > 0 && hits.selectedFiles === hits.fileCount}
+        onSelectAllChange={selection.setAll}
         onCancel={selection.clear}
         actions={barActionsOf(actions)}
         moreActions={moreActionsOf(actions)}
       />
-      <Menu
-        open={menuPosition !== undefined}
-        position={menuPosition}
-        items={selectionMenuOf(actions)}
-        onClose={() => setMenuPosition(undefined)}
-      />
+      {menuOf(selectedHits.length ? selectionMenuOf(actions) : pageMenuOf({ refresh }))}
       {dialogs}
     </div>
   );
@@ -98,10 +82,8 @@ function SearchHeader() {
   );
 }
 
-function NoHits({ status, isSearching, error, refresh }: HitRows) {
-  if (status === 'error') {
-    return <LoadErrorState message={error || translate('搜索失败，请重试')} onRetry={refresh} />;
-  }
-  if (status === 'loaded' && !isSearching) return <EmptyState title={translate('未找到相关内容')} />;
-  return <Loading text={translate('搜索中...')} />;
+function NoHits({ isLoading, error, refresh }: HitRows) {
+  if (error !== undefined) return <LoadErrorState message={error} onRetry={refresh} />;
+  if (isLoading) return <Loading text={translate('搜索中...')} />;
+  return <EmptyState title={translate('未找到相关内容')} />;
 }

@@ -2,6 +2,7 @@ import { useMemo } from 'react';
 import { useFileFeatures } from '../drive/fileFeatures';
 import type { SelectedFiles } from '../drive/SelectedFiles';
 import { type FileAction, type FileActions, withoutNotes } from '../fileList/fileMenus';
+import { itemsIn } from '../fileList/rows/useListRows';
 import { detailsOf } from '../files/itemDetails';
 import { useFileActions } from '../files/useFileActions';
 import { translate } from '../foundation/i18n/i18n';
@@ -34,7 +35,7 @@ export function useHitActions({ rows, selectedHits, clearSelection, refresh }: H
   const open = (hit: SearchHit) => {
     const item = searchHitToDiskItem(hit);
     if (isFile(hit) && previewTypeOf(item) === 'compress') return openFolder(archiveOpenState(item));
-    openHit(hit, () => Array.from({ length: rows.count }, (_, index) => rows.itemAt(index)).filter(isFile));
+    openHit(hit, () => itemsIn(rows).filter(isFile));
   };
   const own = useFileActions({
     ...files,
@@ -50,7 +51,9 @@ export function useHitActions({ rows, selectedHits, clearSelection, refresh }: H
     disabled: !only,
     onClick: () => only?.parentKey && openFolder({ targetDirKey: only.parentKey }),
   };
-  const actions: FileActions = { ...own.actions, locate, ...features.actions };
+  // Notes can be opened, too.
+  const openOne = { ...own.actions.open!, disabled: selectedHits.length !== 1 };
+  const actions: FileActions = { ...own.actions, open: openOne, locate, ...features.actions };
   if (!selected.length) actions.delete = undefined;
 
   return {

@@ -1,15 +1,9 @@
 import { useEffect, useMemo } from 'react';
 import { useListRows } from '../fileList/rows/useListRows';
+import { translate } from '../foundation/i18n/i18n';
+import { useAppSelector } from '../foundation/store/appState';
 import type { SearchHit } from './records';
-import {
-  useNoteSearchItems,
-  useNoteSearchStatus,
-  useSearch,
-  useSearchError,
-  useSearchItems,
-  useSearchKeyword,
-  useSearchStatus,
-} from './useSearch';
+import { useSearch } from './useSearch';
 
 const idOf = ({ key }: SearchHit) => key;
 /** The service knows which hits are best. */
@@ -20,12 +14,9 @@ export type HitRows = ReturnType<typeof useHitRows>;
 
 /** What was found, notes last, and which of it is selected. */
 export function useHitRows() {
-  const files = useSearchItems();
-  const notes = useNoteSearchItems();
-  const keyword = useSearchKeyword();
-  const status = useSearchStatus();
-  const noteStatus = useNoteSearchStatus();
-  const { search } = useSearch();
+  const found = useAppSelector(state => state.search);
+  const { keyword, status, items: files, noteItems: notes } = found;
+  const { search, loadMore, loadMoreNotes } = useSearch();
 
   const hits = useMemo(() => [...files, ...notes], [files, notes]);
   const view = useMemo(() => ({ listKey: keyword, compare: inOrder }), [keyword]);
@@ -34,20 +25,29 @@ export function useHitRows() {
   useEffect(() => reset(), [keyword, reset]);
   const selectedFiles = selectedItems.filter(isFile).length;
 
+  const isSearching = status === 'loading' || found.noteStatus === 'loading';
+  const isLoading = isSearching || found.loadingMore || found.noteLoadingMore;
+  const hasFailed = status === 'error';
   return {
     keyword,
-    status,
-    isSearching: status === 'loading' || noteStatus === 'loading',
-    error: useSearchError(),
+    /** Nobody has asked yet, or there is no answer. */
+    isLoading: isLoading || status === 'idle',
+    isFinished: !isLoading && !hasFailed && !found.hasMore && !found.noteHasMore,
+    error: hasFailed ? found.error || translate('搜索失败，请重试') : undefined,
     rows,
     fileCount: files.length,
-    selection,
+    /** Few actions are for notes, so all are all files. */
+    selection: {
+      ...selection,
+      setAll: (isSelected: boolean) => set(new Set(isSelected ? files.map(idOf) : [])),
+    },
     selectedHits: selectedItems,
     selectedFiles,
-    isAllSelected: files.length > 0 && selectedFiles === files.length,
     clearSelection,
-    /** Few actions are for notes. */
-    selectAll: (isSelected: boolean) => set(new Set(isSelected ? files.map(idOf) : [])),
+    loadMore(): void {
+      void loadMore.run();
+      void loadMoreNotes.run();
+    },
     refresh: async () => {
       if (keyword) await search.run(keyword);
     },

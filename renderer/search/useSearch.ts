@@ -7,15 +7,11 @@ import { type SearchService, searchServiceToken } from './SearchService';
 export const useSearchStatus = () => useAppSelector(state => state.search.status);
 export const useSearchItems = () => useAppSelector(state => state.search.items);
 export const useSearchKeyword = () => useAppSelector(state => state.search.keyword);
-export const useSearchHasMore = () => useAppSelector(state => state.search.hasMore);
-export const useSearchLoadingMore = () => useAppSelector(state => state.search.loadingMore);
 export const useSearchHistory = () => useAppSelector(state => state.search.history);
 export const useSearchTotal = () => useAppSelector(state => state.search.total);
 export const useSearchError = () => useAppSelector(state => state.search.error);
 export const useNoteSearchStatus = () => useAppSelector(state => state.search.noteStatus);
 export const useNoteSearchItems = () => useAppSelector(state => state.search.noteItems);
-export const useNoteSearchHasMore = () => useAppSelector(state => state.search.noteHasMore);
-export const useNoteSearchLoadingMore = () => useAppSelector(state => state.search.noteLoadingMore);
 export const useNoteSearchTotal = () => useAppSelector(state => state.search.noteTotal);
 
 /** The lists show what failed, also that there is no network. */

@@ -1,5 +1,5 @@
 import { memo, type ReactNode } from 'react';
-import { Checkbox, EllipsisText, joinClasses, MarkedText } from '../../kit';
+import { Checkbox, EllipsisText, joinClasses, MarkedText, Tag } from '../../kit';
 import type { FileRow } from '../kinds/fileRow';
 import { type FileColumn, usualColumns } from './columns';
 import { FileFavButton } from './FileFavButton';
@@ -14,14 +14,27 @@ export interface FileListRowProps
   columns?: readonly FileColumn[];
   /** Who has put it into a share group. */
   sharerText?: string;
-  /** Stands out in the name. */
+  /** Stands out in the name and the summary. */
   keyword?: string;
+  /** A part of its text, beside the name. */
+  summary?: string;
+  /** What it is, where it might be taken for something else. */
+  tag?: string;
   /** Stands under the name and belongs to the row. */
   below?: ReactNode;
 }
 
 export const FileListRow = memo(function FileListRow(props: FileListRowProps) {
-  const { id, name, keyword = '', favorited = false, selected = false, onToggle, onFavorite } = props;
+  const {
+    id,
+    name,
+    summary,
+    keyword = '',
+    favorited = false,
+    selected = false,
+    onToggle,
+    onFavorite,
+  } = props;
   const texts = {
     modifyTime: props.progressSlot || props.timeText,
     type: props.typeText,
@@ -61,6 +74,12 @@ export const FileListRow = memo(function FileListRow(props: FileListRowProps) {
             <MarkedText text={name} keyword={keyword} />
           </EllipsisText>
         )}
+        {summary && (
+          <EllipsisText className="file-row__summary" text={summary}>
+            <MarkedText text={summary} keyword={keyword} />
+          </EllipsisText>
+        )}
+        {props.tag && <Tag text={props.tag} />}
         {onFavorite && <FileFavButton favorited={favorited} onToggle={() => onFavorite(id)} />}
       </span>
       {(props.columns ?? usualColumns).map(column => (

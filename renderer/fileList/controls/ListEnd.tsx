@@ -37,7 +37,7 @@ export function ListEnd({
   return (
     <div className="list-end">
       {/* A new marker after each page: the old one may never have left the view. */}
-      <span key={count} ref={marker} />
+      <span key={`${count} ${isLoading}`} ref={marker} />
       {isLoading && <Loading size="small" text={loadingText} />}
       {isFinished && endText}
       {error !== undefined && (

@@ -6,6 +6,9 @@ export interface ListRows<Item> extends RowIds {
   itemAt: (index: number) => Item;
 }
 
+export const itemsIn = <Item>({ count, itemAt }: ListRows<Item>): Item[] =>
+  Array.from({ length: count }, (_, index) => itemAt(index));
+
 /** Lists tell their rows by id: it makes a function of such ids from one of items. */
 export const forItemsOf =
   <Item>(rows: ListRows<Item>) =>

@@ -2,6 +2,7 @@ import { useEffect, useMemo } from 'react';
 import { useFileFeatures } from '../../drive/fileFeatures';
 import type { ArchiveEntry } from '../../drive/services/archiveTree';
 import { BatchActionBar } from '../../fileList/controls/BatchActionBar';
+import { viewActionOf } from '../../fileList/fileMenus';
 import { itemComparison, type SortSpec } from '../../fileList/kinds/itemOrder';
 import { useSortPreference, useViewModePreference } from '../../fileList/preferences';
 import { useListRows } from '../../fileList/rows/useListRows';
@@ -61,15 +62,9 @@ export function ArchivePage({ walk }: { walk: ArchiveWalk }) {
     onPreview: () => selectedItems.length === 1 && walk.enter(selectedItems[0]!),
   });
 
-  const isGrid = viewMode === 'grid';
   const menu: MenuItem[] = [
     { key: 'refresh', ...refreshEntry },
-    {
-      key: 'view',
-      label: isGrid ? translate('列表视图') : translate('缩略图视图'),
-      icon: isGrid ? 'view-list' : 'view-grid',
-      onClick: () => setViewMode(isGrid ? 'list' : 'grid'),
-    },
+    { key: 'view', ...viewActionOf(viewMode, setViewMode) },
     { key: 'line', type: 'separator' },
     ...unpacking,
   ];

@@ -6,6 +6,7 @@ import type { ListFailure } from '../../fileList/controls/ListContent';
 import { useUser } from '../../foundation/account/useUser';
 import { translate } from '../../foundation/i18n/i18n';
 import type { FilesNavState, GroupNavState } from '../../foundation/page/navigationBus';
+import { attempt } from '../../kit/message/attempt';
 import { showToast } from '../../kit/message/feedbackToast';
 import { useDirectoryStack } from './useDirectoryStack';
 import { useFilesNavHistory } from './useFilesNavHistory';
@@ -20,7 +21,7 @@ interface FolderWalkOptions {
 
 /** Which folder is open, and the ways from one to another. */
 export function useFolderWalk({ disk, onLeave, onArrive }: FolderWalkOptions) {
-  const { mainDirKey, fetchUserInfo } = useUser();
+  const { mainDirKey, fetchUserInfo, status: accountStatus } = useUser();
   const { path, current, enter, jumpTo, replacePath, restoreOrReset } = useDirectoryStack();
   const navigate = useNavigate();
   const { key: place, state } = useLocation();
@@ -94,13 +95,18 @@ export function useFolderWalk({ disk, onLeave, onArrive }: FolderWalkOptions) {
   });
   useEffect(() => leaveGone(), [disk.goneDirKey]);
 
+  const hasNoAccount = accountStatus === 'rejected';
+  const failure: ListFailure | undefined =
+    disk.status === 'rejected'
+      ? { message: disk.errorMessage!, reason: disk.errorReason ?? undefined }
+      : hasNoAccount && !current
+        ? { message: translate('加载用户信息失败，请刷新重试') }
+        : undefined;
+
   return {
     path,
     current,
-    failure:
-      disk.status === 'rejected'
-        ? ({ message: disk.errorMessage, reason: disk.errorReason } as ListFailure)
-        : undefined,
+    failure,
     /** The folder that another page named isn't known yet. */
     isArriving: Boolean(sentHere?.targetDirKey),
     enter(folder: DirPathEntry) {
@@ -114,6 +120,14 @@ export function useFolderWalk({ disk, onLeave, onArrive }: FolderWalkOptions) {
       jumpTo(index);
       history.push(path.slice(0, index + 1), null);
       void list(path[index]!);
+    },
+    /** Once more, if it could not be read. Nobody waits for it who has a folder on screen. */
+    async askForAccount(): Promise<boolean> {
+      if (!hasNoAccount) return true;
+      const account = fetchUserInfo.runOrThrow({ trial: true });
+      if (!current) return attempt(() => account);
+      account.catch(() => {});
+      return true;
     },
     /** After a failure. */
     listAgain: async () => (current ? list(current) : false),

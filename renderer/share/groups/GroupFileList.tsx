@@ -7,7 +7,6 @@ import { useDayBounds } from '../../fileList/rows/useDayBounds';
 import type { ListRows } from '../../fileList/rows/useListRows';
 import type { RowSelection } from '../../fileList/rows/useRowSelection';
 import { translate } from '../../foundation/i18n/i18n';
-import { NameField } from '../../kit';
 import { useOpenProgress } from '../../transfer/nativeEdit/useOpenProgress';
 import type { GroupItem } from './toGroupItem';
 import type { GroupFileActions } from './useGroupFileActions';
@@ -30,41 +29,26 @@ interface GroupFileListProps extends Pick<GroupFileActions, 'leaving' | 'naming'
   onMenu: (position: { x: number; y: number }) => void;
 }
 
-export function GroupFileList({ folderKey, hasMore, error, leaving, naming, ...view }: GroupFileListProps) {
+export function GroupFileList({ folderKey, hasMore, error, leaving, ...view }: GroupFileListProps) {
   const openProgressOf = useOpenProgress();
   const bounds = useDayBounds();
-  const { editedId } = naming;
-  const entryOf = (item: GroupItem) => {
-    const { key, name, isDir, modifyTime, sharerName } = item;
-    const row = toDiskRow(item, undefined, bounds);
-    return {
-      ...row,
-      timeText: modifyTime ? row.timeText : '',
-      sharerText: sharerName || '-',
-      dimmed: leaving.has(key),
-      progressSlot: openProgressOf(key),
-      nameField: key === editedId && (
-        <NameField
-          value={name}
-          label={translate('重命名')}
-          select={isDir ? 'all' : 'stem'}
-          size={view.viewMode === 'grid' ? 'small' : undefined}
-          draft={naming.draft}
-          onCommit={name => naming.commit(item, name)}
-          onCancel={naming.cancel}
-        />
-      ),
-    };
-  };
   return (
     <FileView
       {...view}
       place={folderKey}
       columns={columns}
       headerLabels={{ modifyTime: translate('上次修改时间') }}
-      editedId={editedId}
       isIncomplete={hasMore}
-      entryOf={entryOf}
+      entryOf={item => {
+        const row = toDiskRow(item, undefined, bounds);
+        return {
+          ...row,
+          timeText: item.modifyTime ? row.timeText : '',
+          sharerText: item.sharerName || '-',
+          dimmed: leaving.has(item.key),
+          progressSlot: openProgressOf(item.key),
+        };
+      }}
       end={
         hasMore && (
           <ListEnd

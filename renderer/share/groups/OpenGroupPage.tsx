@@ -52,11 +52,8 @@ export function OpenGroupPage({ detail, membership }: OpenGroupPageProps) {
   const importing = useGroupImport(() => void refresh());
   const { openMenu, pageEvents, menuOf } = usePageMenu(selection);
   const isAny = selectedItems.length > 0;
-  const selectAll = (isSelected: boolean) => {
-    if (!isSelected || !hasMore) selection.setAll(isSelected);
-  };
   usePageShortcuts({
-    onSelectAll: () => selectAll(true),
+    onSelectAll: () => selection.setAll(true),
     onRename: rename.onClick,
     onDelete: () => isAny && remove.onClick(),
     onDownload: () => isAny && download.onClick(),
@@ -135,7 +132,7 @@ export function OpenGroupPage({ detail, membership }: OpenGroupPageProps) {
         selectedCount={selectedItems.length}
         selectAll={!hasMore && selectedItems.length === rows.count}
         selectAllDisabled={hasMore}
-        onSelectAllChange={selectAll}
+        onSelectAllChange={selection.setAll}
         onCancel={selection.clear}
         actions={Object.values(actions)}
       />

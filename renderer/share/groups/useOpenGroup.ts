@@ -8,7 +8,7 @@ import { useShareDir } from './useShareDir';
 const keyOf = ({ key }: GroupItem) => key;
 
 /** What is listed and selected in the open folder of a group. It is listed anew whenever somebody comes back to it. */
-export function useOpenGroup({ path, items: entries }: ShareDirDetail) {
+export function useOpenGroup({ path, items: entries, hasMore }: ShareDirDetail) {
   const folderKey = path.at(-1)!.key;
   const items = useMemo(() => entries.map(toGroupItem), [entries]);
   // The service has put them in order.
@@ -33,5 +33,19 @@ export function useOpenGroup({ path, items: entries }: ShareDirDetail) {
     return () => window.removeEventListener('focus', hear);
   }, []);
 
-  return { folderKey, items, rows, selection, selectedItems, clearSelection, refresh, refreshEntry };
+  return {
+    folderKey,
+    items,
+    rows,
+    selection: {
+      ...selection,
+      setAll(isSelected: boolean): void {
+        if (!isSelected || !hasMore) selection.setAll(isSelected);
+      },
+    },
+    selectedItems,
+    clearSelection,
+    refresh,
+    refreshEntry,
+  };
 }
