@@ -17,7 +17,7 @@ beforeAll(async () => {
   const cloud = machine.cloudClient();
   await cloud.signIn(demoAccount);
   const fill = async (path: string) => {
-    const dir_key = await cloud.fill(path, 6, { ending: 'list.jpg' });
+    const dir_key = await cloud.fill(path, 6, { ending: 'list.py' });
     const { FileItem_items } = await cloud.call(DiskDirFileInfoList, { dir_key, load_type: 1 });
     return FileItem_items;
   };
@@ -36,6 +36,10 @@ const press = (keys: string) => page.page().keyboard.press(keys);
 const row = (place: number) => page.locator('[data-row-id]').nth(place);
 const box = (place: number) => row(place).getByRole('checkbox');
 const menu = () => page.getByRole('menu');
+const closeMenu = async () => {
+  await press('Escape');
+  await menu().waitFor({ state: 'detached' });
+};
 const dialogOf = (name: string) => page.getByRole('dialog', { name });
 /** The places of the rows or cards that are selected. */
 const selected = () =>
@@ -83,7 +87,7 @@ test.each<List>([
     hasCards: true,
     opened: name => page.getByRole('navigation').getByText(name, { exact: true }),
   },
-  { list: 'the search results', path: '/search?q=list.jpg' },
+  { list: 'the search results', path: '/search?q=list.py' },
   { list: 'the recycle bin', path: '/files/recycle' },
 ])(
   'keys, clicks, ranges and menus do the same in $list',
@@ -103,15 +107,15 @@ test.each<List>([
 
     await row(3).click({ ...besideName, button: 'right' });
     await menu().waitFor();
-    await press('Escape');
+    await closeMenu();
     await expectSelected(3, 4);
     await row(0).click({ ...besideName, button: 'right' });
     await menu().waitFor();
-    await press('Escape');
+    await closeMenu();
     await expectSelected(0);
     await page.locator('.list-body').click({ button: 'right', position: { x: 6, y: 80 } });
     await menu().getByText('刷新').waitFor();
-    await press('Escape');
+    await closeMenu();
     await expectSelected();
 
     if (hasCards) {
