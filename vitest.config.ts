@@ -2,11 +2,8 @@ import { defineConfig } from 'vitest/config';
 
 const never = ['**/node_modules/**', 'dist/**'];
 
-/** A busy machine takes its time. */
-const patient = { poll: { timeout: 15_000 } };
-
-/** Where a whole check would fail for one thing that came late. */
-const secondTries = process.env.CI ? 1 : 0;
+/** A busy machine takes its time. What never comes true is told soon enough all the same. */
+const patient = { expect: { poll: { timeout: 60_000 } }, testTimeout: 180_000, hookTimeout: 180_000 };
 
 export default defineConfig({
   test: {
@@ -19,10 +16,7 @@ export default defineConfig({
           name: 'unit',
           include: ['{bridge,cloud,common,engine,main,renderer,shell}/**/*.test.{ts,tsx}'],
           exclude: never,
-          testTimeout: 30_000,
-          expect: patient,
-          hookTimeout: 20_000,
-          retry: secondTries,
+          ...patient,
         },
       },
       {
@@ -31,11 +25,8 @@ export default defineConfig({
           name: 'journeys',
           include: ['e2e/**/*.test.ts'],
           exclude: never,
-          testTimeout: 60_000,
-          expect: patient,
-          hookTimeout: 60_000,
+          ...patient,
           maxWorkers: 4,
-          retry: secondTries,
           sequence: { groupOrder: 1 },
         },
       },

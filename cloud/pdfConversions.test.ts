@@ -49,34 +49,26 @@ async function userWith(content: Uint8Array) {
   return { user, folder, start, end, names };
 }
 
-test.skipIf(!hasPrograms)(
-  'a PDF becomes three documents that hold its text',
-  { timeout: 60_000 },
-  async () => {
-    const { user, folder, start, end, names } = await userWith(chinese);
-    const ends = await Promise.all([0, 1, 2].map(async type => end(await start(type))));
-    expect(await names()).toEqual(['潮汐.docx', '潮汐.pdf', '潮汐.pptx', '潮汐.xlsx']);
-    for (const { file_id } of ends) {
-      const parts = unzipSync(await downloadFile(user, folder, file_id!));
-      const text = Object.values(parts)
-        .map(part => strFromU8(part))
-        .join('');
-      expect(text.replace(/<[^>]*>|\s/g, '')).toContain('茶水');
-    }
-  },
-);
+test.skipIf(!hasPrograms)('a PDF becomes three documents that hold its text', async () => {
+  const { user, folder, start, end, names } = await userWith(chinese);
+  const ends = await Promise.all([0, 1, 2].map(async type => end(await start(type))));
+  expect(await names()).toEqual(['潮汐.docx', '潮汐.pdf', '潮汐.pptx', '潮汐.xlsx']);
+  for (const { file_id } of ends) {
+    const parts = unzipSync(await downloadFile(user, folder, file_id!));
+    const text = Object.values(parts)
+      .map(part => strFromU8(part))
+      .join('');
+    expect(text.replace(/<[^>]*>|\s/g, '')).toContain('茶水');
+  }
+});
 
-test.skipIf(!hasPrograms)(
-  'what cannot be converted fails with a reason, and leaves nothing',
-  { timeout: 60_000 },
-  async () => {
-    const scan = await userWith(Buffer.from(emptyPage));
-    expect(await scan.end(await scan.start(0))).toEqual({ status: -1, error_msg: '文档中没有可转换的文字' });
-    const locked = await userWith(withPassword);
-    expect((await locked.end(await locked.start(2))).status).toBe(-1);
-    expect(await locked.names()).toEqual(['潮汐.pdf']);
-  },
-);
+test.skipIf(!hasPrograms)('what cannot be converted fails with a reason, and leaves nothing', async () => {
+  const scan = await userWith(Buffer.from(emptyPage));
+  expect(await scan.end(await scan.start(0))).toEqual({ status: -1, error_msg: '文档中没有可转换的文字' });
+  const locked = await userWith(withPassword);
+  expect((await locked.end(await locked.start(2))).status).toBe(-1);
+  expect(await locked.names()).toEqual(['潮汐.pdf']);
+});
 
 test.skipIf(!hasPrograms)(
   'a cancelled conversion leaves nothing, and the end of the space stops one',

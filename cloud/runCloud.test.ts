@@ -75,7 +75,7 @@ test('what was answered with success survives kill -9, and the port stays', asyn
   const stopped = once(again.program, 'exit');
   again.program.kill();
   expect(await stopped).toEqual([0, null]);
-}, 60_000);
+});
 
 test('uploads and download links go on after kill -9', async () => {
   const content = randomBytes(2500);
@@ -117,7 +117,7 @@ test('uploads and download links go on after kill -9', async () => {
   client.cookies.set(link!.cookie_name!, link!.cookie_value!);
   expect((await client.ask(link!.download_url!)).bytes).toEqual(content);
   await end('SIGTERM');
-}, 60_000);
+});
 
 test('the port of another program is left to it, that of another local cloud is used', async () => {
   const stranger = createServer((_, response) => response.end('hello')).listen(0, '127.0.0.1');

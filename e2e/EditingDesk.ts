@@ -69,8 +69,7 @@ export class EditingDesk {
 
   textOf = async (file: FileEntry) => String(await this.files.contentOf(file));
 
-  arrives = (file: FileEntry, text: string) =>
-    expect.poll(() => this.textOf(file), { timeout: 30_000 }).toBe(text);
+  arrives = (file: FileEntry, text: string) => expect.poll(() => this.textOf(file)).toBe(text);
 
   stop = () => this.machine.stop();
 }

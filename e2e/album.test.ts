@@ -152,7 +152,7 @@ test('photos stay where they are on the screen while others come and go, and eac
   const before = await height();
   await dropFiles(page, await photosOf(['2032-03-01', '2032-03-02', '2032-03-03']));
   await startUpload();
-  await expect.poll(height, { timeout: 10_000 }).toBeGreaterThan(before);
+  await expect.poll(height).toBeGreaterThan(before);
   expect(await watched!.boundingBox()).toEqual(place);
 
   for (const other of others) await other.click({ modifiers: ['Control'] });

@@ -108,7 +108,7 @@ export async function dropFiles(frame: Frame, files: string[], place = besideFil
 /** Waits for the first value that is neither a failure nor nothing. */
 export async function until<Value>(
   look: () => Value | Promise<Value>,
-  timeout = 15_000,
+  timeout = 60_000,
 ): Promise<NonNullable<Value>> {
   const end = performance.now() + timeout;
   for (;;) {

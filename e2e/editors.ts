@@ -121,7 +121,7 @@ export class Writer {
     await until(() => {
       execFileSync('/usr/bin/python3', args, { env: this.machine.env, stdio: 'pipe' });
       return true;
-    }, 60_000);
+    });
   }
 
   static textOf(document: Buffer): string {

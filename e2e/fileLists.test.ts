@@ -9,7 +9,7 @@ let address: string;
 beforeAll(async () => {
   [address, browser] = await Promise.all([buildGallery('gallery-lists'), startBrowser()]);
   page = await browser.newPage({ viewport: { width: 1280, height: 640 }, reducedMotion: 'reduce' });
-}, 60_000);
+});
 afterAll(() => browser?.close());
 
 beforeEach(async () => {

@@ -163,7 +163,7 @@ test.each([
       const { count, areRunning } = await noted('uploads');
       return areRunning && count > earlier + files;
     };
-    if (end !== 'quit') await until(areNoted, 60_000);
+    if (end !== 'quit') await until(areNoted);
     await restart(end);
     await transfers().open('上传');
     await transfers().shows('应用重启，任务中断');
@@ -216,7 +216,7 @@ test('signing out stops the transfers, and the same account finds them again', a
   expect(files.map(file => path.basename(file)).filter(name => !names.includes(name))).toEqual([]);
 });
 
-test('a line that is cut for a while costs nothing but time', { timeout: 120_000 }, async () => {
+test('a line that is cut for a while costs nothing but time', async () => {
   const source = fill('line');
   await filesAndFolders();
   await dropFiles(page, [source]);
@@ -243,7 +243,7 @@ test('a line that is cut for a while costs nothing but time', { timeout: 120_000
       if (await page.getByRole('tab', { name: `${name} (0)`, exact: true }).isVisible()) return true;
       if (await start.isVisible()) await start.click({ timeout: 1000 });
       return false;
-    }, 60_000);
+    });
   }
   expect(contentOf(target)).toEqual(contentOf(source));
   expect(contentOf(await downloaded('more'))).toEqual(contentOf(more));

@@ -11,7 +11,7 @@ let address: string;
 beforeAll(async () => {
   [address, browser] = await Promise.all([buildGallery(), startBrowser()]);
   page = await browser.newPage({ viewport: { width: 1280, height: 800 }, reducedMotion: 'reduce' });
-}, 60_000);
+});
 afterAll(() => browser?.close());
 
 beforeEach(() => show('overlays'));
@@ -46,7 +46,7 @@ test('Escape closes only what is topmost, and the focus goes back to where it wa
 });
 
 for (const theme of ['light', 'dark'])
-  test(`nobody is kept out by the ${theme} theme`, { timeout: 60_000 }, async () => {
+  test(`nobody is kept out by the ${theme} theme`, async () => {
     await show(`foundations&${theme}`);
     await page.addScriptTag({ path: axe });
     for (const section of await page.locator('.gallery__bar [role=tab]').all()) {

@@ -53,9 +53,7 @@ test.skipIf(!hasWriter)('each save in Writer is in the cloud', async () => {
   await desk.open(name);
   for (const text of ['one', 'two']) {
     await writer.write(name, text);
-    await expect
-      .poll(async () => Writer.textOf(await desk.files.contentOf(file)), { timeout: 30_000 })
-      .toContain(text);
+    await expect.poll(async () => Writer.textOf(await desk.files.contentOf(file))).toContain(text);
   }
 });
 

@@ -130,7 +130,7 @@ test('a dead link says why and is asked for again, and what is removed is gone f
   web.files.set('gone.txt', Buffer.from('back'));
   await transfers.press('重试失败项');
   await transfers.open('完成');
-  await row.waitFor({ timeout: 15_000 });
+  await row.waitFor();
   expect(await filesIn('离线下载')).toMatchObject({ '离线下载/gone.txt': sha1(Buffer.from('back')) });
 
   const { OdGetTaskList } = harbelOdOfflineDownloadClient;

@@ -43,7 +43,7 @@ async function comesTo(goal: number, from = 0): Promise<number> {
   await until(async () => {
     seen.push(await percent());
     return seen.at(-1)! >= goal;
-  }, 60_000);
+  });
   expect(seen).toEqual(seen.toSorted((one, other) => one - other));
   return seen.at(-1)!;
 }
@@ -77,7 +77,7 @@ test('a paused download goes on from where it was, also after a restart', async 
   await comesTo(reached + 10, reached);
   await holdDownloadTo();
   // The list of finished tasks comes by itself.
-  await page.getByRole('tab', { name: '完成', selected: true }).waitFor({ timeout: 30_000 });
+  await page.getByRole('tab', { name: '完成', selected: true }).waitFor();
   await transfers().finishes(name);
   expect(readFileSync(path.join(machine.env.HOME!, 'Downloads', name)).equals(readFileSync(source))).toBe(
     true,

@@ -74,7 +74,7 @@ test('the results page lists every hit once, however many there are', async () =
     await page.locator('.list-body').evaluate(list => list.scrollBy(0, list.clientHeight));
     return isEnd;
   };
-  await until(readOn, 40_000);
+  await until(readOn);
   expect(keys.size).toBe(total_number);
 });
 

@@ -18,7 +18,7 @@ beforeAll(async () => {
   browser = await chromium.launch({ executablePath: findChromium()! });
   page = await browser.newPage();
   await page.addScriptTag({ content: bundle!.output[0].code });
-}, 60_000);
+});
 
 afterAll(() => browser?.close());
 

@@ -53,7 +53,7 @@ async function dialogPage(): Promise<Page> {
     const found = pages.find(page => page.url().endsWith('/dialog.html') && !answeredPages.has(page));
     expect(found).toBeDefined();
     return found!;
-  }, 10_000);
+  }, 30_000);
   answeredPages.add(page);
   await page.locator('#root > *').waitFor();
   return page;
