@@ -220,13 +220,15 @@ test.for([{ size: 2 * MiB }, { size: 8 * MiB }])(
 
 test('a speed limit holds for all requests together, and a new one at once', async () => {
   const { bridge, order, received, results } = bridgeFor(`http://127.0.0.1:${await serve(answerRange)}/file`);
-  bridge.setSpeedLimit(MiB);
+  // All would take longer than anybody waits here.
+  const rate = 50_000;
+  bridge.setSpeedLimit(rate);
+  const begun = performance.now();
   const ids = [order(`0-${5 * MiB - 1}`), order('0-999999')];
-  await wait(1000);
-  const sum = ids.reduce((total, id) => total + received(id).length, 0);
-  expect(sum / MiB).toBeGreaterThan(0.6);
-  expect(sum / MiB).toBeLessThan(1.3);
+  const sum = () => ids.reduce((total, id) => total + received(id).length, 0);
+  await expect.poll(sum).toBeGreaterThan(rate);
+  expect(sum() / rate).toBeLessThan((performance.now() - begun) / 1000 + 0.3);
   bridge.setSpeedLimit(0);
-  await expect.poll(() => results.size, { timeout: 1000 }).toBe(2);
+  await expect.poll(() => results.size).toBe(2);
   expect(received(ids[0]!).equals(content.subarray(0, 5 * MiB))).toBe(true);
 });
