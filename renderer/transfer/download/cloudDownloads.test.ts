@@ -31,13 +31,15 @@ test('a folder comes down whole, with all that lies in it', async () => {
   await drive.fill('/a/文件夹 1', 25);
   page.download(await page.items());
   await expect.poll(() => told).toEqual(['1 down, 0 failed']);
-  expect(page.row('a')).toMatchObject({ totalBytes: 385, loadedBytes: 385 });
+  await expect.poll(() => page.row('a')).toMatchObject({ totalBytes: 385, loadedBytes: 385 });
   expect(readdirSync(path.join(folder, 'a')).length).toBe(33);
   const files = filesIn(path.join(folder, 'a'));
   expect(files.length).toBe(55);
   const contents = files.map(file => readFileSync(path.join(folder, 'a', file), 'utf8'));
   expect(new Set(contents)).toEqual(new Set(['Harbel\n']));
-  expect(drive.calls.filter(command => command === 'DiskFileBatchDownload').length).toBe(6);
+  // Many links come with each: how many, depends on when the folders are listed.
+  const requests = drive.calls.filter(command => command === 'DiskFileBatchDownload').length;
+  expect(requests).toBeLessThan(files.length / 5);
 });
 
 test('a folder is paused, started, canceled and retried with all that is in it', async () => {

@@ -27,7 +27,8 @@ const contentOf = (name: string) => name.repeat(600_000);
 const all = (status: string, of = names) => Object.fromEntries(of.map(name => [name, status]));
 const fault = (kind: 'download' | 'upload', what: Fault) =>
   page.drive.user.control('PUT', 'faults', [{ match: { path: `/${kind}/` }, ...what }]);
-const slow = { bytesPerSecond: 300_000 };
+/** Nothing gets done before somebody heals it. */
+const slow = { bytesPerSecond: 30_000 };
 /** Answers a task of which something has been moved. */
 async function oneMoves() {
   const moving = () => page.rows().find(({ loadedBytes }) => loadedBytes > 0);
@@ -217,7 +218,7 @@ test('a download outside of the order pauses, goes on from what is there, and is
 
   server.letThrough(size / 2);
   await transfers.retryDownload('big');
-  await expect.poll(() => row().loadedBytes).toBeGreaterThan(size / 4);
+  await expect.poll(() => row().loadedBytes).toBe(size / 2);
   await transfers.pause('big', 'download');
   const { status, loadedBytes } = row();
   expect(status).toBe('paused');
