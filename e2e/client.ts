@@ -55,14 +55,19 @@ export class Client {
   }
 
   /** Through a provider's page in the sign-in window to the files of the account. */
-  async signIn(
+  async signIn(...as: Parameters<Client['enter']>): Promise<Frame> {
+    return showFiles(await this.enter(...as));
+  }
+
+  /** The same, and nobody leaves the page that comes first. */
+  async enter(
     account: number | 'new' = demoAccount,
     provider: 'Tolvo登录' | 'Yelk登录' = 'Tolvo登录',
   ): Promise<Frame> {
     const login = await this.page('login');
     await login.getByRole('tab', { name: provider }).click();
     await login.frameLocator('iframe').locator(`button[value="${account}"]`).click();
-    return showFiles(await this.page('index'));
+    return this.page('index');
   }
 
   /** Asks the client to quit, as Ctrl+C does, and answers its exit code. */

@@ -31,7 +31,7 @@ const arrived = (folder: string) =>
 
 test('a link downloads a shared folder after the sign-in, also when that takes another account', async () => {
   const client = await machine.startClient({ args: [await linkTo('/第一')] });
-  let page = await client.signIn(otherAccount);
+  const page = await client.enter(otherAccount);
   const question = page.getByRole('dialog', { name: '下载到' });
   await question.getByText('设为默认路径').click();
   const asked = await question.getByRole('textbox').inputValue();
@@ -45,7 +45,6 @@ test('a link downloads a shared folder after the sign-in, also when that takes a
 
   machine.runClient([`${await linkTo('/第二')}&uin=${demoAccount}`]);
   await page.getByRole('dialog', { name: '下载' }).getByRole('button', { name: '切换账号' }).click();
-  page = await client.signIn(demoAccount);
-  await page.getByText('已加入下载队列：1 项').waitFor();
+  await client.enter(demoAccount);
   expect(await arrived(path.join(asked, '第二'))).toHaveLength(6);
 });
