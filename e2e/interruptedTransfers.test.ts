@@ -147,47 +147,43 @@ async function noted(list: 'uploads' | 'downloads'): Promise<{ count: number; ar
 test.each([
   ['quit', 40],
   ['kill -9', 2000],
-] as const)(
-  '%s in the middle of %i files costs nothing but time',
-  async (end, files) => {
-    const source = fill(end, files);
-    // Several connections share the large file: it must last until the kill.
-    await holdTransfersTo(mebibyte / 16);
-    const { count: earlier } = await noted('uploads');
-    await filesAndFolders();
-    await dropFiles(page, [source]);
-    await transfers().open('上传');
-    await transfers().moves();
-    // Pages write their lists down now and then, on a busy machine while a folder is still being read.
-    const areNoted = async () => {
-      const { count, areRunning } = await noted('uploads');
-      return areRunning && count > earlier + files;
-    };
-    if (end !== 'quit') await until(areNoted);
-    await restart(end);
-    await transfers().open('上传');
-    await transfers().shows('应用重启，任务中断');
-    // The rest goes where the first files are.
-    const renamed = `${end}, renamed`;
-    await renameInCloud(end, renamed);
-    await holdTransfersTo();
-    await button('全部开始').click();
-    await transfers().ends('上传');
+] as const)('%s in the middle of %i files costs nothing but time', async (end, files) => {
+  const source = fill(end, files);
+  // Several connections share the large file: it must last until the kill.
+  await holdTransfersTo(mebibyte / 16);
+  const { count: earlier } = await noted('uploads');
+  await filesAndFolders();
+  await dropFiles(page, [source]);
+  await transfers().open('上传');
+  await transfers().moves();
+  // Pages write their lists down now and then, on a busy machine while a folder is still being read.
+  const areNoted = async () => {
+    const { count, areRunning } = await noted('uploads');
+    return areRunning && count > earlier + files;
+  };
+  if (end !== 'quit') await until(areNoted);
+  await restart(end);
+  await transfers().open('上传');
+  await transfers().shows('应用重启，任务中断');
+  // The rest goes where the first files are.
+  const renamed = `${end}, renamed`;
+  await renameInCloud(end, renamed);
+  await holdTransfersTo();
+  await button('全部开始').click();
+  await transfers().ends('上传');
 
-    await holdTransfersTo(mebibyte / 2);
-    const target = await startDownload(renamed);
-    await transfers().open('下载');
-    await transfers().moves();
-    if (end !== 'quit') await until(async () => (await noted('downloads')).count > 0);
-    await restart(end);
-    await holdTransfersTo();
-    await transfers().open('下载');
-    if (end !== 'quit') await button('全部开始').click();
-    await transfers().ends('下载');
-    expect(contentOf(target)).toEqual(contentOf(source));
-  },
-  180_000,
-);
+  await holdTransfersTo(mebibyte / 2);
+  const target = await startDownload(renamed);
+  await transfers().open('下载');
+  await transfers().moves();
+  if (end !== 'quit') await until(async () => (await noted('downloads')).count > 0);
+  await restart(end);
+  await holdTransfersTo();
+  await transfers().open('下载');
+  if (end !== 'quit') await button('全部开始').click();
+  await transfers().ends('下载');
+  expect(contentOf(target)).toEqual(contentOf(source));
+});
 
 test('signing out stops the transfers, and the same account finds them again', async () => {
   const files = Array.from({ length: 30 }, (_, index) => path.join(machine.folder, `account-${index}.bin`));
