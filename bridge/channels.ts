@@ -163,6 +163,8 @@ export const channels = {
     eventBroadcast: silent<[event: unknown]>(),
     shaStart: request<[input: ShaStartInput], ShaStartAnswer>(),
     shaStop: request<[run: { fileId: string; taskId: string }], void>(),
+    /** What a file's hashes came with, as it is now. */
+    contentMark: request<[filePath: string], string | undefined>(),
     getVideoInfo: request<[input: unknown], Record<string, unknown>>(),
     supportsVideoInfo: request<[], boolean>(),
     /** 0 while there is no engine. */

@@ -72,6 +72,8 @@ export interface ShaResult {
   /** The SHA-1 of the file from its beginning to the end of each block. */
   fileShaList: string[];
   fileSize: number;
+  /** What told the file from its other contents before it was read. */
+  fileMark?: string;
 }
 
 /** What the service grants for one upload. */

@@ -14,7 +14,7 @@ export type TransferEngineEvent =
     }
   | {
       type: 'done';
-      data: { file_sha?: string; file_sha_list?: string[]; file_size?: number };
+      data: { file_sha?: string; file_sha_list?: string[]; file_size?: number; file_mark?: string };
       ttfbMs?: number;
     }
   | {

@@ -1,7 +1,9 @@
 import { channels } from '../../bridge/channels';
+import { text } from '../bridge/checked';
 import type { BridgeRegistry } from '../bridge/registry';
 import { createMainLogger } from '../log/logger';
 import type { Monitor } from '../monitor/Monitor';
+import { contentMark } from './upload/contentMark';
 import type { PageUploads } from './upload/PageUploads';
 import type { UploadService } from './upload/UploadService';
 import { toShaStartInput, toUploadStartInput } from './upload/uploadInputs';
@@ -25,6 +27,8 @@ export function registerUploadHandlers(needs: UploadHandlerNeeds): void {
   registry.handle(upload.start, (page, input) => uploads.start(page, toUploadStartInput(input)));
   registry.handle(upload.shaStart, (page, input) => uploads.startSha(page, toShaStartInput(input)));
   registry.handle(upload.shaStop, (_page, { taskId, fileId }) => uploads.stopSha(taskId, fileId));
+
+  registry.handle(upload.contentMark, (_page, filePath) => contentMark(text(filePath)));
 
   registry.handle(upload.getPoolSize, () => {
     try {

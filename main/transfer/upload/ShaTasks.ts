@@ -5,15 +5,21 @@ import { createMainLogger } from '../../log/logger';
 import type { Monitor } from '../../monitor/Monitor';
 import { mapEngineErrorCode } from '../failures';
 import { StallWatchdog } from '../StallWatchdog';
+import { contentMark } from './contentMark';
 import { type LiveTask, LiveTasks } from './LiveTasks';
 import { sourceFailure } from './sourceFailure';
 import type { UploadOrder } from './UploadService';
 
 const log = createMainLogger('upload-service');
 
+interface ShaTask extends LiveTask {
+  /** Of the file before it is read. */
+  mark?: string;
+}
+
 /** Files whose hashes are wanted. */
 export class ShaTasks {
-  readonly live = new LiveTasks<LiveTask>();
+  readonly live = new LiveTasks<ShaTask>();
 
   constructor(private readonly needs: { engine: UploadEngine; monitor: Monitor }) {}
 
@@ -33,6 +39,7 @@ export class ShaTasks {
         ),
     });
     await nextTurn();
+    task.mark = await contentMark(task.filePath);
     if (this.live.get(fileId) !== task) return;
     try {
       this.needs.engine.startCalcSha(fileId, blockSize, task.filePath);
@@ -59,7 +66,12 @@ export class ShaTasks {
       monitor.recordTransferPerf('upload', 'nativeSha', performance.now() - task.createdAt);
       this.live.end(fileId, {
         type: 'done',
-        data: { file_sha: shas.at(-1) ?? '', file_sha_list: shas, file_size: fileSize },
+        data: {
+          file_sha: shas.at(-1) ?? '',
+          file_sha_list: shas,
+          file_size: fileSize,
+          file_mark: task.mark,
+        },
       });
       return;
     }

@@ -37,8 +37,8 @@ export function afterShaEvent(
 ): Partial<TransferTaskSnapshot> {
   if (event.type === 'fail') return failureOf(event, 'SHA 计算失败');
   if (event.type === 'process') return { loadedBytes: event.data.processed ?? 0 };
-  const { file_sha = '', file_sha_list = [], file_size = 0 } = event.data;
-  const result: ShaResult = { fileSha: file_sha, fileShaList: file_sha_list, fileSize: file_size };
+  const { file_sha = '', file_sha_list = [], file_size = 0, file_mark: fileMark } = event.data;
+  const result: ShaResult = { fileSha: file_sha, fileShaList: file_sha_list, fileSize: file_size, fileMark };
   return { status: 'completed', loadedBytes: totalBytes, errorMessage: JSON.stringify(result) };
 }
 

@@ -51,6 +51,8 @@ export interface UploadContext {
   fileSize?: number;
   fileSha?: string;
   fileShaList?: string[];
+  /** The hashes hold as long as the file bears it. */
+  fileMark?: string;
   nativeEditRetryBackup?: string;
   nativeEditRetryCopyId?: string;
 }

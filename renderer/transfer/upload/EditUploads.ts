@@ -6,7 +6,7 @@ import { TransferError } from '../model/errors';
 import type { UploadContext, UploadIntent } from '../model/records';
 import type { TransferCore } from '../service/TransferCore';
 import type { TransferServiceDeps } from '../serviceDeps';
-import type { UploadContexts } from './UploadContexts';
+import { type UploadContexts, withoutHash } from './UploadContexts';
 import { folderOf } from './uploadNames';
 
 interface Needs {
@@ -165,7 +165,7 @@ const isShownAs = (
 
 /** Another content: nothing that is known of the old one holds. */
 function withNewestSave(context: UploadContext, filePath: string): UploadContext {
-  const { nativeEditRetryBackup, nativeEditRetryCopyId, fileSha, fileShaList, fileSize, ...rest } = context;
+  const { nativeEditRetryBackup, nativeEditRetryCopyId, fileSize, ...rest } = withoutHash(context);
   const input = { ...context.input, filePaths: [filePath], nativeEditLocalCopyId: nativeEditRetryCopyId };
   return { ...rest, input, filePath };
 }

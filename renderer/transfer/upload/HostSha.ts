@@ -36,12 +36,12 @@ export function runSha(
 /** Comes as text in the place of an error message. */
 export function readShaResult({ errorMessage }: TransferTaskSnapshot): ShaResult {
   try {
-    const { fileSha, fileShaList, fileSize = 0 } = Object(JSON.parse(errorMessage ?? ''));
+    const { fileSha, fileShaList, fileSize = 0, fileMark } = Object(JSON.parse(errorMessage ?? ''));
     const list: string[] = Array.isArray(fileShaList)
       ? fileShaList.filter(sha => typeof sha === 'string')
       : [];
     const sha: string = fileSha ?? list.at(-1) ?? '';
-    return { fileSha: sha, fileShaList: list.length || !sha ? list : [sha], fileSize };
+    return { fileSha: sha, fileShaList: list.length || !sha ? list : [sha], fileSize, fileMark };
   } catch {
     return { fileSha: '', fileShaList: [], fileSize: 0 };
   }

@@ -1,6 +1,12 @@
 import type { UploadContext } from '../model/records';
 import type { PersistenceCallbacks } from '../serviceDeps';
 
+/** For a content that may be another. */
+export function withoutHash(context: UploadContext): UploadContext {
+  const { fileSha, fileShaList, fileMark, ...others } = context;
+  return others;
+}
+
 /** What each upload could be tried again with, here and in the store. */
 export class UploadContexts {
   private readonly contexts = new Map<string, UploadContext>();

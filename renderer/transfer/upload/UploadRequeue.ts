@@ -10,7 +10,7 @@ import { canRecoverUpload } from './canRecoverUpload';
 import type { EditUploads } from './EditUploads';
 import { inputOf } from './inputOf';
 import { makeUploadSnapshot } from './makeUploadSnapshot';
-import type { UploadContexts } from './UploadContexts';
+import { type UploadContexts, withoutHash } from './UploadContexts';
 import type { UploadScheduler } from './UploadScheduler';
 import { classifyUploadScene, displayNameOf, uploadFileNameOf } from './uploadNames';
 
@@ -109,11 +109,10 @@ export class UploadRequeue {
     const { core, contexts } = this.needs;
     const { input: intent, filePath, relDir, dirBatchId = fallbackBatchId } = context;
     const inFolder = relDir ? { relDir, dirBatchId } : undefined;
-    const { fileSha, fileShaList, ...withoutSha } = context;
     const taskId = newTaskId();
     const fileName = uploadFileNameOf(intent, filePath, core.usesWindowsPaths());
     const displayName = displayNameOf(intent, fileName);
-    contexts.keep(taskId, { ...(reason === 'paused' ? context : withoutSha), ...inFolder });
+    contexts.keep(taskId, { ...(reason === 'paused' ? context : withoutHash(context)), ...inFolder });
     const totalBytes = old.totalBytes || context.fileSize || 0;
     const { nativeEditFileId, nativeEditLocalCopyId } = intent;
     const snapshot = makeUploadSnapshot(
@@ -136,7 +135,7 @@ export class UploadRequeue {
       input: {
         ...inputOf(task, intent, filePath, intent.ppdirKey, inFolder),
         // After a quit nobody is asked: only the same content goes on.
-        ...(reason === 'quit' && { expectedSourceSha: fileSha }),
+        ...(reason === 'quit' && { expectedSourceSha: context.fileSha }),
       },
     };
   }

@@ -1,3 +1,4 @@
+import { channels } from '../../../bridge/channels';
 import { mapOsErrorToTransferCode, TransferErrorCode } from '../../../common/transferErrorCode';
 import type { TransferTaskSnapshot } from '../../../common/transferTask';
 import { translate } from '../../foundation/i18n/i18n';
@@ -114,7 +115,9 @@ export class UploadSteps {
       const check = this.checkOf(taskId, isCurrent);
       check();
       log.info(`[TransferService] upload token expired for task ${taskId}, refreshing token and retrying...`);
-      const renewed = await this.renewGrant(input, params, check);
+      // It may have waited for long.
+      const content = await this.contentOf(input, params.target, check);
+      const renewed = await this.renewGrant(input, { ...params, ...content }, check);
       if (renewed?.completedSnapshot) return renewed.completedSnapshot;
       check();
       if (!renewed?.uploadParams) throw error;
@@ -130,15 +133,18 @@ export class UploadSteps {
     };
   }
 
-  /** The hash of a file is kept with its task, as long as its size says nothing else. */
+  /** What lies on the disk now. Its hash is kept with the task, for as long as nobody changes the file. */
   private async contentOf(input: UploadTaskInput, target: UploadTarget, check: () => void): Promise<Content> {
-    const { contexts, perf } = this.needs;
+    const { platform, contexts, perf } = this.needs;
     const { taskId, filePath, fileSize, expectedSourceSha } = input;
-    const context = contexts.get(taskId);
-    const { fileSha, fileShaList, fileSize: knownSize } = context ?? {};
-    if (fileSha && fileShaList?.length && (fileSize ?? knownSize) === (knownSize ?? fileSize)) {
-      perf.count('upload', 'shaCached');
-      return { fileSha, fileShaList, fileSize: knownSize ?? fileSize ?? 0 };
+    const { fileSha, fileShaList, fileSize: knownSize = 0, fileMark } = contexts.get(taskId) ?? {};
+    if (fileSha && fileShaList?.length && fileMark) {
+      const markNow = await platform.ipc.invoke(channels.upload.contentMark, filePath);
+      check();
+      if (markNow === fileMark) {
+        perf.count('upload', 'shaCached');
+        return { fileSha, fileShaList, fileSize: knownSize };
+      }
     }
     const startedAt = performance.now();
     const frame = await runSha(this.needs, taskId, filePath, fileSize).catch(error => {
@@ -173,7 +179,7 @@ export class UploadSteps {
       });
     }
     perf.record('upload', 'sha', performance.now() - startedAt);
-    const content = readShaResult(frame);
+    const { fileMark: markRead, ...content } = readShaResult(frame);
     if (expectedSourceSha && expectedSourceSha.toLowerCase() !== content.fileSha.toLowerCase())
       throw failedUpload(translate('源文件已变更，请手动重试'));
     // A newer save of an edited file may have come meanwhile.
@@ -181,9 +187,9 @@ export class UploadSteps {
     if (content.fileSha && content.fileShaList.length && latest)
       contexts.keep(taskId, {
         ...latest,
-        fileSha: content.fileSha,
-        fileShaList: content.fileShaList,
-        ...(content.fileSize > 0 && { fileSize: content.fileSize }),
+        ...content,
+        fileSize: content.fileSize || undefined,
+        fileMark: markRead,
       });
     return content;
   }

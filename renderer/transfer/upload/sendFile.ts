@@ -16,7 +16,7 @@ import { transferActions } from '../transferSlice';
 import { type CloudFolders, targetDirMissingRets } from './CloudFolders';
 import { uploadBlockSize } from './HostSha';
 import { makeUploadSnapshot } from './makeUploadSnapshot';
-import type { UploadContexts } from './UploadContexts';
+import { type UploadContexts, withoutHash } from './UploadContexts';
 import type { UploadReports } from './UploadReports';
 
 interface Needs {
@@ -170,9 +170,7 @@ const describe = ({ errorCode, errorMessage, errorReason, failureDiag }: Transfe
 
 function forgetSha({ contexts }: Needs, taskId: string): void {
   const context = contexts.get(taskId);
-  if (!context) return;
-  const { fileSha: _sha, fileShaList: _list, ...others } = context;
-  contexts.keep(taskId, others);
+  if (context) contexts.keep(taskId, withoutHash(context));
 }
 
 const uploadInfoOf = ({ fileShaList, instantResult }: UploadParams): UploadInfo => ({
