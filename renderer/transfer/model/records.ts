@@ -17,6 +17,8 @@ export interface UploadIntent {
   targetPath: string;
   /** 1 replaces a file of the same name, 2 leaves it to the service. */
   fileExistOption?: 1 | 2;
+  /** Of uploads that replace one file the last stays. In milliseconds since 1970. */
+  chosenAt?: number;
   safeToken?: string;
   imageOnly?: boolean;
   origin?: string;

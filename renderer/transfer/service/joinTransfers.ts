@@ -19,6 +19,7 @@ import { CloudFolders } from '../upload/CloudFolders';
 import { EditUploads } from '../upload/EditUploads';
 import { EmptyFolders } from '../upload/EmptyFolders';
 import { InstantChecks } from '../upload/InstantChecks';
+import { LatestChoices } from '../upload/LatestChoices';
 import { MediaProbe } from '../upload/MediaProbe';
 import { UploadContexts } from '../upload/UploadContexts';
 import { UploadIntake } from '../upload/UploadIntake';
@@ -72,7 +73,15 @@ export function joinTransfers(deps: TransferServiceDeps) {
   const folders = new CloudFolders({ perf, createCloudDir, stored });
   const persist = stored?.persistUploadRetryBackup;
   const edits = new EditUploads({ ...up, validateNativeEditTarget, persist });
-  const instant = new InstantChecks({ ...up, uploadService, folders, edits, reports: uploadReports });
+  const choices = new LatestChoices({ ...up, folders });
+  const instant = new InstantChecks({
+    ...up,
+    uploadService,
+    folders,
+    edits,
+    choices,
+    reports: uploadReports,
+  });
   const media = new MediaProbe(ground);
   const steps = new UploadSteps({ ...up, folders, instant, media, reports: uploadReports });
   const uploadScheduler = new UploadScheduler(uploadSchedulerOptions, {
@@ -98,6 +107,7 @@ export function joinTransfers(deps: TransferServiceDeps) {
     emptyFolders,
     folders,
     edits,
+    choices,
     reports: uploadReports,
   };
   const intake = new UploadIntake({ ...ofUploads, queryDirContent: deps.queryDirContent });
@@ -136,6 +146,7 @@ export function joinTransfers(deps: TransferServiceDeps) {
     downloadContexts.clear();
     uploadReports.dispose();
     uploadContexts.clear();
+    choices.clear();
     emptyFolders.forget();
     folders.clear();
     progress.clear();

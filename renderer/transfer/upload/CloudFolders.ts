@@ -3,7 +3,7 @@ import { messageOf, RequestProtocolError } from '../../foundation/errors';
 import { translate } from '../../foundation/i18n/i18n';
 import type { TransferPerfReporter } from '../../telemetry/perfReporter';
 import { TransferError } from '../model/errors';
-import type { MadeFolder, UploadTarget, UploadTaskInput } from '../model/records';
+import type { MadeFolder, UploadContext, UploadTarget, UploadTaskInput } from '../model/records';
 import type { PersistenceCallbacks, TransferServiceDeps } from '../serviceDeps';
 import { folderOf } from './uploadNames';
 
@@ -67,6 +67,11 @@ export class CloudFolders {
         isSecondTry = true;
       } else if (outcome && this.made.get(key) === entry) return outcome;
     }
+  }
+
+  /** The folder of an upload, if it is known by now. */
+  knownTarget({ input, relDir, dirBatchId }: UploadContext): UploadTarget | undefined {
+    return relDir ? this.made.get(keyOf({ ...input, dirBatchId }, relDir))?.target : input;
   }
 
   invalidateUploadTarget(target: UploadTarget): void {
@@ -143,5 +148,12 @@ const codeTextOf = (error: unknown) => {
   return typeof code === 'string' ? code : undefined;
 };
 
-const keyOf = ({ dirBatchId, pdirKey, ppdirKey, safeToken }: UploadTaskInput, relDir: string) =>
-  `${JSON.stringify([dirBatchId ?? null, pdirKey, ppdirKey, Boolean(safeToken)])}:${relDir}`;
+const keyOf = (
+  {
+    dirBatchId,
+    pdirKey,
+    ppdirKey,
+    safeToken,
+  }: Pick<UploadTaskInput, 'dirBatchId' | 'pdirKey' | 'ppdirKey' | 'safeToken'>,
+  relDir: string,
+) => `${JSON.stringify([dirBatchId ?? null, pdirKey, ppdirKey, Boolean(safeToken)])}:${relDir}`;

@@ -11,6 +11,7 @@ import type {
 import { type CloudFolders, targetDirMissingRets } from './CloudFolders';
 import type { EditUploads } from './EditUploads';
 import type { InstantUploadService } from './InstantUploadService';
+import type { LatestChoices } from './LatestChoices';
 import { makeUploadSnapshot } from './makeUploadSnapshot';
 import type { UploadContexts } from './UploadContexts';
 import type { UploadReports } from './UploadReports';
@@ -24,6 +25,7 @@ interface Needs {
   contexts: UploadContexts;
   folders: CloudFolders;
   edits: EditUploads;
+  choices: LatestChoices;
   reports: UploadReports;
   perf: TransferPerfReporter;
 }
@@ -99,7 +101,7 @@ export class InstantChecks {
     check: () => void,
     examined?: UploadTarget,
   ): Promise<InstantUploadResult> {
-    const { uploadService, contexts, edits, perf } = this.needs;
+    const { uploadService, contexts, edits, choices, perf } = this.needs;
     const { taskId, fileName, filePath, fileExistOption = 2, safeToken } = input;
     const { pdirKey, ppdirKey } = target;
     const intent = contexts.get(taskId)?.input;
@@ -110,6 +112,7 @@ export class InstantChecks {
       await edits.assertNativeEditTarget(edited, filePath, intent.nativeEditLocalCopyId, check);
     }
     check();
+    choices.assertLatest(taskId, pdirKey);
     const startedAt = performance.now();
     const result = await uploadService!.checkInstantUpload({
       ppdirKey,

@@ -23,8 +23,8 @@ export class UploadContexts {
     return this.contexts.has(taskId);
   }
 
-  all(): Iterable<UploadContext> {
-    return this.contexts.values();
+  entries(): Iterable<[taskId: string, context: UploadContext]> {
+    return this.contexts;
   }
 
   keep(taskId: string, context: UploadContext): void {

@@ -101,12 +101,13 @@ export class UploadIntake {
   }
 
   async take(
-    intent: UploadIntent,
+    wanted: UploadIntent,
     baseRelDir = '',
     batchId = newTaskId(),
     inheritance?: RetryInheritance,
   ): Promise<TransferTaskSnapshot[]> {
     const { core, tracker } = this.needs;
+    const intent = { ...wanted, chosenAt: wanted.chosenAt ?? Date.now() };
     const scene = inheritance?.scene ?? classifyUploadScene(intent, baseRelDir !== '');
     if (intent.wasSafeBox && !intent.safeToken)
       throw this.refuse(translate('保险箱任务需重新验证密码'), { scene: 'safebox', stage: 'safebox_token' });
@@ -196,8 +197,10 @@ export class UploadIntake {
   }
 
   private placesIn(batchId: string): ReadonlySet<string> {
-    const contexts = [...this.needs.contexts.all()].filter(({ dirBatchId }) => dirBatchId === batchId);
-    return new Set(contexts.map(({ filePath, relDir }) => placeOf(filePath, relDir)));
+    const contexts = [...this.needs.contexts.entries()].filter(
+      ([, { dirBatchId }]) => dirBatchId === batchId,
+    );
+    return new Set(contexts.map(([, { filePath, relDir }]) => placeOf(filePath, relDir)));
   }
 
   private async pick(intent: UploadIntent, scene: TransferScene): Promise<string[]> {

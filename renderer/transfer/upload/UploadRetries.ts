@@ -11,6 +11,7 @@ import type { CloudFolders } from './CloudFolders';
 import { canRecoverUpload } from './canRecoverUpload';
 import type { EditUploads } from './EditUploads';
 import type { EmptyFolders } from './EmptyFolders';
+import { isOutdated, type LatestChoices } from './LatestChoices';
 import { makeUploadSnapshot } from './makeUploadSnapshot';
 import type { UploadContexts } from './UploadContexts';
 import type { UploadIntake } from './UploadIntake';
@@ -21,6 +22,7 @@ interface Needs {
   core: TransferCore;
   contexts: UploadContexts;
   edits: EditUploads;
+  choices: LatestChoices;
   requeue: UploadRequeue;
   intake: UploadIntake;
   emptyFolders: EmptyFolders;
@@ -48,6 +50,7 @@ export class UploadRetries {
     const others: TransferTaskSnapshot[] = [];
     const unread = new Map<string, Unread[]>();
     for (const upload of uploads) {
+      if (isOutdated(upload)) continue;
       const context = edits.getUploadRetryContext(upload.id);
       const { scanFailed, emptyDirOnly, dirBatchId, relDir, input } = context ?? {};
       if (context && !scanFailed && !emptyDirOnly) ready.push(upload);
@@ -67,9 +70,10 @@ export class UploadRetries {
 
   /** Answers the tasks that take the place of this one. */
   async retryUpload(taskId: string): Promise<TransferTaskSnapshot[]> {
-    const { core, edits, requeue } = this.needs;
+    const { core, choices, edits, requeue } = this.needs;
     const row = core.rowOf(taskId, 'upload');
     if (row?.status !== 'failed' && row?.status !== 'canceled') return [];
+    choices.chooseAgain(taskId);
     const context = edits.getUploadRetryContext(taskId);
     if (!context) {
       const errorMessage = translate('任务已失效，请删除后重新上传');

@@ -258,8 +258,7 @@ export class UploadSteps {
         uploadParams: { ...params, target, instantResult: result },
       };
     } catch (error) {
-      if (isCanceledError(error) || transferErrorReasonOf(error) === 'native_edit_target_changed')
-        throw error;
+      if (isCanceledError(error) || transferErrorReasonOf(error)) throw error;
       if (isTargetGone(error)) folders.invalidateUploadTarget(params.target);
       check();
       perf.count('upload', 'instantFail');

@@ -81,6 +81,7 @@ class FileOnItsWay {
         }
         const shown = {
           ...frame,
+          ...place,
           // The host tells no size with the end of a canceled upload.
           totalBytes: frame.totalBytes || fileSize,
           errorMessage: frame.status === 'failed' ? describe(frame) : frame.errorMessage,
@@ -103,7 +104,7 @@ class FileOnItsWay {
         .then(
           snapshot => {
             perf.record('upload', 'startInvoke', performance.now() - this.startedAt);
-            if (!task.isOver && !core.pausedTasks.has(taskId)) take({ ...snapshot, ...place });
+            if (!task.isOver && !core.pausedTasks.has(taskId)) take(snapshot);
           },
           error => task.end(() => reject(this.refused(error, place))),
         );

@@ -63,3 +63,65 @@ test.each([
   await expect.poll(() => page.statuses()).toEqual({ 'known.txt': 'completed' });
   expect(await contents()).toEqual({ 'known.txt': 'new' });
 });
+
+const slow = () =>
+  page.drive.user.control('PUT', 'faults', [{ match: { path: '/upload/' }, bytesPerSecond: 200_000 }]);
+const replace = (...filePaths: string[]) =>
+  page.transfers.addUpload({
+    filePaths,
+    pdirKey: page.drive.user.main,
+    ppdirKey: '',
+    targetPath: 'Harbel',
+    fileExistOption: 1,
+  });
+
+test.each([
+  { what: 'runs', meanwhile: () => expect.poll(() => page.row('a.txt')!.loadedBytes).toBeGreaterThan(0) },
+  { what: 'is paused', meanwhile: () => page.transfers.pauseAll('upload') },
+  {
+    what: 'was cut off by a kill',
+    async meanwhile() {
+      await expect.poll(() => page.row('a.txt')!.loadedBytes).toBeGreaterThan(0);
+      page.restartKilled();
+    },
+  },
+])('of two uploads that replace one file the later stays, though the older $what', async ({ meanwhile }) => {
+  const older = file('a.txt', 'older'.repeat(200_000));
+  const newer = file('a.txt', 'newer', 'other');
+  await slow();
+  const [task] = await replace(older);
+  await meanwhile();
+  await replace(newer);
+  const rows = () => page.rows().map(({ status, errorMessage }) => errorMessage ?? status);
+  const ended = ['已被较新的上传取代', 'completed'];
+  await expect.poll(rows).toEqual(ended);
+  await heal();
+  await page.transfers.startAll('upload');
+  expect(rows()).toEqual(ended);
+  expect(await contents()).toEqual({ 'a.txt': 'newer' });
+
+  await page.transfers.retryUpload(task!.id);
+  await expect.poll(rows).toEqual(['completed', 'completed']);
+  expect(await contents()).toEqual({ 'a.txt': 'older'.repeat(200_000) });
+});
+
+test('a file that was chosen for a folder later than all of the folder stays', async () => {
+  const photos = path.dirname(file('a.txt', 'new', 'photos'));
+  await page.upload(photos);
+  await expect.poll(() => page.statuses()).toEqual({ 'a.txt': 'completed' });
+  page.transfers.clearAllCompleted();
+  const [folder] = await page.items();
+  file('a.txt', 'older', 'photos');
+  await refuse('DiskDirCreate', { delayMs: 500 });
+  await replace(photos);
+  await page.transfers.addUpload({
+    filePaths: [file('a.txt', 'newest', 'other')],
+    pdirKey: folder!.key,
+    ppdirKey: folder!.parentKey,
+    targetPath: 'Harbel/photos',
+    fileExistOption: 1,
+  });
+  await expect.poll(() => page.rows().map(({ status }) => status)).toEqual(['failed', 'completed']);
+  const [there] = await page.disk.queryDirContent(folder!.key);
+  expect(there!.size).toBe('newest'.length);
+});

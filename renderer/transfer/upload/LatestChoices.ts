@@ -1,0 +1,106 @@
+import { isTerminalTransferStatus, type TransferTaskSnapshot } from '../../../common/transferTask';
+import { translate } from '../../foundation/i18n/i18n';
+import type { PlatformAdapter } from '../../foundation/platform/PlatformAdapter';
+import { Gathered } from '../Gathered';
+import { TransferError } from '../model/errors';
+import type { UploadContext } from '../model/records';
+import type { RowFollower, TransferCore } from '../service/TransferCore';
+import type { TransferAttemptTracker } from '../tracking/TransferAttemptTracker';
+import { transferActions } from '../transferSlice';
+import type { CloudFolders } from './CloudFolders';
+import type { UploadContexts } from './UploadContexts';
+import { uploadFileNameOf } from './uploadNames';
+
+interface Needs {
+  platform: PlatformAdapter;
+  core: TransferCore;
+  contexts: UploadContexts;
+  folders: CloudFolders;
+  tracker: TransferAttemptTracker;
+}
+
+const outdated = 'upload_outdated';
+const messageOfOutdated = () => translate('已被较新的上传取代');
+
+/** A newer upload has taken its place. Only whoever wants this very one tries it again. */
+export const isOutdated = ({ errorReason }: TransferTaskSnapshot): boolean => errorReason === outdated;
+
+/** Of uploads that replace the same file the one that was chosen last stays, whichever comes through first. */
+export class LatestChoices implements RowFollower {
+  /** By place, when the upload was chosen that lies there. */
+  private readonly there = new Map<string, number>();
+  private readonly arrived = new Gathered(uploads => this.endOlder(uploads));
+
+  constructor(private readonly needs: Needs) {
+    needs.core.follow(this);
+  }
+
+  completed(snapshot: TransferTaskSnapshot): void {
+    if (this.needs.contexts.get(snapshot.id)?.input.fileExistOption === 1) this.arrived.add(snapshot);
+  }
+
+  replaced(): void {
+    this.clear();
+  }
+
+  clear(): void {
+    this.arrived.clear();
+    this.there.clear();
+  }
+
+  /** Fails when a newer upload lies in its place. Edits look for themselves what they replace. */
+  assertLatest(taskId: string, pdirKey: string): void {
+    this.arrived.flush();
+    const context = this.needs.contexts.get(taskId);
+    if (!context || !this.isOlder(context, pdirKey)) return;
+    const message = messageOfOutdated();
+    throw new TransferError({ code: 'transfer/upload_failed', message, errorReason: outdated });
+  }
+
+  /** Somebody wants it now, whatever was wanted since it was dropped. */
+  chooseAgain(taskId: string): void {
+    const { contexts } = this.needs;
+    const context = contexts.get(taskId);
+    if (context) contexts.keep(taskId, { ...context, input: { ...context.input, chosenAt: Date.now() } });
+  }
+
+  private endOlder(uploads: TransferTaskSnapshot[]): void {
+    const { core, contexts, folders, platform, tracker } = this.needs;
+    for (const { id, targetDirKey } of uploads) {
+      const context = contexts.get(id);
+      if (!context) continue;
+      const { chosenAt = 0 } = context.input;
+      for (const place of this.placesOf(context, targetDirKey))
+        this.there.set(place, Math.max(chosenAt, this.there.get(place) ?? 0));
+    }
+    const older = new Set<string>();
+    for (const [id, context] of contexts.entries())
+      if (this.isOlder(context, folders.knownTarget(context)?.pdirKey)) older.add(id);
+    if (!older.size) return;
+    const rows = core.getTransferStateView()?.uploads ?? [];
+    const ended = rows.filter(
+      row => older.has(row.id) && (row.status === 'failed' || !isTerminalTransferStatus(row.status)),
+    );
+    for (const { id } of ended) {
+      tracker.settleCancelled(id, 'cancel_upload');
+      core.pausedTasks.delete(id);
+      core.release(id);
+      void platform.upload.pause(id).catch(() => {}); // the service has withdrawn its grant
+    }
+    const about = { status: 'failed', errorMessage: messageOfOutdated(), errorReason: outdated } as const;
+    core.dispatch(transferActions.tasksUpserted(ended.map(row => ({ ...row, ...about }))));
+  }
+
+  private isOlder(context: UploadContext, pdirKey?: string): boolean {
+    const { fileExistOption, nativeEditFileId, chosenAt = 0 } = context.input;
+    if (fileExistOption !== 1 || nativeEditFileId) return false;
+    return this.placesOf(context, pdirKey).some(place => (this.there.get(place) ?? 0) > chosenAt);
+  }
+
+  /** The way that was chosen, and the folder that it has led to: several ways lead to one folder. */
+  private placesOf({ input, filePath, relDir = '' }: UploadContext, pdirKey?: string): string[] {
+    const name = uploadFileNameOf(input, filePath, this.needs.core.usesWindowsPaths());
+    const chosen = `${input.pdirKey}/${relDir}/${name}`;
+    return pdirKey ? [chosen, `${pdirKey}//${name}`] : [chosen];
+  }
+}
