@@ -154,7 +154,8 @@ export const channels = {
     startAll: request(),
     pause: request<[taskId: string], void>(),
     pauseAll: request(),
-    cancel: request<[taskId: string], void>(),
+    /** True when the file has got into the cloud before. */
+    cancel: request<[taskId: string], boolean>(),
     cancelAll: request(),
     retry: request<[id: unknown]>(),
     remove: request<[id: unknown]>(),

@@ -214,6 +214,8 @@ export interface UploadEngine {
   startTask(taskId: number): void;
   /** No finish comes any more. */
   stopTask(taskId: number): void;
+  /** The server is taking the file over: that can't be taken back, and a finish is sure to come. */
+  isCommitting(taskId: number): boolean;
   /** Bytes were sent within the last five seconds. */
   hasRecentUploadActivity(taskId: number): boolean;
   startCalcSha(fileId: string, blockSize: number, path: string): void;

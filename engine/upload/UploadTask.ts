@@ -64,6 +64,11 @@ export class UploadTask {
     return this.missing.length > 0 && this.freeChannels.length > 0 && this.underway < most;
   }
 
+  /** Or has tried to: nobody knows what has come of that. */
+  get isCommitting(): boolean {
+    return this.stage === 'commit';
+  }
+
   /** Nothing is asked of the server: others have the turns. */
   get isWaiting(): boolean {
     return this.underway === 0 && !this.pause;

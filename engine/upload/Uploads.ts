@@ -85,6 +85,10 @@ export class Uploads implements UploadEngine {
     this.remove(taskId);
   }
 
+  isCommitting(taskId: number): boolean {
+    return this.running.get(taskId)?.task.isCommitting ?? false;
+  }
+
   hasRecentUploadActivity(taskId: number): boolean {
     return this.running.get(taskId)?.pulse.isActive ?? false;
   }

@@ -47,7 +47,9 @@ export function registerTransferCancelHandlers(needs: TransferCancelNeeds): void
   registry.handle(upload.pause, (_page, taskId) =>
     attempt('upload paused', text(taskId), () => uploads.pause(taskId)),
   );
-  registry.handle(upload.cancel, (_page, taskId) =>
-    attempt('upload canceled', text(taskId), () => uploads.cancel(taskId)),
-  );
+  registry.handle(upload.cancel, async (_page, taskId) => {
+    const isThere = await uploads.cancel(text(taskId));
+    log.info(`[cancel-handler] upload ${isThere ? 'came before its cancel' : 'canceled'}: ${taskId}`);
+    return isThere;
+  });
 }

@@ -117,7 +117,7 @@ const taskCalls = (transfers: TransferService) => ({
   pause: (taskId: string, direction: TransferDirection) => transfers.pause(taskId, direction),
   resume: (taskId: string, direction: TransferDirection) => transfers.resume(taskId, direction),
   cancel: (taskId: string) => transfers.cancel(taskId),
-  removeTask: async (taskId: string, direction: TransferDirection) => transfers.removeTask(taskId, direction),
+  removeTask: (taskId: string, direction: TransferDirection) => transfers.removeTask(taskId, direction),
   retryUpload: (taskId: string) => transfers.retryUpload(taskId),
   retryDownload: (taskId: string) => transfers.retryDownload(taskId),
 });

@@ -35,6 +35,8 @@ interface Run {
   service: UploadService;
   name: string;
   fileId: string;
+  /** Hear whether the file is in the cloud when the run is over. */
+  awaiting: ((isThere: boolean) => void)[];
 }
 
 /** The uploads that pages have asked for, by the pages' own task ids. */
@@ -100,11 +102,14 @@ export class PageUploads {
     this.stop(taskId);
   }
 
-  cancel(taskId: string): void {
+  /** True when the file is in the cloud all the same. */
+  async cancel(taskId: string): Promise<boolean> {
     const run = this.runs.get(taskId);
-    if (!run) return;
+    if (!run) return false;
+    if (run.service.isCommitting(run.fileId)) return new Promise(resolve => run.awaiting.push(resolve));
     this.needs.broadcast.broadcast({ ...makeUploadStartSnapshot(taskId, run.name, 0), status: 'canceled' });
     this.stop(taskId);
+    return false;
   }
 
   /** When the account ends. */
@@ -136,10 +141,10 @@ export class PageUploads {
       callback: event => {
         if (!isCurrent()) return;
         broadcast.broadcast({ ...started, ...after(event) });
-        if (event.type !== 'process') this.release(taskId);
+        if (event.type !== 'process') this.release(taskId, event.type === 'done');
       },
     });
-    const run: Run = { page, service, name: started.name, fileId };
+    const run: Run = { page, service, name: started.name, fileId, awaiting: [] };
     this.runs.set(taskId, run);
     this.follow(page);
     broadcast.register(taskId, page);
@@ -173,7 +178,8 @@ export class PageUploads {
     this.release(taskId);
   }
 
-  private release(taskId: string): void {
+  private release(taskId: string, isThere = false): void {
+    for (const tell of this.runs.get(taskId)?.awaiting ?? []) tell(isThere);
     this.runs.delete(taskId);
     this.needs.broadcast.unregister(taskId);
     this.needs.powerSave.untrack(taskId);

@@ -145,6 +145,11 @@ export class UploadService {
     void this.uploads.start(fileId);
   }
 
+  /** The end of the upload can't be taken back, and its event is sure to come. */
+  isCommitting(fileId: string): boolean {
+    return this.uploads.isCommitting(fileId);
+  }
+
   /** No event follows. */
   stopUpload(fileId: string): void {
     this.pending.delete(fileId);

@@ -67,6 +67,11 @@ export class UploadTasks {
     }
   }
 
+  isCommitting(fileId: string): boolean {
+    const task = this.live.get(fileId);
+    return task !== undefined && this.needs.engine.isCommitting(task.nativeId);
+  }
+
   stop(fileId: string): void {
     const task = this.live.release(fileId);
     if (task) this.cancel(task);

@@ -240,7 +240,7 @@ export class BulkOperations {
   }
 
   private async cancel(direction?: TransferDirection): Promise<void> {
-    const { hostQueue, scheduler, uploadScheduler, intake, downloadIntake, tracker } = this.needs;
+    const { hostQueue, scheduler, uploadScheduler, intake, downloadIntake, tracker, controls } = this.needs;
     const state = this.state();
     if (!state) return;
     const uploads = direction === 'download' ? [] : state.uploads.filter(isActive);
@@ -265,9 +265,14 @@ export class BulkOperations {
       scheduler?.cancelAll();
       await hostQueue.withdraw('canceled');
     }
-    await this.remove('upload', uploads);
+    const arriving = uploads.filter(({ id }) => controls.mayArrive(id));
+    await this.remove(
+      'upload',
+      uploads.filter(upload => !arriving.includes(upload)),
+    );
     // A download that was started anew meanwhile stays.
     await this.remove('download', canceled, ({ isSameAttempt }) => isSameAttempt?.() !== false);
+    await Promise.all(arriving.map(({ id }) => controls.removeTask(id, 'upload')));
   }
 
   private async remove<Task extends { id: string; isOver?: boolean }>(

@@ -14,6 +14,7 @@ import type { TransferAttemptTracker } from '../tracking/TransferAttemptTracker'
 import { bucketOf, transferActions } from '../transferSlice';
 import { canRecoverUpload } from '../upload/canRecoverUpload';
 import type { EditUploads } from '../upload/EditUploads';
+import type { InstantChecks } from '../upload/InstantChecks';
 import { makeUploadSnapshot } from '../upload/makeUploadSnapshot';
 import type { UploadContexts } from '../upload/UploadContexts';
 import type { UploadIntake } from '../upload/UploadIntake';
@@ -31,6 +32,7 @@ interface Needs {
   uploadContexts: UploadContexts;
   uploadScheduler: UploadScheduler;
   edits: EditUploads;
+  instant: InstantChecks;
   intake: UploadIntake;
   requeue: UploadRequeue;
   downloadContexts: DownloadContexts;
@@ -117,18 +119,19 @@ export class TaskControls {
   }
 
   async cancelUpload(taskId: string): Promise<void> {
-    const { platform, core, tracker, uploadScheduler } = this.needs;
+    const { core, tracker } = this.needs;
+    if (await this.arrivesAllTheSame(taskId)) return;
     tracker.settleCancelled(taskId, 'cancel_upload');
-    uploadScheduler.cancel(taskId);
-    await platform.upload.cancel(taskId);
     core.release(taskId);
     // The host tells only of what it had begun.
     this.showCanceled(taskId, 'upload');
   }
 
-  removeTask(taskId: string, direction: TransferDirection): void {
+  /** The row of an upload stays when its file can't be kept from the drive any more. */
+  async removeTask(taskId: string, direction: TransferDirection): Promise<void> {
     const { core, scheduler, hostQueue, folderBatches } = this.needs;
     const bucket = bucketOf(direction);
+    if (direction === 'upload' && this.mayArrive(taskId) && (await this.arrivesAllTheSame(taskId))) return;
     const row = core.rowOf(taskId, direction);
     const descendants = direction === 'download' ? this.allIn(taskId, row?.isDir) : [];
     if (descendants.length) {
@@ -142,6 +145,12 @@ export class TaskControls {
     if (direction === 'download' && scheduler?.isDirTask(taskId)) folderBatches.seal(taskId);
     this.deactivateTask(taskId, direction, false, row?.status);
     core.dispatch(transferActions.taskRemoved({ id: taskId, bucket }));
+  }
+
+  /** The service or the host is at work on the upload. */
+  mayArrive(taskId: string): boolean {
+    const { core, instant } = this.needs;
+    return core.handles.has(taskId) || instant.isAsking(taskId);
   }
 
   deactivateTask(
@@ -182,6 +191,13 @@ export class TaskControls {
     }
     scheduler?.forgetFileTask(taskId);
     downloadContexts.forget(taskId);
+  }
+
+  /** Stops an upload, if it can still be stopped. */
+  private async arrivesAllTheSame(taskId: string): Promise<boolean> {
+    const { platform, instant, uploadScheduler } = this.needs;
+    uploadScheduler.cancel(taskId);
+    return (await instant.hasListed(taskId)) || (await platform.upload.cancel(taskId));
   }
 
   private async resumeUpload(taskId: string): Promise<void> {

@@ -92,8 +92,8 @@ export class TransferService {
     return this.parts.controls.cancelUpload(taskId);
   }
 
-  removeTask(taskId: string, direction: TransferDirection): void {
-    this.parts.controls.removeTask(taskId, direction);
+  removeTask(taskId: string, direction: TransferDirection): Promise<void> {
+    return this.parts.controls.removeTask(taskId, direction);
   }
 
   retryUpload(taskId: string): Promise<TransferTaskSnapshot[]> {

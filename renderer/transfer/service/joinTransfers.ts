@@ -102,6 +102,7 @@ export function joinTransfers(deps: TransferServiceDeps) {
   const emptyFolders = new EmptyFolders({ ...up, folders, reports: uploadReports });
   const ofUploads = {
     ...up,
+    instant,
     ...schedulers,
     parallelism,
     emptyFolders,

@@ -34,10 +34,22 @@ type Content = Pick<UploadParams, 'fileSha' | 'fileSize'>;
 
 /** Asks the service for a file: it has the content already, or grants its upload. */
 export class InstantChecks {
+  /** What is asked just now, by task: whether the file is in the drive by that. */
+  private readonly asking = new Map<string, Promise<boolean>>();
+
   constructor(private readonly needs: Needs) {}
 
   get isPossible(): boolean {
     return this.needs.uploadService !== undefined;
+  }
+
+  isAsking(taskId: string): boolean {
+    return this.asking.has(taskId);
+  }
+
+  /** Waits for the answer, if the service is being asked. */
+  async hasListed(taskId: string): Promise<boolean> {
+    return (await this.asking.get(taskId)) ?? false;
   }
 
   /** A folder that this page made and somebody deleted is made anew, once. */
@@ -59,7 +71,6 @@ export class InstantChecks {
       target = await folders.ensureUploadTarget(input, check);
       result = await this.askFor(input, target, content, check, first);
     }
-    check();
     perf.count('upload', result.instantSuccess ? 'instantHit' : 'instantMiss');
     return { target, result };
   }
@@ -114,7 +125,7 @@ export class InstantChecks {
     check();
     choices.assertLatest(taskId, pdirKey);
     const startedAt = performance.now();
-    const result = await uploadService!.checkInstantUpload({
+    const answer = uploadService!.checkInstantUpload({
       ppdirKey,
       pdirKey,
       fileName,
@@ -125,7 +136,16 @@ export class InstantChecks {
       extInfo: { batchId: '', batchIndex: 1, batchTotal: 1 },
       safeToken,
     });
-    check();
+    this.asking.set(
+      taskId,
+      answer.then(
+        ({ instantSuccess }) => instantSuccess,
+        () => false,
+      ),
+    );
+    const result = await answer.finally(() => this.asking.delete(taskId));
+    // What is in the drive is shown, whatever was wanted meanwhile.
+    if (!result.instantSuccess) check();
     perf.record('upload', 'instantCheck', performance.now() - startedAt);
     return result;
   }

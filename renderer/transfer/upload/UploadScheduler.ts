@@ -170,7 +170,8 @@ export class UploadScheduler {
       if (this.isOver(task) || this.holds(task)) return;
       this.move(task, 'preparing');
       const result = await this.deps.steps.prepare(task.input, gate, () => task.status === 'preparing');
-      if (task.canceled || this.holds(task)) return;
+      // What is in the drive is shown, whatever was wanted meanwhile.
+      if (!result.instantSuccess && (task.canceled || this.holds(task))) return;
       task.prepareResult = result;
       if (result.fileSize > 0) task.totalBytes = result.fileSize;
       this.move(task, result.instantSuccess ? 'done' : 'ready');
@@ -194,7 +195,6 @@ export class UploadScheduler {
       }
       this.move(task, 'uploading');
       const snapshot = await this.deps.steps.send(input, prepareResult, () => task.status === 'uploading');
-      if (task.canceled || this.deps.isPaused?.(input.taskId)) return;
       // Its row has got the end from the host already.
       task.status = 'done';
       this.deps.onUploadFinished?.(snapshot);

@@ -3,7 +3,9 @@ import path from 'node:path';
 import { afterAll, afterEach, beforeAll, beforeEach, expect, test } from 'vitest';
 import { downloadFile } from '../../../cloud/client/downloadFile';
 import type { Fault } from '../../../cloud/control/Faults';
+import type { LoggedRequest } from '../../../cloud/control/RequestLog';
 import { startTestCloud, type TestCloud } from '../../../cloud/testCloud';
+import { uploadPaths } from '../../../common/wire/uploadServer';
 import { openTestTransferPage } from '../../../e2e/testTransferPage';
 
 let cloud: TestCloud;
@@ -124,4 +126,41 @@ test('a file that was chosen for a folder later than all of the folder stays', a
   await expect.poll(() => page.rows().map(({ status }) => status)).toEqual(['failed', 'completed']);
   const [there] = await page.disk.queryDirContent(folder!.key);
   expect(there!.size).toBe('newest'.length);
+});
+
+/** What was asked is done at once, and its answer comes late. */
+const late = { after: true, delayMs: 700 } as const;
+const remove = (taskId: string) => page.transfers.removeTask(taskId, 'upload');
+const commit = { path: uploadPaths.commit };
+const question = { name: 'DiskFileUpload' };
+
+test.each([
+  { when: 'the service takes it over', match: commit, fault: late, isThere: true, remove },
+  { when: 'the service refuses it', match: commit, fault: { delayMs: 700, retcode: 1 }, remove },
+  { when: 'the service knows its content', match: question, fault: late, isThere: true, remove },
+  {
+    when: 'all are canceled',
+    match: commit,
+    fault: late,
+    isThere: true,
+    remove: () => page.transfers.cancelAll('upload'),
+  },
+])('an upload that is deleted while $when has a row if it is in the drive', async testCase => {
+  const { match, fault, isThere = false, remove } = testCase;
+  const source = file('a.txt', 'a');
+  if (match === question) {
+    await page.upload(source);
+    await expect.poll(() => page.statuses()).toEqual({ 'a.txt': 'completed' });
+    await page.disk.remove(await page.items());
+    page.transfers.clearAllCompleted();
+  }
+  await page.drive.user.control('POST', 'reset');
+  await page.drive.user.control('PUT', 'faults', [{ match, ...fault }]);
+  const [task] = await page.upload(source);
+  const log = async () => (await page.drive.user.control('GET', 'log')) as LoggedRequest[];
+  const asked = 'path' in match ? match.path : match.name;
+  await expect.poll(async () => (await log()).some(({ path }) => path.endsWith(asked))).toBe(true);
+  await remove(task!.id);
+  await expect.poll(() => page.statuses()).toEqual(isThere ? { 'a.txt': 'completed' } : {});
+  expect(await contents()).toEqual(isThere ? { 'a.txt': 'a' } : {});
 });
