@@ -31,7 +31,7 @@ import type { CloudFolders } from './CloudFolders';
 import { readShaResult, runSha } from './HostSha';
 import { type InstantChecks, isTargetGone } from './InstantChecks';
 import type { MediaProbe } from './MediaProbe';
-import { GrantExpiredError, sendFile } from './sendFile';
+import { GrantVoidError, sendFile } from './sendFile';
 import type { UploadContexts } from './UploadContexts';
 import type { UploadReports } from './UploadReports';
 
@@ -111,10 +111,10 @@ export class UploadSteps {
     try {
       return await sendFile(this.needs, input, params);
     } catch (error) {
-      if (!(error instanceof GrantExpiredError)) throw error;
+      if (!(error instanceof GrantVoidError)) throw error;
       const check = this.checkOf(taskId, isCurrent);
       check();
-      log.info(`[TransferService] upload token expired for task ${taskId}, refreshing token and retrying...`);
+      log.info(`[TransferService] grant of ${taskId} is void, asking for a new one: ${error.errorCode}`);
       // It may have waited for long.
       const content = await this.contentOf(input, params.target, check);
       const renewed = await this.renewGrant(input, { ...params, ...content }, check);

@@ -13,7 +13,7 @@ import { collectFailureDiag } from '../model/failureDiag';
 import type { UploadFailedEvent, UploadParams, UploadTaskInput } from '../model/records';
 import type { TransferCore } from '../service/TransferCore';
 import { transferActions } from '../transferSlice';
-import { type CloudFolders, targetDirMissingRets } from './CloudFolders';
+import { targetDirMissingRets } from './CloudFolders';
 import { uploadBlockSize } from './HostSha';
 import { makeUploadSnapshot } from './makeUploadSnapshot';
 import { type UploadContexts, withoutHash } from './UploadContexts';
@@ -23,7 +23,6 @@ interface Needs {
   platform: PlatformAdapter;
   core: TransferCore;
   contexts: UploadContexts;
-  folders: CloudFolders;
   reports: UploadReports;
   perf: TransferPerfReporter;
 }
@@ -34,14 +33,19 @@ const grantExpired = 108388;
 /** The file is not the one whose hash was told. */
 const contentChanged = -89004;
 
-export class GrantExpiredError extends TransferError {
-  override name = 'GrantExpiredError';
+/** It has expired, or the folder that it is for is gone. A new one may do. */
+export class GrantVoidError extends TransferError {
+  override name = 'GrantVoidError';
 
-  constructor() {
-    const message = translate('上传凭证过期');
-    super({ code: 'transfer/upload_token_expired', message, errorCode: grantExpired });
+  constructor(frame: TransferTaskSnapshot) {
+    const { errorCode } = frame;
+    const message = errorCode === grantExpired ? translate('上传凭证过期') : describe(frame);
+    super({ code: 'transfer/upload_token_expired', message, errorCode });
   }
 }
+
+const isGrantVoid = ({ status, errorCode }: TransferTaskSnapshot): boolean =>
+  status === 'failed' && (errorCode === grantExpired || targetDirMissingRets.includes(errorCode));
 
 /** Hands a file to the host's engine and follows it to its end. */
 export const sendFile = (
@@ -71,11 +75,11 @@ class FileOnItsWay {
 
     return new Promise((resolve, reject) => {
       const take = (frame: TransferTaskSnapshot) => {
-        if (frame.status === 'failed' && frame.errorCode === grantExpired) {
+        if (isGrantVoid(frame)) {
           // Its row goes on running while a new grant is fetched.
           task.end(() => {
             perf.count('upload', 'tokenExpired');
-            reject(new GrantExpiredError());
+            reject(new GrantVoidError(frame));
           });
           return;
         }
@@ -123,9 +127,8 @@ class FileOnItsWay {
   }
 
   private failed({ errorCode, errorReason, errorMessage, failureDiag }: TransferTaskSnapshot): TransferError {
-    const { needs, params, uploadHost } = this;
+    const { needs, uploadHost } = this;
     needs.perf.count('upload', 'fail');
-    if (targetDirMissingRets.includes(errorCode)) needs.folders.invalidateUploadTarget(params.target);
     if (errorCode === contentChanged) forgetSha(needs, this.input.taskId);
     const message = errorMessage ?? translate('上传失败');
     const about = { stage: 'transfer', errorCode, errorReason };

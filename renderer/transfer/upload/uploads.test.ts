@@ -164,3 +164,15 @@ test.each([
   await expect.poll(() => page.statuses()).toEqual(isThere ? { 'a.txt': 'completed' } : {});
   expect(await contents()).toEqual(isThere ? { 'a.txt': 'a' } : {});
 });
+
+test('a folder that is deleted while its files are on their way is made anew for them', async () => {
+  const names = Array.from({ length: 12 }, (_, at) => `${at}.txt`);
+  const source = path.dirname(names.map(name => file(name, name.repeat(30_000))).at(-1)!);
+  await slow();
+  await page.upload(source);
+  await expect.poll(() => page.rows().filter(({ loadedBytes }) => loadedBytes > 0).length).toBeGreaterThan(1);
+  await page.disk.remove(await page.items());
+  await heal();
+  const all = (status: string) => Object.fromEntries(names.map(name => [name, status]));
+  await expect.poll(() => page.statuses()).toEqual(all('completed'));
+});
