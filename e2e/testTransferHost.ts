@@ -18,7 +18,6 @@ import { Signal } from '../shell/signal';
 import type { Shell, ShellPage } from '../shell/types';
 
 const poolSize = 10;
-const uid = '7';
 
 /** The host's real transfers with one page, and no browser. `folder` keeps its journal, and gets the downloads. */
 export function startTestTransferHost(folder: string) {
@@ -30,6 +29,7 @@ export function startTestTransferHost(folder: string) {
     getDownloadPath: () => folder,
     getTransfer: () => ({ downloadPath: '', downloadParallelTasks: poolSize, uploadParallelTasks: poolSize }),
   } as unknown as SettingsStore;
+  let uid: string | undefined;
   const transfers = createTransfers({
     app: { version: '1.0.0', pageGone: new Signal() },
     system: { blockSuspension: () => () => {}, proxyFor: async () => 'DIRECT' },
@@ -43,7 +43,9 @@ export function startTestTransferHost(folder: string) {
   });
   const { engines } = transfers;
   engines.initTransferSdk();
-  engines.setContext({ uin: uid });
+  /** What the host does when an account begins. */
+  const beginAccount = () => engines.setContext({ uin: (uid = '7') });
+  beginAccount();
   const needs = { registry, monitor, ...transfers };
   registerDownloadHandlers(needs);
   registerUploadHandlers(needs);
@@ -75,8 +77,13 @@ export function startTestTransferHost(folder: string) {
       os: { platform: 'linux', arch: 'x64' },
       progressBus: makeProgressBus(bridge.ipc),
     } as unknown as PlatformAdapter,
-    /** What the host does when the account ends. */
-    endAccount: transfers.endAccount,
+    beginAccount,
+    /** And when it ends. */
+    endAccount(): void {
+      transfers.endAccount();
+      engines.clearTransferSdkContext();
+      uid = undefined;
+    },
     async stop() {
       await engines.shutdownTransferSdk();
       engines.destroyTransferSdk();

@@ -156,7 +156,7 @@ export class DownloadStartQueue {
     };
     try {
       const started = start(release);
-      if (started.status === 'failed') release();
+      if (started.status !== 'running') release();
       return started;
     } catch {
       release();

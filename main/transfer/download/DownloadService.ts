@@ -148,6 +148,10 @@ export class DownloadService {
     this.uin = uin;
   }
 
+  get hasAccount(): boolean {
+    return this.uin !== '';
+  }
+
   /** In bytes per second; 0 for none. */
   setSpeedLimit(bytesPerSecond: number): void {
     this.bridge.setSpeedLimit(bytesPerSecond);

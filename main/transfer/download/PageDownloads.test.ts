@@ -19,6 +19,7 @@ function open() {
   const orders: DownloadOrder[] = [];
   let refusal: unknown;
   const service = {
+    hasAccount: true,
     createDownload(order: DownloadOrder) {
       if (refusal) throw refusal;
       orders.push(order);

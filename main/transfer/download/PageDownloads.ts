@@ -107,6 +107,8 @@ export class PageDownloads {
     const { engines, openJournal, membership, broadcast, powerSave } = this.needs;
     const { taskId, sourceFileId, resumeLocalFilePath } = input;
     const service = engines.getDownloadService();
+    // Its page is about to close. Nobody could note down whose file it is: the next run would load it once more.
+    if (!service.hasAccount) return { ...snapshot, status: 'canceled' };
     const journal = openJournal(taskId, sourceFileId);
     const savePath = path.resolve(
       input.savePath || folderOf(resumeLocalFilePath ?? journal?.record?.targetPath) || this.usualFolder(),

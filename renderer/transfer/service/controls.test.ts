@@ -171,6 +171,23 @@ test('the end of the account leaves the rows as they are', async () => {
   expect(page.told).toEqual([]);
 });
 
+test('without an account nothing begins, and the next run goes on with what is left', async () => {
+  await page.drive.fill('/many', 60);
+  await fault('download', { delayMs: 100 });
+  page.download(await page.items());
+  const found = () => readdirSync(path.join(page.folder, 'many'));
+  await expect.poll(() => Object.values(page.statuses()).includes('completed')).toBe(true);
+  page.host.endAccount();
+  const before = found();
+  await new Promise(resolve => setTimeout(resolve, 500));
+  expect(found()).toEqual(before);
+  page.restartKilled();
+  page.host.beginAccount();
+  await page.transfers.startAll('download');
+  await expect.poll(() => page.row('many')?.status).toBe('completed');
+  expect(found()).toHaveLength(60);
+});
+
 test('a folder whose place is taken by a file tells so in plain words', async () => {
   await page.drive.fill('/taken', 1);
   writeFileSync(path.join(page.folder, 'taken'), '');
