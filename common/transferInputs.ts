@@ -27,6 +27,8 @@ export interface DownloadStartInput {
   savePath?: string;
   /** A local file of this name may be replaced. */
   overwrite?: boolean;
+  /** A local file of this name and content is the download already. */
+  mayBeThere?: boolean;
   origin?: string;
   downloadInfo: DownloadInfo;
   resumeLocalFilePath?: string;

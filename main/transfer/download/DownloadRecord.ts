@@ -2,6 +2,7 @@ import type { BigIntStats } from 'node:fs';
 import type { DownloadInfo } from '../../../common/transferInputs';
 import type { FileMark } from '../../../engine';
 import type { EngineEventCallback } from '../TransferEngineEvent';
+import type { TargetWish } from './DownloadTargets';
 import type { DownloadTargetJournal, DownloadTargetRecord } from './targetRecords';
 
 /** With every field that a start may leave out. */
@@ -16,6 +17,13 @@ export interface CheckpointFile {
 export interface CheckpointInspection {
   files: [data: CheckpointFile, table: CheckpointFile, header: CheckpointFile];
   state: 'resume' | 'complete' | 'empty';
+}
+
+/** Where a download goes, and what it can go on from later. */
+export interface AssignedTarget {
+  filename: string;
+  targetPath: string;
+  downloadCheckpointVersion: string;
 }
 
 /** The place that a download was given before: it may only go on there. */
@@ -51,6 +59,11 @@ export interface DownloadRecord {
   autoRecreateCount: number;
 
   // target and checkpoint
+  /** What its name was found by. */
+  wish: TargetWish;
+  onMoved?(target: AssignedTarget): void;
+  /** Notes down that the download is at another place now. */
+  noteTarget(targetPath: string): void;
   reuseTarget: boolean;
   keepCheckpoint: boolean;
   requireExistingCheckpoint: boolean;

@@ -158,16 +158,50 @@ test('after kill -9 the same downloads end with whole files under their own name
   expect(inFolder()).toEqual(Object.fromEntries(files.map(({ filename, fileSha1 }) => [filename, fileSha1])));
 });
 
-test('a file that appears under the name of a download stays as it is', async () => {
+test.for([
+  { comes: 'while it runs', isPaused: false },
+  { comes: 'while it is paused', isPaused: true },
+])(
+  'a file that comes to the name of a download $comes stays, and the download goes on beside it',
+  async ({ isPaused }) => {
+    const { folder, server, open, quit, inFolder } = await prepare();
+    const file = server.add('a', blocks(40));
+    server.letThrough(blocks(30));
+    let client = open();
+    let loaded = 0;
+    const moved: string[] = [];
+    const order = {
+      loaded: (bytes: number) => void (loaded = bytes),
+      onMoved: ({ filename }: { filename: string }) => void moved.push(filename),
+    };
+    let { ended } = client.start('1', folder, file, order);
+    await expect.poll(() => loaded).toBe(blocks(30));
+    if (isPaused) await quit(client);
+    writeFileSync(path.join(folder, 'file.bin'), 'mine');
+    server.letThrough(Number.POSITIVE_INFINITY);
+    if (isPaused) {
+      client = open();
+      ({ ended } = client.start('1', folder, file, order));
+    }
+    expect(await ended).toMatchObject(done);
+    expect(inFolder()).toEqual({ 'file.bin': sha1Of('mine'), 'file(1).bin': file.fileSha1 });
+    expect(moved).toEqual(['file(1).bin']);
+    expect(server.sent).toBeLessThan(blocks(45));
+  },
+);
+
+test('what is there already needs no download where that is enough, and anything else stays', async () => {
   const { folder, server, open, inFolder } = await prepare();
-  const file = server.add('a', blocks(4));
-  server.letThrough(blocks(2));
-  const { ended } = open().start('1', folder, file);
-  await expect.poll(() => server.sent).toBe(blocks(2));
-  writeFileSync(path.join(folder, 'file.bin'), 'mine');
-  server.letThrough(Number.POSITIVE_INFINITY);
-  expect(await ended).toMatchObject(failed('下载文件校验失败。目标文件大小与云端记录不符'));
-  expect(inFolder()['file.bin']).toBe(sha1Of('mine'));
+  const file = server.add('a', blocks(2));
+  const other = server.add('b', blocks(2));
+  const client = open();
+  await client.start('1', folder, other).ended;
+  const sent = () => server.sent / blocks(2);
+  const again = (id: string) => client.start(id, folder, file, { mayBeThere: true }).ended;
+  expect(await again('2')).toMatchObject(done);
+  expect(await again('3')).toMatchObject(done);
+  expect(inFolder()).toEqual({ 'file.bin': other.fileSha1, 'file(1).bin': file.fileSha1 });
+  expect(sent()).toBe(2);
 });
 
 test('two clients that load one file into one folder never mix their bytes', async () => {

@@ -11,7 +11,7 @@ import { lastHttpErrorOf } from '../http/requestRecords';
 import { SessionBridge } from '../http/SessionBridge';
 import { type StallActivity, StallWatchdog } from '../StallWatchdog';
 import { DestinationCleanups } from './DestinationCleanups';
-import type { DownloadRecord } from './DownloadRecord';
+import type { AssignedTarget, DownloadRecord } from './DownloadRecord';
 import { DownloadTargets } from './DownloadTargets';
 import { DownloadTasks } from './DownloadTasks';
 import { DownloadVerifier } from './DownloadVerifier';
@@ -24,6 +24,7 @@ import { prepareDirectory } from './prepareDirectory';
 import { ReplacedOriginals } from './ReplacedOriginals';
 import { SavedFileCheck } from './SavedFileCheck';
 import { StallRecovery } from './StallRecovery';
+import { TakenNames } from './TakenNames';
 import { writeEmptyFile } from './writeEmptyFile';
 
 const log = createMainLogger('download-service');
@@ -41,12 +42,9 @@ interface DownloadServiceNeeds {
   speedLimit?: number;
 }
 
-export interface CreatedDownload {
+export interface CreatedDownload extends AssignedTarget {
   fileId: string;
-  filename: string;
-  targetPath: string;
   downloadOverwriteIdentity?: string;
-  downloadCheckpointVersion: string;
 }
 
 /** Brings cloud files to the local disk: the parts of it are joined here. */
@@ -83,6 +81,12 @@ export class DownloadService {
       feedSpeed: (fileId, bytes) => tasks.speeds.feed(fileId, bytes),
     });
     this.fileCheck = new SavedFileCheck(hashThreads);
+    const takenNames = new TakenNames({
+      targets: this.targets,
+      tasks,
+      cleanups,
+      restart: record => this.restart(record),
+    });
     const originals = new ReplacedOriginals(recoveryPath => engine.removeDownloadRecovery(recoveryPath));
     this.verifier = new DownloadVerifier({
       hashThreads,
@@ -90,7 +94,7 @@ export class DownloadService {
       originals,
       monitor,
       stopNativeTask: record => this.nativeTasks.stop(record),
-      finish,
+      finish: (record, event) => void takenNames.finish(record, event),
     });
     this.stalls = new StallRecovery({
       isOnline,

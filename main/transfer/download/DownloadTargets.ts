@@ -39,6 +39,10 @@ export interface TargetWish {
   sameSource?: boolean;
   checkpointVersionChanged?: boolean;
   emptyFile?: boolean;
+  /** A file of so many bytes may be what is wanted. Whoever gets its name looks into it. */
+  welcomeSize?: number;
+  /** Names that the task has found taken. */
+  avoided?: readonly string[];
   /** What the journal says of the checkpoint beside the resumed target. */
   recordedCheckpoint?: 'compatible' | 'incompatible';
 }
@@ -57,9 +61,10 @@ export class DownloadTargets {
 
   resolveTarget(wish: TargetWish): DownloadTarget {
     const names = new TargetNames(wish, path => this.isOccupied(path, wish.owner), this.needs.cleanups);
-    return wish.resumePath === undefined
-      ? (previousTarget(wish, names) ?? names.firstFree())
-      : this.resumedTarget(wish, wish.resumePath, names);
+    if (wish.resumePath === undefined) return previousTarget(wish, names) ?? names.firstFree();
+    if (wish.emptyFile)
+      return names.attempt(resumedName(wish.directory, wish.resumePath), {}) ?? names.firstFree();
+    return this.resumedTarget(wish, wish.resumePath, names);
   }
 
   /** Nobody else gets the target of an empty file while `write` is at work on it. */
@@ -92,7 +97,9 @@ export class DownloadTargets {
 
     const isolated = () => names.isolatedFrom([targetPath, previous?.targetPath ?? targetPath]);
     if (!recordedCheckpoint && (cleanup?.blocked || wish.checkpointVersionChanged)) return isolated();
-    const target = names.attempt(filename, { acceptFile: true, ignoreCheckpoint: true });
+    // What is no file is somebody else's, too, and is found to be so later.
+    const acceptAnything = !wish.allowOverwrite;
+    const target = names.attempt(filename, { acceptFile: true, acceptAnything, ignoreCheckpoint: true });
     if (!target) throw targetOccupied();
     if (recordedCheckpoint)
       return { ...target, reuseTarget: true, keepCheckpoint: recordedCheckpoint === 'compatible' };
@@ -109,6 +116,7 @@ export class DownloadTargets {
 
 interface Leniency {
   acceptFile?: boolean;
+  acceptAnything?: boolean;
   ignoreCheckpoint?: boolean;
   /** Not even a name that is about to be free. */
   strict?: boolean;
@@ -117,21 +125,24 @@ interface Leniency {
 /** The names of one folder, as one task may use them. */
 class TargetNames {
   /** Not in use, and yet not to be taken. */
-  private readonly avoided = new Set<string>();
+  private readonly avoided: Set<string>;
 
   constructor(
     private readonly wish: TargetWish,
     private readonly isTaken: (targetPath: string) => boolean,
     private readonly cleanups: DestinationCleanups,
-  ) {}
+  ) {
+    this.avoided = new Set(wish.avoided?.map(file => pathComparisonKey(file)));
+  }
 
   isOccupied(targetPath: string): boolean {
     return this.avoided.has(pathComparisonKey(targetPath)) || this.isTaken(targetPath);
   }
 
   /** Nothing when the name can't be had. */
-  attempt(filename: string, { acceptFile, ignoreCheckpoint, strict }: Leniency): DownloadTarget | undefined {
-    const { directory, emptyFile } = this.wish;
+  attempt(filename: string, leniency: Leniency): DownloadTarget | undefined {
+    const { acceptFile, acceptAnything, ignoreCheckpoint, strict } = leniency;
+    const { directory, emptyFile, welcomeSize } = this.wish;
     const targetPath = path.join(directory, filename);
     const cleanup = this.cleanups.at(targetPath);
     if (this.isOccupied(targetPath) || (cleanup && (strict || cleanup.blocked))) return undefined;
@@ -140,8 +151,9 @@ class TargetNames {
     if (!ignoreCheckpoint && hasCheckpoint()) return undefined;
     const previousFile = lookAt(targetPath);
     // An empty file that is there is the wanted one already.
-    const isWelcome = acceptFile || (emptyFile && previousFile?.size === 0n);
-    if (previousFile && !(isWelcome && previousFile.isFile())) return undefined;
+    const size = emptyFile ? 0 : welcomeSize;
+    const isWelcome = acceptFile || (size !== undefined && previousFile?.size === BigInt(size));
+    if (previousFile && !acceptAnything && !(isWelcome && previousFile.isFile())) return undefined;
     return { filename, targetPath, previousFile };
   }
 

@@ -49,6 +49,12 @@ export class DownloadTasks {
     this.byTarget.set(pathComparisonKey(record.targetPath), [...this.at(record.targetPath), record]);
   }
 
+  move(record: DownloadRecord, targetPath: string): void {
+    this.forget(record.fileId);
+    record.targetPath = targetPath;
+    this.add(record);
+  }
+
   remove({ fileId }: DownloadRecord): void {
     this.forget(fileId);
     this.dropProgress(fileId);

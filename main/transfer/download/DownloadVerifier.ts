@@ -29,12 +29,13 @@ import { DownloadVerifyMismatchError, type SavedFileCheck } from './SavedFileChe
 const log = createMainLogger('download-service');
 
 type FailEvent = Extract<TransferEngineEvent, { type: 'fail' }>;
+type EndEvent = Exclude<TransferEngineEvent, { type: 'process' }>;
 
 interface Needs {
   hashThreads: Pick<HashThreads, 'readBack'>;
   fileCheck: SavedFileCheck;
   /** Delivers the one event that ends a download. */
-  finish(record: DownloadRecord, event: TransferEngineEvent): void;
+  finish(record: DownloadRecord, event: EndEvent): void;
   /** Stops whatever still works on the download's files. */
   stopNativeTask(record: DownloadRecord): void;
   originals: ReplacedOriginals;
@@ -53,7 +54,7 @@ export class DownloadVerifier {
     record.watchdog?.dispose();
     const watchdog = new StallWatchdog({ onTimeout: () => this.giveUp(record, run) });
     const onProgress = (bytes: number) => watchdog.advance(bytes);
-    let event: TransferEngineEvent;
+    let event: EndEvent;
     try {
       await this.confirm(record, run.signal, onProgress);
       event = { type: 'done', data: {}, ttfbMs: record.firstByteMs };

@@ -10,6 +10,7 @@ import type { EngineEventCallback } from '../TransferEngineEvent';
 import type { TransferMembership } from '../TransferMembership';
 import type { TransferPowerSave } from '../TransferPowerSave';
 import { completeDownloadInfo } from './completeDownloadInfo';
+import type { AssignedTarget } from './DownloadRecord';
 import type { DownloadService } from './DownloadService';
 import { startFailure } from './startFailure';
 import type { DownloadTargetJournal } from './targetRecords';
@@ -120,7 +121,12 @@ export class PageDownloads {
       savePath,
       downloadInfo,
       allowOverwrite: input.overwrite ?? false,
+      mayBeThere: input.mayBeThere,
       callback: event => report.event?.(event),
+      onMoved(target) {
+        run.name = target.filename;
+        Object.assign(started, aboutTarget(target));
+      },
       resumePath: resumeLocalFilePath,
       overwriteIdentity: input.downloadOverwriteIdentity,
       checkpointVersion: input.downloadCheckpointVersion,
@@ -130,11 +136,9 @@ export class PageDownloads {
     const run: Run = { fileId: created.fileId, name: created.filename, isPaused: false };
     const started: TransferTaskSnapshot = {
       ...snapshot,
-      name: created.filename,
-      localFilePath: created.targetPath,
+      ...aboutTarget(created),
       downloadTargetAssigned: true,
       downloadOverwriteIdentity: created.downloadOverwriteIdentity,
-      downloadCheckpointVersion: created.downloadCheckpointVersion,
     };
     report.event = this.reporter(run, started, input.downloadInfo, ended);
     this.runs.set(taskId, run);
@@ -205,6 +209,12 @@ export class PageDownloads {
     return settings.getTransfer().downloadPath || settings.getDownloadPath();
   }
 }
+
+const aboutTarget = ({ filename, targetPath, downloadCheckpointVersion }: AssignedTarget) => ({
+  name: filename,
+  localFilePath: targetPath,
+  downloadCheckpointVersion,
+});
 
 const folderOf = (file: string | undefined) => file && path.dirname(file);
 

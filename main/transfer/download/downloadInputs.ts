@@ -10,6 +10,7 @@ export function toDownloadStartInput(value: unknown): DownloadStartInput {
     sourceFileId: given(input.sourceFileId),
     savePath: given(input.savePath),
     overwrite: input.overwrite === true,
+    mayBeThere: input.mayBeThere === true,
     resumeLocalFilePath: given(input.resumeLocalFilePath),
     downloadOverwriteIdentity: given(input.downloadOverwriteIdentity),
     downloadCheckpointVersion: given(input.downloadCheckpointVersion),

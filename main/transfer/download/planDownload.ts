@@ -4,7 +4,7 @@ import type { EngineEventCallback } from '../TransferEngineEvent';
 import { checkpointLost } from './checkpointFiles';
 import { checkpointVersionOf, sha1Of } from './checkpointVersion';
 import { type DestinationCleanups, sameOwner } from './DestinationCleanups';
-import type { DownloadRecord, FullDownloadInfo } from './DownloadRecord';
+import type { AssignedTarget, DownloadRecord, FullDownloadInfo } from './DownloadRecord';
 import type { DownloadTargets } from './DownloadTargets';
 import { overwriteIdentityOf } from './overwriteIdentity';
 import { pathComparisonKey } from './pathComparisonKey';
@@ -19,7 +19,11 @@ export interface DownloadOrder {
   savePath: string;
   downloadInfo: FullDownloadInfo;
   allowOverwrite: boolean;
+  /** A file with its content may be there already, and is the download then. */
+  mayBeThere?: boolean;
   callback: EngineEventCallback;
+  /** Something else has come to its name: it has found another one. */
+  onMoved?(target: AssignedTarget): void;
   /** What an earlier start of the task has answered. */
   resumePath?: string;
   overwriteIdentity?: string;
@@ -79,11 +83,15 @@ export function planDownload(
     previous,
     sameSource,
   });
-  const target = targets.resolveTarget({
+  const wish = {
     directory,
     name: info.filename,
     allowOverwrite,
     owner,
+    welcomeSize: order.mayBeThere && sha && !allowOverwrite ? info.fileSize : undefined,
+  };
+  const target = targets.resolveTarget({
+    ...wish,
     previous,
     sameSource,
     resumePath: decision.resumePath,
@@ -94,6 +102,8 @@ export function planDownload(
   const isSameTarget = previous !== undefined && samePath(previous.targetPath, targetPath);
   const record: DownloadRecord = {
     callback: order.callback,
+    onMoved: order.onMoved,
+    wish,
     ...owner,
     nativeKey: fileId,
     createParams: { savePath: directory, downloadInfo: { ...info, filename } },
@@ -127,7 +137,9 @@ export function planDownload(
     if (isSameTarget) return previous.downloadOverwriteIdentity;
     if (target.reuseTarget)
       return /^[\da-f]{64}$/.test(order.overwriteIdentity ?? '') ? order.overwriteIdentity : undefined;
-    return target.previousFile && overwriteIdentityOf(fileId, uin, targetPath, target.previousFile);
+    return allowOverwrite && target.previousFile
+      ? overwriteIdentityOf(fileId, uin, targetPath, target.previousFile)
+      : undefined;
   }
 }
 

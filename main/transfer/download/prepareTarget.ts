@@ -46,7 +46,7 @@ export async function prepareTarget(
   const present = lookAt(record.targetPath);
   if (present && !isOwnCopy(record, present)) {
     if (!record.allowOverwrite || !matchesOriginal(record, present)) {
-      if (!record.reuseTarget) throw targetChanged();
+      if (record.allowOverwrite && !record.reuseTarget) throw targetChanged();
       record.reconcileExisting = true;
       return { next: 'verify' };
     }

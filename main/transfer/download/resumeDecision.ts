@@ -8,7 +8,7 @@ import {
 import { checkpointVersionOf, sha1Of } from './checkpointVersion';
 import type { DestinationCleanups, DownloadOwner } from './DestinationCleanups';
 import type { DownloadRecord, FullDownloadInfo } from './DownloadRecord';
-import { type DownloadTarget, targetOccupied } from './DownloadTargets';
+import type { DownloadTarget } from './DownloadTargets';
 import { fullFileStamp } from './fileMarks';
 import { pathComparisonKey } from './pathComparisonKey';
 import { assertDirectoryStamp, directoryStamp } from './recordedDestination';
@@ -63,7 +63,16 @@ export function decideResume(request: ResumeRequest): ResumeDecision {
     adopted?.targetPath ?? (request.resumePath || (isContinued ? previous?.targetPath : undefined));
   const version = adopted?.checkpointVersion ?? request.checkpointVersion;
 
-  if (resumePath && journal?.isOwnedByAnother(resumePath)) throw targetOccupied();
+  // Another download has got the name, which was free: nothing had come of this one.
+  if (resumePath && journal?.isOwnedByAnother(resumePath)) {
+    const afresh = { ...request, journal: { ...journal, record: undefined } };
+    return decideResume({
+      ...afresh,
+      previous: undefined,
+      resumePath: undefined,
+      checkpointVersion: undefined,
+    });
+  }
   if (adopted && (adopted.size !== info.fileSize || (adopted.sha && sha && adopted.sha !== sha)))
     throw checkpointLost();
 
@@ -101,6 +110,7 @@ export function decideResume(request: ResumeRequest): ResumeDecision {
 type Resumed = Pick<
   DownloadRecord,
   | 'originalStamp'
+  | 'noteTarget'
   | 'recordedDestination'
   | 'keepCheckpoint'
   | 'requireExistingCheckpoint'
@@ -143,14 +153,14 @@ export function settleResume(
   const isNews =
     !adopted || (!target.previousFile && !isOrphaned) || checkpointToDiscard || work?.kind === 'archive';
   const originalStamp = request.allowOverwrite ? stampOfOriginal(target, journal) : undefined;
-  const takeTarget = (): DownloadTargetRecord => {
+  const takeTarget = (targetPath = target.targetPath): DownloadTargetRecord => {
     const sha = sha1Of(info) ?? '';
     const record: DownloadTargetRecord = {
-      targetPath: target.targetPath,
+      targetPath,
       size: info.fileSize,
       sha,
       blockSize: info.blockSize,
-      checkpointVersion: checkpointVersionOf(owner, target.targetPath, info.fileSize, sha),
+      checkpointVersion: checkpointVersionOf(owner, targetPath, info.fileSize, sha),
       directoryIdentity,
       originalStamp,
     };
@@ -165,6 +175,7 @@ export function settleResume(
     (previous && !sameSource && samePath(previous.targetPath, target.targetPath));
   return {
     originalStamp,
+    noteTarget: targetPath => journal?.save(takeTarget(targetPath)),
     recordedDestination,
     keepCheckpoint: Boolean(target.keepCheckpoint) && !recordedCheckpoint && !requireExistingCheckpoint,
     requireExistingCheckpoint,

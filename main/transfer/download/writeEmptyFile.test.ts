@@ -56,7 +56,8 @@ test.for<Case>([
     when: 'somebody has filled it since',
     before: { 'a.txt': 'new' },
     isResumed: true,
-    after: { 'a.txt': 'new' },
+    gets: 'a(1).txt',
+    after: { 'a.txt': 'new', 'a(1).txt': '' },
   },
 ])('an empty file when $when', async ({ before, allowOverwrite = false, isResumed = false, gets, after }) => {
   const directory = mkdtempSync(path.join(tmpdir(), 'harbel-empty-'));

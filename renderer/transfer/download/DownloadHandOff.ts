@@ -175,8 +175,7 @@ export class DownloadHandOff {
         downloadTargetAssigned: Boolean(answer.downloadTargetAssigned && answer.localFilePath),
       }),
     );
-    if (localFilePath) contexts.localPaths.set(taskId, localFilePath);
-    contexts.keepStart(taskId, withAssignedTarget(input, snapshot, core.usesWindowsPaths()));
+    this.keepTarget(input, snapshot);
     core.handles.set(taskId, {
       dispose: () => {
         core.progressHandlers.delete(taskId);
@@ -188,6 +187,12 @@ export class DownloadHandOff {
     core.dispatch(transferActions.taskUpserted(snapshot));
     reports.tellEnd(snapshot, stageOfErrorCode(snapshot.errorCode, 'start_ipc'));
     return snapshot;
+  }
+
+  private keepTarget(input: DownloadStartInput, told: TransferTaskSnapshot): void {
+    const { core, contexts } = this.needs;
+    if (told.localFilePath) contexts.localPaths.set(input.taskId, told.localFilePath);
+    contexts.keepStart(input.taskId, withAssignedTarget(input, told, core.usesWindowsPaths()));
   }
 
   private reportFailure({ taskId, downloadInfo }: DownloadStartInput, error: unknown): TransferError {
@@ -215,7 +220,10 @@ export class DownloadHandOff {
     // Reports may overtake the end.
     if (start.hasEnded && !isTerminalTransferStatus(status)) return;
     start.hasEnded = isTerminalTransferStatus(status);
-    const { localFilePath = contexts.localPaths.get(taskId) } = told;
+    const knownPath = contexts.localPaths.get(taskId);
+    const { localFilePath = knownPath } = told;
+    // Something else has come to its name, and the host has found it another one.
+    if (knownPath && localFilePath !== knownPath) this.keepTarget(start.input, told);
     const frame = rewriteDownloadVerifyError(localFilePath ? { ...told, localFilePath } : told);
     // That failure needn't be shown: the task gets a new link.
     const task = scheduled.get(taskId);

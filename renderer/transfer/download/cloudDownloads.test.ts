@@ -1,5 +1,5 @@
 import { execFileSync } from 'node:child_process';
-import { readdirSync, readFileSync } from 'node:fs';
+import { readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import path from 'node:path';
 import { afterAll, afterEach, beforeAll, beforeEach, expect, test } from 'vitest';
 import { startTestCloud, type TestCloud } from '../../../cloud/testCloud';
@@ -40,6 +40,25 @@ test('a folder comes down whole, with all that lies in it', async () => {
   // Many links come with each: how many, depends on when the folders are listed.
   const requests = drive.calls.filter(command => command === 'DiskFileBatchDownload').length;
   expect(requests).toBeLessThan(files.length / 5);
+});
+
+test('a folder that comes down once more brings what is missing, and doubles nothing', async () => {
+  const { drive, folder, told } = page;
+  await drive.fill('/a', 10);
+  const files = () => readdirSync(path.join(folder, 'a'));
+  const comeDown = async () => {
+    page.download(await page.items());
+    await expect.poll(() => told.splice(0)).toEqual(['1 down, 0 failed']);
+  };
+  await comeDown();
+  writeFileSync(path.join(folder, 'a/文件 1.txt'), 'Edited\n');
+  rmSync(path.join(folder, 'a/文件 2.txt'));
+  for (let turn = 0; turn < 2; turn++) {
+    await comeDown();
+    expect(files()).toHaveLength(11);
+    expect(files()).toContain('文件 1(1).txt');
+  }
+  expect(readFileSync(path.join(folder, 'a/文件 1.txt'), 'utf8')).toBe('Edited\n');
 });
 
 test('a folder is paused, started, canceled and retried with all that is in it', async () => {

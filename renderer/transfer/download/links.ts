@@ -22,7 +22,7 @@ export function dropLink(task: ScheduledDownload): void {
 
 /** What the host gets to know of the file. */
 export function downloadInputOf(
-  { taskId, item, packItems, savePath, overwrite }: DownloadTaskInput,
+  { taskId, item, packItems, savePath, overwrite, parentTaskId }: DownloadTaskInput,
   link: DownloadLink,
 ): DownloadStartInput {
   return {
@@ -30,6 +30,8 @@ export function downloadInputOf(
     sourceFileId: packItems ? undefined : item.key,
     savePath,
     overwrite,
+    // A folder that is downloaded once more is completed, not doubled.
+    mayBeThere: parentTaskId !== undefined,
     downloadInfo: {
       filename: link.fileName || item.name,
       fileSize: link.fileSize,

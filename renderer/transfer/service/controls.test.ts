@@ -221,12 +221,12 @@ test('a folder that somebody deletes while its files go up is made anew', async 
   expect(found.map(({ name }) => name).toSorted()).toEqual([...names, 'below']);
 });
 
-test('a download outside of the order pauses, goes on from what is there, and is tried again', async () => {
+test('a download outside of the order goes on beside whatever comes to its name, and is tried again', async () => {
   const server = await new FileServer().start();
   const size = 40 * 1024 * 1024;
   const downloadInfo = { filename: 'big.bin', speedLimit: 0, ...server.add('big', size) };
   const { transfers, folder } = page;
-  const row = () => page.row('big.bin')!;
+  const row = () => page.rows().find(({ id }) => id === 'big')!;
   writeFileSync(path.join(folder, 'blocked'), '');
   const nowhere = path.join(folder, 'blocked/below');
   await transfers.addDownload({ taskId: 'big', savePath: nowhere, downloadInfo });
@@ -235,16 +235,19 @@ test('a download outside of the order pauses, goes on from what is there, and is
 
   server.letThrough(size / 2);
   await transfers.retryDownload('big');
-  await expect.poll(() => row().loadedBytes).toBe(size / 2);
-  await transfers.pause('big', 'download');
-  const { status, loadedBytes } = row();
-  expect(status).toBe('paused');
-  server.letThrough(Number.POSITIVE_INFINITY);
-  const before = server.sent;
-  await transfers.resume('big', 'download');
-  expect(row().loadedBytes).toBe(loadedBytes);
+  for (const [turn, part] of [0.5, 0.6].entries()) {
+    await expect.poll(() => row().loadedBytes).toBeGreaterThanOrEqual(size * part);
+    await transfers.pause('big', 'download');
+    const { status, loadedBytes, localFilePath } = row();
+    expect(status).toBe('paused');
+    writeFileSync(localFilePath!, 'mine');
+    server.letThrough(turn ? Number.POSITIVE_INFINITY : size / 4);
+    await transfers.resume('big', 'download');
+    expect(row().loadedBytes).toBe(loadedBytes);
+  }
   await expect.poll(() => row().status).toBe('completed');
-  expect(server.sent - before).toBeLessThan(size * 0.9);
+  expect(path.basename(row().localFilePath!)).toBe('big(2).bin');
+  expect(server.sent).toBeLessThan(size * 1.6);
   expect(sha1Of(readFileSync(row().localFilePath!))).toBe(downloadInfo.fileSha1);
   expect(page.told).toEqual(['1 not down', '1 down, 0 failed']);
   server.stop();
