@@ -23,4 +23,6 @@ export interface EntryError {
   absolutePath: string;
   relativePath: string;
   errorMessage: string;
+  /** It leads to a folder, which is uploaded only when that is asked for by itself. */
+  isFolderLink?: boolean;
 }

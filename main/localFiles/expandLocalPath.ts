@@ -34,9 +34,11 @@ export async function expandLocalPath(picked: string): Promise<FolderExpansion> 
   const parent = path.dirname(path.resolve(picked));
   const relative = (entry: string) => path.relative(parent, path.resolve(entry)).split(path.sep).join('/');
   const expansion = { files: [], dirs: [relative(picked)], isDirectory: true } as FolderExpansion;
-  const leaveOut = (entry: string, errorMessage: string, error?: unknown) => {
-    log.warn(`[expandFolder] could not scan ${entry}`, error ?? errorMessage);
-    (expansion.entryErrors ??= []).push({ absolutePath: entry, relativePath: relative(entry), errorMessage });
+  const leaveOut = (entry: string, errorMessage: string, about: { error?: unknown; isFolderLink?: true }) => {
+    const { error = errorMessage, isFolderLink } = about;
+    log.warn(`[expandFolder] could not scan ${entry}`, error);
+    const place = { absolutePath: entry, relativePath: relative(entry) };
+    (expansion.entryErrors ??= []).push({ ...place, errorMessage, isFolderLink });
   };
 
   const folders = [picked];
@@ -47,16 +49,16 @@ export async function expandLocalPath(picked: string): Promise<FolderExpansion> 
       names = (await readdir(folder)).filter(name => !ignoredNames.has(name.toLowerCase()));
     } catch (error) {
       if (folder === picked) throw error;
-      leaveOut(folder, describeScanError(error), error);
+      leaveOut(folder, describeScanError(error), { error });
       continue;
     }
     if (names.length > mostEntries) throw new Error('子文件夹中包含超过 30000 个条目，请分批操作');
     const entries = names.map(name => path.join(folder, name));
     for (const { entry, isLink, stats, error } of await readStatuses(entries)) {
       if (!stats) {
-        leaveOut(entry, describeScanError(error), error);
+        leaveOut(entry, describeScanError(error), { error });
       } else if (isLink && !stats.isFile()) {
-        leaveOut(entry, '文件夹链接未自动上传，可点击重试上传其内容');
+        leaveOut(entry, '文件夹链接未自动上传，可点击重试上传其内容', { isFolderLink: true });
       } else if (stats.isDirectory()) {
         folders.push(entry);
         expansion.dirs.push(relative(entry));

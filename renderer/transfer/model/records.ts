@@ -49,6 +49,8 @@ export interface UploadContext {
   /** Tasks of one intake share the folders that they make. */
   dirBatchId?: string;
   scanFailed?: true;
+  /** A link to a folder: it may lead anywhere, so only its own retry follows it. */
+  isFolderLink?: boolean;
   emptyDirOnly?: true;
   fileSize?: number;
   fileSha?: string;

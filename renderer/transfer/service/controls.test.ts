@@ -1,4 +1,4 @@
-import { mkdirSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { mkdirSync, readdirSync, readFileSync, rmSync, symlinkSync, writeFileSync } from 'node:fs';
 import path from 'node:path';
 import { afterAll, afterEach, beforeAll, beforeEach, expect, test } from 'vitest';
 import type { Fault } from '../../../cloud/control/Faults';
@@ -141,6 +141,23 @@ test('folders that were not looked through or made when the client ended are so 
   expect(page.statuses()).toMatchObject({ source: 'failed', empty: 'failed' });
   await page.transfers.startAll('upload');
   await expect.poll(() => page.statuses()).toEqual({ 'a.txt': 'completed', empty: 'completed' });
+});
+
+test('a link to a folder is followed by its own retry alone', async () => {
+  const source = path.join(page.folder, 'source');
+  mkdirSync(source);
+  writeFileSync(path.join(source, 'a.txt'), 'a');
+  writeFileSync(path.join(page.folder, 'beside.txt'), 'b');
+  symlinkSync('..', path.join(source, 'link'));
+  await page.upload(source);
+  const before = { 'a.txt': 'completed', link: 'failed' };
+  await expect.poll(() => page.statuses()).toEqual(before);
+  page.restartKilled();
+  await page.transfers.startAll('upload');
+  await page.transfers.retryAllFailed();
+  expect(page.statuses()).toEqual(before);
+  await page.transfers.retryUpload(page.row('link')!.id);
+  await expect.poll(() => page.statuses()).toMatchObject({ 'beside.txt': 'completed', link: 'failed' });
 });
 
 test('a folder that a kill cut off while it was looked through sends nothing twice', async () => {

@@ -56,6 +56,7 @@ interface Item {
   relDir: string;
   size?: number;
   errorMessage?: string;
+  isFolderLink?: boolean;
 }
 
 /** One intake, from the chosen paths to the last task. */
@@ -305,7 +306,7 @@ export class UploadIntake {
 
   private createTask(
     intake: Intake,
-    { path, relDir, size, errorMessage }: Item,
+    { path, relDir, size, errorMessage, isFolderLink }: Item,
     isPaused: boolean,
   ): { snapshot: TransferTaskSnapshot; input: UploadTaskInput } {
     const { core, contexts, tracker } = this.needs;
@@ -324,7 +325,7 @@ export class UploadIntake {
       filePath: path,
       relDir,
       ...inFolder,
-      ...(errorMessage !== undefined && { scanFailed: true }),
+      ...(errorMessage !== undefined && { scanFailed: true, isFolderLink }),
       fileSize,
     });
     const { inheritance } = intake;
@@ -409,10 +410,10 @@ function itemsOf(
           relDir: at(relativePath),
           size,
         })),
-      ...(expansion.entryErrors ?? []).map(({ absolutePath, relativePath, errorMessage }) => ({
+      ...(expansion.entryErrors ?? []).map(({ absolutePath, relativePath, ...failure }) => ({
         path: absolutePath,
         relDir: at(relativePath),
-        errorMessage,
+        ...failure,
       })),
     ],
     emptyDirs: imageOnly ? [] : leafEmptyDirs(expansion).map(dir => joinRelative(baseRelDir, dir)),

@@ -43,7 +43,7 @@ interface Unread {
 export class UploadRetries {
   constructor(private readonly needs: Needs) {}
 
-  /** Queues anew, all together, whatever needs no more than that. Answers the others. */
+  /** Queues anew, all together, whatever needs no more than that. Answers the others that can be tried again. */
   async retryUploads(uploads: readonly TransferTaskSnapshot[]): Promise<TransferTaskSnapshot[]> {
     const { core, edits, requeue } = this.needs;
     const ready: TransferTaskSnapshot[] = [];
@@ -52,7 +52,8 @@ export class UploadRetries {
     for (const upload of uploads) {
       if (isOutdated(upload)) continue;
       const context = edits.getUploadRetryContext(upload.id);
-      const { scanFailed, emptyDirOnly, dirBatchId, relDir, input } = context ?? {};
+      const { scanFailed, emptyDirOnly, dirBatchId, relDir, input, isFolderLink } = context ?? {};
+      if (isFolderLink) continue;
       if (context && !scanFailed && !emptyDirOnly) ready.push(upload);
       else if (context && scanFailed && dirBatchId && !input?.nativeEditFileId) {
         if (!canRecoverUpload(core, context.input, upload)) continue;
