@@ -5,7 +5,7 @@ import { isOnlineDoc } from '../foundation/helpers/fileTypes';
 import { createLogger } from '../foundation/log';
 import { checkLocalName } from '../transfer/download/checkLocalName';
 import { downloadInputOf } from '../transfer/download/links';
-import { joinLocalPath } from '../transfer/model/localPaths';
+import { localFolderPath } from '../transfer/download/localFolderPath';
 
 const log = createLogger('clipboard');
 
@@ -33,7 +33,7 @@ export async function downloadItemsToLocal(
   const taskIds = await startFiles(files, folder, needs);
   let isWhole = taskIds.length === files.length;
   for (const { key, name } of items.filter(({ isDir }) => isDir)) {
-    const path = joinLocalPath(folder, name);
+    const path = localFolderPath(folder, name);
     await needs.ensureDir(path);
     const below = await downloadItemsToLocal(await needs.listDir(key), path, needs);
     taskIds.push(...below.taskIds);

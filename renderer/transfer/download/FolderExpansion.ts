@@ -3,10 +3,10 @@ import type { DirPage } from '../../drive/records';
 import { translate } from '../../foundation/i18n/i18n';
 import { getTransferPerfReporter } from '../../telemetry/perfReporter';
 import { extractTransferErrorCode } from '../model/errorCodes';
-import { joinLocalPath } from '../model/localPaths';
 import type { PrioritySemaphore } from '../model/PrioritySemaphore';
 import type { AddTaskOptions, DownloadTaskInput } from '../model/records';
 import { checkLocalName } from './checkLocalName';
+import { localFolderPath } from './localFolderPath';
 import type { ScheduledDownload, SchedulerDeps } from './records';
 import type { IsCurrent, TaskStates } from './TaskStates';
 
@@ -55,7 +55,7 @@ export class FolderExpansion {
     const { item, savePath } = task.input;
     if (!isCurrent()) return false;
     checkLocalName(item.name, savePath);
-    const folder = savePath && joinLocalPath(savePath, item.name);
+    const folder = savePath && localFolderPath(savePath, item.name);
     if (folder) await this.deps.onCreateDir(folder);
 
     const { listed } = task;

@@ -61,6 +61,20 @@ test('a folder that comes down once more brings what is missing, and doubles not
   expect(readFileSync(path.join(folder, 'a/文件 1.txt'), 'utf8')).toBe('Edited\n');
 });
 
+test('folders whose names are too long for the disk come down beside each other, and find themselves again', async () => {
+  const { drive, folder, told } = page;
+  const names = ['甲', '乙'].map(end => '长'.repeat(90) + end);
+  for (const name of names) await drive.fill(`/${name}`, 1);
+  for (let turn = 0; turn < 2; turn++) {
+    page.download(await page.items());
+    await expect.poll(() => told.splice(0)).toEqual(['2 down, 0 failed']);
+  }
+  const found = readdirSync(folder).filter(name => name.startsWith('长'));
+  expect(found).toHaveLength(2);
+  expect(found.map(name => readdirSync(path.join(folder, name)))).toEqual([['文件 1.txt'], ['文件 1.txt']]);
+  expect(found).toContain(path.basename(page.row(names[0]!)!.localFilePath!));
+});
+
 test('a folder is paused, started, canceled and retried with all that is in it', async () => {
   const { drive, transfers, folder, told } = page;
   await drive.fill('/a', 80, 1);

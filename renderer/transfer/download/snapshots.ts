@@ -3,6 +3,7 @@ import { translate } from '../../foundation/i18n/i18n';
 import { describeLocalFailure } from '../model/describeLocalFailure';
 import { collectFailureDiag } from '../model/failureDiag';
 import { joinLocalPath, localBaseName } from '../model/localPaths';
+import { localFolderPath } from './localFolderPath';
 import type { ChildClass, ScheduledDownload, ScheduledDownloadStatus } from './records';
 
 const shownAs: Record<ScheduledDownloadStatus, TransferTaskStatus> = {
@@ -41,6 +42,7 @@ export function folderStatusOf({ status, below }: ScheduledDownload): TransferTa
 export function snapshotOf(task: ScheduledDownload): TransferTaskSnapshot {
   const { input, error, errorCode, localFilePath } = task;
   const { taskId, item, savePath, parentTaskId } = input;
+  const pathIn = item.isDir ? localFolderPath : joinLocalPath;
   const shared = {
     id: taskId,
     kind: 'normal',
@@ -48,7 +50,7 @@ export function snapshotOf(task: ScheduledDownload): TransferTaskSnapshot {
     errorMessage: error === undefined ? null : describeLocalFailure(error),
     errorCode,
     parentId: parentTaskId,
-    localFilePath: localFilePath ?? (savePath ? joinLocalPath(savePath, item.name) : undefined),
+    localFilePath: localFilePath ?? (savePath ? pathIn(savePath, item.name) : undefined),
   } as const;
   if (item.isDir) {
     const { totalBytes, loadedBytes, counts } = task.below;
