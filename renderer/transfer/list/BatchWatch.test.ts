@@ -1,8 +1,9 @@
 import { expect, test } from 'vitest';
 import type { TransferTaskSnapshot, TransferTaskStatus } from '../../../common/transferTask';
 import { BatchWatch } from './BatchWatch';
-import { aggregateTransferSpeeds } from './model/aggregateTransferSpeeds';
+
 import { buildTransferViewModel } from './model/buildTransferViewModel';
+import { measureSpeeds } from './model/measureSpeeds';
 import type { TransferViewModel } from './model/records';
 
 /** Such as "a running, b completed"; "old" was completed yesterday, and "in" lies in the folder "dir". */
@@ -27,7 +28,7 @@ function modelOf(text: string): TransferViewModel {
         parentId: id === 'in' ? 'dir' : undefined,
       };
     });
-  const sample = aggregateTransferSpeeds([tasks], new Set());
+  const sample = measureSpeeds([tasks], new Map());
   const model = buildTransferViewModel([], tasks, [], sample, true, new Set());
   return Object.assign(model, { pendingUploadCount: 0 });
 }

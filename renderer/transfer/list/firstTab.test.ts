@@ -1,12 +1,12 @@
 import { expect, test } from 'vitest';
 import type { TransferTaskSnapshot, TransferTaskStatus } from '../../../common/transferTask';
 import { firstTab } from './firstTab';
-import { toTransferRow } from './model/toTransferRow';
+import { TaskRow } from './model/TaskRow';
 
 /** The later in the list, the newer. */
 const row = (text: string, createdAt: number) => {
   const [dir, status] = text.split(' ') as ['up' | 'down', TransferTaskStatus];
-  return toTransferRow(
+  return new TaskRow(
     { id: text, name: text, status, createdAt, totalBytes: 1, loadedBytes: 0 } as TransferTaskSnapshot,
     dir,
   );

@@ -1,4 +1,4 @@
-import type { TaskRow } from './toTransferRow';
+import type { TaskRow } from './TaskRow';
 
 type Rows = readonly TaskRow[];
 

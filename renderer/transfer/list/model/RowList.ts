@@ -1,6 +1,6 @@
 import type { TransferTaskSnapshot } from '../../../../common/transferTask';
 import type { TransferRowModel, TransferSpeedSample } from './records';
-import { type TaskRow, toTransferRow } from './toTransferRow';
+import { TaskRow } from './TaskRow';
 
 type Tasks = readonly TransferTaskSnapshot[];
 
@@ -9,9 +9,6 @@ const standsAsBefore = (one: TransferTaskSnapshot, other: TransferTaskSnapshot):
   one.createdAt === other.createdAt &&
   one.completedAt === other.completedAt &&
   one.parentId === other.parentId;
-
-/** The speed of others is not sampled. */
-const isSampled = ({ isDir, status }: TransferTaskSnapshot) => isDir || status === 'running';
 
 /** The rows of one list of tasks, from one drawing to the next. */
 export class RowList {
@@ -33,7 +30,7 @@ export class RowList {
     let at = -1;
     this.rows = tasks.map(task => {
       at += 1;
-      const isSame = task === oldTasks[at] && !isOtherMember && !(isNewSample && isSampled(task));
+      const isSame = task === oldTasks[at] && !isOtherMember && !(isNewSample && task.status === 'running');
       if (isSame) return oldRows[at]!;
       // Those before it may be gone.
       while (at < oldTasks.length && oldTasks[at]!.id !== task.id) at += 1;
@@ -52,15 +49,11 @@ export class RowList {
   private rowOf(
     task: TransferTaskSnapshot,
     old: TaskRow | undefined,
-    { byDir, byTask, dirEtaSec }: TransferSpeedSample,
+    { byTask }: TransferSpeedSample,
     isVip: boolean,
   ): TaskRow {
-    const { id, isDir, bytesPerSec } = task;
-    const sampled = isSampled(task) ? (isDir ? byDir : byTask).get(id) : undefined;
-    const speed = sampled ?? bytesPerSec;
-    const options = { isVip, dirEtaSec: isDir ? dirEtaSec?.get(id) : undefined };
-    return old?.raw === task && old.isMadeOf(speed, options)
-      ? old
-      : toTransferRow(task, this.dir, speed, options);
+    const speed = task.status === 'running' ? byTask.get(task.id) : undefined;
+    const isSame = old?.raw === task && old.isMadeOf(speed, isVip);
+    return isSame ? old : new TaskRow(task, this.dir, speed, isVip);
   }
 }

@@ -6,8 +6,8 @@ import { LiveRows } from './LiveRows';
 import { orderAllTasks, orderCompleted, orderUploading } from './orderRows';
 import { RowList } from './RowList';
 import type { TransferSpeedSample } from './records';
+import type { TaskRow } from './TaskRow';
 import { selectTransferTabRows } from './tabRows';
-import type { TaskRow } from './toTransferRow';
 
 type Rows = readonly TaskRow[];
 type Lists = readonly (readonly TransferTaskSnapshot[])[];

@@ -17,9 +17,8 @@ export function buildTransferViewModel(
 ): Omit<TransferViewModel, 'pendingUploadCount'> {
   const { lists, files, ...layout } = rows.follow([uploads, downloads, offline], sample, isVip, expandedIds);
   const { up, down } = files;
-  const { uploadRunning, uploadSpeed, downloadRunning, downloadSpeed } = sample;
-  const upload = overviewOf({ running: uploadRunning, speed: uploadSpeed, files: up, isVip });
-  const download = overviewOf({ running: downloadRunning, speed: downloadSpeed, files: down, isVip });
+  const upload = overviewOf({ speed: sample.uploadSpeed, files: up, isVip });
+  const download = overviewOf({ speed: sample.downloadSpeed, files: down, isVip });
   const hasRunningTasks = up.running + down.running > 0;
   return {
     ...layout,

@@ -1,6 +1,6 @@
 import { type Folders, foldersAround } from './foldersAround';
 import type { TransferActionsKind, TransferViewModel } from './records';
-import type { TaskRow } from './toTransferRow';
+import type { TaskRow } from './TaskRow';
 
 /** How many files are in which state, and what the tabs tell and offer. */
 export function countRows(rows: readonly TaskRow[], folders: Folders, expandedIds: ReadonlySet<string>) {

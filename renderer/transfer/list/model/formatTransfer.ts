@@ -15,7 +15,7 @@ export function formatTransferSize(bytes: number): string {
 }
 
 export function formatTransferSpeed(bytesPerSec: number): string {
-  if (!(bytesPerSec > 0)) return '0 B/s';
+  if (!(bytesPerSec >= kilo)) return `${Math.ceil(bytesPerSec) || 0} B/s`;
   if (bytesPerSec >= mega) return `${(bytesPerSec / mega).toFixed(1)}M/s`;
   return `${Math.round(bytesPerSec / kilo)}KB/s`;
 }

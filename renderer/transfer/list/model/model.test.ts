@@ -1,8 +1,6 @@
 import { expect, test } from 'vitest';
 import type { TransferTaskSnapshot } from '../../../../common/transferTask';
-import { aggregateTransferSpeeds } from './aggregateTransferSpeeds';
 import { buildTransferViewModel } from './buildTransferViewModel';
-import { estimateFolderEta, type FolderHistory } from './estimateFolderEta';
 import {
   formatTransferEta,
   formatTransferSize,
@@ -10,11 +8,12 @@ import {
   formatTransferTime,
 } from './formatTransfer';
 import { isStorageFullError } from './isStorageFullError';
+import { type Looks, lookAgain, speedOf } from './looks';
+import { measureSpeeds } from './measureSpeeds';
 import type { TransferRowModel } from './records';
-import { followStalls, type Stalls, stalledIds } from './stalls';
+import { TaskRow } from './TaskRow';
 import { TransferRows } from './TransferRows';
 import { selectCompletedRows } from './tabRows';
-import { toTransferRow } from './toTransferRow';
 import { transferFileKind } from './transferFileKind';
 
 const [kb, mb, gb] = [1024, 1024 ** 2, 1024 ** 3];
@@ -44,7 +43,7 @@ function modelOf(
   { uploads = [], downloads = [], offline = [] }: Lists,
   { isVip = true, expanded = [] as string[], rows = new TransferRows() } = {},
 ) {
-  const sample = aggregateTransferSpeeds([uploads, downloads, offline], new Set());
+  const sample = measureSpeeds([uploads, downloads, offline], new Map());
   return buildTransferViewModel(uploads, downloads, offline, sample, isVip, new Set(expanded), rows);
 }
 
@@ -60,7 +59,7 @@ test.each([
   [formatTransferSize, 1.5 * gb, '1.5 GB'],
   [formatTransferSize, 5 * kb * gb, '5120.0 GB'],
   [formatTransferSpeed, 0, '0 B/s'],
-  [formatTransferSpeed, 300, '0KB/s'],
+  [formatTransferSpeed, 300, '300 B/s'],
   [formatTransferSpeed, 1536, '2KB/s'],
   [formatTransferSpeed, mb, '1.0M/s'],
   [formatTransferEta, undefined, ''],
@@ -106,7 +105,8 @@ test.each<[why: string, Fields, shows: Partial<TransferRowModel>, isVip?: boolea
     { totalBytes: 0, loadedBytes: 7, status: 'preparing' },
     { value: 0, fileSize: '-', speedText: '任务准备中' },
   ],
-  ['more came than was expected', { loadedBytes: 200 }, { value: 1 }],
+  ['all is sent, and nobody has said that it has come', { loadedBytes: 100 }, { value: 0.99 }],
+  ['nothing moves', { bytesPerSec: 0 }, { speedText: '传输中', etaSec: undefined }],
   [
     'an old completed task without a time',
     { status: 'completed', loadedBytes: 0, createdAt: 7 },
@@ -118,7 +118,7 @@ test.each<[why: string, Fields, shows: Partial<TransferRowModel>, isVip?: boolea
     { actionsKind: 'failed', errorTip: '已取消', completedAt: undefined },
   ],
 ])('row: %s', (_why, fields, shows, isVip) => {
-  expect(toTransferRow(task('a', fields), 'up', undefined, { isVip })).toMatchObject(shows);
+  expect(new TaskRow(task('a', fields), 'up', fields.bytesPerSec, isVip)).toMatchObject(shows);
 });
 
 test.each<[why: string, Lists, label: string, desc: string, isVip?: boolean]>([
@@ -239,7 +239,7 @@ test('the rows that are kept are those that a new list would have', () => {
   const rows = new TransferRows();
   let downloads: TransferTaskSnapshot[] = [task('f0', { isDir: true }), task('f1', { isDir: true })];
   const expanded = new Set(['f0']);
-  let sample = aggregateTransferSpeeds([downloads], new Set());
+  let sample = measureSpeeds([downloads], new Map());
   for (let step = 0; step < 500; step += 1) {
     const at = upTo(downloads.length);
     const old = downloads[at]!;
@@ -249,7 +249,7 @@ test('the rows that are kept are those that a new list would have', () => {
       downloads = [...downloads, task(`t${step}`, { parentId, createdAt: upTo(9) })];
     } else if (change === 1 && !old.isDir) downloads = downloads.toSpliced(at, 1);
     else if (change === 2) downloads = downloads.with(at, { ...old, status: statuses[upTo(5)]! });
-    else if (change === 3) sample = aggregateTransferSpeeds([downloads], new Set());
+    else if (change === 3) sample = measureSpeeds([downloads], new Map());
     else downloads = downloads.with(at, { ...old, loadedBytes: upTo(100), bytesPerSec: upTo(2 * mb) });
 
     const kept = buildTransferViewModel([], downloads, [], sample, true, expanded, rows);
@@ -290,61 +290,36 @@ test('only rows of changed tasks are other objects', () => {
   expect(newRows(downloads.toSpliced(3, 1))).toBe('');
 });
 
-test('speeds add up in the folders above, and a stalled download still counts', () => {
-  const downloads = [
-    task('outer', { isDir: true }),
-    task('inner', { isDir: true, parentId: 'outer' }),
-    task('a', { parentId: 'inner', bytesPerSec: 3 }),
-    task('b', { parentId: 'outer', bytesPerSec: 4 }),
-    task('c', { bytesPerSec: 5 }),
-    task('d', { bytesPerSec: 6, status: 'paused' }),
-  ].map(each => ({ ...each, direction: 'download' as const }));
-  const sample = aggregateTransferSpeeds([downloads, [task('up', { bytesPerSec: 0 })]], new Set(['c']));
-  expect(sample).toEqual({
-    byTask: new Map(Object.entries({ a: 3, b: 4, c: 0, up: 0 })),
-    byDir: new Map(Object.entries({ outer: 7, inner: 3 })),
-    uploadSpeed: 0,
-    uploadRunning: 1,
-    downloadSpeed: 7,
-    downloadRunning: 3,
-  });
-});
-
-test('a download stalls when four looks in a row find nothing new', () => {
-  const download = (fields: Fields) => task('a', { direction: 'download', ...fields });
-  const follow = (reports: Fields[]) =>
-    reports.reduce<Stalls>((stalls, fields) => followStalls([download(fields)], stalls), new Map());
-  const still = Array<Fields>(4).fill({});
-  expect([...stalledIds(follow([{}, ...still]))]).toEqual(['a']);
-  for (const reports of [
-    still,
-    [{}, ...still, { loadedBytes: 51 }],
-    [{}, ...still, { status: 'paused' as const }, {}],
-    [{}, ...still].map(() => ({ kind: 'offline_url' as const })),
-  ])
-    expect([...stalledIds(follow(reports))]).toEqual([]);
-});
-
-test.each([
-  { when: 'it has just begun', loaded: [10], eta: undefined },
-  { when: 'it goes on', loaded: [10, 20], eta: 8 },
-  { when: 'it becomes faster', loaded: [10, 20, 40], eta: 0.6 / 0.14 },
-  { when: 'it stands still for a second', loaded: [10, 20, 20], eta: 16 },
-  { when: 'it has found more files', loaded: [10, 20, 15], eta: 8.5 },
-  { when: 'it has never moved', loaded: [10, 10], eta: undefined },
-  { when: 'nothing is left', loaded: [10, 100], eta: undefined },
-  { when: 'it was paused', loaded: [10, 20, undefined, 20], eta: undefined },
-  { when: 'it stands still for long', loaded: [10, 20, ...Array(18).fill(20)], eta: undefined },
-])('what a folder still takes when $when', ({ loaded, eta }) => {
-  let history: ReturnType<typeof estimateFolderEta> | FolderHistory = { value: new Map(), ema: new Map() };
-  for (const loadedBytes of loaded) {
-    const status = loadedBytes === undefined ? 'paused' : 'running';
-    history = estimateFolderEta(
-      [[task('f', { isDir: true, loadedBytes: loadedBytes ?? 20, status })]],
-      history,
-    );
+test.each<[when: string, reports: (number | Fields)[], speed?: number]>([
+  ['it has just begun', [{ bytesPerSec: 7 }], 7],
+  ['bytes go in leaps', [0, 0, 0, 60, 60, 60, 120], 20],
+  ['it has become faster', [...Array(20).fill(0), 10, 20, 30, 40, 50, 60, 70, 80], 10],
+  ['nothing has moved for long', [0, 10, ...Array(9).fill(10)]],
+  ['it begins anew', [50, 60, 0, 10], 10],
+  ['it was paused', [0, 90, { status: 'paused' }, 90, 100], 10],
+  ['the service does it', [{ kind: 'offline_url' }, { kind: 'offline_url', loadedBytes: 90 }]],
+])('how fast a task is when %s', (_when, reports, speed) => {
+  let looks: Looks = new Map();
+  let newest = task('a');
+  for (const [second, report] of reports.entries()) {
+    newest = task('a', typeof report === 'number' ? { loadedBytes: report } : report);
+    looks = lookAgain([[newest]], looks, second * 1000);
   }
-  const answer = 'eta' in history ? history.eta.get('f') : undefined;
-  if (eta === undefined) expect(answer).toBeUndefined();
-  else expect(answer).toBeCloseTo(eta);
+  expect(speedOf(newest, looks)).toBe(speed);
+});
+
+test('what lies in a folder counts with it', () => {
+  const downloads = [
+    task('folder', { isDir: true }),
+    task('a', { parentId: 'folder', bytesPerSec: 3 }),
+    task('b', { bytesPerSec: 5 }),
+    task('c', { bytesPerSec: 6, status: 'paused' }),
+  ].map(each => ({ ...each, direction: 'download' as const }));
+  const look = (loadedBytes: number, before: Looks = new Map()) =>
+    lookAgain([[{ ...downloads[0]!, loadedBytes }]], before, loadedBytes * 100);
+  expect(measureSpeeds([downloads, [task('up', { bytesPerSec: 0 })]], look(20, look(10)))).toEqual({
+    byTask: new Map(Object.entries({ folder: 10, a: 3, b: 5 })),
+    uploadSpeed: 0,
+    downloadSpeed: 15,
+  });
 });

@@ -1,6 +1,6 @@
 import type { TransferTaskStatus } from '../../../../common/transferTask';
 import { type Folders, foldersAround } from './foldersAround';
-import type { TaskRow } from './toTransferRow';
+import type { TaskRow } from './TaskRow';
 
 type Rows = readonly TaskRow[];
 

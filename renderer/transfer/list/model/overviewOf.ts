@@ -3,18 +3,16 @@ import { formatTransferSpeed } from './formatTransfer';
 import type { TransferActionsKind } from './records';
 
 interface Moving {
-  /** Of known speed, which is their sum. */
-  running: number;
   speed: number;
   files: Record<TransferActionsKind, number>;
   isVip: boolean;
 }
 
 /** How all uploads or all downloads fare, as a headline and the line below it. */
-export function overviewOf({ running, speed, files, isVip }: Moving): { label: string; desc: string } {
+export function overviewOf({ speed, files, isVip }: Moving): { label: string; desc: string } {
   const { running: active, paused, failed } = files;
   const label = () => {
-    if (running) return formatTransferSpeed(speed);
+    if (speed) return formatTransferSpeed(speed);
     if (active) return translate(isVip ? '极速传输中' : '传输中');
     if (paused) return translate('{{paused}}项任务已暂停', { paused });
     if (failed) return translate('{{failed}}项任务失败', { failed });

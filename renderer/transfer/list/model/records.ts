@@ -8,7 +8,7 @@ export interface TransferRowModel {
   readonly id: string;
   readonly name: string;
   readonly dir: 'up' | 'down';
-  /** How much is done, from 0 to 1. */
+  /** How much is done, from 0 to 1. It is 1 only when the task is done. */
   readonly value: number;
   readonly etaSec?: number;
   /** As the task has it; `translateRuntimeText` puts it into the page's language. */
@@ -29,17 +29,11 @@ export interface TransferRowModel {
   readonly indentLevel?: number;
 }
 
-/** How fast tasks are at one moment, in bytes per second. */
+/** How fast tasks are, in bytes per second over the last few of them. What doesn't move has no speed. */
 export interface TransferSpeedSample {
   byTask: ReadonlyMap<string, number>;
-  /** Of all that is below a folder. */
-  byDir: ReadonlyMap<string, number>;
   uploadSpeed: number;
   downloadSpeed: number;
-  uploadRunning: number;
-  downloadRunning: number;
-  /** The seconds that folders still take. */
-  dirEtaSec?: ReadonlyMap<string, number>;
 }
 
 /** Whether a row is there to be started, paused or canceled. */

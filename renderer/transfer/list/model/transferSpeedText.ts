@@ -11,7 +11,7 @@ export function transferSpeedText(task: Moving, isVip = true): string {
   if (status === 'running') {
     // Such a task takes less than a second: its speed says nothing.
     if (totalBytes > 0 && totalBytes < speed) return translate('极速传输中');
-    if (isDir && !speed) return translate(isVip ? '极速传输中' : '传输中');
+    if (!speed) return translate(isDir && isVip ? '极速传输中' : '传输中');
   }
   return formatTransferSpeed(speed);
 }

@@ -1,16 +1,15 @@
 import { useEffect, useEffectEvent, useRef, useState } from 'react';
 import type { TransferTaskSnapshot } from '../../../../common/transferTask';
-import { aggregateTransferSpeeds } from './aggregateTransferSpeeds';
-import { estimateFolderEta, type FolderHistory } from './estimateFolderEta';
+import { type Looks, lookAgain } from './looks';
+import { measureSpeeds } from './measureSpeeds';
 import type { TransferSpeedSample } from './records';
-import { followStalls, type Stalls, stalledIds } from './stalls';
 
 type Tasks = readonly TransferTaskSnapshot[];
 
 /** In milliseconds. */
 const interval = 1000;
 
-const isStill = ({ byTask, dirEtaSec }: TransferSpeedSample) => !byTask.size && !dirEtaSec;
+const isStill = ({ byTask }: TransferSpeedSample) => !byTask.size;
 
 /** The speeds once a second: people can't read them any faster. */
 export function useTransferSpeedSampler(
@@ -18,18 +17,12 @@ export function useTransferSpeedSampler(
   downloads: Tasks,
   offline: Tasks,
 ): TransferSpeedSample {
-  const [sample, setSample] = useState(() =>
-    aggregateTransferSpeeds([uploads, downloads, offline], new Set()),
-  );
-  const stalls = useRef<Stalls>(new Map());
-  const history = useRef<FolderHistory>({ value: new Map(), ema: new Map() });
+  const [sample, setSample] = useState(() => measureSpeeds([uploads, downloads, offline], new Map()));
+  const looks = useRef<Looks>(new Map());
   const look = useEffectEvent(() => {
     const lists = [uploads, downloads, offline];
-    stalls.current = followStalls(downloads, stalls.current);
-    const estimate = estimateFolderEta(lists, history.current);
-    history.current = estimate;
-    const next: TransferSpeedSample = aggregateTransferSpeeds(lists, stalledIds(stalls.current));
-    if (estimate.eta.size) next.dirEtaSec = estimate.eta;
+    looks.current = lookAgain(lists, looks.current);
+    const next = measureSpeeds(lists, looks.current);
     setSample(last => (isStill(last) && isStill(next) ? last : next));
   });
   useEffect(() => {

@@ -15,16 +15,12 @@ const actionsKinds: Record<TransferTaskStatus, TransferActionsKind> = {
   canceled: 'failed',
 };
 
-interface RowOptions {
-  isVip?: boolean;
-  /** What a folder still takes, as far as its progress tells. */
-  dirEtaSec?: number;
-}
-
 /** Where a row stands among the folders. */
 type RowPlace = Pick<TransferRowModel, 'childCount' | 'isExpanded' | 'isChild' | 'indentLevel'>;
 
 const nowhere: RowPlace = {};
+
+const mostUndone = 0.99;
 
 /** Works out its texts when they are drawn: of 50,000 rows that is a few. */
 export class TaskRow implements TransferRowModel {
@@ -34,14 +30,14 @@ export class TaskRow implements TransferRowModel {
   constructor(
     readonly raw: TransferTaskSnapshot,
     readonly dir: TransferRowModel['dir'],
-    private readonly speed: number | undefined,
-    private readonly options: RowOptions,
+    /** None while nothing moves. */
+    private readonly speed?: number,
+    private readonly isVip = true,
     private readonly place = nowhere,
   ) {}
 
-  isMadeOf(speed: number | undefined, { isVip, dirEtaSec }: RowOptions): boolean {
-    const { options } = this;
-    return this.speed === speed && options.isVip === isVip && options.dirEtaSec === dirEtaSec;
+  isMadeOf(speed: number | undefined, isVip: boolean): boolean {
+    return this.speed === speed && this.isVip === isVip;
   }
 
   /** The row at its place: the same object until one of both changes. */
@@ -52,7 +48,7 @@ export class TaskRow implements TransferRowModel {
       (last.childCount === place.childCount &&
         last.isExpanded === place.isExpanded &&
         last.indentLevel === place.indentLevel);
-    if (!isThere) this.shown = new TaskRow(this.raw, this.dir, this.speed, this.options, place);
+    if (!isThere) this.shown = new TaskRow(this.raw, this.dir, this.speed, this.isVip, place);
     return this.shown;
   }
 
@@ -72,14 +68,13 @@ export class TaskRow implements TransferRowModel {
   get value() {
     const { status, loadedBytes, totalBytes } = this.raw;
     if (status === 'done' || status === 'completed') return 1;
-    return totalBytes > 0 ? Math.min(1, Math.max(0, loadedBytes / totalBytes)) : 0;
+    // All bytes may have gone, and the service not have said yet that it has them.
+    return totalBytes > 0 ? Math.min(mostUndone, Math.max(0, loadedBytes / totalBytes)) : 0;
   }
 
   get etaSec() {
-    const { isDir, loadedBytes, totalBytes } = this.raw;
-    const { speed = 0, options } = this;
-    const { dirEtaSec = 0 } = options;
-    if (isDir && dirEtaSec > 0) return Math.round(dirEtaSec);
+    const { loadedBytes, totalBytes } = this.raw;
+    const { speed = 0 } = this;
     return speed > 0 && totalBytes > loadedBytes ? Math.round((totalBytes - loadedBytes) / speed) : undefined;
   }
 
@@ -105,7 +100,7 @@ export class TaskRow implements TransferRowModel {
   }
 
   get speedText() {
-    return transferSpeedText({ ...this.raw, bytesPerSec: this.speed }, this.options.isVip);
+    return transferSpeedText({ ...this.raw, bytesPerSec: this.speed }, this.isVip);
   }
 
   get isGroup() {
@@ -128,11 +123,3 @@ export class TaskRow implements TransferRowModel {
     return this.place.indentLevel;
   }
 }
-
-/** Without a sampled speed, the task's own one counts. */
-export const toTransferRow = (
-  task: TransferTaskSnapshot,
-  dir: TransferRowModel['dir'],
-  sampledSpeed = task.bytesPerSec,
-  options: RowOptions = {},
-): TaskRow => new TaskRow(task, dir, sampledSpeed, options);
