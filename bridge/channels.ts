@@ -258,7 +258,8 @@ export const channels = {
     listRetainedCopies: request<[], RetainedEditCopy[]>(),
     revealRetainedCopy: request<[id: string], boolean>(),
     revealTaskCopy: request<[copy: NativeEditTaskCopy], boolean>(),
-    canUploadCopy: request<[copyId: string], boolean>(),
+    /** With the hash of what the cloud file holds: whether the copy also was made from that, or has sent it. */
+    canUploadCopy: request<[copyId: string, replacedSha1?: string], boolean>(),
     retainPendingCopy: request<[copyId: string], boolean>(),
     status: push<[status: NativeOpenStatus]>(),
     fileChanged: push<[change: NativeEditChange]>(),

@@ -74,6 +74,23 @@ test('members work on the same files, with the commands of groups and of the dri
   expect(entry!.ext_info.upload_nickname).toBe(await nameOf(ben));
 });
 
+test('what a group has its members can list beside it without sending it, as long as they are members', async () => {
+  const { anna, ben, annas, bens } = await twoMembers();
+  await upload(anna, annas.key, '计划.txt', '早上');
+  const [{ file_sha, file_size } = {}] = (await listFolder(ben, annas.key)).FileItem_items;
+  const again = (pdir_key: string, filename: string) =>
+    ben.call(drive.DiskFileUpload, {
+      pdir_key,
+      filename,
+      file_sha: file_sha!,
+      file_md5: '',
+      file_size: file_size!,
+    });
+  expect(await again(annas.key, '计划(1).txt')).toMatchObject({ file_exist: true, filename: '计划(1).txt' });
+  await bens.leave();
+  expect((await again(ben.main, '计划.txt')).file_exist).toBe(false);
+});
+
 test("a group is no part of its owner's drive, but takes its space", async () => {
   const { anna, ben, annas, bens } = await twoMembers();
   const before = [await spaceOf(anna), await spaceOf(ben)];

@@ -11,7 +11,10 @@ import { openTestDrive } from './testDrive';
 import { startTestTransferHost } from './testTransferHost';
 
 /** The transfers of a page without a browser, over a real cloud and the host's real engines. */
-export async function openTestTransferPage(cloud: TestCloud) {
+export async function openTestTransferPage(
+  cloud: TestCloud,
+  more: Pick<Parameters<typeof createTransferServiceBundle>[0], 'validateNativeEditTarget'> = {},
+) {
   const folder = mkdtempSync(path.join(tmpdir(), 'harbel-transfers-'));
   const drive = await openTestDrive(cloud);
   const host = startTestTransferHost(folder);
@@ -47,15 +50,14 @@ export async function openTestTransferPage(cloud: TestCloud) {
       dirKey: (await diskService.createFolder(parent, name, above)).key,
     }),
     queryDirContent: dirKey => diskService.queryDirContent(dirKey),
-    validateNativeEditTarget: target =>
-      diskService.matchesCloudFile(target, { mainDirKey: drive.user.main, rootDirKey: '' }),
+    ...more,
     onDownloadBatchCompleted: ({ count, failedCount = 0 }) =>
       told.push(`${count} down, ${failedCount} failed`),
     onDownloadBatchFailed: ({ count }) => told.push(`${count} not down`),
     onUploadBatchCompleted: ({ count, failedCount = 0 }) => told.push(`${count} up, ${failedCount} failed`),
     onUploadBatchFailed: ({ count }) => told.push(`${count} not up`),
   };
-  let { transferService } = createTransferServiceBundle(needs);
+  let { transferService, uploadService } = createTransferServiceBundle(needs);
   const hydrate = () => {
     const kept = persistence.hydrate(store.dispatch);
     transferService.recovery.hydrateContexts(
@@ -82,6 +84,9 @@ export async function openTestTransferPage(cloud: TestCloud) {
       return transferService;
     },
     disk: diskService,
+    get instantUploads() {
+      return uploadService;
+    },
     /** By name, as the lists show them. */
     row: (name: string) => rows().find(task => task.name === name),
     statuses: () => Object.fromEntries(rows().map(({ name, status }) => [name, status])),
@@ -101,7 +106,7 @@ export async function openTestTransferPage(cloud: TestCloud) {
     restartKilled() {
       persistence.flush(store.getState().transfer);
       transferService.dispose();
-      ({ transferService } = createTransferServiceBundle(needs));
+      ({ transferService, uploadService } = createTransferServiceBundle(needs));
       hydrate();
     },
     async stop() {

@@ -166,7 +166,7 @@ export function makeVdBridge(transport: PageTransport) {
         listRetainedCopies: 0,
         revealRetainedCopy: 1,
         revealTaskCopy: 1,
-        canUploadCopy: 1,
+        canUploadCopy: 2,
         retainPendingCopy: 1,
         cleanupBackup: 2,
       }),

@@ -79,7 +79,7 @@ export class NodeTable {
   private readonly page: Statement<[string, number, string, number], DriveNode>;
   private readonly skipping: Statement<[string, number, number], DriveNode>;
   private readonly changed: Statement<[string, number, number], DriveNode>;
-  private readonly content: Statement<[string, number, number]>;
+  private readonly content: Statement<[object]>;
   private readonly insert: Statement<[object]>;
   private readonly grow: Statement<[object]>;
 
@@ -91,7 +91,12 @@ export class NodeTable {
     this.page = db.prepare(`SELECT * ${children} AND (place, key) > (?, ?) ORDER BY place, key LIMIT ?`);
     this.skipping = db.prepare(`SELECT * ${children} ORDER BY place, key LIMIT ? OFFSET ?`);
     this.changed = db.prepare(`SELECT * ${children} AND change > ? ORDER BY change LIMIT ?`);
-    this.content = db.prepare('SELECT 1 FROM nodes WHERE sha = ? AND uid = ? AND size = ?');
+    this.content = db.prepare(
+      `SELECT 1 FROM nodes WHERE sha = @sha AND uid = @uid AND size = @size
+       UNION ALL
+       SELECT 1 FROM nodes JOIN group_members USING (share_group)
+       WHERE sha = @sha AND group_members.uid = @uid AND size = @size`,
+    );
     this.insert = db.prepare(
       `INSERT INTO nodes (key, uid, parent, name, is_dir, sha, doc_type, size, created, modified, taken, change,
          share_group, added_by)
@@ -243,9 +248,9 @@ export class NodeTable {
     return new Set(rows as string[]);
   }
 
-  /** Whether the account has a file of this content, in its folders or its bin. */
+  /** Whether the account has a file of this content: in its folders, its bin or its share groups. */
   hasContent(uid: number, { sha, size }: { sha: string; size: number }): boolean {
-    return this.content.get(sha, uid, size) !== undefined;
+    return this.content.get({ sha, uid, size }) !== undefined;
   }
 
   /** Takes the node and all below it out of the listings. */

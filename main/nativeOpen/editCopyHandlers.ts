@@ -46,10 +46,13 @@ export function registerEditCopyHandlers({ registry, shell, nativeEdit }: EditCo
     return true;
   });
 
-  registry.handle(nativeOpen.canUploadCopy, (page, copyId) => {
+  registry.handle(nativeOpen.canUploadCopy, (page, copyId, replacedSha1) => {
     const context = nativeEdit.accessOf(page)?.context;
-    if (!context || typeof copyId !== 'string') return false;
-    return context.edits.copies.canUploadCopy(copyId, fileId => context.pages.isFreeFor(page, fileId));
+    const replaced = replacedSha1 ?? undefined;
+    if (!context || typeof copyId !== 'string' || !['string', 'undefined'].includes(typeof replaced))
+      return false;
+    const mayUpload = (fileId: string) => context.pages.isFreeFor(page, fileId);
+    return context.edits.copies.canUploadCopy(copyId, mayUpload, replaced);
   });
 
   registry.handle(nativeOpen.retainPendingCopy, async (page, copyId) => {

@@ -4,12 +4,16 @@ import { authServiceToken } from '../foundation/account/AuthService';
 import type { UserScopedStorage } from '../foundation/account/UserScopedStorage';
 import { userServiceToken } from '../foundation/account/UserService';
 import type { ServiceContainer } from '../foundation/container/ServiceContainer';
+import { translate } from '../foundation/i18n/i18n';
+import { networkServiceToken } from '../foundation/network/NetworkService';
 import type { PlatformAdapter } from '../foundation/platform/PlatformAdapter';
 import type { AppStore } from '../foundation/store/appState';
 import { KitMessage } from '../kit';
 import { NativeEditBackupUploader } from '../transfer/nativeEdit/NativeEditBackupUploader';
 import { nativeOpenActions } from '../transfer/nativeEdit/nativeOpenSlice';
+import { OthersSaves } from '../transfer/nativeEdit/OthersSaves';
 import { transferServiceToken } from '../transfer/service/TransferService';
+import { uploadServiceToken } from '../transfer/upload/InstantUploadService';
 
 interface NativeEditingNeeds {
   container: ServiceContainer;
@@ -22,8 +26,19 @@ interface NativeEditingNeeds {
 export class NativeEditing {
   private uploader?: NativeEditBackupUploader;
   private uid = '';
+  private readonly othersSaves: OthersSaves;
 
   constructor(private readonly needs: NativeEditingNeeds) {
+    const { container, platform } = needs;
+    this.othersSaves = new OthersSaves({
+      nativeOpen: platform.nativeOpen,
+      findFile: async target =>
+        container.resolve(diskServiceToken).findCloudFile(target, await this.userInfo()),
+      listFolder: dirKey => container.resolve(diskServiceToken).queryDirContent(dirKey),
+      checkInstantUpload: request => container.resolve(uploadServiceToken).checkInstantUpload(request),
+      onListed: names =>
+        KitMessage.warning(translate('「{{name}}」在别处也有修改，已另存为「{{copy}}」', names), 10_000),
+    });
     needs.platform.nativeOpen?.onStatus(this.mirrorNativeOpenStatus);
   }
 
@@ -34,34 +49,31 @@ export class NativeEditing {
   };
 
   /**
-   * Whether an edit may still go back to its cloud file. Fails when that can't be told, also when the account changes
-   * meanwhile: a good edit must not be given up for that.
+   * Whether an edit may still go back to its cloud file, where it replaces nothing unknown. Fails when that can't be told,
+   * also when the account changes meanwhile: a good edit must not be given up for that.
    */
-  readonly validateNativeEditTarget = async (
-    target: EditTarget,
-    localCopyId?: string,
-    uid = this.needs.userScopedStorage.getUid(),
-  ): Promise<boolean> => {
-    const { container, platform, store, userScopedStorage } = this.needs;
+  readonly validateNativeEditTarget = async (target: EditTarget, localCopyId?: string): Promise<boolean> => {
+    const { container, userScopedStorage } = this.needs;
+    const uid = userScopedStorage.getUid();
     const auth = container.resolve(authServiceToken);
     const generation = auth.getSessionGeneration();
-    const inSession = async <Answer>(asked: Answer | Promise<Answer>): Promise<Answer> => {
-      const answer = await asked;
+    const assertSession = () => {
       const isCurrent =
         auth.getSessionGeneration() === generation &&
         auth.getSessionUid() === uid &&
         userScopedStorage.getUid() === uid;
       if (!isCurrent) throw new Error('The session has changed');
-      return answer;
     };
-    await inSession(undefined);
-    const user = await inSession(
-      store.getState().user.info ?? container.resolve(userServiceToken).fetchUserInfo(),
-    );
-    const isThere = await inSession(container.resolve(diskServiceToken).matchesCloudFile(target, user));
-    if (!isThere || !localCopyId) return isThere;
-    return (await inSession(platform.nativeOpen?.canUploadCopy(localCopyId))) === true;
+    assertSession();
+    const mayGo = await this.othersSaves.makeWay(target, localCopyId);
+    assertSession();
+    return mayGo;
   };
+
+  private async userInfo() {
+    const { container, store } = this.needs;
+    return store.getState().user.info ?? container.resolve(userServiceToken).fetchUserInfo();
+  }
 
   private startNativeEditWatcher(uid: string): void {
     if (uid === this.uid && this.uploader) return;
@@ -75,7 +87,8 @@ export class NativeEditing {
       platform,
       getUploads: () => store.getState().transfer.uploads,
       subscribeUploads: store.subscribe,
-      validateRestoredTarget: target => this.validateNativeEditTarget(target, undefined, uid),
+      network: container.resolve(networkServiceToken),
+      validateNativeEditTarget: this.validateNativeEditTarget,
       onNotify: (text, level) =>
         level === 'error' ? KitMessage.error(text, 3000) : KitMessage.info(text, 2000),
       onStartFailed() {}, // nobody keeps account of it yet

@@ -40,8 +40,11 @@ export class LocalEditCopies {
     return locator?.retainedAt ? records.snapshotFile(uuid, locator) : undefined;
   }
 
-  /** It still goes to its cloud file, and this page may send it there. */
-  canUploadCopy(copyId: string, mayUpload: (fileId: string) => boolean): boolean {
+  /**
+   * It still goes to its cloud file, and this page may send it there; in place of a content, if one is named, that its work
+   * copy knows.
+   */
+  canUploadCopy(copyId: string, mayUpload: (fileId: string) => boolean, replacedSha1?: string): boolean {
     const { records, needs } = this.backups;
     const locator = records.readLocator(copyId);
     if (!locator || locator.retainedAt || this.backups.needsRetirementRetry(locator.workUuid)) return false;
@@ -51,6 +54,7 @@ export class LocalEditCopies {
       session?.source === 'drive' &&
       !session.retiredAt &&
       sameOpenTarget(session, locator) &&
+      (replacedSha1 === undefined || needs.sessions.knowsContent(locator.workUuid, replacedSha1)) &&
       records.snapshotFile(copyId, locator) !== undefined
     );
   }

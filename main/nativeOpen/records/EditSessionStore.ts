@@ -18,6 +18,9 @@ import { type EditSessionRecord, isCloudFileName, toSessionRecord } from './sess
 
 const log = createMainLogger('native-open:edit-session');
 
+/** Some programs save every minute, for weeks. */
+const rememberedContents = 1000;
+
 export interface EditSession extends EditSessionRecord {
   uuid: string;
   /** The work file. */
@@ -97,15 +100,23 @@ export class EditSessionStore {
     return true;
   }
 
-  /** This content waits for upload now. A failure costs no more than a second upload. */
+  /** This content waits for upload now. A failure costs no more than a second upload, and a copy too many. */
   recordFrozenHash(uuid: string, baselineSha1: string, frozenBackupId: string): void {
     const stored = this.read(uuid);
     if (stored?.source !== 'drive' || stored.retiredAt) return;
+    const others = contentsOf(stored).filter(sha1 => sha1 !== baselineSha1);
+    const earlierSha1s = others.slice(-rememberedContents);
     try {
-      this.write(uuid, { ...stored, baselineSha1, frozenBackupId });
+      this.write(uuid, { ...stored, baselineSha1, earlierSha1s, frozenBackupId });
     } catch (error) {
       log.warn('[edit-session] cannot save record', error);
     }
+  }
+
+  /** The cloud file had this content when the copy came, or got it from here. */
+  knowsContent(uuid: string, sha1: string): boolean {
+    const stored = this.read(uuid);
+    return stored !== undefined && contentsOf(stored).includes(sha1.toLowerCase());
   }
 
   /** Copies that aren't retired and whose file is there. */
@@ -224,6 +235,10 @@ export class EditSessionStore {
     return path.join(this.dir, `${uuid}.json`);
   }
 }
+
+/** The oldest first. */
+const contentsOf = ({ earlierSha1s = [], baselineSha1 }: EditSessionRecord): string[] =>
+  [...earlierSha1s, ...(baselineSha1 ? [baselineSha1] : [])].map(sha1 => sha1.toLowerCase());
 
 const copyIdOfRecord = (name: string): string[] => {
   const uuid = path.basename(name, '.json');

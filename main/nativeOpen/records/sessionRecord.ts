@@ -10,6 +10,8 @@ export interface EditSessionRecord extends EditTarget {
   source?: EditSource;
   /** Of the content last handed over for upload, at first of the cloud's. */
   baselineSha1?: string;
+  /** The baselines before that one. The cloud may still have one of them, or have it again. */
+  earlierSha1s?: string[];
   /** The work file when it was last known to be the baseline. */
   version: FileVersion | null;
   /** The snapshot with which the baseline was handed over. */
@@ -21,8 +23,8 @@ export interface EditSessionRecord extends EditTarget {
 
 /** Strictly, a record whose last fields are damaged is none: a copy could go that should stay. */
 export function toSessionRecord(value: unknown, isStrict = false): EditSessionRecord | undefined {
-  const { fileName, localName, source, baselineSha1, version, frozenBackupId, retiredAt, retainedBackupId } =
-    Object(value);
+  const { fileName, localName, source, baselineSha1, earlierSha1s, version } = Object(value);
+  const { frozenBackupId, retiredAt, retainedBackupId } = Object(value);
   if (
     !isNativeEditTarget(value) ||
     !isCloudFileName(fileName) ||
@@ -40,6 +42,7 @@ export function toSessionRecord(value: unknown, isStrict = false): EditSessionRe
     version,
     ...(['drive', 'safe-box'].includes(source) && { source }),
     ...(isSha1(baselineSha1) && { baselineSha1 }),
+    ...(Array.isArray(earlierSha1s) && { earlierSha1s: earlierSha1s.filter(isSha1) }),
     ...(isCopyId(frozenBackupId) && { frozenBackupId }),
     ...(Number.isFinite(retiredAt) && { retiredAt }),
     ...(isCopyId(retainedBackupId) && { retainedBackupId }),

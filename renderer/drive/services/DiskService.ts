@@ -13,7 +13,7 @@ import type { DiskLocalStore } from '../listing/DiskLocalStore';
 import { listWholeDir, pageSize } from '../listing/listWholeDir';
 import type { DirPage, DirPathEntry, DirSnapshot } from '../records';
 import { DiskMutator, type OnProgress, reasonOf } from './DiskMutator';
-import { type CloudFilePlace, matchesCloudFile, type TopFolders } from './matchesCloudFile';
+import { type CloudFilePlace, findCloudFile, type TopFolders } from './findCloudFile';
 import { type OpenDirOptions, OpenFolder } from './OpenFolder';
 
 const log = createLogger('DiskService');
@@ -228,15 +228,15 @@ export class DiskService {
     return [...found.values()];
   }
 
-  matchesCloudFile(place: CloudFilePlace, top: TopFolders): Promise<boolean> {
-    return matchesCloudFile(this, place, top);
+  findCloudFile(place: CloudFilePlace, top: TopFolders): Promise<DiskItem | undefined> {
+    return findCloudFile(this, place, top);
   }
 
   async listDirPage(dirKey: string, cursor = '', count = pageSize, dirName?: string): Promise<DirPage> {
     const { api } = this.needs;
     const page = await api.listDirIncremental({ dirKey, dirName, localVersion: cursor, loadType: 1, count });
     return {
-      items: page.addItems.map(toDiskItem),
+      items: page.addItems,
       hasMore: !page.finishFlag,
       nextVersion: page.serverVersion,
       overflow: page.overflowFlag,

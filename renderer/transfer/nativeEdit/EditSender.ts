@@ -2,9 +2,11 @@ import type { EditTarget, NativeEditChange } from '../../../common/nativeOpen';
 import type { TransferTaskSnapshot } from '../../../common/transferTask';
 import { translate } from '../../foundation/i18n/i18n';
 import { createLogger } from '../../foundation/log';
+import type { NetworkService } from '../../foundation/network/NetworkService';
+import { retryLater } from '../../foundation/network/retryLater';
 import type { TransferService } from '../service/TransferService';
 import type { EditSnapshots } from './EditSnapshots';
-import type { EditTasks } from './EditTasks';
+import { type EditTasks, isRefused } from './EditTasks';
 import {
   backupToUploadIntent,
   type EditUploadEntry,
@@ -15,10 +17,11 @@ import {
 
 const log = createLogger('NativeEdit');
 
-const NATIVE_EDIT_RETRY_DELAY_MS = 3000;
-
 export interface EditSenderNeeds {
   transferService: Pick<TransferService, 'addUpload' | 'retryUpload' | 'removeTask' | 'edits'>;
+  network: Pick<NetworkService, 'onStatusChange'>;
+  /** Fails as long as an edit can't go to its cloud file, or nobody can tell. */
+  validateNativeEditTarget(target: EditTarget, localCopyId?: string): Promise<boolean>;
   getUploads(): readonly TransferTaskSnapshot[];
   onNotify(text: string, level: 'error' | 'info'): void;
   onStartFailed(failure: { fileId: string; fileName: string; error?: unknown }): void;
@@ -104,7 +107,7 @@ export class EditSender {
     return true;
   }
 
-  /** Each edit is tried again once by itself. */
+  /** Its row rests until the service can say what is to become of the edit. */
   async retryLatest(entry: EditUploadEntry): Promise<void> {
     this.clearRetry(entry);
     const { taskId } = entry;
@@ -113,27 +116,24 @@ export class EditSender {
       this.isCurrent(entry) &&
       entry.status === 'failed' &&
       entry.taskId === taskId &&
-      newestOf(entry).backupPath === backupPath &&
-      entry.autoRetriedBackup !== backupPath;
+      newestOf(entry).backupPath === backupPath;
     if (!isWanted()) return;
     if (!taskId) {
-      const isSame = backupPath === entry.backupPath;
-      if (!isSame) this.snapshots.remove(entry.backupPath);
-      const { toldBackup } = entry;
-      const autoRetriedBackup = isSame ? backupPath : undefined;
-      await this.startUpload({ ...newEntry(entry, backupPath, localCopyId), toldBackup, autoRetriedBackup });
+      if (backupPath !== entry.backupPath) this.snapshots.remove(entry.backupPath);
+      const { toldBackup, failures } = entry;
+      await this.startUpload({ ...newEntry(entry, backupPath, localCopyId), toldBackup, failures });
       return;
     }
     try {
       if (localCopyId && !(await this.snapshots.canUpload(localCopyId))) return;
+      await this.needs.validateNativeEditTarget(entry, localCopyId);
       const task = this.tasks.find(taskId);
       const isLeft = task?.status === 'failed' && task.localFilePath === entry.backupPath;
       if (!isWanted() || !isLeft || !this.tasks.matchesUploadTarget(task, entry)) return;
-      entry.autoRetriedBackup = backupPath;
       await this.needs.transferService.retryUpload(taskId);
     } catch (error) {
-      log.error('[NativeEdit] retryLatest failed:', error);
-      this.notifyError(retryableText(entry));
+      log.warn('[NativeEdit] retryLatest failed:', error);
+      if (isWanted()) this.retryLater(entry);
     }
   }
 
@@ -171,7 +171,7 @@ export class EditSender {
     const { fileId, fileName } = entry;
     log.error('[NativeEdit] startUpload failed:', error);
     entry.status = 'failed';
-    this.tellFailure(entry, failedText(entry));
+    this.tellFailure(entry, waitingText(entry));
     this.needs.onStartFailed({ fileId, fileName, error });
     if (entry.pendingBackup) void this.retryLatest(entry);
     else this.retryLater(entry);
@@ -188,14 +188,14 @@ export class EditSender {
   }
 
   private retryLater(entry: EditUploadEntry): void {
-    if (entry.autoRetriedBackup === newestOf(entry).backupPath) return;
     this.clearRetry(entry);
-    entry.retryTimer = setTimeout(() => void this.retryLatest(entry), NATIVE_EDIT_RETRY_DELAY_MS);
+    const retry = () => void this.retryLatest(entry);
+    entry.stopRetry = retryLater(this.needs.network, entry.failures++, retry);
   }
 
   private clearRetry(entry: EditUploadEntry): void {
-    clearTimeout(entry.retryTimer);
-    entry.retryTimer = undefined;
+    entry.stopRetry?.();
+    entry.stopRetry = undefined;
   }
 
   private observe(entry: EditUploadEntry, tasks: readonly TransferTaskSnapshot[]): void {
@@ -234,7 +234,8 @@ export class EditSender {
     entry.status = undefined;
   }
 
-  private takeStatus(entry: EditUploadEntry, { status, errorReason }: TransferTaskSnapshot): void {
+  private takeStatus(entry: EditUploadEntry, task: TransferTaskSnapshot): void {
+    const { status, errorReason } = task;
     if (status === entry.status) return;
     entry.status = status;
     if (status !== 'failed') this.clearRetry(entry);
@@ -247,11 +248,20 @@ export class EditSender {
     else if (status === 'failed') {
       if (entry.pendingDetached) this.dismissEntry(entry);
       else if (errorReason === 'native_edit_target_changed') void this.retireTargetChangedEntry(entry);
+      else if (isRefused(task)) this.takeRefusal(entry);
       else {
-        this.tellFailure(entry, retryableText(entry));
+        this.tellFailure(entry, waitingText(entry));
         this.retryLater(entry);
       }
     }
+  }
+
+  /** It is tried again once by itself. */
+  private takeRefusal(entry: EditUploadEntry): void {
+    const { backupPath } = newestOf(entry);
+    this.tellFailure(entry, retryableText(entry));
+    if (entry.refusedBackup !== backupPath) this.retryLater(entry);
+    entry.refusedBackup = backupPath;
   }
 
   /** Its user wants the upload no more. What was saved stays: it is there when the file is opened again. */
@@ -284,9 +294,10 @@ export class EditSender {
   }
 }
 
-const failedText = ({ fileName }: EditTarget) => `${fileName}: ${translate('上传失败')}`;
+const waitingText = ({ fileName }: EditTarget) =>
+  translate('{{fileName}} 暂时无法上传，稍后会自动重试', { fileName });
 
 const retryableText = ({ fileName }: EditTarget) =>
   translate('{{fileName}} 上传失败，可在传输列表重试', { fileName });
 
-export const targetChangedText = () => translate('云端文件已变化，请在「传输 → 上传」中定位本地编辑副本');
+const targetChangedText = () => translate('云端文件已变化，请在「传输 → 上传」中定位本地编辑副本');

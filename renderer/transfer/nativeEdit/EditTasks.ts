@@ -1,8 +1,23 @@
 import type { NativeEditChange } from '../../../common/nativeOpen';
+import { TransferErrorCode } from '../../../common/transferErrorCode';
 import type { TransferTaskSnapshot } from '../../../common/transferTask';
 import type { TransferService } from '../service/TransferService';
 
 export const isSent = ({ status }: TransferTaskSnapshot) => status === 'done' || status === 'completed';
+
+/** Codes of uploads to a server that is silent, or doesn't speak for itself, and of permissions that ran out meanwhile. */
+const unanswered: readonly number[] = [
+  10002,
+  10005,
+  108388,
+  TransferErrorCode.ENGINE_IO_FAILED,
+  TransferErrorCode.WATCHDOG_IDLE,
+  TransferErrorCode.WATCHDOG_START_TIMEOUT,
+];
+
+/** The service has answered that it doesn't take the file, or this machine can't send it. */
+export const isRefused = ({ errorCode }: TransferTaskSnapshot) =>
+  errorCode !== undefined && !unanswered.includes(errorCode);
 
 /** The upload tasks that send edits, as the list shows them. */
 export class EditTasks {

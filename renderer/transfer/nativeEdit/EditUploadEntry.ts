@@ -12,9 +12,11 @@ export interface EditUploadEntry extends NativeEditChange {
   pendingLocalCopyId?: string;
   /** It belongs to another local copy and is sent by itself when the task has ended, not by its next try. */
   pendingDetached?: boolean;
-  retryTimer?: ReturnType<typeof setTimeout>;
-  /** The saved edits that were tried again, and told as failed: each is once. */
-  autoRetriedBackup?: string;
+  /** Since the last one that was sent. */
+  failures: number;
+  stopRetry?(): void;
+  /** The saved edit that the service has refused, and the one that was told as failed: each is once. */
+  refusedBackup?: string;
   toldBackup?: string;
 }
 
@@ -23,7 +25,7 @@ export const editUploadKey = ({ fileId, pdirKey, ppdirKey, fileName }: EditTarge
 
 export function newEntry(target: EditTarget, backupPath: string, localCopyId?: string): EditUploadEntry {
   const { fileId, fileName, pdirKey, ppdirKey } = target;
-  return { fileId, fileName, pdirKey, ppdirKey, taskId: '', backupPath, localCopyId };
+  return { fileId, fileName, pdirKey, ppdirKey, taskId: '', backupPath, localCopyId, failures: 0 };
 }
 
 /** What the next try sends. */

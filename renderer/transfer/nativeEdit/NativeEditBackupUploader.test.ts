@@ -1,4 +1,4 @@
-import { randomUUID } from 'node:crypto';
+import { createHash, randomUUID } from 'node:crypto';
 import { existsSync, mkdirSync, writeFileSync } from 'node:fs';
 import path from 'node:path';
 import { afterAll, afterEach, beforeAll, beforeEach, expect, test } from 'vitest';
@@ -10,9 +10,11 @@ import type { EditTarget, NativeEditChange } from '../../../common/nativeOpen';
 import { openTestTransferPage } from '../../../e2e/testTransferPage';
 import { HashThreads } from '../../../engine';
 import { type AccountEdits, EditStorage } from '../../../main/nativeOpen/EditStorage';
+import { NetworkService } from '../../foundation/network/NetworkService';
 import type { PlatformAdapter } from '../../foundation/platform/PlatformAdapter';
 import { transferActions } from '../transferSlice';
 import { NativeEditBackupUploader } from './NativeEditBackupUploader';
+import { OthersSaves } from './OthersSaves';
 
 const threads = new HashThreads();
 let cloud: TestCloud;
@@ -21,17 +23,21 @@ let file: OpenFile;
 let target: EditTarget;
 let uploader: NativeEditBackupUploader;
 let told: string[];
+let network: NetworkService;
+let othersSaves: OthersSaves;
+const validateNativeEditTarget = (edited: EditTarget, copyId?: string) => othersSaves.makeWay(edited, copyId);
 beforeAll(async () => {
   cloud = await startTestCloud();
 });
 beforeEach(async () => {
-  page = await openTestTransferPage(cloud);
+  page = await openTestTransferPage(cloud, { validateNativeEditTarget });
   const { user } = page.drive;
   await uploadFile(user, { folder: user.main, name: '信.txt', content: Buffer.from('old') });
   const [item] = await page.items();
   target = { fileId: item!.key, fileName: item!.name, pdirKey: user.main, ppdirKey: '' };
   file = new OpenFile(page.folder);
   told = [];
+  network = new NetworkService();
   uploader = signIn();
 });
 afterEach(async () => {
@@ -62,7 +68,8 @@ class OpenFile {
       return () => {};
     },
     listPendingBackups: async () => this.stores.backups.listPendingBackups(),
-    canUploadCopy: async (id: string) => this.stores.copies.canUploadCopy(id, () => true),
+    canUploadCopy: async (id: string, replaced?: string) =>
+      this.stores.copies.canUploadCopy(id, () => true, replaced),
     retainPendingCopy: async (id: string) => this.stores.copies.retainPendingCopy(id, () => true),
     cleanupBackup: (file: string, keep?: boolean) => this.stores.backups.cleanup(file, keep),
   } as unknown as PlatformAdapter['nativeOpen'];
@@ -70,7 +77,8 @@ class OpenFile {
   open(): void {
     this.uuid = randomUUID();
     mkdirSync(path.dirname(this.workFile), { recursive: true });
-    this.stores.sessions.save(this.uuid, { ...target, localName: target.fileName, source: 'drive' });
+    const copy = { ...target, localName: target.fileName, source: 'drive' } as const;
+    this.stores.sessions.save(this.uuid, { ...copy, baselineSha1: shaOf('old') });
   }
 
   async save(content: string): Promise<string> {
@@ -85,13 +93,24 @@ class OpenFile {
   }
 }
 
+const shaOf = (content: string) => createHash('sha1').update(content).digest('hex');
+
 function signIn(): NativeEditBackupUploader {
+  const { disk, drive, instantUploads } = page;
+  othersSaves = new OthersSaves({
+    nativeOpen: file.group,
+    findFile: edited => disk.findCloudFile(edited, { mainDirKey: drive.user.main, rootDirKey: '' }),
+    listFolder: dirKey => disk.queryDirContent(dirKey),
+    checkInstantUpload: request => instantUploads.checkInstantUpload(request),
+    onListed: ({ name, copy }) => told.push(`${name} -> ${copy}`),
+  });
   return new NativeEditBackupUploader({
     transferService: page.transfers,
     platform: { nativeOpen: file.group },
     getUploads: () => page.store.getState().transfer.uploads,
     subscribeUploads: page.store.subscribe,
-    validateRestoredTarget: async () => true,
+    network,
+    validateNativeEditTarget,
     onNotify: text => told.push(text),
     onStartFailed() {},
   });
@@ -119,6 +138,7 @@ const expectInCloud = (content: string) => expect.poll(inCloud).toBe(content);
 const statuses = () => page.rows().map(({ status }) => status);
 const uploading = '正在上传 信.txt';
 const failed = '信.txt 上传失败，可在传输列表重试';
+const waits = '信.txt 暂时无法上传，稍后会自动重试';
 
 test('each save replaces the cloud file, and nothing of it stays here', async () => {
   const first = await file.save('one');
@@ -180,6 +200,102 @@ test.each(['cancelUpload', 'removeTask'] as const)(
     expect([await inCloud(), statuses()]).toEqual(['three', ['completed']]);
   },
 );
+
+/** Somebody else, on another machine. */
+const elsewhere = (content: string) =>
+  uploadFile(page.drive.user, {
+    folder: target.pdirKey,
+    name: target.fileName,
+    content: Buffer.from(content),
+    replaces: true,
+  });
+
+async function allTexts(): Promise<Record<string, string>> {
+  const texts: Record<string, string> = {};
+  for (const { key, name } of await page.items())
+    texts[name] = (await downloadFile(page.drive.user, target.pdirKey, key)).toString();
+  return texts;
+}
+
+test.each<{ when: string; happens(): Promise<unknown> }>([
+  { when: 'before the save', happens: () => elsewhere('theirs').then(() => file.save('mine')) },
+  {
+    when: 'while an earlier save was refused',
+    async happens() {
+      await file.save('sent');
+      await expectInCloud('sent');
+      await fault({ ...refused, times: 1 });
+      await file.save('refused');
+      await expect.poll(() => told).toContain(failed);
+      await elsewhere('theirs');
+      await file.save('mine');
+    },
+  },
+  {
+    when: 'while the client was killed',
+    async happens() {
+      uploader.dispose();
+      await file.save('mine');
+      await elsewhere('theirs');
+      uploader = signIn();
+      await uploader.recoverPendingBackups();
+    },
+  },
+  {
+    when: 'after the upload was permitted',
+    async happens() {
+      await fault({ delayMs: 1500 });
+      await file.save('mine');
+      await expect.poll(statuses).toEqual(['running']);
+      await fault();
+      await elsewhere('theirs');
+      await page.drive.user.control('POST', 'expire-grants');
+    },
+  },
+  {
+    when: 'before the save, and the answer to its copy got lost',
+    async happens() {
+      await elsewhere('theirs');
+      await page.drive.loseAnswer('DiskFileUpload');
+      await file.save('mine');
+    },
+  },
+])('what somebody else has saved $when is listed beside the file', async ({ happens }) => {
+  await happens();
+  await expect.poll(allTexts).toEqual({ '信.txt': 'mine', '信(1).txt': 'theirs' });
+  expect(told.filter(text => text.includes('->'))).toEqual(['信.txt -> 信(1).txt']);
+});
+
+test('without a copy of what somebody else has saved, a save waits', async () => {
+  await elsewhere('theirs');
+  await page.drive.refuse('DiskFileUpload', 1053);
+  await file.save('mine');
+  await expect.poll(() => told).toContain(waits);
+  await new Promise(resolve => setTimeout(resolve, 3000));
+  expect([await allTexts(), statuses()]).toEqual([{ '信.txt': 'theirs' }, ['failed']]);
+  await fault();
+  await expectInCloud('mine');
+  expect(await allTexts()).toEqual({ '信.txt': 'mine', '信(1).txt': 'theirs' });
+});
+
+test('an edit that was saved without a network goes up as soon as it is back', async () => {
+  const offline = [{ match: { path: '/' }, drop: true }];
+  await page.drive.user.control('PUT', 'faults', offline);
+  uploader.dispose();
+  await file.save('one');
+  uploader = signIn();
+  await uploader.recoverPendingBackups();
+  await expect.poll(() => told).toEqual([uploading, waits]);
+  await file.save('two');
+  // Until then, its row rests.
+  const [row] = page.rows();
+  await new Promise(resolve => setTimeout(resolve, 7000));
+  expect([page.rows()[0]!.id, told]).toEqual([row!.id, [uploading, waits]]);
+  network.updateStatus('offline');
+  await fault();
+  network.updateStatus('online');
+  await expect.poll(inCloud, { timeout: 2000 }).toBe('two');
+});
 
 test('an edit whose file was renamed is sent nowhere and kept', async () => {
   const [item] = await page.items();

@@ -1,10 +1,10 @@
-import type { EditTarget, NativeEditChange } from '../../../common/nativeOpen';
+import type { NativeEditChange } from '../../../common/nativeOpen';
 import type { TransferTaskSnapshot } from '../../../common/transferTask';
-import { translate, translateRuntimeText } from '../../foundation/i18n/i18n';
+import { translateRuntimeText } from '../../foundation/i18n/i18n';
 import { createLogger } from '../../foundation/log';
+import { retryLater } from '../../foundation/network/retryLater';
 import type { PlatformAdapter } from '../../foundation/platform/PlatformAdapter';
-import { EditRecovery } from './EditRecovery';
-import { EditSender, type EditSenderNeeds, targetChangedText } from './EditSender';
+import { EditSender, type EditSenderNeeds } from './EditSender';
 import { EditSnapshots } from './EditSnapshots';
 import { EditTasks, isSent } from './EditTasks';
 import { backupToUploadIntent, type EditUploadEntry, newEntry } from './EditUploadEntry';
@@ -14,8 +14,6 @@ const log = createLogger('NativeEdit');
 export interface NativeEditUploaderNeeds extends EditSenderNeeds {
   platform: Pick<PlatformAdapter, 'nativeOpen'>;
   subscribeUploads(listener: () => void): () => void;
-  /** Whether the cloud file is still where the edit came from. Fails when that can't be told. */
-  validateRestoredTarget(target: EditTarget): Promise<boolean>;
 }
 
 /**
@@ -27,8 +25,10 @@ export class NativeEditBackupUploader {
   private readonly snapshots: EditSnapshots;
   private readonly tasks: EditTasks;
   private readonly sender: EditSender;
-  private readonly recovery: EditRecovery;
   private readonly unsubscribe: (() => void)[];
+  private recovery?: Promise<void>;
+  private stopRecovery = () => {};
+  private isDisposed = false;
   private accepting: Promise<void> = Promise.resolve();
 
   constructor(private readonly needs: NativeEditUploaderNeeds) {
@@ -36,11 +36,6 @@ export class NativeEditBackupUploader {
     this.snapshots = new EditSnapshots(nativeOpen);
     this.tasks = new EditTasks({ edits: needs.transferService.edits, getUploads: needs.getUploads });
     this.sender = new EditSender(needs, this.snapshots, this.tasks);
-    this.recovery = new EditRecovery({
-      list: () => this.snapshots.listPending(),
-      restore: backup => this.restoreBackup(backup),
-      onGivenUp: () => this.sender.notifyError(translate('本地编辑快照恢复失败')),
-    });
     this.unsubscribe = [needs.subscribeUploads(() => this.sender.observeSoon())];
     if (!nativeOpen) return;
     this.unsubscribe.push(
@@ -51,32 +46,36 @@ export class NativeEditBackupUploader {
     );
   }
 
+  /** Sends the saved edits that an earlier run hasn't sent. */
   recoverPendingBackups(): Promise<void> {
-    return this.recovery.recover();
+    this.recovery ??= this.restoreBackups();
+    return this.recovery;
   }
 
   dispose(): void {
+    this.isDisposed = true;
     for (const stop of this.unsubscribe) stop();
-    this.recovery.dispose();
+    this.stopRecovery();
     this.sender.dispose();
   }
 
   private async handleFileChanged(backup: NativeEditChange): Promise<void> {
-    await this.recovery.settled();
+    await this.recovery;
     await this.accept(backup).catch(error => log.error('[NativeEdit] acceptBackup failed:', error));
   }
 
-  private async restoreBackup(backup: NativeEditChange): Promise<void> {
-    const isWanted = this.tasks.endedOf(backup) || (await this.needs.validateRestoredTarget(backup));
-    if (isWanted) {
-      await this.accept(backup, true);
-      return;
+  private async restoreBackups(failures = 0): Promise<void> {
+    try {
+      const backups = await this.snapshots.listPending();
+      await Promise.all(backups.map(backup => this.accept(backup, true)));
+    } catch (error) {
+      log.warn('[NativeEdit] restoreBackups failed:', error);
+      if (this.isDisposed) return;
+      this.stopRecovery = retryLater(this.needs.network, failures, () => {
+        this.stopRecovery();
+        this.recovery = this.restoreBackups(failures + 1);
+      });
     }
-    const { localCopyId } = backup;
-    if (this.sender.isGivenUp(backup)) return;
-    this.sender.giveUp(localCopyId);
-    const isRetained = await this.snapshots.retain(localCopyId);
-    this.sender.notifyError(isRetained ? targetChangedText() : translate('本地编辑快照恢复失败'));
   }
 
   /** One after the other: an older save never comes after a newer one. */

@@ -21,10 +21,12 @@ interface Needs {
 export class EditUploads {
   constructor(private readonly needs: Needs) {}
 
-  /** Fails when the cloud file is no longer where the copy came from. */
+  /**
+   * Fails when the cloud file is no longer where the copy came from, and when somebody else's save would get lost. Both
+   * may change from one question to the next: it is asked before each grant.
+   */
   async assertNativeEditTarget(
     target: EditTarget,
-    _localPath: string,
     localCopyId: string | undefined,
     check: () => void,
   ): Promise<void> {
@@ -35,6 +37,7 @@ export class EditUploads {
       isValid = await validateNativeEditTarget(target, localCopyId);
     } catch (cause) {
       check();
+      if (cause instanceof TransferError) throw cause;
       const message = translate('无法核对本地编辑回传目标');
       throw new TransferError({ code: 'transfer/native_edit_target_check_failed', message, cause });
     }

@@ -58,18 +58,17 @@ export class InstantChecks {
     first: UploadTarget,
     content: Content,
     check: () => void,
-    examined?: UploadTarget,
   ): Promise<{ target: UploadTarget; result: InstantUploadResult }> {
     const { folders, perf } = this.needs;
     let target = first;
     let result: InstantUploadResult;
     try {
-      result = await this.askFor(input, target, content, check, examined);
+      result = await this.askFor(input, target, content, check);
     } catch (error) {
       if (!isTargetGone(error) || !target.cacheKey) throw error;
       folders.invalidateUploadTarget(target);
       target = await folders.ensureUploadTarget(input, check);
-      result = await this.askFor(input, target, content, check, first);
+      result = await this.askFor(input, target, content, check);
     }
     perf.count('upload', result.instantSuccess ? 'instantHit' : 'instantMiss');
     return { target, result };
@@ -110,17 +109,15 @@ export class InstantChecks {
     target: UploadTarget,
     { fileSha, fileSize }: Content,
     check: () => void,
-    examined?: UploadTarget,
   ): Promise<InstantUploadResult> {
     const { uploadService, contexts, edits, choices, perf } = this.needs;
-    const { taskId, fileName, filePath, fileExistOption = 2, safeToken } = input;
+    const { taskId, fileName, fileExistOption = 2, safeToken } = input;
     const { pdirKey, ppdirKey } = target;
     const intent = contexts.get(taskId)?.input;
-    const isOther = examined?.pdirKey !== pdirKey || examined.ppdirKey !== ppdirKey;
-    if (intent?.nativeEditFileId && isOther) {
+    if (intent?.nativeEditFileId) {
       check();
       const edited = { fileId: intent.nativeEditFileId, fileName, pdirKey, ppdirKey };
-      await edits.assertNativeEditTarget(edited, filePath, intent.nativeEditLocalCopyId, check);
+      await edits.assertNativeEditTarget(edited, intent.nativeEditLocalCopyId, check);
     }
     check();
     choices.assertLatest(taskId, pdirKey);

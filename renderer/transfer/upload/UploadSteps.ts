@@ -248,7 +248,7 @@ export class UploadSteps {
     const { instant, folders, perf } = this.needs;
     if (!instant.isPossible || !params.fileSha) return undefined;
     try {
-      const { target, result } = await instant.ask(input, params.target, params, check, params.target);
+      const { target, result } = await instant.ask(input, params.target, params, check);
       if (result.instantSuccess) return instant.completed(input, target, params.fileSize, result);
       if (!result.uploadToken) throw failedUpload(translate('秒传检查失败'));
       log.info('[TransferService] refreshUploadToken: got new token');

@@ -87,10 +87,15 @@ export const transferTexts = {
   '任务已失效，请删除后重新上传': 'The task is no longer valid. Delete it and upload again.',
   '{{fileName}} 上传失败，可在传输列表重试':
     '{{fileName}} failed to upload; you can retry from the transfer list',
+  '{{fileName}} 暂时无法上传，稍后会自动重试':
+    "{{fileName}} can't be uploaded right now. It will be tried again by itself.",
   '正在上传 {{fileName}}': 'Uploading {{fileName}}',
   '云端文件已变化，请在「传输 → 上传」中定位本地编辑副本':
     'The cloud file has changed. Find your local edit copy in "Transfers → Upload".',
-  本地编辑快照恢复失败: 'Failed to restore the local edit snapshot',
+  '「{{name}}」在别处也有修改，已另存为「{{copy}}」':
+    '"{{name}}" was also changed elsewhere. That version is now "{{copy}}".',
+  '文件在别处也有修改，暂时无法另存':
+    "The file was also changed elsewhere, and that version can't be saved beside it yet",
   应用到全部: 'Apply to All',
   合并: 'Merge',
   同名文件: 'File Already Exists',

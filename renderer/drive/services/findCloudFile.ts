@@ -1,3 +1,4 @@
+import type { DiskItem } from '../../../common/diskItem';
 import { translate } from '../../foundation/i18n/i18n';
 import { DiskError } from '../api/DiskError';
 import { isGone } from '../api/isGone';
@@ -24,40 +25,40 @@ export interface FolderReader {
 
 const pageSize = 500;
 
-/** Whether the file still lies where it was, under its name. Fails when that can't be told. */
-export async function matchesCloudFile(
+/** The file as it is now, if it still lies where it was, under its name. Fails when that can't be told. */
+export async function findCloudFile(
   reader: FolderReader,
   place: CloudFilePlace,
   top: TopFolders,
-): Promise<boolean> {
+): Promise<DiskItem | undefined> {
   const isInMain = place.pdirKey === top.mainDirKey || place.pdirKey === top.rootDirKey;
   try {
-    return await (isInMain ? matchesInMain(reader, place, top) : matchesInFolder(reader, place));
+    return await (isInMain ? findInMain(reader, place, top) : findInFolder(reader, place));
   } catch (cause) {
-    if (!isInMain && isGone(cause)) return false;
+    if (!isInMain && isGone(cause)) return undefined;
     const message = translate('无法核对本地编辑回传目标');
     throw new DiskError({ code: 'disk/native_edit_target_check_failed', message, cause });
   }
 }
 
-async function matchesInMain(
+async function findInMain(
   reader: FolderReader,
   { pdirKey, fileId, fileName }: CloudFilePlace,
   { mainDirKey, rootDirKey }: TopFolders,
-): Promise<boolean> {
+): Promise<DiskItem | undefined> {
   if (!mainDirKey) throw new Error('Missing cloud directory key');
   const file = await findItem(reader, mainDirKey, fileId);
-  if (!file || file.isDir || file.name !== fileName) return false;
+  if (!file || file.isDir || file.name !== fileName) return undefined;
   if (pdirKey === rootDirKey && file.parentKey === mainDirKey) {
     throw new Error('Main view did not confirm the physical file parent');
   }
-  return file.parentKey === pdirKey || file.parentKey === rootDirKey;
+  return file.parentKey === pdirKey || file.parentKey === rootDirKey ? file : undefined;
 }
 
-async function matchesInFolder(
+async function findInFolder(
   reader: FolderReader,
   { pdirKey, ppdirKey, fileId, fileName }: CloudFilePlace,
-): Promise<boolean> {
+): Promise<DiskItem | undefined> {
   if (!pdirKey) throw new Error('Missing cloud directory key');
   const path = await reader.getBreadcrumb(pdirKey);
   const folder = path.at(-1);
@@ -67,10 +68,11 @@ async function matchesInFolder(
   if (ppdirKey) {
     const parent = path.at(-2);
     if (!parent) throw new Error('Cloud directory parent is missing from its breadcrumb');
-    if (parent.key !== ppdirKey) return false;
+    if (parent.key !== ppdirKey) return undefined;
   }
   const file = await findItem(reader, pdirKey, fileId, folder.name);
-  return file !== undefined && !file.isDir && file.name === fileName && file.parentKey === pdirKey;
+  const isSame = file && !file.isDir && file.name === fileName && file.parentKey === pdirKey;
+  return isSame ? file : undefined;
 }
 
 /** Begins anew once when the folder changes meanwhile. */

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { RequestProtocolError } from '../../foundation/errors';
-import { type FolderReader, matchesCloudFile } from './matchesCloudFile';
+import { type FolderReader, findCloudFile } from './findCloudFile';
 
 const top = { mainDirKey: 'main', rootDirKey: 'root' };
 const place = { pdirKey: 'docs', ppdirKey: 'main', fileId: 'f', fileName: 'a.txt' };
@@ -43,7 +43,7 @@ test.each<Case>([
     }),
     ...reader_,
   } as FolderReader;
-  const matching = matchesCloudFile(reader, { ...place, ...place_ }, top);
-  if (expected === 'unknown') await expect(matching).rejects.toThrow('无法核对本地编辑回传目标');
-  else expect(await matching).toBe(expected);
+  const found = findCloudFile(reader, { ...place, ...place_ }, top);
+  if (expected === 'unknown') await expect(found).rejects.toThrow('无法核对本地编辑回传目标');
+  else expect((await found) !== undefined).toBe(expected);
 });
