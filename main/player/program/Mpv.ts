@@ -9,6 +9,9 @@ const options = [
   '--no-config',
   '--load-scripts=no',
   '--ytdl=no',
+  // A film may really be a list of addresses, in one of many formats: none of them is asked.
+  '--access-references=no',
+  '--demuxer-lavf-o=protocol_whitelist=none',
   '--idle=yes',
   '--force-window=no',
   '--no-terminal',
@@ -43,15 +46,16 @@ export class Mpv extends EventEmitter<{ shown: []; ended: [] }> {
   /** Comes back when the film is shown, or when it never will be. */
   async play({ address, title, cookie }: Film): Promise<void> {
     this.state = 'loading';
-    const headers = cookie ? [`Cookie: ${cookie}`] : [];
     const target = new URL(address);
     if (isLoopback(target.hostname)) {
       // Few systems know the names below "localhost".
-      headers.push(`Host: ${target.host}`);
+      this.command('set_property', 'http-header-fields', [`Host: ${target.host}`]);
       target.hostname = 'localhost';
     }
-    // Not as arguments of the program: every user of the machine can read those.
-    this.command('set_property', 'http-header-fields', headers);
+    // Not as arguments of the program: every user of the machine can read those. Nor as a header: that would go with
+    // the film when its host sends us elsewhere.
+    const cookies = `${cookie}; path=/; domain=${target.host}`;
+    if (cookie) this.command('set_property', 'stream-lavf-o', { cookies });
     this.command('set_property', 'force-media-title', title);
     // A sound would have no window else, and nothing to stop it with.
     this.command('loadfile', target.href, 'replace', 'force-window=yes');
@@ -66,12 +70,11 @@ export class Mpv extends EventEmitter<{ shown: []; ended: [] }> {
     this.pipe.write(`${JSON.stringify({ command })}\n`);
   }
 
-  private hear({ event, reason }: { event?: string; reason?: string }): void {
+  private hear({ event }: { event?: string }): void {
     if (event === 'file-loaded') {
       this.state = 'playing';
       this.emit('shown');
     }
-    // A list of films goes on with its first one.
-    if (event === 'end-file' && reason !== 'redirect') this.emit('ended');
+    if (event === 'end-file') this.emit('ended');
   }
 }
