@@ -22,4 +22,5 @@ export interface PlayVideoParams {
 /** A code says the failure to people. */
 export type PlayerAnswer = { success: true } | { success: false; error: string; code?: HostFailureCode };
 
-export type PlayerEvent = { type: 'idle' } | { type: 'error'; data: string };
+/** An error comes when a film breaks off that was shown before. */
+export type PlayerEvent = { type: 'idle' } | { type: 'error'; data: string; code?: HostFailureCode };

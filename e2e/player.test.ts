@@ -13,6 +13,7 @@ import { isInstalled, Machine } from './machine';
 const sailing = '帆船.mp4';
 const other = 'another film.mp4';
 const broken = 'no film.mp4';
+const damaged = 'a damaged film.mp4';
 const sound = '声音.wma';
 
 let machine: Machine;
@@ -24,7 +25,11 @@ beforeAll(async () => {
   files = await CloudFiles.of(machine.cloudClient());
   const film = await files.find(sailing);
   const folder = film.pdir_key;
-  await uploadFile(files.cloud, { folder, name: other, content: await files.contentOf(film) });
+  const whole = await files.contentOf(film);
+  await uploadFile(files.cloud, { folder, name: other, content: whole });
+  // Its pictures and sounds come after their list.
+  const empty = Buffer.from(whole).fill(0, whole.indexOf('mdat') + 4);
+  await uploadFile(files.cloud, { folder, name: damaged, content: empty });
   await uploadFile(files.cloud, { folder, name: broken, content: Buffer.from('not a film') });
   const content = await readFile(new URL(`../cloud/seed/kinds/${sound}`, import.meta.url));
   await uploadFile(files.cloud, { folder, name: sound, content });
@@ -73,10 +78,27 @@ test.skipIf(!isInstalled('mpv'))('a sound has a window, too, to stop it with', a
 });
 
 test.skipIf(!isInstalled('mpv'))('a film that cannot be shown says so, and the next one plays', async () => {
-  await open(broken);
-  await page.getByText('视频播放失败：播放器无法播放此视频').waitFor();
+  const failure = page.getByText('视频播放失败：播放器无法播放此视频');
+  for (const name of [broken, damaged]) {
+    await open(name);
+    await failure.waitFor();
+    await failure.waitFor({ state: 'hidden' });
+  }
   await open(other);
   await shows(other);
+  process.kill(Number(xdotool('search', '--onlyvisible', '--class', 'mpv', 'getwindowpid')), 'SIGKILL');
+  await failure.waitFor();
+});
+
+test.skipIf(!isInstalled('mpv'))('of films that are opened together the last one plays', async () => {
+  await files.cloud.control('PUT', 'faults', [
+    { match: { path: '/api/v3/transcode/' }, delayMs: 700, times: 1 },
+  ]);
+  for (const name of [sailing, sound, broken, other]) await open(name);
+  await rowOf(page, other).getByText('打开中...').waitFor();
+  await shows(other);
+  expect(await page.getByText('打开中...').count()).toBe(0);
+  expect(await page.getByText(/^视频播放失败/).count()).toBe(0);
 });
 
 test.skipIf(!isInstalled('mpv'))('a link that starts the client plays a shared film', async () => {

@@ -38,7 +38,8 @@ interface Awaited {
 
 /** One run of the player program, and the talk with it: when either ends, both do. */
 export class IPCService {
-  readonly closed = new Signal();
+  /** Tells whether that was in order: the film was over, or nobody wants it any more. */
+  readonly closed = new Signal<[isInOrder: boolean]>();
   readonly urlWanted = new Signal<[url: string]>();
   private readonly servers: Server[] = [];
   private player?: ChildProcess;
@@ -87,7 +88,7 @@ export class IPCService {
   }
 
   /** Ends the program and all that waits for it. */
-  close(failure: Error): void {
+  close(failure: Error, isInOrder = false): void {
     if (this.failure) return;
     this.failure = failure;
     for (const server of this.servers) server.close();
@@ -97,7 +98,7 @@ export class IPCService {
       reject(failure);
     }
     this.awaited.clear();
-    this.closed.emit();
+    this.closed.emit(isInOrder);
   }
 
   private start({ command: [program = '', ...args], address }: PlayerPlace): void {
@@ -117,7 +118,7 @@ export class IPCService {
     player.on('exit', code => {
       log.info('[IPCService] player process exited with code:', code);
       const why = code === nothingPlays ? 'player/missing' : 'player/ended';
-      this.close(new PlayerFailure('Player process exited', why));
+      this.close(new PlayerFailure('Player process exited', why), code === 0);
     });
   }
 
@@ -135,7 +136,9 @@ export class IPCService {
     pipeline(socket, new IPCStream(frame => this.receive(frame)), error => {
       if (error) log.warn('[IPCService] player connection broken off:', error.message);
       socket.destroy();
-      this.close(new PlayerFailure('Player connection closed', 'player/ended'));
+      // A program that has ended says why in a moment.
+      const close = () => this.close(new PlayerFailure('Player connection closed', 'player/ended'));
+      setTimeout(close, error ? 0 : 1000);
     });
     for (const [id, awaited] of this.awaited) this.dispatch(id, awaited);
   }

@@ -2,6 +2,7 @@ import type { PlayVideoParams } from '../../common/playVideo';
 import { Signal } from '../../shell/signal';
 import { PlayerCommand } from './IPCProtocol';
 import { IPCService, type IPCServiceNeeds } from './IPCService';
+import { PlayerFailure } from './PlayerFailure';
 
 interface NativePlayerNeeds extends Pick<IPCServiceNeeds, 'loginInfo'> {
   /** Fails on systems without a player. */
@@ -11,12 +12,14 @@ interface NativePlayerNeeds extends Pick<IPCServiceNeeds, 'loginInfo'> {
 
 /** Shows the films of the drive, one at a time, in a program of its own. */
 export class NativePlayer {
-  /** The film is over, or its window was closed. */
+  /** The film isn't shown any more. */
   readonly idle = new Signal();
-  readonly failed = new Signal<[reason: string]>();
+  /** The film was shown, and broke off. */
+  readonly failed = new Signal<[failure: PlayerFailure]>();
   readonly urlWanted = new Signal<[url: string]>();
   private running?: Promise<IPCService>;
-  private isPlaying = false;
+  /** The one that was asked for last. */
+  private film?: { isShown: boolean };
 
   constructor(private readonly needs: NativePlayerNeeds) {}
 
@@ -25,27 +28,28 @@ export class NativePlayer {
     await this.run();
   }
 
-  async play(film: PlayVideoParams): Promise<void> {
+  /** Comes back when the film is shown, or another in its place. */
+  async play(params: PlayVideoParams): Promise<void> {
     await this.close();
-    try {
-      const service = await this.run();
-      await service.send(PlayerCommand.REQUEST_PLAY_VIDEO, toPlayRecord(film));
-      this.isPlaying = true;
-    } catch (error) {
-      this.failed.emit(String(error));
-      throw error;
-    }
+    const service = await this.run();
+    const film = { isShown: false };
+    this.film = film;
+    await service.send(PlayerCommand.REQUEST_PLAY_VIDEO, toPlayRecord(params));
+    film.isShown = true;
   }
 
+  /** Ends the film, also one that isn't shown yet. */
   async close(): Promise<void> {
-    if (!this.isPlaying) return;
+    const { film } = this;
+    if (!film) return;
+    this.film = undefined;
     const service = await this.run();
     await service.send(PlayerCommand.REQUEST_VIDEO_CLOSE, null).catch(() => {});
-    this.becomeIdle();
+    if (film.isShown) this.idle.emit();
   }
 
   destroy(): void {
-    const end = (service: IPCService) => service.close(new Error('IPCService destroyed'));
+    const end = (service: IPCService) => service.close(new Error('IPCService destroyed'), true);
     this.running?.then(end, () => {}); // told to whoever has started it
   }
 
@@ -60,19 +64,18 @@ export class NativePlayer {
   private async start(): Promise<IPCService> {
     const { findPlace, loginInfo, patienceMs = 30_000 } = this.needs;
     const service = new IPCService({ place: findPlace(), loginInfo, patienceMs });
-    service.closed.once(() => {
+    service.closed.once(isInOrder => {
+      const { film } = this;
       this.running = undefined;
-      this.becomeIdle();
+      this.film = undefined;
+      // Whoever waits for a film hears of a failure in the answer.
+      if (!film?.isShown) return;
+      if (!isInOrder) this.failed.emit(new PlayerFailure('Player has ended amid a film', 'player/ended'));
+      this.idle.emit();
     });
     service.urlWanted.on(url => this.urlWanted.emit(url));
     await service.open();
     return service;
-  }
-
-  private becomeIdle(): void {
-    if (!this.isPlaying) return;
-    this.isPlaying = false;
-    this.idle.emit();
   }
 }
 

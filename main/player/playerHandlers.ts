@@ -28,7 +28,7 @@ export function registerPlayerHandlers({ registry, player, browser, config }: Pl
     const push = (event: PlayerEvent) => registry.push(page, channels.player.eventBroadcast, event);
     unbind = stopAll([
       player.idle.on(() => push({ type: 'idle' })),
-      player.failed.on(data => push({ type: 'error', data })),
+      player.failed.on(({ message, code }) => push({ type: 'error', data: message, code })),
       player.urlWanted.on(url => {
         if (isTrustedPlayerUrl(url, config)) browser.open(url);
         else log.warn('openUrl 被拦截（非可信 https 域名）:', url);

@@ -13,6 +13,7 @@ import { createServiceToken, type ServiceContainer } from '../foundation/contain
 import { buildVersionContract, type VersionIdentity } from '../foundation/helpers/versionContract';
 import { networkServiceToken } from '../foundation/network/NetworkService';
 import { registerPdfConvertService } from '../pdf/registerPdfConvertService';
+import { registerFilmPlayer } from '../preview/registerFilmPlayer';
 import { registerSearchService } from '../search/registerSearchService';
 import { registerInboxService } from '../share/collect/registerInboxService';
 import { registerShareDirService } from '../share/groups/registerShareDirService';
@@ -38,6 +39,7 @@ const features = [
   registerStarService,
   registerFeedService,
   registerAlbumService,
+  registerFilmPlayer,
   registerPdfConvertService,
   registerShareService,
   registerShareDirService,

@@ -15,13 +15,12 @@ interface Needs {
 export async function openLocally(item: DiskItem, { previewService, nativeOpen }: Needs): Promise<boolean> {
   if (!nativeOpen.shouldOpenLocally(item)) return false;
   const request = nativeOpen.beginOpenRequest(item.key);
-  const isCurrent = () => nativeOpen.isCurrentOpenRequest(item.key, request);
   try {
     const info = await previewService.fetchDownloadInfoForNativeOpen(item);
-    if (isCurrent()) await nativeOpen.openNatively(item, info, 'drive');
+    if (!request.aborted) await nativeOpen.openNatively(item, info, 'drive');
     return true;
   } catch (error) {
-    if (!isCurrent() || (error as Error).message === 'cancel') return true;
+    if (request.aborted || (error as Error).message === 'cancel') return true;
     // Without a connection nothing else shows it either.
     if (isOfflineError((error as Error).cause)) throw error;
     return false;

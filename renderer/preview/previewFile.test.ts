@@ -40,7 +40,7 @@ function page() {
   return {
     asked,
     nativeOpen,
-    preview: (item = letter) => previewFile(item, { previewService, nativeOpen, platform, vipType: 0 }),
+    preview: (item = letter) => previewFile(item, { previewService, nativeOpen, playFilm() {}, platform }),
     hashes: () => opened.map(({ fileSha1 }) => fileSha1),
     shown: () => Object.values(store.getState().nativeOpen.openingFiles).map(({ status }) => status),
   };

@@ -1,10 +1,10 @@
 import { channels } from '../../bridge/channels';
 import type { DiskItem } from '../../common/diskItem';
+import type { DiskPreviewService } from '../drive/services/DiskPreviewService';
 import type { PlatformAdapter } from '../foundation/platform/PlatformAdapter';
 import { beaconFilePreview } from '../telemetry/usageBeacon';
 import type { NativeOpenService } from '../transfer/nativeEdit/NativeOpenService';
 import { openLocally } from './openLocally';
-import { type PlayNeeds, playVideo } from './playVideo';
 import { type PreviewType, previewTypeOf } from './previewTypeOf';
 
 /** What shows a file. */
@@ -14,17 +14,17 @@ export type PreviewResult = { item: DiskItem } & (
   | { type: 'document'; previewUrl: string }
   /** The system's browser. */
   | { type: 'office' | 'valdrenDoc'; previewUrl: string }
-  /** An application of this machine, which has it by now. */
+  /** Another program of this machine. */
   | { type: 'nativeOpen' }
-  /** The player's own window, once this comes back. */
-  | { type: 'videoNative'; playPromise: Promise<void> }
   /** Nothing can show it. */
   | { type: 'none' }
 );
 
-export interface PreviewNeeds extends PlayNeeds {
-  platform: PlayNeeds['platform'] & Pick<PlatformAdapter, 'ipc'>;
+export interface PreviewNeeds {
+  previewService: DiskPreviewService;
   nativeOpen: NativeOpenService;
+  playFilm(item: DiskItem): void;
+  platform: Pick<PlatformAdapter, 'ipc'>;
 }
 
 /** Opens a file where its kind is shown. */
@@ -36,7 +36,8 @@ export async function previewFile(item: DiskItem, needs: PreviewNeeds): Promise<
   const { previewService } = needs;
   switch (type) {
     case 'video':
-      return { type: 'videoNative', item, playPromise: playVideo(item, needs) };
+      needs.playFilm(item);
+      return { type: 'nativeOpen', item };
     case 'document':
       return { type, item, previewUrl: await documentPage(item, needs) };
     case 'office':

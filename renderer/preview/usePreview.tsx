@@ -1,15 +1,13 @@
 import { useMemo, useRef, useState } from 'react';
 import type { DiskItem } from '../../common/diskItem';
 import { diskPreviewServiceToken } from '../drive/services/DiskPreviewService';
-import { selectUserInfo } from '../foundation/account/useUser';
 import { useService } from '../foundation/container/useService';
-import { translate } from '../foundation/i18n/i18n';
 import { useAsyncAction } from '../foundation/network/useAsyncAction';
 import { usePlatform } from '../foundation/platform/usePlatform';
-import { useAppSelector } from '../foundation/store/appState';
 import { attempt } from '../kit/message/attempt';
 import { useOpenAddress } from '../kit/message/useOpenAddress';
 import { nativeOpenServiceToken } from '../transfer/nativeEdit/NativeOpenService';
+import { filmPlayerToken } from './FilmPlayer';
 import { PreviewContainer } from './PreviewContainer';
 import { type PreviewResult, previewFile } from './previewFile';
 import { previewTypeOf } from './previewTypeOf';
@@ -28,12 +26,18 @@ interface Shown {
 export function usePreview() {
   const previewService = useService(diskPreviewServiceToken);
   const nativeOpen = useService(nativeOpenServiceToken);
+  const films = useService(filmPlayerToken);
   const platform = usePlatform();
   const { inBrowser } = useOpenAddress();
-  const vipType = useAppSelector(selectUserInfo)?.vipType ?? 0;
   const find = useMemo(
-    () => (item: DiskItem) => previewFile(item, { previewService, nativeOpen, platform, vipType }),
-    [previewService, nativeOpen, platform, vipType],
+    () => (item: DiskItem) =>
+      previewFile(item, {
+        previewService,
+        nativeOpen,
+        playFilm: film => void withWaitingPointer(films.play(film)),
+        platform,
+      }),
+    [previewService, nativeOpen, films, platform],
   );
   const finding = useAsyncAction(find, { trackState: false });
   const last = useRef({ key: '', time: 0 });
@@ -42,7 +46,6 @@ export function usePreview() {
   const show = async (result: PreviewResult, siblings: () => readonly DiskItem[], isAwaited: boolean) => {
     const { type } = result;
     if (type === 'office' || type === 'valdrenDoc') await inBrowser(result.previewUrl);
-    else if (type === 'videoNative') void follow(result.playPromise);
     else if (type !== 'nativeOpen' && isAwaited)
       setShown({ result, pictures: picturesAround(result, siblings) });
   };
@@ -87,9 +90,3 @@ function picturesAround({ type, item }: PreviewResult, siblings: () => readonly 
   // The list may have changed meanwhile.
   return pictures.some(({ key }) => key === item.key) ? pictures : [item];
 }
-
-const follow = (film: Promise<void>) =>
-  attempt(
-    () => withWaitingPointer(film),
-    reason => translate('视频播放失败：{{message}}', { message: reason || translate('未知错误') }),
-  );

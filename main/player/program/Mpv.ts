@@ -29,7 +29,7 @@ export interface Film {
 }
 
 /** One mpv for one film: with a second one its window can freeze. */
-export class Mpv extends EventEmitter<{ shown: []; ended: [] }> {
+export class Mpv extends EventEmitter<{ shown: []; ended: [isOver: boolean] }> {
   state: 'idle' | 'loading' | 'playing' = 'idle';
   private readonly child = spawn('mpv', options, { stdio: ['ignore', 'ignore', 'ignore', 'pipe'] });
   private readonly pipe = this.child.stdio[3] as Socket;
@@ -38,9 +38,10 @@ export class Mpv extends EventEmitter<{ shown: []; ended: [] }> {
 
   constructor() {
     super();
-    this.pipe.on('error', () => {});
-    createInterface({ input: this.pipe }).on('line', line => this.hear(JSON.parse(line)));
-    this.child.once('exit', () => this.emit('ended'));
+    createInterface({ input: this.pipe })
+      .on('line', line => this.hear(JSON.parse(line)))
+      .on('error', () => {}); // whoever is killed leaves things unread
+    this.child.once('exit', code => this.emit('ended', code === 0));
   }
 
   /** Comes back when the film is shown, or when it never will be. */
@@ -70,11 +71,11 @@ export class Mpv extends EventEmitter<{ shown: []; ended: [] }> {
     this.pipe.write(`${JSON.stringify({ command })}\n`);
   }
 
-  private hear({ event }: { event?: string }): void {
+  private hear({ event, reason }: { event?: string; reason?: string }): void {
     if (event === 'file-loaded') {
       this.state = 'playing';
       this.emit('shown');
     }
-    if (event === 'end-file') this.emit('ended');
+    if (event === 'end-file') this.emit('ended', reason !== 'error');
   }
 }

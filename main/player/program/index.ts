@@ -12,8 +12,8 @@ import { IPCStream } from '../IPCStream';
 import type { PlayRecord } from '../NativePlayer';
 import { Mpv } from './Mpv';
 
-// Shows a film whenever the host asks for one over its socket, and ends with it. A film that can't be shown gets no
-// answer but the end. What goes to the standard error is logged: no addresses go there.
+// Shows a film whenever the host asks for one over its socket, and ends with it. Only when the film was over, or its
+// user has closed it, the exit code is 0. What goes to the standard error is logged: no addresses go there.
 
 function end(code: number, reason?: string): never {
   if (reason) console.error(reason);
@@ -22,10 +22,10 @@ function end(code: number, reason?: string): never {
 
 function startMpv(): Mpv {
   const started = new Mpv();
-  started.once('ended', () => {
+  started.once('ended', isOver => {
     if (started !== mpv) return;
-    if (started.state === 'playing') end(0);
-    end(1, 'mpv has ended without showing a film');
+    if (isOver) end(0);
+    end(1, "mpv can't show the film");
   });
   return started;
 }

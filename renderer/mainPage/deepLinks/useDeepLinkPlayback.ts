@@ -1,13 +1,12 @@
 import { useEffect, useState } from 'react';
 import type { DiskItem } from '../../../common/diskItem';
 import { diskDownloadServiceToken } from '../../drive/services/DiskDownloadService';
-import { diskPreviewServiceToken } from '../../drive/services/DiskPreviewService';
-import { selectIsUnlocked, selectUserInfo } from '../../foundation/account/useUser';
+import { selectIsUnlocked } from '../../foundation/account/useUser';
 import { useService } from '../../foundation/container/useService';
 import { createLogger } from '../../foundation/log';
-import { usePlatform } from '../../foundation/platform/usePlatform';
 import { useAppSelector } from '../../foundation/store/appState';
-import { playVideo } from '../../preview/playVideo';
+import { attempt } from '../../kit/message/attempt';
+import { filmPlayerToken } from '../../preview/FilmPlayer';
 import type { LinkParams } from './DownloadLinks';
 
 const log = createLogger('useDeepLinkPlayback');
@@ -17,10 +16,8 @@ const log = createLogger('useDeepLinkPlayback');
  * for the account, since the click that starts the client comes before it.
  */
 export function useDeepLinkPlayback(): void {
-  const previewService = useService(diskPreviewServiceToken);
+  const films = useService(filmPlayerToken);
   const downloads = useService(diskDownloadServiceToken);
-  const platform = usePlatform();
-  const vipType = useAppSelector(selectUserInfo)?.vipType ?? 0;
   const isUnlocked = useAppSelector(selectIsUnlocked);
   const [link, setLink] = useState<LinkParams>();
 
@@ -35,20 +32,19 @@ export function useDeepLinkPlayback(): void {
   useEffect(() => {
     if (!link || !isUnlocked) return;
     setLink(undefined);
-    const play = (item: DiskItem) => playVideo(item, { previewService, platform, vipType });
     const playShare = async (shareKey: string) => {
       const { fileList, dirList, pdirKey } = await downloads.resolveShareKey(shareKey);
       const item = fileList[0] ?? dirList[0];
       if (!item) return log.warn('[useDeepLinkHandler] shareKey 解析结果为空');
-      await play({ ...item, parentKey: pdirKey || item.parentKey });
+      await films.play({ ...item, parentKey: pdirKey || item.parentKey });
     };
     const follow = async (params: LinkParams) => {
       const file = ownFileOf(params);
       const shareKey = params.shareKey || params.share_key;
       if (file) {
-        await play(file).catch(error => log.error('[useDeepLinkHandler] 直接文件播放失败:', error));
+        await films.play(file);
       } else if (shareKey) {
-        await playShare(shareKey).catch(error => log.error('[useDeepLinkHandler] 外链播放失败:', error));
+        await attempt(() => playShare(shareKey));
       } else {
         log.warn(
           '[useDeepLinkHandler] playVideo 缺少必填参数（既没有 pdir_key+file_id 也没有 shareKey）:',
@@ -57,7 +53,7 @@ export function useDeepLinkPlayback(): void {
       }
     };
     void follow(link);
-  }, [link, isUnlocked, previewService, downloads, platform, vipType]);
+  }, [link, isUnlocked, downloads, films]);
 }
 
 function ownFileOf({ file_id: key, pdir_key: parentKey, filename }: LinkParams): DiskItem | undefined {

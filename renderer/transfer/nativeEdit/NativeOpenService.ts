@@ -15,7 +15,7 @@ export const nativeOpenServiceToken = createServiceToken<NativeOpenService>('Nat
 
 /** Has cloud files opened in the applications of this machine. */
 export class NativeOpenService {
-  private readonly openRequests = new Map<string, symbol>();
+  private readonly openRequests = new Map<string, AbortController>();
 
   constructor(
     private readonly needs: {
@@ -24,20 +24,17 @@ export class NativeOpenService {
     },
   ) {}
 
-  /** From now on only this request counts: the answers to those before come too late. */
-  beginOpenRequest(fileId: string): symbol {
-    const request = Symbol(fileId);
+  /** From now on only this request counts. Its signal tells when its user cancels it, or when another takes its place. */
+  beginOpenRequest(fileId: string): AbortSignal {
+    this.openRequests.get(fileId)?.abort();
+    const request = new AbortController();
     this.openRequests.set(fileId, request);
     this.needs.dispatch(nativeOpenActions.openAsked(fileId));
-    return request;
+    return request.signal;
   }
 
-  isCurrentOpenRequest(fileId: string, request: symbol): boolean {
-    return this.openRequests.get(fileId) === request;
-  }
-
-  finishOpenRequest(fileId: string, request: symbol): void {
-    if (this.isCurrentOpenRequest(fileId, request)) this.forget(fileId);
+  finishOpenRequest(fileId: string, request: AbortSignal): void {
+    if (!request.aborted) this.forget(fileId);
   }
 
   shouldOpenLocally(item: DiskItem): boolean {
@@ -62,7 +59,7 @@ export class NativeOpenService {
   }
 
   async cancelOpen(fileId: string): Promise<void> {
-    this.forget(fileId);
+    this.drop(fileId);
     await this.needs.platform.nativeOpen?.cancel(fileId);
   }
 
@@ -71,7 +68,12 @@ export class NativeOpenService {
   }
 
   dispose(): void {
-    for (const fileId of [...this.openRequests.keys()]) this.forget(fileId);
+    for (const fileId of [...this.openRequests.keys()]) this.drop(fileId);
+  }
+
+  private drop(fileId: string): void {
+    this.openRequests.get(fileId)?.abort();
+    this.forget(fileId);
   }
 
   private forget(fileId: string): void {
