@@ -50,7 +50,7 @@ export function startTestTransferHost(folder: string) {
   registerDownloadHandlers(needs);
   registerUploadHandlers(needs);
   registerTransferCancelHandlers(needs);
-  registerFolderExpandHandlers({ registry });
+  registerFolderExpandHandlers({ registry, userData: path.join(folder, 'client') });
   registerFileHandlers({ registry, engines, shell: {} as Shell });
 
   const pushes = new Signal<[channel: string, args: unknown[]]>();

@@ -41,7 +41,7 @@ test('files and folders are chosen, and downloads go where they always shall', a
   await menuitem('上传文件夹').click();
   await answerDialog(client, async dialog => {
     await dialog.getByText('相册').click();
-    await dialog.getByRole('button', { name: '选择' }).click();
+    await dialog.getByRole('button', { name: '上传「相册」' }).click();
   });
   await row('相册').waitFor();
 

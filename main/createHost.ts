@@ -252,6 +252,7 @@ export function createHost({ application, userData, logFolder, headless, debuggi
   });
 
   return {
+    userData,
     config,
     isDevelopment,
     shell,

@@ -1,4 +1,4 @@
-import type { FileFilter, MessageOptions } from './types';
+import type { FileFilter, MessageOptions, OpenOptions } from './types';
 
 export type DialogLanguage = 'zh-CN' | 'en-US';
 
@@ -11,12 +11,11 @@ export interface FolderListing {
 export type DialogTask = { kind: 'message'; language: DialogLanguage; options: MessageOptions } | FileTask;
 
 export interface FileTask {
-  kind: 'open' | 'save';
+  kind: OpenOptions['wanted'] | 'save';
   language: DialogLanguage;
+  /** In place of the usual one. */
+  title?: string;
   filters: FileFilter[];
-  files: boolean;
-  folders: boolean;
-  multiple: boolean;
   /** The suggested name of a file to save. */
   name: string;
   /** Folders that are one click away. */

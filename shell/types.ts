@@ -423,12 +423,9 @@ export interface SaveOptions {
 }
 
 export interface OpenOptions {
-  title?: string;
+  wanted: 'file' | 'files' | 'foldersToUpload' | 'folderToSaveIn';
   defaultPath?: string;
   filters?: FileFilter[];
-  files: boolean;
-  folders: boolean;
-  multiple: boolean;
 }
 
 export interface MessageOptions {

@@ -1,5 +1,5 @@
 import type { Stats } from 'node:fs';
-import { lstat, readdir, stat } from 'node:fs/promises';
+import { lstat, readdir, realpath, stat } from 'node:fs/promises';
 import path from 'node:path';
 import type { FolderExpansion } from '../../common/folderExpansion';
 import { createMainLogger } from '../log/logger';
@@ -10,6 +10,8 @@ const mostFiles = 100_000;
 const mostEntries = 30_000;
 const statusBatch = 256;
 const ignoredNames = new Set(['.ds_store', 'thumbs.db', 'desktop.ini']);
+
+const ownFolderError = 'Harbel 自己的数据文件夹不会上传，其中的单个文件可以';
 
 const scanErrors: Record<string, string> = {
   ENOENT: '文件不存在或快捷方式/软链接已失效',
@@ -24,18 +26,28 @@ export function describeScanError(error: unknown): string {
   return (code && scanErrors[code]) || message || String(error);
 }
 
-/** Lists the regular files and the folders under a path, broad before deep. Linked folders are never walked. */
-export async function expandLocalPath(picked: string): Promise<FolderExpansion> {
+/**
+ * Lists the regular files and the folders under a path, broad before deep. Linked folders are never walked, and neither is
+ * the client's own folder: it holds the sign-in together with what opens it.
+ */
+export async function expandLocalPath(picked: string, ownFolder: string): Promise<FolderExpansion> {
   const own = await lstat(picked);
   const target = own.isSymbolicLink() ? await stat(picked) : own;
   if (target.isFile()) return { files: [], dirs: [], isDirectory: false, fileSize: target.size };
   if (!target.isDirectory()) throw new Error('所选路径不是普通文件或文件夹');
+  const wayToOwn = path.relative(await realpath(picked), await realpath(ownFolder).catch(() => ownFolder));
+  const isOwn = wayToOwn.split(path.sep).every(step => step === '' || step === '..');
+  if (isOwn) throw new Error(ownFolderError);
+  const ownEntry = path.join(picked, wayToOwn);
 
   const parent = path.dirname(path.resolve(picked));
   const relative = (entry: string) => path.relative(parent, path.resolve(entry)).split(path.sep).join('/');
   const expansion = { files: [], dirs: [relative(picked)], isDirectory: true } as FolderExpansion;
-  const leaveOut = (entry: string, errorMessage: string, about: { error?: unknown; isFolderLink?: true }) => {
-    const { error = errorMessage, isFolderLink } = about;
+  const leaveOut = (
+    entry: string,
+    errorMessage: string,
+    { error = errorMessage, isFolderLink }: { error?: unknown; isFolderLink?: true } = {},
+  ) => {
     log.warn(`[expandFolder] could not scan ${entry}`, error);
     const place = { absolutePath: entry, relativePath: relative(entry) };
     (expansion.entryErrors ??= []).push({ ...place, errorMessage, isFolderLink });
@@ -59,6 +71,8 @@ export async function expandLocalPath(picked: string): Promise<FolderExpansion> 
         leaveOut(entry, describeScanError(error), { error });
       } else if (isLink && !stats.isFile()) {
         leaveOut(entry, '文件夹链接未自动上传，可点击重试上传其内容', { isFolderLink: true });
+      } else if (entry === ownEntry) {
+        leaveOut(entry, ownFolderError);
       } else if (stats.isDirectory()) {
         folders.push(entry);
         expansion.dirs.push(relative(entry));

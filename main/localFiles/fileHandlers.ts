@@ -6,7 +6,7 @@ import { pipeline } from 'node:stream/promises';
 import { channels } from '../../bridge/channels';
 import type { LocalEntry } from '../../common/fileRecords';
 import { HostFailure } from '../../common/hostFailure';
-import type { FileFilter, Shell } from '../../shell/types';
+import type { FileFilter, OpenOptions, Shell } from '../../shell/types';
 import { isRecord, list, text, textOrNothing, texts } from '../bridge/checked';
 import type { BridgeRegistry } from '../bridge/registry';
 import { createMainLogger } from '../log/logger';
@@ -39,9 +39,7 @@ export function registerFileHandlers({ shell, registry, engines }: FileHandlerNe
     const { openDirectory, multiple, imageOnly } = Object(options);
     const filePaths = await shell.dialogs.open(
       {
-        files: !openDirectory,
-        folders: Boolean(openDirectory),
-        multiple: Boolean(multiple),
+        wanted: wantedBy(Boolean(openDirectory), Boolean(multiple)),
         filters: imageOnly ? [images] : undefined,
       },
       dialogParent(),
@@ -91,6 +89,12 @@ export function registerFileHandlers({ shell, registry, engines }: FileHandlerNe
       }
     }
   });
+}
+
+/** Several folders are chosen for uploads only, and a single one only as the place for files. */
+function wantedBy(openDirectory: boolean, multiple: boolean): OpenOptions['wanted'] {
+  if (openDirectory) return multiple ? 'foldersToUpload' : 'folderToSaveIn';
+  return multiple ? 'files' : 'file';
 }
 
 const toFilter = ({ name, extensions }: Record<string, unknown>): FileFilter => ({

@@ -7,12 +7,17 @@ import { describeScanError, expandLocalPath } from './expandLocalPath';
 
 const log = createMainLogger('folder-expand-handler');
 
+interface FolderExpandNeeds {
+  registry: BridgeRegistry;
+  userData: string;
+}
+
 /** Tells pages what lies under the paths that a person wants to upload. */
-export function registerFolderExpandHandlers({ registry }: { registry: BridgeRegistry }): void {
+export function registerFolderExpandHandlers({ registry, userData }: FolderExpandNeeds): void {
   registry.handle(channels.fs.expandFolder, async (_page, picked) => {
     log.info('[expandFolder] expanding:', picked);
     try {
-      const expansion = await expandLocalPath(text(picked));
+      const expansion = await expandLocalPath(text(picked), userData);
       log.info('[expandFolder] done:', countsOf([expansion]));
       return expansion;
     } catch (error) {
@@ -24,16 +29,16 @@ export function registerFolderExpandHandlers({ registry }: { registry: BridgeReg
   registry.handle(channels.fs.expandFolders, async (_page, picked) => {
     const paths: unknown[] = Array.isArray(picked) ? picked : [];
     log.info(`[expandFolders] expanding ${paths.length} path(s)`);
-    const expansions = await Promise.all(paths.map(expandOrExplain));
+    const expansions = await Promise.all(paths.map(each => expandOrExplain(each, userData)));
     log.info('[expandFolders] done:', countsOf(expansions));
     return expansions;
   });
 }
 
 /** One path that can't be expanded must not keep the others from being uploaded. */
-async function expandOrExplain(picked: unknown): Promise<FolderExpansion> {
+async function expandOrExplain(picked: unknown, userData: string): Promise<FolderExpansion> {
   try {
-    return await expandLocalPath(text(picked));
+    return await expandLocalPath(text(picked), userData);
   } catch (error) {
     log.error(`[expandFolders] failed: "${picked}"`, error);
     const isMissing = (error as NodeJS.ErrnoException).code === 'ENOENT';

@@ -1,7 +1,7 @@
 import { mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import path from 'node:path';
-import { type Browser, chromium, type Page } from 'playwright-core';
+import { type Browser, chromium, type Locator, type Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import { createShell } from '../../createShell';
 import type { MessageOptions } from '../../types';
@@ -112,9 +112,7 @@ test('several files of a kind are opened with the keys alone', async () => {
   const answered = shell.dialogs.open({
     defaultPath: files,
     filters: [{ name: 'Images', extensions: ['jpg'] }],
-    files: true,
-    folders: false,
-    multiple: true,
+    wanted: 'files',
   });
   const page = await dialogPage();
   expect(await page.getByRole('option').allTextContents()).toEqual(['工作', 'a1.jpg', 'a2.JPG', 'a10.jpg']);
@@ -122,13 +120,38 @@ test('several files of a kind are opened with the keys alone', async () => {
   expect(await answered).toEqual([path.join(files, 'a2.JPG'), path.join(files, 'a10.jpg')]);
 });
 
-test('a folder is chosen by going into it', async () => {
-  const answered = shell.dialogs.open({ defaultPath: files, files: false, folders: true, multiple: false });
+test('files are saved in the folder that is shown', async () => {
+  const answered = shell.dialogs.open({ defaultPath: files, wanted: 'folderToSaveIn' });
+  await clickLast(await dialogPage(), 'Choose');
+  expect(await answered).toEqual([files]);
+});
+
+for (const { how, act } of [
+  { how: 'selecting it', act: (folder: Locator) => folder.click() },
+  { how: 'going into it', act: (folder: Locator) => folder.dblclick() },
+]) {
+  test(`a folder is uploaded only after ${how}`, async () => {
+    const answered = shell.dialogs.open({ defaultPath: files, wanted: 'foldersToUpload' });
+    const page = await dialogPage();
+    expect(await page.title()).toBe('Choose the folder to upload');
+    const upload = page.getByRole('button', { name: 'Upload' });
+    expect(await upload.isDisabled()).toBe(true);
+    await act(page.getByRole('option', { name: '工作' }));
+    await clickLast(page, 'Upload “工作”');
+    expect(await answered).toEqual([path.join(files, '工作')]);
+  });
+}
+
+test('a step back up chooses no folder for an upload', async () => {
+  const answered = shell.dialogs.open({ defaultPath: files, wanted: 'foldersToUpload' });
   const page = await dialogPage();
   await page.getByRole('option', { name: '工作' }).dblclick();
-  await page.getByText('No files here').waitFor();
-  await clickLast(page, 'Choose');
-  expect(await answered).toEqual([path.join(files, '工作')]);
+  await page.getByRole('button', { name: 'Upload “工作”' }).waitFor();
+  await page.getByRole('button', { name: 'Parent folder' }).click();
+  await page.getByRole('option', { name: '工作' }).waitFor();
+  expect(await page.getByRole('button', { name: 'Upload' }).isDisabled()).toBe(true);
+  await press(page, 'Escape');
+  expect(await answered).toEqual([]);
 });
 
 test('a file is replaced only after a question, and a new folder takes it instead', async () => {

@@ -38,20 +38,13 @@ export class PageDialogs implements ShellDialogs {
 
   constructor(private readonly needs: DialogNeeds) {}
 
-  async save(
-    { title, defaultPath = '', filters }: SaveOptions,
-    parent?: ShellWindow,
-  ): Promise<string | null> {
-    const paths = await this.chooseFiles(
-      { kind: 'save', filters, files: true, folders: false, multiple: false },
-      { title, defaultPath },
-      parent,
-    );
-    return paths[0] ?? null;
+  async save(options: SaveOptions, parent?: ShellWindow): Promise<string | null> {
+    const [file] = await this.chooseFiles('save', options, parent);
+    return file ?? null;
   }
 
-  open({ title, defaultPath = '', ...options }: OpenOptions, parent?: ShellWindow): Promise<string[]> {
-    return this.chooseFiles({ kind: 'open', ...options }, { title, defaultPath }, parent);
+  open({ wanted, ...options }: OpenOptions, parent?: ShellWindow): Promise<string[]> {
+    return this.chooseFiles(wanted, options, parent);
   }
 
   async message(options: MessageOptions, parent?: ShellWindow): Promise<number> {
@@ -66,24 +59,24 @@ export class PageDialogs implements ShellDialogs {
   }
 
   private async chooseFiles(
-    task: Omit<FileTask, 'language' | 'filters' | 'name' | 'places' | 'folder'> &
-      Pick<SaveOptions, 'filters'>,
-    { title, defaultPath }: { title?: string; defaultPath: string },
+    kind: FileTask['kind'],
+    { title, defaultPath = '', filters = [] }: SaveOptions,
     parent: ShellWindow | undefined,
   ): Promise<string[]> {
     const start = path.resolve(this.lastFolder, defaultPath);
     const namesFolder = !defaultPath || (await isFolder(start));
     const folder = await this.firstFolder(namesFolder ? start : path.dirname(start));
-    const full: FileTask = {
-      ...task,
-      filters: task.filters ?? [],
+    const task: FileTask = {
+      kind,
+      title,
+      filters,
       name: namesFolder ? '' : path.basename(start),
       language: this.needs.language(),
       places: await places(),
       folder,
     };
-    const chosen = await this.show<string[]>(full, { title, size: fileDialogSize }, parent, question =>
-      answerFileQuestion(full, question),
+    const chosen = await this.show<string[]>(task, { size: fileDialogSize }, parent, question =>
+      answerFileQuestion(task, question),
     );
     if (!chosen?.[0]) return [];
     this.lastFolder = path.dirname(chosen[0]);

@@ -71,7 +71,7 @@ export function FileDialog({ task, texts, host }: FileDialogProps) {
               type="button"
               className="place"
               aria-current={path === folder.path || undefined}
-              onClick={() => dialog.show(path)}
+              onClick={() => dialog.enter(path)}
             >
               <Icon size={16} aria-hidden />
               {texts.places[name]}
@@ -90,7 +90,7 @@ export function FileDialog({ task, texts, host }: FileDialogProps) {
           label={folder.path}
           entries={dialog.entries}
           selected={dialog.selected}
-          multiple={task.multiple}
+          multiple={kind === 'files' || kind === 'foldersToUpload'}
           takesFocus={!isSaving || folder !== task.folder}
           select={dialog.select}
           open={dialog.open}
@@ -131,7 +131,7 @@ export function FileDialog({ task, texts, host }: FileDialogProps) {
           )}
           <Button onClick={() => void host.ask({ kind: 'cancel' })}>{texts.cancel}</Button>
           <Button look="main" type="submit" disabled={!dialog.canFinish}>
-            {isSaving ? texts.save : task.files ? texts.open : texts.choose}
+            <span className="button__text">{finishText(kind, dialog.toUpload, texts)}</span>
           </Button>
         </div>
       </footer>
@@ -146,4 +146,13 @@ export function FileDialog({ task, texts, host }: FileDialogProps) {
       )}
     </form>
   );
+}
+
+function finishText(kind: FileTask['kind'], toUpload: readonly string[], texts: Texts): string {
+  if (kind === 'save') return texts.save;
+  if (kind === 'folderToSaveIn') return texts.choose;
+  if (kind !== 'foldersToUpload') return texts.open;
+  const [first] = toUpload;
+  if (!first) return texts.upload;
+  return toUpload.length > 1 ? texts.uploadSeveral(toUpload.length) : texts.uploadOne(first);
 }

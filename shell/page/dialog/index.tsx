@@ -23,6 +23,7 @@ globalThis.dialog = {
   /** Answers the height that the content wants. */
   open(task) {
     document.documentElement.lang = task.language;
+    if (task.kind !== 'message') document.title = task.title ?? texts[task.language].titles[task.kind];
     addEventListener('keydown', event => {
       // A question inside the page takes the key for itself.
       if (event.key === 'Escape' && !event.defaultPrevented && !document.querySelector('dialog'))

@@ -1,9 +1,13 @@
-import type { DialogFailure, DialogLanguage, PlaceName } from '../../dialogMessages';
+import type { DialogFailure, DialogLanguage, FileTask, PlaceName } from '../../dialogMessages';
 
 export interface Texts {
+  titles: Record<FileTask['kind'], string>;
   open: string;
   choose: string;
   save: string;
+  upload: string;
+  uploadOne(folder: string): string;
+  uploadSeveral(count: number): string;
   cancel: string;
   replace: string;
   create: string;
@@ -20,9 +24,19 @@ export interface Texts {
 
 export const texts: Record<DialogLanguage, Texts> = {
   'zh-CN': {
+    titles: {
+      file: '选择文件',
+      files: '选择文件',
+      foldersToUpload: '选择要上传的文件夹',
+      folderToSaveIn: '选择保存位置',
+      save: '另存为',
+    },
     open: '打开',
     choose: '选择',
     save: '保存',
+    upload: '上传',
+    uploadOne: folder => `上传「${folder}」`,
+    uploadSeveral: count => `上传 ${count} 个文件夹`,
     cancel: '取消',
     replace: '替换',
     create: '创建',
@@ -49,9 +63,19 @@ export const texts: Record<DialogLanguage, Texts> = {
     replaceDetail: '替换后，原有内容无法恢复。',
   },
   'en-US': {
+    titles: {
+      file: 'Choose a file',
+      files: 'Choose files',
+      foldersToUpload: 'Choose the folder to upload',
+      folderToSaveIn: 'Choose where to save',
+      save: 'Save as',
+    },
     open: 'Open',
     choose: 'Choose',
     save: 'Save',
+    upload: 'Upload',
+    uploadOne: folder => `Upload “${folder}”`,
+    uploadSeveral: count => `Upload ${count} folders`,
     cancel: 'Cancel',
     replace: 'Replace',
     create: 'Create',

@@ -8,7 +8,10 @@ type Entry = FolderListing['entries'][number];
 /** What the user sees and does in a dialog that opens or saves files. */
 export function useFileDialog(task: FileTask, host: Host) {
   const { kind, filters, language } = task;
+  const wantsFolders = kind === 'foldersToUpload' || kind === 'folderToSaveIn';
   const [folder, setFolder] = useState(task.folder);
+  /** Not merely where the dialog began, or a step back up. */
+  const [isEntered, setEntered] = useState(false);
   const [selected, setSelected] = useState<readonly string[]>([]);
   const [name, setName] = useState(task.name);
   const [filter, setFilter] = useState(filters[0]);
@@ -18,20 +21,26 @@ export function useFileDialog(task: FileTask, host: Host) {
   const entries = useMemo(() => {
     const { compare } = new Intl.Collator(language, { numeric: true });
     return folder.entries
-      .filter(entry => entry.isFolder || (task.files && fits(entry.name, filter)))
+      .filter(entry => entry.isFolder || (!wantsFolders && fits(entry.name, filter)))
       .sort((a, b) => Number(b.isFolder) - Number(a.isFolder) || compare(a.name, b.name));
-  }, [folder, filter, language, task]);
+  }, [folder, filter, language, wantsFolders]);
 
-  async function ask(question: DialogQuestion): Promise<void> {
+  /** What an upload takes: a whole folder never goes up because nothing was selected. */
+  const toUpload =
+    selected.length || !isEntered ? selected : folder.path.split('/').slice(-1).filter(Boolean);
+
+  async function ask(question: DialogQuestion, enters = false): Promise<void> {
     setNotice(undefined);
     const reply = await host.ask(question);
     if (reply.kind !== 'folder') return setNotice(reply);
     setFolder(reply.folder);
+    setEntered(enters);
     setSelected([]);
     setNamingFolder(false);
   }
 
   const show = (path: string) => void ask({ kind: 'list', path });
+  const enter = (path: string) => void ask({ kind: 'list', path }, true);
   const choose = (names: readonly string[], replaces = false) =>
     void ask({ kind: 'choose', folder: folder.path, names: [...names], replaces });
 
@@ -39,15 +48,15 @@ export function useFileDialog(task: FileTask, host: Host) {
     if (kind === 'save') return choose([name.trim()]);
     const chosen = entries.filter(entry => selected.includes(entry.name));
     const [only] = chosen;
-    if (!task.folders && chosen.length === 1 && only?.isFolder) return open(only);
-    const wanted = chosen.filter(entry => task.folders || !entry.isFolder);
-    if (wanted.length || task.folders) choose(wanted.map(entry => entry.name));
+    if (!wantsFolders && chosen.length === 1 && only?.isFolder) return open(only);
+    const wanted = chosen.filter(entry => wantsFolders || !entry.isFolder);
+    if (wanted.length || wantsFolders) choose(wanted.map(entry => entry.name));
   }
 
   /** As a double click and Enter do. */
   function open(entry: Entry) {
     if (selected.length > 1) finish();
-    else if (entry.isFolder) show(`${folder.path.replace(/\/$/, '')}/${entry.name}`);
+    else if (entry.isFolder) enter(`${folder.path.replace(/\/$/, '')}/${entry.name}`);
     else choose([entry.name]);
   }
 
@@ -55,6 +64,12 @@ export function useFileDialog(task: FileTask, host: Host) {
     setSelected(names);
     const file = entries.find(entry => entry.name === names[0] && !entry.isFolder);
     if (kind === 'save' && file) setName(file.name);
+  }
+
+  function canFinish(): boolean {
+    if (kind === 'save') return name.trim() !== '';
+    if (kind === 'foldersToUpload') return toUpload.length > 0;
+    return kind === 'folderToSaveIn' || selected.length > 0;
   }
 
   return {
@@ -65,12 +80,14 @@ export function useFileDialog(task: FileTask, host: Host) {
     filter,
     isNamingFolder,
     notice,
-    canFinish: kind === 'save' ? name.trim() !== '' : selected.length > 0 || task.folders,
+    toUpload,
+    canFinish: canFinish(),
     setName,
     setFilter,
     setNamingFolder,
     dismissNotice: () => setNotice(undefined),
     show,
+    enter,
     select,
     open,
     finish,

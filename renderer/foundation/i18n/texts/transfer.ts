@@ -237,6 +237,8 @@ export const transferTexts = {
     'A subfolder contains more than 30,000 items. Upload it in parts.',
   '文件夹链接未自动上传，可点击重试上传其内容':
     'A link to a folder is not uploaded by itself. Retry to upload its content.',
+  'Harbel 自己的数据文件夹不会上传，其中的单个文件可以':
+    "Harbel's own data folder is not uploaded. Single files in it can be.",
   '文件夹中包含超过 100000 个文件，请分批操作':
     'The folder contains more than 100,000 files. Upload it in parts.',
 };
