@@ -51,6 +51,8 @@ export interface UploadContext {
   scanFailed?: true;
   /** A link to a folder: it may lead anywhere, so only its own retry follows it. */
   isFolderLink?: boolean;
+  /** Some of what lies in it may have tasks of its own. */
+  partlyRead?: true;
   emptyDirOnly?: true;
   fileSize?: number;
   fileSha?: string;

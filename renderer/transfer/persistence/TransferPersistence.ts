@@ -239,10 +239,22 @@ export class TransferPersistence {
     const unfinished = (tasks: TransferTaskSnapshot[]) =>
       new Set(tasks.filter(({ status }) => !isSettled(status)).map(({ id }) => id));
     const [uploadIds, downloadIds] = [unfinished(uploads), unfinished(downloads)];
+    for (const id of this.sentOfUnread(uploadIds)) uploadIds.add(id);
     for (const name of taskSideNames) {
       const wanted = name === 'uploadContexts' ? uploadIds : downloadIds;
       for (const id of [...this[name].keys()]) if (!wanted.has(id)) this[name].delete(id);
     }
+  }
+
+  /** Whoever looks through the rest of a folder must know what has been sent of it, or was canceled. */
+  private sentOfUnread(unfinished: ReadonlySet<string>): string[] {
+    const contexts = [...this.uploadContexts];
+    const unread = contexts.filter(([id, { partlyRead }]) => partlyRead && unfinished.has(id));
+    const batches = new Set(unread.map(([, { dirBatchId }]) => dirBatchId));
+    const ofThose = contexts.filter(
+      ([, { dirBatchId, partlyRead }]) => !partlyRead && batches.has(dirBatchId),
+    );
+    return ofThose.map(([id]) => id);
   }
 
   /** Of intakes that aren't through. */

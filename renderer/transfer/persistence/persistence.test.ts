@@ -100,6 +100,21 @@ test('a new run finds each task, and why it stands still', () => {
   expect(quitRecovery).toBeUndefined();
 });
 
+test('what was sent of a folder is known until all of it was looked through', () => {
+  const { persistence, restore } = storeAndPersistence();
+  const context = (dirBatchId: string) => ({ input: {} as never, filePath: '/a', relDir: 'a', dirBatchId });
+  for (const id of ['noted before', 'unread'])
+    persistence.setUploadContext(id, { ...context('a'), partlyRead: true });
+  for (const id of ['completed', 'canceled'] as const) persistence.setUploadContext(id, context('a'));
+  persistence.setUploadContext('other', context('b'));
+  const sent = [task('completed', 'completed'), task('canceled', 'canceled'), task('other', 'completed')];
+  persistence.flush(state({ uploads: [...sent, task('unread', 'queued')] }));
+  expect([...restore().uploadContexts.keys()]).toEqual(['unread', 'completed', 'canceled']);
+  persistence.removeUploadContext('unread');
+  persistence.flush(state({ uploads: sent }));
+  expect(restore().uploadContexts.size).toBe(0);
+});
+
 test('a kill between two writes neither doubles a task nor drops one', () => {
   const { entries, persistence, restore } = storeAndPersistence();
   persistence.flush(state({ uploads: [task('a', 'completed'), task('b', 'running')] }));

@@ -182,7 +182,12 @@ export class UploadIntake {
       unread.map(filePath => {
         const row = this.rowOf(intent, filePath);
         const place = { filePath, relDir: baseRelDir, dirBatchId: batchId };
-        this.needs.contexts.store(row.id, { input: intent, ...place, scanFailed: true });
+        this.needs.contexts.store(row.id, {
+          input: intent,
+          ...place,
+          scanFailed: true,
+          partlyRead: true,
+        });
         return row;
       }),
     );
