@@ -38,7 +38,7 @@ export class EditUploads {
     } catch (cause) {
       check();
       if (cause instanceof TransferError) throw cause;
-      const message = translate('无法核对本地编辑回传目标');
+      const message = translate('暂时无法上传，稍后会自动重试');
       throw new TransferError({ code: 'transfer/native_edit_target_check_failed', message, cause });
     }
     check();

@@ -87,6 +87,7 @@ export const transferTexts = {
   '任务已失效，请删除后重新上传': 'The task is no longer valid. Delete it and upload again.',
   '{{fileName}} 上传失败，可在传输列表重试':
     '{{fileName}} failed to upload; you can retry from the transfer list',
+  '暂时无法上传，稍后会自动重试': "Can't be uploaded right now. It will be tried again by itself.",
   '{{fileName}} 暂时无法上传，稍后会自动重试':
     "{{fileName}} can't be uploaded right now. It will be tried again by itself.",
   '正在上传 {{fileName}}': 'Uploading {{fileName}}',
