@@ -6,7 +6,7 @@ import type { FileFeature } from '../fileList/fileMenus';
 import { useService } from '../foundation/container/useService';
 import { translate } from '../foundation/i18n/i18n';
 import { attempt } from '../kit/message/attempt';
-import { showFeedbackToast, showToast } from '../kit/message/feedbackToast';
+import { showFailure, showFeedbackToast, showToast } from '../kit/message/feedbackToast';
 import { beaconFileManage } from '../telemetry/usageBeacon';
 import { type CopiedItems, clipboardServiceToken } from './ClipboardService';
 import { usePasteLocalFiles } from './usePasteLocalFiles';
@@ -29,7 +29,7 @@ export function useClipboard({ selected, path, gathered, clearSelection }: Selec
   const pasteItems = async () => {
     // A cut that can't be pasted here may still be pasted elsewhere.
     const problem = whyNotHere(clipboard.getState().copied, path);
-    if (problem) showToast(problem);
+    if (problem) showFailure(problem);
     const pasted = problem ? undefined : clipboard.pasteInApp();
     if (!pasted) return;
     const { action, items, sourceDirKey } = pasted;

@@ -6,7 +6,7 @@ import { translate } from '../foundation/i18n/i18n';
 import { createLogger } from '../foundation/log';
 import { usePlatform } from '../foundation/platform/usePlatform';
 import type { AppState } from '../foundation/store/appState';
-import { showToast } from '../kit/message/feedbackToast';
+import { showFailure, showToast } from '../kit/message/feedbackToast';
 import { useTransfer } from '../transfer/useTransfer';
 import { type CopiedItems, clipboardServiceToken } from './ClipboardService';
 import { pasteToLocal } from './pasteToLocal';
@@ -41,7 +41,7 @@ export function usePasteToLocal(): void {
       if (copied.action === 'cut') showToast(translate('已移动 {{count}} 个文件(夹)到本地', { count }));
     } catch (error) {
       log.error('[pasteToLocal]', error);
-      showToast(translate('下载到本地失败'));
+      showFailure(translate('下载到本地失败'));
     }
   });
   useEffect(() => clipboard.onPasteToLocal((copied, folder) => void paste(copied, folder)), [clipboard]);

@@ -2,7 +2,7 @@ import type { DiskItem } from '../../common/diskItem';
 import { messageOf } from '../foundation/errors';
 import { translate } from '../foundation/i18n/i18n';
 import { withReason } from '../foundation/network/failureText';
-import { showToast, showWaiting } from '../kit/message/feedbackToast';
+import { showFailure, showToast, showWaiting } from '../kit/message/feedbackToast';
 import type { StarOutcome } from './StarService';
 import { useStar } from './useStar';
 
@@ -19,11 +19,11 @@ export function useMarking() {
     const stopWaiting = showWaiting();
     try {
       const outcome = (await setStarBatch.runOrThrow({ items, addStar }))!;
-      showToast(outcomeText(addStar, outcome));
+      (outcome.failed.length ? showFailure : showToast)(outcomeText(addStar, outcome));
       return outcome;
     } catch (error) {
       // Without a network nothing was sent.
-      showToast(messageOf(error));
+      showFailure(messageOf(error));
       return { succeeded: [], failed: items.map(({ fileId }) => fileId) };
     } finally {
       stopWaiting();

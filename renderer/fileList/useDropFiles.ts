@@ -4,7 +4,7 @@ import { translate } from '../foundation/i18n/i18n';
 import { useIsActivePage } from '../foundation/page/activePage';
 import { isPageCovered } from '../foundation/page/blockingOverlay';
 import { usePlatform } from '../foundation/platform/usePlatform';
-import { showToast } from '../kit/message/feedbackToast';
+import { showFailure } from '../kit/message/feedbackToast';
 
 /**
  * Takes local files and folders that are dropped anywhere in the window while the page is the one on screen and no
@@ -29,7 +29,7 @@ export function useDropFiles(onDrop: ((paths: string[]) => void) | undefined): b
       dragdrop.onDrop(files => {
         setDragging(false);
         if (!isPageCovered()) take(files);
-        else if (files.length) showToast(translate('请先关闭对话框，再拖入文件'));
+        else if (files.length) showFailure(translate('请先关闭对话框，再拖入文件'));
       }),
     ];
     return () => {

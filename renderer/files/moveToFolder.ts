@@ -3,7 +3,7 @@ import { groupBy } from '../drive/services/batches';
 import type { DiskController } from '../drive/useDiskController';
 import { messageOf, NetworkOfflineError } from '../foundation/errors';
 import { translate } from '../foundation/i18n/i18n';
-import { showToast } from '../kit/message/feedbackToast';
+import { showFailure, showToast } from '../kit/message/feedbackToast';
 
 /**
  * Moves files and folders, which may lie in several folders, and says how it went. What comes from one folder fails
@@ -25,7 +25,8 @@ export async function moveToFolder(
       if (error instanceof NetworkOfflineError) break;
     }
   }
-  showToast(outcomeText(moved.length, items.length - moved.length, reason));
+  const failed = items.length - moved.length;
+  (failed ? showFailure : showToast)(outcomeText(moved.length, failed, reason));
   return moved;
 }
 

@@ -5,7 +5,7 @@ import { useDiskController } from '../drive/useDiskController';
 import type { FileActions } from '../fileList/fileMenus';
 import { translate } from '../foundation/i18n/i18n';
 import { attempt } from '../kit/message/attempt';
-import { showToast } from '../kit/message/feedbackToast';
+import { showFailure, showToast } from '../kit/message/feedbackToast';
 import { DirPickerDialog } from '../picker/DirPickerDialog';
 import { beaconFileManage, beaconMultiselect } from '../telemetry/usageBeacon';
 import { type DeleteDialogProps, DeleteDialog as UsualDeleteDialog } from './DeleteDialog';
@@ -61,7 +61,7 @@ export function useFileActions(options: FileActionsOptions) {
   const move = async (items: DiskItem[], pdirKey: string) => {
     const others = items.filter(({ parentKey }) => parentKey !== pdirKey);
     if (!others.length) {
-      showToast(translate('目标目录与当前目录相同'));
+      showFailure(translate('目标目录与当前目录相同'));
       return;
     }
     const moved = await sendAway(others, () => moveToFolder(disk, others, pdirKey));

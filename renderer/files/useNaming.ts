@@ -7,7 +7,7 @@ import { useEditedName } from '../fileList/rows/useEditedName';
 import { localDate } from '../foundation/helpers/localDate';
 import { translate } from '../foundation/i18n/i18n';
 import { attempt, failed } from '../kit/message/attempt';
-import { showToast } from '../kit/message/feedbackToast';
+import { showFailure } from '../kit/message/feedbackToast';
 import { isStandIn, type NewFolder, newStandIn, withGivenNames } from './givenNames';
 
 interface NamingOptions {
@@ -65,7 +65,7 @@ export function useNaming({ disk, path, listed, onNewFolder, onAnswer }: NamingO
     const problem =
       validateFileName(typed) || (isTaken(name) ? translate('该目录下已存在同名文件夹') : undefined);
     if (problem) {
-      showToast(problem);
+      showFailure(problem);
       changeFolder(standIn, () => []);
       return;
     }
@@ -87,12 +87,12 @@ export function useNaming({ disk, path, listed, onNewFolder, onAnswer }: NamingO
   const rename = (item: DiskItem, name: string) => {
     const id = idOf(item);
     const problem = validateFileName(name);
-    if (problem) showToast(problem);
+    if (problem) showFailure(problem);
     else if (name === item.name) return;
     else if (
       items.some(other => other.name === name && other.parentKey === item.parentKey && idOf(other) !== id)
     ) {
-      showToast(translate('该目录下已存在同名文件或文件夹'));
+      showFailure(translate('该目录下已存在同名文件或文件夹'));
     } else {
       setNewNames(names => new Map(names).set(id, name));
       inTurn(id, async () => {

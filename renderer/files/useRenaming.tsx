@@ -5,7 +5,7 @@ import { useDiskController } from '../drive/useDiskController';
 import { validateFileName } from '../drive/validateFileName';
 import { translate } from '../foundation/i18n/i18n';
 import { attempt } from '../kit/message/attempt';
-import { showToast } from '../kit/message/feedbackToast';
+import { showFailure, showToast } from '../kit/message/feedbackToast';
 import { RenameDialog } from './RenameDialog';
 
 interface RenamingOptions extends Pick<SelectedFiles, 'gathered' | 'refresh'> {
@@ -21,7 +21,7 @@ export function useRenaming({ gathered, refresh, sendAway }: RenamingOptions) {
   const rename = async (item: DiskItem, name: string) => {
     const problem = validateFileName(name);
     if (problem) {
-      showToast(problem);
+      showFailure(problem);
       return;
     }
     setItem(undefined);

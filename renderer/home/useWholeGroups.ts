@@ -3,7 +3,7 @@ import type { AggregatedPhotos, RecentFeedEntry, RecentFeedItem } from '../feed/
 import type { FileActions } from '../fileList/fileMenus';
 import { messageOf } from '../foundation/errors';
 import { translate } from '../foundation/i18n/i18n';
-import { showToast, showWaiting } from '../kit/message/feedbackToast';
+import { showFailure, showWaiting } from '../kit/message/feedbackToast';
 import { toRecentDiskItem } from './toRecentDiskItem';
 
 type Selected = ReadonlySet<string>;
@@ -67,10 +67,10 @@ export function useWholeGroups({ entries, selected, loadFeedFiles }: WholeGroups
       for (const group of missing) files.set(group.feedId, await loadFeedFiles(group));
     } catch (error) {
       if (newest.current !== selected) return;
-      if (load.name !== 'download' && load.name !== 'turboDownload') return showToast(messageOf(error));
+      if (load.name !== 'download' && load.name !== 'turboDownload') return showFailure(messageOf(error));
       const incomplete = missing.filter(({ feedId }) => !files.has(feedId));
       const filesCount = incomplete.reduce((sum, group) => sum + group.files.length, 0);
-      showToast(translate('照片组全量加载失败，仅下载已加载的 {{filesCount}} 张', { filesCount }));
+      showFailure(translate('照片组全量加载失败，仅下载已加载的 {{filesCount}} 张', { filesCount }));
       for (const group of incomplete) files.set(group.feedId, group.files);
     } finally {
       stopWaiting();

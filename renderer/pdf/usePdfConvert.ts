@@ -5,7 +5,7 @@ import { useService } from '../foundation/container/useService';
 import { messageOf } from '../foundation/errors';
 import { translate } from '../foundation/i18n/i18n';
 import { useAppSelector } from '../foundation/store/appState';
-import { showToast } from '../kit/message/feedbackToast';
+import { showFailure, showToast } from '../kit/message/feedbackToast';
 import { PdfConvertError } from './PdfConvertError';
 import { type ConvertedFile, pdfConvertServiceToken, pdfSizeLimit } from './PdfConvertService';
 import { type PdfConvertType, pdfTargets, withoutPdf } from './pdfTargets';
@@ -36,7 +36,7 @@ export function usePdfConvert({ onOpen }: { onOpen: (document: DiskItem) => void
     const { item, type, onConverted } = next;
     if (state?.step === 'running') return setState({ ...state, isHidden: false });
     if (!user?.vipDetail.isSuperVip) return setState({ step: 'membership' });
-    if (item.size >= pdfSizeLimit) return showToast(translate('不支持大于200M的文件'));
+    if (item.size >= pdfSizeLimit) return showFailure(translate('不支持大于200M的文件'));
     if (user.totalSpace > 0 && user.usedSpace >= user.totalSpace) return setState({ step: 'noSpace' });
 
     const stop = new AbortController();

@@ -11,7 +11,7 @@ import {
 import { useListRows } from '../fileList/rows/useListRows';
 import { translate } from '../foundation/i18n/i18n';
 import { attempt } from '../kit/message/attempt';
-import { showToast } from '../kit/message/feedbackToast';
+import { showFailure, showToast } from '../kit/message/feedbackToast';
 import { recycleIdOf, recycleView } from './recycleRows';
 
 export type RecycleBin = ReturnType<typeof useRecycleBin>;
@@ -55,7 +55,7 @@ export function useRecycleBin() {
       if (selected.current.size < rows.count) return;
       selection.set(new Set(all?.map(({ key }) => key).filter(Boolean)));
     } catch {
-      showToast(translate('加载全部失败，已选中当前已加载项'));
+      showFailure(translate('加载全部失败，已选中当前已加载项'));
     }
   };
 

@@ -4,7 +4,7 @@ import type { FileFeature } from '../fileList/fileMenus';
 import { messageOf } from '../foundation/errors';
 import { translate } from '../foundation/i18n/i18n';
 import { ConfirmDialog } from '../kit';
-import { showToast } from '../kit/message/feedbackToast';
+import { showFailure, showToast } from '../kit/message/feedbackToast';
 import { beaconFileManage, beaconMultiselect } from '../telemetry/usageBeacon';
 import { SafeBoxVipDialog, useSafeBox, useSafeBoxGuard } from './seams';
 
@@ -24,7 +24,7 @@ export function useSafeBoxMove({ selected, refresh, clearSelection }: SelectedFi
       showToast(translate('已移入保险箱'));
       clearSelection();
     } catch (error) {
-      if (!guard.handleMoveInError(error)) showToast(messageOf(error) || translate('移入保险箱失败'));
+      if (!guard.handleMoveInError(error)) showFailure(messageOf(error) || translate('移入保险箱失败'));
     }
     // A part may have left also after a failure.
     await refresh();

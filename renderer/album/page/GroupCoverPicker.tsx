@@ -2,7 +2,7 @@ import { useEffect, useEffectEvent, useRef, useState } from 'react';
 import { translate } from '../../foundation/i18n/i18n';
 import { useRetries } from '../../foundation/network/useRetries';
 import { attempt, failed } from '../../kit/message/attempt';
-import { showToast } from '../../kit/message/feedbackToast';
+import { showFailure, showToast } from '../../kit/message/feedbackToast';
 import { albumNameOf } from '../albumNameOf';
 import type { PhotoPage } from '../library/LoadedPhotos';
 import { useAlbumActions } from '../library/useAlbumActions';
@@ -33,7 +33,7 @@ export function GroupCoverPicker({ group, onClose }: GroupCoverPickerProps) {
     } catch {
       if (!isOpen.current) return;
       const isFirst = !list.items.length;
-      if (!hasFailed.current) showToast(translate(isFirst ? '加载相册图片失败' : '加载更多图片失败'));
+      if (!hasFailed.current) showFailure(translate(isFirst ? '加载相册图片失败' : '加载更多图片失败'));
       if (isFirst) return onClose();
       hasFailed.current = true;
       setState('failed');

@@ -3,7 +3,7 @@ import { validateFileName } from '../../drive/validateFileName';
 import { messageOf, NetworkOfflineError } from '../../foundation/errors';
 import { translate } from '../../foundation/i18n/i18n';
 import { attempt } from '../../kit/message/attempt';
-import { showToast } from '../../kit/message/feedbackToast';
+import { showFailure } from '../../kit/message/feedbackToast';
 import { useAlbumActions } from '../library/useAlbumActions';
 import type { AlbumGroup } from '../records';
 
@@ -31,7 +31,7 @@ export function useGroupChanges(groups: readonly AlbumGroup[]) {
       setRenamedId(undefined);
       if (!name || name === groupName) return;
       const problem = problemOf(name, groupId);
-      if (problem) showToast(problem);
+      if (problem) showFailure(problem);
       else void attempt(() => renameGroup.runOrThrow(groupId, groupName, name));
     },
     deleted,
@@ -43,7 +43,7 @@ export function useGroupChanges(groups: readonly AlbumGroup[]) {
       try {
         await deleteGroup.runOrThrow(groupId, groupName);
       } catch (error) {
-        showToast(messageOf(error));
+        showFailure(messageOf(error));
         if (error instanceof NetworkOfflineError) return;
       }
       setDeleted(undefined);

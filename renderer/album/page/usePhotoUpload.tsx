@@ -5,7 +5,7 @@ import { useService } from '../../foundation/container/useService';
 import { translate } from '../../foundation/i18n/i18n';
 import { usePlatform } from '../../foundation/platform/usePlatform';
 import { attempt } from '../../kit/message/attempt';
-import { showToast } from '../../kit/message/feedbackToast';
+import { showFailure, showToast } from '../../kit/message/feedbackToast';
 import { DirPickerDialog } from '../../picker/DirPickerDialog';
 import type { DirPickerChoice } from '../../picker/FolderPicker';
 import { baseNameOfPath } from '../../transfer/baseNameOfPath';
@@ -38,7 +38,7 @@ export function usePhotoUpload(openGroupId: number | null) {
     const readable = await Promise.allSettled(others.map(path => fs.readDir(path)));
     const folders = others.filter((_, index) => readable[index]!.status === 'fulfilled');
     const filtered = others.length - folders.length;
-    if (filtered === paths.length) return showToast(translate('未选中图片文件'));
+    if (filtered === paths.length) return showFailure(translate('未选中图片文件'));
     if (filtered) showToast(translate('已过滤 {{filtered}} 个非图片文件', { filtered }));
     setPending({ photos, folders });
   };

@@ -7,7 +7,7 @@ import { useUser } from '../../foundation/account/useUser';
 import { translate } from '../../foundation/i18n/i18n';
 import type { FilesNavState, GroupNavState } from '../../foundation/page/navigationBus';
 import { attempt } from '../../kit/message/attempt';
-import { showToast } from '../../kit/message/feedbackToast';
+import { showFailure } from '../../kit/message/feedbackToast';
 import { useDirectoryStack } from './useDirectoryStack';
 import { useFilesNavHistory } from './useFilesNavHistory';
 
@@ -86,7 +86,7 @@ export function useFolderWalk({ disk, onLeave, onArrive }: FolderWalkOptions) {
   const leaveGone = useEffectEvent(() => {
     const index = path.findIndex(({ key }) => key === disk.goneDirKey);
     if (index < 1) return;
-    showToast(disk.errorMessage!);
+    showFailure(disk.errorMessage!);
     onLeave();
     const rest = path.slice(0, index);
     replacePath(rest);

@@ -1,6 +1,6 @@
 import { messageOf } from '../../foundation/errors';
 import { translate } from '../../foundation/i18n/i18n';
-import { showToast } from './feedbackToast';
+import { showFailure } from './feedbackToast';
 
 /** For `attempt`: tells what failed, and then why. */
 export const failed = (what: string) => (reason: string) =>
@@ -19,7 +19,7 @@ export async function attempt(
     return true;
   } catch (error) {
     const reason = messageOf(error);
-    showToast(typeof notice === 'string' ? reason || notice : notice(reason));
+    showFailure(typeof notice === 'string' ? reason || notice : notice(reason));
     return false;
   }
 }

@@ -121,3 +121,16 @@ export function showToast(text: string, duration = shownFor): void {
   KitMessage.closeAll();
   KitMessage.info(text, duration);
 }
+
+/** What didn't work, in place of every notice that is still shown, and for as long as it takes to read. */
+export function showFailure(text: string): void {
+  toast.hide();
+  KitMessage.closeAll();
+  KitMessage.error(text, shownFor + readingTime(text));
+}
+
+/** A Chinese sign is as much as three letters. */
+function readingTime(text: string): number {
+  const signs = text.match(/\p{Script=Han}/gu)?.length ?? 0;
+  return 200 * signs + 70 * (text.length - signs);
+}

@@ -2,24 +2,22 @@ import type { DiskDownloadService, ShareKeyResolution } from '../../drive/servic
 import { translate } from '../../foundation/i18n/i18n';
 import { failureText } from '../../foundation/network/failureText';
 import type { PlatformAdapter } from '../../foundation/platform/PlatformAdapter';
+import { showFailure, showToast } from '../../kit/message/feedbackToast';
 import { sendUsageBeacon } from '../../telemetry/usageBeacon';
 import { downloadInputsOf } from '../../transfer/download/downloadInputsOf';
 import { chooseDownloadFolder } from '../../transfer/downloadPath/chooseDownloadFolder';
 import type { TransferService } from '../../transfer/service/TransferService';
 
-export type DeepLinkToast = (text: string, level: 'success' | 'warning' | 'error') => void;
-
 interface DownloadShareNeeds {
   downloads: DiskDownloadService;
   transfers: TransferService;
   ipc: PlatformAdapter['ipc'];
-  toast: DeepLinkToast;
 }
 
 /** Downloads everything that a share shows. */
 export async function downloadShare(shareKey: string | undefined, needs: DownloadShareNeeds): Promise<void> {
-  const { downloads, transfers, ipc, toast } = needs;
-  if (!shareKey) return toast(translate('外链缺少 share_key 参数'), 'error');
+  const { downloads, transfers, ipc } = needs;
+  if (!shareKey) return showFailure(translate('外链缺少 share_key 参数'));
   sendUsageBeacon('harbel_share_download_event');
 
   let share: ShareKeyResolution;
@@ -31,10 +29,10 @@ export async function downloadShare(shareKey: string | undefined, needs: Downloa
     const text = causeMsg
       ? translate('外链解析错误：{{causeMsg}}', { causeMsg })
       : translate('解析外链失败，请稍后重试');
-    return toast(text, 'error');
+    return showFailure(text);
   }
   const items = [...share.dirList, ...share.fileList];
-  if (!items.length) return toast(translate('外链中没有可下载的文件'), 'warning');
+  if (!items.length) return showFailure(translate('外链中没有可下载的文件'));
 
   const folder = await chooseDownloadFolder(items, ipc);
   if (!folder) return;
@@ -45,7 +43,7 @@ export async function downloadShare(shareKey: string | undefined, needs: Downloa
   try {
     transfers.scheduleDownload(downloadInputsOf(items, folder, source));
   } catch {
-    return toast(translate('加入下载队列失败，请稍后重试'), 'error');
+    return showFailure(translate('加入下载队列失败，请稍后重试'));
   }
-  toast(translate('已加入下载队列：{{itemsCount}} 项', { itemsCount: items.length }), 'success');
+  showToast(translate('已加入下载队列：{{itemsCount}} 项', { itemsCount: items.length }));
 }

@@ -3,26 +3,27 @@ import { diskDownloadServiceToken } from '../../drive/services/DiskDownloadServi
 import { useAuth } from '../../foundation/account/useAuth';
 import { selectIsUnlocked } from '../../foundation/account/useUser';
 import { useService } from '../../foundation/container/useService';
-import { messageOf, NetworkOfflineError } from '../../foundation/errors';
+import { messageOf } from '../../foundation/errors';
 import { translate } from '../../foundation/i18n/i18n';
 import { useAsyncAction } from '../../foundation/network/useAsyncAction';
 import { usePlatform } from '../../foundation/platform/usePlatform';
 import { useAppSelector } from '../../foundation/store/appState';
+import { showFailure } from '../../kit/message/feedbackToast';
 import { transferServiceToken } from '../../transfer/service/TransferService';
 import { askToSwitchAccount } from './askToSwitchAccount';
 import { DownloadLinks, type LinkParams } from './DownloadLinks';
-import { type DeepLinkToast, downloadShare } from './downloadShare';
+import { downloadShare } from './downloadShare';
 
 /** Downloads what links from the browser name, once somebody is signed in and has given the independent password. */
-export function useDeepLinkDownload(toast: DeepLinkToast): void {
+export function useDeepLinkDownload(): void {
   const downloads = useService(diskDownloadServiceToken);
   const transfers = useService(transferServiceToken);
   const { ipc } = usePlatform();
   const { loaded, isAuthenticated, uin, logout } = useAuth();
   const isUnlocked = useAppSelector(selectIsUnlocked);
   const share = useMemo(
-    () => (link: LinkParams) => downloadShare(link.share_key, { downloads, transfers, ipc, toast }),
-    [downloads, transfers, ipc, toast],
+    () => (link: LinkParams) => downloadShare(link.share_key, { downloads, transfers, ipc }),
+    [downloads, transfers, ipc],
   );
   const { runOrThrow } = useAsyncAction(share, { trackState: false });
   const links = useMemo(() => {
@@ -30,12 +31,11 @@ export function useDeepLinkDownload(toast: DeepLinkToast): void {
       try {
         await runOrThrow(link);
       } catch (error) {
-        const level = error instanceof NetworkOfflineError ? 'warning' : 'error';
-        toast(messageOf(error) || translate('操作失败'), level);
+        showFailure(messageOf(error) || translate('操作失败'));
       }
     };
     return new DownloadLinks({ download, askToSwitch: askToSwitchAccount, signOut: logout });
-  }, [runOrThrow, toast, logout]);
+  }, [runOrThrow, logout]);
 
   useEffect(
     () =>

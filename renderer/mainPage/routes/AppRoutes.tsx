@@ -6,12 +6,10 @@ import { useAuth } from '../../foundation/account/useAuth';
 import { useService } from '../../foundation/container/useService';
 import { setBlockingOverlayListener } from '../../foundation/page/blockingOverlay';
 import { usePlatform } from '../../foundation/platform/usePlatform';
-import { KitMessage, StartupPlaceholder } from '../../kit';
-import { showToast } from '../../kit/message/feedbackToast';
+import { StartupPlaceholder } from '../../kit';
 import { PdfConvertHost } from '../../pdf/PdfConvertHost';
 import { beaconRouteTab } from '../../telemetry/usageBeacon';
 import { DownloadLocationPromptHost } from '../../transfer/downloadPath/DownloadLocationPromptHost';
-import type { DeepLinkToast } from '../deepLinks/downloadShare';
 import { useDeepLinkDownload } from '../deepLinks/useDeepLinkDownload';
 import { useDeepLinkPlayback } from '../deepLinks/useDeepLinkPlayback';
 import { AppShell } from '../frame/AppShell';
@@ -21,17 +19,12 @@ import { framedPages, HomeSkeletonPage, startPath } from './pages';
 import { SecondaryPasswordGuard } from './SecondaryPasswordGuard';
 import { SecondaryPasswordPage } from './SecondaryPasswordPage';
 
-const showDeepLinkMessage: DeepLinkToast = (text, level) => {
-  if (level === 'success') showToast(text);
-  else KitMessage[level](text, 2000);
-};
-
 /** Which screen belongs to which path, and who may see it. */
 export function AppRoutes() {
   const { loaded, isAuthenticated } = useAuth();
   const { pathname } = useLocation();
   const { ipc } = usePlatform();
-  useDeepLinkDownload(showDeepLinkMessage);
+  useDeepLinkDownload();
   useDeepLinkPlayback();
   useSignInWindow(loaded && !isAuthenticated);
 

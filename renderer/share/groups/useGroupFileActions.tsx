@@ -6,7 +6,7 @@ import { useEditedName } from '../../fileList/rows/useEditedName';
 import { useDepartures } from '../../files/useDepartures';
 import { translate } from '../../foundation/i18n/i18n';
 import { attempt } from '../../kit/message/attempt';
-import { showToast } from '../../kit/message/feedbackToast';
+import { showFailure, showToast } from '../../kit/message/feedbackToast';
 import { useScheduleDownloadSelection } from '../../transfer/useTransfer';
 import { GroupFileDialogs } from './GroupFileDialogs';
 import type { GroupItem } from './toGroupItem';
@@ -79,7 +79,7 @@ export function useGroupFileActions({ selected, clearSelection }: GroupFileActio
     if (name === item.name) return;
     const problem = validateFileName(name);
     if (problem) {
-      showToast(problem);
+      showFailure(problem);
       return;
     }
     void change(

@@ -2,7 +2,7 @@ import type { TransferTaskSnapshot } from '../../../common/transferTask';
 import { useUser } from '../../foundation/account/useUser';
 import { translate } from '../../foundation/i18n/i18n';
 import { attempt } from '../../kit/message/attempt';
-import { showToast } from '../../kit/message/feedbackToast';
+import { showFailure } from '../../kit/message/feedbackToast';
 import { ConflictDialogHost } from '../conflicts/ConflictDialogHost';
 import { uploadWithConflictCheck } from '../conflicts/uploadWithConflictCheck';
 import { useConflictResolver } from '../conflicts/useConflictResolver';
@@ -23,7 +23,7 @@ export function useCheckedUpload() {
     refuseWhenFull(): boolean {
       if (userInfo?.spaceCleanInfo.userStatus !== 1 || !userInfo.totalSpace) return false;
       if (userInfo.usedSpace < userInfo.totalSpace) return false;
-      showToast(translate('存储空间不足'));
+      showFailure(translate('存储空间不足'));
       return true;
     },
     upload: (filePaths: string[], place: UploadPlace, onSent?: OnSent) =>

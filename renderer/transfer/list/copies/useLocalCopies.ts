@@ -1,7 +1,7 @@
 import { useCallback } from 'react';
 import { useAuth } from '../../../foundation/account/useAuth';
 import { translate } from '../../../foundation/i18n/i18n';
-import { KitMessage } from '../../../kit';
+import { showFailure } from '../../../kit/message/feedbackToast';
 import type { NativeEditCopies } from '../../nativeEditCopies';
 
 /** The copies of edits that this machine has kept. Without `copies` nobody is signed in, or the host keeps none. */
@@ -13,8 +13,7 @@ export function useLocalCopies(nativeEditCopies: NativeEditCopies | undefined) {
     async (taskId: string) => {
       const session = getSessionGeneration();
       const isShown = await copies?.revealTask(taskId).catch(() => false);
-      if (!isShown && session === getSessionGeneration())
-        KitMessage.error(translate('本地副本已不可用'), 3000);
+      if (!isShown && session === getSessionGeneration()) showFailure(translate('本地副本已不可用'));
     },
     [copies, getSessionGeneration],
   );
