@@ -151,23 +151,44 @@ test('names that can not be are refused before anybody is asked', async () => {
   await openFolder('名字');
   await select('文件 1.txt');
   const field = page.getByRole('textbox', { name: '重命名' });
+  await press('F2');
   for (const [name, message] of [
     [' ', '文件名不能为空'],
     ['x'.repeat(256), '文件名不能超过 255 个字符'],
     ['a/b', '文件名不能包含以下字符'],
     ['文件 2.txt', '该目录下已存在同名文件或文件夹'],
   ] as const) {
-    await press('F2');
     await field.fill(name);
     await press('Enter');
     await page.getByText(message).waitFor();
+    expect(await field.inputValue()).toBe(name);
   }
-  await press('F2');
-  await field.fill('3.txt');
+  await expect.poll(() => field.evaluate(element => element === document.activeElement)).toBe(true);
   await press('Escape');
   await field.waitFor({ state: 'detached' });
   expect(await shownNames()).toEqual(['文件 1.txt', '文件 2.txt']);
   expect(await cloud.control('GET', 'calls')).not.toHaveProperty(['harbelOrdiskClient/DiskFileRename']);
+});
+
+test('only a new folder that nobody has named gets a name made up for it', async () => {
+  const place = await cloud.fill('/新的', 0);
+  await cloud.fill('/新的/照片', 0);
+  await showFiles();
+  await openFolder('新的');
+  for (let made = 0; made < 2; made += 1) {
+    await chooseFrom('新建', '文件夹');
+    await press('Enter');
+  }
+  await chooseFrom('新建', '文件夹');
+  await type('照片');
+  await press('Enter');
+  await page.getByText('该目录下已存在同名文件夹').waitFor();
+  await press('End');
+  await type(' 2');
+  await press('Enter');
+  await expect
+    .poll(() => namesInCloud(place))
+    .toEqual(['新建文件夹', expect.stringMatching(/^新建文件夹\d{17}$/), '照片', '照片 2']);
 });
 
 test('what was moved before a refusal stays moved, and the reason is told', async () => {

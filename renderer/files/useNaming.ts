@@ -59,16 +59,19 @@ export function useNaming({ disk, path, listed, onNewFolder, onAnswer }: NamingO
       folders.flatMap(folder => (folder.standIn.key === standIn.key ? change(folder) : [folder])),
     );
 
-  const create = (standIn: DiskItem, typed: string) => {
-    const isTaken = (name: string) => items.some(item => item.isDir && item.name === name);
-    const name = isTaken(typed) ? generatedName() : typed;
-    const problem =
-      validateFileName(typed) || (isTaken(name) ? translate('该目录下已存在同名文件夹') : undefined);
-    if (problem) {
-      showFailure(problem);
-      changeFolder(standIn, () => []);
-      return;
-    }
+  /** Why an item can't have this name; empty when it can. */
+  const problemOf = (item: DiskItem, name: string): string => {
+    const problem = validateFileName(name);
+    if (problem) return problem;
+    const isOther = (other: DiskItem) => other.name === name && idOf(other) !== idOf(item);
+    if (!item.name)
+      return items.some(other => isOther(other) && other.isDir) ? translate('该目录下已存在同名文件夹') : '';
+    return items.some(other => isOther(other) && other.parentKey === item.parentKey)
+      ? translate('该目录下已存在同名文件或文件夹')
+      : '';
+  };
+
+  const create = (standIn: DiskItem, name: string) => {
     changeFolder(standIn, () => [{ standIn: { ...standIn, name } }]);
     onNewFolder(standIn.key);
     inTurn(standIn.key, async () => {
@@ -86,25 +89,16 @@ export function useNaming({ disk, path, listed, onNewFolder, onAnswer }: NamingO
 
   const rename = (item: DiskItem, name: string) => {
     const id = idOf(item);
-    const problem = validateFileName(name);
-    if (problem) showFailure(problem);
-    else if (name === item.name) return;
-    else if (
-      items.some(other => other.name === name && other.parentKey === item.parentKey && idOf(other) !== id)
-    ) {
-      showFailure(translate('该目录下已存在同名文件或文件夹'));
-    } else {
-      setNewNames(names => new Map(names).set(id, name));
-      inTurn(id, async () => {
-        const real = made.current.get(item.key) ?? item;
-        if (!isStandIn(real)) {
-          const isTaken = await attempt(() => disk.rename.runOrThrow(real, name), translate('重命名失败'));
-          onAnswer(real, name, isTaken);
-        }
-        // It may have got yet another name.
-        setNewNames(names => new Map([...names].filter(entry => entry[0] !== id || entry[1] !== name)));
-      });
-    }
+    setNewNames(names => new Map(names).set(id, name));
+    inTurn(id, async () => {
+      const real = made.current.get(item.key) ?? item;
+      if (!isStandIn(real)) {
+        const isTaken = await attempt(() => disk.rename.runOrThrow(real, name), translate('重命名失败'));
+        onAnswer(real, name, isTaken);
+      }
+      // It may have got yet another name.
+      setNewNames(names => new Map([...names].filter(entry => entry[0] !== id || entry[1] !== name)));
+    });
   };
 
   const isNew = newFolders.some(({ standIn }) => standIn.key === editedId && !standIn.name);
@@ -127,9 +121,17 @@ export function useNaming({ disk, path, listed, onNewFolder, onAnswer }: NamingO
       setNewFolders(folders => folders.filter(({ standIn }) => standIn.name));
     },
     commit(item: DiskItem, typed: string): void {
+      const name = typed.trim();
+      const problem = name === item.name ? '' : problemOf(item, name);
+      // Nobody has chosen the name that is there from the start.
+      const isUntouched = !item.name && name === translate('新建文件夹');
+      if (problem && !isUntouched) {
+        showFailure(problem);
+        return;
+      }
       stopEditing();
-      if (item.name) rename(item, typed.trim());
-      else create(item, typed.trim());
+      if (!item.name) create(item, problem ? generatedName() : name);
+      else if (name !== item.name) rename(item, name);
     },
   };
 }

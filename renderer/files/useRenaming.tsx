@@ -18,14 +18,7 @@ export function useRenaming({ gathered, refresh, sendAway }: RenamingOptions) {
   const disk = useDiskController({ subscribeDir: false });
   const [item, setItem] = useState<DiskItem>();
 
-  const rename = async (item: DiskItem, name: string) => {
-    const problem = validateFileName(name);
-    if (problem) {
-      showFailure(problem);
-      return;
-    }
-    setItem(undefined);
-    if (name === item.name) return;
+  const save = async (item: DiskItem, name: string) => {
     const isDone = await sendAway([item], () =>
       attempt(() => disk.rename.runOrThrow(item, name), translate('重命名失败')),
     );
@@ -35,15 +28,21 @@ export function useRenaming({ gathered, refresh, sendAway }: RenamingOptions) {
     }
     if (!gathered || !isDone) void refresh();
   };
+  /** Answers whether the item can have this name. */
+  const rename = (item: DiskItem, name: string): boolean => {
+    const problem = name === item.name ? '' : validateFileName(name);
+    if (problem) showFailure(problem);
+    else {
+      setItem(undefined);
+      if (name !== item.name) void save(item, name);
+    }
+    return !problem;
+  };
   return {
     startRename: setItem,
     rename,
     renameDialog: item && (
-      <RenameDialog
-        item={item}
-        onConfirm={name => void rename(item, name)}
-        onCancel={() => setItem(undefined)}
-      />
+      <RenameDialog item={item} onConfirm={name => rename(item, name)} onCancel={() => setItem(undefined)} />
     ),
   };
 }

@@ -86,8 +86,8 @@ export function useRecentActions({ feed, entries, selected, clearSelection }: Re
       draft,
       cancel: stopEditing,
       commit(entry: RecentFeedEntry, name: string): void {
-        stopEditing();
-        if (entry.kind !== 'aggregated-photos') void own.rename(toRecentDiskItem(entry), name.trim());
+        if (entry.kind === 'aggregated-photos' || own.rename(toRecentDiskItem(entry), name.trim()))
+          stopEditing();
       },
     },
     dialogs: (

@@ -14,7 +14,7 @@ interface NameFieldProps {
   error?: string;
   /** Holds what was typed while the field is away, as when a long list is scrolled on. */
   draft?: RefObject<string | undefined>;
-  /** The field was left, also by Enter. */
+  /** The field was left, also by Enter. Whoever refuses the name goes on showing the field. */
   onCommit: (name: string) => void;
   onCancel: () => void;
 }
@@ -36,9 +36,16 @@ export function NameField({ value, label, select, size, error, draft, onCommit, 
     });
   }, [value, select]);
 
+  const leave = () => {
+    if (document.activeElement !== field.current) return;
+    field.current?.blur();
+    // It is still there when the name was refused.
+    setTimeout(() => field.current?.focus());
+  };
+
   useEffect(() => {
     // Buttons take no focus from whoever presses them, but the field is left all the same.
-    const press = ({ target }: MouseEvent) => target !== field.current && field.current?.blur();
+    const press = ({ target }: MouseEvent) => target !== field.current && leave();
     document.addEventListener('mousedown', press);
     return () => document.removeEventListener('mousedown', press);
   }, []);
@@ -54,7 +61,7 @@ export function NameField({ value, label, select, size, error, draft, onCommit, 
       }}
       aria-label={label}
       error={error}
-      onEnter={() => field.current?.blur()}
+      onEnter={leave}
       onKeyDown={event => {
         event.stopPropagation();
         if (event.key !== 'Escape' || isComposing(event)) return;

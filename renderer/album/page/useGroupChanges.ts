@@ -28,11 +28,14 @@ export function useGroupChanges(groups: readonly AlbumGroup[]) {
     startRename: setRenamedId,
     stopRename: () => setRenamedId(undefined),
     rename({ groupId, groupName }: AlbumGroup, name: string): void {
+      const isKept = !name || name === groupName;
+      const problem = isKept ? '' : problemOf(name, groupId);
+      if (problem) {
+        showFailure(problem);
+        return;
+      }
       setRenamedId(undefined);
-      if (!name || name === groupName) return;
-      const problem = problemOf(name, groupId);
-      if (problem) showFailure(problem);
-      else void attempt(() => renameGroup.runOrThrow(groupId, groupName, name));
+      if (!isKept) void attempt(() => renameGroup.runOrThrow(groupId, groupName, name));
     },
     deleted,
     isDeleting: deleteGroup.state.status === 'pending',

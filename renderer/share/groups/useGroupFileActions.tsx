@@ -76,12 +76,10 @@ export function useGroupFileActions({ selected, clearSelection }: GroupFileActio
     );
   };
   const rename = (item: GroupItem, name: string) => {
+    const problem = name === item.name ? '' : validateFileName(name);
+    if (problem) return showFailure(problem);
+    stopEditing();
     if (name === item.name) return;
-    const problem = validateFileName(name);
-    if (problem) {
-      showFailure(problem);
-      return;
-    }
     void change(
       [item],
       () => renameFile.runOrThrow(item, name),
@@ -125,7 +123,6 @@ export function useGroupFileActions({ selected, clearSelection }: GroupFileActio
       draft,
       cancel: stopEditing,
       commit(item: GroupItem, name: string): void {
-        stopEditing();
         rename(item, name.trim());
       },
     },
