@@ -131,7 +131,11 @@ test.each<List>([
     await expect.poll(async () => (await selected()).length).toBeGreaterThan(5);
     await press('Escape');
     await expectSelected();
-    await press('Home');
+    await press('Control+End');
+    await press('Control+Home');
+    await press('Delete');
+    await expectSelected(0);
+    await press('Escape');
     const name = await row(0).locator('[data-row-name]').textContent();
     await press('Enter');
     await opened(name!).waitFor();

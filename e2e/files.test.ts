@@ -123,6 +123,13 @@ test('the keys alone delete one file after another', async () => {
     await expect.poll(() => selected.allTextContents()).toEqual([expect.stringContaining(next)]);
   }
   expect(await shownNames()).toEqual(['文件 1.txt', '文件 2.txt', '文件 5.txt']);
+  // With nothing selected, the row with the ring is meant.
+  await press('Escape');
+  await selected.waitFor({ state: 'detached' });
+  await press('Delete');
+  await page.getByRole('dialog').waitFor();
+  await press('Enter');
+  await expect.poll(shownNames).toEqual(['文件 1.txt', '文件 2.txt']);
 });
 
 test('back and forward go through the folders one at a time, by the names that they have now', async () => {

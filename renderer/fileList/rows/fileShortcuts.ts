@@ -26,6 +26,8 @@ const withCommand: Partial<Record<string, FileShortcut>> = {
 };
 const alone: Partial<Record<string, FileShortcut>> = { F2: 'onRename', Enter: 'onPreview' };
 
+const onSelected: readonly FileShortcut[] = ['onDownload', 'onRename', 'onDelete', 'onCopy', 'onCut'];
+
 /** What a key does on a page of files. */
 export function fileShortcutOf(keys: Keys, isMac: boolean): FileShortcut | undefined {
   const { key, ctrlKey, metaKey, shiftKey, altKey } = keys;
@@ -35,3 +37,7 @@ export function fileShortcutOf(keys: Keys, isMac: boolean): FileShortcut | undef
   if (key === ',') return 'onOpenSettings';
   return shiftKey ? undefined : withCommand[key.toLowerCase()];
 }
+
+/** Whether a key does something to the selected files, on any system. */
+export const isForSelected = (keys: Keys): boolean =>
+  [true, false].some(isMac => onSelected.includes(fileShortcutOf(keys, isMac)!));

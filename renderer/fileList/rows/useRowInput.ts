@@ -1,6 +1,16 @@
-import { type MouseEvent, type RefObject, useEffect, useEffectEvent, useRef } from 'react';
+import {
+  type KeyboardEvent,
+  type MouseEvent,
+  type RefObject,
+  useEffect,
+  useEffectEvent,
+  useRef,
+} from 'react';
+import { flushSync } from 'react-dom';
+import { isFocusShown } from '../../foundation/page/keepFocusOnPress';
 import { nextFrame } from '../../kit';
 import { isControl, rowIdOf, useRowEvents } from '../controls/rowEvents';
+import { isForSelected } from './fileShortcuts';
 import type { Box } from './marqueeGeometry';
 import { useMarqueeSelection } from './useMarqueeSelection';
 import { useRowFocus } from './useRowFocus';
@@ -75,6 +85,14 @@ export function useRowInput(options: RowInputOptions) {
     focus,
     bodyEvents: {
       ...events,
+      onKeyDown(event: KeyboardEvent) {
+        const { target } = event;
+        const id = isControl(target) ? undefined : rowIdOf(target);
+        // The page is to find it selected when it hears the key.
+        if (id !== undefined && !selected.size && isForSelected(event) && isFocusShown())
+          flushSync(() => selection?.include(id));
+        events.onKeyDown(event);
+      },
       onFocus: focus.events.onFocus,
       onMouseDown(event: MouseEvent) {
         focus.events.onMouseDown(event);

@@ -27,8 +27,12 @@ export function keepFocusOnPress(): () => void {
   };
   document.addEventListener('mousedown', press, options);
   const useKeys = ({ key }: KeyboardEvent) => {
-    if (!modifiers.includes(key)) root.removeAttribute('data-pointer');
+    // Whoever hears the key can still tell whether there was a ring when it was pressed.
+    if (!modifiers.includes(key)) setTimeout(() => root.removeAttribute('data-pointer'));
   };
   document.addEventListener('keydown', useKeys, options);
   return () => stop.abort();
 }
+
+/** Whether people see where the focus is. */
+export const isFocusShown = (): boolean => !document.documentElement.hasAttribute('data-pointer');
