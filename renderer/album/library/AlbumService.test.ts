@@ -1,4 +1,5 @@
-import { afterAll, afterEach, beforeAll, expect, test } from 'vitest';
+import sharp from 'sharp';
+import { afterAll, afterEach, beforeAll, expect, onTestFinished, test, vi } from 'vitest';
 import { uploadFile } from '../../../cloud/client/uploadFile';
 import { startTestCloud, type TestCloud } from '../../../cloud/testCloud';
 import { harbelFileLibClient } from '../../../common/wire/harbelFileLibClient';
@@ -224,6 +225,38 @@ test('what changes elsewhere moves nothing on the screen, and nothing is missing
   expect(photos()[220]).toBe(before[219]);
   while (!shown().allPhotos.finished) await service.loadMoreAllPhotos();
   expect(namesOf(photos())).toEqual(namesOf(await inLibrary()));
+});
+
+test('a photo that was deleted elsewhere vanishes, also when an older one has come to another album meanwhile', async () => {
+  const { drive, inLibrary, inAlbum, openPage } = await openLibrary();
+  const { user } = drive;
+  vi.useFakeTimers({ toFake: ['Date'] });
+  onTestFinished(() => void vi.useRealTimers());
+  const page = openPage();
+  await page.service.loadGroups();
+  await page.service.openAllPhotos();
+  await page.service.loadMoreAllPhotos();
+
+  const change = async () => {
+    const [gone] = (await inAlbum()).slice(100);
+    await user.call(harbelOrdiskClient.DiskDirFileBatchDeleteEx, { dir_list: [], file_list: [gone!] });
+    const old = sharp({ create: { width: 1, height: 1, channels: 3, background: 'teal' } });
+    const content = await old
+      .withExif({ IFD2: { DateTimeOriginal: '1999:01:01 08:00:00' } })
+      .jpeg()
+      .toBuffer();
+    await uploadFile(user, { folder: user.main, name: 'old.jpg', content });
+  };
+  for (const next of [() => page, openPage]) {
+    await change();
+    // An answer about the albums serves for some seconds.
+    vi.setSystemTime(Date.now() + 5000);
+    const { service, shown } = next();
+    await service.openAllPhotos();
+    const { photos } = shown().allPhotos;
+    expect(namesOf(photos)).toEqual(namesOf(await inLibrary()).slice(0, photos.length));
+    await service.loadMoreAllPhotos();
+  }
 });
 
 test('albums change at once, and change back when the service refuses', async () => {

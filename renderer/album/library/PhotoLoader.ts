@@ -4,6 +4,7 @@ import type { AlbumGroup, AlbumPhoto } from '../records';
 import type { AlbumLocalStore, AlbumScope } from './AlbumLocalStore';
 import { AlbumListFailedError } from './albumErrors';
 import { LoadedPhotos, type PhotoPage } from './LoadedPhotos';
+import { growthBetween, sumOf } from './photoCounts';
 import { beginsWith, keepUnchanged, readChanges } from './readChanges';
 
 export interface PhotoSource {
@@ -12,7 +13,8 @@ export interface PhotoSource {
   readonly keptCount: number;
   /** The page behind these photos, or the first. */
   read(loaded?: LoadedPhotos): Promise<PhotoPage>;
-  countIn(groups: AlbumGroup[]): number | undefined;
+  /** How many photos there are, in the words of `photoCounts`. */
+  countsIn(groups: AlbumGroup[]): string | undefined;
 }
 
 interface PhotoLoaderNeeds {
@@ -32,8 +34,10 @@ export class PhotoLoader {
   /** The last photo on the screen. What changes above it must not take it away. */
   lastShown?: AlbumPhoto;
   private loaded = new LoadedPhotos();
-  /** How many photos the service had when the list was as it had them. */
-  private total?: number;
+  /** How many photos the service had when the list was as it had them; empty when nobody knows. */
+  private counts = '';
+  /** So many of them were taken off the list since. */
+  private removedCount = 0;
   /** Counts what has made answers on their way useless. */
   private changes = 0;
   private newestLoad = 0;
@@ -75,9 +79,8 @@ export class PhotoLoader {
       if (!isNewest()) return;
       const fresh = new LoadedPhotos();
       fresh.add({ ...page, items: page.items.map(keepUnchanged(this.loaded.photos)) });
-      this.total = undefined;
-      this.accept(fresh);
-      void this.noteTotal();
+      this.accept(fresh, '');
+      void this.noteCounts();
     });
   }
 
@@ -117,7 +120,7 @@ export class PhotoLoader {
 
   remove(fileIds: readonly string[]): void {
     const count = this.loaded.remove(new Set(fileIds));
-    if (this.total !== undefined) this.total -= count;
+    this.removedCount += count;
     this.noteChange();
     if (!count) return;
     this.show();
@@ -159,7 +162,7 @@ export class PhotoLoader {
     const known = snapshots.getSnapshot(source.scope);
     if (!known?.photos) return;
     this.loaded.add({ items: known.photos, finished: known.finished, serverVersion: '' });
-    this.total = known.fingerprint && Number.isFinite(+known.fingerprint) ? +known.fingerprint : undefined;
+    this.counts = known.fingerprint;
     this.show({ initialized: true });
   }
 
@@ -168,7 +171,7 @@ export class PhotoLoader {
     const { photos, finished, offset } = this.loaded;
     const isWhole = photos.length <= source.keptCount;
     snapshots.saveSnapshot(source.scope, {
-      fingerprint: this.total === undefined ? '' : String(this.total),
+      fingerprint: this.counts,
       finished: isWhole && finished,
       offset: isWhole ? offset : source.keptCount,
       photos: photos.slice(0, source.keptCount),
@@ -222,21 +225,34 @@ export class PhotoLoader {
     if (!loaded.finished) this.ahead = { changes, page: needs.source.read(loaded).catch(() => undefined) };
   }
 
-  private async count(isUpToDate?: boolean): Promise<number | undefined> {
+  private async count(isUpToDate?: boolean): Promise<string | undefined> {
     const groups = await this.needs.getGroups(isUpToDate);
-    return groups ? this.needs.source.countIn(groups) : undefined;
+    return groups ? this.needs.source.countsIn(groups) : undefined;
   }
 
-  private async noteTotal(): Promise<void> {
+  private async noteCounts(): Promise<void> {
     const { changes } = this;
-    const total = await this.count();
-    if (changes !== this.changes || total === undefined) return;
-    this.total = total;
+    const counts = await this.count();
+    if (changes !== this.changes || counts === undefined) return;
+    this.setCounts(counts);
     this.keep();
   }
 
-  private accept(fresh: LoadedPhotos): void {
+  private setCounts(counts: string): void {
+    this.counts = counts;
+    this.removedCount = 0;
+  }
+
+  /** How many photos were added elsewhere, less those that were deleted there. */
+  private growthTo(counts: string | undefined): number | undefined {
+    if (!counts || !this.counts) return 0;
+    const growth = growthBetween(this.counts, counts);
+    return growth === undefined ? undefined : growth + this.removedCount;
+  }
+
+  private accept(fresh: LoadedPhotos, counts: string | undefined): void {
     this.loaded = fresh;
+    if (counts !== undefined) this.setCounts(counts);
     this.isCurrent = true;
     this.isDoubtful = false;
     this.noteChange();
@@ -255,28 +271,27 @@ export class PhotoLoader {
     const { source } = this.needs;
     for (;;) {
       const { changes, loaded: old } = this;
-      const [page, total = this.total] = await Promise.all([source.read(), this.count()]);
+      const [page, counts] = await Promise.all([source.read(), this.count()]);
       if (changes !== this.changes) continue;
-      const growth = total === undefined || this.total === undefined ? 0 : total - this.total;
-      if (!growth && !this.isDoubtful && beginsWith(old.photos, page.items)) {
-        this.confirm(page, total);
+      const growth = this.isDoubtful ? undefined : this.growthTo(counts);
+      if (growth === 0 && beginsWith(old.photos, page.items)) {
+        this.confirm(page, counts);
         return;
       }
       const fresh = await readChanges({
         old,
-        growth: this.isDoubtful ? undefined : growth,
+        growth,
         page,
         lastShown: this.lastShown,
         readOn: loaded => (changes === this.changes ? source.read(loaded) : undefined),
       });
       if (changes !== this.changes) continue;
-      this.total = total;
-      this.accept(fresh);
+      this.accept(fresh, counts);
       return;
     }
   }
 
-  private confirm(page: PhotoPage, total: number | undefined): void {
+  private confirm(page: PhotoPage, counts: string | undefined): void {
     this.isCurrent = true;
     const { loaded } = this;
     if (page.serverVersion && (!loaded.serverVersion || loaded.photos.length <= page.items.length)) {
@@ -284,8 +299,8 @@ export class PhotoLoader {
       loaded.finished = page.finished;
       if (loaded.finished !== this.state.finished) this.show();
     }
-    if (total === this.total) return;
-    this.total = total;
+    if (counts === undefined || counts === this.counts) return;
+    this.setCounts(counts);
     this.keep();
   }
 
@@ -294,7 +309,7 @@ export class PhotoLoader {
     await this.count(true);
     await this.check();
     const { photos, finished } = this.loaded;
-    const missing = (this.total ?? photos.length) - photos.length;
+    const missing = this.counts ? sumOf(this.counts) - this.removedCount - photos.length : 0;
     if (!finished || !missing || missing === this.missing) return;
     this.missing = missing;
     this.doubt();

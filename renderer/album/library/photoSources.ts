@@ -1,6 +1,7 @@
 import type { AlbumApi } from './AlbumApi';
 import { mapAlbumPhoto } from './mapAlbums';
 import type { PhotoSource } from './PhotoLoader';
+import { countsOf } from './photoCounts';
 
 const count = 100;
 /** By the day on which they were taken. */
@@ -15,14 +16,14 @@ export const allPhotosOf = (api: AlbumApi): PhotoSource => ({
     const { items, hasMore } = await api.listAll({ offset: loaded?.offset ?? 0, count, sortType });
     return { items: items.map(mapAlbumPhoto), finished: !hasMore, serverVersion: '' };
   },
-  countIn: groups => groups.reduce((sum, { totalCount }) => sum + totalCount, 0),
+  countsIn: countsOf,
 });
 
 export const groupPhotosOf = (api: AlbumApi, groupId: number): PhotoSource => ({
   scope: `group:${groupId}`,
   keptCount: 100,
   read: loaded => readGroupPage(api, groupId, loaded?.serverVersion),
-  countIn: groups => groups.find(group => group.groupId === groupId)?.totalCount,
+  countsIn: groups => groups.find(group => group.groupId === groupId)?.totalCount.toString(),
 });
 
 export async function readGroupPage(api: AlbumApi, groupId: number, localVersion = '') {
