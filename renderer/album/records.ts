@@ -29,8 +29,14 @@ export type PhotoId = Pick<AlbumPhoto, 'fileId' | 'pdirKey'>;
 
 export const photoKey = ({ fileId, pdirKey }: PhotoId): string => `${fileId}:${pdirKey}`;
 
-/** When it was taken, as far as anybody knows. Lists begin with the newest. */
-export const photoTime = ({ takeTime, ctime }: AlbumPhoto): number => takeTime ?? ctime;
+/** What no calendar has any more, in milliseconds. */
+const endOfTime = 8.64e15;
+
+/** When it was taken, as far as anybody knows. Lists begin with the newest, and end with those that have no date. */
+export function photoTime({ takeTime, ctime }: AlbumPhoto): number {
+  const time = takeTime ?? ctime;
+  return Math.abs(time) <= endOfTime ? time : 0;
+}
 
 /** Thumbnail addresses may change with every answer; they alone are no reason to draw a photo again. */
 const comparedFields = [

@@ -35,6 +35,13 @@ test.each<[DateGranularity, string]>([
   expect(textOf(groupPhotosByDate(photos, granularity))).toBe(sections);
 });
 
+test('photos without a date stand last, and the others under their own', () => {
+  const undated = [{ filename: 'x' }, { filename: 'y', ctime: 1e17 }] as AlbumPhoto[];
+  expect(textOf(groupPhotosByDate([...undated, ...photos], 'year'))).toBe(
+    '2025年 h, 2024年 afbgcd, 2023年 e, 1970年 xy',
+  );
+});
+
 test.each<[SortSpec, string]>([
   [{ sortBy: 'modifyTime', sortDir: 'desc' }, 'afbgcd'],
   [{ sortBy: 'modifyTime', sortDir: 'asc' }, 'dcbgfa'],
