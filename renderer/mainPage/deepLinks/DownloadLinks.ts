@@ -9,6 +9,8 @@ export type LinkParams = Record<string, string>;
 
 interface DownloadLinksNeeds {
   download(link: LinkParams): Promise<void>;
+  /** Tells that a link isn't what it should be. */
+  refuse(): void;
   /** Whether the user wants to go on with the account that the link was made for. */
   askToSwitch(uin: string): Promise<boolean>;
   signOut(): Promise<void>;
@@ -49,7 +51,9 @@ export class DownloadLinks {
   }
 
   private async follow(link: LinkParams, account: string): Promise<void> {
-    const { download, askToSwitch, signOut } = this.needs;
+    const { download, refuse, askToSwitch, signOut } = this.needs;
+    // Any other text would speak to people in the client's own question, beside a button that signs them out.
+    if (link.uin && !/^\d+$/.test(link.uin)) return refuse();
     if (!link.uin || link.uin === account) return download(link);
     if (!(await askToSwitch(link.uin))) return;
     writePersistedString(pendingKey, JSON.stringify(link));

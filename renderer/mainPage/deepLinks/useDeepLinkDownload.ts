@@ -34,7 +34,8 @@ export function useDeepLinkDownload(): void {
         showFailure(messageOf(error) || translate('操作失败'));
       }
     };
-    return new DownloadLinks({ download, askToSwitch: askToSwitchAccount, signOut: logout });
+    const refuse = () => showFailure(translate('解析外链失败'));
+    return new DownloadLinks({ download, refuse, askToSwitch: askToSwitchAccount, signOut: logout });
   }, [runOrThrow, logout]);
 
   useEffect(
