@@ -27,12 +27,15 @@ export class FeedLocalStore {
     return snapshot;
   }
 
-  saveDays({ days, serverVersion, finished }: FeedPage): void {
+  /** Keeps the first of these lists that isn't too long. */
+  saveDays(...lists: FeedPage[]): void {
     if (!this.isOpen()) return;
     const { storage } = this.needs;
     const uid = storage.getUid();
-    const text = JSON.stringify({ version: 1, uid, savedAt: Date.now(), days, serverVersion, finished });
-    if (readSnapshot(text, uid)) storage.setString(key, text);
+    const textOf = ({ days, serverVersion, finished }: FeedPage) =>
+      JSON.stringify({ version: 1, uid, savedAt: Date.now(), days, serverVersion, finished });
+    const text = lists.map(textOf).find(text => readSnapshot(text, uid));
+    if (text) storage.setString(key, text);
     else storage.removeKey(key);
   }
 

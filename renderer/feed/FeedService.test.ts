@@ -17,12 +17,12 @@ beforeAll(async () => {
 beforeEach(() => cloud.client().control('POST', 'reset'));
 afterAll(() => cloud.stop());
 
-/** An account that has done something on each of 12 days, and pages that show it. */
-async function activeAccount() {
+/** An account that has done something on each of these days, and pages that show it. */
+async function activeAccount(days = 12) {
   const drive = await openTestDrive(cloud);
   const uid = drive.user.cookies.get('uid')!;
   await drive.user.control('POST', 'fill', { uid, path: '/a', files: 40, ending: 'pdf' });
-  await drive.user.control('POST', 'activity', { uid, days: 12 });
+  await drive.user.control('POST', 'activity', { uid, days });
   const storage = new UserScopedStorage(createPageStorage());
   storage.setUid(uid);
   const openPage = () => {
@@ -100,6 +100,21 @@ test('older days take the place of those whose rows are all hidden', async () =>
   await feed.hideItems(entries().map(({ feedId }) => feedId));
   await expect.poll(() => list().days.length).toBe(5);
   expect(list().days[0]!.dayId).toBeLessThan(Math.min(...newest));
+});
+
+test('after a long look back the newest days show at once, without what was hidden', async () => {
+  const { openPage } = await activeAccount(40);
+  const before = openPage();
+  await before.feed.initializeRecent();
+  const { days, ...place } = before.list();
+  const hidden = days[0]!.entries[0]!;
+  while (before.list().days.length < 40) await before.feed.loadMore();
+  await before.feed.hideItems([hidden.feedId]);
+
+  const { feed, list, entries } = openPage();
+  void feed.initializeRecent();
+  expect(list()).toMatchObject({ ...place, days: days.map(({ dayId }) => ({ dayId })) });
+  expect(entries()).toEqual(days.flatMap(day => day.entries).filter(entry => entry.feedId !== hidden.feedId));
 });
 
 test('the last list shows at once, a reload reaches as far as the screen, and what fails goes on later', async () => {

@@ -3,7 +3,7 @@ import { translate } from '../foundation/i18n/i18n';
 import type { AppStore } from '../foundation/store/appState';
 import type { FeedLocalStore } from './FeedLocalStore';
 import { RecentFeedHideFailedError, RecentFeedListFailedError } from './feedErrors';
-import { type FeedPage, feedActions } from './feedSlice';
+import { type FeedPage, feedActions, withoutFeeds } from './feedSlice';
 import { mapFeedFile, mapRecentFeedDays, mergeFeedDays } from './mapRecentFeed';
 import type { RecentFeedApi } from './RecentFeedApi';
 import type { FeedAction, RecentFeedDay, RecentFeedItem } from './records';
@@ -25,6 +25,8 @@ const mostPages = 200;
 export class FeedService {
   /** The session whose list the slice holds. */
   private shownSession?: string;
+  /** The newest days as the service sent them. They are kept where the list has become too long for that. */
+  private firstPage?: FeedPage;
   private loading?: Promise<RecentFeedDay[]>;
   private nextReload?: Promise<RecentFeedDay[]>;
   /** What was asked for before a row was hidden still has it. */
@@ -47,6 +49,7 @@ export class FeedService {
     } else {
       if (this.shownSession !== undefined) this.needs.store.dispatch(feedActions.reset());
       this.shownSession = session;
+      this.firstPage = undefined;
       this.loading = undefined;
     }
     const known = this.slice.initialized ? undefined : this.needs.snapshots.getDays();
@@ -183,9 +186,10 @@ export class FeedService {
     // A list that is there just stays until the new one comes.
     if (!initialized || error !== undefined) store.dispatch(feedActions.listStarted());
     try {
-      let list: FeedPage = { days: [], serverVersion: '', finished: false };
-      do list = await this.pageAfter(list);
-      while (session === this.session() && !list.finished && (list.days.at(-1)?.dayId ?? 0) > lastDay);
+      const firstPage = await this.pageAfter({ days: [], serverVersion: '', finished: false });
+      let list = firstPage;
+      while (session === this.session() && !list.finished && (list.days.at(-1)?.dayId ?? 0) > lastDay)
+        list = await this.pageAfter(list);
 
       for (const { dayId, entries } of before) {
         const find = () => list.days.find(day => day.dayId === dayId && dayId >= lastDay);
@@ -195,6 +199,7 @@ export class FeedService {
       }
       if (session !== this.session()) return [];
       this.isOutdated = false;
+      this.firstPage = firstPage;
       return this.show(feedActions.listFulfilledFirst(list));
     } catch (cause) {
       if (session !== this.session()) return [];
@@ -224,11 +229,14 @@ export class FeedService {
   }
 
   private show(change: Parameters<AppStore['dispatch']>[0]): RecentFeedDay[] {
-    const { store, snapshots } = this.needs;
+    const { firstPage, needs } = this;
+    const { store, snapshots } = needs;
+    const feedIds = [...this.hidden];
     store.dispatch(change);
-    if (this.hidden.size) store.dispatch(feedActions.entriesRemoved({ feedIds: [...this.hidden] }));
+    if (feedIds.length) store.dispatch(feedActions.entriesRemoved({ feedIds }));
     const { days, serverVersion, finished } = this.slice;
-    snapshots.saveDays({ days, serverVersion, finished });
+    const shorter = firstPage ? [{ ...firstPage, days: withoutFeeds(firstPage.days, feedIds) }] : [];
+    snapshots.saveDays({ days, serverVersion, finished }, ...shorter);
     return days;
   }
 

@@ -28,6 +28,15 @@ const initialState: FeedState = {
 export const feedEntryKey = (entry: RecentFeedEntry) =>
   entry.kind === 'aggregated-photos' ? `aggregated:${entry.feedId}` : `${entry.feedId}:${entry.entryId}`;
 
+export const withoutFeeds = (days: readonly RecentFeedDay[], feedIds: readonly string[]) =>
+  days
+    .map(day => {
+      const entries = without(day.entries, feedIds, entry => entry.feedId);
+      return entries.length === day.entries.length ? day : { ...day, entries };
+    })
+    // Of a day with more entries only the first are known.
+    .filter(day => day.entries.length > 0 || day.hasMore);
+
 declare module '../foundation/store/appState' {
   interface AppState {
     feed: FeedState;
@@ -70,13 +79,7 @@ const slice = createSlice({
       day.hasMore = payload.hasMore;
     },
     entriesRemoved(state, { payload }: PayloadAction<{ feedIds: string[] }>) {
-      state.days = plain(state.days)
-        .map(day => {
-          const entries = without(day.entries, payload.feedIds, entry => entry.feedId);
-          return entries.length === day.entries.length ? day : { ...day, entries };
-        })
-        // Of a day with more entries only the first are known.
-        .filter(day => day.entries.length > 0 || day.hasMore);
+      state.days = withoutFeeds(plain(state.days), payload.feedIds);
     },
   },
   extraReducers: builder => builder.addCase(authActions.loggedOut, () => initialState),
