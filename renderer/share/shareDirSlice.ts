@@ -32,6 +32,10 @@ const slice = createSlice({
   initialState,
   reducers: {
     ...loadingSteps,
+    /** A failure stays told until the answer is there: the list is asked for again and again. */
+    listStarted(state) {
+      state.loading = true;
+    },
     reset: () => initialState,
     listFulfilled(state, { payload }: PayloadAction<ShareDirGroup[]>) {
       patch(state, { items: payload, loading: false, error: undefined, initialized: true });

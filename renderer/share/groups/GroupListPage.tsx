@@ -16,12 +16,13 @@ import { showToast } from '../../kit/message/feedbackToast';
 import type { ShareDirGroup } from '../records';
 import { GroupTable } from './GroupTable';
 import { NewGroupDialog } from './NewGroupDialog';
+import { useGroupList } from './useGroupList';
 import type { GroupMembership } from './useGroupMembership';
 import { useShareDir } from './useShareDir';
 
 /** The groups that the account belongs to. */
 export function GroupListPage({ membership }: { membership: GroupMembership }) {
-  const { items, initialized, loading, error } = useAppSelector(state => state.shareDir);
+  const { items, initialized, loading, error } = useGroupList();
   const userNickname = useAppSelector(selectUserInfo)?.nickName ?? '';
   const { loadShareDirs, forceRefreshShareDirs, createShareDir, openShareDir } = useShareDir();
   const navigate = useNavigate();

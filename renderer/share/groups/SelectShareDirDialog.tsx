@@ -1,11 +1,11 @@
 import { useEffect, useRef, useState } from 'react';
 import { ListContent } from '../../fileList/controls/ListContent';
 import { translate } from '../../foundation/i18n/i18n';
-import { useAppSelector } from '../../foundation/store/appState';
 import { Avatar, Button, EllipsisText, KitIcon, ModalDialog } from '../../kit';
 import { attempt } from '../../kit/message/attempt';
 import type { ShareDirGroup } from '../records';
 import { NewGroupDialog } from './NewGroupDialog';
+import { useGroupList } from './useGroupList';
 import { useShareDir } from './useShareDir';
 import './SelectShareDirDialog.css';
 
@@ -23,7 +23,7 @@ export function SelectShareDirDialog({
   confirmLoading,
   onClose,
 }: SelectShareDirDialogProps) {
-  const { items, initialized, loading, error } = useAppSelector(state => state.shareDir);
+  const { items, initialized, loading, error } = useGroupList(open);
   const { loadShareDirs, createShareDir } = useShareDir();
   const [chosenKey, setChosenKey] = useState('');
   const [isCreating, setCreating] = useState(false);

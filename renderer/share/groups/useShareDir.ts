@@ -8,8 +8,8 @@ import { shareDirServiceToken } from './ShareDirService';
 /** A group of the list, or the open one. */
 export type GroupRef = Pick<ShareDirGroup, 'pdirKey' | 'dirKey' | 'ownerUin' | 'dirName'>;
 
-/** The list tells by itself how it goes. */
-const silent = { silent: true };
+/** The lists tell by themselves how it goes, also that there is no network. */
+const shownInList = { trackState: false, skipNetworkCheck: true };
 
 /** What a screen can do with share groups. Each action is {state, run, runOrThrow}. */
 export function useShareDir() {
@@ -17,17 +17,17 @@ export function useShareDir() {
   const links = useService(shareServiceToken);
   const invite = useMemo(() => invitationBy(links), [links]);
   return {
-    loadShareDirs: useAsyncAction(service.loadShareDirs, silent),
-    forceRefreshShareDirs: useAsyncAction(service.forceRefreshShareDirs, silent),
-    findShareDir: useAsyncAction(service.findShareDir, silent),
+    loadShareDirs: useAsyncAction(service.loadShareDirs, shownInList),
+    forceRefreshShareDirs: useAsyncAction(service.forceRefreshShareDirs, shownInList),
+    findShareDir: useAsyncAction(service.findShareDir, shownInList),
     createShareDir: useAsyncAction(service.createShareDir),
     dissolveShareDir: useAsyncAction(service.dissolveShareDir),
     inviteShareDir: useAsyncAction(invite),
-    openShareDir: useAsyncAction(service.openShareDir),
-    openSubDir: useAsyncAction(service.openSubDir),
-    jumpToPathIndex: useAsyncAction(service.jumpToPathIndex),
+    openShareDir: useAsyncAction(service.openShareDir, shownInList),
+    openSubDir: useAsyncAction(service.openSubDir, shownInList),
+    jumpToPathIndex: useAsyncAction(service.jumpToPathIndex, shownInList),
     exitDetail: service.exitDetail,
-    refreshDetail: useAsyncAction(service.refreshDetail),
+    refreshDetail: useAsyncAction(service.refreshDetail, shownInList),
     listHarbelDir: service.listHarbelDir,
     importToOpenDir: useAsyncAction(service.importToOpenDir),
     copyDiskItemsToShareDir: useAsyncAction(service.copyDiskItemsToShareDir),
