@@ -33,7 +33,8 @@ class RefusedError extends Error {
 /** A client without pages, for tests, benchmarks and scripts. */
 export class CloudClient {
   readonly cookies = new Map<string, string>();
-  private readonly agent = new Agent({ keepAlive: true });
+  /** Drops idle connections long before the cloud does, which could otherwise close one that is just used again. */
+  private readonly agent = new Agent({ keepAlive: true, timeout: 20_000 });
 
   constructor(readonly port: number) {}
 
