@@ -134,7 +134,11 @@ test.each([
   { name: 'a\\..\\..\\b', listed: [] },
   { name: '/a', listed: [] },
   { name: 'C:\\a', listed: [] },
+  { name: ['a.b/c.d', 'a.b/c.d', 'a.b/c(1).d'], listed: ['a.b/', 'a.b/c.d', 'a.b/c(1).d', 'a.b/c(2).d'] },
+  { name: ['a', 'a/b'], listed: ['a/', 'a/b', 'a(1)'] },
 ])('the entry $name is listed as $listed', ({ name, listed }) => {
-  const entries = listedEntries([{ name, isDir: false, size: 1, isEncrypted: false }]);
+  const entries = listedEntries(
+    [name].flat().map(name => ({ name, isDir: false, size: 1, isEncrypted: false })),
+  );
   expect(entries.map(({ path, isDir }) => path + (isDir ? '/' : ''))).toEqual(listed);
 });
