@@ -28,6 +28,8 @@ afterAll(() => machine?.stop());
 beforeEach(() => holdTransfersTo());
 
 const mebibyte = 1024 * 1024;
+/** Several connections share a large file: it must last until the journey breaks it off. */
+const slow = mebibyte / 16;
 
 /** Bytes a second for each connection; without a number there is no limit. */
 const holdTransfersTo = (bytesPerSecond?: number) =>
@@ -172,7 +174,7 @@ test.each([
   await button('全部开始').click();
   await transfers().ends('上传');
 
-  await holdTransfersTo(mebibyte / 2);
+  await holdTransfersTo(slow);
   const target = await startDownload(renamed);
   await transfers().open('下载');
   await transfers().moves();
@@ -221,7 +223,7 @@ test('a line that is cut for a while costs nothing but time', async () => {
   await transfers().ends('上传');
 
   const more = fill('more');
-  await holdTransfersTo(2 * mebibyte);
+  await holdTransfersTo(slow);
   const target = await startDownload('line');
   await dropFiles(page, [more]);
   await transfers().open('上传');
