@@ -1,4 +1,4 @@
-import { useEffect } from 'react';
+import { useLayoutEffect } from 'react';
 
 type Listener = (isBlocked: boolean) => void;
 
@@ -36,5 +36,6 @@ export const isPageCovered = () => overlays.isAnyOpen;
 
 /** While the flag is true, the component covers the page, and the tab strip above it hides. */
 export function useBlockingOverlay(isOpen: boolean): void {
-  useEffect(() => (isOpen ? overlays.add() : undefined), [isOpen]);
+  // With the change itself: who has seen the dialog go can drop files and press keys at once.
+  useLayoutEffect(() => (isOpen ? overlays.add() : undefined), [isOpen]);
 }
