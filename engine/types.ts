@@ -186,7 +186,8 @@ export interface UploadTaskParams {
   fileId: string;
   filePath: string;
   checkKey: string;
-  /** As `ShaFinish` tells them. */
+  /** As `ShaFinish` tells them. What has come to the file since is not sent. */
+  fileSize: number;
   sha: string[];
   serverName: string;
   serverIp: string;

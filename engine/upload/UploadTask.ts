@@ -108,9 +108,9 @@ export class UploadTask {
   }
 
   private async open(): Promise<void> {
-    const { filePath, sliceSize: slice, sha: shas, uploadExInfo: ex } = this.params;
+    const { filePath, fileSize: size, sliceSize: slice, sha: shas, uploadExInfo: ex } = this.params;
     this.file ??= await SourceFile.open(filePath);
-    const { size } = this.file;
+    if (this.file.size < size) throw new UploadFailure(-89004, 'file has shrunk');
     const { channels, have } = await this.server.open({ size, slice, shas, ex });
     this.freeChannels = channels;
     for (let index = 0; index * slice < size; index++) {

@@ -55,6 +55,7 @@ async function engineAndServer({
       fileId: key,
       filePath,
       checkKey: key,
+      fileSize: size,
       sha: [],
       serverName: 'up.harbel.localhost',
       serverIp: '',

@@ -48,8 +48,8 @@ export class PageUploads {
   constructor(private readonly needs: PageUploadsNeeds) {}
 
   async start(page: ShellPage, input: UploadStartInput): Promise<TransferTaskSnapshot> {
-    const { taskId, filePath, uploadInfo } = input;
-    const started = makeUploadStartSnapshot(taskId, input.fileName, input.fileSize);
+    const { taskId, filePath, fileSize, uploadInfo } = input;
+    const started = makeUploadStartSnapshot(taskId, input.fileName, fileSize);
     this.statistics.countSent();
     try {
       const channelCount = this.needs.membership.resolveUploadChannelCount(uploadInfo.channelCount);
@@ -57,7 +57,8 @@ export class PageUploads {
         page,
         started,
         filePath,
-        (service, order) => service.createUpload({ ...order, uploadInfo: { ...uploadInfo, channelCount } }),
+        (service, order) =>
+          service.createUpload({ ...order, fileSize, uploadInfo: { ...uploadInfo, channelCount } }),
         event => afterUploadEvent(event, started, uploadInfo),
       );
       service.startUpload(fileId);

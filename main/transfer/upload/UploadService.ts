@@ -34,6 +34,8 @@ export interface UploadOrder {
 }
 
 export interface FileUploadOrder extends UploadOrder {
+  /** As it was when the file was hashed. */
+  fileSize: number;
   uploadInfo: UploadInfo & { channelCount: number };
   bypassSpeedLimit?: boolean;
 }

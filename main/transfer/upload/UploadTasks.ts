@@ -125,13 +125,14 @@ export class UploadTasks {
   }
 
   private createNative(fileId: string, uin: number, order: FileUploadOrder): number {
-    const { filePath, uploadInfo, bypassSpeedLimit } = order;
+    const { filePath, fileSize, uploadInfo, bypassSpeedLimit } = order;
     try {
       return this.needs.engine.createUploadTask({
         uin,
         fileId,
         filePath,
         checkKey: uploadInfo.checkKey,
+        fileSize,
         sha: uploadInfo.fileSha1,
         serverName: uploadInfo.serverName,
         serverIp: uploadInfo.serverIp,

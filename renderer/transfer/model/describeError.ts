@@ -48,6 +48,9 @@ export function describeTransferError(
   return code === undefined ? fallback : withCode(fallback, code);
 }
 
+/** The content that was sent is not the one that was hashed. */
+export const contentChanged = -89004;
+
 /**
  * The same for uploads, whose engine explains some of its codes. A local reason hides the engine's code, which then
  * stands in the task's diagnostics: give that one.
@@ -58,6 +61,7 @@ export function describeUploadError(
   fallback: string,
   reason?: string,
 ): string {
+  if (code === contentChanged) return translate('文件在上传时有改动，请重试');
   const diagnostic = code !== undefined ? uploadDiagnostics[code] : undefined;
   if (
     code !== undefined &&

@@ -7,7 +7,7 @@ import { createLogger } from '../../foundation/log';
 import type { PlatformAdapter } from '../../foundation/platform/PlatformAdapter';
 import type { TransferPerfReporter } from '../../telemetry/perfReporter';
 import { followHostTask } from '../followHostTask';
-import { describeUploadError } from '../model/describeError';
+import { contentChanged, describeUploadError } from '../model/describeError';
 import { errorMessageOf, TransferError, transferErrorCodeOf, uploadCanceled } from '../model/errors';
 import { collectFailureDiag } from '../model/failureDiag';
 import type { UploadFailedEvent, UploadParams, UploadTaskInput } from '../model/records';
@@ -30,8 +30,6 @@ interface Needs {
 const log = createLogger('TransferService');
 
 const grantExpired = 108388;
-/** The file is not the one whose hash was told. */
-const contentChanged = -89004;
 
 /** It has expired, or the folder that it is for is gone. A new one may do. */
 export class GrantVoidError extends TransferError {

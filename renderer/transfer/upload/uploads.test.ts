@@ -1,4 +1,4 @@
-import { mkdirSync, writeFileSync } from 'node:fs';
+import { appendFileSync, mkdirSync, writeFileSync } from 'node:fs';
 import path from 'node:path';
 import { afterAll, afterEach, beforeAll, beforeEach, expect, test } from 'vitest';
 import { downloadFile } from '../../../cloud/client/downloadFile';
@@ -176,3 +176,27 @@ test('a folder that is deleted while its files are on their way is made anew for
   const all = (status: string) => Object.fromEntries(names.map(name => [name, status]));
   await expect.poll(() => page.statuses()).toEqual(all('completed'));
 });
+
+const changed = '文件在上传时有改动，请重试';
+test.each([
+  {
+    when: 'grows',
+    change: (source: string) => appendFileSync(source, ' and more'),
+    row: null,
+    there: 'first',
+  },
+  { when: 'is written anew', change: (source: string) => writeFileSync(source, 'other'), row: changed },
+  { when: 'shrinks', change: (source: string) => writeFileSync(source, ''), row: changed },
+])(
+  'what was hashed of a file that $when is sent, or its row says why not',
+  async ({ change, row, there }) => {
+    const source = file('log.txt', 'first');
+    page.drive.beforeCall = command => {
+      if (command === 'DiskFileUpload') change(source);
+    };
+    await page.upload(source);
+    await expect.poll(() => page.row('log.txt')!.status).toMatch(/completed|failed/);
+    expect(page.row('log.txt')!.errorMessage).toBe(row);
+    expect(await contents()).toEqual(there ? { 'log.txt': there } : {});
+  },
+);

@@ -79,6 +79,7 @@ export const transferTexts = {
   '无法创建目标文件夹，请重试': 'Could not create the destination folder. Please retry.',
   '无法创建上传目录，请重试': 'Could not create the upload folder. Please retry.',
   上传已取消: 'Upload canceled',
+  '文件在上传时有改动，请重试': 'The file was changed while it was uploaded. Please retry.',
   已被较新的上传取代: 'A newer upload has taken its place',
   '源文件已变更，请手动重试': 'The source file has changed. Please retry manually.',
   'SHA 计算已取消': 'SHA calculation canceled',
