@@ -166,7 +166,7 @@ test.each([
   if (end !== 'quit') await until(areNoted);
   await restart(end);
   await transfers().open('上传');
-  await transfers().shows('应用重启，任务中断');
+  await transfers().shows('任务被中断，重试即可继续');
   // The rest goes where the first files are.
   const renamed = `${end}, renamed`;
   await renameInCloud(end, renamed);
@@ -207,7 +207,7 @@ test('signing out stops the transfers, and the same account finds them again', a
   page = await client.signIn();
   await holdTransfersTo();
   await transfers().open('上传');
-  await transfers().shows('应用重启，任务中断');
+  await transfers().shows('任务被中断，重试即可继续');
   await button('全部开始').click();
   await transfers().ends('上传');
   const names = await namesInCloud();

@@ -16,6 +16,7 @@ test('a folder becomes its files and folders, and says what cannot be uploaded',
   symlinkSync('nowhere', path.join(root, 'dangling'));
   symlinkSync('itself', path.join(root, 'itself'));
   symlinkSync('2024', path.join(root, 'folder-link'));
+  writeFileSync(Buffer.concat([Buffer.from(`${root}/`), Buffer.from([0xd6, 0xd0])]), '');
 
   const { files, dirs, entryErrors } = await expandLocalPath(root, nowhere);
   expect(dirs).toEqual(['照片', '照片/2024', '照片/b', '照片/2024/spring']);
@@ -27,6 +28,7 @@ test('a folder becomes its files and folders, and says what cannot be uploaded',
     ['照片/dangling', '文件不存在或快捷方式/软链接已失效'],
     ['照片/folder-link', '文件夹链接未自动上传，可点击重试上传其内容'],
     ['照片/itself', '符号链接存在循环引用，无法上传'],
+    ['照片/\uFFFD\uFFFD', '文件名的编码无法识别，请重命名后重试'],
   ]);
   expect(await expandLocalPath(path.join(root, 'b/linked.jpg'), nowhere)).toMatchObject({
     isDirectory: false,

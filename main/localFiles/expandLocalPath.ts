@@ -21,8 +21,13 @@ const scanErrors: Record<string, string> = {
   ENAMETOOLONG: '文件路径过长，无法读取',
 };
 
+/** Its letters are not UTF-8: what stands in their place leads nowhere. */
+const hasLostLetters = ({ code, path: file }: NodeJS.ErrnoException) =>
+  code === 'ENOENT' && file?.includes('\uFFFD');
+
 export function describeScanError(error: unknown): string {
   const { code, message } = (error ?? {}) as NodeJS.ErrnoException;
+  if (hasLostLetters(error as NodeJS.ErrnoException)) return '文件名的编码无法识别，请重命名后重试';
   return (code && scanErrors[code]) || message || String(error);
 }
 

@@ -6,15 +6,23 @@ import './ConflictDialog.css';
 interface ConflictDialogProps {
   conflictName: string;
   isFolder: boolean;
+  /** Nothing can take its place. */
+  isBlocked?: boolean;
   onReplace: (applyAll: boolean) => void;
   onSkip: (applyAll: boolean) => void;
   onCancel: () => void;
 }
 
 /** A name that is to be uploaded is taken already. */
-export function ConflictDialog({ conflictName, isFolder, onReplace, onSkip, onCancel }: ConflictDialogProps) {
+export function ConflictDialog(props: ConflictDialogProps) {
+  const { conflictName, isFolder, isBlocked, onReplace, onSkip, onCancel } = props;
   const [isForAll, setForAll] = useState(false);
   const skip = useRef<HTMLButtonElement>(null);
+  const question = isBlocked
+    ? '这里已有名为 "{{conflictName}}" 的文件，同名文件夹无法上传。请重命名其中一个后再试。'
+    : isFolder
+      ? '文件夹 "{{conflictName}}" 已存在，您是否希望与已有文件夹合并？'
+      : '文件 "{{conflictName}}" 已存在，是否需要替换呢？';
   return (
     <ModalDialog
       open
@@ -33,15 +41,15 @@ export function ConflictDialog({ conflictName, isFolder, onReplace, onSkip, onCa
           <Button ref={skip} onClick={() => onSkip(isForAll)}>
             {translate('跳过')}
           </Button>
-          <Button theme="primary" onClick={() => onReplace(isForAll)}>
-            {isFolder ? translate('合并') : translate('替换')}
-          </Button>
+          {!isBlocked && (
+            <Button theme="primary" onClick={() => onReplace(isForAll)}>
+              {isFolder ? translate('合并') : translate('替换')}
+            </Button>
+          )}
         </>
       }
     >
-      {isFolder
-        ? translate('文件夹 "{{conflictName}}" 已存在，您是否希望与已有文件夹合并？', { conflictName })
-        : translate('文件 "{{conflictName}}" 已存在，是否需要替换呢？', { conflictName })}
+      {translate(question, { conflictName })}
     </ModalDialog>
   );
 }

@@ -12,7 +12,15 @@ interface ConflictDialogHostProps {
 export function ConflictDialogHost({ conflictState, ...answers }: ConflictDialogHostProps) {
   const { visible, currentConflict } = conflictState;
   if (!visible || !currentConflict) return null;
-  const { fileName, isDir } = currentConflict;
+  const { fileName, isDir, isBlocked } = currentConflict;
   // Each question begins with nothing chosen.
-  return <ConflictDialog key={fileName} conflictName={fileName} isFolder={isDir} {...answers} />;
+  return (
+    <ConflictDialog
+      key={fileName}
+      conflictName={fileName}
+      isFolder={isDir}
+      isBlocked={isBlocked}
+      {...answers}
+    />
+  );
 }

@@ -73,6 +73,18 @@ test.each<Case>([
     sent: [[1, ['/u/photos']]],
   },
   {
+    when: 'a file meets a folder',
+    paths: ['/files/photos', '/u/c.txt'],
+    answers: [],
+    sent: [[2, ['/files/photos', '/u/c.txt']]],
+  },
+  {
+    when: 'a folder meets a file, after an answer for all files',
+    paths: ['/u/b.txt', '/folders/a.txt'],
+    answers: [forAll(replace), skip],
+    sent: [[1, ['/u/b.txt']]],
+  },
+  {
     when: 'two of the same name replace one',
     paths: ['/u/a.txt', '/v/a.txt'],
     answers: [replace],
@@ -90,6 +102,7 @@ test.each<Case>([
     pdirKey: 'd',
     ppdirKey: 'p',
     targetPath: '/',
+    isFolder: path => path.startsWith('/folders/') || path === '/u/photos',
     checkConflicts,
     resolveConflicts: conflicts => askAboutConflicts(conflicts, async () => left.shift()!),
     addUpload: async ({ fileExistOption, filePaths }) => uploads.push([fileExistOption, filePaths!]),

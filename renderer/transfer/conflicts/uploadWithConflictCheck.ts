@@ -4,6 +4,7 @@ import type { ConflictResolution } from './askAboutConflicts';
 
 interface CheckedUpload extends Pick<UploadIntent, 'pdirKey' | 'ppdirKey' | 'targetPath' | 'safeToken'> {
   filePaths: string[];
+  isFolder(path: string): boolean;
   checkConflicts(dirKey: string, names: string[]): Promise<ConflictCheckResult | undefined>;
   resolveConflicts(conflicts: UploadConflict[]): Promise<ConflictResolution>;
   addUpload(intent: UploadIntent): Promise<unknown>;
@@ -11,28 +12,42 @@ interface CheckedUpload extends Pick<UploadIntent, 'pdirKey' | 'ppdirKey' | 'tar
 
 /** Uploads, once a person has said what becomes of names that are taken. False when nothing shall be uploaded. */
 export async function uploadWithConflictCheck(request: CheckedUpload): Promise<boolean> {
-  const { filePaths, checkConflicts, resolveConflicts, addUpload, ...target } = request;
+  const { filePaths, isFolder, checkConflicts, resolveConflicts, addUpload, ...target } = request;
   if (!filePaths.length) return false;
   const names = [...new Set(filePaths.map(baseNameOfPath))];
   // Where the folder can't be listed, the service finds another name for what is there.
   const found = await checkConflicts(target.pdirKey, names).catch(() => undefined);
-  if (!found?.hasConflict) {
+  const conflicts = found ? conflictsOf(found, filePaths, isFolder) : [];
+  if (!conflicts.length) {
     await addUpload({ ...target, filePaths, fileExistOption: 2 });
     return true;
   }
 
-  const { canceled, fileActions } = await resolveConflicts(found.conflicts);
+  const { canceled, fileActions } = await resolveConflicts(conflicts);
   if (canceled) return false;
-  const { replacing, beside } = sortPaths(filePaths, found, fileActions);
+  const { replacing, beside } = sortPaths(filePaths, conflicts, fileActions);
   if (replacing.length) await addUpload({ ...target, filePaths: replacing, fileExistOption: 1 });
   if (beside.length) await addUpload({ ...target, filePaths: beside, fileExistOption: 2 });
   return true;
 }
 
+/** A file that meets a folder isn't one: the service puts it beside that, with a number. */
+function conflictsOf(
+  { conflicts }: ConflictCheckResult,
+  filePaths: readonly string[],
+  isFolder: (path: string) => boolean,
+): UploadConflict[] {
+  return conflicts.flatMap(conflict => {
+    const path = filePaths.find(each => baseNameOfPath(each) === conflict.fileName);
+    if (path === undefined || isFolder(path) === conflict.isDir) return conflict;
+    return conflict.isDir ? [] : { ...conflict, isBlocked: true };
+  });
+}
+
 /** Of several paths with the same name the first replaces what is there, and the others come beside it. */
 function sortPaths(
   filePaths: readonly string[],
-  { conflicts }: ConflictCheckResult,
+  conflicts: readonly UploadConflict[],
   fileActions: ConflictResolution['fileActions'],
 ) {
   const taken = new Set(conflicts.map(({ fileName }) => fileName));

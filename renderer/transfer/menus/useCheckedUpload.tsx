@@ -1,6 +1,7 @@
 import type { TransferTaskSnapshot } from '../../../common/transferTask';
 import { useUser } from '../../foundation/account/useUser';
 import { translate } from '../../foundation/i18n/i18n';
+import { usePlatform } from '../../foundation/platform/usePlatform';
 import { attempt } from '../../kit/message/attempt';
 import { showFailure } from '../../kit/message/feedbackToast';
 import { ConflictDialogHost } from '../conflicts/ConflictDialogHost';
@@ -14,6 +15,7 @@ type OnSent = (filePaths: string[], tasks: TransferTaskSnapshot[]) => void;
 
 /** Sends local files and folders to a cloud folder, once a person has said what becomes of names that are taken there. */
 export function useCheckedUpload() {
+  const { fs } = usePlatform();
   const { userInfo } = useUser();
   const { uploadFiles, checkUploadConflicts } = useTransfer({ subscribeTasks: false });
   const { resolveConflicts, conflictState, handleReplace, handleSkip, handleCancel } = useConflictResolver();
@@ -32,6 +34,8 @@ export function useCheckedUpload() {
           uploadWithConflictCheck({
             ...place,
             filePaths,
+            // With a separator at its end, only a folder is there.
+            isFolder: path => fs.existsSync(`${path}/`),
             checkConflicts: checkUploadConflicts.run,
             resolveConflicts,
             async addUpload(intent) {

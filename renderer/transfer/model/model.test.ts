@@ -3,6 +3,7 @@ import { describeTransferError, describeUploadError } from './describeError';
 import { extractTransferErrorCode, stageOfErrorCode } from './errorCodes';
 import { DownloadLinkExpiredError, isCanceledError, TransferError } from './errors';
 import { collectFailureDiag } from './failureDiag';
+import { inPresentLanguage } from './inPresentLanguage';
 import { joinLocalPath, localBaseName, localFolderOf } from './localPaths';
 import { computeSmartParallelism } from './smartParallelism';
 
@@ -87,4 +88,17 @@ test.for([
   },
 ] as const)('$direction with $inputs: $n at once', ({ direction, inputs, n, binding }) => {
   expect(computeSmartParallelism(direction, inputs)).toMatchObject({ n, binding });
+});
+
+test.each([
+  ['The disk is full of cats', 'The disk is full of cats'],
+  ['The task was interrupted. Retry to go on.', '任务被中断，重试即可继续'],
+  ['Download link expired. Please retry. (error code 403)', '下载地址已失效，请重试（错误码 403）'],
+  [
+    'Could not verify the downloaded file. The file changed during verification. The file was preserved at /a/b.',
+    '下载文件校验失败。校验期间目标文件已变更。文件已保留在 /a/b',
+  ],
+  ['下载地址已失效，请重试（错误码 403）', '下载地址已失效，请重试（错误码 403）'],
+])('what was kept as "%s" is told in the language of the page', (kept, told) => {
+  expect(inPresentLanguage(kept)).toBe(told);
 });

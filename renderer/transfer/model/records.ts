@@ -149,6 +149,8 @@ export interface NetworkPhaseGate {
 export interface UploadConflict {
   fileName: string;
   isDir: boolean;
+  /** A folder is to be uploaded, and this is a file: neither can take the place of the other. */
+  isBlocked?: boolean;
 }
 
 export interface ConflictCheckResult {

@@ -364,10 +364,10 @@ function afterRestart(task: TransferTaskSnapshot): TransferTaskSnapshot {
     case 'done':
       return { ...task, status: 'completed', completedAt: task.completedAt ?? task.createdAt };
     case 'running':
-      return { ...task, status: 'failed', errorMessage: translate('应用重启，任务中断') };
+      return { ...task, status: 'failed', errorMessage: translate('任务被中断，重试即可继续') };
     case 'queued':
     case 'preparing':
-      return { ...task, status: 'failed', errorMessage: translate('应用重启，任务未开始') };
+      return { ...task, status: 'failed', errorMessage: translate('任务尚未开始，重试即可开始') };
     default:
       return task;
   }

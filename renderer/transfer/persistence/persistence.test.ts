@@ -90,8 +90,8 @@ test('a new run finds each task, and why it stands still', () => {
   ]);
   expect(lists.uploads.map(({ errorMessage }) => errorMessage)).toEqual([
     null,
-    '应用重启，任务中断',
-    '应用重启，任务未开始',
+    '任务被中断，重试即可继续',
+    '任务尚未开始，重试即可开始',
     null,
     null,
   ]);

@@ -211,14 +211,17 @@ test('a folder whose place is taken by a file tells so in plain words', async ()
   page.download(await page.items());
   await expect
     .poll(() => page.row('taken'))
-    .toMatchObject({ status: 'failed', errorMessage: '无法写入保存目录，请检查权限或更换保存目录' });
+    .toMatchObject({ status: 'failed', errorMessage: '保存位置已有同名文件，请移走或重命名该文件后重试' });
 });
 
-test('a folder that is uploaded to where nothing is any more tells so', async () => {
-  await page.drive.user.control('PUT', 'faults', [{ match: { name: 'DiskDirCreate' }, retcode: 1019 }]);
+test.each([
+  { why: 'where nothing is any more', retcode: 1019, errorMessage: '目标目录不存在或已被删除' },
+  { why: 'under a name that the service refuses', retcode: 1088, errorMessage: '文件名或目录名无效' },
+])('a folder that is uploaded $why tells so', async ({ retcode, errorMessage }) => {
+  await page.drive.user.control('PUT', 'faults', [{ match: { name: 'DiskDirCreate' }, retcode }]);
   files();
   await page.upload(path.join(page.folder, 'source'));
-  await expect.poll(() => page.row('0.txt')?.errorMessage).toBe('目标目录不存在或已被删除');
+  await expect.poll(() => page.row('0.txt')?.errorMessage).toBe(errorMessage);
 });
 
 test('a folder that somebody deletes while its files go up is made anew', async () => {

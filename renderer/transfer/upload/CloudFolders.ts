@@ -1,5 +1,5 @@
 import { mapOsErrorToTransferCode, TransferErrorCode } from '../../../common/transferErrorCode';
-import { messageOf, RequestProtocolError } from '../../foundation/errors';
+import { messageOf, RequestProtocolError, serverErrorTable } from '../../foundation/errors';
 import { translate } from '../../foundation/i18n/i18n';
 import type { TransferPerfReporter } from '../../telemetry/perfReporter';
 import { TransferError } from '../model/errors';
@@ -125,9 +125,11 @@ export class CloudFolders {
       if (this.made.get(key) !== entry) return undefined;
       const ret = cause instanceof RequestProtocolError ? cause.ret : undefined;
       const isParentGone = targetDirMissingRets.includes(ret);
+      // Of a name that is taken or not allowed, the service's code tells more.
+      const isExplained = ret !== undefined && serverErrorTable[ret] !== undefined;
       const failure = new TransferError({
         code: 'transfer/upload_directory_failed',
-        message: isParentGone ? messageOf(cause) : translate('无法创建目标文件夹，请重试'),
+        message: isExplained ? messageOf(cause) : translate('无法创建目标文件夹，请重试'),
         errorCode:
           ret ?? mapOsErrorToTransferCode(codeTextOf(cause), 'upload') ?? TransferErrorCode.DIR_CREATE_FAILED,
         stage: 'dir_create',

@@ -9,6 +9,9 @@ export const transferTexts = {
   '磁盘空间不足，请清理空间后重试': 'Not enough disk space. Free up space and retry.',
   '无法写入保存目录，请检查权限或更换保存目录':
     'Could not write to the download folder. Check its permissions or choose another one.',
+  '保存位置已有同名文件，请移走或重命名该文件后重试':
+    'A file of the same name is in the way. Move or rename it and retry.',
+  '文件名的编码无法识别，请重命名后重试': 'The file name can not be read. Rename the file and retry.',
   'SHA 计算失败': 'SHA calculation failed',
   下载服务已关闭: 'The download service has been closed',
   '无法确认原下载断点，请手动重试':
@@ -41,8 +44,8 @@ export const transferTexts = {
   '无法保留旧编辑副本，请重试打开文件': 'Could not keep the old edit copy. Try opening the file again.',
   '文件已被移动、重命名或删除，本次修改不会同步到云端':
     'The file was moved, renamed or deleted, so this edit will not be synced to the cloud',
-  '应用重启，任务中断': 'The task was interrupted by an app restart',
-  '应用重启，任务未开始': 'The task was not started before the app restart',
+  '任务被中断，重试即可继续': 'The task was interrupted. Retry to go on.',
+  '任务尚未开始，重试即可开始': 'The task has not started yet. Retry to start it.',
   离线下载失败: 'Offline download failed',
   'Harbel/{{replaceValue}}': 'Harbel/{{replaceValue}}',
   种子文件读取失败: 'Failed to read the torrent file',
@@ -197,6 +200,8 @@ export const transferTexts = {
     'Verification has made no progress for a long time. Check the save location and retry.',
   '剩 {{eta}}': '{{eta}} left',
   '文件 "{{conflictName}}" 已存在，是否需要替换呢？': 'File "{{conflictName}}" already exists. Replace it?',
+  '这里已有名为 "{{conflictName}}" 的文件，同名文件夹无法上传。请重命名其中一个后再试。':
+    'A file named "{{conflictName}}" is here, so a folder of that name can not be uploaded. Rename one of them and try again.',
   '文件夹 "{{conflictName}}" 已存在，您是否希望与已有文件夹合并？':
     'Folder "{{conflictName}}" already exists. Merge with the existing folder?',
   '{{reason}}。原文件已保留在 {{path}}': '{{reason}} (Original file kept at {{path}})',
