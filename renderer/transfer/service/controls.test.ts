@@ -216,7 +216,11 @@ test('a folder whose place is taken by a file tells so in plain words', async ()
 
 test.each([
   { why: 'where nothing is any more', retcode: 1019, errorMessage: '目标目录不存在或已被删除' },
-  { why: 'under a name that the service refuses', retcode: 1088, errorMessage: '文件名或目录名无效' },
+  {
+    why: 'under a name that the service refuses',
+    retcode: 1088,
+    errorMessage: '文件夹 "source" 的名称含有不允许的字符，请重命名后重试',
+  },
 ])('a folder that is uploaded $why tells so', async ({ retcode, errorMessage }) => {
   await page.drive.user.control('PUT', 'faults', [{ match: { name: 'DiskDirCreate' }, retcode }]);
   files();

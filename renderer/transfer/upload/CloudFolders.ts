@@ -125,11 +125,9 @@ export class CloudFolders {
       if (this.made.get(key) !== entry) return undefined;
       const ret = cause instanceof RequestProtocolError ? cause.ret : undefined;
       const isParentGone = targetDirMissingRets.includes(ret);
-      // Of a name that is taken or not allowed, the service's code tells more.
-      const isExplained = ret !== undefined && serverErrorTable[ret] !== undefined;
       const failure = new TransferError({
         code: 'transfer/upload_directory_failed',
-        message: isExplained ? messageOf(cause) : translate('无法创建目标文件夹，请重试'),
+        message: describeRefusal(cause, name),
         errorCode:
           ret ?? mapOsErrorToTransferCode(codeTextOf(cause), 'upload') ?? TransferErrorCode.DIR_CREATE_FAILED,
         stage: 'dir_create',
@@ -143,6 +141,14 @@ export class CloudFolders {
       throw failure;
     }
   }
+}
+
+/** The rows are those of files in the folder: they say which name it is about. */
+function describeRefusal(cause: unknown, name: string): string {
+  const ret = cause instanceof RequestProtocolError ? Number(cause.ret) : 0;
+  if (ret === 1088) return translate('文件夹 "{{name}}" 的名称含有不允许的字符，请重命名后重试', { name });
+  if (ret === 1051) return translate('文件夹 "{{name}}" 与云端的文件同名，请重命名后重试', { name });
+  return serverErrorTable[ret] ? messageOf(cause) : translate('无法创建目标文件夹，请重试');
 }
 
 const codeTextOf = (error: unknown) => {

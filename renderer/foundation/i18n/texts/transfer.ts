@@ -79,6 +79,10 @@ export const transferTexts = {
   '文件夹上传需要 createCloudDir 能力，请确认装配正确':
     'Folder upload needs the createCloudDir capability; check the setup',
   上传的文件夹为空: 'The folder to upload is empty',
+  '文件夹 "{{name}}" 的名称含有不允许的字符，请重命名后重试':
+    'The name of the folder "{{name}}" has characters that are not allowed. Rename it and retry.',
+  '文件夹 "{{name}}" 与云端的文件同名，请重命名后重试':
+    'A file in the cloud has the name of the folder "{{name}}". Rename the folder and retry.',
   '无法创建目标文件夹，请重试': 'Could not create the destination folder. Please retry.',
   '无法创建上传目录，请重试': 'Could not create the upload folder. Please retry.',
   上传已取消: 'Upload canceled',
