@@ -28,6 +28,17 @@ function isKept(text: string): boolean {
   );
 }
 
+const showCopy = () => desk.button('定位本地副本').click();
+const showListedCopy = () => desk.button('本地编辑副本').click().then(showCopy);
+
+/** What the copy holds that the client shows in the file manager. */
+async function textShownBy(reveal: () => Promise<void>): Promise<string> {
+  rmSync(revealed, { force: true });
+  await reveal();
+  const folder = await until(() => readFileSync(revealed, 'utf8').trim());
+  return readFileSync(path.join(folder, readdirSync(folder)[0]!), 'utf8');
+}
+
 const refusal = { retcode: 1053, form: 'top' };
 const refuse = () => desk.faults({ match: { path: '/upload/' }, ...refusal });
 const failed = (name: string) => desk.page.getByText(`${name} 上传失败，可在传输列表重试`);
@@ -98,6 +109,10 @@ test.skipIf(!hasMousepad).each([
   expect(await desk.client.quit()).toBe(0);
   desk.mousepad.close(name);
   await desk.startAgain();
+  await desk.showUploads();
+  expect(await textShownBy(showListedCopy)).toBe(newest);
+  await desk.button('关闭').click();
+  await desk.showFiles();
   await desk.open(name);
   await desk.mousepad.append(name, ' and more');
   await desk.arrives(file, `${newest} and more`);
@@ -121,12 +136,6 @@ test.skipIf(!hasMousepad)(
     await wait(6000);
     expect(await desk.textOf(file)).toBe(before);
     await desk.showUploads();
-    const copy = () => desk.button('定位本地副本').click();
-    for (const reveal of [copy, () => desk.button('本地编辑副本').click().then(copy)]) {
-      rmSync(revealed, { force: true });
-      await reveal();
-      const folder = await until(() => readFileSync(revealed, 'utf8').trim());
-      expect(readFileSync(path.join(folder, readdirSync(folder)[0]!), 'utf8')).toBe('three');
-    }
+    for (const reveal of [showCopy, showListedCopy]) expect(await textShownBy(reveal)).toBe('three');
   },
 );

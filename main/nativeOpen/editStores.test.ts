@@ -17,7 +17,7 @@ const report = { fileId: 'f1', fileName: '报告.txt', pdirKey: 'p', ppdirKey: '
 const contentOf = (file: string) => readFileSync(file, 'utf8');
 
 /** Where the newest content can be had, and the cloud's is what the next open would bring otherwise. */
-type Place = 'cloud' | 'upload' | 'kept copies' | 'work copy' | 'nowhere';
+type Place = 'cloud' | 'upload' | 'kept copies' | 'work copy' | 'work copy, listed' | 'nowhere';
 
 /** A document, its editor, the page that uploads, and a host that may die. */
 class Desk {
@@ -85,14 +85,15 @@ class Desk {
     const isNewest = (file: string | undefined) => file !== undefined && contentOf(file) === this.newest;
     if (this.cloud === this.newest) return 'cloud';
     if (backups.listPendingBackups().some(({ backupPath }) => isNewest(backupPath))) return 'upload';
+    let isListed = false;
     for (const { id } of await copies.listRetainedCopies())
-      if (isNewest(await copies.resolveRetainedCopy(id))) return 'kept copies';
+      isListed ||= isNewest(await copies.resolveRetainedCopy(id));
     for (const { uuid, localPath } of sessions.list()) {
       const isOpenedAgain =
         backups.hasReleasedEdit(uuid) || (await sessions.hasUnsentEdit(path.dirname(localPath), localPath));
-      if (isOpenedAgain && isNewest(localPath)) return 'work copy';
+      if (isOpenedAgain && isNewest(localPath)) return isListed ? 'work copy, listed' : 'work copy';
     }
-    return 'nowhere';
+    return isListed ? 'kept copies' : 'nowhere';
   }
 
   private startHost(hashFile: HashThreads['hashFile'] = file => threads.hashFile(file)) {
@@ -124,9 +125,9 @@ test.for<{ order: string; end: Place }>([
   { order: 'save freeze save restart sent', end: 'cloud' },
   { order: 'save dieFreezing sent', end: 'cloud' },
   { order: 'save freeze save dieFreezing sent', end: 'cloud' },
-  { order: 'save freeze cancel', end: 'work copy' },
-  { order: 'save freeze cancel restart', end: 'work copy' },
-  { order: 'save freeze save freeze cancel restart', end: 'work copy' },
+  { order: 'save freeze cancel', end: 'work copy, listed' },
+  { order: 'save freeze cancel restart', end: 'work copy, listed' },
+  { order: 'save freeze save freeze cancel restart', end: 'work copy, listed' },
   { order: 'save freeze cancel freeze sent', end: 'cloud' },
   { order: 'save freeze cancel openNewer', end: 'kept copies' },
   { order: 'save freeze retire restart', end: 'kept copies' },

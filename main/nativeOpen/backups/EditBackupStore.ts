@@ -90,6 +90,14 @@ export class EditBackupStore {
     return this.releasedEditOf(workUuid) !== undefined;
   }
 
+  /** The snapshot of that save. */
+  releasedEditOf(workUuid: string): string | undefined {
+    const copyId = this.needs.sessions.read(workUuid)?.frozenBackupId;
+    const locator = this.records.readLocator(copyId);
+    if (!copyId || !locator || !this.records.snapshotFile(copyId, locator)) return undefined;
+    return this.records.pendingSnapshot(fileKeyOf(locator.fileId))?.copyId === copyId ? undefined : copyId;
+  }
+
   /** A page has done with a snapshot. With `keep` it was not uploaded, and stays. */
   async cleanup(backupPath: string, keep = false): Promise<void> {
     const copyId = this.copyIdOf(backupPath);
@@ -130,13 +138,6 @@ export class EditBackupStore {
       pending?.locator?.retainedAt !== undefined ||
       this.needs.sessions.read(pending?.manifest.workUuid)?.retiredAt !== undefined;
     return isRetired ? undefined : pending;
-  }
-
-  private releasedEditOf(workUuid: string): string | undefined {
-    const copyId = this.needs.sessions.read(workUuid)?.frozenBackupId;
-    const locator = this.records.readLocator(copyId);
-    if (!copyId || !locator || !this.records.snapshotFile(copyId, locator)) return undefined;
-    return this.records.pendingSnapshot(fileKeyOf(locator.fileId))?.copyId === copyId ? undefined : copyId;
   }
 
   /** With `keep` a snapshot that a newer one has replaced still tells of which file it was. */

@@ -1,5 +1,6 @@
 import type { EditTarget, RetainedEditCopy } from '../../../common/nativeOpen';
 import { isCopyId } from '../records/editNames';
+import { resolveEditFile } from '../records/editPaths';
 import { sameOpenTarget } from '../records/editTargets';
 import { fileKeyOf } from '../records/SnapshotRecords';
 import type { EditBackupStore } from './EditBackupStore';
@@ -8,13 +9,19 @@ import type { EditBackupStore } from './EditBackupStore';
 export class LocalEditCopies {
   constructor(private readonly backups: EditBackupStore) {}
 
-  /** Newest first. */
+  /** What can't go to its cloud file any more, and what was given up before it was there. Newest first. */
   async listRetainedCopies(): Promise<RetainedEditCopy[]> {
     const { records, needs } = this.backups;
     const retired = needs.sessions.listRetired().map(({ uuid, fileName, retiredAt }) => ({
       workUuid: uuid,
       copy: { id: `work:${uuid}`, fileName, retainedAt: retiredAt },
     }));
+    const released = needs.sessions.list().flatMap(({ uuid, fileName }) => {
+      const copyId = this.backups.releasedEditOf(uuid);
+      if (!copyId) return [];
+      const { releasedAt: retainedAt = Date.now() } = records.readLocator(copyId) ?? {};
+      return [{ workUuid: uuid, copy: { id: `work:${uuid}`, fileName, retainedAt } }];
+    });
     const snapshots = records.locatorIds().flatMap(copyId => {
       const { workUuid, fileName, retainedAt } = records.readLocator(copyId) ?? {};
       if (!workUuid || !fileName || retainedAt === undefined) return [];
@@ -22,7 +29,7 @@ export class LocalEditCopies {
     });
     const listed = new Set<string>();
     const copies: RetainedEditCopy[] = [];
-    for (const { workUuid, copy } of [...retired, ...snapshots]) {
+    for (const { workUuid, copy } of [...retired, ...released, ...snapshots]) {
       if (listed.has(workUuid) || !(await this.resolveRetainedCopy(copy.id))) continue;
       if (copy.id.startsWith('work:')) listed.add(workUuid);
       copies.push(copy);
@@ -35,7 +42,7 @@ export class LocalEditCopies {
     const [kind, uuid, ...more] = id.split(':');
     if (!isCopyId(uuid) || more.length) return undefined;
     const { records } = this.backups;
-    if (kind === 'work') return this.newestOf(uuid);
+    if (kind === 'work') return (await this.newestOf(uuid)) ?? this.givenUpFile(uuid);
     const locator = kind === 'snapshot' ? records.readLocator(uuid) : undefined;
     return locator?.retainedAt ? records.snapshotFile(uuid, locator) : undefined;
   }
@@ -80,6 +87,14 @@ export class LocalEditCopies {
       (latestId && isLater ? records.snapshotFile(latestId, latest) : undefined) ??
       records.snapshotFile(copyId, locator)
     );
+  }
+
+  /** The work file itself: what is saved there is still sent. */
+  private givenUpFile(workUuid: string): string | undefined {
+    const { sessions } = this.backups.needs;
+    const session = sessions.read(workUuid);
+    if (!session || session.retiredAt || !this.backups.hasReleasedEdit(workUuid)) return undefined;
+    return resolveEditFile(sessions.rootDir, workUuid, session.localName);
   }
 
   /** Of a retired work copy: its work file when somebody edited it since, or else the snapshot that it keeps. */
