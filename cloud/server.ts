@@ -77,7 +77,7 @@ export function serve(server: Server, routes: Route[], cloud: Cloud, log: (line:
     };
     const done = fault?.after && (await work());
     if (fault?.delayMs) await wait(fault.delayMs);
-    const answer = spoiled(fault) ?? done ?? (await work());
+    const answer = spoiled(fault) ?? withFields(done ?? (await work()), fault?.fields);
     const { status = 200, code, unknown } = answer;
     Object.assign(entry, { status, code, unknown, ms: Date.now() - started });
     log(`${request.method} ${request.host}${request.path} ${status}`);
@@ -99,6 +99,12 @@ function spoiled(fault: Fault | undefined): Answer | undefined {
   const msg = refusalMessage(retcode);
   const failure = form === 'rest' ? { retcode, msg } : makeFailure(retcode, msg, form);
   return { ...json(failure), code: retcode };
+}
+
+function withFields(answer: Answer, fields: Fault['fields']): Answer {
+  if (!fields || typeof answer.body !== 'string') return answer;
+  const change = (name: string, value: unknown) => (Object.hasOwn(fields, name) ? fields[name] : value);
+  return { ...answer, body: JSON.stringify(JSON.parse(answer.body, change)) };
 }
 
 async function answerOf(routes: Route[], request: CloudRequest): Promise<Answer> {

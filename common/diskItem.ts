@@ -1,3 +1,5 @@
+export const unknownSize = -1;
+
 /** A file or folder of the drive. */
 export interface DiskItem {
   key: string;
@@ -6,7 +8,7 @@ export interface DiskItem {
   grandParentKey?: string;
   name: string;
   isDir: boolean;
-  /** In bytes; of a folder all that it contains. */
+  /** In bytes; of a folder all that it contains. Below 0 while nobody has told it: only 0 is an empty file. */
   size: number;
   /** Milliseconds since 1970. */
   modifyTime: number;
@@ -17,3 +19,7 @@ export interface DiskItem {
   subDirCount?: number;
   sha?: string;
 }
+
+/** For sums of files: a folder's own are counted by themselves, and a size that nobody has told counts as nothing. */
+export const bytesOf = ({ isDir, size }: Pick<DiskItem, 'isDir' | 'size'>): number =>
+  isDir ? 0 : Math.max(0, size);

@@ -30,6 +30,8 @@ export interface Fault {
   content?: 'other' | 'longer';
   /** Any more at a time are refused with 503. */
   connections?: number;
+  /** What the fields of these names hold, wherever in the answer they stand. */
+  fields?: Record<string, unknown>;
 }
 
 const isTrue = (value: unknown) => value === true;
@@ -54,6 +56,7 @@ const fields: Record<keyof Fault, (value: unknown) => boolean> = {
   range: oneOf('shifted', 'ignored'),
   content: oneOf('other', 'longer'),
   connections: isCount,
+  fields: value => typeof value === 'object',
 };
 const effects = ['retcode', 'status', 'hang', 'drop'] as const;
 

@@ -1,3 +1,5 @@
+import { findWrongField } from './findWrongField';
+
 /**
  * The wrapping of the web API's commands, for those who ask and for those who answer. A request's header and body are
  * JSON texts inside a JSON object; the command's own data lie in a field that carries its name.
@@ -76,9 +78,10 @@ export function makeFailure(code: number, message: string, place: 'header' | 'to
 }
 
 export type CommandAnswer =
-  | { state: 'done'; data: unknown }
+  | { state: 'done'; data: Fields }
   | { state: 'refused'; code: number; message: unknown }
-  | { state: 'malformed' };
+  /** Not an answer, or one with a field that the client can't rely on. */
+  | { state: 'malformed'; field?: string };
 
 export function readAnswer(name: string, envelope: unknown): CommandAnswer {
   if (!isRecord(envelope)) return { state: 'malformed' };
@@ -93,7 +96,10 @@ export function readAnswer(name: string, envelope: unknown): CommandAnswer {
     return { state: 'refused', code: data.ret, message: data.msg };
   }
   const message = isRecord(data.rsp_body) ? data.rsp_body.RspMsg_body : undefined;
-  return { state: 'done', data: isRecord(message) ? (message[answerField(name)] ?? message) : {} };
+  const answer = isRecord(message) ? (message[answerField(name)] ?? message) : {};
+  if (!isRecord(answer)) return { state: 'malformed' };
+  const field = findWrongField(answer);
+  return field === undefined ? { state: 'done', data: answer } : { state: 'malformed', field };
 }
 
 const isRecord = (value: unknown): value is Fields =>

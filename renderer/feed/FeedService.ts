@@ -1,5 +1,6 @@
 import { createServiceToken } from '../foundation/container/ServiceContainer';
 import { translate } from '../foundation/i18n/i18n';
+import { needed } from '../foundation/request/needed';
 import type { AppStore } from '../foundation/store/appState';
 import type { FeedLocalStore } from './FeedLocalStore';
 import { RecentFeedHideFailedError, RecentFeedListFailedError } from './feedErrors';
@@ -133,7 +134,7 @@ export class FeedService {
         const found = answer.feed_info?.file_list ?? [];
         files.push(...found.map(file => mapFeedFile(file, { feedId, feedMtime, feedType, source })));
         if (answer.finish_flag) break;
-        version = answer.server_version;
+        version = needed(answer.server_version);
       }
       return files;
     } catch (cause) {
@@ -210,10 +211,11 @@ export class FeedService {
 
   private async pageAfter({ days, serverVersion }: FeedPage): Promise<FeedPage> {
     const answer = await this.needs.api.getDayList(serverVersion);
+    const finished = answer.finish_flag === true;
     return {
       days: mergeFeedDays(days, mapRecentFeedDays(answer)),
-      serverVersion: answer.server_version ?? '',
-      finished: answer.finish_flag === true,
+      serverVersion: finished ? (answer.server_version ?? '') : needed(answer.server_version),
+      finished,
     };
   }
 

@@ -1,3 +1,4 @@
+import type { Loose } from '../../common/wire/command';
 import type {
   FeedDay,
   FeedDayListAnswer,
@@ -8,6 +9,7 @@ import type {
 } from '../../common/wire/harbelRecentFeedClient';
 import { extOfName, onlineDocUrlOf } from '../foundation/helpers/fileTypes';
 import { normalizeThumbUrl } from '../foundation/helpers/thumbUrl';
+import { needed } from '../foundation/request/needed';
 import { feedEntryKey } from './feedSlice';
 import type { AggregatedPhotos, FeedAction, RecentFeedDay, RecentFeedEntry, RecentFeedItem } from './records';
 
@@ -16,23 +18,24 @@ const pictures = new Set(['jpg', 'jpeg', 'png', 'gif', 'webp', 'bmp', 'svg', 'he
 
 export const isImageFileName = (name: string): boolean => pictures.has(extOfName(name) ?? '');
 
-export function mapRecentFeedDays({ feed_list = [] }: Partial<FeedDayListAnswer>): RecentFeedDay[] {
+export function mapRecentFeedDays({ feed_list = [] }: Loose<FeedDayListAnswer>): RecentFeedDay[] {
   const days = new Map<number, RecentFeedDay>();
   for (const sent of feed_list) {
-    const entries = days.get(sent.day_feed_id)?.entries ?? [];
-    days.set(sent.day_feed_id, { ...mapDay(sent), entries: [...entries, ...mapDay(sent).entries] });
+    const day = mapDay(sent);
+    const entries = days.get(day.dayId)?.entries ?? [];
+    days.set(day.dayId, { ...day, entries: [...entries, ...day.entries] });
   }
   return [...days.values()];
 }
 
-const mapDay = ({ day_feed_id, day_server_version, has_more, feed_items = [] }: FeedDay): RecentFeedDay => ({
-  dayId: day_feed_id,
-  dayServerVersion: day_server_version,
-  hasMore: has_more,
-  entries: feed_items.flatMap(mapFeedItem),
+const mapDay = (day: Loose<FeedDay>): RecentFeedDay => ({
+  dayId: needed(day.day_feed_id),
+  dayServerVersion: day.has_more ? needed(day.day_server_version) : (day.day_server_version ?? ''),
+  hasMore: day.has_more ?? false,
+  entries: (day.feed_items ?? []).flatMap(mapFeedItem),
 });
 
-function mapFeedItem(item: FeedItem): RecentFeedEntry[] {
+function mapFeedItem(item: Loose<FeedItem>): RecentFeedEntry[] {
   if (!item.feed_detail) return [];
   const { file_list = [], note_list = [], dir_list = [] } = item.feed_detail;
   const action = actionOf(item);
@@ -45,30 +48,30 @@ function mapFeedItem(item: FeedItem): RecentFeedEntry[] {
   ];
 }
 
-const actionOf = (item: FeedItem): FeedAction => ({
-  feedId: item.feed_id,
-  feedMtime: item.feed_mtime,
-  feedType: item.feed_type,
-  source: item.source,
+const actionOf = (item: Loose<FeedItem>): FeedAction => ({
+  feedId: needed(item.feed_id),
+  feedMtime: item.feed_mtime ?? 0,
+  feedType: item.feed_type ?? '',
+  source: item.source ?? '',
 });
 
-const aggregate = (item: FeedItem, files: RecentFeedItem[]): AggregatedPhotos => ({
+const aggregate = (item: Loose<FeedItem>, files: RecentFeedItem[]): AggregatedPhotos => ({
   kind: 'aggregated-photos',
   ...actionOf(item),
-  feedCtime: item.feed_ctime,
+  feedCtime: item.feed_ctime ?? 0,
   files,
   totalCount: item.file_total_num ?? files.length,
   totalSize: files.reduce((sum, { size = 0 }) => sum + size, 0),
 });
 
-export const mapFeedFile = (file: FeedFile, action: FeedAction): RecentFeedItem => ({
+export const mapFeedFile = (file: Loose<FeedFile>, action: FeedAction): RecentFeedItem => ({
   kind: 'file',
   ...action,
-  entryId: file.file_id,
-  name: file.filename,
+  entryId: needed(file.file_id),
+  name: file.filename ?? '',
   size: file.file_size,
-  ctime: file.file_ctime,
-  mtime: file.file_mtime,
+  ctime: file.file_ctime ?? 0,
+  mtime: file.file_mtime ?? 0,
   pdirKey: file.pdir_key,
   ppdirKey: file.ppdir_key,
   signature: file.signature,
@@ -76,24 +79,24 @@ export const mapFeedFile = (file: FeedFile, action: FeedAction): RecentFeedItem 
   valdrenDocsUrl: onlineDocUrlOf(file.ext_info),
 });
 
-const mapNote = ({ note_basic_info: note }: FeedNote, action: FeedAction): RecentFeedItem => ({
+const mapNote = ({ note_basic_info: note = {} }: Loose<FeedNote>, action: FeedAction): RecentFeedItem => ({
   kind: 'note',
   ...action,
-  entryId: note.note_id,
-  name: note.note_title,
-  ctime: note.note_ctime,
-  mtime: note.note_mtime,
+  entryId: needed(note.note_id),
+  name: note.note_title ?? '',
+  ctime: note.note_ctime ?? 0,
+  mtime: note.note_mtime ?? 0,
   thumbUrl: URL.parse(note.thumb_url ?? '')?.hostname ? normalizeThumbUrl(note.thumb_url) : undefined,
 });
 
-const mapDir = (dir: FeedDir, action: FeedAction): RecentFeedItem => ({
+const mapDir = (dir: Loose<FeedDir>, action: FeedAction): RecentFeedItem => ({
   kind: 'dir',
   ...action,
-  entryId: dir.dir_key,
+  entryId: needed(dir.dir_key),
   dirKey: dir.dir_key,
-  name: dir.dir_name,
-  ctime: dir.dir_ctime,
-  mtime: dir.dir_mtime,
+  name: dir.dir_name ?? '',
+  ctime: dir.dir_ctime ?? 0,
+  mtime: dir.dir_mtime ?? 0,
   pdirKey: dir.pdir_key,
 });
 

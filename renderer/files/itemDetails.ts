@@ -1,4 +1,4 @@
-import type { DiskItem } from '../../common/diskItem';
+import { bytesOf, type DiskItem } from '../../common/diskItem';
 import { currentLanguage, translate } from '../foundation/i18n/i18n';
 
 const kib = 1024;
@@ -54,7 +54,7 @@ function typeOf(items: readonly DiskItem[]): string {
 }
 
 export function sizeText(items: readonly Pick<DiskItem, 'isDir' | 'size'>[]): string {
-  const bytes = items.reduce((sum, { isDir, size }) => sum + (isDir ? 0 : size), 0);
+  const bytes = items.reduce((sum, item) => sum + bytesOf(item), 0);
   if (bytes < kib) return `${bytes} B`;
   if (bytes < kib ** 2) return `${(bytes / kib).toFixed(1)} KB`;
   if (bytes < kib ** 3) return `${(bytes / kib ** 2).toFixed(2)} MB`;

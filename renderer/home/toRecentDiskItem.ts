@@ -1,4 +1,4 @@
-import type { DiskItem } from '../../common/diskItem';
+import { type DiskItem, unknownSize } from '../../common/diskItem';
 import type { RecentFeedItem } from '../feed/records';
 import { extOfName, onlineDocKindOf } from '../foundation/helpers/fileTypes';
 
@@ -18,7 +18,7 @@ const itemOf = (entry: RecentFeedItem): DiskItem => ({
   grandParentKey: entry.ppdirKey,
   name: entry.name,
   isDir: entry.kind === 'dir',
-  size: entry.size ?? 0,
+  size: entry.size ?? (entry.kind === 'dir' ? 0 : unknownSize),
   modifyTime: entry.mtime,
   fileType: entry.valdrenDocsUrl ? onlineDocKindOf(entry.valdrenDocsUrl) : extOfName(entry.name),
   thumbUrl: entry.thumbUrl,

@@ -1,3 +1,4 @@
+import { unknownSize } from '../../common/diskItem';
 import type { Loose } from '../../common/wire/command';
 import type { SearchAnswer, SearchResult } from '../../common/wire/harbelFileSearch';
 import { extOfName, onlineDocUrlOf } from '../foundation/helpers/fileTypes';
@@ -31,7 +32,7 @@ function mapSearchHit(result: Loose<SearchResult>): SearchHit | undefined {
       name: filename,
       parentKey: file.pdir_key ?? '',
       grandParentKey: file.ppdir_key,
-      size: file.file_size ?? 0,
+      size: file.file_size ?? unknownSize,
       modifyTime: file.file_mtime ?? 0,
       fileType: extOfName(filename),
       highlights,
@@ -62,7 +63,7 @@ function mapSearchHit(result: Loose<SearchResult>): SearchHit | undefined {
       modifyTime: basic?.note_mtime ?? note.modify_time ?? 0,
       highlights,
       summary: basic?.note_summary ?? note.abstract,
-      highlightSummary: marks?.summary,
+      highlightSummary: typeof marks?.summary === 'string' ? marks.summary : undefined,
     };
   }
   return undefined;

@@ -1,4 +1,10 @@
-import { type DirEntry, type FileEntry, harbelOrdiskClient } from '../../common/wire/harbelOrdiskClient';
+import {
+  type DirEntry,
+  type DirListAnswer,
+  type FileEntry,
+  harbelOrdiskClient,
+  type UserInfoAnswer,
+} from '../../common/wire/harbelOrdiskClient';
 import type { RequestService } from '../../renderer/foundation/request/RequestService';
 
 const { DiskUserInfoGet, DiskDirFileInfoList } = harbelOrdiskClient;
@@ -8,7 +14,8 @@ export class CloudFolders {
   constructor(private readonly service: RequestService) {}
 
   async folder(path: string): Promise<Pick<DirEntry, 'dir_key' | 'pdir_key' | 'dir_name'>> {
-    const { main_dir_key, root_dir_key } = await this.service.webapp({ ...DiskUserInfoGet, data: {} });
+    const account = await this.service.webapp({ ...DiskUserInfoGet, data: {} });
+    const { main_dir_key, root_dir_key } = account as UserInfoAnswer;
     let folder = { dir_key: main_dir_key, pdir_key: root_dir_key, dir_name: '' };
     for (const name of path.split('/').filter(Boolean)) {
       const found = (await this.list(folder.dir_key)).folders.find(({ dir_name }) => dir_name === name);
@@ -30,10 +37,10 @@ export class CloudFolders {
     const files = [];
     const folders = [];
     for (let version = ''; ; ) {
-      const page = await this.service.webapp({
+      const page = (await this.service.webapp({
         ...DiskDirFileInfoList,
         data: { dir_key: dirKey, load_type: 1, local_version: version, count: 500 },
-      });
+      })) as DirListAnswer;
       files.push(...page.FileItem_items);
       folders.push(...page.DirItem_items);
       version = page.server_version;

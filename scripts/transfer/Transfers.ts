@@ -41,7 +41,7 @@ export class Transfers {
 
   static async over(client: RunningClient, options: Transfers['options']): Promise<Transfers> {
     const { harbel_vip_info } = await client.service.webapp({ ...DiskUserInfoGet, data: {} });
-    const transfers = new Transfers(client, options, harbel_vip_info.super_vip);
+    const transfers = new Transfers(client, options, harbel_vip_info?.super_vip ?? false);
     await client.follow(snapshot => transfers.hear(snapshot));
     setInterval(() => transfers.lookForPauses(), 200).unref();
     return transfers;

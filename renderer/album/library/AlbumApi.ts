@@ -1,5 +1,6 @@
 import { harbelFileLibClient } from '../../../common/wire/harbelFileLibClient';
 import { createServiceToken } from '../../foundation/container/ServiceContainer';
+import { needed } from '../../foundation/request/needed';
 import type { RequestService } from '../../foundation/request/RequestService';
 import type { PhotoId } from '../records';
 
@@ -70,7 +71,7 @@ export class AlbumApi {
   async createGroup({ groupName }: { groupName: string }) {
     const data = { group_name: groupName };
     const { group_id, group_name } = await this.request.webapp({ ...LibCreatePicGroup, data });
-    return { groupId: group_id, groupName: group_name };
+    return { groupId: needed(group_id), groupName: group_name ?? groupName };
   }
 
   async modGroup(group: { groupId: number; srcGroupName: string; dstGroupName: string }): Promise<void> {

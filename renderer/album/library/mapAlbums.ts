@@ -1,35 +1,38 @@
+import { unknownSize } from '../../../common/diskItem';
+import type { Loose } from '../../../common/wire/command';
 import type { LibFileEntry, PicGroup } from '../../../common/wire/harbelFileLibClient';
 import { normalizeThumbUrl } from '../../foundation/helpers/thumbUrl';
+import { needed } from '../../foundation/request/needed';
 import { type AlbumGroup, type AlbumPhoto, photoKey } from '../records';
 
 /** An empty `https_url` says that there is none. */
-const thumbUrlOf = (info: LibFileEntry['ext_info']): string =>
+const thumbUrlOf = (info: Loose<LibFileEntry>['ext_info']): string =>
   normalizeThumbUrl(info?.https_url ?? info?.thumb_url ?? '');
 
-export function mapAlbumGroup(group: PicGroup): AlbumGroup {
+export function mapAlbumGroup(group: Loose<PicGroup>): AlbumGroup {
   const { total_count: totalCount = 0, pic_count: picCount = 0, video_count: videoCount = 0 } = group;
   return {
-    groupId: group.group_id,
-    groupName: group.group_name,
+    groupId: needed(group.group_id),
+    groupName: group.group_name ?? '',
     totalCount: totalCount > 0 ? totalCount : picCount + videoCount,
     picCount,
     videoCount,
     coverUrl: thumbUrlOf(group.file_item?.ext_info),
-    topFlag: group.top_flag,
+    topFlag: group.top_flag ?? false,
   };
 }
 
-export function mapAlbumPhoto({ ext_info: info, ...file }: LibFileEntry): AlbumPhoto {
-  const id = { fileId: file.file_id, pdirKey: file.pdir_key };
+export function mapAlbumPhoto({ ext_info: info, ...file }: Loose<LibFileEntry>): AlbumPhoto {
+  const id = { fileId: needed(file.file_id), pdirKey: needed(file.pdir_key) };
   return {
     key: photoKey(id),
     ...id,
-    filename: file.filename,
-    fileSize: file.file_size,
+    filename: file.filename ?? '',
+    fileSize: file.file_size ?? unknownSize,
     thumbUrl: thumbUrlOf(info),
     width: info?.width ?? 0,
     height: info?.height ?? 0,
-    ctime: file.file_ctime,
+    ctime: file.file_ctime ?? 0,
     ...(file.ppdir_key !== undefined && { ppdirKey: file.ppdir_key }),
     ...(info?.take_time !== undefined && { takeTime: info.take_time }),
   };

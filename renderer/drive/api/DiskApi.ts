@@ -8,6 +8,7 @@ import { harbelShare } from '../../../common/wire/harbelShare';
 import { mapServerError } from '../../foundation/errors';
 import { translate } from '../../foundation/i18n/i18n';
 import { createLogger } from '../../foundation/log';
+import { needed } from '../../foundation/request/needed';
 import type { RequestService } from '../../foundation/request/RequestService';
 import type { RecycleItem } from '../records';
 import {
@@ -134,7 +135,9 @@ export class DiskApi {
       ...harbelFileLibClient.LibDirPathGet,
       data: { dir_key: dirKey },
     });
-    return { breadcrumb: items.map(({ dir_key, dir_name }) => ({ key: dir_key, name: dir_name })) };
+    return {
+      breadcrumb: items.map(({ dir_key, dir_name = '' }) => ({ key: needed(dir_key), name: dir_name })),
+    };
   }
 
   /** With `loadType` 1 the page after the version, with 0 what has changed since. */
@@ -175,7 +178,7 @@ export class DiskApi {
       },
     });
     return {
-      key: answer.dir_key ?? '',
+      key: needed(answer.dir_key),
       parentKey: answer.pdir_key || parentKey,
       grandParentKey: answer.ppdir_key,
       name: answer.dir_name || dirName,

@@ -1,3 +1,4 @@
+import { findWrongField } from '../../../common/wire/findWrongField';
 import { mapServerError } from '../../foundation/errors';
 
 /** What an archive holds. */
@@ -74,7 +75,10 @@ export function readDecompressAnswer(answer: unknown, url: string): object {
     const reason = said && mapServerError(ret as number, said).message;
     throw failure(`${said} (retcode=${ret}, url=${url}, raw=${raw})`, ret as number, reason);
   }
-  return (result ?? answer) as object;
+  const done = (result ?? answer) as Record<string, unknown>;
+  const wrong = findWrongField(done);
+  if (wrong) throw failure(`响应字段有误：${wrong}（url=${url}）`, -1);
+  return done;
 }
 
 const failure = (text: string, ret: number, reason = '') =>

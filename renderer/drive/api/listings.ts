@@ -1,9 +1,10 @@
-import type { DiskItem } from '../../../common/diskItem';
+import { type DiskItem, unknownSize } from '../../../common/diskItem';
 import type { Loose } from '../../../common/wire/command';
 import type { DirBatchListAnswer } from '../../../common/wire/harbelOrdisk';
 import type { DirEntry, DirListAnswer, FileEntry } from '../../../common/wire/harbelOrdiskClient';
 import { extOfName, onlineDocKindOf, onlineDocUrlOf } from '../../foundation/helpers/fileTypes';
 import { normalizeThumbUrl } from '../../foundation/helpers/thumbUrl';
+import { needed } from '../../foundation/request/needed';
 
 export interface DirListing {
   /** Folders first. */
@@ -30,12 +31,12 @@ function mapDiskFileItem(entry: Loose<FileEntry>, listedKey = ''): DiskItem {
   const { filename = '', ext_info } = entry;
   const docUrl = onlineDocUrlOf(ext_info);
   return {
-    key: entry.file_id ?? '',
+    key: needed(entry.file_id),
     parentKey: entry.pdir_key || listedKey,
     grandParentKey: entry.ppdir_key,
     name: filename,
     isDir: false,
-    size: entry.file_size ?? 0,
+    size: entry.file_size ?? unknownSize,
     modifyTime: entry.file_mtime ?? 0,
     fileType: docUrl ? onlineDocKindOf(docUrl) : extOfName(filename),
     thumbUrl: normalizeThumbUrl(
@@ -46,7 +47,7 @@ function mapDiskFileItem(entry: Loose<FileEntry>, listedKey = ''): DiskItem {
 }
 
 const mapDirItem = (entry: Loose<DirEntry>, listedKey = ''): DiskItem => ({
-  key: entry.dir_key ?? '',
+  key: needed(entry.dir_key),
   parentKey: entry.pdir_key || listedKey,
   grandParentKey: entry.ppdir_key,
   name: entry.dir_name ?? '',
@@ -68,12 +69,16 @@ export function mapDirListing(answer: Loose<DirListAnswer>, listedKey?: string):
 }
 
 /** Entries that are gone aren't named in an answer: the service reports an overflow instead. */
-export const mapIncrementalListing = (answer: Loose<DirListAnswer>, listedKey?: string): DirDelta => ({
-  serverVersion: answer.server_version ?? '',
-  finishFlag: answer.finish_flag ?? true,
-  overflowFlag: answer.overflow_flag ?? false,
-  addItems: itemsOf(answer.DirItem_items, answer.FileItem_items, listedKey),
-});
+export function mapIncrementalListing(answer: Loose<DirListAnswer>, listedKey?: string): DirDelta {
+  const { server_version, finish_flag: finishFlag = true, overflow_flag: overflowFlag = false } = answer;
+  const isOver = finishFlag || overflowFlag;
+  return {
+    serverVersion: isOver ? (server_version ?? '') : needed(server_version),
+    finishFlag,
+    overflowFlag,
+    addItems: itemsOf(answer.DirItem_items, answer.FileItem_items, listedKey),
+  };
+}
 
 export function mapBatchListing(
   answer: Loose<DirBatchListAnswer>,

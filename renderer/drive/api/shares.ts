@@ -1,6 +1,8 @@
+import { unknownSize } from '../../../common/diskItem';
 import type { Loose } from '../../../common/wire/command';
 import type { ClipBoardViewAnswer } from '../../../common/wire/harbelClipBoard';
 import type { ShareDirListAnswer, ShareWireEntry } from '../../../common/wire/harbelShare';
+import { needed } from '../../foundation/request/needed';
 
 /** A file or folder that somebody shares. */
 export interface ShareEntry {
@@ -26,14 +28,14 @@ export interface ShareDirListing {
   hasMore: boolean;
 }
 
-export function mapShareEntry(entry: ShareWireEntry): ShareEntry {
+export function mapShareEntry(entry: Loose<ShareWireEntry>): ShareEntry {
   const isDir = Boolean(entry.is_dir) || entry.dir_key !== undefined;
   return {
-    key: (isDir ? entry.dir_key : entry.file_id) ?? '',
+    key: needed(isDir ? entry.dir_key : entry.file_id),
     parentKey: entry.pdir_key ?? '',
     name: (isDir ? entry.dir_name : entry.filename) ?? '',
     isDir,
-    size: entry.file_size ?? 0,
+    size: entry.file_size ?? (isDir ? 0 : unknownSize),
   };
 }
 

@@ -1,3 +1,4 @@
+import type { Loose } from '../../../common/wire/command';
 import { type CollectionEntry, harbelCollectorClient } from '../../../common/wire/harbelCollectorClient';
 import { createServiceToken } from '../../foundation/container/ServiceContainer';
 import type { RequestService } from '../../foundation/request/RequestService';
@@ -17,9 +18,9 @@ export class CollectionApi {
     orderType?: number;
   }) {
     const answer: {
-      Collection_items?: CollectionEntry[];
-      collection_list?: CollectionEntry[];
-      items?: CollectionEntry[];
+      Collection_items?: Loose<CollectionEntry>[];
+      collection_list?: Loose<CollectionEntry>[];
+      items?: Loose<CollectionEntry>[];
       total_count?: number;
     } = await this.request.webapp({
       ...harbelCollectorClient.GetCollectionList,

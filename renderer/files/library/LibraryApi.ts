@@ -1,3 +1,4 @@
+import type { Loose } from '../../../common/wire/command';
 import { harbelFileLibClient, type LibPageAnswer } from '../../../common/wire/harbelFileLibClient';
 import type { LibraryFile } from '../../fileList/kinds/LibraryFile';
 import type { LibraryViewKey } from '../../fileList/kinds/typeTabs';
@@ -47,7 +48,7 @@ export class LibraryApi {
   }
 }
 
-function toPage(answer: Partial<LibPageAnswer>, isLast: boolean): LibraryFilePage {
+function toPage(answer: Loose<LibPageAnswer>, isLast: boolean): LibraryFilePage {
   const items = (answer.FileItem_items ?? []).map(toLibraryFile);
   // Nothing new leads nowhere, whatever the flag says.
   return { items, finished: isLast || !items.length, version: answer.server_version ?? '' };

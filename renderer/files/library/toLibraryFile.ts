@@ -1,19 +1,21 @@
-import type { DiskItem } from '../../../common/diskItem';
+import { type DiskItem, unknownSize } from '../../../common/diskItem';
+import type { Loose } from '../../../common/wire/command';
 import type { LibFileEntry } from '../../../common/wire/harbelFileLibClient';
 import type { LibraryFile } from '../../fileList/kinds/LibraryFile';
 import { extOfName, onlineDocKindOf, onlineDocUrlOf } from '../../foundation/helpers/fileTypes';
 import { normalizeThumbUrl } from '../../foundation/helpers/thumbUrl';
+import { needed } from '../../foundation/request/needed';
 
-export function toLibraryFile(entry: LibFileEntry): LibraryFile {
+export function toLibraryFile(entry: Loose<LibFileEntry>): LibraryFile {
   const { ext_info = {} } = entry;
   return {
-    fileId: entry.file_id,
-    filename: entry.filename,
-    size: entry.file_size,
-    ctime: entry.file_ctime,
-    mtime: entry.file_mtime,
-    pdirKey: entry.pdir_key,
-    ppdirKey: entry.ppdir_key,
+    fileId: needed(entry.file_id),
+    filename: entry.filename ?? '',
+    size: entry.file_size ?? unknownSize,
+    ctime: entry.file_ctime ?? 0,
+    mtime: entry.file_mtime ?? 0,
+    pdirKey: needed(entry.pdir_key),
+    ppdirKey: entry.ppdir_key ?? '',
     starTime: entry.star_time,
     signature: entry.signature ?? '',
     thumbUrl: normalizeThumbUrl(ext_info.thumb_url || ext_info.https_url || undefined),

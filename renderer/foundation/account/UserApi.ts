@@ -25,7 +25,7 @@ export class UserApi {
   ) {}
 
   async getUserInfo(): Promise<UserInfoReply> {
-    const reply = await this.request.webapp<Loose<UserInfoAnswer>>({
+    const reply = await this.request.webapp({
       ...harbelOrdiskClient.DiskUserInfoGet,
       data: {
         is_get_upload_flow_flag: true,
@@ -47,7 +47,7 @@ export class UserApi {
   }
 
   async cloudConfigGet(keys: string[]): Promise<{ items: ConfigItem[] }> {
-    const { item = [] } = await this.request.webapp<Loose<{ item: ConfigItem[] }>>({
+    const { item = [] } = await this.request.webapp({
       ...harbelCloudConfig.CloudConfigGet,
       data: { item: keys.map(key => ({ key })) },
     });
@@ -60,9 +60,7 @@ export class UserApi {
 
   async verifyPwd(pwdMd5: string, isGetPwdToken = false): Promise<PwdVerification> {
     const { requireWebSession = false } = this.options;
-    const { cs_sig: csSig = '', pwd_token: pwdToken = '' } = await this.request.webapp<
-      Partial<{ cs_sig: string; pwd_token: string }>
-    >({
+    const { cs_sig: csSig = '', pwd_token: pwdToken = '' } = await this.request.webapp({
       ...harbelPwd.PwdVerify,
       data: { pwd_md5: pwdMd5, is_get_pwd_token: requireWebSession || isGetPwdToken },
     });

@@ -1,5 +1,5 @@
 import { createServiceToken } from '../container/ServiceContainer';
-import { DomainError } from '../errors';
+import { DomainError, messageOf } from '../errors';
 import { translate } from '../i18n/i18n';
 import { withReason } from '../network/failureText';
 import type { AppDispatch } from '../store/appState';
@@ -80,7 +80,7 @@ export class UserService {
     } catch (cause) {
       this.checkSession(sessionKey);
       const failed = translate('获取用户信息失败');
-      dispatch(userActions.userRejected((cause instanceof Error && cause.message) || failed));
+      dispatch(userActions.userRejected(messageOf(cause) || failed));
       this.userInfoFailureCount += 1;
       if (this.userInfoFailureCount >= USER_INFO_MAX_FAILURES) this.userInfoCircuitOpenedAt = Date.now();
       const message = withReason(failed, cause);

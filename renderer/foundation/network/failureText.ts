@@ -5,7 +5,7 @@ import { isOfflineError } from './useAsyncAction';
 /** What to tell people of a failure. */
 export function failureText(failure: unknown): string {
   if (isOfflineError(failure)) return new NetworkOfflineError().message;
-  return messageOf(failure) || String(failure);
+  return messageOf(failure) || (typeof failure === 'string' && failure) || translate('操作失败，请稍后重试');
 }
 
 /** What failed, and then why. */

@@ -115,7 +115,7 @@ test.each([
     error: {
       name: 'RequestProtocolError',
       ret: -1,
-      message: '服务端响应结构异常：缺少 data 字段（raw={"error":"not JSON"}）',
+      message: '服务器返回的数据有误，请稍后重试',
     },
   },
 ])('$when reaches the caller as one error, after one call', async ({ host, error, expiries = 0 }) => {

@@ -1,8 +1,9 @@
-import type { Command } from '../../../common/wire/command';
+import type { Command, Loose } from '../../../common/wire/command';
 import { commandPath, makeRequest, readAnswer } from '../../../common/wire/envelope';
 import { createServiceToken } from '../container/ServiceContainer';
 import { RateLimitError, RequestProtocolError, SessionExpiredError } from '../errors';
 import { translate } from '../i18n/i18n';
+import { createLogger } from '../log';
 import type { ApiClient, RestCall } from './ApiClient';
 import { computeGtk } from './gtk';
 import { getRequestEnv } from './requestEnv';
@@ -16,6 +17,8 @@ export interface WebappCall<Request extends object = object, Answer extends obje
   extReqHead?: Record<string, unknown>;
   data?: NoInfer<Request>;
 }
+
+const log = createLogger('RequestService');
 
 export interface RequestServiceOptions {
   apiClient: ApiClient;
@@ -38,10 +41,10 @@ export const createRequestService = (options: RequestServiceOptions) => new Requ
 export class RequestService {
   constructor(private readonly options: RequestServiceOptions) {}
 
-  /** Answers the command's own reply. */
+  /** Answers the command's own reply. What is there is of the kind that its type says. */
   async webapp<Answer extends object, Request extends object = object>(
     call: WebappCall<Request, Answer>,
-  ): Promise<Answer> {
+  ): Promise<Loose<Answer>> {
     const { apiClient, getUid, defaultAppId = 30151 } = this.options;
     const { protocol, name, cmd, language, msgHead, extReqHead, data = {} } = call;
     const uid = (await getUid?.()) ?? '';
@@ -61,13 +64,16 @@ export class RequestService {
     });
 
     const answer = readAnswer(name, reply.data);
-    if (answer.state === 'done') return answer.data as Answer;
+    if (answer.state === 'done') return answer.data as Loose<Answer>;
 
     const about = { protocol, cmdName: name, cmd, traceId: reply.traceId, httpStatus: reply.status };
     if (answer.state === 'malformed') {
-      const slice = (JSON.stringify(reply.data) ?? 'null').slice(0, 200);
-      const retmsg = translate('服务端响应结构异常：缺少 data 字段（raw={{slice}}）', { slice });
-      throw new RequestProtocolError({ ...about, ret: -1, retmsg });
+      log.error(`${name} 的响应无法使用（${answer.field ?? 'data'}）`, about.traceId);
+      throw new RequestProtocolError({
+        ...about,
+        ret: -1,
+        retmsg: translate('服务器返回的数据有误，请稍后重试'),
+      });
     }
     if (sessionExpiredRetCodes.includes(answer.code)) {
       this.options.onSessionExpired?.();

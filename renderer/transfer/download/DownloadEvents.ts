@@ -141,7 +141,7 @@ export class DownloadEvents {
         batchId,
         batchSize: batch?.batchSize,
         fileName: item.name,
-        fileSize: item.size,
+        fileSize: item.size < 0 ? undefined : item.size,
         triggerType,
         transferMode: item.size === 0 ? 'empty_file' : undefined,
         inheritance,

@@ -1,3 +1,4 @@
+import { bytesOf } from '../../../common/diskItem';
 import { TransferErrorCode } from '../../../common/transferErrorCode';
 import type { TransferTaskSnapshot } from '../../../common/transferTask';
 import { getTransferPerfReporter } from '../../telemetry/perfReporter';
@@ -82,7 +83,7 @@ export class HostDownloads {
     this.end(task, snapshot);
     if (task.status === 'done') {
       perf.record('download', 'download', performance.now() - startedAt);
-      perf.addBytes('download', task.input.item.size);
+      perf.addBytes('download', bytesOf(task.input.item));
       perf.count('download', 'done');
     } else if (task.status === 'failed') perf.count('download', 'fail');
     return false;

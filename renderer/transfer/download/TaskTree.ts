@@ -1,3 +1,4 @@
+import { bytesOf } from '../../../common/diskItem';
 import type { ScheduledDownload } from './records';
 import { childClassOf } from './snapshots';
 
@@ -26,11 +27,11 @@ export class TaskTree {
       else this.children.set(parentTaskId, new Set([taskId]));
     }
     const folders = [...this.above(task)];
-    for (const folder of folders) folder.below.totalBytes += sizeOf(task);
+    for (const folder of folders) folder.below.totalBytes += bytesOf(task.input.item);
     if (!item.isDir) return;
     for (const child of this.below(taskId)) {
       for (const { below } of [task, ...folders]) {
-        below.totalBytes += sizeOf(child);
+        below.totalBytes += bytesOf(child.input.item);
         below.loadedBytes += child.loadedBytes;
         if (child.countedAs) below.counts[child.countedAs] = (below.counts[child.countedAs] ?? 0) + 1;
       }
@@ -88,5 +89,3 @@ export class TaskTree {
     return true;
   }
 }
-
-const sizeOf = ({ input: { item } }: ScheduledDownload) => (item.isDir ? 0 : item.size);

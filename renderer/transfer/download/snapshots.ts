@@ -1,3 +1,4 @@
+import { bytesOf } from '../../../common/diskItem';
 import type { TransferTaskSnapshot, TransferTaskStatus } from '../../../common/transferTask';
 import { translate } from '../../foundation/i18n/i18n';
 import { describeLocalFailure } from '../model/describeLocalFailure';
@@ -73,8 +74,8 @@ export function snapshotOf(task: ScheduledDownload): TransferTaskSnapshot {
   return {
     ...shared,
     name: localFilePath ? localBaseName(localFilePath) : item.name,
-    totalBytes: item.size,
-    loadedBytes: status === 'completed' ? item.size : task.loadedBytes,
+    totalBytes: bytesOf(item),
+    loadedBytes: status === 'completed' ? bytesOf(item) : task.loadedBytes,
     status,
     failureDiag: status === 'failed' && error !== undefined ? collectFailureDiag(error) : undefined,
     createdAt: Date.now(),

@@ -1,4 +1,4 @@
-import { DomainError, type DomainErrorFields } from '../../foundation/errors';
+import { DomainError, type DomainErrorFields, isFaultOfProgram } from '../../foundation/errors';
 import { translate } from '../../foundation/i18n/i18n';
 
 interface TransferErrorFields extends DomainErrorFields {
@@ -67,8 +67,11 @@ export const downloadCanceled = () =>
 /** Nobody needs to be told: whoever canceled knows. */
 export const isCanceledError = (value: unknown): boolean => Object(value).code === canceledCode;
 
-export const errorMessageOf = (value: unknown): string =>
-  value instanceof Error ? value.message : String(value);
+/** Nothing where a program speaks to programmers: people get the usual words. */
+export function errorMessageOf(value: unknown): string {
+  if (isFaultOfProgram(value)) return '';
+  return value instanceof Error ? value.message : String(value);
+}
 
 const transferErrorOf = (value: unknown) => (value instanceof TransferError ? value : undefined);
 

@@ -115,6 +115,20 @@ test('what was sent of a folder is known until all of it was looked through', ()
   expect(restore().uploadContexts.size).toBe(0);
 });
 
+test('what an earlier version has stored wrong is put right, and no task is dropped for it', () => {
+  const { persistence, restore } = storeAndPersistence();
+  const wrong = { name: 7, totalBytes: '9', errorMessage: {}, targetPath: [] } as never;
+  const item = { key: 'k', name: null } as never;
+  persistence.setDownloadPending('d', { taskId: 'd', item } as never);
+  persistence.flush(
+    state({ downloads: [task('d', 'paused', wrong)], offline: [task('o', 'completed', wrong)] }),
+  );
+  const { lists, downloadPendingInputs } = restore();
+  const right = { name: '7', totalBytes: 0, errorMessage: null, targetPath: undefined };
+  expect(lists).toMatchObject({ downloads: [{ id: 'd', ...right }], offline: [{ id: 'o', ...right }] });
+  expect(downloadPendingInputs.get('d')?.item).toEqual({ key: 'k', name: '' });
+});
+
 test('a kill between two writes neither doubles a task nor drops one', () => {
   const { entries, persistence, restore } = storeAndPersistence();
   persistence.flush(state({ uploads: [task('a', 'completed'), task('b', 'running')] }));

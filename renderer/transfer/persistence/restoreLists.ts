@@ -1,4 +1,5 @@
 import type { TransferTaskSnapshot } from '../../../common/transferTask';
+import { putTaskRight } from './putRight';
 import { emptyLists, listNames, type TaskLists, type TransferPersistenceMeta } from './records';
 import { trimmedHistory } from './trimHistory';
 
@@ -18,7 +19,7 @@ export function restoreLists(
         })
       : (meta[name] ?? []);
     const trimmed = trimmedHistory(restored);
-    lists[name] = restored.filter(task => !trimmed.has(task));
+    lists[name] = restored.filter(task => !trimmed.has(task)).map(putTaskRight);
   }
   return lists;
 }

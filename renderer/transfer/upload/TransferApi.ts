@@ -1,4 +1,4 @@
-import type { AnswerOf, Loose } from '../../../common/wire/command';
+import type { Loose } from '../../../common/wire/command';
 import { harbelOdOfflineDownloadClient as offline } from '../../../common/wire/harbelOdOfflineDownloadClient';
 import { type FileUploadAnswer, harbelOrdiskClient } from '../../../common/wire/harbelOrdiskClient';
 import { harbelSafeBox } from '../../../common/wire/harbelSafeBox';
@@ -55,11 +55,11 @@ export class TransferApi {
   }
 
   async fetchOfflineTaskList(): Promise<{ taskList: OfflineTaskRecord[] }> {
-    const answer: Loose<AnswerOf<typeof offline.OdGetTaskList>> = await this.needs.request.webapp({
+    const { task_list = [] } = await this.needs.request.webapp({
       ...offline.OdGetTaskList,
       data: {},
     });
-    return { taskList: (answer.task_list ?? []).map(mapOfflineTask) };
+    return { taskList: task_list.map(mapOfflineTask) };
   }
 
   async deleteOfflineTask({ taskIds }: { taskIds: string[] }): Promise<void> {

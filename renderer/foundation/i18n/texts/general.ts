@@ -20,8 +20,8 @@ export const generalTexts = {
   'IPC 通道 "{{IPC_NET_CHANNEL}}" 未返回有效响应，请确认主进程已重启':
     'IPC channel "{{IPC_NET_CHANNEL}}" returned no valid response; make sure the main process has restarted',
   服务端响应结构异常: 'Unexpected server response',
-  '服务端响应结构异常：缺少 data 字段（raw={{slice}}）':
-    'Unexpected server response: missing data field (raw={{slice}})',
+  页面显示失败: 'Failed to show this page',
+  '服务器返回的数据有误，请稍后重试': 'The server sent faulty data. Please try again later.',
   服务端响应缺少有效返回码: 'The server response has no valid return code',
   '无法恢复登录状态，请重新登录或重试': 'Could not restore your session. Please sign in again or retry.',
   'Valdren Harbel': 'Harbel',
