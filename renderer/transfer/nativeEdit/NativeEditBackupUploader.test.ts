@@ -242,6 +242,19 @@ test.each<{ when: string; happens(): Promise<unknown> }>([
     },
   },
   {
+    when: 'while the save waited for its turn',
+    async happens() {
+      await fault({ delayMs: 3000, times: 2 });
+      const others = ['a', 'b'].map(name => path.join(page.folder, name));
+      for (const other of others) writeFileSync(other, other);
+      await page.upload(...others);
+      await expect.poll(statuses).toEqual(['running', 'running']);
+      await file.save('mine');
+      await new Promise(resolve => setTimeout(resolve, 500));
+      await elsewhere('theirs');
+    },
+  },
+  {
     when: 'after the upload was permitted',
     async happens() {
       await fault({ delayMs: 1500 });
@@ -262,7 +275,7 @@ test.each<{ when: string; happens(): Promise<unknown> }>([
   },
 ])('what somebody else has saved $when is listed beside the file', async ({ happens }) => {
   await happens();
-  await expect.poll(allTexts).toEqual({ '信.txt': 'mine', '信(1).txt': 'theirs' });
+  await expect.poll(allTexts).toMatchObject({ '信.txt': 'mine', '信(1).txt': 'theirs' });
   expect(told.filter(text => text.includes('->'))).toEqual(['信.txt -> 信(1).txt']);
 });
 

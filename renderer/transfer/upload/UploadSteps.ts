@@ -60,7 +60,7 @@ export class UploadSteps {
     gate: NetworkPhaseGate,
     isCurrent: IsCurrentStep,
   ): Promise<UploadPrepareResult> {
-    const { tracker, folders, contexts, instant, media, perf } = this.needs;
+    const { tracker, folders, instant, media, perf } = this.needs;
     const { taskId, filePath } = input;
     const startedAt = performance.now();
     const check = this.checkOf(taskId, isCurrent);
@@ -73,26 +73,15 @@ export class UploadSteps {
     check();
     await gate.enterNetworkPhase();
     check();
-    const isEdit = Boolean(contexts.get(taskId)?.input.nativeEditFileId);
-    if (!content.fileSha || !instant.isPossible) {
-      if (isEdit) throw failedUpload(translate('秒传检查失败'));
-      return {
-        instantSuccess: false,
-        fileSize: content.fileSize,
-        uploadParams: { ...content, target, videoInfo, instantResult: { instantSuccess: false } },
-      };
-    }
-    const found = await instant
-      .ask(input, target, content, check)
-      .catch(error => this.failInstantCheck(input, target, content.fileSize, error, check));
+    const params = { ...content, target, videoInfo, instantResult: { instantSuccess: false } };
+    const isEdit = this.isEdit(taskId);
+    const canAsk = Boolean(content.fileSha) && instant.isPossible;
+    if (isEdit && !canAsk) throw failedUpload(translate('秒传检查失败'));
+    // While an edit waits for its turn, somebody else may save the document: it asks only then.
+    if (isEdit || !canAsk) return { instantSuccess: false, fileSize: content.fileSize, uploadParams: params };
+    const prepared = await this.ask(input, params, check);
     perf.record('upload', 'prepare', performance.now() - startedAt);
-    if (found.result.instantSuccess)
-      return instant.completed(input, found.target, content.fileSize, found.result);
-    return {
-      instantSuccess: false,
-      fileSize: content.fileSize,
-      uploadParams: { ...content, target: found.target, videoInfo, instantResult: found.result },
-    };
+    return prepared;
   }
 
   async send(
@@ -101,7 +90,12 @@ export class UploadSteps {
     isCurrent: IsCurrentStep,
   ): Promise<TransferTaskSnapshot> {
     const { taskId } = input;
-    const params = prepared.uploadParams!;
+    const check = this.checkOf(taskId, isCurrent);
+    const { uploadParams, completedSnapshot } = this.isEdit(taskId)
+      ? await this.ask(input, prepared.uploadParams!, check)
+      : prepared;
+    if (completedSnapshot) return completedSnapshot;
+    const params = uploadParams!;
     const { fileSize, instantResult } = params;
     this.needs.tracker.markTransferStarted(taskId, {
       transferMode: 'normal',
@@ -112,7 +106,6 @@ export class UploadSteps {
       return await sendFile(this.needs, input, params);
     } catch (error) {
       if (!(error instanceof GrantVoidError)) throw error;
-      const check = this.checkOf(taskId, isCurrent);
       check();
       log.info(`[TransferService] grant of ${taskId} is void, asking for a new one: ${error.errorCode}`);
       // It may have waited for long.
@@ -123,6 +116,25 @@ export class UploadSteps {
       if (!renewed?.uploadParams) throw error;
       return sendFile(this.needs, input, renewed.uploadParams);
     }
+  }
+
+  private isEdit(taskId: string): boolean {
+    return Boolean(this.needs.contexts.get(taskId)?.input.nativeEditFileId);
+  }
+
+  /** Whether the service has the content. If not, it grants an upload. */
+  private async ask(
+    input: UploadTaskInput,
+    params: UploadParams,
+    check: () => void,
+  ): Promise<UploadPrepareResult> {
+    const { fileSize } = params;
+    const { target, result } = await this.needs.instant
+      .ask(input, params.target, params, check)
+      .catch(error => this.failInstantCheck(input, params.target, fileSize, error, check));
+    if (result.instantSuccess) return this.needs.instant.completed(input, target, fileSize, result);
+    const uploadParams = { ...params, target, instantResult: result };
+    return { instantSuccess: false, fileSize, uploadParams };
   }
 
   private checkOf(taskId: string, isCurrent: IsCurrentStep): () => void {
