@@ -19,6 +19,7 @@ export { ShortcutPicture } from './drawings/ShortcutPicture';
 export { SignInPicture } from './drawings/SignInPicture';
 export { EllipsisText } from './EllipsisText';
 export { EmptyState } from './EmptyState';
+export { ErrorBoundary } from './ErrorBoundary';
 export { IconButton } from './IconButton';
 export { Input } from './Input';
 export { type IconId, icons } from './icons/icons';

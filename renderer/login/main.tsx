@@ -1,6 +1,11 @@
 import { createRoot } from 'react-dom/client';
 import { detectDesktopPlatform } from '../foundation/page/windowChrome';
+import { ErrorBoundary } from '../kit';
 import { LoginPage } from './LoginPage';
 
 const isWindows = detectDesktopPlatform(navigator.platform) === 'windows';
-createRoot(document.getElementById('app')!).render(<LoginPage isWindows={isWindows} />);
+createRoot(document.getElementById('app')!).render(
+  <ErrorBoundary>
+    <LoginPage isWindows={isWindows} />
+  </ErrorBoundary>,
+);

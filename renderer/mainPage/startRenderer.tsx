@@ -5,6 +5,7 @@ import { UserScopedStorage } from '../foundation/account/UserScopedStorage';
 import { followTheme } from '../foundation/page/followTheme';
 import { keepFocusOnPress } from '../foundation/page/keepFocusOnPress';
 import { createDesktopPlatform } from '../foundation/platform/desktopPlatform';
+import { ErrorBoundary } from '../kit';
 import { initPageMonitor } from '../telemetry/pageMonitor';
 import { initTarrowTelemetry } from '../telemetry/tarrow';
 import { UpdateReadyNotification } from '../update/UpdateReadyNotification';
@@ -46,8 +47,10 @@ export function startRenderer(): void {
   if (!place) throw new Error('Root container #app not found');
   createRoot(place).render(
     <StrictMode>
-      <UpdateReadyNotification />
-      {root}
+      <ErrorBoundary>
+        <UpdateReadyNotification />
+        {root}
+      </ErrorBoundary>
     </StrictMode>,
   );
 }

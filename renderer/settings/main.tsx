@@ -1,6 +1,7 @@
 import { createRoot } from 'react-dom/client';
 import { translate } from '../foundation/i18n/i18n';
 import { followTheme } from '../foundation/page/followTheme';
+import { ErrorBoundary } from '../kit';
 
 const Settings = () => (
   <main>
@@ -10,4 +11,8 @@ const Settings = () => (
 );
 
 followTheme();
-createRoot(document.getElementById('root')!).render(<Settings />);
+createRoot(document.getElementById('root')!).render(
+  <ErrorBoundary>
+    <Settings />
+  </ErrorBoundary>,
+);

@@ -4,6 +4,7 @@ import { flushSync } from 'react-dom';
 import { createRoot } from 'react-dom/client';
 import { followTheme } from '../foundation/page/followTheme';
 import { detectDesktopPlatform } from '../foundation/page/windowChrome';
+import { ErrorBoundary } from '../kit/ErrorBoundary';
 import { TabBar } from './TabBar';
 
 const platform = detectDesktopPlatform(navigator.platform);
@@ -14,4 +15,11 @@ document.addEventListener('mousedown', event => event.preventDefault());
 
 const root = document.getElementById('tab-bar-root');
 // The host tells which tab is shown as soon as the page has loaded: by then it must listen.
-if (root) flushSync(() => createRoot(root).render(<TabBar isWindows={platform === 'windows'} />));
+if (root) {
+  const page = (
+    <ErrorBoundary small>
+      <TabBar isWindows={platform === 'windows'} />
+    </ErrorBoundary>
+  );
+  flushSync(() => createRoot(root).render(page));
+}

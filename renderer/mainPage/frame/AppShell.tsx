@@ -98,6 +98,23 @@ export function AppShell({ children }: { children: ReactNode }) {
       >
         <Avatar src={userInfo?.avatarUrl} name={userInfo?.nickName ?? ''} ring={Boolean(userInfo?.vipType)} />
       </button>
+      <AccountMenu
+        open={isAccountOpen}
+        anchor={avatar}
+        onClose={useCallback(() => setAccountOpen(false), [])}
+        onMembership={() => {
+          beaconVipEntry();
+          void signedIn(`${site}/vip/privilege?isShowWebpayBox=1&aid=ele_account_menu`);
+        }}
+        onHighSpeed={() => {
+          beaconHighSpeed();
+          openMembershipCentre();
+        }}
+        onFeedback={() => setEmbedded(ownFeedbackPage)}
+        onAppeals={() => void signedIn(`${site}/appeal/my_appeal`)}
+        onSettings={() => void ipc.invoke(channels.settings.openSettings)}
+        onSignOut={() => setSigningOut(true)}
+      />
     </>
   );
 
@@ -118,7 +135,12 @@ export function AppShell({ children }: { children: ReactNode }) {
     <>
       <ShellLayout
         titleSlot={<TopBar betaSlot={betaMenu} searchSlot={<GlobalSearchBox />} actionsSlot={actions} />}
-        iconSidebarSlot={<IconSidebar {...entries} />}
+        iconSidebarSlot={
+          <>
+            <IconSidebar {...entries} />
+            <MoreMenu {...moreMenu} />
+          </>
+        }
         contentSlot={
           <>
             <AccountResetNotice />
@@ -128,24 +150,6 @@ export function AppShell({ children }: { children: ReactNode }) {
             {children}
           </>
         }
-      />
-      <MoreMenu {...moreMenu} />
-      <AccountMenu
-        open={isAccountOpen}
-        anchor={avatar}
-        onClose={useCallback(() => setAccountOpen(false), [])}
-        onMembership={() => {
-          beaconVipEntry();
-          void signedIn(`${site}/vip/privilege?isShowWebpayBox=1&aid=ele_account_menu`);
-        }}
-        onHighSpeed={() => {
-          beaconHighSpeed();
-          openMembershipCentre();
-        }}
-        onFeedback={() => setEmbedded(ownFeedbackPage)}
-        onAppeals={() => void signedIn(`${site}/appeal/my_appeal`)}
-        onSettings={() => void ipc.invoke(channels.settings.openSettings)}
-        onSignOut={() => setSigningOut(true)}
       />
       <EmbeddedPageDialog address={embedded} onClose={useCallback(() => setEmbedded(undefined), [])} />
       <SignOutDialog

@@ -1,4 +1,5 @@
 import type { ReactNode } from 'react';
+import { ErrorBoundary } from '../../kit';
 import './ShellLayout.css';
 
 interface ShellLayoutProps {
@@ -12,8 +13,10 @@ export const ShellLayout = ({ titleSlot, iconSidebarSlot, contentSlot }: ShellLa
   <div className="shell">
     <header className="shell__title">{titleSlot}</header>
     <div className="shell__body">
-      {iconSidebarSlot}
-      <main className="shell__main">{contentSlot}</main>
+      <ErrorBoundary small>{iconSidebarSlot}</ErrorBoundary>
+      <main className="shell__main">
+        <ErrorBoundary>{contentSlot}</ErrorBoundary>
+      </main>
     </div>
   </div>
 );

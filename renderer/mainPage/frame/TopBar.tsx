@@ -1,5 +1,5 @@
 import type { ReactNode } from 'react';
-import { WordMark } from '../../kit';
+import { ErrorBoundary, WordMark } from '../../kit';
 import './TopBar.css';
 
 interface TopBarProps {
@@ -13,9 +13,13 @@ export const TopBar = ({ betaSlot, searchSlot, actionsSlot }: TopBarProps) => (
   <div className="top-bar">
     <div className="top-bar__brand">
       <WordMark />
-      {betaSlot}
+      <ErrorBoundary small>{betaSlot}</ErrorBoundary>
     </div>
-    <div className="top-bar__search">{searchSlot}</div>
-    <div className="top-bar__actions">{actionsSlot}</div>
+    <div className="top-bar__search">
+      <ErrorBoundary small>{searchSlot}</ErrorBoundary>
+    </div>
+    <div className="top-bar__actions">
+      <ErrorBoundary small>{actionsSlot}</ErrorBoundary>
+    </div>
   </div>
 );

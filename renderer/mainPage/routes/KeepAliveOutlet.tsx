@@ -1,6 +1,7 @@
 import { type ReactNode, useRef } from 'react';
 import { useLocation, useOutlet } from 'react-router';
 import { ActivePageContext } from '../../foundation/page/activePage';
+import { ErrorBoundary } from '../../kit';
 import './KeepAliveOutlet.css';
 
 /** Pages that keep their state and scroll position while others are shown. */
@@ -30,5 +31,7 @@ export function KeepAliveOutlet() {
 }
 
 const Page = ({ isActive, children }: { isActive: boolean; children: ReactNode }) => (
-  <ActivePageContext value={isActive}>{children}</ActivePageContext>
+  <ActivePageContext value={isActive}>
+    <ErrorBoundary>{children}</ErrorBoundary>
+  </ActivePageContext>
 );
