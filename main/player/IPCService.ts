@@ -1,10 +1,12 @@
 import { type ChildProcess, spawn } from 'node:child_process';
+import { randomUUID } from 'node:crypto';
 import { once } from 'node:events';
 import { createServer, type Server, type Socket } from 'node:net';
 import path from 'node:path';
 import { pipeline } from 'node:stream';
 import { Signal } from '../../shell/signal';
 import { createMainLogger } from '../log/logger';
+import { beginsWith } from './beginsWith';
 import {
   encodePlayerFrame,
   nothingPlays,
@@ -14,7 +16,6 @@ import {
   PlayerFrameType,
 } from './IPCProtocol';
 import { IPCStream } from './IPCStream';
-import { isConnectedTo } from './isConnectedTo';
 import { makeSocketFolder } from './makeSocketFolder';
 import { PlayerFailure } from './PlayerFailure';
 import { type PlayerLoginInfo, servePlayerLogin } from './playerLogin';
@@ -43,6 +44,8 @@ export class IPCService {
   readonly urlWanted = new Signal<[url: string]>();
   private readonly servers: Server[] = [];
   private player?: ChildProcess;
+  /** Only the program hears it, and shows it wherever it connects: not every system tells who does. */
+  private readonly word = randomUUID();
   private socket?: Socket;
   private readonly awaited = new Map<number, Awaited>();
   private lastId = 0;
@@ -57,11 +60,11 @@ export class IPCService {
     try {
       log.info('[IPCService] opening socket server at:', address);
       if (process.platform !== 'win32') makeSocketFolder(address);
-      const server = createServer({ pauseOnConnect: true }, socket => void this.welcome(socket));
+      const server = createServer(socket => void this.welcome(socket));
       server.on('error', error => this.close(error));
       this.servers.push(server.listen(address));
       await once(server, 'listening');
-      if (loginAddress) this.servers.push(servePlayerLogin(loginAddress, loginInfo));
+      if (loginAddress) this.servers.push(servePlayerLogin(loginAddress, this.word, loginInfo));
       this.start(place);
     } catch (error) {
       this.close(error as Error);
@@ -106,8 +109,10 @@ export class IPCService {
     const player = spawn(program, args, {
       cwd: path.dirname(args[0] ?? program),
       env: { ...process.env, VD_PLAYER_SOCKET: address },
-      stdio: ['ignore', 'ignore', 'pipe'],
+      stdio: ['pipe', 'ignore', 'pipe'],
     });
+    player.stdin.on('error', () => {}); // it has ended, which is told below
+    player.stdin.end(this.word);
     this.player = player;
     log.info('[IPCService] player process pid:', player.pid);
     player.stderr.on('data', text => log.info('[IPCService] player stderr:', String(text).trim()));
@@ -125,8 +130,8 @@ export class IPCService {
   /** Requests carry the account's cookie, so they are for nobody but the player. */
   private async welcome(socket: Socket): Promise<void> {
     socket.on('error', error => log.warn('[IPCService] player connection failed:', error.message));
-    const isPlayer = await isConnectedTo(this.player?.pid ?? 0, socket, this.needs.place.address);
-    if (!isPlayer || this.failure) {
+    const isPlayer = await beginsWith(this.word, socket);
+    if (!isPlayer || this.socket || this.failure) {
       log.warn('[IPCService] a connection was refused: it is not the player’s');
       socket.destroy();
       return;

@@ -1,3 +1,4 @@
+import { randomUUID } from 'node:crypto';
 import { mkdtempSync, rmSync, writeFileSync } from 'node:fs';
 import { connect } from 'node:net';
 import { tmpdir } from 'node:os';
@@ -31,6 +32,7 @@ writeFileSync(
   program,
   `
 import { connect } from 'node:net';
+import { readFileSync } from 'node:fs';
 import { setTimeout as wait } from 'node:timers/promises';
 const frame = (id, flag, data) => {
   const bytes = Buffer.alloc(17 + data.length);
@@ -63,7 +65,7 @@ const way = process.argv[2];
 if (way === 'finds nothing that plays') process.exit(127);
 if (way === 'never connects') await wait(60_000);
 const host = connect(process.env.VD_PLAYER_SOCKET);
-host.setNoDelay?.(true);
+host.write(readFileSync(0));
 host.on('data', bytes => answers[way](bytes.readUInt32LE(8)));
 host.on('close', () => process.exit());
 `,
@@ -128,7 +130,9 @@ test('a player may only open the product’s own sites', async () => {
 test('nobody else gets what is meant for the player', async () => {
   const { player, play } = playerThat('answers');
   await player.prelaunch();
-  expect(await text(connect(place.address))).toBe('');
+  const other = connect(place.address);
+  other.write(randomUUID());
+  expect(await text(other)).toBe('');
   expect(await play()).toEqual({ success: true });
   player.destroy();
 });

@@ -3,6 +3,7 @@ import { mkdtempSync, rmSync } from 'node:fs';
 import { connect } from 'node:net';
 import { homedir, tmpdir } from 'node:os';
 import path from 'node:path';
+import { text } from 'node:stream/consumers';
 import { expect, test } from 'vitest';
 import { encodePlayerFrame, type PlayerFrame } from './IPCProtocol';
 import { IPCStream } from './IPCStream';
@@ -33,13 +34,17 @@ test.each<{ platform: NodeJS.Platform; arch: string; place: object }>([
   expect(playerPlaceOf({ application: '/client', userData: '', program: '', ...system })).toEqual(place),
 );
 
-test('a player hears who is signed in when it connects, and whenever it asks', async () => {
+test('the player alone hears who is signed in, when it connects and whenever it asks', async () => {
   const folder = mkdtempSync(path.join(tmpdir(), 'harbel-login-'));
   const address = path.join(folder, 'login.sock');
   const credential = { uid: '7', uidKey: 'key', harbelZtOpenid: 'id', savedAt: 1 };
-  const server = servePlayerLogin(address, () => buildPlayerLoginInfo(credential));
+  const server = servePlayerLogin(address, 'word', () => buildPlayerLoginInfo(credential));
   await once(server, 'listening');
+  const other = connect(address);
+  other.write('sword');
+  expect(await text(other)).toBe('');
   const player = connect(address);
+  player.write('word');
   const heard: PlayerFrame[] = [];
   player.pipe(new IPCStream(frame => heard.push(frame)));
   player.write(encodePlayerFrame({ id: 5, type: 0x1001, flag: 1, data: '{}' }));

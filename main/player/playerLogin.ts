@@ -2,6 +2,7 @@ import { createServer, type Server } from 'node:net';
 import { pipeline } from 'node:stream';
 import type { CredentialRecord } from '../../common/credential';
 import { createMainLogger } from '../log/logger';
+import { beginsWith } from './beginsWith';
 import { encodePlayerFrame, PlayerCommand, PlayerFrameFlag, PlayerFrameType } from './IPCProtocol';
 import { IPCStream } from './IPCStream';
 
@@ -32,9 +33,15 @@ export function buildPlayerLoginInfo(credential: CredentialRecord | null) {
   };
 }
 
-/** Tells each player that connects who is signed in, and again whenever it asks. */
-export function servePlayerLogin(address: string, loginInfo: () => PlayerLoginInfo): Server {
-  const server = createServer(socket => {
+/** Tells the player, which knows the word, who is signed in when it connects, and again whenever it asks. */
+export function servePlayerLogin(address: string, word: string, loginInfo: () => PlayerLoginInfo): Server {
+  const server = createServer(async socket => {
+    socket.on('error', () => {});
+    if (!(await beginsWith(word, socket))) {
+      log.warn('[IPCService] a connection to the login pipe was refused: it is not the player’s');
+      socket.destroy();
+      return;
+    }
     log.info('[IPCService] ✅ player connected to login pipe');
     const tell = (id: number, flag: number) => {
       const data = JSON.stringify({ cmd: PlayerCommand.NOTIFY_LOGIN_INFO, data: loginInfo() });

@@ -1,5 +1,6 @@
 import { connect } from 'node:net';
 import { pipeline } from 'node:stream';
+import { text } from 'node:stream/consumers';
 import {
   encodePlayerFrame,
   nothingPlays,
@@ -12,8 +13,9 @@ import { IPCStream } from '../IPCStream';
 import type { PlayRecord } from '../NativePlayer';
 import { Mpv } from './Mpv';
 
-// Shows a film whenever the host asks for one over its socket, and ends with it. Only when the film was over, or its
-// user has closed it, the exit code is 0. What goes to the standard error is logged: no addresses go there.
+// Shows a film whenever the host asks for one over its socket, and ends with it. The host knows it by the word that came
+// on the standard input. Only when the film was over, or its user has closed it, the exit code is 0. What goes to the
+// standard error is logged: no addresses go there.
 
 function end(code: number, reason?: string): never {
   if (reason) console.error(reason);
@@ -63,5 +65,7 @@ async function serve({ id, flag, data }: PlayerFrame): Promise<void> {
   );
 }
 
+const word = await text(process.stdin);
 const host = connect(process.env.VD_PLAYER_SOCKET ?? '');
+host.write(word);
 pipeline(host, new IPCStream(frame => void serve(frame)), () => end(0));

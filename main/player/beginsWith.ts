@@ -1,0 +1,19 @@
+import { once } from 'node:events';
+import type { Socket } from 'node:net';
+
+/** In milliseconds. */
+const patience = 10_000;
+
+/** Whether whoever has connected says this word first. Reads nothing more. */
+export async function beginsWith(word: string, socket: Socket): Promise<boolean> {
+  const signal = AbortSignal.timeout(patience);
+  try {
+    for (;;) {
+      const said = socket.read(word.length) as Buffer | null;
+      if (said) return said.toString() === word;
+      await once(socket, 'readable', { signal });
+    }
+  } catch {
+    return false;
+  }
+}
