@@ -43,8 +43,15 @@ test('a link downloads a shared folder after the sign-in, also when that takes a
     ...names.slice(0, 2),
   ]);
 
-  machine.runClient([`${await linkTo('/第二')}&uin=${demoAccount}`]);
-  await page.getByRole('dialog', { name: '下载' }).getByRole('button', { name: '切换账号' }).click();
+  const link = await linkTo('/第二');
+  await page.getByRole('button', { name: '用户头像' }).click();
+  const menu = page.getByRole('dialog', { name: '用户头像' });
+  await menu.waitFor();
+  machine.runClient([`${link}&uin=${demoAccount}`]);
+  const offer = page.getByRole('dialog', { name: '下载' }).getByRole('button', { name: '切换账号' });
+  await offer.waitFor();
+  await menu.waitFor({ state: 'detached' });
+  await offer.click();
   await client.enter(demoAccount);
   expect(await arrived(path.join(asked, '第二'))).toHaveLength(6);
 });

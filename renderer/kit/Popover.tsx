@@ -1,5 +1,6 @@
 import { Popover as Base } from '@base-ui/react/popover';
 import { type KeyboardEvent, type ReactNode, useRef } from 'react';
+import { useCoveredMenu } from '../foundation/page/blockingOverlay';
 import { type Anchor, comesFromAnchor } from './anchor';
 import { useReturnFocus } from './useReturnFocus';
 import './Popover.css';
@@ -22,7 +23,7 @@ interface PopoverProps {
 function walkEntries(event: KeyboardEvent<HTMLElement>): void {
   const step = { ArrowUp: -1, ArrowDown: 1 }[event.key];
   if (!step || event.target instanceof HTMLInputElement) return;
-  const entries = [...event.currentTarget.querySelectorAll<HTMLElement>('button, a[href]')];
+  const entries = [...event.currentTarget.querySelectorAll<HTMLElement>('button:not([hidden]), a[href]')];
   const place = entries.indexOf(event.target as HTMLElement);
   event.preventDefault();
   entries.at(place < 0 && step < 0 ? -1 : (place + step) % entries.length)?.focus();
@@ -33,6 +34,7 @@ export function Popover(props: PopoverProps) {
   const { open, anchor, keepFocus = false } = props;
   const panel = useRef<HTMLDivElement>(null);
   useReturnFocus(open, panel);
+  useCoveredMenu(open, props.onClose);
   return (
     <Base.Root
       open={open}

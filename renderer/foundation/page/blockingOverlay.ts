@@ -1,4 +1,4 @@
-import { useLayoutEffect } from 'react';
+import { useEffect, useEffectEvent, useLayoutEffect } from 'react';
 
 type Listener = (isBlocked: boolean) => void;
 
@@ -6,6 +6,7 @@ type Listener = (isBlocked: boolean) => void;
 class BlockingOverlays {
   private open = 0;
   private listener?: Listener;
+  private readonly menus = new Set<() => void>();
 
   /** The one who hears when the first opens and the last closes; replaces any earlier one. */
   listen(listener: Listener | undefined): void {
@@ -18,12 +19,19 @@ class BlockingOverlays {
 
   /** Answers what closes it. */
   add(): () => void {
+    for (const close of this.menus) close();
     this.open += 1;
     if (this.open === 1) this.listener?.(true);
     return () => {
       this.open -= 1;
       if (this.open === 0) this.listener?.(false);
     };
+  }
+
+  /** Hears of each that opens from now on. Answers what ends that. */
+  addMenu(close: () => void): () => void {
+    this.menus.add(close);
+    return () => this.menus.delete(close);
   }
 }
 
@@ -38,4 +46,10 @@ export const isPageCovered = () => overlays.isAnyOpen;
 export function useBlockingOverlay(isOpen: boolean): void {
   // With the change itself: who has seen the dialog go can drop files and press keys at once.
   useLayoutEffect(() => (isOpen ? overlays.add() : undefined), [isOpen]);
+}
+
+/** A menu that is open ends when something comes to cover it. One inside a dialog only ends with the next. */
+export function useCoveredMenu(isOpen: boolean, close: () => void): void {
+  const end = useEffectEvent(close);
+  useEffect(() => (isOpen ? overlays.addMenu(() => end()) : undefined), [isOpen]);
 }

@@ -1,5 +1,6 @@
 import { Menu as Base } from '@base-ui/react/menu';
 import { type ReactNode, useRef } from 'react';
+import { useCoveredMenu } from '../../foundation/page/blockingOverlay';
 import { type Anchor, comesFromAnchor } from '../anchor';
 import type { IconId } from '../icons/icons';
 import { KitIcon } from '../icons/KitIcon';
@@ -41,6 +42,7 @@ interface MenuProps {
 export function Menu({ open, items, onClose, position, anchor, label }: MenuProps) {
   const popup = useRef<HTMLDivElement>(null);
   useReturnFocus(open, popup);
+  useCoveredMenu(open, onClose);
   const pointAnchor = position && {
     getBoundingClientRect: () => {
       const { offsetWidth: width = 0, offsetHeight: height = 0 } = popup.current ?? {};

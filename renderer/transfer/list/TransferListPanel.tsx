@@ -1,7 +1,7 @@
 import { useMemo, useState } from 'react';
 import { translate } from '../../foundation/i18n/i18n';
 import { useAppSelector } from '../../foundation/store/appState';
-import { EmptyStateIcon, SegmentedSwitch, TabStrip } from '../../kit';
+import { EmptyState, SegmentedSwitch, TabStrip } from '../../kit';
 import { selectHasFailedTransfers } from '../model/selectors';
 import { useTransfer } from '../useTransfer';
 import { LocalEditCopiesDialog } from './copies/LocalEditCopiesDialog';
@@ -132,11 +132,16 @@ export function TransferListPanel() {
         />
       ) : (
         <div className="transfer-empty">
-          <EmptyStateIcon />
+          <EmptyState title={emptyTextOf(tab)} />
         </div>
       )}
     </div>
   );
+}
+
+function emptyTextOf(tab: TransferTab): string {
+  if (tab === 'completed') return translate('没有已完成的任务');
+  return tab === 'upload' ? translate('没有正在上传的文件') : translate('没有正在下载的文件');
 }
 
 /** The model makes a list when it is read: only the one that is shown. */
