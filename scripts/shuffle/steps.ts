@@ -93,7 +93,7 @@ const change: Step = async ({ scene, model, dice, say }) => {
 };
 
 export const download: Step = async ({ scene, model, dice, say }) => {
-  // The files of a folder that is there would get names of their own.
+  // Of a folder that is there, what has changed since would come down under names of its own.
   const names = model.settled.filter(name => !model.downloaded.includes(name) && model.disk[name] !== '');
   if (!names.length) return;
   const name = dice.pick(names);

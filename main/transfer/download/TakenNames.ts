@@ -10,6 +10,7 @@ import type { DownloadTargets } from './DownloadTargets';
 import type { DownloadTasks } from './DownloadTasks';
 import { removePartialFiles } from './discardCheckpoint';
 import { inspectCheckpoint } from './inspectCheckpoint';
+import { targetUnavailable } from './prepareTarget';
 
 const log = createMainLogger('download-service');
 
@@ -59,10 +60,11 @@ export class TakenNames {
     const { savePath, downloadInfo } = record.createParams;
     const { verifyingFile, wish, targetPath: takenPath, reuseTarget: hasBegun } = record;
     const isCurrent = () => tasks.isCurrent(record) && record.verifyingFile === verifyingFile;
-    await cleanups.at(takenPath)?.ready;
+    if ((await cleanups.at(takenPath)?.ready) === false) throw targetUnavailable();
     const checkpoint = hasBegun
       ? await inspectCheckpoint(savePath, downloadInfo, isCurrent, false)
       : undefined;
+    if (!isCurrent()) return;
     if (hasBegun && !checkpoint) await removePartialFiles(record);
     if (!isCurrent()) return;
 
