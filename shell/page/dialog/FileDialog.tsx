@@ -84,7 +84,9 @@ export function FileDialog({ task, texts, host }: FileDialogProps) {
         {dialog.isNamingFolder && (
           <NewFolder texts={texts} create={dialog.createFolder} close={() => dialog.setNamingFolder(false)} />
         )}
-        {!dialog.entries.length && <p className="files__empty">{texts.folderIsEmpty}</p>}
+        {!dialog.entries.length && (
+          <p className="files__empty">{dialog.wantsFolders ? texts.hasNoFolders : texts.folderIsEmpty}</p>
+        )}
         <FileList
           key={folder.path}
           label={folder.path}

@@ -16,6 +16,8 @@ export interface Texts {
   fileName: string;
   fileType: string;
   folderIsEmpty: string;
+  /** There may be files, which aren't listed. */
+  hasNoFolders: string;
   places: Record<PlaceName, string>;
   failures: Record<DialogFailure, string>;
   replaceQuestion(name: string): string;
@@ -45,6 +47,7 @@ export const texts: Record<DialogLanguage, Texts> = {
     fileName: '文件名',
     fileType: '文件类型',
     folderIsEmpty: '这里没有文件',
+    hasNoFolders: '这里没有其他文件夹',
     places: {
       home: '主目录',
       desktop: '桌面',
@@ -84,6 +87,7 @@ export const texts: Record<DialogLanguage, Texts> = {
     fileName: 'File name',
     fileType: 'File type',
     folderIsEmpty: 'No files here',
+    hasNoFolders: 'No further folders here',
     places: {
       home: 'Home',
       desktop: 'Desktop',

@@ -73,6 +73,7 @@ export function useFileDialog(task: FileTask, host: Host) {
   }
 
   return {
+    wantsFolders,
     folder,
     entries,
     selected,
