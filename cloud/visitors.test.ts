@@ -206,6 +206,26 @@ test('another account can do nothing with a link but open it, and nothing with o
   expect(await names()).toEqual(['b.txt', 'told.txt']);
 });
 
+test('after its deadline a folder is listed like any other, and can get a new link', async () => {
+  const { a, outer, collect, ahead } = await scene();
+  const inbox_key = await collect();
+  const list = async (local_version = '') => {
+    const request = { dir_key: outer, load_type: 0, local_version } as const;
+    const { DirItem_items, server_version } = await a.call(harbelOrdiskClient.DiskDirFileInfoList, request);
+    return { keys: DirItem_items.map(({ ext_info }) => ext_info?.inbox_key), server_version };
+  };
+  const expired_time = Math.floor(Date.now() / 1000) + day;
+  await a.call(harbelFileInboxClient.HarbelInboxAccessPolicySet, { inbox_key, expired_time });
+  const { keys, server_version } = await list();
+  expect(keys).toEqual([inbox_key]);
+  await ahead(2);
+  expect((await list(server_version)).keys).toEqual([undefined]);
+  const next = await collect();
+  expect(next).not.toBe(inbox_key);
+  expect((await list()).keys).toEqual([next]);
+  await ahead(0);
+});
+
 test('others send files into a folder while it collects, and see and replace nothing there', async () => {
   const { a, c, collect, names, ahead } = await scene();
   const key = await collect();

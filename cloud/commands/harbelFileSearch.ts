@@ -8,11 +8,12 @@ import type { Rows } from './row';
 const maxCount = 500;
 
 export const fileSearchRows: Rows<typeof harbelFileSearch> = {
-  FileSearchbyKeyWord({ main }, data, cloud) {
+  FileSearchbyKeyWord({ uid, main }, data, cloud) {
     const keyword = text(data.key_word);
     const count = whole(data.count, { from: 1, to: maxCount, or: 50 });
     // There are no notes yet.
     if (!keyword || data.type === 10) return nothing;
+    cloud.store.inboxes.endExpired(uid);
     // The number of the last hit: what has gone or come since then moves no other.
     const after = Number(text(data.local_context)) || undefined;
     const { nodes, total } = cloud.store.nodes.search(main, keyword, { after, count: count + 1 });

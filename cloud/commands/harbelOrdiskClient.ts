@@ -23,8 +23,9 @@ export const ordiskClientRows: Rows<typeof harbelOrdiskClient> = {
   DiskUserInfoGet: (account, _, cloud) => userInfoOf(account, cloud),
 
   DiskDirFileInfoList({ uid }, data, cloud) {
-    const { nodes, rights, accounts } = cloud.store;
+    const { nodes, rights, accounts, inboxes } = cloud.store;
     const folder = rights.folder('read', uid, text(data.dir_key));
+    inboxes.endExpired(folder.uid);
     // The changes of a folder are counted with those of its owner.
     const now = accounts.get(folder.uid)!.change;
     const asked = { folder, now, count: whole(data.count, { from: 1, to: 500, or: 500 }) };

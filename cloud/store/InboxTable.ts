@@ -50,6 +50,14 @@ export class InboxTable {
     this.db.prepare('UPDATE inboxes SET expires = ? WHERE key = ?').run(expires, key);
   }
 
+  /** Before folders are shown: from its deadline on, one that has collected files is like all others. */
+  endExpired(uid: number): void {
+    const expired = this.db.prepare<[number, number], Inbox>(
+      'SELECT * FROM inboxes WHERE uid = ? AND NOT ended AND expires BETWEEN 1 AND ?',
+    );
+    for (const inbox of expired.all(uid, this.clock.now())) this.end(inbox);
+  }
+
   end({ key, uid, folder }: Inbox): void {
     this.db.transaction(() => {
       this.db.prepare('UPDATE inboxes SET ended = 1 WHERE key = ?').run(key);
