@@ -17,7 +17,7 @@ export function useClipboard({ selected, path, gathered, clearSelection }: Selec
   const clipboard = useService(clipboardServiceToken);
   const { copied, hasLocalFiles } = useSyncExternalStore(clipboard.follow, clipboard.getState);
   const disk = useDiskController({ subscribeDir: false });
-  const { pasteLocalFiles, conflictDialog } = usePasteLocalFiles();
+  const pasteLocalFiles = usePasteLocalFiles();
   usePasteToLocal();
   const cutKeys = useMemo(
     () => new Set(copied?.action === 'cut' ? copied.items.map(({ key }) => key) : []),
@@ -92,7 +92,6 @@ export function useClipboard({ selected, path, gathered, clearSelection }: Selec
     },
     paste,
     cutKeys,
-    dialogs: conflictDialog,
   };
 }
 

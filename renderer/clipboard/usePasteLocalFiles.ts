@@ -13,7 +13,7 @@ import { CutFiles } from './CutFiles';
 export function usePasteLocalFiles() {
   const transfers = useService(transferServiceToken);
   const { ipc } = usePlatform();
-  const { upload, refuseWhenFull, conflictDialog } = useCheckedUpload();
+  const { upload, refuseWhenFull } = useCheckedUpload();
 
   const pasteLocalFiles = async ({ filePaths, isCut }: LocalFiles, path: readonly DirPathEntry[]) => {
     if (refuseWhenFull()) return;
@@ -26,5 +26,5 @@ export function usePasteLocalFiles() {
     cutFiles?.seal();
     if (filePathsCount) showToast(translate('开始上传 {{filePathsCount}} 个文件', { filePathsCount }));
   };
-  return { pasteLocalFiles, conflictDialog };
+  return pasteLocalFiles;
 }

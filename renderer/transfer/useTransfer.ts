@@ -70,7 +70,7 @@ export function useTransfer({ subscribeTasks = true }: { subscribeTasks?: boolea
     download: useAsyncAction(calls.download),
     scheduleDownload: useAsyncAction(calls.scheduleDownload),
     uploadFiles: useAsyncAction(calls.uploadFiles),
-    checkUploadConflicts: useAsyncAction(calls.checkUploadConflicts),
+    uploadChecked: useAsyncAction(calls.uploadChecked),
     checkInstantUpload: useAsyncAction(calls.checkInstantUpload),
     checkInstantUploadBatch: useAsyncAction(calls.checkInstantUploadBatch),
     getUploadSnapshots: useAsyncAction(calls.getUploadSnapshots, withoutNetwork),
@@ -106,7 +106,7 @@ const startCalls = (transfers: TransferService, instant: InstantUploadService) =
   scheduleDownload: async (inputs: DownloadTaskInput | DownloadTaskInput[]) =>
     transfers.scheduleDownload(inputs),
   uploadFiles: (intent: UploadIntent) => transfers.addUpload(intent),
-  checkUploadConflicts: (dirKey: string, names: string[]) => transfers.checkUploadConflicts(dirKey, names),
+  uploadChecked: (intent: UploadIntent & { filePaths: string[] }) => transfers.addCheckedUpload(intent),
   checkInstantUpload: (request: InstantUploadRequest) => instant.checkInstantUpload(request),
   checkInstantUploadBatch: (requests: InstantUploadRequest[]) => instant.checkInstantUploadBatch(requests),
 });

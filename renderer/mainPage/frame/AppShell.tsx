@@ -3,6 +3,7 @@ import { channels } from '../../../bridge/channels';
 import { usePhotosAhead } from '../../album/library/usePhotosAhead';
 import { useAuth } from '../../foundation/account/useAuth';
 import { useUser } from '../../foundation/account/useUser';
+import { useService } from '../../foundation/container/useService';
 import { translate } from '../../foundation/i18n/i18n';
 import { usePlatform } from '../../foundation/platform/usePlatform';
 import { Avatar, Button } from '../../kit';
@@ -20,6 +21,8 @@ import {
   beaconVipEntry,
   beaconVipPayPage,
 } from '../../telemetry/usageBeacon';
+import { ConflictDialogHost } from '../../transfer/conflicts/ConflictDialogHost';
+import { transferServiceToken } from '../../transfer/service/TransferService';
 import { AccountMenu } from './AccountMenu';
 import { BetaMenu } from './BetaMenu';
 import { useClientConfig } from './clientConfig';
@@ -43,6 +46,7 @@ export function AppShell({ children }: { children: ReactNode }) {
   const { env, ipc } = usePlatform();
   const { userInfo } = useUser();
   const { logout } = useAuth();
+  const { nameQuestions } = useService(transferServiceToken);
   const { inBrowser, signedIn, inWebWindow } = useOpenAddress();
   const { entries, moreMenu } = useSidebar();
   const site = env.get().apiBaseUrl;
@@ -151,6 +155,7 @@ export function AppShell({ children }: { children: ReactNode }) {
           </>
         }
       />
+      <ConflictDialogHost questions={nameQuestions} />
       <EmbeddedPageDialog address={embedded} onClose={useCallback(() => setEmbedded(undefined), [])} />
       <SignOutDialog
         open={isSigningOut}

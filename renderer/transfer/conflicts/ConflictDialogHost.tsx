@@ -1,26 +1,22 @@
+import { useSyncExternalStore } from 'react';
 import { ConflictDialog } from './ConflictDialog';
-import type { ConflictDialogState } from './useConflictResolver';
+import type { NameQuestions } from './NameQuestions';
 
-interface ConflictDialogHostProps {
-  conflictState: ConflictDialogState;
-  onReplace: (applyAll: boolean) => void;
-  onSkip: (applyAll: boolean) => void;
-  onCancel: () => void;
-}
-
-/** Belongs to each page that uploads with `useConflictResolver`. */
-export function ConflictDialogHost({ conflictState, ...answers }: ConflictDialogHostProps) {
-  const { visible, currentConflict } = conflictState;
-  if (!visible || !currentConflict) return null;
-  const { fileName, isDir, isBlocked } = currentConflict;
+/** Asks about taken names, for whichever page has uploads. */
+export function ConflictDialogHost({ questions }: { questions: NameQuestions }) {
+  const question = useSyncExternalStore(questions.follow, questions.getOpen);
+  if (!question) return null;
+  const { conflict, answer } = question;
   // Each question begins with nothing chosen.
   return (
     <ConflictDialog
-      key={fileName}
-      conflictName={fileName}
-      isFolder={isDir}
-      isBlocked={isBlocked}
-      {...answers}
+      key={conflict.fileName}
+      conflictName={conflict.fileName}
+      isFolder={conflict.isDir}
+      isBlocked={conflict.isBlocked}
+      onReplace={applyAll => answer({ action: 'replace', applyAll })}
+      onSkip={applyAll => answer({ action: 'skip', applyAll })}
+      onCancel={() => answer({ action: 'cancel', applyAll: false })}
     />
   );
 }

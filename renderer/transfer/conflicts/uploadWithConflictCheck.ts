@@ -26,8 +26,11 @@ export async function uploadWithConflictCheck(request: CheckedUpload): Promise<b
   const { canceled, fileActions } = await resolveConflicts(conflicts);
   if (canceled) return false;
   const { replacing, beside } = sortPaths(filePaths, conflicts, fileActions);
-  if (replacing.length) await addUpload({ ...target, filePaths: replacing, fileExistOption: 1 });
-  if (beside.length) await addUpload({ ...target, filePaths: beside, fileExistOption: 2 });
+  // Both begin at once, so that a kill finds all that was chosen.
+  await Promise.all([
+    replacing.length && addUpload({ ...target, filePaths: replacing, fileExistOption: 1 }),
+    beside.length && addUpload({ ...target, filePaths: beside, fileExistOption: 2 }),
+  ]);
   return true;
 }
 

@@ -17,6 +17,9 @@ export function TransferOverview({ model, isUpload, isSuccess }: TransferOvervie
   const [label, description, isRunning] = isUpload
     ? [model.uploadOverviewLabel, model.uploadOverviewDesc, model.uploadHasRunningTasks]
     : [model.downloadOverviewLabel, model.downloadOverviewDesc, model.downloadHasRunningTasks];
+  /** What was dropped has no rows yet. */
+  const awaitsRows = isUpload && model.pendingUploadCount > 0 && model.tabCounts.upload === 0;
+  const headline = awaitsRows ? translate('任务准备中') : label;
   return (
     <div className="transfer-overview">
       <span
@@ -25,7 +28,7 @@ export function TransferOverview({ model, isUpload, isSuccess }: TransferOvervie
         <TransferWheel member={isMember} />
       </span>
       <div>
-        <div className="transfer-overview__label">{isSuccess ? translate('任务成功') : label}</div>
+        <div className="transfer-overview__label">{isSuccess ? translate('任务成功') : headline}</div>
         {description && <div className="transfer-overview__description">{description}</div>}
       </div>
     </div>

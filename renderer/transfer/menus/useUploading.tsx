@@ -14,7 +14,7 @@ import { useCheckedUpload } from './useCheckedUpload';
 /** Sends local files and folders to the listed folder. */
 export function useUploading({ path, isNarrowed, announcesTransfers }: SelectedFiles): FileFeature {
   const { fs } = usePlatform();
-  const { upload: uploadChecked, refuseWhenFull, conflictDialog } = useCheckedUpload();
+  const { upload: uploadChecked, refuseWhenFull } = useCheckedUpload();
   const { uploadDirKey, uploadPath } = useUploadFolderSetting();
   /** They wait for a folder to be chosen. */
   const [homeless, setHomeless] = useState<string[]>([]);
@@ -67,19 +67,14 @@ export function useUploading({ path, isNarrowed, announcesTransfers }: SelectedF
       if (refuseWhenFull()) return;
       void (folder ? upload(filePaths, placeOfPath([...path, folder])!) : send(filePaths));
     },
-    dialogs: (
-      <>
-        {homeless.length > 0 && (
-          <DirPickerDialog
-            onConfirm={choice => {
-              setHomeless([]);
-              void upload(homeless, placeOfChoice(choice));
-            }}
-            onCancel={() => setHomeless([])}
-          />
-        )}
-        {conflictDialog}
-      </>
+    dialogs: homeless.length > 0 && (
+      <DirPickerDialog
+        onConfirm={choice => {
+          setHomeless([]);
+          void upload(homeless, placeOfChoice(choice));
+        }}
+        onCancel={() => setHomeless([])}
+      />
     ),
   };
 }

@@ -51,6 +51,8 @@ export interface UploadContext {
   scanFailed?: true;
   /** A link to a folder: it may lead anywhere, so only its own retry follows it. */
   isFolderLink?: boolean;
+  /** Nobody has said yet what becomes of its name if that is taken. */
+  isUnchecked?: true;
   /** Some of what lies in it may have tasks of its own. */
   partlyRead?: true;
   emptyDirOnly?: true;

@@ -1,12 +1,8 @@
 import type { DownloadStartInput } from '../../../common/transferInputs';
 import type { TransferTaskSnapshot } from '../../../common/transferTask';
 import { createServiceToken } from '../../foundation/container/ServiceContainer';
-import type {
-  ConflictCheckResult,
-  DownloadTaskInput,
-  TransferDirection,
-  UploadIntent,
-} from '../model/records';
+import type { NameQuestions } from '../conflicts/NameQuestions';
+import type { DownloadTaskInput, TransferDirection, UploadIntent } from '../model/records';
 import type {
   OfflineBtSubmission,
   OfflineLinkParseResult,
@@ -14,6 +10,7 @@ import type {
 } from '../offline/offlineRecords';
 import type { TransferServiceDeps } from '../serviceDeps';
 import type { TransferAttemptTracker } from '../tracking/TransferAttemptTracker';
+import type { SentFiles } from '../upload/CheckedUploads';
 import type { EditUploads } from '../upload/EditUploads';
 import type { Parallelism } from './Parallelism';
 import type { TransferRecovery } from './TransferRecovery';
@@ -39,6 +36,11 @@ export class TransferService {
     return this.parts.parallelism;
   }
 
+  /** What people are asked before they upload. */
+  get nameQuestions(): NameQuestions {
+    return this.parts.questions;
+  }
+
   /** What an earlier run has left. */
   get recovery(): TransferRecovery {
     return this.parts.recovery;
@@ -53,8 +55,9 @@ export class TransferService {
     return this.parts.intake.take(intent);
   }
 
-  checkUploadConflicts(dirKey: string, names: string[]): Promise<ConflictCheckResult> {
-    return this.parts.intake.checkUploadConflicts(dirKey, names);
+  /** Asks first about names that are taken. */
+  addCheckedUpload(intent: UploadIntent & { filePaths: string[] }): Promise<SentFiles[]> {
+    return this.parts.checked.take(intent);
   }
 
   getUploadSnapshotsByIds(taskIds: readonly string[]): TransferTaskSnapshot[] {

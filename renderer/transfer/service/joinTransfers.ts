@@ -1,5 +1,6 @@
 import { channels } from '../../../bridge/channels';
 import { installTransferPerfReporter, TransferPerfReporter } from '../../telemetry/perfReporter';
+import { NameQuestions } from '../conflicts/NameQuestions';
 import { DownloadContexts } from '../download/DownloadContexts';
 import { DownloadEvents } from '../download/DownloadEvents';
 import { DownloadHandOff } from '../download/DownloadHandOff';
@@ -15,6 +16,7 @@ import { TaskTree } from '../download/TaskTree';
 import { OfflineDownloads } from '../offline/OfflineDownloads';
 import type { TransferServiceDeps } from '../serviceDeps';
 import { TransferAttemptTracker } from '../tracking/TransferAttemptTracker';
+import { CheckedUploads } from '../upload/CheckedUploads';
 import { CloudFolders } from '../upload/CloudFolders';
 import { EditUploads } from '../upload/EditUploads';
 import { EmptyFolders } from '../upload/EmptyFolders';
@@ -113,7 +115,9 @@ export function joinTransfers(deps: TransferServiceDeps) {
   };
   const intake = new UploadIntake({ ...ofUploads, queryDirContent: deps.queryDirContent });
   const requeue = new UploadRequeue(ofUploads);
-  const uploadRetries = new UploadRetries({ ...ofUploads, intake, requeue });
+  const questions = new NameQuestions();
+  const checked = new CheckedUploads({ platform, intake, questions });
+  const uploadRetries = new UploadRetries({ ...ofUploads, intake, checked, requeue });
   const ofDownloads = { ...down, ...schedulers, parallelism, downloads };
   const downloadRetries = new DownloadRetries(ofDownloads);
   const ofBoth = {
@@ -135,6 +139,7 @@ export function joinTransfers(deps: TransferServiceDeps) {
   const uninstallPerf = installTransferPerfReporter(perf);
   const dispose = () => {
     core.close();
+    questions.dispose();
     scheduler?.dispose();
     void hostQueue.withdraw('canceled');
     offline.stopPolling();
@@ -163,6 +168,8 @@ export function joinTransfers(deps: TransferServiceDeps) {
     tracker,
     edits,
     intake,
+    questions,
+    checked,
     emptyFolders,
     uploadRetries,
     downloads,

@@ -59,21 +59,26 @@ interface Item {
   isFolderLink?: boolean;
 }
 
-/** One intake, from the chosen paths to the last task. */
-interface Intake extends IntakeWatch {
+/** Paths that were chosen, as the next run finds them after a kill. */
+interface Untaken extends IntakeWatch {
   intent: UploadIntent;
   batchId: string;
+  baseRelDir: string;
+  /** Not all that lies below them has a task. */
+  unread: string[];
+  isUnchecked?: true;
+}
+
+/** One intake, from the chosen paths to the last task. */
+interface Intake extends Untaken {
   trackedBatchId: string;
   scene?: TransferScene;
   inheritance?: RetryInheritance;
   /** How many tasks the page expects. */
   expected: number;
   created: TransferTaskSnapshot[];
-  baseRelDir: string;
   /** Files that an earlier run has made tasks for. */
   known: ReadonlySet<string>;
-  /** Not all that lies below them has a task. */
-  unread: string[];
   /** There is more than the created tasks: empty folders, or files that are known. */
   hasOthers: boolean;
 }
@@ -82,7 +87,7 @@ interface Intake extends IntakeWatch {
 export class UploadIntake {
   private cancelGeneration = 0;
   private pauseToken?: symbol;
-  private readonly running = new Set<Intake>();
+  private readonly running = new Set<Untaken>();
 
   constructor(private readonly needs: Needs) {}
 
@@ -157,6 +162,31 @@ export class UploadIntake {
     return intake.created;
   }
 
+  /** The files count, and the next run finds them, until they are taken or nobody wants them any more. */
+  announce(
+    intent: UploadIntent & { filePaths: string[] },
+  ): Pick<IntakeWatch, 'isCanceled'> & { end(): void } {
+    const { core } = this.needs;
+    const { filePaths: unread } = intent;
+    const watch = this.watch();
+    const waiting = {
+      intent,
+      batchId: newTaskId(),
+      baseRelDir: '',
+      unread,
+      isUnchecked: true,
+      ...watch,
+    } as const;
+    this.running.add(waiting);
+    core.dispatch(transferActions.batchUploadExpected(unread.length));
+    return {
+      isCanceled: watch.isCanceled,
+      end: () => {
+        if (this.running.delete(waiting)) core.dispatch(transferActions.batchUploadExpected(-unread.length));
+      },
+    };
+  }
+
   async checkUploadConflicts(dirKey: string, names: string[]): Promise<ConflictCheckResult> {
     const { queryDirContent } = this.needs;
     try {
@@ -178,7 +208,7 @@ export class UploadIntake {
   /** Rows for the next run, so that it can look through what has no tasks yet. They aren't in the store. */
   noteUnread(): TransferTaskSnapshot[] {
     const running = [...this.running].filter(intake => !intake.isCanceled());
-    return running.flatMap(({ intent, batchId, baseRelDir, unread }) =>
+    return running.flatMap(({ intent, batchId, baseRelDir, unread, isUnchecked }) =>
       unread.map(filePath => {
         const row = this.rowOf(intent, filePath);
         const place = { filePath, relDir: baseRelDir, dirBatchId: batchId };
@@ -187,6 +217,7 @@ export class UploadIntake {
           ...place,
           scanFailed: true,
           partlyRead: true,
+          isUnchecked,
         });
         return row;
       }),

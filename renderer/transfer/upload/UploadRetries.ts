@@ -7,6 +7,7 @@ import type { BatchNotices } from '../service/BatchNotices';
 import type { TransferCore } from '../service/TransferCore';
 import type { TransferAttemptTracker } from '../tracking/TransferAttemptTracker';
 import { transferActions } from '../transferSlice';
+import type { CheckedUploads } from './CheckedUploads';
 import type { CloudFolders } from './CloudFolders';
 import { canRecoverUpload } from './canRecoverUpload';
 import type { EditUploads } from './EditUploads';
@@ -25,6 +26,7 @@ interface Needs {
   choices: LatestChoices;
   requeue: UploadRequeue;
   intake: UploadIntake;
+  checked: CheckedUploads;
   emptyFolders: EmptyFolders;
   folders: CloudFolders;
   notices: BatchNotices;
@@ -64,8 +66,13 @@ export class UploadRetries {
       } else others.push(upload);
     }
     if (ready.length) await requeue.requeue(ready, 'retry');
-    for (const rows of unread.values())
-      await this.takeAgain(rows).catch(error => log.error('[TransferService] takeAgain failed:', error));
+    for (const rows of unread.values()) {
+      const taken = this.takeAgain(rows).catch(error =>
+        log.error('[TransferService] takeAgain failed:', error),
+      );
+      // Whatever else is wanted doesn't wait for the answer of a person.
+      if (!rows[0]!.context.isUnchecked) await taken;
+    }
     return others;
   }
 
@@ -91,9 +98,9 @@ export class UploadRetries {
 
   /** All from one place of one intake. One by one, thousands would take minutes. */
   private async takeAgain(rows: Unread[]): Promise<TransferTaskSnapshot[]> {
-    const { core, contexts, intake, tracker } = this.needs;
+    const { core, contexts, intake, checked, tracker } = this.needs;
     const { id: journeyId, context } = rows[0]!;
-    const { input, relDir, dirBatchId, scanFailed } = context;
+    const { input, relDir, dirBatchId, scanFailed, isUnchecked } = context;
     const inheritance = tracker.captureRetryInheritance(journeyId, 'manual_retry', {
       journeyId,
       scene: classifyUploadScene(input, Boolean(relDir)),
@@ -105,12 +112,9 @@ export class UploadRetries {
       contexts.forget(id);
     }
     core.dispatch(transferActions.tasksRemoved({ ids: rows.map(({ id }) => id), bucket: 'uploads' }));
-    return intake.take(
-      { ...input, filePaths: rows.map(({ context }) => context.filePath) },
-      scanFailed ? relDir : undefined,
-      dirBatchId,
-      inheritance,
-    );
+    const intent = { ...input, filePaths: rows.map(({ context }) => context.filePath) };
+    if (isUnchecked) return (await checked.take(intent)).flatMap(({ tasks }) => tasks);
+    return intake.take(intent, scanFailed ? relDir : undefined, dirBatchId, inheritance);
   }
 
   private async retryEmptyFolder(

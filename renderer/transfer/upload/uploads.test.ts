@@ -200,3 +200,30 @@ test.each([
     expect(await contents()).toEqual(there ? { 'log.txt': there } : {});
   },
 );
+
+test.each([
+  { wanted: 'start of all', tryAgain: () => page.transfers.startAll('upload') },
+  { wanted: 'own retry', tryAgain: () => void page.transfers.retryUpload(page.row('a.txt')!.id) },
+])(
+  'a kill while taken names are looked for loses no upload: its $wanted asks again',
+  async ({ tryAgain }) => {
+    await page.upload(file('a.txt', 'old'));
+    await expect.poll(() => page.statuses()).toEqual({ 'a.txt': 'completed' });
+    page.transfers.clearAllCompleted();
+    const place = { pdirKey: page.drive.user.main, ppdirKey: '', targetPath: 'Harbel' };
+    const answered = page.drive.holdUp('DiskDirFileInfoList');
+    void page.transfers.addCheckedUpload({ ...place, filePaths: [file('a.txt', 'new')] });
+    expect(page.store.getState().transfer.pendingUploadCount).toBe(1);
+    page.restartKilled();
+    answered.release();
+    expect(page.statuses()).toEqual({ 'a.txt': 'failed' });
+
+    await tryAgain();
+    const question = () => page.transfers.nameQuestions.getOpen();
+    await expect.poll(question).toMatchObject({ conflict: { fileName: 'a.txt' } });
+    question()!.answer({ action: 'replace', applyAll: false });
+    await expect.poll(() => page.statuses()).toEqual({ 'a.txt': 'completed' });
+    expect(page.store.getState().transfer.pendingUploadCount).toBe(0);
+    expect(await contents()).toEqual({ 'a.txt': 'new' });
+  },
+);

@@ -1,0 +1,49 @@
+import type { TransferTaskSnapshot } from '../../../common/transferTask';
+import type { PlatformAdapter } from '../../foundation/platform/PlatformAdapter';
+import type { NameQuestions } from '../conflicts/NameQuestions';
+import { uploadWithConflictCheck } from '../conflicts/uploadWithConflictCheck';
+import type { UploadIntent } from '../model/records';
+import type { UploadIntake } from './UploadIntake';
+
+interface Needs {
+  platform: PlatformAdapter;
+  intake: UploadIntake;
+  questions: NameQuestions;
+}
+
+/** What was chosen without what was skipped, as it goes up together. */
+export interface SentFiles {
+  filePaths: string[];
+  tasks: TransferTaskSnapshot[];
+}
+
+/** Uploads of people, who say first what becomes of names that are taken. */
+export class CheckedUploads {
+  constructor(private readonly needs: Needs) {}
+
+  async take(intent: UploadIntent & { filePaths: string[] }): Promise<SentFiles[]> {
+    const { platform, intake, questions } = this.needs;
+    const sent: SentFiles[] = [];
+    // Neither a slow service nor a kill meanwhile makes anybody think that nothing was dropped.
+    const waiting = intake.announce(intent);
+    try {
+      await uploadWithConflictCheck({
+        ...intent,
+        // With a separator at its end, only a folder is there.
+        isFolder: path => platform.fs.existsSync(`${path}/`),
+        checkConflicts: (dirKey, names) => intake.checkUploadConflicts(dirKey, names),
+        resolveConflicts: async conflicts =>
+          waiting.isCanceled() ? { canceled: true, fileActions: new Map() } : questions.resolve(conflicts),
+        async addUpload(part) {
+          if (waiting.isCanceled()) return;
+          const taken = intake.take(part);
+          waiting.end();
+          sent.push({ filePaths: part.filePaths!, tasks: await taken });
+        },
+      });
+    } finally {
+      waiting.end();
+    }
+    return sent;
+  }
+}
