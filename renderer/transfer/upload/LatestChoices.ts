@@ -66,21 +66,27 @@ export class LatestChoices implements RowFollower {
 
   private endOlder(uploads: TransferTaskSnapshot[]): void {
     const { core, contexts, folders, platform, tracker } = this.needs;
+    let newest = 0;
     for (const { id, targetDirKey } of uploads) {
       const context = contexts.get(id);
       if (!context) continue;
       const { chosenAt = 0 } = context.input;
+      newest = Math.max(newest, chosenAt);
       for (const place of this.placesOf(context, targetDirKey))
         this.there.set(place, Math.max(chosenAt, this.there.get(place) ?? 0));
     }
     const older = new Set<string>();
-    for (const [id, context] of contexts.entries())
+    for (const [id, context] of contexts.entries()) {
+      // Of a folder with thousands of files, each is as new as the others.
+      if ((context.input.chosenAt ?? 0) >= newest) continue;
       if (this.isOlder(context, folders.knownTarget(context)?.pdirKey)) older.add(id);
+    }
     if (!older.size) return;
     const rows = core.getTransferStateView()?.uploads ?? [];
-    const ended = rows.filter(
-      row => older.has(row.id) && (row.status === 'failed' || !isTerminalTransferStatus(row.status)),
-    );
+    const isUnfinished = ({ status }: TransferTaskSnapshot) =>
+      status === 'failed' || !isTerminalTransferStatus(status);
+    const ended = rows.filter(row => older.has(row.id) && isUnfinished(row) && !isOutdated(row));
+    if (!ended.length) return;
     for (const { id } of ended) {
       tracker.settleCancelled(id, 'cancel_upload');
       core.pausedTasks.delete(id);
