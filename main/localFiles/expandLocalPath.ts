@@ -22,12 +22,13 @@ const scanErrors: Record<string, string> = {
 };
 
 /** Its letters are not UTF-8: what stands in their place leads nowhere. */
-const hasLostLetters = ({ code, path: file }: NodeJS.ErrnoException) =>
+export const hasLostLetters = ({ code, path: file }: NodeJS.ErrnoException) =>
   code === 'ENOENT' && file?.includes('\uFFFD');
 
 export function describeScanError(error: unknown): string {
-  const { code, message } = (error ?? {}) as NodeJS.ErrnoException;
-  if (hasLostLetters(error as NodeJS.ErrnoException)) return '文件名的编码无法识别，请重命名后重试';
+  const failure = (error ?? {}) as NodeJS.ErrnoException;
+  if (hasLostLetters(failure)) return '文件名的编码无法识别，请重命名后重试';
+  const { code, message } = failure;
   return (code && scanErrors[code]) || message || String(error);
 }
 

@@ -3,7 +3,7 @@ import type { FolderExpansion } from '../../common/folderExpansion';
 import { text } from '../bridge/checked';
 import type { BridgeRegistry } from '../bridge/registry';
 import { createMainLogger } from '../log/logger';
-import { describeScanError, expandLocalPath } from './expandLocalPath';
+import { describeScanError, expandLocalPath, hasLostLetters } from './expandLocalPath';
 
 const log = createMainLogger('folder-expand-handler');
 
@@ -41,7 +41,8 @@ async function expandOrExplain(picked: unknown, userData: string): Promise<Folde
     return await expandLocalPath(text(picked), userData);
   } catch (error) {
     log.error(`[expandFolders] failed: "${picked}"`, error);
-    const isMissing = (error as NodeJS.ErrnoException).code === 'ENOENT';
+    const failure = error as NodeJS.ErrnoException;
+    const isMissing = failure.code === 'ENOENT' && !hasLostLetters(failure);
     const errorMessage = isMissing ? '本地文件已不存在。请重新选择文件。' : describeScanError(error);
     return { files: [], dirs: [], isDirectory: false, errorMessage };
   }
