@@ -11,6 +11,9 @@ interface Row {
   text: string;
 }
 
+/** The same was sent again before it had gone up. */
+const overtaken = '已被较新的上传取代';
+
 const tabs = ['上传', '下载'] as const;
 
 /** Lets what moves come to its end, and starts all that stands still. Answers the rows that are left. */
@@ -99,7 +102,7 @@ export async function findings(scene: Scene, model: Model, rows: Row[]): Promise
   ];
   return [
     ...rows
-      .filter(({ name }) => !model.doomed.has(numberOf(name)))
+      .filter(({ name, text }) => !model.doomed.has(numberOf(name)) && !text.includes(overtaken))
       .map(({ text }) => `Nothing is in the way of ${text}`),
     ...compare('The cloud', model.cloud, await scene.drive.tree()),
     ...compare('The disk', model.disk, treeOfDisk(scene.downloads)),
