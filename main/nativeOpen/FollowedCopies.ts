@@ -4,6 +4,7 @@ import { TransferErrorCode } from '../../common/transferErrorCode';
 import { createMainLogger } from '../log/logger';
 import type { AccountEdits, EditStorage } from './EditStorage';
 import type { FileWatcher } from './programs/FileWatcher';
+import { systemApp } from './programs/OpenHelper';
 import { SavedEdits } from './SavedEdits';
 import type { OpenCopy, WorkCopy } from './WorkCopy';
 
@@ -62,6 +63,29 @@ export class FollowedCopies {
     });
   }
 
+  /** Another copy has taken its place, but an editor may still have it. Whoever saves there hears once that it stays here. */
+  followOutdated({ fileId, uuid, localPath }: WorkCopy): void {
+    const { edits, fileWatcher, onStatus } = this.needs;
+    const parentDir = path.dirname(localPath);
+    const tellOfSave = async () => {
+      if (!(await edits.sessions.changedRetiredPath(uuid))) return;
+      fileWatcher.removeWatch(parentDir);
+      const error = '云端文件已变化，请在「传输 → 上传」中定位本地编辑副本';
+      onStatus({ fileId, status: 'error', error });
+    };
+    fileWatcher.addWatch({
+      fileId,
+      parentDir,
+      localPath,
+      appName: systemApp,
+      initialStat: edits.sessions.read(uuid)?.version ?? null,
+      onChanged: () =>
+        void tellOfSave().catch(error => log.warn('[native-open] cannot look at old copy:', error)),
+      onClosed() {},
+      onFileGone() {},
+    });
+  }
+
   /** False when nobody followed it. */
   unfollow(fileId: string): boolean {
     const open = this.byFileId.get(fileId);
@@ -74,6 +98,7 @@ export class FollowedCopies {
 
   dispose(): void {
     for (const fileId of this.byFileId.keys()) this.unfollow(fileId);
+    this.needs.fileWatcher.dispose();
   }
 
   private handleFileGone(fileId: string): void {

@@ -139,7 +139,7 @@ const reopenings: {
   before?(file: string): unknown;
   cloud: 'same' | 'edited' | 'newer' | 'renamed';
   opens: 'the copy' | 'the cloud file';
-  /** Of the old copy, for the person to find. */
+  /** For the person to find. */
   keeps?: number;
 }[] = [
   { what: 'nothing was saved', cloud: 'same', opens: 'the copy' },
@@ -148,7 +148,7 @@ const reopenings: {
   { what: 'an edit is on its way', before: sending, cloud: 'renamed', opens: 'the cloud file', keeps: 1 },
   { what: 'an edit was sent', before: sent, cloud: 'edited', opens: 'the copy' },
   { what: 'an edit was sent', before: sent, cloud: 'newer', opens: 'the cloud file' },
-  { what: 'an upload was given up', before: givenUp, cloud: 'newer', opens: 'the copy' },
+  { what: 'an upload was given up', before: givenUp, cloud: 'newer', opens: 'the copy', keeps: 1 },
   { what: 'an upload was given up', before: givenUp, cloud: 'renamed', opens: 'the cloud file', keeps: 1 },
   { what: 'an edit was never seen', before: unseen, cloud: 'newer', opens: 'the copy' },
 ];
@@ -173,12 +173,20 @@ test.each(
   expect((await host.edits.copies.listRetainedCopies()).length).toBe(row.keeps ?? 0);
 });
 
-test('what is saved in the window of an old version is kept, and not sent', async () => {
+test.each([
+  { what: 'an old version', other: {} },
+  { what: 'a file that has another name now', other: { fileName: '新.txt' } },
+])('what is saved in the window of $what is kept, not sent, and told once', async ({ other }) => {
   const old = await host.open(cloudFile());
-  const current = await host.open(cloudFile());
-  writeFileSync(old, 'too late');
+  const current = await host.open(cloudFile(other));
+  const notices = () => host.statuses.flatMap(({ error }) => error ?? []);
+  for (const text of ['late', 'too late']) {
+    writeFileSync(old, text);
+    await expect.poll(notices).toEqual(['云端文件已变化，请在「传输 → 上传」中定位本地编辑副本']);
+  }
   await host.save(current, 'in time');
   expect(host.sent()).toEqual(['in time']);
+  expect(notices()).toHaveLength(1);
   const [kept] = await host.edits.copies.listRetainedCopies();
   expect(await host.edits.copies.resolveRetainedCopy(kept!.id)).toBe(old);
 });

@@ -215,9 +215,10 @@ export class NativeOpenManager {
   /** What it holds and the cloud doesn't stays for the person to find. */
   private retireWorkCopy(copy: WorkCopy): void {
     const isRetired = this.needs.edits.backups.retireTarget(copy, copy.uuid);
-    this.followed.unfollow(copy.fileId);
+    const wasFollowed = this.followed.unfollow(copy.fileId);
     if (!isRetired)
       throw new OpenFailure('无法保留旧编辑副本，请重试打开文件', TransferErrorCode.LOCAL_IO_DENIED);
+    if (wasFollowed) this.followed.followOutdated(copy);
     this.workCopies.delete(copy.fileId);
   }
 
@@ -225,7 +226,9 @@ export class NativeOpenManager {
     const { target, stop } = opening;
     // What is saved in the old copy from now on would replace the newer version in the cloud.
     if (this.followed.unfollow(target.fileId)) opening.hasLeftCopy = true;
+    const old = this.workCopies.get(target.fileId);
     const copy = await this.downloads.downloadFile(target, stop.signal);
+    if (old && opening.hasLeftCopy) this.followed.followOutdated(old);
     opening.hasLeftCopy = false;
     this.workCopies.set(target.fileId, copy);
     return copy;
