@@ -61,20 +61,22 @@ test('a page that hangs delays the quit by three seconds, and a start meanwhile 
   await next.prints(/content-loaded/);
 });
 
-test('host and browser never outlive each other, and the next start works', async () => {
+test('host and browser never outlive each other; without its browser the client starts anew and says so', async () => {
   const first = await machine.startClient();
   await first.page('login');
   first.program.signal('SIGKILL');
   await until(() => machine.clientProcesses().length === 0);
 
-  const second = await machine.startClient();
+  const startAgain = 75;
+  const second = await machine.startClient({ env: { VD_START_AGAIN_CODE: String(startAgain) } });
   await second.page('login');
   process.kill(machine.clientProcesses().find(isBrowser)!, 'SIGKILL');
-  expect(await second.program.ended).toBe(1);
+  expect(await second.program.ended).toBe(startAgain);
   expect(second.program.output).toMatch(/ERROR.*browser/);
 
   const third = await machine.startClient();
   await third.page('login');
+  await (await third.page('notification')).getByText('Harbel 意外退出，已重新启动').waitFor();
   expect(await third.quit()).toBe(0);
 });
 

@@ -4,7 +4,7 @@ import { afterAll, beforeAll, expect, test } from 'vitest';
 import { channels } from '../bridge/channels';
 import { noProxy } from '../common/settings';
 import { invoke } from './bridge';
-import type { Client } from './client';
+import { type Client, dropFiles, rowOf } from './client';
 import { Machine } from './machine';
 
 const { settings } = channels;
@@ -15,7 +15,8 @@ beforeAll(async () => {
   machine = await Machine.start();
   mkdirSync(machine.userData, { mode: 0o755 });
   const strayFailure = `process.on('SIGUSR2', () => { throw new Error('a stray failure') })`;
-  const env = { NODE_OPTIONS: `--import=data:text/javascript,${encodeURIComponent(strayFailure)}` };
+  const options = `--import=data:text/javascript,${encodeURIComponent(strayFailure)}`;
+  const env = { NODE_OPTIONS: options, LC_ALL: 'C' };
   client = await machine.startClient({ env });
   await client.signIn();
 });
@@ -23,6 +24,15 @@ afterAll(() => machine?.stop());
 
 test('only the owner may look into the folder of the client', () => {
   expect(statSync(machine.userData).mode & 0o777).toBe(0o700);
+});
+
+test('also where the locale knows no UTF-8, a file with a Chinese name can be dropped', async () => {
+  const file = path.join(machine.folder, '海.txt');
+  writeFileSync(file, 'sea');
+  const page = await client.page('index');
+  await page.locator('[data-row-id]:visible').first().waitFor();
+  await dropFiles(page, [file]);
+  await rowOf(page, '海.txt').waitFor();
 });
 
 test('a failure that nobody caught is logged, and the client stays', async () => {

@@ -136,6 +136,7 @@ export async function bootstrap(host: Host): Promise<void> {
   if (credentials.loadCredential()) {
     startupIsOver = true;
     monitorStart.scheduleMonitorStart(host.mainWindow.openMainWindow(undefined, startupWindow));
+    host.browserFailures.tell();
     return;
   }
   // The credential has turned out to be of no use. The start-up window stays until the sign-in window can be seen.
@@ -152,6 +153,7 @@ export async function bootstrap(host: Host): Promise<void> {
     startupWindow?.window.destroy();
   });
   monitorStart.scheduleMonitorStart(signInPage);
+  host.browserFailures.tell();
 }
 
 /** What has to be set before the desktop starts. */
@@ -168,8 +170,9 @@ function prepare({ shell, registry }: Host): void {
   app.serveCalls(registry);
 }
 
-function watchProcesses({ shell: { app }, lifecycleLock }: Host): void {
+function watchProcesses({ shell: { app }, lifecycleLock, browserFailures }: Host): void {
   lifecycleLock.initOnStartup();
+  browserFailures.watch();
   app.pageGone.on((_page, reason, exitCode) => lifecycleLock.dumpOnProcessGone('page', reason, exitCode));
   app.childProcessGone.on((kind, reason, exitCode) =>
     lifecycleLock.dumpOnProcessGone(kind, reason, exitCode),

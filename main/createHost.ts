@@ -8,6 +8,7 @@ import { MachineSeal } from './account/MachineSeal';
 import { BridgeRegistry } from './bridge/registry';
 import { config } from './config';
 import { DirectoryCache } from './diskCache/DirectoryCache';
+import { BrowserFailures } from './lifecycle/BrowserFailures';
 import { DeepLinks } from './lifecycle/DeepLinks';
 import { GracefulQuit } from './lifecycle/GracefulQuit';
 import { StartupTrace } from './lifecycle/StartupTrace';
@@ -193,6 +194,7 @@ export function createHost({ application, userData, logFolder, headless, debuggi
     dialogs: shell.dialogs,
     language: () => settings.getLanguage(),
   });
+  const notificationPopup = new NotificationPopup({ shell, browser, registry, pages, icon, deepLinks });
   const settingsWindow = new SettingsWindow({ shell, browser, registry, pages, icon, frameColour });
   const tray = new Tray({
     shell,
@@ -283,7 +285,14 @@ export function createHost({ application, userData, logFolder, headless, debuggi
     pictureCaching: new PictureCaching({ store: new PictureStore(path.join(userData, 'pictures')), config }),
     settingsWindow,
     webWindows: new WebWindows({ shell, browser, icon }),
-    notificationPopup: new NotificationPopup({ shell, browser, registry, pages, icon, deepLinks }),
+    notificationPopup,
+    browserFailures: new BrowserFailures({
+      app: shell.app,
+      userData,
+      notificationPopup,
+      isQuitting: () => quit.isQuitting(),
+      language: () => settings.getLanguage(),
+    }),
     tray,
     mainWindow,
     signIn,

@@ -1,9 +1,10 @@
-import { type ChildProcess, spawn } from 'node:child_process';
+import { type ChildProcess, execFile, spawn } from 'node:child_process';
 import { accessSync, constants, readFileSync, readlinkSync } from 'node:fs';
 import { connect } from 'node:net';
 import path from 'node:path';
 import type { Readable, Writable } from 'node:stream';
 import { setTimeout as sleep } from 'node:timers/promises';
+import { promisify } from 'node:util';
 import { Signal } from '../signal';
 import { openProfile } from './profile';
 import { Protocol } from './protocol';
@@ -51,11 +52,12 @@ export class Browser {
   }
 
   static async start(program: string, wanted: BrowserOptions): Promise<Browser> {
-    await endOfLastBrowser(wanted.profile);
+    const [env] = await Promise.all([environment(), endOfLastBrowser(wanted.profile)]);
     const options = { ...wanted, profile: openProfile(wanted.profile) };
     // In a process group of its own: Ctrl+C is for the host, which lets the pages save first.
     const child = spawn(program, startSwitches(options), {
       detached: true,
+      env,
       stdio: ['ignore', 'ignore', 'ignore', 'pipe', 'pipe'],
     });
     const failed = new Promise<never>((_, reject) => child.once('error', reject));
@@ -112,6 +114,13 @@ export class Browser {
       // It has ended by itself.
     }
   }
+}
+
+/** In a locale without UTF-8 the browser ends as soon as a file with a Chinese name is dropped on it. */
+async function environment(): Promise<NodeJS.ProcessEnv> {
+  // What the variables name may not be installed; the system then takes another one.
+  const inEffect = await promisify(execFile)('locale', ['charmap']).catch(() => undefined);
+  return inEffect?.stdout.trim() === 'UTF-8' ? process.env : { ...process.env, LC_ALL: 'C.UTF-8' };
 }
 
 /** The browser refuses to start as root with its sandbox. */
