@@ -1,0 +1,188 @@
+// Gives each room of the client answers with one wrong field at a time, and sees that the room is drawn or says why not,
+// and that nothing wrong is stored:
+//   npm run answers -- --room=/album
+// Needs a built client (npm run build). Without a room it tries all of them, which takes some minutes.
+import { readdirSync, readFileSync } from 'node:fs';
+import path from 'node:path';
+import { setTimeout as wait } from 'node:timers/promises';
+import { parseArgs } from 'node:util';
+import Database from 'better-sqlite3';
+import { GroupClient } from '../cloud/client/GroupClient';
+import { answerFields } from '../common/wire/answerFields';
+import type { Command } from '../common/wire/command';
+import { harbelFileLibClient as library } from '../common/wire/harbelFileLibClient';
+import { harbelFileSearch } from '../common/wire/harbelFileSearch';
+import { harbelOdOfflineDownloadClient as offline } from '../common/wire/harbelOdOfflineDownloadClient';
+import { harbelOrdiskClient as drive } from '../common/wire/harbelOrdiskClient';
+import { harbelRecentFeedClient } from '../common/wire/harbelRecentFeedClient';
+import { harbelShare } from '../common/wire/harbelShare';
+import { harbelShareDir } from '../common/wire/harbelShareDir';
+import { demoAccount } from '../e2e/client';
+import { Machine } from '../e2e/machine';
+
+const { values: options } = parseArgs({ options: { room: { type: 'string' } } });
+
+/** In the stores they can only stand when somebody took them for something else. */
+const strange = { number: 815_471_143, text: 'of another kind' };
+const kinds = [null, strange.number, strange.text, []];
+
+const machine = await Machine.start();
+const cloud = machine.cloudClient();
+await cloud.signIn(demoAccount);
+const { main_dir_key } = await cloud.call(drive.DiskUserInfoGet, {});
+
+/** Something for every room. */
+async function fillRooms(): Promise<void> {
+  await cloud.fill('/答案', 3);
+  const pictures = await cloud.fill('/答案/图', 3, { ending: 'jpg' });
+  const listed = await cloud.call(drive.DiskDirFileInfoList, { dir_key: pictures, load_type: 1, count: 9 });
+  const [gone, ...others] = listed.FileItem_items.map(file => ({ ...file, ppdir_key: '' }));
+  await cloud.call(drive.DiskDirFileBatchDeleteEx, { dir_list: [], file_list: [gone!] });
+  await cloud.call(drive.DiskFileStarSet, { file: others, add_star: true, to_modify_mtime: false });
+  await cloud.call(library.LibCreatePicGroup, { group_name: '相册' });
+  await cloud.control('POST', 'share', { uid: demoAccount, path: '/答案' });
+  await cloud.call(offline.OdAddUrlTask, { url: 'http://127.0.0.1:1/a.bin' });
+  await GroupClient.create(cloud, '合唱团');
+}
+
+interface Room {
+  path: string;
+  command: Command;
+  data: object;
+  /** The page asks for it only when it begins. */
+  isOfStart?: true;
+}
+
+const firstPage = { sort_type: 1, is_desc_order: true, count: 100, local_version: '' };
+const rooms: Room[] = [
+  {
+    path: '/',
+    command: harbelRecentFeedClient.GetRecentFeedDayList,
+    data: { local_version: '', load_type: 1 },
+  },
+  {
+    path: '/files/all',
+    command: drive.DiskDirFileInfoList,
+    data: { dir_key: main_dir_key, load_type: 1, count: 500 },
+  },
+  {
+    path: '/files/favorite',
+    command: library.LibInfoListGet,
+    data: { ...firstPage, lib_id: 101, load_type: 0, group_id: 0 },
+  },
+  { path: '/files/share', command: harbelShare.HarbelShareList, data: { offset: 0, size: 50, order: 0 } },
+  { path: '/files/share-dir', command: harbelShareDir.ShareDirDirList, data: { load_type: 0 } },
+  {
+    path: '/files/recycle',
+    command: drive.DiskRecycleList,
+    data: { start: 0, count: 50, sort_field: 2, reverse_order: false },
+  },
+  {
+    path: '/album',
+    command: library.LibPageListGet,
+    data: { lib_id: 2, offset: 0, count: 100, sort_type: 3, group_id: 0 },
+  },
+  { path: '/album', command: library.LibGetPicGroup, data: {} },
+  { path: '/transfer', command: offline.OdGetTaskList, data: {} },
+  {
+    path: '/search?q=a',
+    command: harbelFileSearch.FileSearchbyKeyWord,
+    data: { key_word: 'a', local_context: '', type: 0, suffix: 0, count: 50 },
+  },
+  { path: '/files/all', command: drive.DiskUserInfoGet, data: {}, isOfStart: true },
+];
+
+function namesIn(value: unknown, found = new Set<string>()): Set<string> {
+  if (typeof value !== 'object' || value === null) return found;
+  for (const [name, inner] of Object.entries(value)) {
+    if (!Array.isArray(value)) found.add(name);
+    namesIn(inner, found);
+  }
+  return found;
+}
+
+const isRightKind = (name: string, value: unknown) => {
+  const kind = (answerFields as Record<string, string>)[name] ?? '';
+  return (
+    kind.startsWith('id') || kind.replace('!', '') === (typeof value === 'string' ? 'text' : typeof value)
+  );
+};
+
+await fillRooms();
+const client = await machine.startClient();
+const page = await client.signIn();
+const open = (to: string) => page.evaluate(`location.hash = ${JSON.stringify(to)}`);
+
+async function callsOf({ name }: Command): Promise<number> {
+  const calls = (await cloud.control('GET', 'calls')) as Record<string, number>;
+  return Object.entries(calls).find(([command]) => command.endsWith(`/${name}`))?.[1] ?? 0;
+}
+
+/** Has the room ask the service anew. */
+async function enter({ path: room, command, isOfStart }: Room): Promise<void> {
+  const before = await callsOf(command);
+  await open('/feed');
+  await open(room);
+  if (isOfStart) await page.evaluate(() => location.reload());
+  for (let tries = 0; tries < 100 && (await callsOf(command)) === before; tries += 1) {
+    if (tries === 5) await page.page().keyboard.press('F5');
+    await wait(50);
+  }
+  await wait(150);
+}
+
+const programTexts = /页面显示失败|Cannot read|is not |undefined|\bnull\b|NaN|\[object|Error\b/;
+
+async function findFault(): Promise<string | undefined> {
+  const text = await page
+    .locator('.shell')
+    .innerText({ timeout: 5000 })
+    .catch(() => '');
+  if (!text.includes('传输')) return 'no side bar';
+  return programTexts.exec(text)?.[0];
+}
+
+const findings: string[] = [];
+const say = (finding: string) => {
+  findings.push(finding);
+  console.log(`FOUND  ${finding}`);
+};
+
+/** Where the client keeps what it knows. */
+function findInStores(when: string): void {
+  const marks = Object.values(strange).map(String);
+  for (const name of readdirSync(machine.userData).filter(name => /\.db(-wal)?$/.test(name))) {
+    const content = readFileSync(path.join(machine.userData, name));
+    for (const mark of marks) if (content.includes(mark)) say(`${when}: "${mark}" is stored in ${name}`);
+  }
+  const db = new Database(path.join(machine.userData, 'disk.db'), { readonly: true });
+  const wrong = db
+    .prepare("SELECT count(*) FROM disk_items WHERE key = '' OR typeof(size) <> 'integer'")
+    .pluck();
+  if (wrong.get()) say(`${when}: ${wrong.get()} items without a key or a size are stored in disk.db`);
+  db.close();
+}
+
+for (const room of rooms.filter(({ path }) => path === (options.room ?? path))) {
+  const names = [...namesIn(await cloud.call(room.command, room.data))];
+  const { name: command } = room.command;
+  console.log(`${room.path} ${command}: ${names.length} fields`);
+  for (const name of names) {
+    for (const kind of kinds) {
+      // What is of the right kind may be stored.
+      const value = isRightKind(name, kind) ? (typeof kind === 'string' ? 'a' : 7) : kind;
+      await cloud.control('PUT', 'faults', [{ match: { name: command }, fields: { [name]: value } }]);
+      await enter(room);
+      const fault = await findFault();
+      if (fault) say(`${room.path} with ${command}'s ${name} = ${JSON.stringify(value)}: ${fault}`);
+    }
+  }
+  await cloud.control('PUT', 'faults', []);
+  await enter(room);
+  findInStores(room.path);
+}
+await client.quit();
+findInStores('after the end');
+await machine.stop();
+console.log(findings.length ? `${findings.length} found` : 'Nothing found');
+process.exit(findings.length ? 1 : 0);
