@@ -1,4 +1,5 @@
 import { execFileSync } from 'node:child_process';
+import { setTimeout as wait } from 'node:timers/promises';
 import type { Frame } from 'playwright-core';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { channels } from '../bridge/channels';
@@ -29,6 +30,23 @@ const isVisible = () => {
   }
 };
 
+/** Whether there was a window at every moment. */
+async function keepsWindow(act: () => Promise<unknown>): Promise<boolean> {
+  let isOver = false;
+  const done = act().finally(() => {
+    isOver = true;
+  });
+  let isKept = true;
+  while (!isOver) {
+    isKept &&= isVisible();
+    await wait(100);
+  }
+  await done;
+  return isKept;
+}
+const hasGone = (name: string) =>
+  until(() => client.frames().every(frame => !frame.url().includes(`/${name}.html`)));
+
 /** The start hands over to the running client and ends; without one it would go on for ever. */
 async function startAgain(): Promise<void> {
   const { program } = client;
@@ -49,8 +67,11 @@ test('the main window takes the place of the sign-in window', async () => {
   const isMoved = (page: Frame) => page.evaluate(() => screenX === 150 && screenY === 90);
   xdotool('getactivewindow', 'windowmove', '--sync', '150', '90');
   await until(() => isMoved(login));
-  index = await client.signIn();
-  await until(() => client.frames().every(frame => !frame.url().includes('/login.html')));
+  const signIn = async () => {
+    index = await client.signIn();
+    await hasGone('login');
+  };
+  expect(await keepsWindow(signIn)).toBe(true);
   await until(() => activeWindow().includes('Harbel') && isMoved(index));
 });
 
@@ -159,4 +180,14 @@ test('a main window that was half outside comes back whole', async () => {
   const sides = () => index.evaluate(() => [screenX + outerWidth, screenY + outerHeight]);
   await until(async () => (await sides()).every((side, at) => side <= [1920, 1080][at]!));
   expect(await index.evaluate(() => innerWidth)).toBe(1280);
+});
+
+test('the sign-in window takes the place of the main window', async () => {
+  const signOut = async () => {
+    await index.evaluate(() => void vdBridge.auth.logout());
+    await client.page('login');
+    await hasGone('index');
+  };
+  expect(await keepsWindow(signOut)).toBe(true);
+  await until(() => activeWindow().includes('Harbel'));
 });

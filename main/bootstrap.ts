@@ -60,7 +60,7 @@ export async function bootstrap(host: Host): Promise<void> {
     accountSwitch: host.accountSwitch,
     isMainWindowAllowed: () => mainWindowAllowed,
     openSignInWindow: signedIn => host.signIn.openSignInWindow(signedIn),
-    openMainWindow: () => host.mainWindow.openMainWindow(),
+    openMainWindow: previous => host.mainWindow.openMainWindow({ previous }),
   });
   app.quitRequested.once(() => {
     quitBegun = true;
@@ -135,15 +135,15 @@ export async function bootstrap(host: Host): Promise<void> {
 
   if (credentials.loadCredential()) {
     startupIsOver = true;
-    monitorStart.scheduleMonitorStart(host.mainWindow.openMainWindow(undefined, startupWindow));
+    monitorStart.scheduleMonitorStart(host.mainWindow.openMainWindow({ startup: startupWindow }));
     host.browserFailures.tell();
     return;
   }
   // The credential has turned out to be of no use. The start-up window stays until the sign-in window can be seen.
   await startupWindow?.shown;
   if (quitBegun) return;
-  const signInPage = host.signIn.openSignInWindow(position => {
-    host.mainWindow.openMainWindow(position);
+  const signInPage = host.signIn.openSignInWindow(previous => {
+    host.mainWindow.openMainWindow({ previous });
     upgradeService
       .checkForUpdates()
       .catch(error => log.error('[bootstrap] silent checkForUpdates failed:', error));

@@ -105,7 +105,8 @@ export function createHost({ application, userData, logFolder, headless, debuggi
     seal,
     loginItem: shell.app,
   });
-  const frameColour = () => pageColours[settings.getTheme()].frame;
+  const theme = () => settings.getTheme();
+  const frameColour = () => pageColours[theme()].frame;
   const directoryCache = new DirectoryCache(path.join(userData, 'disk.db'));
   const deepLinks = new DeepLinks({ app: shell.app, registry, args: process.argv.slice(2) });
   const webRequests = new WebRequestProxy({
@@ -213,6 +214,7 @@ export function createHost({ application, userData, logFolder, headless, debuggi
     registry,
     pages,
     icon,
+    theme,
     frameColour,
     trace,
     quit,
@@ -249,8 +251,9 @@ export function createHost({ application, userData, logFolder, headless, debuggi
     shell,
     credentials,
     account,
-    openSignInWindow: signedIn => signIn.openSignInWindow(signedIn),
-    openMainWindow: position => mainWindow.openMainWindow(position),
+    openSignInWindow: (signedIn, position) => signIn.openSignInWindow(signedIn, position),
+    openMainWindow: previous => mainWindow.openMainWindow({ previous }),
+    emptyMainWindow: () => mainWindow.empty(),
   });
 
   return {

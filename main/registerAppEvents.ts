@@ -1,4 +1,4 @@
-import type { Point, Shell } from '../shell/types';
+import type { Shell, ShellWindow } from '../shell/types';
 import type { DeepLinks } from './lifecycle/DeepLinks';
 import type { GracefulQuit } from './lifecycle/GracefulQuit';
 import type { AccountSwitch } from './signIn/AccountSwitch';
@@ -13,8 +13,8 @@ interface AppEventNeeds {
   accountSwitch: AccountSwitch;
   /** False until the start-up has let this version go on. */
   isMainWindowAllowed(): boolean;
-  openSignInWindow(signedIn: (position?: Point) => void): void;
-  openMainWindow(): void;
+  openSignInWindow(signedIn: (signInWindow: ShellWindow) => void): void;
+  openMainWindow(previous: ShellWindow): void;
 }
 
 /** What quitting, closing the last window and calling the application again do. */
@@ -35,7 +35,7 @@ export function registerAppEvents(needs: AppEventNeeds): void {
       .all()
       .find(open => !open.destroyed && !notificationPopup.isNotificationWindow(open));
     if (window) bringWindowToFront(window);
-    else if (needs.isMainWindowAllowed()) needs.openSignInWindow(() => needs.openMainWindow());
+    else if (needs.isMainWindowAllowed()) needs.openSignInWindow(needs.openMainWindow);
   };
   shell.app.activated.on(comeToFront);
   shell.app.secondLaunch.on(comeToFront);

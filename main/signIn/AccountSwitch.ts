@@ -1,4 +1,4 @@
-import type { Point, Shell, ShellPage } from '../../shell/types';
+import type { Point, Shell, ShellPage, ShellWindow } from '../../shell/types';
 import type { CredentialStore } from '../account/CredentialStore';
 import { createMainLogger } from '../log/logger';
 import type { AccountSignals } from './AccountSignals';
@@ -9,8 +9,10 @@ interface AccountSwitchNeeds {
   shell: Shell;
   credentials: CredentialStore;
   account: AccountSignals;
-  openSignInWindow(signedIn: (position?: Point) => void): void;
-  openMainWindow(position?: Point): void;
+  openSignInWindow(signedIn: (signInWindow: ShellWindow) => void, position?: Point): ShellPage;
+  openMainWindow(previous?: ShellWindow): void;
+  /** Ends its pages. The window itself still has something to show. */
+  emptyMainWindow(): ShellWindow | undefined;
 }
 
 /** Leads from one account through the sign-in window to another, or back. */
@@ -36,11 +38,14 @@ export class AccountSwitch {
     }
     this.switching = true;
     this.needs.account.ended.emit();
-    for (const window of this.needs.shell.windows.all()) window.close();
-    this.needs.openSignInWindow(position => {
+    const { shell } = this.needs;
+    const emptied = this.needs.emptyMainWindow();
+    for (const window of shell.windows.all()) if (window !== emptied) window.close();
+    const signInPage = this.needs.openSignInWindow(signInWindow => {
       this.finishAccountSwitch();
-      this.needs.openMainWindow(position);
-    });
+      this.needs.openMainWindow(signInWindow);
+    }, emptied?.bounds);
+    shell.windows.of(signInPage)?.readyToShow.once(() => emptied?.close());
   }
 
   finishAccountSwitch(): void {

@@ -1,12 +1,9 @@
-import type { Point, ShellPage } from '../../shell/types';
+import type { Point, ShellPage, ShellWindow } from '../../shell/types';
 import type { CredentialStore } from '../account/CredentialStore';
 import type { AccountSignals } from './AccountSignals';
 import { createSignInWindow, type SignInWindowNeeds } from './createSignInWindow';
 import type { SignInCapture } from './SignInCapture';
 import type { YelkSignInWindow } from './YelkSignInWindow';
-
-/** The capture hides the window at once; the main window then appears in its place. */
-const handOverDelayMs = 500;
 
 interface SignInNeeds extends SignInWindowNeeds {
   credentials: CredentialStore;
@@ -27,10 +24,10 @@ export class SignIn {
     return this.handOver;
   }
 
-  /** The callback gets the window's last place. */
-  openSignInWindow(signedIn: (position?: Point) => void): ShellPage {
+  /** The callback gets the window, which is to stay until the next one has drawn. */
+  openSignInWindow(signedIn: (signInWindow: ShellWindow) => void, position?: Point): ShellPage {
     const { shell, capture, yelkSignInWindow, isSwitchingAccount } = this.needs;
-    const created = createSignInWindow(this.needs);
+    const created = createSignInWindow(this.needs, position);
     const { window, page } = created;
 
     const signInHandOver = () => {
@@ -39,13 +36,10 @@ export class SignIn {
       const credential = this.needs.credentials.loadCredential();
       if (credential) this.needs.account.began.emit(credential.uid);
       yelkSignInWindow.closeYelkLoginWindow();
-      const { x, y } = window.bounds;
-      const position = window.destroyed ? undefined : { x, y };
-      window.close();
-      signedIn(position);
+      signedIn(window);
     };
     this.handOver = signInHandOver;
-    capture.installAuthInterceptor(created, () => setTimeout(signInHandOver, handOverDelayMs));
+    capture.installAuthInterceptor(created, signInHandOver);
 
     window.closed.once(() => {
       if (this.handOver === signInHandOver) this.handOver = null;

@@ -43,10 +43,8 @@ export class SignInCapture {
       isOver = true;
       stopWatching();
       stopListening();
-      if (await this.keep(credential, window)) {
-        window.hide();
-        completed();
-      } else if (!window.destroyed) this.startAnew(signIn, completed);
+      if (await this.keep(credential, window)) completed();
+      else if (!window.destroyed) this.startAnew(signIn, completed);
     };
 
     const stopWatching = window.watchNavigations({

@@ -1,5 +1,5 @@
 import { channels } from '../../bridge/channels';
-import type { Shell } from '../../shell/types';
+import type { Point, Shell } from '../../shell/types';
 import type { BridgeRegistry } from '../bridge/registry';
 import { isDevelopment } from '../log/development';
 import { createPageWindow, type PageWindow } from '../windows/createPageWindow';
@@ -17,19 +17,16 @@ export interface SignInWindowNeeds {
 }
 
 /** It has no navigation guard: signing in leads through pages of other providers. */
-export function createSignInWindow({
-  shell,
-  browser,
-  registry,
-  pages,
-  icon,
-  frameColour,
-}: SignInWindowNeeds): PageWindow {
+export function createSignInWindow(
+  { shell, browser, registry, pages, icon, frameColour }: SignInWindowNeeds,
+  position?: Point,
+): PageWindow {
   const created = createPageWindow(shell.windows, {
     content: 'own',
     width: 1280,
     height: 800,
     minimum: { width: 960, height: 600 },
+    position,
     title: 'Harbel',
     background: frameColour(),
     icon,

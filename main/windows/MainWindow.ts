@@ -1,7 +1,8 @@
 import { channels } from '../../bridge/channels';
 import type { Config } from '../../common/config';
+import type { Theme } from '../../common/settings';
 import type { Stop } from '../../shell/signal';
-import type { Point, Shell, ShellPage, ShellWindow } from '../../shell/types';
+import type { Shell, ShellPage, ShellView, ShellWindow } from '../../shell/types';
 import type { BridgeRegistry } from '../bridge/registry';
 import { stopAll } from '../bridge/stopAll';
 import type { DeepLinks } from '../lifecycle/DeepLinks';
@@ -17,7 +18,7 @@ import type { UpgradeService } from '../update/UpgradeService';
 import { bringWindowToFront } from './bringWindowToFront';
 import { buildApplicationMenu } from './buildApplicationMenu';
 import { registerCloudDirPicker } from './cloudDirPicker';
-import type { StartupWindow } from './createStartupWindow';
+import { addStartupPage, type StartupWindow } from './createStartupWindow';
 import { createTabBarView } from './createTabBarView';
 import { followWindow } from './followWindow';
 import type { PageAddresses } from './PageAddresses';
@@ -37,6 +38,7 @@ interface MainWindowNeeds {
   registry: BridgeRegistry;
   pages: PageAddresses;
   icon: string;
+  theme(): Theme;
   frameColour(): string;
   trace: StartupTrace;
   quit: GracefulQuit;
@@ -54,18 +56,21 @@ interface MainWindowNeeds {
 /** Assembles the main window: at the start, and anew after each change of the account. */
 export class MainWindow {
   private stopHandlers: Stop = () => {};
+  private current?: { window: ShellWindow; tabs: TabManager; tabBarView: ShellView };
 
   constructor(private readonly needs: MainWindowNeeds) {}
 
-  /** Answers the page of the first tab. */
-  openMainWindow(position?: Point, startup?: StartupWindow): ShellPage {
+  /** It takes the place of the window before, which closes when this one has drawn. Answers the page of the first tab. */
+  openMainWindow({ previous, startup }: { previous?: ShellWindow; startup?: StartupWindow }): ShellPage {
     const { browser, registry, pages, trace, quit, recovery, tray } = this.needs;
     trace.markStartup('main-window-create-start');
     startup?.adopt();
+    const position = previous?.destroyed ? undefined : previous?.bounds;
     const { window, tabBarView } = createTabBarView(this.needs, { position, existing: startup?.window });
     const tabBar = tabBarView.page;
     const tabs = new TabManager(window, { browser, pages });
     tabs.setTabBarView(tabBarView);
+    this.current = { window, tabs, tabBarView };
     this.serve(window, tabs, tabBar);
 
     quit.setQuitFlushPages(() => tabs.getAllTabPages());
@@ -84,10 +89,16 @@ export class MainWindow {
     tabs.switchTab('index');
     const page = tabs.getActiveTabPage() as ShellPage;
     recovery.setOwner(page);
-    page.documentReady.once(() => {
+    const show = () => {
       startup?.dismiss();
+      if (!window.destroyed && !window.visible) window.show();
+      previous?.close();
+    };
+    page.documentReady.once(() => {
       trace.markStartup('content-dom-ready');
+      void page.painted().then(show, show);
     });
+    page.loadFailed.once(show);
     page.loaded.once(() => trace.markStartup('content-loaded'));
     this.connectLinks(window, tabs, page);
     tabBar.loaded.on(() => {
@@ -103,6 +114,16 @@ export class MainWindow {
     });
     tray.createTray(window, this.needs.startAccountSwitch);
     return page;
+  }
+
+  /** Ends its pages, which save first. The window shows the start-up page until somebody closes it. */
+  empty(): ShellWindow | undefined {
+    if (!this.current || this.current.window.destroyed) return undefined;
+    const { window, tabs, tabBarView } = this.current;
+    addStartupPage(window, this.needs.shell.app.name, this.needs.theme());
+    tabs.closeAll();
+    tabBarView.page.closeAfterUnload();
+    return window;
   }
 
   /** Each main window takes the operations over from the one before. */

@@ -93,8 +93,13 @@ export class TabManager {
 
   destroyAll(): void {
     for (const { view } of this.tabs.values()) if (!view.page.destroyed) view.remove();
-    this.tabs.clear();
-    this.activeTabId = null;
+    this.forgetAll();
+  }
+
+  /** Each page may still save what it has to. */
+  closeAll(): void {
+    for (const page of this.getAllTabPages()) page.closeAfterUnload();
+    this.forgetAll();
   }
 
   getAllTabPages(): ShellPage[] {
@@ -128,6 +133,11 @@ export class TabManager {
   onResize(): void {
     for (const { view } of this.tabs.values()) this.layOutTab(view);
     if (this.tabBarView) this.layOutBar(this.tabBarView);
+  }
+
+  private forgetAll(): void {
+    this.tabs.clear();
+    this.activeTabId = null;
   }
 
   private activeTab(): Tab | undefined {

@@ -1,5 +1,5 @@
 import type { Theme } from '../../common/settings';
-import type { Shell, ShellWindow } from '../../shell/types';
+import type { Shell, ShellView, ShellWindow } from '../../shell/types';
 import type { StartupTrace } from '../lifecycle/StartupTrace';
 import { createFrameWindow } from './createFrameWindow';
 import { closeAddress, startupPage } from './startupPage';
@@ -25,7 +25,7 @@ interface StartupWindowNeeds {
 export function createStartupWindow(needs: StartupWindowNeeds, theme: Theme): StartupWindow {
   const { shell, trace } = needs;
   const window = createFrameWindow(needs);
-  const view = window.addView({ content: 'own', place: 'top' });
+  const view = addStartupPage(window, shell.app.name, theme);
   const { page } = view;
   let adopted = false;
   let dismissed = false;
@@ -35,14 +35,6 @@ export function createStartupWindow(needs: StartupWindowNeeds, theme: Theme): St
     dismissed = true;
     if (!page.destroyed) view.remove();
   };
-
-  page.navigationWanted.on((navigation, url) => {
-    navigation.hold();
-    if (url === closeAddress) window.close();
-  });
-  page.keyDown.on(({ key }) => {
-    if (key === 'Escape') window.close();
-  });
 
   const shown = new Promise<void>(resolve => {
     window.closed.once(() => {
@@ -68,8 +60,6 @@ export function createStartupWindow(needs: StartupWindowNeeds, theme: Theme): St
       resolve();
     });
   });
-  page.load(startupPage(shell.app.name, theme));
-
   return {
     window,
     adopt() {
@@ -79,4 +69,19 @@ export function createStartupWindow(needs: StartupWindowNeeds, theme: Theme): St
     dismiss,
     shown,
   };
+}
+
+/** Covers the window with the start-up page, by which it can be closed. */
+export function addStartupPage(window: ShellWindow, name: string, theme: Theme): ShellView {
+  const view = window.addView({ content: 'own', place: 'top' });
+  const { page } = view;
+  page.navigationWanted.on((navigation, url) => {
+    navigation.hold();
+    if (url === closeAddress) window.close();
+  });
+  page.keyDown.on(({ key }) => {
+    if (key === 'Escape') window.close();
+  });
+  page.load(startupPage(name, theme));
+  return view;
 }

@@ -15,7 +15,7 @@ interface TabBarNeeds {
   trace: StartupTrace;
 }
 
-/** Puts the tab bar into the start-up window, or into a new window that shows itself with the bar. */
+/** Puts the tab bar into the start-up window, or into a new one. */
 export function createTabBarView(
   needs: TabBarNeeds,
   { position, existing }: { position?: Point; existing?: ShellWindow },
@@ -27,10 +27,7 @@ export function createTabBarView(
   guardNavigation(browser, page);
   browser.takeNewWindowsOf(page);
   tabBarView.setBounds({ x: 0, y: 0, width: window.contentSize.width, height: TabManager.tabBarHeight });
-  page.loaded.once(() => {
-    trace.markStartup('tab-bar-loaded');
-    if (!existing && !window.destroyed) window.show();
-  });
+  page.loaded.once(() => trace.markStartup('tab-bar-loaded'));
   page.load(pages.of('tab-bar'));
   return { window, tabBarView };
 }
