@@ -2,6 +2,7 @@ import { setTimeout as wait } from 'node:timers/promises';
 import type { Frame, Page } from 'playwright-core';
 import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest';
 import type { CloudClient } from '../cloud/client/CloudClient';
+import { uploadFile } from '../cloud/client/uploadFile';
 import type { LoggedRequest } from '../cloud/control/RequestLog';
 import { startBrowser } from '../scripts/gallery';
 import { besideName, type Client, demoAccount, rowOf, until } from './client';
@@ -15,7 +16,8 @@ beforeAll(async () => {
   machine = await Machine.start();
   cloud = machine.cloudClient();
   await cloud.signIn(demoAccount);
-  await cloud.fill('/Kinds', 0, { kinds: true });
+  const folder = await cloud.fill('/Kinds', 0, { kinds: true });
+  await uploadFile(cloud, { folder, name: '坏图.jpg', content: Buffer.from('no picture') });
   client = await machine.startClient();
   page = await client.signIn();
   // All files are in view, and none has to be looked for.
@@ -45,6 +47,7 @@ test.each([
   ['图.svg', () => picture('图.svg')],
   ['图.bmp', () => picture('图.bmp')],
   ['图.tiff', () => page.getByText('该图片无法预览，请下载后查看')],
+  ['坏图.jpg', () => layer().getByText('该图片无法预览，请下载后查看')],
   ['GB18030.log', () => layer().getByText('不需要办证。')],
   ['Big5.log', () => layer().getByText('系統啟動完成')],
   ['UTF-16.log', () => layer().getByText('不需要办证。')],
@@ -57,6 +60,14 @@ test.each([
   await press('Escape');
   await until(async () => !(await page.getByRole('dialog').count()));
   expect(await page.evaluate(() => document.activeElement?.textContent)).toContain(name);
+});
+
+test('who leafs through pictures comes back to the last one', async () => {
+  await open('手机照片.jpg');
+  await press('ArrowRight');
+  await picture('照片.heic').waitFor();
+  await press('Escape');
+  await until(() => page.evaluate(() => document.activeElement?.textContent?.includes('照片.heic')));
 });
 
 test('keys scroll a text as soon as it is there', async () => {

@@ -1,13 +1,13 @@
 import {
   type CSSProperties,
   type MouseEvent,
+  type ReactNode,
   useEffect,
   useEffectEvent,
   useLayoutEffect,
   useRef,
   useState,
 } from 'react';
-import { translate } from '../foundation/i18n/i18n';
 import { joinClasses } from '../kit';
 import { PreviewNotice } from './PreviewLayer';
 import { scaleAfterWheel } from './pictureScale';
@@ -29,6 +29,8 @@ interface ImagePreviewProps extends PictureView {
   direction: 1 | -1;
   /** Stands there until the first picture has come. */
   placeholderSrc?: string;
+  /** Stands there when the picture doesn't come. */
+  failure: ReactNode;
   onScaleChange: (scale: number) => void;
   onOffsetChange: (offset: PictureView['offset']) => void;
   /** A click beside the picture. */
@@ -83,7 +85,7 @@ export function ImagePreview(props: ImagePreviewProps) {
 
   const isFailed = !src || (isDone && !isShown);
   const showsPlaceholder = !isDone && !leaving && placeholderSrc && placeholderSrc !== src;
-  const isBeside = (event: MouseEvent) => !(event.target instanceof HTMLImageElement);
+  const isBeside = (event: MouseEvent) => !(event.target as Element).closest('img, button, .preview-guide');
   return (
     // biome-ignore lint/a11y/noStaticElementInteractions: the toolbar and keys do the same
     // biome-ignore lint/a11y/useKeyWithClickEvents: so does Escape
@@ -112,7 +114,7 @@ export function ImagePreview(props: ImagePreviewProps) {
         </div>
       )}
       {isFailed ? (
-        <PreviewNotice>{translate('无法加载图片')}</PreviewNotice>
+        <PreviewNotice>{props.failure}</PreviewNotice>
       ) : (
         <div
           key={src}

@@ -4,6 +4,7 @@ import { imagePrefetch } from '../fileList/kinds/ImagePrefetch';
 import { viewerImageUrl } from '../foundation/helpers/thumbUrl';
 import { ImagePreview, type PictureView } from './ImagePreview';
 import { nearestFirst } from './nearestFirst';
+import { GuideDownload, PreviewGuide } from './PreviewGuide';
 import { PreviewLayer } from './PreviewLayer';
 import { PreviewToolbar } from './PreviewToolbar';
 import { scaleAfterButton } from './pictureScale';
@@ -12,7 +13,8 @@ interface ImageViewerOverlayProps {
   /** In the order in which they are leafed through. */
   pictures: readonly DiskItem[];
   initialIndex: number;
-  onClose: () => void;
+  /** Hears which picture was seen last. */
+  onClose: (last: DiskItem) => void;
 }
 
 const asItIs: PictureView = { scale: 1, rotation: 0, offset: { x: 0, y: 0 } };
@@ -30,6 +32,7 @@ export function ImageViewerOverlay({ pictures, initialIndex, onClose }: ImageVie
   const [view, setView] = useState(asItIs);
   const { index, direction } = place;
   const item = pictures[index]!;
+  const close = () => onClose(item);
   const change = (changes: Partial<PictureView>) => setView(before => ({ ...before, ...changes }));
 
   const leaf = (step: 1 | -1) => {
@@ -58,7 +61,7 @@ export function ImageViewerOverlay({ pictures, initialIndex, onClose }: ImageVie
   }, []);
 
   return (
-    <PreviewLayer title={item.name} onClose={onClose}>
+    <PreviewLayer title={item.name} onClose={close}>
       <ImagePreview
         {...view}
         src={addressOf(item) ?? ''}
@@ -67,7 +70,13 @@ export function ImageViewerOverlay({ pictures, initialIndex, onClose }: ImageVie
         direction={direction}
         onScaleChange={scale => change({ scale })}
         onOffsetChange={offset => change({ offset })}
-        onClickBeside={onClose}
+        onClickBeside={close}
+        failure={
+          <>
+            <PreviewGuide item={item} />
+            <GuideDownload item={item} onClose={close} />
+          </>
+        }
       />
       <PreviewToolbar
         scale={view.scale}

@@ -10,13 +10,14 @@ interface PreviewContainerProps {
   previewResult: PreviewResult;
   /** The pictures around the file, itself included. */
   pictures: readonly DiskItem[];
-  onClose: () => void;
+  /** Hears which file was seen last. */
+  onClose: (last: DiskItem) => void;
 }
 
 /** Shows over the page what the dispatcher has found. */
 export function PreviewContainer({ previewResult, pictures, onClose }: PreviewContainerProps) {
   const { item } = previewResult;
-  const props = { item, onClose };
+  const props = { item, onClose: () => onClose(item) };
   switch (previewResult.type) {
     case 'image':
       return (

@@ -1,7 +1,9 @@
-import { useMemo, useRef, useState } from 'react';
+import { useEffect, useMemo, useRef, useState } from 'react';
 import type { DiskItem } from '../../common/diskItem';
 import { diskPreviewServiceToken } from '../drive/services/DiskPreviewService';
+import { askForRow } from '../fileList/rows/wantedRow';
 import { useService } from '../foundation/container/useService';
+import { translate } from '../foundation/i18n/i18n';
 import { useAsyncAction } from '../foundation/network/useAsyncAction';
 import { usePlatform } from '../foundation/platform/usePlatform';
 import { attempt } from '../kit/message/attempt';
@@ -42,10 +44,17 @@ export function usePreview() {
   const finding = useAsyncAction(find, { trackState: false });
   const last = useRef({ key: '', time: 0 });
   const [shown, setShown] = useState<Shown>();
+  const lastSeen = useRef<string>(undefined);
+  // By now the row of the file that was opened has the focus again. Somebody may have leafed on from there.
+  useEffect(() => {
+    if (!shown && lastSeen.current) askForRow(lastSeen.current);
+    lastSeen.current = undefined;
+  }, [shown]);
 
   const show = async (result: PreviewResult, siblings: () => readonly DiskItem[], isAwaited: boolean) => {
     const { type } = result;
-    if (type === 'office' || type === 'valdrenDoc') await inBrowser(result.previewUrl);
+    if (type === 'office') await inBrowser(result.previewUrl, translate('没有可以打开此文件的程序'));
+    else if (type === 'valdrenDoc') await inBrowser(result.previewUrl);
     else if (type !== 'nativeOpen' && isAwaited)
       setShown({ result, pictures: picturesAround(result, siblings) });
   };
@@ -75,8 +84,9 @@ export function usePreview() {
       <PreviewContainer
         previewResult={shown.result}
         pictures={shown.pictures}
-        onClose={() => {
+        onClose={({ key }) => {
           last.current = { key: '', time: 0 };
+          lastSeen.current = key;
           setShown(undefined);
         }}
       />

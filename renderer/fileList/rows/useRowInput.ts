@@ -16,6 +16,7 @@ import { useMarqueeSelection } from './useMarqueeSelection';
 import { useRowFocus } from './useRowFocus';
 import { type RowKeysOptions, useRowKeys } from './useRowKeys';
 import type { RowIds, RowSelection } from './useRowSelection';
+import { useWantedRow } from './wantedRow';
 
 export interface RowInput {
   rows: RowIds;
@@ -68,6 +69,10 @@ export function useRowInput(options: RowInputOptions) {
   });
   const focus = useRowFocus(body, rows);
   useRowKeys({ container: body, rows, columns, rowHeight, go, focus, selection, scrollToIndex });
+  useWantedRow(body, rows, index => {
+    scrollToIndex(index, 'nearest');
+    focus.take(rows.idAt(index));
+  });
 
   const selectedBefore = useRef(selected);
   const showLast = useEffectEvent(() => {

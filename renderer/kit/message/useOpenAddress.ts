@@ -9,11 +9,12 @@ export function useOpenAddress() {
   const { shell, ipc } = usePlatform();
   const { buildAuthJumpUrl } = useAuth();
   return useMemo(() => {
-    const inBrowser = async (address: string) => {
-      if (shell) await openInBrowser(() => shell.openExternal(address));
+    const inBrowser = async (address: string, notice?: string) => {
+      if (shell) await openInBrowser(() => shell.openExternal(address), notice);
       else window.open(address, '_blank', 'noopener,noreferrer');
     };
     return {
+      /** The notice is for when there is no browser. */
       inBrowser,
       /** In the system browser, with the person signed in there. */
       signedIn: async (address: string) => inBrowser(await buildAuthJumpUrl(address)),

@@ -86,7 +86,6 @@ export const frameAndSignInTexts = {
   '加入下载队列失败，请稍后重试': 'Failed to add to the download queue. Please try again later.',
   '已加入下载队列：{{itemsCount}} 项': 'Added to download queue: {{itemsCount}} item(s)',
   '无法打开链接，请检查系统的默认浏览器': "The link can't be opened. Check your system's default browser.",
-  无法加载图片: 'Could not load the image',
   上一张: 'Previous Image',
   下一张: 'Next Image',
   向左旋转: 'Rotate Left',
