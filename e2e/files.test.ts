@@ -283,6 +283,23 @@ test('a double-click opens the row, also where its first click brings up the sel
   expect(await page.getByRole('dialog').count()).toBe(0);
 });
 
+test('rows stay a moment after a click on a slow folder, and then bars stand where its own will be', async () => {
+  await cloud.fill('/迟', 3);
+  await showFiles();
+  await row('迟').waitFor();
+  await cloud.control('PUT', 'faults', [{ match: { name: 'DiskDirFileInfoList' }, delayMs: 3000 }]);
+  await openFolder('迟');
+  await page.locator('[inert] [data-row-id]').first().waitFor();
+  const middleOf = async (picture: string) => {
+    const { x, y, width, height } = (await page.locator(`.files-page ${picture}`).first().boundingBox())!;
+    return [x + width / 2, y + height / 2];
+  };
+  const bar = await middleOf('.lu-skeleton__picture');
+  expect(await page.getByRole('columnheader', { name: '名称' }).isVisible()).toBe(true);
+  await row('文件 1.txt').waitFor();
+  expect(await middleOf('.file-row__name > :first-child')).toEqual(bar);
+});
+
 test('a folder that can not be listed says so, and one that is gone leads to its parent', async () => {
   const far = await cloud.fill('/远方', 1);
   await showFiles();

@@ -26,7 +26,10 @@ const { DiskUserInfoGet, DiskFileRename, DiskFileStarSet, DiskDirFileBatchMove }
 
 const rows = () => page.locator('[data-row-id]');
 const rowsOf = (name: string) => rows().filter({ has: page.getByText(name, { exact: true }) });
-const confirmDeletion = () => page.getByRole('dialog').getByRole('button', { name: '删除' }).click();
+const confirmDeletion = async () => {
+  await page.getByRole('dialog', { name: '删除文件' }).waitFor();
+  await page.page().keyboard.press('Enter');
+};
 const firstRows = (count: number) =>
   rows().evaluateAll(
     (rows, count) =>

@@ -1,11 +1,12 @@
 import type { ReactNode } from 'react';
 import { BatchActionBar } from '../fileList/controls/BatchActionBar';
+import { ListContent } from '../fileList/controls/ListContent';
 import { pageMenuOf } from '../fileList/fileMenus';
 import { useFileShortcuts } from '../fileList/rows/useFileShortcuts';
 import { usePageMenu } from '../fileList/usePageMenu';
 import { translate } from '../foundation/i18n/i18n';
 import { useRefreshShortcut } from '../foundation/page/useRefreshShortcut';
-import { EmptyState, LoadErrorState, Loading, Skeleton } from '../kit';
+import { Loading } from '../kit';
 import { RecycleQuestions } from './RecycleQuestions';
 import { RecycleTable, type RecycleTableProps } from './RecycleTable';
 import type { RecycleBin } from './useRecycleBin';
@@ -61,16 +62,19 @@ export function RecycleList({ bin, children }: RecycleListProps) {
 
 function RecycleContent({ bin, onMenu }: RecycleTableProps) {
   const { rows, error, isLoading, isInitialized, isRestoring, refresh } = bin;
-  if (rows.count > 0) return <RecycleTable bin={bin} onMenu={onMenu} />;
   return (
-    <div className="recycle-empty">
-      {error !== undefined ? (
-        <LoadErrorState message={translate('加载失败：{{error}}', { error })} onRetry={refresh} />
-      ) : isInitialized && !isLoading && !isRestoring ? (
-        <EmptyState title={translate('暂无回收站内容')} />
-      ) : (
-        <Skeleton />
-      )}
-    </div>
+    <ListContent
+      count={rows.count}
+      isLoading={!isInitialized || isLoading || isRestoring}
+      failure={
+        error === undefined || rows.count > 0
+          ? undefined
+          : { message: translate('加载失败：{{error}}', { error }) }
+      }
+      empty={{ title: translate('暂无回收站内容') }}
+      onRetry={refresh}
+    >
+      <RecycleTable bin={bin} onMenu={onMenu} />
+    </ListContent>
   );
 }

@@ -1,4 +1,5 @@
-import type { HTMLAttributes, ReactNode, Ref } from 'react';
+import { type HTMLAttributes, type ReactNode, type Ref, useContext } from 'react';
+import { ListBars, ListWaitContext } from './ListBars';
 import './ListBody.css';
 
 export interface ListBodyProps {
@@ -18,6 +19,7 @@ const scrollBar = 12;
 /** The scrolling part of a table or grid. */
 export function ListBody(props: ListBodyProps & { attributes: HTMLAttributes<HTMLElement>; margin: number }) {
   const { margin, spacers, children } = props;
+  const waits = useContext(ListWaitContext) !== undefined;
   return (
     <div
       tabIndex={-1}
@@ -27,10 +29,16 @@ export function ListBody(props: ListBodyProps & { attributes: HTMLAttributes<HTM
       className="list-body"
       style={{ paddingLeft: margin, paddingRight: margin - scrollBar }}
     >
-      <div style={{ height: spacers?.topSpacer }} />
-      {children}
-      <div style={{ height: spacers?.bottomSpacer }} />
-      {props.end}
+      {waits ? (
+        <ListBars />
+      ) : (
+        <>
+          <div style={{ height: spacers?.topSpacer }} />
+          {children}
+          <div style={{ height: spacers?.bottomSpacer }} />
+          {props.end}
+        </>
+      )}
     </div>
   );
 }

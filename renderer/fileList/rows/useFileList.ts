@@ -49,7 +49,7 @@ export function useFileList({ isGrid = false, resetKey, startId, ...input }: Fil
   const begunAt = useRef<string>(undefined);
   const start = useEffectEvent(() => {
     // The view may have changed since.
-    if (!isLaidOut || begunAt.current === startId) return;
+    if (!isLaidOut || !rows.count || begunAt.current === startId) return;
     begunAt.current = startId;
     const index = indexOfRow(rows, startId);
     if (index < 0) return;
@@ -57,7 +57,7 @@ export function useFileList({ isGrid = false, resetKey, startId, ...input }: Fil
     scrollToIndex(index, 'nearest');
     focus.settle();
   });
-  useEffect(() => start(), [startId, isLaidOut]);
+  useEffect(() => start(), [startId, isLaidOut, rows.count > 0]);
 
   return {
     listProps: { bodyRef: body, spacers: { topSpacer, bottomSpacer }, bodyEvents },

@@ -1,8 +1,9 @@
-import { type KeyboardEvent, useEffect, useRef } from 'react';
+import { type KeyboardEvent, useEffect, useEffectEvent, useRef } from 'react';
 import type { DiskItem } from '../../../common/diskItem';
 import { FileThumb } from '../../fileList/controls/FileThumb';
 import { entryAttributes } from '../../fileList/controls/fileEntry';
 import { gridRoles } from '../../fileList/controls/gridRoles';
+import { ListBars } from '../../fileList/controls/ListBars';
 import { isControl, useRowEvents } from '../../fileList/controls/rowEvents';
 import { extOfItem, fileKindOfItem } from '../../fileList/kinds/fileKinds';
 import { formatSize } from '../../fileList/kinds/formatSize';
@@ -27,7 +28,8 @@ export function DriveFileList({ items, folderKey, picked, onToggle, onEnter }: D
   const list = useRef<HTMLDivElement>(null);
   const shown = useVirtualWindow(list, { count: items.length, columns: 1, rowHeight, resetKey: folderKey });
   const focus = useRowFocus(list, { count: items.length, idAt: index => items[index]!.key });
-  useEffect(() => focus.take(items[0]!.key), []);
+  const takeFirst = useEffectEvent(() => items[0] && focus.take(items[0].key));
+  useEffect(() => void takeFirst(), [folderKey, items.length > 0]);
   const itemOf = (id: string) => items.find(({ key }) => key === id)!;
   const events = useRowEvents({
     onClick: id => onToggle(itemOf(id)),
@@ -96,6 +98,7 @@ export function DriveFileList({ items, folderKey, picked, onToggle, onEnter }: D
         </div>
       ))}
       <div style={{ height: shown.bottomSpacer }} />
+      <ListBars />
     </div>
   );
 }

@@ -1,4 +1,5 @@
 import { useEffect, useRef, useState } from 'react';
+import { ListBars } from '../../fileList/controls/ListBars';
 import { ListContent } from '../../fileList/controls/ListContent';
 import { translate } from '../../foundation/i18n/i18n';
 import { Avatar, Button, EllipsisText, KitIcon, ModalDialog } from '../../kit';
@@ -98,6 +99,7 @@ export function SelectShareDirDialog({
               {dirKey === chosenKey && <KitIcon id="check" size={16} />}
             </button>
           ))}
+          <ListBars />
         </ListContent>
       </div>
       {isCreating && (
