@@ -90,7 +90,7 @@ export class NativeEditing {
       network: container.resolve(networkServiceToken),
       validateNativeEditTarget: this.validateNativeEditTarget,
       onNotify: (text, level) =>
-        level === 'error' ? KitMessage.error(text, 3000) : KitMessage.info(text, 2000),
+        level === 'error' ? KitMessage.error(text, 10_000) : KitMessage.info(text, 2000),
       onStartFailed() {}, // nobody keeps account of it yet
     });
   }
