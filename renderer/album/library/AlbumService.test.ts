@@ -227,35 +227,35 @@ test('what changes elsewhere moves nothing on the screen, and nothing is missing
   expect(namesOf(photos())).toEqual(namesOf(await inLibrary()));
 });
 
-test('a photo that was deleted elsewhere vanishes, also when an older one has come to another album meanwhile', async () => {
-  const { drive, inLibrary, inAlbum, openPage } = await openLibrary();
-  const { user } = drive;
+test('a photo that was deleted elsewhere vanishes, also when an older one has come meanwhile', async () => {
   vi.useFakeTimers({ toFake: ['Date'] });
   onTestFinished(() => void vi.useRealTimers());
+  const { drive, inLibrary, openPage } = await openLibrary();
+  const { user } = drive;
   const page = openPage();
   await page.service.loadGroups();
-  await page.service.openAllPhotos();
-  await page.service.loadMoreAllPhotos();
-
-  const change = async () => {
-    const [gone] = (await inAlbum()).slice(100);
-    await user.call(harbelOrdiskClient.DiskDirFileBatchDeleteEx, { dir_list: [], file_list: [gone!] });
+  for (const { place, next } of [
+    { place: 150, next: () => page }, // in the album
+    { place: 320, next: () => page }, // in none, as is the one that comes
+    { place: 150, next: openPage },
+  ]) {
+    await page.service.openAllPhotos();
+    while (!page.shown().allPhotos.finished) await page.service.loadMoreAllPhotos();
+    const file_list = (await inLibrary()).slice(place, place + 1);
+    await user.call(harbelOrdiskClient.DiskDirFileBatchDeleteEx, { dir_list: [], file_list });
     const old = sharp({ create: { width: 1, height: 1, channels: 3, background: 'teal' } });
     const content = await old
       .withExif({ IFD2: { DateTimeOriginal: '1999:01:01 08:00:00' } })
       .jpeg()
       .toBuffer();
     await uploadFile(user, { folder: user.main, name: 'old.jpg', content });
-  };
-  for (const next of [() => page, openPage]) {
-    await change();
+
     // An answer about the albums serves for some seconds.
     vi.setSystemTime(Date.now() + 5000);
     const { service, shown } = next();
     await service.openAllPhotos();
     const { photos } = shown().allPhotos;
     expect(namesOf(photos)).toEqual(namesOf(await inLibrary()).slice(0, photos.length));
-    await service.loadMoreAllPhotos();
   }
 });
 

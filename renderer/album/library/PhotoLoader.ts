@@ -13,6 +13,8 @@ export interface PhotoSource {
   readonly keptCount: number;
   /** The page behind these photos, or the first. */
   read(loaded?: LoadedPhotos): Promise<PhotoPage>;
+  /** The photo that has so many before it; absent where the service doesn't count them. */
+  at?(offset: number): Promise<AlbumPhoto | undefined>;
   /** How many photos there are, in the words of `photoCounts`. */
   countsIn(groups: AlbumGroup[]): string | undefined;
 }
@@ -250,6 +252,13 @@ export class PhotoLoader {
     return growth === undefined ? undefined : growth + this.removedCount;
   }
 
+  /** Where a photo has gone from an album and an older one has come to it, no count tells, but the end has moved. */
+  private async endsInPlace({ photos, offset }: LoadedPhotos, { items }: PhotoPage): Promise<boolean> {
+    const { source } = this.needs;
+    if (!source.at || photos.length <= items.length) return true;
+    return (await source.at(offset - 1))?.key === photos.at(-1)!.key;
+  }
+
   private accept(fresh: LoadedPhotos, counts: string | undefined): void {
     this.loaded = fresh;
     if (counts !== undefined) this.setCounts(counts);
@@ -272,8 +281,9 @@ export class PhotoLoader {
     for (;;) {
       const { changes, loaded: old } = this;
       const [page, counts] = await Promise.all([source.read(), this.count()]);
+      let growth = this.isDoubtful ? undefined : this.growthTo(counts);
+      if (growth === 0 && !(await this.endsInPlace(old, page))) growth = undefined;
       if (changes !== this.changes) continue;
-      const growth = this.isDoubtful ? undefined : this.growthTo(counts);
       if (growth === 0 && beginsWith(old.photos, page.items)) {
         this.confirm(page, counts);
         return;

@@ -16,6 +16,10 @@ export const allPhotosOf = (api: AlbumApi): PhotoSource => ({
     const { items, hasMore } = await api.listAll({ offset: loaded?.offset ?? 0, count, sortType });
     return { items: items.map(mapAlbumPhoto), finished: !hasMore, serverVersion: '' };
   },
+  async at(offset) {
+    const { items } = await api.listAll({ offset, count: 1, sortType });
+    return items.map(mapAlbumPhoto)[0];
+  },
   countsIn: countsOf,
 });
 
