@@ -55,6 +55,8 @@ interface FileViewProps<Item>
   naming?: RowNaming<Item>;
   /** Where things can be dragged into the files. */
   dragging?: { isOwn: boolean; events: HTMLAttributes<HTMLElement> };
+  /** More rows come when somebody scrolls on. */
+  hasMore?: boolean;
   /** More rows are on their way: nobody can select them all yet. */
   isIncomplete?: boolean;
   /** Stands below the last row. */
@@ -144,6 +146,7 @@ export function FileView<Item>({ rows, selection, viewMode = 'list', ...props }:
           <SelectAllCheckbox
             total={props.selectableCount ?? rows.count}
             selectedCount={props.selectedCount}
+            hasMore={props.hasMore}
             onToggle={selection.setAll}
           />
         )

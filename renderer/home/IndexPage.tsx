@@ -111,6 +111,7 @@ export function IndexPage() {
       <BatchActionBar
         selectedCount={entries.length}
         selectAll={entries.length === rows.count}
+        hasMore={!feed.finished || feed.days.some(day => day.hasMore)}
         onSelectAllChange={selection.setAll}
         onCancel={selection.clear}
         actions={barActionsOf(actions)}

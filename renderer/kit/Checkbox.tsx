@@ -18,9 +18,10 @@ interface CheckboxProps {
 
 export function Checkbox({ checked, mixed = false, label, disabled, onChange, ...rest }: CheckboxProps) {
   const input = useRef<HTMLInputElement>(null);
+  // Each time: a click takes it away.
   useEffect(() => {
     if (input.current) input.current.indeterminate = mixed;
-  }, [mixed]);
+  });
   const box = (
     <span className={joinClasses('lu-checkbox', (checked || mixed) && 'lu-checkbox--on')}>
       <input

@@ -27,6 +27,7 @@ export function HitTable({ hits, leaving, ...actions }: HitTableProps) {
       selection={selection}
       selectedCount={hits.selectedFiles}
       selectableCount={hits.fileCount}
+      hasMore={!hits.isFinished}
       place={keyword}
       headerLabels={{ modifyTime: translate('上次修改时间') }}
       entryOf={hit => ({

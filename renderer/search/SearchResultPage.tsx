@@ -51,6 +51,7 @@ export function SearchResultPage() {
       <BatchActionBar
         selectedCount={selectedHits.length}
         selectAll={hits.fileCount > 0 && hits.selectedFiles === hits.fileCount}
+        hasMore={!hits.isFinished}
         onSelectAllChange={selection.setAll}
         onCancel={selection.clear}
         actions={barActionsOf(actions)}

@@ -8,6 +8,8 @@ import './DateSectionHeader.css';
 interface DateSectionHeaderProps {
   section: DateSection;
   height: number;
+  /** More photos of this date are to come. */
+  hasMore: boolean;
   selected: ReadonlySet<string>;
   /** Selects these photos, or lets go of them. */
   onToggleGroup: (ids: string[], select: boolean) => void;
@@ -17,16 +19,16 @@ interface DateSectionHeaderProps {
 }
 
 export const DateSectionHeader = memo(function DateSectionHeader(props: DateSectionHeaderProps) {
-  const { section, height, selected, onToggleGroup, isCollapsed, onFold } = props;
+  const { section, height, hasMore, selected, onToggleGroup, isCollapsed, onFold } = props;
   const { label, photos } = section;
   const count = selected.size ? photos.filter(photo => selected.has(photo.key)).length : 0;
-  const isWhole = count === photos.length;
+  const isAll = count === photos.length;
   // Among cards it is one of the cells of their row.
   const [outer, inner] = isCollapsed === undefined ? [gridRoles.row, gridRoles.cell] : [gridRoles.cell, {}];
   const toggle = () =>
     onToggleGroup(
       photos.map(({ key }) => key),
-      !isWhole,
+      !isAll,
     );
   return (
     <div
@@ -38,8 +40,8 @@ export const DateSectionHeader = memo(function DateSectionHeader(props: DateSect
       <span {...inner} className="date-heading__check" onKeyDown={event => event.key === 'Enter' && toggle()}>
         <Checkbox
           aria-label={translate('选择 {{label}} 的全部照片', { label })}
-          checked={isWhole}
-          mixed={count > 0 && !isWhole}
+          checked={isAll && !hasMore}
+          mixed={count > 0 && (!isAll || hasMore)}
           onChange={toggle}
         />
       </span>

@@ -91,6 +91,7 @@ export function PhotoList({
           key={key}
           section={section}
           height={height}
+          hasMore={!list.finished && section === lines.at(-1)!.section}
           selected={selected}
           onToggleGroup={pickGroup}
           isCollapsed={isGrid ? groupCollapse.isCollapsed(label) : undefined}

@@ -81,6 +81,7 @@ export function PhotoView({ list, shown, actions: own, emptyText, endText, ...vi
       <BatchActionBar
         selectedCount={selectedItems.length}
         selectAll={selectedItems.length === rows.count}
+        hasMore={!list.finished}
         onSelectAllChange={selection.setAll}
         onCancel={selection.clear}
         actions={menus.bar}

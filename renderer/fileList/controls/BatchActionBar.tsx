@@ -18,7 +18,10 @@ interface BatchActionBarProps {
   actions: BatchAction[];
   /** Stand in a menu. */
   moreActions?: BatchAction[];
+  /** All rows that are there are selected. */
   selectAll?: boolean;
+  /** More rows are to come, so these aren't all. */
+  hasMore?: boolean;
   selectAllDisabled?: boolean;
   onSelectAllChange: (selectAll: boolean) => void;
   onCancel: () => void;
@@ -33,7 +36,7 @@ export const BatchActionBar = (props: BatchActionBarProps) =>
   props.actions.length + (props.moreActions?.length ?? 0) > 0 && <Bar {...props} />;
 
 function Bar(props: BatchActionBarProps) {
-  const { selectedCount, actions, moreActions = [], selectAll = false } = props;
+  const { selectedCount, actions, moreActions = [], selectAll = false, hasMore = false } = props;
   // The first click of a double-click brings the bar up, and the second is still meant for the row below.
   const [isArriving, setArriving] = useState(true);
   useEffect(() => {
@@ -46,8 +49,8 @@ function Bar(props: BatchActionBarProps) {
       <div className="batch-bar__tools" role="toolbar" data-theme="dark">
         <Checkbox
           aria-label={translate('全选')}
-          checked={selectAll}
-          mixed={!selectAll}
+          checked={selectAll && !hasMore}
+          mixed={!selectAll || hasMore}
           disabled={props.selectAllDisabled}
           onChange={() => props.onSelectAllChange(!selectAll)}
         />

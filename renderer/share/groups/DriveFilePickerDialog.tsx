@@ -33,7 +33,9 @@ export function DriveFilePickerDialog(props: DriveFilePickerDialogProps) {
     }
     setPicks(next);
   };
-  const isAll = items.length > 0 && items.every(({ key }) => picks.has(key));
+  const pickedHere = items.filter(({ key }) => picks.has(key)).length;
+  const isAll = items.length > 0 && pickedHere === items.length;
+  const hasMore = isLoading || failure !== undefined;
 
   return (
     <ModalDialog
@@ -63,7 +65,8 @@ export function DriveFilePickerDialog(props: DriveFilePickerDialogProps) {
           />
           <Checkbox
             label={translate('全选')}
-            checked={isAll}
+            checked={isAll && !hasMore}
+            mixed={pickedHere > 0 && (!isAll || hasMore)}
             disabled={items.length === 0 || isLoading}
             onChange={() => change(items, !isAll)}
           />

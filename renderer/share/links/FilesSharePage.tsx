@@ -79,6 +79,7 @@ export function FilesSharePage() {
       <BatchActionBar
         selectedCount={selectedItems.length}
         selectAll={selectedItems.length === rows.count}
+        hasMore={!finished}
         onSelectAllChange={selection.setAll}
         onCancel={selection.clear}
         actions={actions.bar}

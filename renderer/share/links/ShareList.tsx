@@ -63,7 +63,12 @@ export function ShareList({ rows, keyless, selection, selectedCount, onVisit, ..
     <div {...gridRoles.grid} className="file-table share-list">
       <div {...gridRoles.row} className="file-table__head">
         <span {...gridRoles.head}>
-          <SelectAllCheckbox total={rows.count} selectedCount={selectedCount} onToggle={selection.setAll} />
+          <SelectAllCheckbox
+            total={rows.count}
+            selectedCount={selectedCount}
+            hasMore={!finished}
+            onToggle={selection.setAll}
+          />
         </span>
         {heads.map(label => (
           <span key={label} {...gridRoles.head}>
