@@ -38,14 +38,24 @@ export function membership(
   };
 }
 
-export function userInfoOf(account: Account, { store, config }: Cloud): UserInfoAnswer {
+/** How others see an account. */
+export const faceOf = (
+  { uid, info }: Account,
+  { config }: Cloud,
+): Pick<UserInfoAnswer, 'nick_name' | 'https_head_img_url'> => ({
+  nick_name: info.nick_name,
+  https_head_img_url: info.https_head_img_url ?? `${config.siteAddress}/avatar/${uid}.png`,
+});
+
+export function userInfoOf(account: Account, cloud: Cloud): UserInfoAnswer {
   const { uid, root, main, info, hasPassword } = account;
+  const { store } = cloud;
   const all = store.nodes.get(root)!;
   return {
     uin: String(uid),
     root_dir_key: root,
     main_dir_key: main,
-    https_head_img_url: `${config.siteAddress}/avatar/${uid}.png`,
+    ...faceOf(account, cloud),
     used_space: all.size + store.groups.size(uid),
     file_total: all.file_count,
     // The main folder is not one that a user has made.

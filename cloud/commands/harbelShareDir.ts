@@ -1,5 +1,5 @@
 import type { harbelShareDir, ShareDirGroupEntry, ShareDirUser } from '../../common/wire/harbelShareDir';
-import { userInfoOf } from '../accounts/userInfo';
+import { faceOf } from '../accounts/userInfo';
 import type { Cloud } from '../Cloud';
 import { list, natural, text, whole } from '../fields';
 import { Refusal } from '../refusal';
@@ -9,9 +9,10 @@ import { dirEntry, fileEntry } from './entries';
 import type { Rows } from './row';
 
 export const shareDirRows: Rows<typeof harbelShareDir> = {
-  ShareDirDirList: ({ uid }, _, cloud) => ({
-    dir_list: cloud.store.groups.of(uid).map(group => groupEntry(group, cloud)),
-  }),
+  ShareDirDirList({ uid }, _, cloud) {
+    const users = usersOf(cloud);
+    return { dir_list: cloud.store.groups.of(uid).map(group => groupEntry(group, users, cloud)) };
+  },
 
   ShareDirAllList({ uid }, { disk_dir_batch_list_msg_req: asked }, cloud) {
     const { nodes, rights } = cloud.store;
@@ -86,8 +87,12 @@ function keysOf(entries: { file_id: string }[], { control }: Cloud): string[] {
   return keys;
 }
 
-function groupEntry({ key, uid, name, created, touched_by }: ShareGroup, cloud: Cloud): ShareDirGroupEntry {
-  const owner = userEntry(uid, cloud);
+function groupEntry(
+  { key, uid, name, created, touched_by }: ShareGroup,
+  userEntry: (uid: number) => ShareDirUser,
+  { store }: Cloud,
+): ShareDirGroupEntry {
+  const owner = userEntry(uid);
   return {
     dir_item: {
       dir_key: key,
@@ -99,14 +104,22 @@ function groupEntry({ key, uid, name, created, touched_by }: ShareGroup, cloud: 
       ext_info: { owner_uin: uid },
     },
     create_user: owner,
-    recent_op_info: { op_nick_name: userEntry(touched_by, cloud).nick_name },
-    user_list: cloud.store.groups.members(key).map(member => userEntry(member, cloud)),
+    recent_op_info: { op_nick_name: userEntry(touched_by).nick_name },
+    user_list: store.groups.members(key).map(userEntry),
   };
 }
 
-function userEntry(uid: number, cloud: Cloud): ShareDirUser {
-  const { nick_name, https_head_img_url } = userInfoOf(cloud.store.accounts.get(uid)!, cloud);
-  return { uin: String(uid), nick_name, https_logo: https_head_img_url };
+/** Each is read once, in however many groups they are. */
+function usersOf(cloud: Cloud): (uid: number) => ShareDirUser {
+  const users = new Map<number, ShareDirUser>();
+  return uid => {
+    const known = users.get(uid);
+    if (known) return known;
+    const { nick_name, https_head_img_url } = faceOf(cloud.store.accounts.get(uid)!, cloud);
+    const user = { uin: String(uid), nick_name, https_logo: https_head_img_url };
+    users.set(uid, user);
+    return user;
+  };
 }
 
 const adderOf = ({ uid, added_by }: DriveNode, { store }: Cloud) =>

@@ -16,12 +16,16 @@ export interface ShareGroup {
 export class GroupTable {
   private readonly one: Statement<[string], ShareGroup>;
   private readonly member: Statement<[string, number]>;
+  private readonly everyMember: Statement<[string], number>;
   private readonly owned: Statement<[number], number>;
   private readonly note: Statement<[number, string]>;
 
   constructor(private readonly db: Database) {
     this.one = db.prepare(`${groups} WHERE nodes.key = ?`);
     this.member = db.prepare('SELECT 1 FROM group_members WHERE share_group = ? AND uid = ?');
+    this.everyMember = db
+      .prepare<[string], number>('SELECT uid FROM group_members WHERE share_group = ? ORDER BY joined, rowid')
+      .pluck();
     this.owned = db
       .prepare<[number], number>(
         `SELECT total(size) FROM group_members JOIN nodes ON key = group_members.share_group
@@ -56,10 +60,7 @@ export class GroupTable {
 
   /** In the order in which they came. */
   members(key: string): number[] {
-    return this.db
-      .prepare<[string], number>('SELECT uid FROM group_members WHERE share_group = ? ORDER BY joined, rowid')
-      .pluck()
-      .all(key);
+    return this.everyMember.all(key);
   }
 
   isMember(key: string, uid: number): boolean {
