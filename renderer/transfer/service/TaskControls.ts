@@ -18,6 +18,7 @@ import type { InstantChecks } from '../upload/InstantChecks';
 import { makeUploadSnapshot } from '../upload/makeUploadSnapshot';
 import type { UploadContexts } from '../upload/UploadContexts';
 import type { UploadIntake } from '../upload/UploadIntake';
+import type { UploadReports } from '../upload/UploadReports';
 import type { UploadRequeue } from '../upload/UploadRequeue';
 import type { UploadScheduler } from '../upload/UploadScheduler';
 import type { CompletionFrames } from './CompletionFrames';
@@ -33,6 +34,7 @@ interface Needs {
   uploadScheduler: UploadScheduler;
   edits: EditUploads;
   instant: InstantChecks;
+  reports: UploadReports;
   intake: UploadIntake;
   requeue: UploadRequeue;
   downloadContexts: DownloadContexts;
@@ -131,7 +133,8 @@ export class TaskControls {
   async removeTask(taskId: string, direction: TransferDirection): Promise<void> {
     const { core, scheduler, hostQueue, folderBatches } = this.needs;
     const bucket = bucketOf(direction);
-    if (direction === 'upload' && this.mayArrive(taskId) && (await this.arrivesAllTheSame(taskId))) return;
+    const isMoving = direction === 'upload' && core.rowOf(taskId, direction)?.status !== 'completed';
+    if (isMoving && this.mayArrive(taskId) && (await this.arrivesAllTheSame(taskId))) return;
     const row = core.rowOf(taskId, direction);
     const descendants = direction === 'download' ? this.allIn(taskId, row?.isDir) : [];
     if (descendants.length) {
@@ -147,10 +150,10 @@ export class TaskControls {
     core.dispatch(transferActions.taskRemoved({ id: taskId, bucket }));
   }
 
-  /** The service or the host is at work on the upload. */
+  /** The service or the host is at work on the upload, or has just done it. */
   mayArrive(taskId: string): boolean {
-    const { core, instant } = this.needs;
-    return core.handles.has(taskId) || instant.isAsking(taskId);
+    const { core, instant, reports } = this.needs;
+    return core.handles.has(taskId) || instant.isAsking(taskId) || reports.hasCompleted(taskId);
   }
 
   deactivateTask(
@@ -195,9 +198,10 @@ export class TaskControls {
 
   /** Stops an upload, if it can still be stopped. */
   private async arrivesAllTheSame(taskId: string): Promise<boolean> {
-    const { platform, instant, uploadScheduler } = this.needs;
+    const { platform, instant, reports, uploadScheduler } = this.needs;
     uploadScheduler.cancel(taskId);
-    return (await instant.hasListed(taskId)) || (await platform.upload.cancel(taskId));
+    const isThere = (await instant.hasListed(taskId)) || (await platform.upload.cancel(taskId));
+    return isThere || reports.hasCompleted(taskId);
   }
 
   private async resumeUpload(taskId: string): Promise<void> {

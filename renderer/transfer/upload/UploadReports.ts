@@ -29,6 +29,11 @@ export class UploadReports {
 
   constructor(private readonly needs: Needs) {}
 
+  /** Perhaps its row doesn't show it yet. */
+  hasCompleted(taskId: string): boolean {
+    return this.completed.has(taskId);
+  }
+
   notifyUploadCompletedOnce(event: UploadCompletedEvent): void {
     const { taskId, fileName, fileSize, transferMode } = event;
     if (this.completed.has(taskId)) return;

@@ -165,6 +165,15 @@ test.each([
   expect(await contents()).toEqual(isThere ? { 'a.txt': 'a' } : {});
 });
 
+test('an upload that is deleted when it has just come keeps its row', async () => {
+  page.store.subscribe(() => {
+    const row = page.row('a.txt');
+    if (row?.status === 'done') void remove(row.id);
+  });
+  await page.upload(file('a.txt', 'a'));
+  await expect.poll(() => page.statuses()).toEqual({ 'a.txt': 'completed' });
+});
+
 test('a folder that is deleted while its files are on their way is made anew for them', async () => {
   const names = Array.from({ length: 12 }, (_, at) => `${at}.txt`);
   const source = path.dirname(names.map(name => file(name, name.repeat(30_000))).at(-1)!);
