@@ -12,7 +12,7 @@ import { isInstalled, Machine } from './machine';
 
 const sailing = '帆船.mp4';
 const other = 'another film.mp4';
-const broken = 'no film.mp4';
+const broken = 'a list.mp4';
 const damaged = 'a damaged film.mp4';
 const sound = '声音.wma';
 
@@ -30,7 +30,11 @@ beforeAll(async () => {
   // Its pictures and sounds come after their list.
   const empty = Buffer.from(whole).fill(0, whole.indexOf('mdat') + 4);
   await uploadFile(files.cloud, { folder, name: damaged, content: empty });
-  await uploadFile(files.cloud, { folder, name: broken, content: Buffer.from('not a film') });
+  await uploadFile(files.cloud, {
+    folder,
+    name: broken,
+    content: Buffer.from('#EXTM3U\nhttp://localhost:9/film\n'),
+  });
   const content = await readFile(new URL(`../cloud/seed/kinds/${sound}`, import.meta.url));
   await uploadFile(files.cloud, { folder, name: sound, content });
   client = await machine.startClient();
