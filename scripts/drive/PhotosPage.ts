@@ -40,7 +40,8 @@ export class PhotosPage extends FilesPage {
     };
     const watched = await this.watch(act, atEnd(list));
     const stop = performance.now();
-    await this.frame.waitForFunction(picturesShown);
+    // A function is read once. The page's content policy forbids to read a text again at a later look.
+    await this.frame.waitForFunction(`() => ${picturesShown}`);
     const picturesAfter = performance.now() - stop;
     await mouse.up();
     return { watched, picturesAfter };
