@@ -23,11 +23,12 @@ test('a foreign site in the person’s browser can neither sign in nor change an
   const at = (host: string, path: string) => `http://${host}:${cloud.port}${path}`;
   const site = (path: string) => at('www.harbel.localhost', path);
   const target = encodeURIComponent(encodeURIComponent(site('/yelk_connect')));
+  const provider = at('graph.yelk.localhost', `/connect/?redirect_uri=${target}`);
   const { protocol, name, cmd } = harbelOrdiskClient.DiskRecycleClear;
   const clear = JSON.stringify(makeRequest(name, { cmd, uin: '', appid: 1 }, {}));
   const attacks = [
     {
-      action: at('graph.yelk.localhost', `/connect/?redirect_uri=${target}`),
+      action: provider,
       field: 'account',
       value: String(ordinary),
     },
@@ -61,10 +62,19 @@ test('a foreign site in the person’s browser can neither sign in nor change an
       await page.waitForURL(address => address.href !== lure);
     }
   }
-  const made = page.waitForResponse(site('/create?type=tdoc'));
-  await page.goto(lure);
-  await page.evaluate(address => location.assign(address), site('/create?type=tdoc'));
-  expect((await made).status()).toBe(403);
+  const chosen = async () =>
+    (await cloud.client().ask(provider, { method: 'POST', body: `account=${ordinary}` })).headers.location!;
+  const jump = new URLSearchParams({
+    code: new URL(await chosen()).searchParams.get('code')!,
+    s_url: site('/vip'),
+  });
+  for (const address of [site('/create?type=tdoc'), await chosen(), site(`/jump/?${jump}`)]) {
+    await page.goto(lure);
+    const answer = page.waitForResponse(address);
+    await page.evaluate(address => location.assign(address), address);
+    expect((await answer).status(), address).toBe(403);
+    await page.waitForURL(address);
+  }
   hostile.close();
   expect(answers).toEqual(Array(12).fill('403'));
   expect(await page.context().cookies()).toEqual([]);

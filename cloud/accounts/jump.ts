@@ -25,6 +25,7 @@ export const jumpRoutes = (cloud: Cloud, host: string): Route[] => {
       host,
       method: 'GET',
       path: '/jump/',
+      isAction: true,
       run({ query }) {
         const target = query.get('s_url') ?? '';
         if (!isOurs(target, cloud)) return refuse(400, 's_url is not an address of the product.');

@@ -19,6 +19,9 @@ interface SignInPage {
   encoded: boolean;
 }
 
+/** Browsers then tell the service that its code comes from here. */
+const namesItself = 'origin';
+
 export const providerRoutes = (cloud: Cloud): Route[] => {
   const { tolvoAddress, yelkAddress, userAddress, siteAddress } = cloud.config;
   const pages: SignInPage[] = [
@@ -73,6 +76,7 @@ ${buttons.join('\n')}
 <button name="account" value="none" class="plain">${text('拒绝')}</button>
 </form>`,
     }),
+    namesItself,
   );
 }
 
@@ -86,7 +90,7 @@ async function choose(signIn: SignInPage, request: CloudRequest, cloud: Cloud): 
   if (!account) return refuse(400, 'There is no such account.');
   target.searchParams.set('code', sessions.makeCode(account.uid));
   target.searchParams.set('state', request.query.get('state') ?? '');
-  return secretAnswer(redirect(target.href));
+  return secretAnswer(redirect(target.href), namesItself);
 }
 
 function targetOf({ target, encoded }: SignInPage, { query }: CloudRequest): URL | undefined {

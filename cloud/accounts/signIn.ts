@@ -1,6 +1,6 @@
 import type { Cloud } from '../Cloud';
 import type { CloudRequest } from '../CloudRequest';
-import { type Answer, json, type Route, redirect } from '../route';
+import { type Answer, json, type Route, redirect, refuse } from '../route';
 import { newKey } from '../store/secrets';
 import { page } from '../web/page';
 import { cookieHeaders, newToken, secretAnswer } from './signInCookies';
@@ -21,7 +21,13 @@ export const signInRoutes = (cloud: Cloud): Route[] => {
       host: site,
       method: 'GET',
       path: '/yelk_connect',
-      run: ({ query }) => finishYelk(query.get('code') ?? '', cloud),
+      run({ headers, query }) {
+        // Any page can send a browser here with a code of its own, and so into another account.
+        const isFromProvider = headers.referer === `${cloud.config.yelkAddress}/`;
+        if (headers['sec-fetch-site'] && !isFromProvider)
+          return refuse(403, 'Sign in on the provider’s page.');
+        return finishYelk(query.get('code') ?? '', cloud);
+      },
     },
     {
       host: site,

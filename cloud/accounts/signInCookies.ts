@@ -4,9 +4,12 @@ import type { Answer } from '../route';
 import { sessionDays } from '../store/SessionTable';
 
 /** For answers whose address or cookies hold a credential. */
-export const secretAnswer = (answer: Answer): Answer => ({
+export const secretAnswer = (
+  answer: Answer,
+  referrerPolicy: 'no-referrer' | 'origin' = 'no-referrer',
+): Answer => ({
   ...answer,
-  headers: { ...answer.headers, 'cache-control': 'no-store', 'referrer-policy': 'no-referrer' },
+  headers: { ...answer.headers, 'cache-control': 'no-store', 'referrer-policy': referrerPolicy },
 });
 
 /** For the pages of all the product's hosts, framed ones included. */
