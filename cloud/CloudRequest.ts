@@ -41,6 +41,19 @@ export class CloudRequest {
     return this.socket.destroyed;
   }
 
+  /** The body, unless whoever sends it falls silent for a minute: that breaks the connection. */
+  async *steadyBody(): AsyncGenerator<Buffer> {
+    const silence = setTimeout(() => this.socket.destroy(), 60_000);
+    try {
+      for await (const part of this.body) {
+        silence.refresh();
+        yield part;
+      }
+    } finally {
+      clearTimeout(silence);
+    }
+  }
+
   /** What follows the given beginning of the path. */
   after(beginning: string): string {
     return decodeURIComponent(this.path.slice(beginning.length));

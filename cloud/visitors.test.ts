@@ -1,10 +1,13 @@
+import { once } from 'node:events';
 import { readdirSync } from 'node:fs';
+import { request } from 'node:http';
 import path from 'node:path';
-import { afterAll, beforeAll, expect, test } from 'vitest';
+import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import { harbelClipBoard } from '../common/wire/harbelClipBoard';
 import { harbelFileInboxClient } from '../common/wire/harbelFileInboxClient';
 import { harbelOrdiskClient } from '../common/wire/harbelOrdiskClient';
 import { harbelShare } from '../common/wire/harbelShare';
+import { hasSmallDisk, SmallDisk } from '../e2e/SmallDisk';
 import type { CloudClient } from './client/CloudClient';
 import { createFolder } from './client/createFolder';
 import { uploadFile } from './client/uploadFile';
@@ -262,4 +265,30 @@ test('others send files into a folder while it collects, and see and replace not
   expect([await slow, await send('y.txt', 'y'), (await c.ask(`/c/${key}`)).status]).toEqual([410, 410, 410]);
   expect(await names()).toEqual(expected);
   expect(contents()).toEqual(before);
+});
+
+test('a visitor who falls silent is cut off after a minute, and nothing stays of what came', async () => {
+  const { collect } = await scene();
+  const address = { host: '127.0.0.1', port: cloud.port, path: `/c/${await collect()}/a.txt` };
+  const drafts = () => readdirSync(path.join(cloud.folder, 'blobs/drafts'));
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
+  const sending = request({ ...address, method: 'PUT', headers: { 'content-length': 2 } });
+  const answer = once(sending, 'response');
+  sending.write('a');
+  await expect.poll(drafts).toHaveLength(1);
+  vi.advanceTimersByTime(60_000);
+  vi.useRealTimers();
+  await expect(answer).rejects.toThrow('socket hang up');
+  await expect.poll(drafts).toEqual([]);
+});
+
+test.runIf(hasSmallDisk)('what visitors send leaves some of the disk to the cloud', async () => {
+  const { c, collect } = await scene();
+  const address = `/c/${await collect()}`;
+  const disk = new SmallDisk(path.join(cloud.folder, 'blobs'), '8m');
+  const body = Buffer.alloc(8 * 1024 * 1024 - 40_000);
+  const headers = { 'transfer-encoding': 'chunked' };
+  expect((await c.ask(`${address}?bytes=${body.length}`)).status).toBe(413);
+  expect((await c.ask(`${address}/a.txt`, { method: 'PUT', body, headers })).status).toBe(413);
+  disk.unmount();
 });

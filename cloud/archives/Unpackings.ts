@@ -1,9 +1,10 @@
 import { randomUUID } from 'node:crypto';
 import { mkdirSync, rmSync } from 'node:fs';
-import { mkdir, readdir, rm, stat, statfs } from 'node:fs/promises';
+import { mkdir, readdir, rm, stat } from 'node:fs/promises';
 import path from 'node:path';
 import type { WorkPace } from '../control/WorkPace';
 import { Refusal } from '../refusal';
+import { diskRoom } from '../store/diskRoom';
 import type { Store } from '../store/Store';
 import { sha1Of } from '../store/sha1Of';
 import type { OpenedArchive } from './ArchiveShelf';
@@ -66,8 +67,7 @@ export class Unpackings {
     const files = wanted.filter(({ isDir }) => !isDir);
     if (!password && files.some(({ isEncrypted }) => isEncrypted)) throw new Refusal(156318);
     const size = sizeOf(files);
-    const { bavail, bsize } = await statfs(this.folder);
-    if (size > Math.min(drive.freeSpace(folder.uid), bavail * bsize)) throw new Refusal(22081);
+    if (size > Math.min(drive.freeSpace(folder.uid), diskRoom(this.folder))) throw new Refusal(22081);
 
     const id = randomUUID();
     const task: Unpacking = {

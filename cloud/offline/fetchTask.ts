@@ -1,6 +1,7 @@
-import { mkdir, readdir, stat, statfs } from 'node:fs/promises';
+import { mkdir, readdir, stat } from 'node:fs/promises';
 import path from 'node:path';
 import { Refusal } from '../refusal';
+import { diskRoom } from '../store/diskRoom';
 import type { OfflineTask } from '../store/OfflineTable';
 import type { Store } from '../store/Store';
 import { sha1Of } from '../store/sha1Of';
@@ -50,7 +51,7 @@ export async function fetchTask(task: OfflineTask, needs: Needs): Promise<Fetche
       if (Date.now() < checked + 50) return;
       checked = Date.now();
       const isOver = Math.max(task.received, task.size) > store.drive.freeSpace(task.uid);
-      if (isOver || (await isNearlyFull(folder))) throw new Refusal(1053);
+      if (isOver || !diskRoom(folder)) throw new Refusal(1053);
     },
   };
   const paths = await fetchSource(fetching, store);
@@ -70,12 +71,6 @@ async function fetchSource(fetching: Fetching, { offline }: Store) {
   if ('torrent' in source) return fetchTorrent(offline.torrent(uid, source.torrent)!, source.files, fetching);
   if (!isMagnet(source.url)) return fetchLink(source.url, fetching);
   return fetchTorrent(await readMagnet(source.url, fetching.signal), undefined, fetching);
-}
-
-/** The cloud itself needs some of the disk. */
-async function isNearlyFull(folder: string): Promise<boolean> {
-  const { blocks, bavail, bsize } = await statfs(folder);
-  return bavail * bsize < Math.min((blocks * bsize) / 100, 256 * 1024 * 1024);
 }
 
 async function sizeOf(folder: string): Promise<number> {

@@ -16,6 +16,7 @@ import {
 } from 'node:fs';
 import path from 'node:path';
 import { pipeline } from 'node:stream/promises';
+import { diskRoom } from './diskRoom';
 
 class TooLongError extends Error {}
 
@@ -27,6 +28,10 @@ export class BlobFolder {
 
   pathOf(sha: string): string {
     return path.join(this.folder, sha.slice(0, 2), sha);
+  }
+
+  get diskRoom(): number {
+    return diskRoom(this.folder);
   }
 
   has(sha: string): boolean {
@@ -48,7 +53,7 @@ export class BlobFolder {
   }
 
   /**
-   * A content as it comes in, unless it is longer than there is room for. It lies in a draft, which the caller may
+   * A content as it comes in, unless the account or the disk has no room for it. It lies in a draft, which the caller may
    * {@link keep} and has to remove.
    */
   async receive(
@@ -63,7 +68,7 @@ export class BlobFolder {
     const counted = async function* () {
       for await (const part of bytes) {
         size += part.length;
-        if (size > room) throw new TooLongError();
+        if (size > room || part.length > diskRoom(drafts)) throw new TooLongError();
         hash.update(part);
         yield part;
       }

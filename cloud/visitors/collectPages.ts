@@ -3,6 +3,7 @@ import type { Cloud } from '../Cloud';
 import type { CloudRequest } from '../CloudRequest';
 import { type Answer, type Route, refuse } from '../route';
 import { fittingName } from '../store/nodeName';
+import type { Store } from '../store/Store';
 import { escapeText } from '../web/page';
 import { drawing, nameMarkup, notice, visitorPage } from './visitorPage';
 import { visitorTexts } from './visitorTexts';
@@ -13,6 +14,7 @@ export const collectPageRoutes = (cloud: Cloud, host: string): Route[] => [
   { host, method: 'PUT', path: '/c/*', run: request => receive(request, cloud) },
 ];
 
+const roomFor = (uid: number, { drive, blobs }: Store) => Math.min(drive.freeSpace(uid), blobs.diskRoom);
 const tooLong = () => refuse(413, 'There is no room for it.');
 
 function show(request: CloudRequest, { store }: Cloud): Answer {
@@ -25,7 +27,7 @@ function show(request: CloudRequest, { store }: Cloud): Answer {
   }
   const { uid, folder, expires } = inbox;
   // Asked before a file is sent, which may take an hour.
-  if (Number(request.query.get('bytes')) > store.drive.freeSpace(uid)) return tooLong();
+  if (Number(request.query.get('bytes')) > roomFor(uid, store)) return tooLong();
   const title = say('发送文件到“{{folder}}”', { folder: store.nodes.get(folder)!.name });
   const collector = say('由{{name}}收集', { name: texts.name(store.accounts.get(uid)!.info.nick_name) });
   const end = expires ? say('{{time}} 截止', { time: texts.time(expires) }) : say('长期收集');
@@ -48,10 +50,10 @@ async function receive(request: CloudRequest, { store }: Cloud): Promise<Answer>
   const { uid, folder: parent } = inbox;
   const closed = () => refuse(410, 'No more files are accepted.');
   if (!inboxes.isOpen(inbox)) return closed();
-  const room = drive.freeSpace(uid);
+  const room = roomFor(uid, store);
   if (Number(request.headers['content-length']) > room) return tooLong();
 
-  const received = await blobs.receive(request.body, room);
+  const received = await blobs.receive(request.steadyBody(), room);
   if (!received) return tooLong();
   const { draft, sha, size } = received;
   try {
