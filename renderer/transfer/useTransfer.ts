@@ -1,7 +1,7 @@
 import { useMemo } from 'react';
 import { shallowEqual } from 'react-redux';
 import type { DownloadStartInput } from '../../common/transferInputs';
-import type { TransferTaskSnapshot } from '../../common/transferTask';
+import type { TransferTaskSnapshot, TransferTaskStatus } from '../../common/transferTask';
 import { useService } from '../foundation/container/useService';
 import { useAsyncAction } from '../foundation/network/useAsyncAction';
 import type { PlatformAdapter } from '../foundation/platform/PlatformAdapter';
@@ -117,7 +117,8 @@ const taskCalls = (transfers: TransferService) => ({
   pause: (taskId: string, direction: TransferDirection) => transfers.pause(taskId, direction),
   resume: (taskId: string, direction: TransferDirection) => transfers.resume(taskId, direction),
   cancel: (taskId: string) => transfers.cancel(taskId),
-  removeTask: (taskId: string, direction: TransferDirection) => transfers.removeTask(taskId, direction),
+  removeTask: (taskId: string, direction: TransferDirection, seenAs: TransferTaskStatus) =>
+    transfers.removeTask(taskId, direction, seenAs),
   retryUpload: (taskId: string) => transfers.retryUpload(taskId),
   retryDownload: (taskId: string) => transfers.retryDownload(taskId),
 });

@@ -54,7 +54,9 @@ export function useRowActions(transfer: Transfer): RowActions {
       },
       remove({ id, raw }) {
         const { removeOfflineTask, removeTask } = newest.current.transfer;
-        quietly(raw.kind === 'normal' ? removeTask.run(id, raw.direction) : removeOfflineTask.run(id));
+        quietly(
+          raw.kind === 'normal' ? removeTask.run(id, raw.direction, raw.status) : removeOfflineTask.run(id),
+        );
       },
       locate({ raw }) {
         if (hasLocalFile(raw)) {

@@ -129,11 +129,18 @@ export class TaskControls {
     this.showCanceled(taskId, 'upload');
   }
 
-  /** The row of an upload stays when its file can't be kept from the drive any more. */
-  async removeTask(taskId: string, direction: TransferDirection): Promise<void> {
+  /**
+   * The row of an upload stays when its file can't be kept from the drive any more. `seenAs` is what its person has seen:
+   * whoever removes an upload that moves wants no file there.
+   */
+  async removeTask(
+    taskId: string,
+    direction: TransferDirection,
+    seenAs = this.needs.core.rowOf(taskId, direction)?.status,
+  ): Promise<void> {
     const { core, scheduler, hostQueue, folderBatches } = this.needs;
     const bucket = bucketOf(direction);
-    const isMoving = direction === 'upload' && core.rowOf(taskId, direction)?.status !== 'completed';
+    const isMoving = direction === 'upload' && seenAs !== 'completed';
     if (isMoving && this.mayArrive(taskId) && (await this.arrivesAllTheSame(taskId))) return;
     const row = core.rowOf(taskId, direction);
     const descendants = direction === 'download' ? this.allIn(taskId, row?.isDir) : [];

@@ -1,5 +1,5 @@
 import type { DownloadStartInput } from '../../../common/transferInputs';
-import type { TransferTaskSnapshot } from '../../../common/transferTask';
+import type { TransferTaskSnapshot, TransferTaskStatus } from '../../../common/transferTask';
 import { createServiceToken } from '../../foundation/container/ServiceContainer';
 import type { NameQuestions } from '../conflicts/NameQuestions';
 import type { DownloadTaskInput, TransferDirection, UploadIntent } from '../model/records';
@@ -95,8 +95,8 @@ export class TransferService {
     return this.parts.controls.cancelUpload(taskId);
   }
 
-  removeTask(taskId: string, direction: TransferDirection): Promise<void> {
-    return this.parts.controls.removeTask(taskId, direction);
+  removeTask(taskId: string, direction: TransferDirection, seenAs?: TransferTaskStatus): Promise<void> {
+    return this.parts.controls.removeTask(taskId, direction, seenAs);
   }
 
   retryUpload(taskId: string): Promise<TransferTaskSnapshot[]> {

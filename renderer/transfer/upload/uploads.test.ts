@@ -165,13 +165,13 @@ test.each([
   expect(await contents()).toEqual(isThere ? { 'a.txt': 'a' } : {});
 });
 
-test('an upload that is deleted when it has just come keeps its row', async () => {
-  page.store.subscribe(() => {
-    const row = page.row('a.txt');
-    if (row?.status === 'done') void remove(row.id);
-  });
-  await page.upload(file('a.txt', 'a'));
+test('an upload that has come while its row still showed it moving is not deleted from the list', async () => {
+  const [task] = await page.upload(file('a.txt', 'a'));
   await expect.poll(() => page.statuses()).toEqual({ 'a.txt': 'completed' });
+  await page.transfers.removeTask(task!.id, 'upload', 'running');
+  expect(page.statuses()).toEqual({ 'a.txt': 'completed' });
+  await remove(task!.id);
+  expect(page.statuses()).toEqual({});
 });
 
 test('a folder that is deleted while its files are on their way is made anew for them', async () => {
