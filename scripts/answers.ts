@@ -85,11 +85,11 @@ const rooms: Room[] = [
   { path: '/album', command: library.LibGetPicGroup, data: {} },
   { path: '/transfer', command: offline.OdGetTaskList, data: {} },
   {
-    path: '/search?q=a',
+    path: '/search?q=图',
     command: harbelFileSearch.FileSearchbyKeyWord,
-    data: { key_word: 'a', local_context: '', type: 0, suffix: 0, count: 50 },
+    data: { key_word: '图', local_context: '', type: 0, suffix: 0, count: 50 },
   },
-  { path: '/files/all', command: drive.DiskUserInfoGet, data: {}, isOfStart: true },
+  { path: '/files/recent', command: drive.DiskUserInfoGet, data: {}, isOfStart: true },
 ];
 
 function namesIn(value: unknown, found = new Set<string>()): Set<string> {
@@ -134,12 +134,13 @@ async function enter({ path: room, command, isOfStart }: Room): Promise<void> {
 const programTexts = /页面显示失败|Cannot read|is not |undefined|\bnull\b|NaN|\[object|Error\b/;
 
 async function findFault(): Promise<string | undefined> {
-  const text = await page
-    .locator('.shell')
-    .innerText({ timeout: 5000 })
-    .catch(() => '');
-  if (!text.includes('传输')) return 'no side bar';
-  return programTexts.exec(text)?.[0];
+  const sideBar = page.getByText('传输', { exact: true }).first();
+  const hasSideBar = await sideBar.waitFor().then(
+    () => true,
+    () => false,
+  );
+  const text = await page.locator('body').innerText();
+  return hasSideBar ? programTexts.exec(text)?.[0] : `no side bar, but "${text}"`;
 }
 
 const findings: string[] = [];
