@@ -121,7 +121,6 @@ export async function bootstrap(host: Host): Promise<void> {
   host.notificationPopup.init();
   registerBridgeHandlers(host);
   registerNetDiagHandlers(registry);
-  host.logFiles.cleanupOldLogs(30).catch(error => log.error('[bootstrap] cleanupOldLogs failed:', error));
   registry.handle(channels.settings.openSettings, (_page, request) => {
     const { section } = Object(request);
     host.settingsWindow.openSettingsWindow(typeof section === 'string' ? section : undefined);

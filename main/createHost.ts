@@ -189,7 +189,6 @@ export function createHost({ application, userData, logFolder, headless, debuggi
     isQuitting: () => quit.isQuitting(),
   });
 
-  const logFiles = new LogFiles(logFolder);
   const browser = new SystemBrowser({
     desktop: shell.desktop,
     dialogs: shell.dialogs,
@@ -224,7 +223,7 @@ export function createHost({ application, userData, logFolder, headless, debuggi
     settingsWindow,
     tray,
     player,
-    logExporter: new LogExporter(shell, logFiles),
+    logExporter: new LogExporter(shell, new LogFiles(logFolder)),
     isSwitchingAccount: () => accountSwitch.isSwitching(),
     startAccountSwitch: () => accountSwitch.startAccountSwitch(),
   });
@@ -284,7 +283,6 @@ export function createHost({ application, userData, logFolder, headless, debuggi
     monitor,
     monitorStart,
     quit,
-    logFiles,
     pictureCaching: new PictureCaching({ store: new PictureStore(path.join(userData, 'pictures')), config }),
     settingsWindow,
     webWindows: new WebWindows({ shell, browser, icon }),

@@ -5,6 +5,7 @@ import { bootstrap } from './bootstrap';
 import { createHost, type Host, type HostOptions } from './createHost';
 import { FailedStart } from './lifecycle/FailedStart';
 import { createMainLogger, logSink } from './log/logger';
+import { LogFiles } from './logExport/LogFiles';
 import { prepareUserData } from './storage/prepareUserData';
 import { userDataFolder } from './userDataFolder';
 
@@ -46,7 +47,7 @@ for (const stream of [process.stdout, process.stderr]) stream.on('error', () => 
 
 try {
   prepareUserData(userData);
-  logSink.setFolder(logFolder);
+  logSink.setFolder(logFolder, () => void new LogFiles(logFolder).cleanupOldLogs());
   host = createHost(options);
   host.shell.app.startFailed.once(error => void failedStart.tell(error));
   await bootstrap(host);

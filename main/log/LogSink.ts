@@ -16,10 +16,12 @@ export class LogSink {
   private readonly early: { stream: LogStream; entry: string }[] = [];
   private readonly open = new Map<LogStream, WriteStream>();
   private openedOn = '';
+  private onNewDay = () => {};
 
-  /** Lines from before this call are kept until now. */
-  setFolder(folder: string): void {
+  /** Lines from before this call are kept until now. `onNewDay` hears of each day that gets a file, also of the first. */
+  setFolder(folder: string, onNewDay = () => {}): void {
     this.folder = folder;
+    this.onNewDay = onNewDay;
     for (const { stream, entry } of this.early.splice(0)) this.write(stream, entry);
   }
 
@@ -34,7 +36,6 @@ export class LogSink {
   closeLogStreams(): void {
     for (const file of this.open.values()) file.end();
     this.open.clear();
-    this.openedOn = '';
   }
 
   /** Closes the streams and waits until their lines are in the files. */
@@ -46,8 +47,11 @@ export class LogSink {
 
   private write(stream: LogStream, entry: string): void {
     const today = localDate(new Date());
-    if (this.openedOn !== today) this.closeLogStreams();
-    this.openedOn = today;
+    if (this.openedOn !== today) {
+      this.closeLogStreams();
+      this.openedOn = today;
+      this.onNewDay();
+    }
     this.fileOf(stream)?.write(entry);
   }
 

@@ -36,11 +36,25 @@ test('days are counted by the calendar, also when the clocks change', async () =
   expect(await names('all')).toHaveLength(3);
 });
 
-test('log files go after 30 days, other files never', async () => {
-  vi.setSystemTime(new Date('2025-04-10T12:00:00+02:00'));
+test('log files go after 30 days, also while the client runs; other files never', async () => {
+  const sink = new LogSink();
+  const names = () => readdirSync(folder).sort();
+  vi.setSystemTime(new Date('2025-04-09T12:00:00+02:00'));
   write('harbel-main-2025-03-11.log', 'harbel-main-2025-03-10.log', 'notes-2025-03-10.log');
-  await new LogFiles(folder).cleanupOldLogs();
-  expect(readdirSync(folder).sort()).toEqual(['harbel-main-2025-03-11.log', 'notes-2025-03-10.log']);
+  sink.setFolder(folder, () => void new LogFiles(folder).cleanupOldLogs());
+  sink.appendLogLine('main', 'INFO', 'first', 'day');
+  await sink.flush();
+  expect(names()).toHaveLength(4);
+  vi.setSystemTime(new Date('2025-04-10T12:00:00+02:00'));
+  sink.appendLogLine('main', 'INFO', 'next', 'day');
+  await expect.poll(names).not.toContain('harbel-main-2025-03-10.log');
+  await sink.flush();
+  expect(names()).toEqual([
+    'harbel-main-2025-03-11.log',
+    'harbel-main-2025-04-09.log',
+    'harbel-main-2025-04-10.log',
+    'notes-2025-03-10.log',
+  ]);
 });
 
 test('after midnight both streams go to the files of the new day, and no text makes a second line', async () => {
