@@ -35,6 +35,7 @@ import type {
   NativeEditTaskCopy,
   NativeOpenStatus,
   NativeOpenTarget,
+  PlacedItem,
   RetainedEditCopy,
 } from '../common/nativeOpen';
 import type { NetworkEvent, NetworkState, SiteCookie, WebAnswer, WebRequest } from '../common/networkRecords';
@@ -261,6 +262,7 @@ export const channels = {
     /** With the hash of what the cloud file holds: whether the copy also was made from that, or has sent it. */
     canUploadCopy: request<[copyId: string, replacedSha1?: string], boolean>(),
     retainPendingCopy: request<[copyId: string], boolean>(),
+    followItems: request<[items: PlacedItem[]], void>(),
     status: push<[status: NativeOpenStatus]>(),
     fileChanged: push<[change: NativeEditChange]>(),
   },

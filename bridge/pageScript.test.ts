@@ -45,8 +45,8 @@ afterEach(() => {
   vi.restoreAllMocks();
 });
 
-test('the table holds 240 operations, named by their key paths', () => {
-  expect(channelKinds.size).toBe(240);
+test('the table holds 242 operations, named by their key paths', () => {
+  expect(channelKinds.size).toBe(242);
   expect(channels.cache.disk.getItemsHead).toBe('cache.disk.getItemsHead');
   expect(channels.transfer.progressBatch).toBe(`${channels.transfer.progress}Batch`);
 });

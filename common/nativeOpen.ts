@@ -7,6 +7,14 @@ export interface EditTarget {
   ppdirKey: string;
 }
 
+/** A cloud file or folder after this client has renamed or moved it. */
+export interface PlacedItem {
+  key: string;
+  name: string;
+  isDir: boolean;
+  parentKey: string;
+}
+
 export type EditSource = 'drive' | 'safe-box';
 
 /** A cloud file to open in a local application, with what its download needs. */

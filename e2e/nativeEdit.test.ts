@@ -1,13 +1,15 @@
+import { createHash } from 'node:crypto';
 import { readdirSync } from 'node:fs';
 import path from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
 import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest';
-import { until } from './client';
+import { besideName, rowOf, until } from './client';
 import { EditingDesk } from './EditingDesk';
 import { hasMousepad, hasWriter, Writer } from './editors';
 import { hasSmallDisk, SmallDisk } from './SmallDisk';
 
 const name = '空文件.txt';
+const sha1Of = (text: string) => createHash('sha1').update(text).digest('hex');
 let desk: EditingDesk;
 let disk: SmallDisk | undefined;
 beforeAll(async () => {
@@ -134,4 +136,36 @@ test.skipIf(!hasMousepad)('what is saved while another account is signed in wait
   await desk.signOut();
   await desk.signIn();
   await desk.arrives(file, 'saved meanwhile');
+});
+
+test.skipIf(!hasMousepad)('an open document is renamed and moved, and its saves follow it', async () => {
+  const file = await desk.files.find(name);
+  await desk.open(name);
+  await desk.mousepad.write(name, 'here');
+  await desk.arrives(file, 'here');
+  await desk.faults({ match: { path: '/upload/' }, delayMs: 8000, times: 1 });
+  await desk.mousepad.write(name, 'waits');
+  await until(() => desk.page.getByText(`正在上传 ${name}`).count());
+
+  const { keyboard } = desk.page.page();
+  await rowOf(desk.page, name).click(besideName);
+  await keyboard.press('F2');
+  await keyboard.type('新名字');
+  await keyboard.press('Enter');
+  await rowOf(desk.page, '新名字.txt').waitFor();
+  await desk.arrives(file, 'waits');
+
+  await desk.page.getByRole('toolbar').getByRole('button', { name: '更多' }).click();
+  await desk.page.getByRole('menuitem', { name: '移动到' }).click();
+  await desk.page.getByRole('dialog').getByRole('treeitem', { name: '笔记' }).click();
+  await desk.page.getByRole('dialog').getByRole('button', { name: '确认' }).click();
+  await desk.page.getByText('已移动 1 项').waitFor();
+  await desk.mousepad.write(name, 'elsewhere');
+  const tree = await until(async () => {
+    const found = await desk.files.tree();
+    return found['笔记/新名字.txt'] === sha1Of('elsewhere') && found;
+  }, 40_000);
+  expect(Object.keys(tree).filter(path => path.includes('新名字') || path.endsWith(name))).toEqual([
+    '笔记/新名字.txt',
+  ]);
 });

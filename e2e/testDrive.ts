@@ -101,6 +101,7 @@ export async function openTestDrive(cloud: TestCloud, files = 0, folders = 0) {
       onDirChanged: () => {},
       onItemsRemoved: () => {},
       onItemRenamed: () => {},
+      onItemsMoved: () => {},
       getVipState: () => ({ isVip: false, isSuperVip: false }),
       getUid: () => user.cookies.get('uid'),
     });

@@ -168,6 +168,7 @@ export function makeVdBridge(transport: PageTransport) {
         revealTaskCopy: 1,
         canUploadCopy: 2,
         retainPendingCopy: 1,
+        followItems: 1,
         cleanupBackup: 2,
       }),
       onStatus: listen(channels.nativeOpen.status),

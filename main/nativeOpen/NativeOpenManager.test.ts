@@ -11,7 +11,12 @@ import { tmpdir } from 'node:os';
 import path from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
 import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
-import type { NativeEditChange, NativeOpenStatus, NativeOpenTarget } from '../../common/nativeOpen';
+import type {
+  NativeEditChange,
+  NativeOpenStatus,
+  NativeOpenTarget,
+  PlacedItem,
+} from '../../common/nativeOpen';
 import { HashThreads } from '../../engine';
 import { FileServer, sha1Of, TestClient } from '../transfer/download/testDownloads';
 import { TransferMembership } from '../transfer/TransferMembership';
@@ -171,6 +176,28 @@ test.each(
   }[row.cloud]();
   expect((await host.open(target)) === file).toBe(row.opens === 'the copy');
   expect((await host.edits.copies.listRetainedCopies()).length).toBe(row.keeps ?? 0);
+});
+
+test.each<{ what: string; item: Partial<PlacedItem>; place: Partial<NativeEditChange> }>([
+  { what: 'renamed', item: { name: '新.txt' }, place: { fileName: '新.txt' } },
+  { what: 'moved', item: { parentKey: 'q' }, place: { pdirKey: 'q', ppdirKey: '' } },
+  {
+    what: 'moved with its folder',
+    item: { key: 'p', isDir: true, parentKey: 'q' },
+    place: { ppdirKey: 'q' },
+  },
+])('an open file that this client has $what gets its saves, also one that waits', async ({ item, place }) => {
+  const file = await host.open(cloudFile({ ppdirKey: 'pp' }));
+  const waiting = await host.save(file, 'waiting');
+  await host.manager.followItems([{ key: 'f', name: '文.txt', isDir: false, parentKey: 'p', ...item }]);
+  await host.save(file, 'later');
+  expect(host.sent()).toEqual(['waiting', 'waiting', 'later']);
+  const isFree = () => true;
+  const canGo = ({ localCopyId = '' }) => host.edits.copies.canUploadCopy(localCopyId, isFree);
+  expect(canGo(waiting)).toBe(false);
+  for (const change of host.changes.slice(1)) expect([change, canGo(change)]).toMatchObject([place, true]);
+  restart();
+  expect(host.edits.backups.listPendingBackups()).toMatchObject([place]);
 });
 
 test.each([

@@ -1,6 +1,11 @@
 import { statSync } from 'node:fs';
 import path from 'node:path';
-import type { NativeEditChange, NativeOpenStatus, NativeOpenTarget } from '../../common/nativeOpen';
+import type {
+  NativeEditChange,
+  NativeOpenStatus,
+  NativeOpenTarget,
+  PlacedItem,
+} from '../../common/nativeOpen';
 import { TransferErrorCode } from '../../common/transferErrorCode';
 import { createMainLogger } from '../log/logger';
 import type { DownloadService } from '../transfer/download/DownloadService';
@@ -11,7 +16,7 @@ import { diskErrorCode, OpenFailure } from './OpenFailure';
 import type { FileWatcher } from './programs/FileWatcher';
 import { NoProgram, OpenDeclined, type OpenHelper, systemApp } from './programs/OpenHelper';
 import type { EditSession } from './records/EditSessionStore';
-import { sameOpenTarget } from './records/editTargets';
+import { placedTarget, sameOpenTarget } from './records/editTargets';
 import { probeFileStat } from './records/fileVersion';
 import { saveRecord } from './saveRecord';
 import type { WorkCopy } from './WorkCopy';
@@ -134,6 +139,29 @@ export class NativeOpenManager {
     if (restored.length)
       log.info(`[native-open] restored ${restored.length} active edit file watcher(s) after restart`);
     return restored.length;
+  }
+
+  /**
+   * This client has renamed or moved these: their work copies go to the new place from now on. An edit that waits is frozen
+   * anew, since a snapshot has the file's name. Where that fails, the edit stays among the local copies.
+   */
+  async followItems(items: readonly PlacedItem[]): Promise<void> {
+    const { edits, onFileChanged } = this.needs;
+    for (const session of edits.sessions.list()) {
+      const { uuid, fileId, localPath, source } = session;
+      const target = placedTarget(session, items);
+      if (!target || source !== 'drive' || sameOpenTarget(session, target)) continue;
+      const waiting = edits.backups.listPendingBackups().find(edit => edit.fileId === fileId);
+      try {
+        saveRecord(edits.sessions, { ...target, uuid, localPath });
+        for (const copy of [this.workCopies.get(fileId), this.followed.get(fileId)])
+          if (copy?.uuid === uuid) Object.assign(copy, target);
+        if (waiting) onFileChanged((await edits.backups.freeze(uuid, target)).change);
+      } catch (error) {
+        log.error(`[native-open] cannot follow file: fileId=${fileId}`, error);
+        if (waiting) await edits.backups.cleanup(waiting.backupPath, true);
+      }
+    }
   }
 
   hasActiveEdit(fileId: string): boolean {

@@ -1,5 +1,5 @@
 import { channels } from '../../bridge/channels';
-import type { NativeOpenTarget } from '../../common/nativeOpen';
+import type { NativeOpenTarget, PlacedItem } from '../../common/nativeOpen';
 import { textOrNothing } from '../bridge/checked';
 import type { BridgeRegistry } from '../bridge/registry';
 import { createMainLogger } from '../log/logger';
@@ -52,6 +52,11 @@ export function registerNativeOpenHandlers({
     if (context?.pages.owns(page, fileId)) context.manager?.cancelOpen(fileId);
   });
 
+  registry.handle(nativeOpen.followItems, async (page, items) => {
+    const manager = nativeEdit.accessOf(page)?.context.manager;
+    if (Array.isArray(items)) await manager?.followItems(items.filter(isPlacedItem));
+  });
+
   registry.handle(nativeOpen.listPendingBackups, async page => {
     const access = nativeEdit.accessOf(page);
     if (!access) return [];
@@ -97,6 +102,11 @@ function toNativeOpenTarget(value: unknown): NativeOpenTarget {
   if (!isNativeEditTarget(value) || !isSafeBaseName(fileName) || source !== 'drive')
     throw new Error('Invalid native edit target');
   return { ...(value as NativeOpenTarget), fileSha1: textOrNothing(fileSha1) ?? '' };
+}
+
+function isPlacedItem(value: unknown): value is PlacedItem {
+  const { key, name, isDir, parentKey } = Object(value);
+  return [key, name, parentKey].every(field => typeof field === 'string') && typeof isDir === 'boolean';
 }
 
 async function attempt(what: string, work: () => Promise<unknown>): Promise<void> {

@@ -23,11 +23,12 @@ interface DriveNeeds extends PageParts {
   onDirChanged(): void;
   onItemsRemoved(): void;
   onItemRenamed(item: DiskItem): void;
+  onItemsMoved(items: DiskItem[]): void;
 }
 
 export function registerDriveServices(container: ServiceContainer, needs: DriveNeeds): void {
   const { platform, store, userScopedStorage, onFilesChanged } = needs;
-  const { onDirChanged, onItemsRemoved, onItemRenamed } = needs;
+  const { onDirChanged, onItemsRemoved, onItemRenamed, onItemsMoved } = needs;
   const getUid = () => (userScopedStorage.hasUid() ? userScopedStorage.getUid() : undefined);
   container.register(diskServicesToken, () =>
     createDiskServiceBundle({
@@ -44,6 +45,7 @@ export function registerDriveServices(container: ServiceContainer, needs: DriveN
       onDirChanged,
       onItemsRemoved,
       onItemRenamed,
+      onItemsMoved,
       getVipState: () => transferVipStateOf(store.getState().user.info),
       getUid,
     }),

@@ -1,10 +1,11 @@
-import type { EditTarget, NativeOpenStatus } from '../../common/nativeOpen';
+import type { EditTarget, NativeOpenStatus, PlacedItem } from '../../common/nativeOpen';
 import { diskServiceToken } from '../drive/services/DiskService';
 import { authServiceToken } from '../foundation/account/AuthService';
 import type { UserScopedStorage } from '../foundation/account/UserScopedStorage';
 import { userServiceToken } from '../foundation/account/UserService';
 import type { ServiceContainer } from '../foundation/container/ServiceContainer';
 import { translate } from '../foundation/i18n/i18n';
+import { createLogger } from '../foundation/log';
 import { networkServiceToken } from '../foundation/network/NetworkService';
 import type { PlatformAdapter } from '../foundation/platform/PlatformAdapter';
 import type { AppStore } from '../foundation/store/appState';
@@ -14,6 +15,8 @@ import { nativeOpenActions } from '../transfer/nativeEdit/nativeOpenSlice';
 import { OthersSaves } from '../transfer/nativeEdit/OthersSaves';
 import { transferServiceToken } from '../transfer/service/TransferService';
 import { uploadServiceToken } from '../transfer/upload/InstantUploadService';
+
+const log = createLogger('NativeEdit');
 
 interface NativeEditingNeeds {
   container: ServiceContainer;
@@ -46,6 +49,14 @@ export class NativeEditing {
   readonly begin = (uid: string): void => {
     this.startNativeEditWatcher(uid);
     void this.uploader?.recoverPendingBackups();
+  };
+
+  /** This client has moved these, or renamed files: documents that are open go on being saved there. */
+  readonly follow = (items: readonly PlacedItem[]): void => {
+    const places = items.map(({ key, name, isDir, parentKey }) => ({ key, name, isDir, parentKey }));
+    this.needs.platform.nativeOpen
+      ?.followItems(places)
+      .catch(error => log.warn('[NativeEdit] followItems failed:', error));
   };
 
   /**

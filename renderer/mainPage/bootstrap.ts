@@ -97,7 +97,12 @@ export function bootstrap({ platform, container, store, userScopedStorage }: Boo
         .catch(() => {});
       refreshers.album.schedule();
     },
-    onItemRenamed: ({ key, name }) => container.resolve(albumServiceToken).renamePhotoLocal(key, name),
+    onItemRenamed(item) {
+      container.resolve(albumServiceToken).renamePhotoLocal(item.key, item.name);
+      if (!item.isDir) editing.follow([item]);
+    },
+    onItemsMoved: editing.follow,
+    onGroupFileRenamed: file => editing.follow([file]),
     onDirChanged() {
       container.resolve(libraryServiceToken).markStale();
       container.resolve(albumServiceToken).markStale();

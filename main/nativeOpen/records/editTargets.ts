@@ -1,4 +1,4 @@
-import type { EditTarget, NativeOpenTarget } from '../../../common/nativeOpen';
+import type { EditTarget, NativeOpenTarget, PlacedItem } from '../../../common/nativeOpen';
 
 const isCleanText = (value: unknown): value is string => typeof value === 'string' && !value.includes('\0');
 
@@ -17,6 +17,17 @@ export const sameOpenTarget = (a: OpenedTarget, b: OpenedTarget): boolean =>
   a.pdirKey === b.pdirKey &&
   (!a.ppdirKey || !b.ppdirKey || a.ppdirKey === b.ppdirKey) &&
   (!a.source || !b.source || a.source === b.source);
+
+/** Where the file is after one of these was renamed or moved, if that concerns it. */
+export function placedTarget(target: EditTarget, items: readonly PlacedItem[]): EditTarget | undefined {
+  const { fileId, pdirKey, ppdirKey } = target;
+  for (const { key, name, isDir, parentKey } of items) {
+    if (isDir && key === pdirKey) return { ...editTargetOf(target), ppdirKey: parentKey };
+    if (!isDir && key === fileId)
+      return { fileId, fileName: name, pdirKey: parentKey, ppdirKey: parentKey === pdirKey ? ppdirKey : '' };
+  }
+  return undefined;
+}
 
 export const editTargetOf = ({ fileId, fileName, pdirKey, ppdirKey }: EditTarget): EditTarget => ({
   fileId,

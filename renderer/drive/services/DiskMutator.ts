@@ -42,6 +42,7 @@ export interface DiskMutatorNeeds {
   openDirKey(): string | null;
   onDirChanged(dirKey: string): void;
   onDirInvalidated(dirKey: string): void;
+  onItemsMoved(items: DiskItem[]): void;
 }
 
 /** Changes the drive, and then the listings that this machine holds, so that no folder has to be asked for again. */
@@ -100,6 +101,7 @@ export class DiskMutator {
         if (moved.length) {
           for (const dirKey of new Set([source, srcParentKey])) this.leave(dirKey, moved);
           this.enter(dstParentKey, moved);
+          this.needs.onItemsMoved(moved);
         }
       }
     }

@@ -29,6 +29,8 @@ export interface DiskServiceNeeds {
   store: Pick<AppStore, 'dispatch' | 'getState'>;
   onItemsRemoved(items: { key: string; parentKey: string }[]): void;
   onItemRenamed(item: DiskItem): void;
+  /** As they are now. */
+  onItemsMoved(items: DiskItem[]): void;
   onMutationCompleted(): void;
   /** Something in a folder is new, gone, or has another name. */
   onDirChanged(): void;
@@ -65,6 +67,7 @@ export class DiskService {
         needs.onDirChanged();
       },
       onDirInvalidated: dirKey => this.loader.invalidateDir(dirKey),
+      onItemsMoved: needs.onItemsMoved,
     });
   }
 

@@ -17,6 +17,7 @@ export interface DiskServiceBundleNeeds {
   onMutationCompleted(): void;
   onItemsRemoved(): void;
   onItemRenamed(item: DiskItem): void;
+  onItemsMoved(items: DiskItem[]): void;
   onDirChanged(): void;
   getVipState(): VipState;
   getUid(): string | undefined;
@@ -34,6 +35,7 @@ export function createDiskServiceBundle(needs: DiskServiceBundleNeeds) {
     onMutationCompleted,
     onItemsRemoved,
     onItemRenamed,
+    onItemsMoved,
     onDirChanged,
     getVipState,
     getUid,
@@ -58,6 +60,7 @@ export function createDiskServiceBundle(needs: DiskServiceBundleNeeds) {
       onItemsRemoved();
     },
     onItemRenamed,
+    onItemsMoved,
     onMutationCompleted,
     onDirChanged,
   });

@@ -22,6 +22,7 @@ async function openGroup(files: number) {
   const groups = new ShareDirService({
     api: new ShareDirApi(createRequestService({ apiClient })),
     store,
+    onGroupFileRenamed() {},
   });
   const shown = () => store.getState().shareDir;
   await groups.createShareDir('帆船队');

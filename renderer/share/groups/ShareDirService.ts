@@ -1,4 +1,5 @@
 import type { DiskItem } from '../../../common/diskItem';
+import type { PlacedItem } from '../../../common/nativeOpen';
 import { isGone } from '../../drive/api/isGone';
 import { createServiceToken } from '../../foundation/container/ServiceContainer';
 import { messageOf } from '../../foundation/errors';
@@ -24,6 +25,7 @@ import {
 interface ShareDirServiceNeeds {
   api: ShareDirApi;
   store: Pick<AppStore, 'dispatch' | 'getState'>;
+  onGroupFileRenamed(file: PlacedItem): void;
 }
 
 /** It lies in the open folder, and may be a folder itself. */
@@ -111,6 +113,7 @@ export class ShareDirService {
     await this.changeFolder(this.needs.api.renameFile({ ...place, fileId: key, ...names })).catch(cause => {
       throw new ShareDirRenameFailedError(cause, messageOf(cause) || translate('重命名失败'));
     });
+    this.needs.onGroupFileRenamed({ key, name: newName, isDir: false, parentKey: place.pdirKey });
   };
 
   deleteFiles = async (files: readonly NamedFile[]): Promise<void> => {

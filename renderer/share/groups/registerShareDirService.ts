@@ -1,11 +1,19 @@
+import type { PlacedItem } from '../../../common/nativeOpen';
 import type { PageParts } from '../../foundation/container/pageParts';
 import type { ServiceContainer } from '../../foundation/container/ServiceContainer';
 import { requestServiceToken } from '../../foundation/request/RequestService';
 import { ShareDirApi } from './ShareDirApi';
 import { ShareDirService, shareDirServiceToken } from './ShareDirService';
 
-export const registerShareDirService = (container: ServiceContainer, { store }: PageParts): void =>
-  container.register(
-    shareDirServiceToken,
-    () => new ShareDirService({ api: new ShareDirApi(container.resolve(requestServiceToken)), store }),
-  );
+interface ShareDirNeeds extends PageParts {
+  onGroupFileRenamed(file: PlacedItem): void;
+}
+
+export const registerShareDirService = (
+  container: ServiceContainer,
+  { store, onGroupFileRenamed }: ShareDirNeeds,
+): void =>
+  container.register(shareDirServiceToken, () => {
+    const api = new ShareDirApi(container.resolve(requestServiceToken));
+    return new ShareDirService({ api, store, onGroupFileRenamed });
+  });

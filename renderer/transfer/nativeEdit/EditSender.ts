@@ -77,6 +77,7 @@ export class EditSender {
       if (!this.isCurrent(entry)) return;
       if (!canUpload) {
         this.drop(entry);
+        this.snapshots.release(entry.backupPath);
         this.startPendingUpload(entry);
         return;
       }
@@ -94,6 +95,17 @@ export class EditSender {
     if (!this.isCurrent(entry)) return;
     this.needs.onNotify(translate('正在上传 {{fileName}}', { fileName: entry.fileName }), 'info');
     this.observeUploads(true);
+  }
+
+  /** The file has been renamed or moved since: this save, which has its new place, takes the place of those before. */
+  replaceMisplaced(backup: NativeEditChange): void {
+    for (const entry of [...this.uploads.values()]) {
+      if (entry.fileId !== backup.fileId || editUploadKey(entry) === editUploadKey(backup)) continue;
+      this.drop(entry);
+      if (entry.taskId) void this.needs.transferService.removeTask(entry.taskId, 'upload');
+      this.snapshots.remove(entry.backupPath);
+      if (entry.pendingBackup) this.snapshots.remove(entry.pendingBackup);
+    }
   }
 
   /** A newer save waits behind the one that is on its way. False when the task can't be the one to send it. */

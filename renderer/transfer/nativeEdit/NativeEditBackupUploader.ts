@@ -89,6 +89,7 @@ export class NativeEditBackupUploader {
     const { sender } = this;
     if (sender.isGivenUp(backup)) return;
     sender.observeUploads();
+    sender.replaceMisplaced(backup);
     const entry = sender.find(backup) ?? (await this.adoptTask(backup, isRestored));
     if (!entry || sender.isGivenUp(backup)) return;
     if ([entry.backupPath, entry.pendingBackup].includes(backup.backupPath)) {
