@@ -31,7 +31,7 @@ export function useDriveWalk(mainDirKey: string) {
           setFolder({ items, isLoading: hasMore });
         }
       } catch (cause) {
-        const failure = { message: translate('目录打开失败'), reason: failureText(cause) };
+        const failure = { message: translate('目录打开失败'), reason: failureText(cause), isPartial: true };
         if (isCurrent) setFolder(({ items }) => ({ items, isLoading: false, failure }));
       }
     };
