@@ -7,7 +7,6 @@ import path from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
 import { parseArgs } from 'node:util';
 import Database from 'better-sqlite3';
-import { GroupClient } from '../cloud/client/GroupClient';
 import { answerFields } from '../common/wire/answerFields';
 import type { Command } from '../common/wire/command';
 import { harbelFileLibClient as library } from '../common/wire/harbelFileLibClient';
@@ -42,17 +41,21 @@ async function fillRooms(): Promise<void> {
   await cloud.call(library.LibCreatePicGroup, { group_name: '相册' });
   await cloud.control('POST', 'share', { uid: demoAccount, path: '/答案' });
   await cloud.call(offline.OdAddUrlTask, { url: 'http://127.0.0.1:1/a.bin' });
-  await GroupClient.create(cloud, '合唱团');
+  await cloud.control('POST', 'group', { uid: demoAccount, name: '合唱团', path: '/答案' });
 }
 
 interface Room {
   path: string;
   command: Command;
   data: object;
+  /** What is pressed there, for want of an address. */
+  press?: string;
   /** The page asks for it only when it begins. */
   isOfStart?: true;
 }
 
+await fillRooms();
+const group = (await cloud.call(harbelShareDir.ShareDirDirList, { load_type: 0 })).dir_list[0]!.dir_item;
 const firstPage = { sort_type: 1, is_desc_order: true, count: 100, local_version: '' };
 const rooms: Room[] = [
   {
@@ -82,8 +85,26 @@ const rooms: Room[] = [
     command: library.LibPageListGet,
     data: { lib_id: 2, offset: 0, count: 100, sort_type: 3, group_id: 0 },
   },
-  { path: '/album', command: library.LibGetPicGroup, data: {} },
-  { path: '/transfer', command: offline.OdGetTaskList, data: {} },
+  { path: '/album', press: '相册', command: library.LibGetPicGroup, data: {} },
+  {
+    path: '/files/all',
+    press: '图片',
+    command: library.LibNewPageListGet,
+    data: { ...firstPage, lib_id: 2 },
+  },
+  {
+    path: '/files/share-dir',
+    press: '合唱团',
+    command: harbelShareDir.ShareDirAllList,
+    data: {
+      disk_dir_batch_list_msg_req: {
+        pdir_key: group.pdir_key,
+        dir_list: [{ dir_key: group.dir_key, get_type: 0, start: 0, count: 100, sort_field: 2 }],
+      },
+      owner: { share_root_dir_uin: group.ext_info.owner_uin, share_root_dir_key: group.dir_key },
+    },
+  },
+  { path: '/transfer', press: '下载 (1)', command: offline.OdGetTaskList, data: {} },
   {
     path: '/search?q=图',
     command: harbelFileSearch.FileSearchbyKeyWord,
@@ -108,7 +129,6 @@ const isRightKind = (name: string, value: unknown) => {
   );
 };
 
-await fillRooms();
 const client = await machine.startClient();
 const page = await client.signIn();
 const open = (to: string) => page.evaluate(`location.hash = ${JSON.stringify(to)}`);
@@ -119,11 +139,16 @@ async function callsOf({ name }: Command): Promise<number> {
 }
 
 /** Has the room ask the service anew. */
-async function enter({ path: room, command, isOfStart }: Room): Promise<void> {
+async function enter({ path: room, press, command, isOfStart }: Room): Promise<void> {
   const before = await callsOf(command);
   await open('/feed');
   await open(room);
   if (isOfStart) await page.evaluate(() => location.reload());
+  if (press) {
+    const place = page.getByText(press, { exact: true }).filter({ visible: true }).first();
+    // It is missing while the answer can't be shown.
+    await place.click({ timeout: 2000 }).catch(() => {});
+  }
   for (let tries = 0; tries < 100 && (await callsOf(command)) === before; tries += 1) {
     if (tries === 5) await page.page().keyboard.press('F5');
     await wait(50);
