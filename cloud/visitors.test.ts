@@ -2,6 +2,7 @@ import { once } from 'node:events';
 import { readdirSync } from 'node:fs';
 import { request } from 'node:http';
 import path from 'node:path';
+import sharp from 'sharp';
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import { harbelClipBoard } from '../common/wire/harbelClipBoard';
 import { harbelFileInboxClient } from '../common/wire/harbelFileInboxClient';
@@ -173,6 +174,49 @@ test('what was shared is downloaded, never shown as a page', async () => {
     'cache-control': 'no-store',
   });
 });
+
+type Scene = Awaited<ReturnType<typeof scene>>;
+
+test.each([
+  { what: 'the link', end: ({ a, cancel }: Scene, key: string) => cancel(a, key) },
+  {
+    what: 'its code',
+    end: ({ a }: Scene, share_key: string) =>
+      a.call(harbelShare.HarbelSharePwdModify, { share_key, share_new_pwd: 'aB13' }),
+  },
+  {
+    what: 'the picture',
+    end: ({ a, given }: Scene, _: string, file_id: string) =>
+      a.call(harbelOrdiskClient.DiskDirFileBatchDeleteEx, {
+        dir_list: [],
+        file_list: [{ pdir_key: given, file_id }],
+      }),
+  },
+])(
+  'the address of a picture stays the same for an account with a link, until $what ends',
+  async ({ end }) => {
+    const there = await scene();
+    const { a, c, given, share } = there;
+    const dot = sharp({ create: { width: 8, height: 8, channels: 3, background: 'red' } });
+    const content = await dot.png().toBuffer();
+    const { file_id: picture } = await uploadFile(a, { folder: given, name: 'a.png', content });
+    const [b, key] = [await cloud.user(), await share('aB12')];
+    await b.ask(`/s/${key}?pwd=aB12`);
+    const { searchParams } = new URL((await b.ask(`/s/${key}/client`)).headers.location!);
+    await b.call(harbelClipBoard.ClipBoardView, { trans_key: searchParams.get('share_key')! });
+    const addressFor = async (user: CloudClient) => {
+      const asked = { dir_key: given, load_type: 1, get_abstract_url: true } as const;
+      const { FileItem_items } = await user.call(harbelOrdiskClient.DiskDirFileInfoList, asked);
+      return FileItem_items.find(({ file_id }) => file_id === picture)!.thumb_url!;
+    };
+    const [owners, address] = [await addressFor(a), await addressFor(b)];
+    expect(await addressFor(b)).toBe(address);
+    const seen = async () => [(await c.ask(owners)).status, (await c.ask(`${address}?size=1600`)).status];
+    expect(await seen()).toEqual([200, 200]);
+    await end(there, key, picture);
+    expect(await seen()).toEqual([200, 404]);
+  },
+);
 
 test('an online document is read in the browser, as plain text', async () => {
   const { a, c, given, share } = await scene();

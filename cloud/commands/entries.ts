@@ -5,7 +5,8 @@ import { thumbAddress } from '../contents/thumbs';
 import type { DriveNode } from '../store/NodeTable';
 
 export interface EntryOptions {
-  thumbs?: boolean;
+  /** The account that gets the addresses of pictures. */
+  thumbsFor?: number;
   details?: boolean;
   /** For somebody else than the owner, who isn't told where others send files. */
   guest?: boolean;
@@ -31,9 +32,9 @@ export function fileEntry(
   node: DriveNode,
   grandParent: string,
   cloud: Cloud,
-  { thumbs }: EntryOptions = {},
+  { thumbsFor }: EntryOptions = {},
 ): FileEntry {
-  const thumb = thumbs && thumbAddress(node, cloud);
+  const thumb = thumbsFor && thumbAddress(thumbsFor, node, cloud);
   return {
     file_id: node.key,
     pdir_key: node.parent,

@@ -148,7 +148,7 @@ function placeOf(version: string): { place: number; key: string } {
 
 function libraryEntry(node: DriveNode, cloud: Cloud): LibFileEntry {
   const { file_sha, ext_info, ...entry } = fileEntry(node, grandParentOf(node, cloud), cloud);
-  const thumb = thumbAddress(node, cloud);
+  const thumb = thumbAddress(node.uid, node, cloud);
   const { width, height } = cloud.store.pictures.get(file_sha) ?? {};
   return {
     ...entry,

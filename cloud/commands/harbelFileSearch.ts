@@ -35,7 +35,7 @@ const nothing = { search_result_list: [], total_number: 0, finish_flag: true, se
 function resultOf(node: DriveNode, cloud: Cloud): Omit<SearchResult, 'search_high_light_info'> {
   const above = grandParentOf(node, cloud);
   if (node.is_dir) return { type: 2, dir_item: dirEntry(node, above) };
-  const { thumb_url, ...entry } = fileEntry(node, above, cloud, { thumbs: true });
+  const { thumb_url, ...entry } = fileEntry(node, above, cloud, { thumbsFor: node.uid });
   return {
     type: 1,
     file_item: { ...entry, ext_info: { ...entry.ext_info, ...(thumb_url && { thumb_url }) } },

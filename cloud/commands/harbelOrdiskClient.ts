@@ -37,7 +37,7 @@ export const ordiskClientRows: Rows<typeof harbelOrdiskClient> = {
         ? changesSince(nodes, asked, version)
         : nextPage(nodes, asked, version);
     const options = {
-      thumbs: data.get_abstract_url,
+      thumbsFor: data.get_abstract_url ? uid : undefined,
       details: data.get_dir_detail_info,
       guest: folder.uid !== uid,
     };
@@ -137,7 +137,7 @@ export const ordiskClientRows: Rows<typeof harbelOrdiskClient> = {
       file_list: entries
         .filter(entry => !entry.is_dir)
         .map(entry => {
-          const thumb = data.get_abstract_url && thumbAddress(entry, cloud);
+          const thumb = data.get_abstract_url && thumbAddress(uid, entry, cloud);
           return {
             file_id: entry.key,
             recycle_file_id: entry.recycle_key,

@@ -45,7 +45,7 @@ export const recentFeedRows: Rows<typeof harbelRecentFeedClient> = {
     const found = cloud.store.activity.nodesOf(uid, numberOf(feed_id), after, count + 1);
     const page = found.slice(0, count);
     return {
-      feed_info: { file_list: page.map(node => feedFile(node, cloud)) },
+      feed_info: { file_list: page.map(node => feedFile(uid, node, cloud)) },
       server_version: String(page.at(-1)?.number ?? after),
       finish_flag: found.length <= count,
     };
@@ -91,15 +91,15 @@ function feedItem(uid: number, feed: Feed, cloud: Cloud): FeedItem {
     source: feed.source,
     file_total_num: feed.total,
     feed_detail: {
-      file_list: nodes.filter(node => !node.is_dir).map(node => feedFile(node, cloud)),
+      file_list: nodes.filter(node => !node.is_dir).map(node => feedFile(uid, node, cloud)),
       dir_list: nodes.filter(node => node.is_dir).map(feedDir),
     },
   };
 }
 
-function feedFile(node: DriveNode, cloud: Cloud): FeedFile {
+function feedFile(uid: number, node: DriveNode, cloud: Cloud): FeedFile {
   const { file_sha, ext_info, ...entry } = fileEntry(node, grandParentOf(node, cloud), cloud);
-  const thumb = thumbAddress(node, cloud);
+  const thumb = thumbAddress(uid, node, cloud);
   return {
     ...entry,
     signature: file_sha,

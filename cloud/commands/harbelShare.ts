@@ -37,7 +37,7 @@ export const shareRows: Rows<typeof harbelShare> = {
       short_url: address,
       raw_url: address,
       share_pwd: share.pwd,
-      thumb_url: thumbAddress(nodes[0]!, cloud) ?? '',
+      thumb_url: thumbAddress(uid, nodes[0]!, cloud) ?? '',
       icon: '',
     };
   },

@@ -35,7 +35,7 @@ export const shareDirRows: Rows<typeof harbelShareDir> = {
           .filter(node => !node.is_dir)
           .map(node => {
             const { ext_info, ...entry } = fileEntry(node, folder.parent, cloud, {
-              thumbs: get_abstract_url,
+              thumbsFor: get_abstract_url ? uid : undefined,
             });
             return { ...entry, ext_info: { ...ext_info, upload_nickname: adderOf(node, cloud) } };
           }),

@@ -3,32 +3,35 @@ import { isPicture } from '../isPicture';
 import { pictureSizes } from '../media/scalePicture';
 import { type Route, refuse } from '../route';
 import type { DriveNode } from '../store/NodeTable';
+import { type Reader, readerOf } from './reader';
 
-/**
- * Pictures only. One content has one address, so that clients can keep the picture. But with a date that isn't the
- * content's, as the photos of a filled library have, each counts as a picture of its own.
- */
-export function thumbAddress(
-  { name, sha, taken }: DriveNode,
-  { links, config, store }: Cloud,
-): string | undefined {
+interface ThumbLink extends Reader {
+  sha: string;
+}
+
+/** Pictures only. As long as the account may see the content it has the same address, so that clients can keep it. */
+export function thumbAddress(uid: number, node: DriveNode, { links, config }: Cloud): string | undefined {
+  const { sha, name } = node;
   if (!sha || !isPicture(name)) return undefined;
-  const isOwn = taken && taken !== store.pictures.get(sha)?.taken;
   const { port } = new URL(config.siteAddress);
-  const link = links.make('thumb', { sha, ...(isOwn && { taken }) });
+  const link = links.make('picture', { sha, ...readerOf(uid, node) } satisfies ThumbLink);
   return `http://${config.previewPictureHosts[0]}:${port}/small/${link}`;
 }
 
-export const thumbRoute = ({ links, store, config, scaledPictures }: Cloud): Route => ({
-  host: config.previewPictureHosts[0]!,
+/** Owners see their pictures in the bin, too. */
+const maySee = ({ uid, key, guest, sha }: ThumbLink, { store }: Cloud): boolean =>
+  guest ? store.rights.find('read', uid, key)?.sha === sha : store.nodes.get(key) !== undefined;
+
+export const thumbRoute = (cloud: Cloud): Route => ({
+  host: cloud.config.previewPictureHosts[0]!,
   method: 'GET',
   path: '/small/*',
   async run(request) {
-    const link = links.read<{ sha: string }>('thumb', request.after('/small/'));
-    if (!link || !store.blobs.has(link.sha)) return refuse(404, 'Not found');
+    const link = cloud.links.read<ThumbLink>('picture', request.after('/small/'));
+    if (!link || !maySee(link, cloud) || !cloud.store.blobs.has(link.sha)) return refuse(404, 'Not found');
     const asked = Number(request.query.get('size'));
     const size = pictureSizes.find(size => size === asked) ?? pictureSizes[0];
-    const picture = await scaledPictures.get(link.sha, size);
+    const picture = await cloud.scaledPictures.get(link.sha, size);
     if (!picture) return refuse(404, 'This is no picture.');
     return {
       headers: {

@@ -302,4 +302,9 @@ export const migrations = [
     PRIMARY KEY (share, pwd)
   ) WITHOUT ROWID;
   `,
+  `
+  -- Pictures have new addresses. Clients learn them when they list the folders anew.
+  UPDATE accounts SET change = change + 1;
+  UPDATE nodes SET left_change = (SELECT change FROM accounts WHERE accounts.uid = nodes.uid) WHERE is_dir;
+  `,
 ];
