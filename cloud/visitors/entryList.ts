@@ -1,5 +1,6 @@
 import type { DriveNode } from '../store/NodeTable';
 import { drawing, nameMarkup } from './visitorPage';
+import type { VisitorTexts } from './visitorTexts';
 
 /** Which name endings have which drawing. */
 const kinds: Record<string, RegExp> = {
@@ -35,11 +36,14 @@ function sizeText(bytes: number): string {
 }
 
 /** Folders lead to where they are listed, files to their bytes, online documents to their text. */
-export const entryList = (nodes: readonly DriveNode[], share: string): string =>
+export const entryList = (nodes: readonly DriveNode[], share: string, { say }: VisitorTexts): string =>
   `<ul>${nodes
     .map(node => {
       const target = node.is_dir ? `/s/${share}?dir=${node.key}` : `/s/${share}/file?id=${node.key}`;
-      const size = node.is_dir || node.doc_type ? '' : `<span>${sizeText(node.size)}</span>`;
+      const size =
+        node.is_dir || node.doc_type
+          ? ''
+          : `<span>${sizeText(node.size)}${drawing('download', say('下载'))}</span>`;
       return `<li><a href="${target}">${drawing(kindOf(node))}${nameMarkup(node.name)}${size}</a></li>`;
     })
     .join('')}</ul>`;

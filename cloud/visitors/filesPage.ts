@@ -36,7 +36,7 @@ export function showFiles(share: Share, request: CloudRequest, cloud: Cloud): An
     title: share.name,
     body: `${head(share, request, cloud)}
 ${path.length ? breadcrumb(share, path, texts) : ''}
-${files.length ? entryList(files, share.key) : `<p class="empty">${texts.say('这里没有文件')}</p>`}
+${files.length ? entryList(files, share.key, texts) : `<p class="empty">${texts.say('这里没有文件')}</p>`}
 ${turns(here, start, found.length > pageSize, texts)}`,
   });
 }
@@ -50,7 +50,8 @@ function head(share: Share, request: CloudRequest, cloud: Cloud): string {
     : texts.say('永久有效');
   return `<div class="head"><div><h1>${nameMarkup(share.name)}</h1>
 <p>${escapeText(giver)} · ${end}</p></div>
-<a class="main" href="/s/${share.key}/client">${texts.say('在客户端下载')}</a></div>`;
+<span class="client"><a class="main" href="/s/${share.key}/client">${texts.say('在客户端下载')}</a>
+<a href="/download.html">${texts.say('没有客户端？在此获取')}</a></span></div>`;
 }
 
 /** The pass is made when it is wanted: it doesn't live as long as a page may stay open. */

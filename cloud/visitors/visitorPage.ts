@@ -46,8 +46,9 @@ ${script ? `<script type="module" src="/pages/${script}"></script>` : ''}
 /** A name that somebody has chosen. */
 export const nameMarkup = (name: string) => `<bdi>${escapeText(withoutTurns(name))}</bdi>`;
 
-export const drawing = (name: string) =>
-  `<svg aria-hidden="true" viewBox="0 0 24 24"><use href="/pages/drawings.svg#${name}"/></svg>`;
+/** With a label it says something that no text beside it does. */
+export const drawing = (name: string, label?: string) =>
+  `<svg ${label ? `role="img" aria-label="${label}"` : 'aria-hidden="true"'} viewBox="0 0 24 24"><use href="/pages/drawings.svg#${name}"/></svg>`;
 
 /** For links that have ended, and those that never were. */
 export const notice = (texts: VisitorTexts, status: number, title: string, detail: string): Answer =>

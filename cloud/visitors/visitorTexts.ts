@@ -14,6 +14,8 @@ const english = {
   永久有效: 'No end date',
   '{{time}} 前有效': 'Available until {{time}}',
   在客户端下载: 'Download in the client',
+  '没有客户端？在此获取': 'No client? Get it here',
+  下载: 'Download',
   上一页: 'Previous page',
   下一页: 'Next page',
   位置: 'Location',

@@ -13,7 +13,10 @@ const site: Record<string, { title: SiteText; says: SiteText }> = {
     title: 'Harbel 隐私条款',
     says: '本机云不向外发送任何数据。账号、文件和反馈只保存在这台电脑上，删除数据文件夹即全部清除。',
   },
-  '/download.html': { title: '下载 Harbel', says: '您正在使用本机构建的客户端，无需另行下载。' },
+  '/download.html': {
+    title: '下载 Harbel',
+    says: '在存有 Harbel 源代码的 Linux 电脑上，打开该文件夹并运行 npm start。它会安装所需组件，然后打开客户端。需要 Node.js 20 或更高版本和 Chromium。',
+  },
   '/cgi-bin/download_app': { title: '下载 HarbelApp', says: '本机云不提供手机应用。' },
   '/appeal/my_appeal': { title: '我的申诉', says: '没有申诉记录。' },
   '/survey': { title: '问卷调研', says: '目前没有进行中的问卷。' },

@@ -11,8 +11,8 @@ const english = {
   '本机云不向外发送任何数据。账号、文件和反馈只保存在这台电脑上，删除数据文件夹即全部清除。':
     'The local cloud sends no data anywhere. Accounts, files and feedback are kept on this computer only, and go with its data folder.',
   '下载 Harbel': 'Download Harbel',
-  '您正在使用本机构建的客户端，无需另行下载。':
-    'The client you use was built on this computer. There is nothing to download.',
+  '在存有 Harbel 源代码的 Linux 电脑上，打开该文件夹并运行 npm start。它会安装所需组件，然后打开客户端。需要 Node.js 20 或更高版本和 Chromium。':
+    'On a Linux computer that has the source of Harbel, run npm start in its folder. That installs what is missing and opens the client. You need Node.js 20 or newer, and Chromium.',
   '下载 HarbelApp': 'Download HarbelApp',
   '本机云不提供手机应用。': 'The local cloud has no app for phones.',
   我的申诉: 'My Appeals',
