@@ -5,6 +5,7 @@ const english = {
   发送失败: 'Not sent',
   不再接收文件: 'No longer accepted',
   收集者的空间不足: 'The collector has no room for it',
+  无法读取: 'Cannot be read',
   重试: 'Try again',
 };
 const say = text => (document.documentElement.lang === 'en' ? english[text] : text);
@@ -23,23 +24,52 @@ for (const type of ['dragover', 'dragleave', 'drop']) {
   place.addEventListener(type, event => {
     event.preventDefault();
     place.classList.toggle('over', type === 'dragover');
-    if (type === 'drop') add(event.dataTransfer.files);
+    if (type === 'drop') addDropped(event.dataTransfer);
   });
 }
 addEventListener('beforeunload', event => isSending && event.preventDefault());
 
+/** Of a folder all files, however deep; they arrive side by side. */
+async function addDropped({ items }) {
+  // The browser forgets them after the event. What comes from another page is a file without an entry.
+  const dropped = [...items].map(item => item.webkitGetAsEntry() ?? item.getAsFile()).filter(Boolean);
+  for (const each of dropped) {
+    if (each instanceof File) add([each]);
+    else await addEntry(each);
+  }
+}
+
+async function addEntry(entry) {
+  try {
+    if (entry.isFile) return add([await new Promise((resolve, reject) => entry.file(resolve, reject))]);
+    const reader = entry.createReader();
+    const readOn = () => new Promise((resolve, reject) => reader.readEntries(resolve, reject));
+    for (let part = await readOn(); part.length; part = await readOn()) {
+      for (const child of part) await addEntry(child);
+    }
+  } catch {
+    const { row, state } = addRow(entry.name);
+    row.classList.add('failed');
+    state.textContent = say('无法读取');
+  }
+}
+
 function add(files) {
   for (const file of files) {
-    const row = document.createElement('li');
-    row.className = 'file';
-    const name = document.createElement('bdi');
-    name.textContent = file.name;
-    const state = document.createElement('span');
-    state.setAttribute('role', 'status');
-    row.append(drawing(), name, state);
-    rows.append(row);
-    queue({ file, row, state });
+    queue({ file, ...addRow(file.name) });
   }
+}
+
+function addRow(text) {
+  const row = document.createElement('li');
+  row.className = 'file';
+  const name = document.createElement('bdi');
+  name.textContent = text;
+  const state = document.createElement('span');
+  state.setAttribute('role', 'status');
+  row.append(drawing(), name, state);
+  rows.append(row);
+  return { row, state };
 }
 
 function drawing() {
