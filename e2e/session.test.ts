@@ -1,4 +1,4 @@
-import { rmSync } from 'node:fs';
+import { rmSync, statSync, writeFileSync } from 'node:fs';
 import path from 'node:path';
 import type { Frame } from 'playwright-core';
 import { afterAll, beforeAll, expect, test } from 'vitest';
@@ -15,7 +15,8 @@ beforeAll(async () => {
   machine = await Machine.start();
   cloud = machine.cloudClient();
   client = await machine.startClient();
-  await (await client.signIn()).getByText('会员中心').waitFor();
+  // This one leaves the most cookies.
+  await (await client.signIn(demoAccount, 'Yelk登录')).getByText('会员中心').waitFor();
 });
 afterAll(() => machine?.stop());
 
@@ -45,11 +46,25 @@ test('without the service the main window opens with what it knows, and hears wh
   await index.locator('.storage-button', { hasText: '7 TB' }).waitFor();
 });
 
-test('the account stays signed in when the browser has lost its cookies', async () => {
+test('the browser keeps no cookies on the disk, and has those of the sign-in again after a restart', async () => {
+  const cookies = async () =>
+    (await client.browser.contexts()[0]!.cookies())
+      .filter(({ name }) => name !== 'hbctoken')
+      .map(({ expires: _, ...cookie }) => cookie)
+      .sort((a, b) => (a.name + a.domain < b.name + b.domain ? -1 : 1));
+  const profile = path.join(machine.userData, 'browser/Default');
+  const ofSignIn = await cookies();
+  expect(ofSignIn.map(({ name }) => name)).toContain('uid_key');
   await client.quit();
-  rmSync(path.join(machine.userData, 'browser/Default/Cookies'));
+  // As an older client has left it.
+  rmSync(path.join(profile, 'Cookies'), { recursive: true });
+  writeFileSync(path.join(profile, 'Cookies'), 'a database');
   client = await machine.startClient();
   await (await client.page('index')).locator('.storage-button').waitFor();
+  expect(await cookies()).toEqual(ofSignIn);
+  await client.quit();
+  expect(statSync(path.join(profile, 'Cookies')).isDirectory()).toBe(true);
+  client = await machine.startClient();
 });
 
 test('an independent password keeps the files closed until it is entered', async () => {

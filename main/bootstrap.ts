@@ -90,6 +90,7 @@ export async function bootstrap(host: Host): Promise<void> {
     credentials.loadCredential(),
   );
   if (quitBegun) return;
+  host.giveBrowserCookies();
 
   await trace.timeStartupStep('session-proxy-ready', () => applyProxy(host));
   if (quitBegun) return;

@@ -35,6 +35,7 @@ import { AccountSwitch } from './signIn/AccountSwitch';
 import { CredentialKeeper } from './signIn/CredentialKeeper';
 import { SignIn } from './signIn/SignIn';
 import { SignInCapture } from './signIn/SignInCapture';
+import { restoreSignInCookies } from './signIn/signInCookies';
 import { YelkSignInWindow } from './signIn/YelkSignInWindow';
 import { AppStorage } from './storage/AppStorage';
 import { createTransfers } from './transfer/createTransfers';
@@ -156,10 +157,18 @@ export function createHost({ application, userData, logFolder, headless, debuggi
   const lifecycleLock = new TransferLifecycleLock();
   const upgradeService = new UpgradeService();
 
+  const giveBrowserCookies = () => {
+    const credential = credentials.loadCredential();
+    if (!credential) return;
+    restoreSignInCookies(shell.session, config, credential).catch(error =>
+      log.warn("the account's cookies are missing:", error),
+    );
+  };
   const account = new AccountSignals();
   account.began.on(uid => {
     monitor.setMonitorUid(uid);
     engines.setContext({ uin: uid });
+    giveBrowserCookies();
   });
   account.ended.on(() => {
     transfers.endAccount();
@@ -300,5 +309,6 @@ export function createHost({ application, userData, logFolder, headless, debuggi
     yelkSignInWindow,
     account,
     accountSwitch,
+    giveBrowserCookies,
   };
 }

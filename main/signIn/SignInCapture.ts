@@ -8,7 +8,7 @@ import type { PageWindow } from '../windows/createPageWindow';
 import type { CredentialKeeper } from './CredentialKeeper';
 import { type CapturedCredential, parseCredentialCookies, parseCredentialFromUrl } from './credentialParsers';
 import { isYelkConnectAddress } from './signInAddresses';
-import { awaitCredentialCookies, injectSignInCookies } from './signInCookies';
+import { awaitCredentialCookies } from './signInCookies';
 
 const log = createMainLogger('authInterceptor');
 
@@ -89,11 +89,8 @@ export class SignInCapture {
       log.info('login complete without a credential');
       return true;
     }
-    const { session, keeper, config } = this.needs;
     log.info('login complete, uid:', credential.uid);
-    if (!(await keeper.keep(credential, window))) return false;
-    injectSignInCookies(session, config.siteAddress, credential).catch(() => {}); // pages do without
-    return true;
+    return this.needs.keeper.keep(credential, window);
   }
 
   /** The page has put its sign-in card away, and its last messages are still on their way. */

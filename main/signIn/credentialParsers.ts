@@ -50,6 +50,13 @@ export function credentialOfCookies(
   return collect(cookieFields, name => values.get(name));
 }
 
+/** The other way round: what a sign-in at Yelk has set. */
+export const cookiesOfCredential = (credential: CapturedCredential) =>
+  cookieFields.flatMap(([name, field]) => {
+    const value = credential[field];
+    return value ? [{ name, value }] : [];
+  });
+
 function collect(
   fields: Fields,
   read: (name: string) => string | null | undefined,

@@ -1,6 +1,7 @@
 import { setTimeout as wait } from 'node:timers/promises';
+import type { Config } from '../../common/config';
 import type { ShellSession } from '../../shell/types';
-import { type CapturedCredential, credentialOfCookies } from './credentialParsers';
+import { type CapturedCredential, cookiesOfCredential, credentialOfCookies } from './credentialParsers';
 
 const retries = 5;
 const retryStepMs = 300;
@@ -28,20 +29,27 @@ async function readCredentialCookies(
   return credentialOfCookies(await session.cookiesFor(siteAddress).catch(() => []));
 }
 
-/** Signs the product's site in as well, for what pages show of it. */
-export async function injectSignInCookies(
+/**
+ * Gives the browser the account's cookies as its sign-in had left them: the browser keeps none on the disk. The page
+ * of a sign-in at Yelk has set them all for the whole product, other sign-ins only those of the site.
+ */
+export async function restoreSignInCookies(
   session: ShellSession,
-  siteAddress: string,
-  { uid, uidKey }: CapturedCredential,
+  { siteAddress, webDomain }: Config,
+  credential: CapturedCredential,
 ): Promise<void> {
   const attributes = {
-    domain: new URL(siteAddress).hostname,
     path: '/',
-    sameSite: 'Lax',
     secure: true,
     httpOnly: false,
     expires: Math.floor(Date.now() / 1000) + keptSeconds,
-  } as const;
-  await session.setCookie({ name: 'uid', value: uid, ...attributes });
-  await session.setCookie({ name: 'uid_key', value: uidKey, ...attributes });
+  };
+  const ofSite = { ...attributes, domain: new URL(siteAddress).hostname, sameSite: 'Lax' } as const;
+  const ofProduct = { ...attributes, domain: `.${webDomain}`, sameSite: 'None' } as const;
+  const set = [
+    { name: 'uid', value: credential.uid, ...ofSite },
+    { name: 'uid_key', value: credential.uidKey, ...ofSite },
+    ...(credential.uin ? cookiesOfCredential(credential).map(cookie => ({ ...cookie, ...ofProduct })) : []),
+  ];
+  await Promise.all(set.map(cookie => session.setCookie(cookie)));
 }

@@ -150,6 +150,8 @@ function startSwitches({ profile, headless, debuggingPort, switches }: BrowserOp
     ['disable-renderer-backgrounding', []],
     ['disable-backgrounding-occluded-windows', []],
     ['test-type', []],
+    // Else no page is shown until somebody has unlocked the desktop's keyring. `openProfile` sees to the cookies.
+    ['password-store', ['basic']],
     ['enable-unsafe-extension-debugging', []],
     [
       'disable-features',

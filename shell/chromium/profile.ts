@@ -1,6 +1,7 @@
 import {
   accessSync,
   constants,
+  existsSync,
   mkdirSync,
   mkdtempSync,
   readFileSync,
@@ -18,8 +19,8 @@ import { isDeepStrictEqual } from 'node:util';
 const leastRoom = 16 * 1024 * 1024;
 
 /**
- * Gets the browser's own data ready. While its disk is full, the browser has an empty profile in another place: it
- * forgets the cookies of that run, and all else works.
+ * Gets the browser's own data ready. While its disk is full, the browser has an empty profile in another place: what
+ * pages keep there is forgotten with that run, and all else works.
  */
 export function openProfile(wanted: string): string {
   mkdirSync(wanted, { recursive: true });
@@ -57,11 +58,20 @@ function prepareProfile(profile: string): void {
   const wanted = merged(old, preferences);
   if (!isDeepStrictEqual(old, wanted)) replace(file, JSON.stringify(wanted));
   // The browser notes down what is typed and where frames lead; with a file in the folder's place it can't.
-  // Without a keyring in the system its encryption has a key that everybody knows.
+  // Its encryption has a key that everybody knows.
   for (const name of ['Sessions', 'Sessions_Encrypted']) {
     const place = statSync(path.join(folder, name), { throwIfNoEntry: false });
     if (!place?.isFile() || place.size) replace(path.join(folder, name), '');
   }
+  keepCookiesInMemory(path.join(folder, 'Cookies'));
+}
+
+/** For the same reason. The browser would put a file back where one is missing, and take an empty folder away. */
+function keepCookiesInMemory(database: string): void {
+  const block = path.join(database, 'none');
+  if (existsSync(block)) return;
+  for (const file of [database, `${database}-journal`]) rmSync(file, { recursive: true, force: true });
+  mkdirSync(block, { recursive: true });
 }
 
 /** Also a folder, or a file that another user left behind. */
