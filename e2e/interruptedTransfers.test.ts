@@ -11,20 +11,28 @@ import { harbelOrdiskClient } from '../common/wire/harbelOrdiskClient';
 import type { TransferPersistenceMeta } from '../renderer/transfer/persistence/records';
 import { invokeSync } from './bridge';
 import { besideName, type Client, demoAccount, dropFiles, rowOf, until } from './client';
-import { Machine } from './machine';
+import { isInstalled, Machine } from './machine';
+import { SessionManager } from './sessionManager';
 import { transferPage } from './transferPage';
 
+const hasBus = isInstalled('dbus-daemon');
+
 let machine: Machine;
+let desktop: SessionManager | undefined;
 let cloud: CloudClient;
 let client: Client;
 let page: Frame;
 beforeAll(async () => {
-  machine = await Machine.start();
+  machine = await Machine.start({ bus: hasBus });
+  if (hasBus) desktop = await SessionManager.start(machine.env.DBUS_SESSION_BUS_ADDRESS!);
   cloud = machine.cloudClient();
   client = await machine.startClient();
   page = await client.signIn();
 });
-afterAll(() => machine?.stop());
+afterAll(async () => {
+  desktop?.stop();
+  await machine?.stop();
+});
 beforeEach(() => holdTransfersTo());
 
 const mebibyte = 1024 * 1024;
@@ -123,12 +131,11 @@ async function renameInCloud(folder: string, dst_dir_name: string): Promise<void
   await cloud.call(harbelOrdiskClient.DiskDirAttrModify, { pdir_key, dir_key, dst_dir_name });
 }
 
-async function restart(end: 'quit' | 'kill -9'): Promise<void> {
-  if (end === 'quit') expect(await client.quit()).toBe(0);
-  else {
-    client.program.signal('SIGKILL');
-    await client.program.ended;
-  }
+async function restart(end: 'log out' | 'kill -9'): Promise<void> {
+  // The display ends with the session, and takes along what still runs.
+  if (end === 'log out') await (desktop?.logOut() ?? client.quit());
+  client.program.signal('SIGKILL');
+  await client.program.ended;
   client = await machine.startClient();
   // As it comes: a page that is loaded once more goes on with nothing by itself.
   page = await client.page('index');
@@ -147,7 +154,7 @@ async function noted(list: 'uploads' | 'downloads'): Promise<{ count: number; ar
 }
 
 test.each([
-  ['quit', 40],
+  ['log out', 40],
   ['kill -9', 2000],
 ] as const)('%s in the middle of %i files costs nothing but time', async (end, files) => {
   const source = fill(end, files);
@@ -163,7 +170,7 @@ test.each([
     const { count, areRunning } = await noted('uploads');
     return areRunning && count > earlier + files;
   };
-  if (end !== 'quit') await until(areNoted);
+  if (end !== 'log out') await until(areNoted);
   await restart(end);
   await transfers().open('上传');
   await transfers().shows('任务被中断，重试即可继续');
@@ -178,11 +185,11 @@ test.each([
   const target = await startDownload(renamed);
   await transfers().open('下载');
   await transfers().moves();
-  if (end !== 'quit') await until(async () => (await noted('downloads')).count > 0);
+  if (end !== 'log out') await until(async () => (await noted('downloads')).count > 0);
   await restart(end);
   await holdTransfersTo();
   await transfers().open('下载');
-  if (end !== 'quit') await button('全部开始').click();
+  if (end !== 'log out') await button('全部开始').click();
   await transfers().ends('下载');
   expect(contentOf(target)).toEqual(contentOf(source));
 });

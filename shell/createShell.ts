@@ -6,6 +6,7 @@ import { Application } from './chromium/application';
 import { Bus } from './chromium/bus';
 import { LinuxDesktop } from './chromium/desktop/desktop';
 import { DesktopEntries } from './chromium/desktop/desktopEntries';
+import { DesktopSession } from './chromium/desktop/desktopSession';
 import { PageDialogs } from './chromium/desktop/dialogs';
 import { DesktopSystem } from './chromium/desktop/system';
 import { userFolder } from './chromium/desktop/userFolder';
@@ -57,6 +58,7 @@ export function createShell(options: ShellOptions): Shell {
       windows,
       lock: new InstanceLock(path.join(userData, 'browser'), log),
       entries: new DesktopEntries({ id: name.toLowerCase(), name, command: options.startCommand }),
+      session: new DesktopSession({ id: name.toLowerCase(), sessionBus: bus, log }),
       downloads: userFolder('downloads'),
     }),
     windows,

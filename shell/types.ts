@@ -88,6 +88,8 @@ export interface ShellApp {
   exit(code: number): never;
   /** Starts the client anew after this one has ended. */
   relaunch(): void;
+  /** Somebody logs out of the desktop: it grants a quit only a few seconds. */
+  readonly sessionIsEnding: boolean;
   readonly quitRequested: Signal<[request: Holdable]>;
   /** After every window has closed on a quit, before the process ends. */
   readonly willQuit: Signal;

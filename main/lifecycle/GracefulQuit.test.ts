@@ -8,6 +8,7 @@ function application() {
   const quitRequested = new Signal<[Holdable]>();
   const app = {
     ends: 0,
+    sessionIsEnding: false,
     quitRequested,
     quit() {
       const request = new Holdable();
@@ -41,7 +42,7 @@ function gracefulQuit(app: ReturnType<typeof application>, log: string[], confir
       },
       checkpointSaved: () => log.push('saved'),
     },
-    100,
+    { pagesMs: 100, enginesMs: 100 },
   );
   quit.installGracefulQuit();
   return quit;

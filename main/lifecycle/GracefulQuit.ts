@@ -6,7 +6,10 @@ import { settledWithin } from './settledWithin';
 
 const log = createMainLogger('quit');
 
-const engineShutdownLimitMs = 5000;
+/** How long the pages may save, and how long the engines may take to end. */
+const usualLimits = { pagesMs: 3000, enginesMs: 5000 };
+/** Desktops wait seven seconds in all, and closing the windows comes after this. */
+const logOutLimits = { pagesMs: 2500, enginesMs: 2500 };
 
 export interface QuitCallbacks {
   /** Before the pages are asked to close. */
@@ -25,9 +28,9 @@ export class GracefulQuit {
   private state: 'idle' | 'flushing' | 'done' = 'idle';
 
   constructor(
-    private readonly app: Pick<ShellApp, 'quit' | 'quitRequested'>,
+    private readonly app: Pick<ShellApp, 'quit' | 'quitRequested' | 'sessionIsEnding'>,
     private readonly callbacks: QuitCallbacks,
-    private readonly pageCloseLimitMs = 3000,
+    private readonly limits = usualLimits,
   ) {}
 
   isQuitting(): boolean {
@@ -71,10 +74,11 @@ export class GracefulQuit {
   }
 
   private async flush(pages: ShellPage[]): Promise<void> {
+    const { pagesMs, enginesMs } = this.app.sessionIsEnding ? logOutLimits : this.limits;
     try {
       this.callbacks.begin();
-      await closePagesForQuit(pages, this.pageCloseLimitMs);
-      const confirmed = await settledWithin(this.callbacks.shutdown(), engineShutdownLimitMs);
+      await closePagesForQuit(pages, pagesMs);
+      const confirmed = await settledWithin(this.callbacks.shutdown(), enginesMs);
       if (confirmed) this.callbacks.checkpointSaved();
     } catch (error) {
       // Whatever went wrong, the person wants to quit.

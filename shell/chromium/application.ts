@@ -4,6 +4,7 @@ import path from 'node:path';
 import { Holdable, Signal } from '../signal';
 import type { FolderName, PageCalls, ShellApp, ShellOptions, ShellPage } from '../types';
 import type { DesktopEntries } from './desktop/desktopEntries';
+import type { DesktopSession } from './desktop/desktopSession';
 import type { Engine } from './engine';
 import type { InstanceLock } from './instanceLock';
 import type { Windows } from './windows';
@@ -32,10 +33,11 @@ export class Application implements ShellApp {
       windows: Windows;
       lock: InstanceLock;
       entries: DesktopEntries;
+      session: DesktopSession;
       downloads: string;
     },
   ) {
-    const { options, engine, windows, lock } = needs;
+    const { options, engine, windows, lock, session } = needs;
     this.name = options.name;
     this.version = options.version;
     this.startFailed = engine.startFailed;
@@ -47,6 +49,11 @@ export class Application implements ShellApp {
     engine.pageGone.on((...gone) => this.pageGone.emit(...gone));
     engine.ended.on(how => this.takeEngineEnd(how));
     for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) process.on(signal, () => this.quit());
+    session.ending.on(() => this.quit());
+  }
+
+  get sessionIsEnding(): boolean {
+    return this.needs.session.isEnding;
   }
 
   componentVersions() {
@@ -86,6 +93,8 @@ export class Application implements ShellApp {
   async takeSingleInstanceLock(): Promise<boolean> {
     if (!(await this.needs.lock.take(process.argv.slice(2)))) return false;
     this.needs.engine.start();
+    const { session, options } = this.needs;
+    session.join().catch(error => options.log.warn('[Session] its end goes unnoticed:', error));
     return true;
   }
 
@@ -141,6 +150,7 @@ export class Application implements ShellApp {
   private async end(): Promise<void> {
     await this.needs.windows.closeAll();
     this.willQuit.emit();
+    await this.needs.session.leave();
     await this.needs.engine.stop();
     this.exit(0);
   }
@@ -149,8 +159,14 @@ export class Application implements ShellApp {
   private takeEngineEnd(how: string | number | null): void {
     if (this.endCode !== undefined) return;
     this.endCode = 1;
-    this.needs.options.log.error('[shell] the browser has ended by itself:', how);
-    this.childProcessGone.emit('browser', typeof how === 'string' ? how : 'exited', Number(how) || undefined);
+    const { engine, options } = this.needs;
+    if (engine.displayIsGone) {
+      options.log.warn('[shell] the display is gone, and the browser with it');
+    } else {
+      options.log.error('[shell] the browser has ended by itself:', how);
+      const reason = typeof how === 'string' ? how : 'exited';
+      this.childProcessGone.emit('browser', reason, Number(how) || undefined);
+    }
     // The log is written in the background.
     setTimeout(() => this.exit(1), 300);
   }

@@ -66,6 +66,11 @@ export class Engine {
     await browser?.then(started => started.stop()).catch(() => {});
   }
 
+  /** With the end of a desktop session. A browser without windows needs none. */
+  get displayIsGone(): boolean {
+    return this.x11?.isGone ?? false;
+  }
+
   async pointer(): Promise<Point> {
     return (await this.x11?.pointer()) ?? { x: 0, y: 0 };
   }

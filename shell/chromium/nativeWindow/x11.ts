@@ -24,6 +24,7 @@ export class X11 {
   readonly changed = new Signal<[window: XWindow]>();
   /** This window has the focus; 0: none. */
   readonly focused = new Signal<[window: XWindow]>();
+  isGone = false;
   private readonly propertyChanged = new Signal<[window: XWindow, atom: number | undefined]>();
   private readonly atoms = new Map<string, Promise<number>>();
   private shape?: Promise<Shape>;
@@ -38,6 +39,9 @@ export class X11 {
     // Most errors are about a window that has just gone.
     this.client.on('error', () => {});
     this.client.on('event', event => this.take(event));
+    this.client.on('end', () => {
+      this.isGone = true;
+    });
     this.client.ChangeWindowAttributes(this.root, { eventMask: SubstructureNotify | PropertyChange });
   }
 
