@@ -41,6 +41,7 @@ import { AppStorage } from './storage/AppStorage';
 import { createTransfers } from './transfer/createTransfers';
 import { TransferRecoveryCoordinator } from './transfer/TransferRecoveryCoordinator';
 import { UpgradeService } from './update/UpgradeService';
+import { userDataFolder } from './userDataFolder';
 import { MainWindow } from './windows/MainWindow';
 import { NotificationPopup } from './windows/NotificationPopup';
 import { PageAddresses } from './windows/PageAddresses';
@@ -63,15 +64,12 @@ export interface HostOptions {
 
 export type Host = ReturnType<typeof createHost>;
 
-/** As the client was started now, without the link that it was perhaps started for. */
-function startCommand(): string[] {
-  const [script = '', ...args] = process.argv.slice(1);
-  return [
-    process.execPath,
-    process.env.VD_START_SCRIPT ?? script,
-    ...args.filter(part => !/^[\w-]+:\/\//.test(part)),
-  ];
-}
+/** Other arguments are for one run: with a debugging port at each login, any program could drive the client. */
+const startCommand = (userData: string) => [
+  process.execPath,
+  process.env.VD_START_SCRIPT ?? process.argv[1] ?? '',
+  ...(userData === userDataFolder() ? [] : [`--user-data-dir=${userData}`]),
+];
 
 /** Makes the objects of the host process and hands them to each other. Nothing has started yet. */
 export function createHost({ application, userData, logFolder, headless, debuggingPort }: HostOptions) {
@@ -87,7 +85,8 @@ export function createHost({ application, userData, logFolder, headless, debuggi
     pageScript: inApplication('bridge/pageScript.js'),
     pageGlobals: { vdBuild: config },
     shellPages: inApplication('shell'),
-    startCommand: startCommand(),
+    startCommand: startCommand(userData),
+    icon,
     language: () => settings.getLanguage(),
     headless,
     debuggingPort,

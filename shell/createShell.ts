@@ -57,7 +57,12 @@ export function createShell(options: ShellOptions): Shell {
       engine,
       windows,
       lock: new InstanceLock(path.join(userData, 'browser'), log),
-      entries: new DesktopEntries({ id: name.toLowerCase(), name, command: options.startCommand }),
+      entries: new DesktopEntries({
+        id: name.toLowerCase(),
+        name,
+        command: options.startCommand,
+        icon: options.icon,
+      }),
       session: new DesktopSession({ id: name.toLowerCase(), sessionBus: bus, log }),
       downloads: userFolder('downloads'),
     }),

@@ -32,6 +32,8 @@ export interface ShellOptions {
   shellPages: string;
   /** The program with its arguments by which the desktop starts the client, for a link or at login. */
   startCommand: string[];
+  /** A picture file for the desktop's menu. */
+  icon?: string;
   /** Windows are not drawn on a display. */
   headless: boolean;
   /** Of what the shell draws itself; asked anew for each dialog. */
@@ -97,7 +99,7 @@ export interface ShellApp {
   /** The application was called again while it runs (the dock of macOS). */
   readonly activated: Signal;
 
-  /** Makes this client the system's handler of `<scheme>://` addresses. */
+  /** Makes this client the system's handler of `<scheme>://` addresses, and puts it in the desktop's menu. */
   registerUrlScheme(scheme: string): Promise<void>;
   /** An address that the system hands over by an event, not by arguments. */
   readonly addressOpened: Signal<[address: string]>;

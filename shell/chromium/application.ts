@@ -93,8 +93,11 @@ export class Application implements ShellApp {
   async takeSingleInstanceLock(): Promise<boolean> {
     if (!(await this.needs.lock.take(process.argv.slice(2)))) return false;
     this.needs.engine.start();
-    const { session, options } = this.needs;
+    const { session, entries, options } = this.needs;
     session.join().catch(error => options.log.warn('[Session] its end goes unnoticed:', error));
+    entries
+      .renewLoginItem()
+      .catch(error => options.log.warn('[shell] the login item stays as it was:', error));
     return true;
   }
 
@@ -121,9 +124,9 @@ export class Application implements ShellApp {
     const { VD_START_AGAIN_CODE } = process.env;
     if (this.startsAgain && VD_START_AGAIN_CODE) process.exit(Number(VD_START_AGAIN_CODE));
     if (this.startsAgain) {
-      // Not as this one was started: a link that started it would be opened once more.
-      const [program, ...args] = this.needs.options.startCommand as [string, ...string[]];
-      spawn(program, args, { detached: true, stdio: 'ignore' }).unref();
+      // Not with the link that started this one: it would be opened once more.
+      const args = process.argv.slice(1).filter(arg => !/^[\w-]+:\/\//.test(arg));
+      spawn(process.execPath, args, { detached: true, stdio: 'ignore' }).unref();
     }
     process.exit(this.endCode ?? code);
   }

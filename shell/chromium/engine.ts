@@ -78,6 +78,8 @@ export class Engine {
   private async run(program: string): Promise<void> {
     const { options, pagesFolder, shellPages, fetch, extension, keys } = this.needs;
     const { headless, debuggingPort, log } = options;
+    // Else the desktop takes the windows for the browser's own.
+    this.switches.set('class', [options.name]);
     this.browser = Browser.start(program, {
       profile: path.join(options.userData, 'browser'),
       headless,

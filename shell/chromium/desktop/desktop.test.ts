@@ -117,13 +117,39 @@ test.skipIf(!hasXdg)('a link of our own starts the client', async () => {
   await expect.poll(() => client.lines()).toEqual(['--from=link', link]);
 });
 
+test('where nothing renews the list that browsers ask, the person’s own list names the client', async () => {
+  const registered = recorder('xdg-mime');
+  vi.stubEnv('PATH', folder);
+  const list = path.join(folder, 'config/mimeapps.list');
+  const entries = new DesktopEntries({ id: 'harbel-test', name: 'Test', command: ['client'] });
+  await entries.registerUrlScheme('harbel-test');
+  writeFileSync(list, `[Default Applications]\na/b=c.desktop\n\n[Added Associations]\nd/e=f.desktop;\n`);
+  for (let start = 0; start < 2; start++) await entries.registerUrlScheme('harbel-test');
+  expect(readFileSync(list, 'utf8').split('\n')).toEqual([
+    '[Default Applications]',
+    'a/b=c.desktop',
+    '',
+    '[Added Associations]',
+    'x-scheme-handler/harbel-test=harbel-test.desktop;',
+    'd/e=f.desktop;',
+    '',
+  ]);
+  expect(registered.lines().slice(-1)).toEqual(['x-scheme-handler/harbel-test']);
+});
+
 test('the client starts at login only while it is wanted', async () => {
   const entries = new DesktopEntries({ id: 'harbel-test', name: 'Test', command: ['/a b/$x', '50%'] });
   expect(await entries.startsAtLogin()).toBe(false);
   await entries.setStartsAtLogin(true);
   expect(await entries.startsAtLogin()).toBe(true);
-  const entry = readFileSync(path.join(folder, 'config/autostart/harbel-test.desktop'), 'utf8');
+  const item = path.join(folder, 'config/autostart/harbel-test.desktop');
+  const entry = readFileSync(item, 'utf8');
   expect(entry).toContain('\nExec="/a b/\\\\$x" "50%%"\n');
+  // As an older client wrote it, and the desktop's settings since.
+  writeFileSync(item, entry.replace(/Exec=.*/, 'Exec=client --remote-debugging-port=1\nHidden=true'));
+  await entries.renewLoginItem();
+  expect(readFileSync(item, 'utf8')).toBe(entry.replace(/(Exec=.*)/, '$1\nHidden=true'));
   await entries.setStartsAtLogin(false);
+  await entries.renewLoginItem();
   expect(await entries.startsAtLogin()).toBe(false);
 });

@@ -1,23 +1,43 @@
 import { execFile } from 'node:child_process';
-import { access, mkdir, rm, writeFile } from 'node:fs/promises';
+import { access, mkdir, readFile, rename, rm, writeFile } from 'node:fs/promises';
 import { homedir } from 'node:os';
 import path from 'node:path';
 import { promisify } from 'node:util';
 
-/** The small files by which the desktop knows what to start: for a link, and when somebody signs in. */
-export class DesktopEntries {
-  /** @param client `id` is the files' name, `command` the program with its arguments that starts the client. */
-  constructor(private readonly client: { id: string; name: string; command: string[] }) {}
+interface DesktopClient {
+  /** The files' name. */
+  id: string;
+  name: string;
+  /** The program with its arguments that starts the client. */
+  command: string[];
+  /** A picture file for menus and task bars. */
+  icon?: string;
+}
 
+/** The small files by which the desktop knows what to start: from its menu, for a link, and when somebody signs in. */
+export class DesktopEntries {
+  constructor(private readonly client: DesktopClient) {}
+
+  /** Puts the client in the desktop's menu, too. */
   async registerUrlScheme(scheme: string): Promise<void> {
-    const entry = `${this.client.id}.desktop`;
+    const { id, name, icon } = this.client;
+    const entry = `${id}.desktop`;
+    const type = `x-scheme-handler/${scheme}`;
     const folder = path.join(folderOf('XDG_DATA_HOME', '.local/share'), 'applications');
     await this.write(
       path.join(folder, entry),
-      [`MimeType=x-scheme-handler/${scheme};`, 'NoDisplay=true'],
+      [
+        `MimeType=${type};`,
+        'Categories=Network;',
+        `StartupWMClass=${name}`,
+        ...(icon ? [`Icon=${icon}`] : []),
+      ],
       ' %u',
     );
-    await promisify(execFile)('xdg-mime', ['default', entry, `x-scheme-handler/${scheme}`]);
+    const run = promisify(execFile);
+    // Browsers ask a list that only this command renews, or the person's own.
+    await run('update-desktop-database', [folder]).catch(() => addAssociation(type, entry));
+    await run('xdg-mime', ['default', entry, type]);
   }
 
   async startsAtLogin(): Promise<boolean> {
@@ -32,23 +52,48 @@ export class DesktopEntries {
     else await rm(this.loginItem, { force: true });
   }
 
+  /** The client has moved since, or an older one has written more than it should. Whatever the desktop noted stays. */
+  async renewLoginItem(): Promise<void> {
+    const old = await readFile(this.loginItem, 'utf8').catch(() => undefined);
+    const renewed = old?.replace(/^Exec=.*$/m, () => this.exec);
+    if (renewed !== undefined && renewed !== old) await writeFile(this.loginItem, renewed);
+  }
+
   private get loginItem(): string {
     return path.join(folderOf('XDG_CONFIG_HOME', '.config'), 'autostart', `${this.client.id}.desktop`);
   }
 
+  private get exec(): string {
+    return `Exec=${this.client.command.map(quoted).join(' ')}`;
+  }
+
   private async write(file: string, lines: string[], parameter = ''): Promise<void> {
-    const { name, command } = this.client;
     const text = [
       '[Desktop Entry]',
       'Type=Application',
-      `Name=${name}`,
-      `Exec=${command.map(quoted).join(' ')}${parameter}`,
+      `Name=${this.client.name}`,
+      `${this.exec}${parameter}`,
       ...lines,
       '',
     ].join('\n');
     await mkdir(path.dirname(file), { recursive: true });
     await writeFile(file, text);
   }
+}
+
+/** In the list that also holds the person's own choices. */
+async function addAssociation(type: string, entry: string): Promise<void> {
+  const file = path.join(folderOf('XDG_CONFIG_HOME', '.config'), 'mimeapps.list');
+  const old = await readFile(file, 'utf8').catch(() => '');
+  const section = '[Added Associations]\n';
+  const line = `${type}=${entry};\n`;
+  if (old.includes(line)) return;
+  const text = old.includes(section)
+    ? old.replace(section, () => section + line)
+    : `${section}${line}\n${old}`;
+  await mkdir(path.dirname(file), { recursive: true });
+  await writeFile(`${file}.new`, text);
+  await rename(`${file}.new`, file);
 }
 
 /** The specification of these files wants relative folders ignored. */
