@@ -96,7 +96,7 @@ test('albums stay as they are when the service refuses a change, and the reason 
   await openTab('相册');
   const albums = await cloud.call(LibGetPicGroup, {});
   const keys = page.page().keyboard;
-  const dialog = page.getByRole('dialog');
+  const dialog = page.locator('[role$=dialog]');
   const confirm = () => dialog.getByRole('button', { name: '确定' }).click();
   const refuse = (name: string, retcode: number) =>
     cloud.control('PUT', 'faults', [{ match: { name }, retcode, times: 1 }]);
@@ -157,7 +157,7 @@ test('photos stay where they are on the screen while others come and go, and eac
 
   for (const other of others) await other.click({ modifiers: ['Control'] });
   await keys.press('Delete');
-  await page.getByRole('dialog').getByRole('button', { name: '删除' }).click();
+  await page.getByRole('alertdialog').getByRole('button', { name: '删除' }).click();
   await page.getByText('已删除 5 项').waitFor();
   await watched!.click({ modifiers: ['Control'] });
   await keys.press('F2');

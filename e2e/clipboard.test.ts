@@ -131,7 +131,7 @@ describe.skipIf(!programs.every(isInstalled))('on a desktop', () => {
       await cut('文件 1.txt', 'new #1.txt', 'album', 'bad');
       await page.locator('.files-page').click({ button: 'right', position: { x: 500, y: 500 } });
       await page.getByRole('menuitem', { name: '粘贴' }).click();
-      await page.getByRole('dialog').getByRole('button', { name: '跳过' }).click();
+      await page.getByRole('alertdialog').getByRole('button', { name: '跳过' }).click();
       await says('开始上传 3 个文件');
       await expect.poll(trashed).toEqual(['album', 'new #1.txt']);
       await expect.poll(() => namesInCloud(target)).toEqual(['album', 'bad', 'new #1.txt', '文件 1.txt']);
@@ -207,7 +207,7 @@ describe.skipIf(!programs.every(isInstalled))('on a desktop', () => {
 
       await select('文件 3.txt');
       await press('Delete');
-      await page.getByRole('dialog').waitFor();
+      await page.getByRole('alertdialog').waitFor();
       await dropFiles(page, [local('onto.txt')]);
       await says('请先关闭对话框，再拖入文件');
     });

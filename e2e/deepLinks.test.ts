@@ -48,7 +48,7 @@ test('a link downloads a shared folder after the sign-in, also when that takes a
   const menu = page.getByRole('dialog', { name: '用户头像' });
   await menu.waitFor();
   machine.runClient([`${link}&uin=${demoAccount}`]);
-  const offer = page.getByRole('dialog', { name: '下载' }).getByRole('button', { name: '切换账号' });
+  const offer = page.getByRole('alertdialog', { name: '下载' }).getByRole('button', { name: '切换账号' });
   await offer.waitFor();
   await menu.waitFor({ state: 'detached' });
   await offer.click();

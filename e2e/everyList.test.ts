@@ -88,7 +88,11 @@ test.each<List>([
     opened: name => page.getByRole('navigation').getByText(name, { exact: true }),
   },
   { list: 'the search results', path: '/search?q=list.py' },
-  { list: 'the recycle bin', path: '/files/recycle' },
+  {
+    list: 'the recycle bin',
+    path: '/files/recycle',
+    opened: name => page.getByRole('alertdialog', { name }),
+  },
 ])(
   'keys, clicks, ranges and menus do the same in $list',
   async ({ list, path, names = [], hasCards, opened = dialogOf }) => {

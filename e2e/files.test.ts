@@ -83,7 +83,7 @@ test('folders are made, renamed and filled, and what was deleted comes back', as
 
   await select('文件 3.txt');
   await press('Delete');
-  await page.getByRole('dialog').waitFor();
+  await page.getByRole('alertdialog').waitFor();
   await press('Enter');
   await page.getByText('已删除 1 项').waitFor();
   expect(await shownNames()).toEqual(['图片', '文件 4.txt']);
@@ -114,10 +114,10 @@ test('the keys alone delete one file after another', async () => {
   ] as const) {
     await press(key);
     if (key === 'Delete') {
-      await page.getByRole('dialog').waitFor();
+      await page.getByRole('alertdialog').waitFor();
       await press('Enter');
       await selected.waitFor({ state: 'detached' });
-      await page.getByRole('dialog').waitFor({ state: 'detached' });
+      await page.getByRole('alertdialog').waitFor({ state: 'detached' });
       await press('ArrowDown');
     }
     await expect.poll(() => selected.allTextContents()).toEqual([expect.stringContaining(next)]);
@@ -127,7 +127,7 @@ test('the keys alone delete one file after another', async () => {
   await press('Escape');
   await selected.waitFor({ state: 'detached' });
   await press('Delete');
-  await page.getByRole('dialog').waitFor();
+  await page.getByRole('alertdialog').waitFor();
   await press('Enter');
   await expect.poll(shownNames).toEqual(['文件 1.txt', '文件 2.txt']);
 });
@@ -257,7 +257,7 @@ test('new names show before the service answers, and only what was deleted leave
   await row('文件 1.txt').waitFor();
 
   await press('Delete');
-  await page.getByRole('dialog').waitFor();
+  await page.getByRole('alertdialog').waitFor();
   await press('Enter');
   await page.locator('.file-row--dimmed').getByText('文件 1.txt').waitFor();
   await select('文件 2.txt');
@@ -280,7 +280,7 @@ test('a double-click opens the row, also where its first click brings up the sel
   await cloud.control('PUT', 'faults', [{ match: { path }, retcode: 1000 }]);
   await page.page().mouse.dblclick(remove!.x + 10, remove!.y + 10, { delay: 50 });
   await page.getByText('获取文档预览信息失败').waitFor();
-  expect(await page.getByRole('dialog').count()).toBe(0);
+  expect(await page.getByRole('alertdialog').count()).toBe(0);
 });
 
 test('rows stay a moment after a click on a slow folder, and then bars stand where its own will be', async () => {

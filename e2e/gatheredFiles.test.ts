@@ -92,7 +92,7 @@ test('songs from many folders stand in one list, and can be moved, renamed and d
   await page.getByRole('tab', { name: '音乐' }).click();
   await row('晨歌.mp3').click(besideName);
   await press('Delete');
-  await page.getByRole('dialog').waitFor();
+  await page.getByRole('alertdialog').waitFor();
   await press('Enter');
   await page.getByText('已删除 1 项').waitFor();
   await row('晨歌.mp3').waitFor({ state: 'detached' });

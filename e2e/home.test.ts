@@ -27,7 +27,7 @@ const { DiskUserInfoGet, DiskFileRename, DiskFileStarSet, DiskDirFileBatchMove }
 const rows = () => page.locator('[data-row-id]');
 const rowsOf = (name: string) => rows().filter({ has: page.getByText(name, { exact: true }) });
 const confirmDeletion = async () => {
-  await page.getByRole('dialog', { name: '删除文件' }).waitFor();
+  await page.getByRole('alertdialog', { name: '删除文件' }).waitFor();
   await page.page().keyboard.press('Enter');
 };
 const firstRows = (count: number) =>
@@ -96,7 +96,7 @@ test('pictures that are dropped on home stand there as one row, and all of them 
   await cloud.control('PUT', 'faults', [{ match, retcode: 1020, times: 1 }]);
   await page.page().keyboard.press('Delete');
   await page.getByText('文件/目录无效').waitFor();
-  expect(await page.getByRole('dialog').count()).toBe(0);
+  expect(await page.getByRole('alertdialog').count()).toBe(0);
   await page.page().keyboard.press('Delete');
   await confirmDeletion();
   await group.waitFor({ state: 'detached' });

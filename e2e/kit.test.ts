@@ -45,6 +45,15 @@ test('Escape closes only what is topmost, and the focus goes back to where it wa
   await focused('#list');
 });
 
+test.each([
+  ['#danger', '确定要永久删除这些文件(夹)吗？'],
+  ['#code', '当前账号不一致，是否切换账号？'],
+])('the question that %s opens is told with its buttons', async (opener, question) => {
+  await page.click(opener);
+  const id = await page.getByRole('alertdialog').getAttribute('aria-describedby');
+  expect(await page.locator(`[id="${id}"]`).textContent()).toContain(question);
+});
+
 for (const theme of ['light', 'dark'])
   test(`nobody is kept out by the ${theme} theme`, async () => {
     await show(`foundations&${theme}`);

@@ -69,7 +69,8 @@ test.each<Case>([
     page,
     ['文件 1.txt', '文件 2.txt', '文件 3.txt', 'album'].map(file => path.join(source, file)),
   );
-  for (const answer of answers) await page.getByRole('dialog').getByText(answer, { exact: true }).click();
+  for (const answer of answers)
+    await page.getByRole('alertdialog').getByText(answer, { exact: true }).click();
 
   await expect.poll(() => filesIn(folder)).toEqual(wanted);
   await expect.poll(() => filesIn(album)).toEqual(wantedAlbum);

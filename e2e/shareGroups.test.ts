@@ -44,7 +44,7 @@ const open = (page: Frame, name: string) => rowOf(page, name).getByText(name, { 
 const select = (page: Frame, name: string) => rowOf(page, name).click(besideName);
 const press = (page: Frame, name: string) => page.getByRole('button', { name, exact: true }).click();
 const answer = (page: Frame, name: string) =>
-  page.getByRole('dialog').getByRole('button', { name, exact: true }).click();
+  page.locator('[role$=dialog]').getByRole('button', { name, exact: true }).click();
 const keys = (page: Frame) => page.page().keyboard;
 const remove = async (page: Frame, name: string) => {
   await select(page, name);

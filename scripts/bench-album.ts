@@ -128,7 +128,7 @@ async function change(page: PhotosPage): Promise<void> {
     .nth(5)
     .click({ modifiers: ['Control'] });
   await page.press('Delete');
-  const confirm = page.frame.getByRole('dialog').getByRole('button', { name: '删除' });
+  const confirm = page.frame.getByRole('alertdialog').getByRole('button', { name: '删除' });
   const deleted = await page.watch(() => confirm.click(), text('已删除 1 项'));
   print('delete one', smooth, { ...deleted.seen[0]!, longest: longestOf(deleted) });
 }

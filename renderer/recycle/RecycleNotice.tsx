@@ -9,6 +9,7 @@ export function RecycleNotice({ row, onClose }: { row: RecycleRow; onClose: () =
   return (
     <ModalDialog
       open
+      isQuestion
       label={name}
       footer={
         <Button theme="primary" onClick={onClose}>

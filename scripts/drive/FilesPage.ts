@@ -63,7 +63,7 @@ export class FilesPage {
 
   async deleteSelected(count: number): Promise<Watched> {
     await this.press('Delete');
-    await this.frame.getByRole('dialog').waitFor();
+    await this.frame.getByRole('alertdialog').waitFor();
     return this.watch(() => this.press('Enter'), text(`已删除 ${count} 项`));
   }
 

@@ -67,7 +67,7 @@ export class RowFocus {
     if (!document.hasFocus()) return;
     // The page or dialog around the list has it when nobody else does.
     const isFree = focused.contains(list) || (list.contains(focused) && focused.matches('[data-row-id]'));
-    const isCovered = isPageCovered() && !list.closest('[role="dialog"]');
+    const isCovered = isPageCovered() && !list.closest('[role$="dialog"]');
     if (isFree && !isCovered) target.focus(focusOptions);
   };
 

@@ -21,7 +21,7 @@ export function keepFocusOnPress(): () => void {
     const focused = document.activeElement;
     if (!(focused instanceof HTMLElement) || !focused.matches(controls)) return;
     // From nowhere, Tab would lead behind an open dialog.
-    const dialog = focused.closest<HTMLElement>('[role="dialog"]');
+    const dialog = focused.closest<HTMLElement>('[role$="dialog"]');
     if (dialog) dialog.focus();
     else focused.blur();
   };

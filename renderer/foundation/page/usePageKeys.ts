@@ -3,7 +3,7 @@ import { useIsActivePage } from './activePage';
 import { isPageCovered } from './blockingOverlay';
 
 /** Menus and panels lie over a part of the page, and have keys of their own. */
-const panels = '[role="dialog"], [role="menu"], [role="listbox"]';
+const panels = '[role$="dialog"], [role="menu"], [role="listbox"]';
 
 /** Hears the keys of the page on screen, wherever its focus is. They rest while a dialog covers the page. */
 export function usePageKeys(onPress: (event: KeyboardEvent) => void, enabled = true): void {

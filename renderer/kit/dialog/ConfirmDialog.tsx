@@ -40,6 +40,7 @@ export function ConfirmDialog({
   const first = useRef<HTMLButtonElement>(null);
   return (
     <ModalDialog
+      isQuestion
       open={open}
       title={title}
       label={label}

@@ -1,5 +1,5 @@
 import { Dialog as Base } from '@base-ui/react/dialog';
-import { type CSSProperties, type RefObject, useCallback, useRef } from 'react';
+import { type CSSProperties, type RefObject, useCallback, useId, useRef } from 'react';
 import { useBlockingOverlay } from '../../foundation/page/blockingOverlay';
 import { joinClasses } from '../joinClasses';
 import { useKitConfig } from '../kitConfig';
@@ -14,6 +14,8 @@ export interface DialogProps extends DialogCardProps {
   width?: number;
   /** The accessible name of a dialog without a header. */
   label?: string;
+  /** It asks or tells something, which screen readers say as soon as it opens. */
+  isQuestion?: boolean;
   /** Without a value the kit's configuration decides. */
   closeOnEscKeydown?: boolean;
   closeOnOverlayClick?: boolean;
@@ -31,11 +33,12 @@ const firstFocus = [
 ];
 
 export function Dialog(props: DialogProps) {
-  const { visible, width = 400, label, initialFocus, container, onClose, ...card } = props;
+  const { visible, width = 400, label, isQuestion, initialFocus, container, onClose, ...card } = props;
   const config = useKitConfig().dialog;
   const { closeOnEscKeydown = config.closeOnEscKeydown, closeOnOverlayClick = config.closeOnOverlayClick } =
     props;
   const popup = useRef<HTMLDivElement>(null);
+  const bodyId = useId();
   useReturnFocus(visible, popup);
   useBlockingOverlay(visible);
   const fullscreen = props.mode === 'full-screen';
@@ -78,12 +81,14 @@ export function Dialog(props: DialogProps) {
               } as CSSProperties
             }
             aria-modal
+            {...(isQuestion && { role: 'alertdialog', 'aria-describedby': bodyId })}
             aria-label={label ?? (typeof props.header === 'string' ? props.header : undefined)}
             initialFocus={focusTarget}
             finalFocus={false}
           >
             <DialogCard
               {...card}
+              bodyId={bodyId}
               onCloseBtnClick={event => {
                 card.onCloseBtnClick?.(event);
                 onClose();

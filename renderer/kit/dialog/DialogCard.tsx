@@ -13,6 +13,8 @@ export interface DialogCardProps {
   /** `true` draws a cross, anything else itself, `false` nothing. */
   closeBtn?: ReactNode;
   body?: ReactNode;
+  /** The element around the body. */
+  bodyId?: string;
   children?: ReactNode;
   /** `true` draws the two buttons, anything else itself, `false` nothing. */
   footer?: ReactNode | (() => ReactNode);
@@ -61,6 +63,7 @@ export function DialogCard({ header = true, closeBtn = true, footer = true, ...p
         </div>
       )}
       <div
+        id={props.bodyId}
         className={joinClasses(
           part('body'),
           fullscreen && !footer && 'lu-dialog__body--fullscreen--without-footer',

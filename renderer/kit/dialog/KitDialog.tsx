@@ -58,6 +58,7 @@ class DialogHandle {
     this.root.render(
       <KitConfigProvider value={getGlobalConfig()}>
         <Dialog
+          isQuestion
           {...rest}
           visible={visible}
           container={this.fragment}

@@ -6,6 +6,7 @@ interface ModalDialogProps {
   /** If it isn't a text, say by `label` what the dialog is. */
   title?: ReactNode;
   label?: string;
+  isQuestion?: boolean;
   /** In pixels, 360 to 480. */
   width?: number;
   showClose?: boolean;

@@ -26,6 +26,7 @@ export function ConflictDialog(props: ConflictDialogProps) {
   return (
     <ModalDialog
       open
+      isQuestion
       title={isFolder ? translate('同名文件夹') : translate('同名文件')}
       width={440}
       initialFocus={skip}
