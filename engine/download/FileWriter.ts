@@ -9,7 +9,8 @@ interface Batch {
   bytes: number;
 }
 
-const largestBatch = 4 * 2 ** 20;
+/** Larger single writes take the system longer for each byte, at times several times as long. */
+const largestBatch = 2 ** 20;
 
 /** Writes to one open file, one write at a time. What follows on something that still waits is written along with it. */
 export class FileWriter {
