@@ -14,6 +14,7 @@ beforeAll(async () => {
   await cloud.signIn(demoAccount);
   await cloud.fill('/按键', 60);
   await cloud.fill('/甲/乙', 1);
+  await cloud.fill('/空', 0);
   await cloud.control('PATCH', `accounts/${demoAccount}`, { password: 'secret' });
   client = await machine.startClient();
   page = await client.signIn();
@@ -107,4 +108,24 @@ test('a file is moved by its menu and the folder tree, and the next one takes it
   await hasFocus('文件 2.txt');
   await press('Alt+ArrowLeft');
   await hasFocus('按键');
+});
+
+test('whoever only hears the page learns how long a list is, how much is selected, and that nothing is there', async () => {
+  const folder = (name: string) => page.getByRole('row', { name: new RegExp(`^${name}, .*文件夹`) });
+  await folder('按键').press('Enter');
+  await hasFocus('文件 2.txt');
+  expect(await page.getByRole('grid').getAttribute('aria-rowcount')).toBe('60');
+  const status = await page.locator('.files-page [role=status]').elementHandle();
+  expect(await status!.textContent()).toBe('');
+  await press('Control+a');
+  await expect.poll(() => status!.textContent()).toBe('已选择\u00A059\u00A0项');
+  await press('End');
+  expect(await page.locator(':focus').getAttribute('aria-rowindex')).toBe('60');
+  await press('Alt+ArrowLeft');
+
+  await folder('空').press('Enter');
+  await page.locator(':focus', { hasText: '暂无文件' }).waitFor();
+  await page.getByRole('button', { name: '首页' }).click();
+  await page.getByRole('button', { name: '笔记' }).press('Enter');
+  await page.locator(':focus').getByRole('heading', { name: '笔记' }).waitFor();
 });

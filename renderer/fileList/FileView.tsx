@@ -71,10 +71,10 @@ interface FileViewProps<Item>
 
 /** Files as rows or as cards, with all that pointer and keys do there. */
 export function FileView<Item>({ rows, selection, viewMode = 'list', ...props }: FileViewProps<Item>) {
-  const { columns, naming, dragging, onFavorite } = props;
+  const { columns, naming, dragging, hasMore, onFavorite } = props;
   const isGrid = viewMode === 'grid';
   const forItem = forItemsOf(rows);
-  const { listProps, start, end, scrollToRow, chooseRow } = useFileList({
+  const { listProps, cardColumns, start, end, scrollToRow, chooseRow } = useFileList({
     rows,
     selection,
     isGrid,
@@ -102,8 +102,9 @@ export function FileView<Item>({ rows, selection, viewMode = 'list', ...props }:
   const favorite = useSteady(forItem(item => onFavorite?.(item)));
   const Entry = isGrid ? FileGridCard : FileListRow;
   const entries = Array.from({ length: end - start }, (_, offset) => {
-    const id = rows.idAt(start + offset);
-    const item = rows.itemAt(start + offset);
+    const index = start + offset;
+    const id = rows.idAt(index);
+    const item = rows.itemAt(index);
     const entry = props.entryOf(item);
     return (
       <Entry
@@ -111,6 +112,8 @@ export function FileView<Item>({ rows, selection, viewMode = 'list', ...props }:
         columns={columns}
         {...entry}
         id={id}
+        rowIndex={Math.floor(index / cardColumns) + (isGrid ? 1 : 2)}
+        columnIndex={isGrid ? (index % cardColumns) + 1 : undefined}
         selected={selected.has(id)}
         nameField={
           naming &&
@@ -132,8 +135,20 @@ export function FileView<Item>({ rows, selection, viewMode = 'list', ...props }:
     );
   });
 
-  const body = { ...listProps, bodyEvents: { ...bodyEvents, ...dragging?.events }, end: props.end };
-  if (isGrid) return <FileGrid {...body}>{entries}</FileGrid>;
+  const body = {
+    ...listProps,
+    bodyEvents: { ...bodyEvents, ...dragging?.events },
+    rowCount: Math.ceil(rows.count / cardColumns),
+    hasMore,
+    end: props.end,
+  };
+  if (isGrid) {
+    return (
+      <FileGrid {...body} columnCount={cardColumns}>
+        {entries}
+      </FileGrid>
+    );
+  }
   return (
     <FileTable
       {...body}
@@ -146,7 +161,7 @@ export function FileView<Item>({ rows, selection, viewMode = 'list', ...props }:
           <SelectAllCheckbox
             total={props.selectableCount ?? rows.count}
             selectedCount={props.selectedCount}
-            hasMore={props.hasMore}
+            hasMore={hasMore}
             onToggle={selection.setAll}
           />
         )

@@ -34,6 +34,7 @@ export function FolderHeader({ path, typeTab, viewMode, ...props }: FolderHeader
   return (
     <>
       <PageHeader
+        name={path.length > 1 ? undefined : translate('文件')}
         metaSlot={
           <>
             <UploadMenu {...props.actions} />

@@ -25,6 +25,7 @@ export function RecycleTab({ tab, onTabChange }: RecycleTabProps) {
   return (
     <RecycleList bin={bin}>
       <PageHeader
+        name={translate('文件')}
         metaSlot={
           <>
             <NewMenu onFolder={createFolder} />

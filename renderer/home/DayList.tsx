@@ -1,7 +1,7 @@
 import { type ReactNode, type Ref, useEffect, useImperativeHandle, useRef } from 'react';
 import type { RecentFeedEntry } from '../feed/records';
 import type { useRecentFeed } from '../feed/useRecentFeed';
-import { gridRoles } from '../fileList/controls/gridRoles';
+import { gridRoles, gridSize } from '../fileList/controls/gridRoles';
 import { ListBody } from '../fileList/controls/ListBody';
 import { ListEnd } from '../fileList/controls/ListEnd';
 import { forItemsOf, type ListRows } from '../fileList/rows/useListRows';
@@ -17,7 +17,7 @@ interface DayListProps extends Pick<RowInput, 'selection' | 'onMenu'> {
   lines: readonly RecentLine[];
   rows: ListRows<RecentFeedEntry>;
   labelOf: (dayId: number) => string;
-  drawRow: (entry: RecentFeedEntry) => ReactNode;
+  drawRow: (entry: RecentFeedEntry, rowIndex: number) => ReactNode;
   onClick: (entry: RecentFeedEntry) => void;
   onOpen: (entry: RecentFeedEntry) => void;
   /** The page itself says why a list doesn't go on. */
@@ -59,7 +59,10 @@ export function DayList({
   return (
     <ListBody
       {...listProps}
-      attributes={on.selection ? gridRoles.grid : gridRoles.plainGrid}
+      attributes={{
+        ...(on.selection ? gridRoles.grid : gridRoles.plainGrid),
+        ...gridSize({ rowCount: lines.length, hasMore: !feed.finished }),
+      }}
       margin={20}
       end={
         !(isErrorElsewhere && feed.error) && (
@@ -75,9 +78,9 @@ export function DayList({
         )
       }
     >
-      {lines.slice(start, end).map(line =>
+      {lines.slice(start, end).map((line, offset) =>
         line.kind === 'row' ? (
-          drawRow(line.entry)
+          drawRow(line.entry, start + offset + 1)
         ) : line.kind === 'heading' ? (
           <div key={line.key} {...gridRoles.row} className="day-list__day" style={{ height: line.height }}>
             <span {...gridRoles.cell}>{labelOf(line.dayId)}</span>

@@ -57,12 +57,13 @@ export function FilesRecentPage() {
           toTop={toTop}
           onClick={prelaunchPlayer}
           onOpen={openEntry}
-          drawRow={entry => {
+          drawRow={(entry, rowIndex) => {
             const progressSlot = entry.kind !== 'aggregated-photos' && openProgressOf(entry.entryId);
             return (
               <RecentFileRow
                 key={feedEntryKey(entry)}
                 entry={entry}
+                rowIndex={rowIndex}
                 bounds={bounds}
                 progressSlot={progressSlot}
               />

@@ -67,6 +67,7 @@ export function IndexPage() {
 
   return (
     <div className="home-page" {...pageEvents}>
+      <h1 className="vd-unseen">{translate('首页')}</h1>
       <div className="home-page__tools">
         <UploadMenu {...pageActions} />
         <NewMenu

@@ -12,17 +12,19 @@ import { toRecentDiskItem } from './toRecentDiskItem';
 
 interface RecentFileRowProps {
   entry: RecentFeedEntry;
+  rowIndex: number;
   bounds: DayBounds;
   progressSlot?: ReactNode;
 }
 
 /** A file, folder or group of pictures, without what was done with it. */
-export function RecentFileRow({ entry, bounds, progressSlot }: RecentFileRowProps) {
+export function RecentFileRow({ entry, rowIndex, bounds, progressSlot }: RecentFileRowProps) {
   const id = feedEntryKey(entry);
   if (entry.kind === 'aggregated-photos') {
     return (
       <FileListRow
         id={id}
+        rowIndex={rowIndex}
         name={translate('{{totalCount}} 张照片', { totalCount: entry.totalCount })}
         fileTypeKind="image"
         timeText={formatListTime(entry.feedMtime, bounds)}
@@ -40,6 +42,7 @@ export function RecentFileRow({ entry, bounds, progressSlot }: RecentFileRowProp
     <FileListRow
       {...row}
       id={id}
+      rowIndex={rowIndex}
       fileTypeKind={fileTypeKind}
       typeText={entry.kind === 'note' ? translate('笔记') : typeLabelOf(fileTypeKind, row.ext)}
       timeText={formatListTime(entry.feedMtime ?? entry.mtime, bounds)}

@@ -29,13 +29,14 @@ export function RecentList({ recent, ...list }: RecentListProps) {
   const { selection } = list;
   const openProgressOf = useOpenProgress();
   const bounds = useDayBounds();
-  const drawRow = (entry: RecentFeedEntry) => {
+  const drawRow = (entry: RecentFeedEntry, rowIndex: number) => {
     const id = feedEntryKey(entry);
     const file = entry.kind === 'aggregated-photos' ? undefined : entry;
     return (
       <RecentRow
         key={id}
         entry={entry}
+        rowIndex={rowIndex}
         bounds={bounds}
         selected={selection.selected.has(id)}
         dimmed={file !== undefined && leaving.has(file.entryId)}

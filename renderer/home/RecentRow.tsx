@@ -12,6 +12,7 @@ import { toRecentDiskItem } from './toRecentDiskItem';
 
 interface RecentRowProps {
   entry: RecentFeedEntry;
+  rowIndex: number;
   bounds: DayBounds;
   selected: boolean;
   dimmed: boolean;

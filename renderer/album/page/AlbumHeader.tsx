@@ -24,6 +24,7 @@ interface AlbumHeaderProps {
 export function AlbumHeader({ tab, onTabChange, photos, uploads }: AlbumHeaderProps) {
   return (
     <PageHeader
+      name={translate('照片')}
       metaSlot={<UploadPhotosMenu items={uploads} />}
       titleSlot={
         <TabStrip

@@ -31,47 +31,59 @@ interface BatchActionBarProps {
 const longestDoubleClick = 500;
 
 /** Floats over the lower edge of the page, which has to be positioned, while something is selected. */
-export const BatchActionBar = (props: BatchActionBarProps) =>
-  props.selectedCount > 0 &&
-  props.actions.length + (props.moreActions?.length ?? 0) > 0 && <Bar {...props} />;
-
-function Bar(props: BatchActionBarProps) {
-  const { selectedCount, actions, moreActions = [], selectAll = false, hasMore = false } = props;
+export function BatchActionBar(props: BatchActionBarProps) {
+  const { selectedCount, actions, moreActions = [] } = props;
+  const isShown = selectedCount > 0 && actions.length + moreActions.length > 0;
   // The first click of a double-click brings the bar up, and the second is still meant for the row below.
-  const [isArriving, setArriving] = useState(true);
+  const [isReady, setReady] = useState(false);
   useEffect(() => {
-    const timer = setTimeout(() => setArriving(false), longestDoubleClick);
-    return () => clearTimeout(timer);
-  }, []);
+    if (!isShown) return;
+    const timer = setTimeout(setReady, longestDoubleClick, true);
+    return () => {
+      clearTimeout(timer);
+      setReady(false);
+    };
+  }, [isShown]);
   return (
-    <div className={joinClasses('batch-bar', isArriving && 'batch-bar--arriving')}>
+    <div className={joinClasses('batch-bar', isShown && 'batch-bar--shown', isReady && 'batch-bar--ready')}>
       {/* The bar is dark in both themes, and so are the controls on it. */}
-      <div className="batch-bar__tools" role="toolbar" data-theme="dark">
-        <Checkbox
-          aria-label={translate('全选')}
-          checked={selectAll && !hasMore}
-          mixed={!selectAll || hasMore}
-          disabled={props.selectAllDisabled}
-          onChange={() => props.onSelectAllChange(!selectAll)}
-        />
-        <span className="batch-bar__count">
-          {translate('已选择\u00A0{{selectedCount}}\u00A0项', { selectedCount })}
+      <div className="batch-bar__tools" role={isShown ? 'toolbar' : undefined} data-theme="dark">
+        {isShown && <AllCheckbox {...props} />}
+        {/* Screen readers say only what changes in an element that they know. */}
+        <span className="batch-bar__count" role="status">
+          {isShown && translate('已选择\u00A0{{selectedCount}}\u00A0项', { selectedCount })}
         </span>
-        {actions.map(({ key, label, icon, disabled, title, onClick }) => (
-          <Tooltip key={key} text={title}>
-            <Button variant="text" icon={icon} disabled={disabled} onClick={onClick}>
-              {label}
-            </Button>
-          </Tooltip>
-        ))}
-        {moreActions.length > 0 && <MoreActions actions={moreActions} />}
-        <Button variant="text" className="batch-bar__cancel" onClick={props.onCancel}>
-          {translate('取消选择')}
-        </Button>
+        {isShown && <Tools {...props} />}
       </div>
     </div>
   );
 }
+
+const AllCheckbox = ({ selectAll = false, hasMore = false, ...props }: BatchActionBarProps) => (
+  <Checkbox
+    aria-label={translate('全选')}
+    checked={selectAll && !hasMore}
+    mixed={!selectAll || hasMore}
+    disabled={props.selectAllDisabled}
+    onChange={() => props.onSelectAllChange(!selectAll)}
+  />
+);
+
+const Tools = ({ actions, moreActions = [], onCancel }: BatchActionBarProps) => (
+  <>
+    {actions.map(({ key, label, icon, disabled, title, onClick }) => (
+      <Tooltip key={key} text={title}>
+        <Button variant="text" icon={icon} disabled={disabled} onClick={onClick}>
+          {label}
+        </Button>
+      </Tooltip>
+    ))}
+    {moreActions.length > 0 && <MoreActions actions={moreActions} />}
+    <Button variant="text" className="batch-bar__cancel" onClick={onCancel}>
+      {translate('取消选择')}
+    </Button>
+  </>
+);
 
 function MoreActions({ actions }: { actions: BatchAction[] }) {
   const [open, setOpen] = useState(false);

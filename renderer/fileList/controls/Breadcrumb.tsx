@@ -9,6 +9,7 @@ export const Breadcrumb = ({ items }: { items: BreadcrumbItem[] }) => (
     {collapseBreadcrumb(items).map(({ key, label, onClick }, index, { length }) => {
       const current = index === length - 1 ? 'page' : undefined;
       const text = <EllipsisText text={label} />;
+      const Text = current ? 'h1' : 'span';
       return (
         <Fragment key={key}>
           {index > 0 && <KitIcon id="chevron-right" size={16} />}
@@ -17,9 +18,9 @@ export const Breadcrumb = ({ items }: { items: BreadcrumbItem[] }) => (
               {text}
             </button>
           ) : (
-            <span className="breadcrumb__entry" aria-current={current}>
+            <Text className="breadcrumb__entry" aria-current={current}>
               {text}
-            </span>
+            </Text>
           )}
         </Fragment>
       );

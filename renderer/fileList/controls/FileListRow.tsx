@@ -1,6 +1,5 @@
 import { memo, type ReactNode } from 'react';
 import { Checkbox, EllipsisText, joinClasses, MarkedText, Tag } from '../../kit';
-import type { FileRow } from '../kinds/fileRow';
 import { type FileColumn, usualColumns } from './columns';
 import { FileFavButton } from './FileFavButton';
 import { FileThumb } from './FileThumb';
@@ -8,9 +7,7 @@ import { entryAttributes, type FileEntryProps } from './fileEntry';
 import { gridRoles } from './gridRoles';
 import './FileListRow.css';
 
-export interface FileListRowProps
-  extends FileEntryProps,
-    Pick<FileRow, 'timeText' | 'typeText' | 'sizeText'> {
+export interface FileListRowProps extends FileEntryProps {
   columns?: readonly FileColumn[];
   /** Who has put it into a share group. */
   sharerText?: string;

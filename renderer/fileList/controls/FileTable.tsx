@@ -4,11 +4,12 @@ import { KitIcon } from '../../kit';
 import type { SortField, SortSpec } from '../kinds/itemOrder';
 import { type FileColumn, usualColumns } from './columns';
 import { fieldLabels } from './fieldLabels';
-import { gridRoles } from './gridRoles';
+import { type GridSize, gridRoles, gridSize } from './gridRoles';
 import { ListBody, type ListBodyProps } from './ListBody';
 import './FileTable.css';
 
-export interface FileTableProps extends ListBodyProps {
+/** The row of heads isn't counted. */
+export interface FileTableProps extends ListBodyProps, GridSize {
   /** The rows need the same. */
   columns?: readonly FileColumn[];
   /** Other heads than the usual ones. */
@@ -20,10 +21,10 @@ export interface FileTableProps extends ListBodyProps {
 }
 
 export function FileTable(props: FileTableProps) {
-  const { columns = usualColumns, sort, onSortChange } = props;
+  const { columns = usualColumns, rowCount, hasMore, sort, onSortChange } = props;
   const labels = { ...fieldLabels(), sharer: translate('共享人'), ...props.headerLabels };
   return (
-    <div {...gridRoles.grid} className="file-table">
+    <div {...gridRoles.grid} {...gridSize({ rowCount: rowCount + 1, hasMore })} className="file-table">
       <div {...gridRoles.row} className="file-table__head">
         <span {...gridRoles.head}>{props.selectAllSlot}</span>
         {(['name', ...columns] as const).map(field =>

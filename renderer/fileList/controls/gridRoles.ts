@@ -8,3 +8,18 @@ export const gridRoles = {
   row: { role: 'row' },
   cell: { role: 'gridcell' },
 };
+
+export interface GridSize {
+  /** Of all rows, drawn or not. */
+  rowCount: number;
+  /** More are to come. */
+  hasMore?: boolean;
+  /** Where cards stand side by side. */
+  columnCount?: number;
+}
+
+/** For screen readers, which otherwise count what is drawn. */
+export const gridSize = ({ rowCount, hasMore, columnCount }: GridSize) => ({
+  'aria-rowcount': hasMore ? -1 : rowCount,
+  'aria-colcount': columnCount,
+});

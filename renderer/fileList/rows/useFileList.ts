@@ -61,6 +61,8 @@ export function useFileList({ isGrid = false, resetKey, startId, ...input }: Fil
 
   return {
     listProps: { bodyRef: body, spacers: { topSpacer, bottomSpacer }, bodyEvents },
+    /** One in a list of rows. */
+    cardColumns: columns,
     start: startIndex,
     end: endIndex,
     scrollToRow: scrollToIndex,

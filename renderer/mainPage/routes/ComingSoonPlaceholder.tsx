@@ -7,6 +7,7 @@ import './ComingSoonPlaceholder.css';
 export const ComingSoonPlaceholder = ({ name }: { name: UiText }) => (
   <div className="coming-soon">
     <EmptyState
+      isPage
       title={translateRuntimeText(name)}
       hint={translate('当前模块正在建设中，稍后会在同一工作台视觉体系下开放。')}
       action={<Tag theme="accent" text="Coming soon" />}

@@ -2,7 +2,7 @@ import { type KeyboardEvent, useEffect, useEffectEvent, useRef } from 'react';
 import type { DiskItem } from '../../../common/diskItem';
 import { FileThumb } from '../../fileList/controls/FileThumb';
 import { entryAttributes } from '../../fileList/controls/fileEntry';
-import { gridRoles } from '../../fileList/controls/gridRoles';
+import { gridRoles, gridSize } from '../../fileList/controls/gridRoles';
 import { ListBars } from '../../fileList/controls/ListBars';
 import { isControl, useRowEvents } from '../../fileList/controls/rowEvents';
 import { extOfItem, fileKindOfItem } from '../../fileList/kinds/fileKinds';
@@ -62,6 +62,7 @@ export function DriveFileList({ items, folderKey, picked, onToggle, onEnter }: D
   return (
     <div
       {...gridRoles.grid}
+      {...gridSize({ rowCount: items.length })}
       ref={list}
       className="drive-picker__list"
       tabIndex={-1}
@@ -70,11 +71,15 @@ export function DriveFileList({ items, folderKey, picked, onToggle, onEnter }: D
       {...keys}
     >
       <div style={{ height: shown.topSpacer }} />
-      {items.slice(shown.startIndex, shown.endIndex).map(item => (
+      {items.slice(shown.startIndex, shown.endIndex).map((item, offset) => (
         <div
           key={item.key}
           {...gridRoles.row}
-          {...entryAttributes({ id: item.key, selected: picked.has(item.key) })}
+          {...entryAttributes({
+            id: item.key,
+            selected: picked.has(item.key),
+            rowIndex: shown.startIndex + offset + 1,
+          })}
           className="file-row"
         >
           <span {...gridRoles.cell}>

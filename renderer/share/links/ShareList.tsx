@@ -1,5 +1,5 @@
 import { useState } from 'react';
-import { gridRoles } from '../../fileList/controls/gridRoles';
+import { gridRoles, gridSize } from '../../fileList/controls/gridRoles';
 import { ListBody } from '../../fileList/controls/ListBody';
 import { ListEnd } from '../../fileList/controls/ListEnd';
 import { SelectAllCheckbox } from '../../fileList/controls/SelectAllCheckbox';
@@ -39,10 +39,11 @@ export function ShareList({ rows, keyless, selection, selectedCount, onVisit, ..
     onMenu: props.onMenu,
   });
   const bounds = useDayBounds();
-  const drawRow = (item: ShareItem, key: string, id?: string) => (
+  const drawRow = (item: ShareItem, key: string, id?: string, rowIndex?: number) => (
     <ShareListRow
       key={key}
       id={id}
+      rowIndex={rowIndex}
       row={toShareRow(item, bounds)}
       selected={id !== undefined && selection.selected.has(id)}
       onToggle={selection.toggle}
@@ -60,7 +61,11 @@ export function ShareList({ rows, keyless, selection, selectedCount, onVisit, ..
     translate('到期时间'),
   ];
   return (
-    <div {...gridRoles.grid} className="file-table share-list">
+    <div
+      {...gridRoles.grid}
+      {...gridSize({ rowCount: rows.count + 1, hasMore: !finished })}
+      className="file-table share-list"
+    >
       <div {...gridRoles.row} className="file-table__head">
         <span {...gridRoles.head}>
           <SelectAllCheckbox
@@ -97,7 +102,7 @@ export function ShareList({ rows, keyless, selection, selectedCount, onVisit, ..
       >
         {Array.from({ length: end - start }, (_, offset) => {
           const id = rows.idAt(start + offset);
-          return drawRow(rows.itemAt(start + offset), id, id);
+          return drawRow(rows.itemAt(start + offset), id, id, start + offset + 2);
         })}
       </ListBody>
     </div>

@@ -9,6 +9,7 @@ interface ShareListRowProps {
   row: ShareRow;
   /** A row without one can't be selected. */
   id?: string;
+  rowIndex?: number;
   selected: boolean;
   onToggle: (id: string) => void;
   onVisit: () => void;
@@ -17,8 +18,16 @@ interface ShareListRowProps {
   onReveal: () => void;
 }
 
-export const ShareListRow = ({ row, id, selected, onToggle, onVisit, ...code }: ShareListRowProps) => (
-  <div {...entryAttributes({ id, selected })} {...gridRoles.row} className="file-row">
+export const ShareListRow = ({
+  row,
+  id,
+  rowIndex,
+  selected,
+  onToggle,
+  onVisit,
+  ...code
+}: ShareListRowProps) => (
+  <div {...entryAttributes({ id, selected, rowIndex })} {...gridRoles.row} className="file-row">
     <span {...gridRoles.cell}>
       {id && (
         <Checkbox tabIndex={-1} aria-label={row.name} checked={selected} onChange={() => onToggle(id)} />

@@ -12,6 +12,7 @@ import type { RowActions } from './useRowActions';
 
 export interface TransferRowProps {
   row: TransferRowModel;
+  rowIndex: number;
   selected: boolean;
   /** On the tab of finished tasks. */
   completed: boolean;
@@ -33,7 +34,7 @@ export const TransferRow = memo(function TransferRow(props: TransferRowProps) {
     // Tab leads to one row alone, which `RowFocus` chooses.
     <div
       {...gridRoles.row}
-      {...{ 'aria-selected': selected }}
+      {...{ 'aria-selected': selected, 'aria-rowindex': props.rowIndex }}
       tabIndex={-1}
       data-row-id={id}
       className="transfer-row"

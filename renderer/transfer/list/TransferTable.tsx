@@ -1,5 +1,5 @@
 import { useEffect, useEffectEvent, useMemo, useRef } from 'react';
-import { gridRoles } from '../../fileList/controls/gridRoles';
+import { gridRoles, gridSize } from '../../fileList/controls/gridRoles';
 import { ListBody } from '../../fileList/controls/ListBody';
 import { useRowFocus } from '../../fileList/rows/useRowFocus';
 import { indexOfRow } from '../../fileList/rows/useRowSelection';
@@ -61,6 +61,7 @@ export function TransferTable({ rows, selection, resetKey, shown, ...shared }: T
   return (
     <div
       {...gridRoles.grid}
+      {...gridSize({ rowCount: rows.length + 1 })}
       className={joinClasses(
         'transfer-table',
         completed && 'transfer-table--completed',
@@ -81,11 +82,12 @@ export function TransferTable({ rows, selection, resetKey, shown, ...shared }: T
         margin={20}
         spacers={{ topSpacer, bottomSpacer }}
       >
-        {rows.slice(startIndex, endIndex).map(row => (
+        {rows.slice(startIndex, endIndex).map((row, offset) => (
           <TransferRow
             key={row.id}
             {...shared}
             row={row}
+            rowIndex={startIndex + offset + 2}
             selected={selection.ids.has(row.id)}
             usedSpace={usedSpace}
             totalSpace={totalSpace}
