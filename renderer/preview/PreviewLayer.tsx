@@ -32,7 +32,8 @@ export function PreviewLayer({ title, tools, children, onClose }: PreviewLayerPr
           finalFocus={false}
         >
           <header className="preview-layer__head">
-            <EllipsisText className="preview-layer__title" text={title} />
+            {/* Says the name of the next picture. */}
+            <EllipsisText className="preview-layer__title" text={title} role="status" />
             {tools}
             <IconButton icon="close" label={translate('关闭')} onClick={onClose} />
           </header>

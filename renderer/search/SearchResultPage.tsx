@@ -44,7 +44,7 @@ export function SearchResultPage() {
       {hits.rows.count > 0 ? (
         <HitTable hits={hits} leaving={leaving} onClick={prelaunchPlayer} onOpen={open} onMenu={openMenu} />
       ) : (
-        <div className="search-page__empty">
+        <div className="search-page__empty" role="status">
           <NoHits {...hits} />
         </div>
       )}
@@ -77,7 +77,9 @@ function SearchHeader() {
         />
       }
       actionsSlot={
-        total > 0 && <span className="search-page__total">{translate('共 {{total}} 个结果', { total })}</span>
+        <span className="search-page__total" role="status">
+          {total > 0 && translate('共 {{total}} 个结果', { total })}
+        </span>
       }
     />
   );
