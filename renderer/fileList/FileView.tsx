@@ -139,7 +139,7 @@ export function FileView<Item>({ rows, selection, viewMode = 'list', ...props }:
     ...listProps,
     bodyEvents: { ...bodyEvents, ...dragging?.events },
     rowCount: Math.ceil(rows.count / cardColumns),
-    hasMore,
+    hasMore: hasMore || props.isIncomplete,
     end: props.end,
   };
   if (isGrid) {

@@ -8,7 +8,7 @@ import { createLogger } from '../foundation/log';
 import { apiClientToken } from '../foundation/request/ApiClient';
 import { applyTransferSettings } from './applyTransferSettings';
 import { createDirPages } from './download/createDirPages';
-import type { OfflineTaskCompletedEvent, TransferBatchNotice } from './model/records';
+import type { OfflineTaskCompletedEvent, TransferBatchNotice, TransferDirection } from './model/records';
 import { NativeOpenService, nativeOpenServiceToken } from './nativeEdit/NativeOpenService';
 import type { TransferPersistence } from './persistence/TransferPersistence';
 import {
@@ -17,6 +17,7 @@ import {
 } from './service/createTransferServiceBundle';
 import { transferServiceToken } from './service/TransferService';
 import type { TransferServiceDeps } from './serviceDeps';
+import { tellOfBatch } from './tellOfBatch';
 import { transferHealth } from './tracking/transferHealth';
 import { uploadServiceToken } from './upload/InstantUploadService';
 
@@ -74,6 +75,21 @@ export function registerTransferServices(container: ServiceContainer, needs: Tra
     'dirKey',
   );
 
+  const tellOfEnd = (direction: TransferDirection, method: string) => {
+    const show = notify<TransferBatchNotice>(method, 'count', 'fileName', 'localFilePath', 'failedCount');
+    return (notice: TransferBatchNotice) => {
+      tellOfBatch(direction, notice.failedCount ?? 0, notice.count);
+      show(notice);
+    };
+  };
+  const tellOfFailure = (direction: TransferDirection, method: string) => {
+    const show = notify<TransferBatchNotice>(method, 'count', 'fileName', 'errorMessage');
+    return (notice: TransferBatchNotice) => {
+      tellOfBatch(direction, notice.count);
+      show(notice);
+    };
+  };
+
   container.register(transferServicesToken, () => {
     const drive = container.resolve(diskServiceToken);
     const downloads = container.resolve(diskDownloadServiceToken);
@@ -115,26 +131,14 @@ export function registerTransferServices(container: ServiceContainer, needs: Tra
       onUploadCompleted: needs.onUploadCompleted,
       onUploadFailed: needs.onUploadFailed,
       onDownloadCompleted: needs.onDownloadCompleted,
-      onUploadBatchCompleted: notify(
-        'notifyUploadBatchCompleted',
-        'count',
-        'fileName',
-        'localFilePath',
-        'failedCount',
-      ),
-      onDownloadBatchCompleted: notify(
-        'notifyDownloadBatchCompleted',
-        'count',
-        'fileName',
-        'localFilePath',
-        'failedCount',
-      ),
+      onUploadBatchCompleted: tellOfEnd('upload', 'notifyUploadBatchCompleted'),
+      onDownloadBatchCompleted: tellOfEnd('download', 'notifyDownloadBatchCompleted'),
       onOfflineTaskCompleted(task) {
         needs.onOfflineTaskCompleted(task);
         tellOfOfflineTask(task);
       },
-      onUploadBatchFailed: notify('notifyUploadBatchFailed', 'count', 'fileName', 'errorMessage'),
-      onDownloadBatchFailed: notify('notifyDownloadBatchFailed', 'count', 'fileName', 'errorMessage'),
+      onUploadBatchFailed: tellOfFailure('upload', 'notifyUploadBatchFailed'),
+      onDownloadBatchFailed: tellOfFailure('download', 'notifyDownloadBatchFailed'),
     });
     applyTransferSettings(platform, bundle.transferService);
     return bundle;

@@ -93,6 +93,10 @@ export const transferTexts = {
   上传凭证过期: 'The upload credential has expired',
   上传发起失败: 'Failed to start the upload',
   '任务已失效，请删除后重新上传': 'The task is no longer valid. Delete it and upload again.',
+  '{{count}} 项上传失败': 'Failed uploads: {{count}}',
+  '{{count}} 项下载失败': 'Failed downloads: {{count}}',
+  '{{count}} 项上传完成': 'Finished uploads: {{count}}',
+  '{{count}} 项下载完成': 'Finished downloads: {{count}}',
   '{{fileName}} 上传失败，可在传输列表重试':
     '{{fileName}} failed to upload; you can retry from the transfer list',
   '暂时无法上传，稍后会自动重试': "Can't be uploaded right now. It will be tried again by itself.",
