@@ -52,6 +52,13 @@ test('trashed files lie in the trash, whatever stands beside them', async () => 
   expect(files.filter(existsSync)).toEqual([]);
 });
 
+test('a page makes folders only where it says exactly', async () => {
+  const folder = path.join(home, 'made/by the page');
+  await invoke(page, fs.ensureDir, folder);
+  expect(existsSync(folder)).toBe(true);
+  await expect(invoke(page, fs.ensureDir, 'made elsewhere')).rejects.toThrow('下载目标路径无效');
+});
+
 test('pages learn what lies under a path, and read no file but torrents', async () => {
   const torrent = make('tree/a.TORRENT', 'd4:');
   const secret = make('secret.txt', 'secret');

@@ -73,7 +73,8 @@ export function registerFileHandlers({ shell, registry, engines }: FileHandlerNe
   });
 
   registry.handle(fs.ensureDir, async (_page, folder) => {
-    assertVolumeMounted(text(folder));
+    if (typeof folder !== 'string' || !path.isAbsolute(folder)) throw new HostFailure('download/bad-target');
+    assertVolumeMounted(folder);
     await mkdir(folder, { recursive: true });
   });
   registry.handle(fs.writeEmptyFile, async (_page, file, overwrite, resumePath) => {
