@@ -2,6 +2,8 @@ export interface PickFilesOptions {
   openDirectory?: boolean;
   multiple?: boolean;
   imageOnly?: boolean;
+  /** Where the dialog begins; without it, where the last one has ended. */
+  defaultPath?: string;
 }
 
 export interface PickedFiles {

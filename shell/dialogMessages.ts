@@ -19,9 +19,12 @@ export interface FileTask {
   /** The suggested name of a file to save. */
   name: string;
   /** Folders that are one click away. */
-  places: { name: PlaceName; path: string }[];
+  places: Place[];
   folder: FolderListing;
 }
+
+/** The person's own have a name of their own. */
+export type Place = { path: string } & ({ name: PlaceName } | { kind: 'bookmark' | 'stick'; label: string });
 
 export type PlaceName = 'home' | 'desktop' | 'documents' | 'downloads' | 'pictures' | 'computer';
 

@@ -36,11 +36,12 @@ export function registerFileHandlers({ shell, registry, engines }: FileHandlerNe
   const dialogParent = () => shell.windows.focused() ?? undefined;
 
   registry.handle(fs.pickFiles, async (_page, options) => {
-    const { openDirectory, multiple, imageOnly } = Object(options);
+    const { openDirectory, multiple, imageOnly, defaultPath } = Object(options);
     const filePaths = await shell.dialogs.open(
       {
         wanted: wantedBy(Boolean(openDirectory), Boolean(multiple)),
         filters: imageOnly ? [images] : undefined,
+        defaultPath: textOrNothing(defaultPath),
       },
       dialogParent(),
     );

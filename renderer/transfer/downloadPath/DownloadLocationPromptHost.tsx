@@ -45,7 +45,9 @@ export function DownloadLocationPromptHost() {
     <DownloadPathDialog
       key={prompt.turn}
       {...prompt}
-      onPickDirectory={async () => (await fs.pickFiles({ openDirectory: true })).filePaths[0]}
+      onPickDirectory={async defaultPath =>
+        (await fs.pickFiles({ openDirectory: true, defaultPath })).filePaths[0]
+      }
       onConfirm={choice => void confirm(choice).catch(() => {})}
       onCancel={() => setPrompt(undefined)}
     />

@@ -7,7 +7,7 @@ import './DownloadPathDialog.css';
 
 interface DownloadPathDialogProps extends DownloadPathPrompt {
   /** Answers nothing when no folder was chosen. */
-  onPickDirectory: () => Promise<string | undefined>;
+  onPickDirectory: (shown: string) => Promise<string | undefined>;
   onConfirm: (choice: DownloadPathChoice) => void;
   onCancel: () => void;
 }
@@ -29,7 +29,7 @@ export function DownloadPathDialog({
 
   const pick = async () => {
     setPicking(true);
-    const picked = await props.onPickDirectory().catch(() => undefined);
+    const picked = await props.onPickDirectory(savePath).catch(() => undefined);
     if (picked) setSavePath(picked);
     setPicking(false);
   };

@@ -11,7 +11,8 @@ import type {
   ShellWindows,
   Size,
 } from '../../types';
-import { createFolder, exists, isFolder, listFolder, places, reasonOf } from './folders';
+import { createFolder, exists, isFolder, listFolder, reasonOf } from './folders';
+import { places } from './places';
 import { userFolder } from './userFolder';
 
 /** People may take their time; a timer can't wait any longer than this. */

@@ -1,7 +1,6 @@
 import { mkdir, readdir, stat } from 'node:fs/promises';
 import path from 'node:path';
-import type { DialogFailure, FileTask, FolderListing } from '../../dialogMessages';
-import { userFolder } from './userFolder';
+import type { DialogFailure, FolderListing } from '../../dialogMessages';
 
 /** Hidden files are left out. */
 export async function listFolder(folder: string): Promise<FolderListing> {
@@ -33,23 +32,6 @@ export async function createFolder(folder: string, name: string): Promise<Folder
   const created = path.join(folder, name);
   await mkdir(created);
   return listFolder(created);
-}
-
-/** The folders that people keep things in, as far as they are there. */
-export async function places(): Promise<FileTask['places']> {
-  const all: FileTask['places'] = [
-    { name: 'home', path: userFolder('home') },
-    { name: 'desktop', path: userFolder('desktop') },
-    { name: 'documents', path: userFolder('documents') },
-    { name: 'downloads', path: userFolder('downloads') },
-    { name: 'pictures', path: userFolder('pictures') },
-    { name: 'computer', path: '/' },
-  ];
-  const areThere = await Promise.all(all.map(place => isFolder(place.path)));
-  // A folder that isn't set up is often named as the home folder.
-  return all.filter(
-    (place, index) => areThere[index] && all.findIndex(other => other.path === place.path) === index,
-  );
 }
 
 export function reasonOf(error: unknown): DialogFailure {

@@ -10,13 +10,15 @@ const folders = {
   pictures: { key: 'PICTURES', usual: 'Pictures' },
 };
 
+/** Where programs keep the person's settings. */
+export const configFolder = () => process.env.XDG_CONFIG_HOME || path.join(homedir(), '.config');
+
 /** Where the user keeps such things: a name in the system's language, or any other place. */
 export function userFolder(name: keyof typeof folders): string {
   const { key, usual } = folders[name];
   const home = homedir();
-  const config = process.env.XDG_CONFIG_HOME || path.join(home, '.config');
   try {
-    const text = readFileSync(path.join(config, 'user-dirs.dirs'), 'utf8');
+    const text = readFileSync(path.join(configFolder(), 'user-dirs.dirs'), 'utf8');
     const named = new RegExp(`^\\s*XDG_${key}_DIR="(.+)"`, 'm').exec(text)?.[1];
     if (named) return path.resolve(named.replace(/^\$HOME/, () => home));
   } catch {

@@ -1,5 +1,6 @@
 import {
   ArrowUp,
+  Bookmark,
   Download,
   FileText,
   FolderPlus,
@@ -8,8 +9,9 @@ import {
   Image,
   type LucideIcon,
   Monitor,
+  Usb,
 } from 'lucide-react';
-import type { FileTask, PlaceName } from '../../dialogMessages';
+import type { FileTask, Place, PlaceName } from '../../dialogMessages';
 import { Button } from './Button';
 import { FileList } from './FileList';
 import { focusName } from './focusFirst';
@@ -28,6 +30,11 @@ const placeIcons: Record<PlaceName, LucideIcon> = {
   pictures: Image,
   computer: HardDrive,
 };
+
+const lookOf = (place: Place, texts: Texts): [LucideIcon, string] =>
+  'name' in place
+    ? [placeIcons[place.name], texts.places[place.name]]
+    : [place.kind === 'stick' ? Usb : Bookmark, place.label];
 
 interface FileDialogProps {
   task: FileTask;
@@ -63,18 +70,19 @@ export function FileDialog({ task, texts, host }: FileDialogProps) {
       </header>
 
       <nav className="files__places">
-        {places.map(({ name, path }) => {
-          const Icon = placeIcons[name];
+        {places.map(place => {
+          const { path } = place;
+          const [Icon, name] = lookOf(place, texts);
           return (
             <button
-              key={name}
+              key={path}
               type="button"
               className="place"
               aria-current={path === folder.path || undefined}
               onClick={() => dialog.enter(path)}
             >
               <Icon size={16} aria-hidden />
-              {texts.places[name]}
+              <span className="place__name">{name}</span>
             </button>
           );
         })}
