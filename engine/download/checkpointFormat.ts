@@ -23,6 +23,8 @@ export function checkpointNames(target: string): CheckpointNames {
   return { data: `${target}.hbdl`, table: `${target}v1.hbcfg`, header: `${target}v1.hbmeta` };
 }
 
+export const isCheckpointName = (name: string): boolean => /\.hb(dl|cfg|meta)$/.test(name);
+
 export function checkpointHeader(fileSize: number, blockSize: number): Buffer {
   const header = Buffer.alloc(headerBytes);
   header.writeUInt32LE(magic, 0);

@@ -2,6 +2,7 @@ import path from 'node:path';
 import type { HashThreads } from '../../engine';
 import { EditBackupStore } from './backups/EditBackupStore';
 import { LocalEditCopies } from './backups/LocalEditCopies';
+import { removeDownloadParts } from './reclaim/removeDownloadParts';
 import { EditFolderMarks } from './records/EditFolderMarks';
 import { EditSessionStore } from './records/EditSessionStore';
 import { accountFolderHash } from './records/editReferences';
@@ -38,6 +39,8 @@ export class EditStorage {
     const { folders, sha1OfFile } = this;
     const account = accountFolderHash(uid);
     const sessions = new EditSessionStore(path.join(this.userData, 'edit', account), { sha1OfFile });
+    // Later there may be downloads that still need theirs.
+    removeDownloadParts(sessions);
     const backups = new EditBackupStore(path.join(this.userData, 'editBackup', account), {
       sessions,
       folders,

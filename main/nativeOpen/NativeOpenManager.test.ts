@@ -1,4 +1,6 @@
+import { randomUUID } from 'node:crypto';
 import {
+  existsSync,
   mkdirSync,
   mkdtempSync,
   readdirSync,
@@ -17,7 +19,7 @@ import type {
   NativeOpenTarget,
   PlacedItem,
 } from '../../common/nativeOpen';
-import { HashThreads } from '../../engine';
+import { checkpointNames, HashThreads } from '../../engine';
 import { FileServer, sha1Of, TestClient } from '../transfer/download/testDownloads';
 import { TransferMembership } from '../transfer/TransferMembership';
 import { EditStorage } from './EditStorage';
@@ -288,4 +290,21 @@ test('after a restart the newest copies are followed again, from the version tha
   await expect.poll(() => host.sent()).toContain('saved while nobody looked');
   expect(host.manager.hasActiveEdit('f0')).toBe(true);
   expect(host.manager.hasActiveEdit('f21')).toBe(false);
+});
+
+test('of a download that died with the client nothing is left after the next start', async () => {
+  const file = await host.open(cloudFile({ fileName: '留.hbdl' }));
+  const { rootDir } = host.edits.sessions;
+  const [dead, other] = [randomUUID(), randomUUID()].map(uuid => path.join(rootDir, uuid));
+  for (const folder of [dead!, other!]) {
+    mkdirSync(folder);
+    for (const part of Object.values(checkpointNames(path.join(folder, '文.txt')))) writeFileSync(part, '');
+  }
+  writeFileSync(path.join(other!, 'mine.txt'), '');
+  restart();
+  expect(existsSync(dead!)).toBe(false);
+  expect([other!, path.dirname(file)].flatMap(folder => readdirSync(folder))).toEqual([
+    'mine.txt',
+    '留.hbdl',
+  ]);
 });

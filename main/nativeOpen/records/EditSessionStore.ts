@@ -187,7 +187,8 @@ export class EditSessionStore {
     return sha1 !== baselineSha1.toLowerCase();
   }
 
-  private recordIds(): string[] {
+  /** The work folders that have a record, be it readable or not. */
+  recordIds(): string[] {
     if (!this.hasRecords()) return [];
     try {
       return readdirSync(this.dir).flatMap(name => {
