@@ -7,7 +7,6 @@ import { EditFolderMarks } from './records/EditFolderMarks';
 import { EditSessionStore } from './records/EditSessionStore';
 import { accountFolderHash } from './records/editReferences';
 import { ObservedTransferLists } from './records/ObservedTransferLists';
-import { WorkFileMarks } from './records/WorkFileMarks';
 import { Turns } from './Turns';
 
 export interface AccountEdits {
@@ -21,7 +20,6 @@ export interface AccountEdits {
 /** The edited copies on this machine. What it answers for an account stays the same while the host runs. */
 export class EditStorage {
   readonly folders = new EditFolderMarks();
-  readonly workFiles = new WorkFileMarks();
   readonly transferLists = new ObservedTransferLists();
   private readonly accounts = new Map<string, AccountEdits>();
 

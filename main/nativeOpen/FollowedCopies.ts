@@ -39,51 +39,52 @@ export class FollowedCopies {
     return this.savedEdits.isBusy(fileId);
   }
 
-  hasFolder(uuid: string): boolean {
-    return [...this.byFileId.values()].some(({ copy }) => copy.uuid === uuid);
+  /**
+   * From the version that was last sent: what was saved since, also while nobody looked, is a change. The copy used last
+   * comes last.
+   */
+  follow(copies: WorkCopy[], appName: string): void {
+    const watches = copies.map(copy => {
+      const { fileId } = copy;
+      this.unfollow(fileId);
+      const open: OpenCopy = { copy, isOver: false };
+      this.byFileId.set(fileId, open);
+      return {
+        ...this.watchedFile(copy),
+        appName,
+        onChanged: () => this.savedEdits.queueFileChanged(open),
+        onClosed: () => this.byFileId.delete(fileId),
+        onFileGone: () => this.handleFileGone(fileId),
+      };
+    });
+    this.needs.fileWatcher.addWatches(watches);
   }
 
-  /** From the version that was last sent: what was saved since, also while nobody looked, is a change. */
-  follow(copy: WorkCopy, appName: string): void {
-    const { storage, edits, fileWatcher } = this.needs;
-    const { fileId, localPath, uuid } = copy;
-    this.unfollow(fileId);
-    const open: OpenCopy = { copy, isOver: false };
-    this.byFileId.set(fileId, open);
-    fileWatcher.addWatch({
-      fileId,
-      parentDir: path.dirname(localPath),
-      localPath,
-      appName,
-      initialStat: edits.sessions.read(uuid)?.version ?? null,
-      onChanged: () => this.savedEdits.queueFileChanged(open),
-      onConfirmedEditorExit: () => storage.workFiles.markEditorExit(localPath),
-      onClosed: () => this.byFileId.delete(fileId),
-      onFileGone: () => this.handleFileGone(fileId),
-    });
+  /** Its editor gets it once more. */
+  noteUse({ localPath }: WorkCopy): void {
+    this.needs.fileWatcher.noteUse(path.dirname(localPath));
   }
 
   /** Another copy has taken its place, but an editor may still have it. Whoever saves there hears once that it stays here. */
-  followOutdated({ fileId, uuid, localPath }: WorkCopy): void {
+  followOutdated(copy: WorkCopy): void {
     const { edits, fileWatcher, onStatus } = this.needs;
-    const parentDir = path.dirname(localPath);
+    const { fileId, uuid } = copy;
+    const watched = this.watchedFile(copy);
     const tellOfSave = async () => {
       if (!(await edits.sessions.changedRetiredPath(uuid))) return;
-      fileWatcher.removeWatch(parentDir);
+      fileWatcher.removeWatch(watched.parentDir);
       const error = '云端文件已变化，请在「传输 → 上传」中定位本地编辑副本';
       onStatus({ fileId, status: 'error', error });
     };
-    fileWatcher.addWatch({
-      fileId,
-      parentDir,
-      localPath,
+    const outdated = {
+      ...watched,
       appName: systemApp,
-      initialStat: edits.sessions.read(uuid)?.version ?? null,
       onChanged: () =>
         void tellOfSave().catch(error => log.warn('[native-open] cannot look at old copy:', error)),
       onClosed() {},
       onFileGone() {},
-    });
+    };
+    fileWatcher.addWatches([outdated]);
   }
 
   /** False when nobody followed it. */
@@ -99,6 +100,16 @@ export class FollowedCopies {
   dispose(): void {
     for (const fileId of this.byFileId.keys()) this.unfollow(fileId);
     this.needs.fileWatcher.dispose();
+  }
+
+  private watchedFile({ fileId, uuid, localPath }: WorkCopy) {
+    const { edits } = this.needs;
+    return {
+      fileId,
+      parentDir: path.dirname(localPath),
+      localPath,
+      initialStat: edits.sessions.read(uuid)?.version ?? null,
+    };
   }
 
   private handleFileGone(fileId: string): void {

@@ -29,7 +29,7 @@ import { NoProgram, type OpenHelper } from './programs/OpenHelper';
 import { ProcessDetector } from './programs/ProcessDetector';
 import { recoverUnsentEdits } from './UnsentEdits';
 
-const times = { pollMs: 40, settleMs: 60, processCheckMs: 1000 };
+const times = { pollMs: 40, settleMs: 60, processCheckMs: 1000, lookMs: 500 };
 const threads = new HashThreads();
 let server: FileServer;
 let userData: string;
@@ -275,21 +275,17 @@ test('the page hears when no program takes a file, and may show it itself', asyn
   expect(host.statuses.at(-1)).toMatchObject({ status: 'cancelled' });
 });
 
-test('after a restart the newest copies are followed again, from the version that was last sent', async () => {
+test('after a restart all copies are followed again, from the version that was last sent', async () => {
   const files: string[] = [];
-  for (let index = 0; index < 22; index++) {
-    const file = await host.open(cloudFile({ fileId: `f${index}` }));
-    const modifiedAt = new Date(Date.now() - index * (index === 21 ? 24 * 3600 : 60) * 1000 * 8);
-    utimesSync(file, modifiedAt, modifiedAt);
-    files.push(file);
-  }
+  for (let index = 0; index < 22; index++) files.push(await host.open(cloudFile({ fileId: `f${index}` })));
+  const longAgo = new Date(Date.now() - 10 * 24 * 3600 * 1000);
+  utimesSync(files[0]!, longAgo, longAgo);
   host.manager.dispose();
   writeFileSync(files[3]!, 'saved while nobody looked');
   host = new Host();
-  expect(await host.manager.restoreActiveWatches()).toBe(20);
-  await expect.poll(() => host.sent()).toContain('saved while nobody looked');
-  expect(host.manager.hasActiveEdit('f0')).toBe(true);
-  expect(host.manager.hasActiveEdit('f21')).toBe(false);
+  expect(host.manager.restoreActiveWatches()).toBe(22);
+  await expect.poll(() => host.sent()).toEqual(['saved while nobody looked']);
+  await host.save(files[0]!, 'saved later');
 });
 
 test('of a download that died with the client nothing is left after the next start', async () => {

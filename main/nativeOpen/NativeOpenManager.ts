@@ -15,6 +15,7 @@ import { FollowedCopies } from './FollowedCopies';
 import { diskErrorCode, OpenFailure } from './OpenFailure';
 import type { FileWatcher } from './programs/FileWatcher';
 import { NoProgram, OpenDeclined, type OpenHelper, systemApp } from './programs/OpenHelper';
+import { byLastUse } from './records/byLastUse';
 import type { EditSession } from './records/EditSessionStore';
 import { placedTarget, sameOpenTarget } from './records/editTargets';
 import { probeFileStat } from './records/fileVersion';
@@ -23,8 +24,6 @@ import type { WorkCopy } from './WorkCopy';
 import { WorkCopyDownloads } from './WorkCopyDownloads';
 
 const log = createMainLogger('native-open');
-
-const restoredAgeMs = 7 * 24 * 60 * 60 * 1000;
 
 interface ManagerNeeds {
   storage: EditStorage;
@@ -49,8 +48,6 @@ interface Opening {
 
 /** Opens cloud files of one account in local applications, and has what is saved there handed over for upload. */
 export class NativeOpenManager {
-  static readonly MAX_RESTORED_WATCHES = 20;
-
   // Both by the cloud file's id.
   private readonly openingMap = new Map<string, Opening>();
   private readonly workCopies = new Map<string, WorkCopy>();
@@ -120,22 +117,17 @@ export class NativeOpenManager {
   }
 
   /** After a start: editors may still have files of the last run. Answers how many are followed again. */
-  async restoreActiveWatches(): Promise<number> {
-    const copies = this.needs.edits.sessions.list().filter(({ uuid }) => !this.isInactiveCopy(uuid));
-    const stats = await Promise.all(copies.map(({ localPath }) => probeFileStat(localPath)));
-    const oldest = Date.now() - restoredAgeMs;
-    const lastChanged = copies
-      .map((copy, index) => ({ copy, changedAt: stats[index]?.mtimeMs ?? 0 }))
-      .filter(({ copy, changedAt }) => changedAt >= oldest && !this.hasSession(copy.fileId))
-      .toSorted((a, b) => b.changedAt - a.changedAt);
+  restoreActiveWatches(): number {
+    const { sessions } = this.needs.edits;
+    const copies = sessions
+      .list()
+      .filter(({ uuid, fileId }) => !this.isInactiveCopy(uuid) && !this.hasSession(fileId));
     const newest = new Map<string, EditSession>();
-    for (const { copy } of lastChanged) if (!newest.has(copy.fileId)) newest.set(copy.fileId, copy);
-    if (this.isDisposed) return 0;
-    const restored = [...newest.values()].slice(0, NativeOpenManager.MAX_RESTORED_WATCHES);
-    for (const copy of restored) {
-      this.workCopies.set(copy.fileId, copy);
-      this.followed.follow(copy, systemApp);
-    }
+    for (const copy of byLastUse(sessions.rootDir, copies))
+      if (!newest.has(copy.fileId)) newest.set(copy.fileId, copy);
+    const restored = [...newest.values()].toReversed();
+    for (const copy of restored) this.workCopies.set(copy.fileId, copy);
+    this.followed.follow(restored, systemApp);
     if (restored.length)
       log.info(`[native-open] restored ${restored.length} active edit file watcher(s) after restart`);
     return restored.length;
@@ -170,12 +162,17 @@ export class NativeOpenManager {
     return this.hasSession(fileId) || this.followed.isBusy(fileId) || isInRetirement;
   }
 
-  hasOpenWorkDirectory(uuid: string): boolean {
-    return this.followed.hasFolder(uuid);
+  /** On its way to an editor, or from there to a page. */
+  isMoving(fileId: string): boolean {
+    return this.openingMap.has(fileId) || this.followed.isBusy(fileId);
   }
 
   forgetReclaimedWorkDirectory(uuid: string): void {
-    for (const [fileId, copy] of this.workCopies) if (copy.uuid === uuid) this.workCopies.delete(fileId);
+    for (const [fileId, copy] of this.workCopies) {
+      if (copy.uuid !== uuid) continue;
+      this.followed.unfollow(fileId);
+      this.workCopies.delete(fileId);
+    }
   }
 
   /** Editors keep their files. What they save from now on is found at the account's next start. */
@@ -265,17 +262,18 @@ export class NativeOpenManager {
   private followAgain(fileId: string): void {
     const copy = this.workCopies.get(fileId);
     const isLeft = copy && !this.followed.get(fileId) && !this.isInactiveCopy(copy.uuid);
-    if (isLeft && !this.isDisposed) this.followed.follow(copy, systemApp);
+    if (isLeft && !this.isDisposed) this.followed.follow([copy], systemApp);
   }
 
   private async openFile(opening: Opening, copy: WorkCopy): Promise<void> {
-    const { storage, openHelper, onStatus } = this.needs;
-    const { fileId, localPath } = copy;
+    const { edits, openHelper, onStatus } = this.needs;
+    const { fileId, uuid, localPath } = copy;
     opening.stop.signal.throwIfAborted();
     opening.isHandedOver = true;
-    storage.workFiles.clearEditorExit(localPath);
+    edits.sessions.noteOpening(uuid);
     if (this.followed.get(fileId)) {
       log.info(`[native-open] startOpen re-open (already opened): fileId=${fileId}`);
+      this.followed.noteUse(copy);
       await openHelper.doOpenWait(localPath);
       return;
     }
@@ -284,7 +282,7 @@ export class NativeOpenManager {
     if (this.isDisposed) return;
     log.info(`[native-open] file opened: fileId=${fileId}, appName=${appName}`);
     onStatus({ fileId, status: 'watching' });
-    this.followed.follow(copy, appName);
+    this.followed.follow([copy], appName);
   }
 
   private tellFailure(fileId: string, error: unknown): void {

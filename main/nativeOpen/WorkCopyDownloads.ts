@@ -51,7 +51,6 @@ export class WorkCopyDownloads {
       signal.throwIfAborted();
       saveRecord(edits.sessions, copy, version, sha1);
       edits.backups.retireOthers(fileId, uuid);
-      if (version) storage.workFiles.rememberDownloadedVersion(localPath, version);
       log.info(`[native-open] download done: fileId=${fileId}, localPath=${localPath}`);
       return copy;
     } catch (error) {

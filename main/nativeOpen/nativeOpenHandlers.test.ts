@@ -2,7 +2,7 @@ import { randomUUID } from 'node:crypto';
 import { existsSync, mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import path from 'node:path';
-import { afterAll, afterEach, beforeEach, expect, test } from 'vitest';
+import { afterAll, afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { channels } from '../../bridge/channels';
 import { HashThreads } from '../../engine';
 import type { Shell, ShellPage } from '../../shell/types';
@@ -32,13 +32,14 @@ let uid: string;
 let pages: { destroyed: boolean; url: string; heard: string[] }[];
 
 beforeEach(() => {
+  vi.useFakeTimers({ toFake: ['Date', 'setInterval'] });
   userData = mkdtempSync(path.join(tmpdir(), 'harbel-handlers-'));
   registry = new BridgeRegistry();
   storage = new EditStorage(userData, threads);
   uid = '7';
   pages = [];
   const shell = { app: { pages: () => pages } } as unknown as Shell;
-  const recovery = { isBusinessOwner: () => false } as unknown as TransferRecoveryCoordinator;
+  const recovery = { isBusinessOwner: () => true } as unknown as TransferRecoveryCoordinator;
   const nativeEdit = new NativeEdit({
     storage,
     shell,
@@ -55,10 +56,15 @@ beforeEach(() => {
     language: () => 'zh-CN',
   });
   const needs = { registry, nativeEdit, shell, recovery, editStorage: storage };
-  registerNativeOpenHandlers({ ...needs, appStorage: { database: null } as AppStorage });
+  const lists = JSON.stringify({ uploads: [] });
+  const database = { readTransferFamily: (key: string) => new Map([[key, lists]]) };
+  registerNativeOpenHandlers({ ...needs, appStorage: { database } as unknown as AppStorage });
   registerEditCopyHandlers(needs);
 });
-afterEach(() => rmSync(userData, { recursive: true, force: true }));
+afterEach(() => {
+  vi.useRealTimers();
+  rmSync(userData, { recursive: true, force: true });
+});
 
 function openPage(url = addresses.mainTab) {
   const heard: string[] = [];
@@ -124,4 +130,16 @@ test('another account sees nothing of it', async () => {
   expect(await ask(nativeOpen.listPendingBackups)).toHaveLength(1);
   uid = '8';
   expect(await ask(nativeOpen.listPendingBackups)).toEqual([]);
+});
+
+test('what nobody needs is removed also while the client runs on, once a day', async () => {
+  const { ask } = openPage();
+  const dayMs = 24 * 60 * 60 * 1000;
+  const folder = path.join(storage.of(uid).sessions.rootDir, randomUUID());
+  mkdirSync(folder, { recursive: true });
+  await ask(nativeOpen.listPendingBackups);
+  vi.setSystemTime(Date.now() + 8 * dayMs);
+  expect(existsSync(folder)).toBe(true);
+  vi.advanceTimersByTime(dayMs / 24);
+  await expect.poll(() => existsSync(folder)).toBe(false);
 });

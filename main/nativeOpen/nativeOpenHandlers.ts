@@ -14,6 +14,8 @@ import { recoverUnsentEdits } from './UnsentEdits';
 
 const log = createMainLogger('ipc:nativeOpen');
 
+const hourMs = 60 * 60 * 1000;
+
 interface NativeOpenHandlerNeeds {
   registry: BridgeRegistry;
   nativeEdit: NativeEdit;
@@ -32,6 +34,7 @@ export function registerNativeOpenHandlers({
 }: NativeOpenHandlerNeeds): void {
   const { nativeOpen } = channels;
   const reclamation = new EditReclamation({ storage: editStorage, appStorage, recovery });
+  setInterval(() => void attempt('reclaim edit copies', () => reclamation.runDaily()), hourMs).unref();
 
   registry.handle(nativeOpen.open, async (page, input) => {
     const access = nativeEdit.accessOf(page);
@@ -72,7 +75,7 @@ export function registerNativeOpenHandlers({
     );
     if (!isCurrent()) return [];
     if (edits.sessions.list().length)
-      await attempt('restore active edit watches', () =>
+      await attempt('restore active edit watches', async () =>
         context.ensureNativeOpenManager().restoreActiveWatches(),
       );
     if (!isCurrent()) return [];

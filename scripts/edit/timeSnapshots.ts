@@ -60,9 +60,9 @@ export async function timeSnapshots(): Promise<void> {
     });
 
     const watcher = new FileWatcher(new ProcessDetector());
-    for (let index = 0; index < watches; index++) {
+    const files = Array.from({ length: watches }, (_, index) => {
       const { localPath } = makeCopy('text');
-      watcher.addWatch({
+      return {
         fileId: String(index),
         parentDir: path.dirname(localPath),
         localPath,
@@ -71,8 +71,9 @@ export async function timeSnapshots(): Promise<void> {
         onChanged() {},
         onFileGone() {},
         onClosed() {},
-      });
-    }
+      };
+    });
+    watcher.addWatches(files);
     await wait(5000);
     const before = process.cpuUsage();
     await wait(20_000);

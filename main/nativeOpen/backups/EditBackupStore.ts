@@ -58,10 +58,8 @@ export class EditBackupStore {
 
   /** Retires all other work copies of a cloud file. */
   retireOthers(fileId: string, workUuid: string): void {
-    for (const { uuid, source, ...target } of this.needs.sessions.list()) {
-      if (target.fileId === fileId && uuid !== workUuid && source === 'drive')
-        this.retireTarget(target, uuid);
-    }
+    for (const { uuid, source, ...target } of this.needs.sessions.listOf(fileId))
+      if (uuid !== workUuid && source === 'drive') this.retireTarget(target, uuid);
   }
 
   needsRetirementRetry(workUuid: string): boolean {

@@ -1,3 +1,4 @@
+import { statSync } from 'node:fs';
 import { type FSWatcher, watch } from 'chokidar';
 import { createMainLogger } from '../../log/logger';
 import { editPathKey } from '../records/editPaths';
@@ -12,6 +13,8 @@ export interface WatchTimes {
   settleMs: number;
   /** How often the editor is looked for. */
   processCheckMs: number;
+  /** How often a file is looked at that isn't watched. */
+  lookMs: number;
 }
 
 export interface WatchedFile {
@@ -28,7 +31,7 @@ export interface WatchedFile {
 /** Follows one file through all the ways in which editors save: rewritten, replaced, or gone for a moment. */
 export class FileWatch {
   private readonly pathKey: string;
-  private readonly watcher: FSWatcher;
+  private watcher: FSWatcher | undefined;
   private lastReported: FileVersion | null;
   private stableTimer: NodeJS.Timeout | undefined;
   private reviveTimer: NodeJS.Timeout | undefined;
@@ -38,11 +41,17 @@ export class FileWatch {
     private readonly watched: WatchedFile,
     private readonly times: WatchTimes,
   ) {
-    const { parentDir, localPath, initialStat } = watched;
-    const { pollMs, settleMs } = times;
-    this.pathKey = editPathKey(localPath);
-    this.lastReported = initialStat;
-    // The first "add" alone tells of a save that came between `initialStat` and now.
+    this.pathKey = editPathKey(watched.localPath);
+    this.lastReported = watched.initialStat;
+  }
+
+  /** From now on changes are heard of by themselves. */
+  start(): void {
+    if (this.watcher) return;
+    const { fileId, parentDir } = this.watched;
+    const { pollMs, settleMs } = this.times;
+    log.info(`[file-watcher] addWatch: fileId=${fileId}, parentDir=${parentDir}`);
+    // The first "add" alone tells of a save that came before.
     this.watcher = watch(parentDir, {
       depth: 0,
       usePolling: true,
@@ -55,10 +64,23 @@ export class FileWatch {
     this.watcher.on('error', error => log.warn('[file-watcher] watching failed:', error));
   }
 
+  /** From now on only `look` finds changes. What was heard of already is still reported. */
+  rest(): void {
+    if (!this.watcher) return;
+    this.watcher.close().catch(error => log.warn('[file-watcher] cannot close:', error));
+    this.watcher = undefined;
+    log.info(`[file-watcher] removeWatch: parentDir=${this.watched.parentDir}`);
+  }
+
+  /** Finds what has changed since the last report. */
+  look(): void {
+    if (!this.isAsReported()) void this.hear('add', this.watched.localPath);
+  }
+
   stop(): void {
     this.isOver = true;
     this.clearTimers();
-    this.watcher.close().catch(error => log.warn('[file-watcher] cannot close:', error));
+    this.rest();
   }
 
   /** Reports what has changed without waiting. False when the file isn't there: then its return is awaited. */
@@ -128,6 +150,15 @@ export class FileWatch {
     this.lastReported = version;
     log.info(`[file-watcher] file changed: fileId=${this.watched.fileId}`);
     this.watched.onChanged();
+  }
+
+  /** At once: for hundreds of files that costs less than waking a thread for each. */
+  private isAsReported(): boolean {
+    try {
+      return sameFileVersion(fileVersionOf(statSync(this.watched.localPath)), this.lastReported);
+    } catch {
+      return false;
+    }
   }
 
   /** Null when there is no file, and nothing when that can't be told. */

@@ -1,5 +1,6 @@
 import {
   appendFileSync,
+  mkdirSync,
   mkdtempSync,
   renameSync,
   rmSync,
@@ -10,12 +11,12 @@ import {
 import { tmpdir } from 'node:os';
 import path from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
-import { type TestContext, test } from 'vitest';
+import { type TestContext, test, vi } from 'vitest';
 import { fileVersionOf } from '../records/fileVersion';
 import { type EditorWatch, FileWatcher } from './FileWatcher';
 import { ProcessDetector } from './ProcessDetector';
 
-const times = { pollMs: 40, settleMs: 100, processCheckMs: 30 };
+const times = { pollMs: 40, settleMs: 100, processCheckMs: 30, lookMs: 60_000 };
 /** In which everything that is still under way has been told. */
 const rest = () => wait(500);
 
@@ -40,7 +41,7 @@ function watchFile(
     watcher.dispose();
     rmSync(folder, { recursive: true, force: true });
   });
-  watcher.addWatch({
+  const usual: EditorWatch = {
     fileId: 'f',
     parentDir: folder,
     localPath: file,
@@ -48,10 +49,9 @@ function watchFile(
     initialStat: fileVersionOf(statSync(file)),
     onChanged: () => heard.push('changed'),
     onFileGone: () => heard.push('gone'),
-    onConfirmedEditorExit: () => heard.push('exit'),
     onClosed: () => heard.push('closed'),
-    ...watched({ folder, file, heard }),
-  });
+  };
+  watcher.addWatches([{ ...usual, ...watched({ folder, file, heard }) }]);
   return { folder, file, heard };
 }
 
@@ -122,18 +122,15 @@ test.concurrent('a save that came before the watch began is heard of', async con
 });
 
 test.concurrent.for([
-  { editor: 'that closes', runs: [false, false, true, true, false], hears: ['changed', 'exit', 'closed'] },
-  { editor: 'that never starts', runs: Array(6).fill(false), hears: ['changed', 'exit', 'closed'] },
+  { editor: 'that closes', runs: [false, false, true, true, false], hears: ['changed', 'closed'] },
+  { editor: 'that never starts', runs: Array(6).fill(false), hears: ['changed', 'closed'] },
 ])('an editor $editor is given up in time, after its last save', async ({ runs, hears }, context) => {
   let checks = 0;
   let file = '';
   const detector = {
-    async isAppRunning(_name: string, onConfirmedAbsence: () => void) {
-      const isRunning = runs[checks++];
-      if (checks === runs.length) {
-        writeFileSync(file, 'last');
-        onConfirmedAbsence();
-      }
+    async isAppRunning(_name: string) {
+      const isRunning = Boolean(runs[checks++]);
+      if (checks === runs.length) writeFileSync(file, 'last');
       return isRunning;
     },
   } as ProcessDetector;
@@ -141,4 +138,41 @@ test.concurrent.for([
   file = scene.file;
   await context.expect.poll(() => scene.heard).toEqual(hears);
   context.expect(checks).toBe(runs.length);
+});
+
+test('of many files the 20 used last are watched, and the others looked at once a minute', async context => {
+  vi.useFakeTimers({ toFake: ['setInterval', 'clearInterval'] });
+  const root = mkdtempSync(path.join(tmpdir(), 'harbel-watch-'));
+  const watcher = new FileWatcher(new ProcessDetector(), times);
+  context.onTestFinished(() => {
+    watcher.dispose();
+    vi.useRealTimers();
+    rmSync(root, { recursive: true, force: true });
+  });
+  const heard: number[] = [];
+  const files = Array.from({ length: 22 }, (_, index): EditorWatch => {
+    const parentDir = path.join(root, String(index));
+    const localPath = path.join(parentDir, 'a.txt');
+    mkdirSync(parentDir);
+    writeFileSync(localPath, 'first');
+    const initialStat = fileVersionOf(statSync(localPath));
+    const onChanged = () => heard.push(index);
+    const others = { onFileGone() {}, onClosed() {} };
+    return { fileId: 'f', parentDir, localPath, appName: 'system', initialStat, onChanged, ...others };
+  });
+  watcher.addWatches(files);
+  const save = (index: number) => writeFileSync(files[index]!.localPath, `save ${heard.length}`);
+  const hears = (indexes: number[]) => context.expect.poll(() => heard).toEqual(indexes);
+
+  save(0);
+  save(21);
+  await rest();
+  await hears([21]);
+  vi.advanceTimersByTime(times.lookMs);
+  await hears([21, 0]);
+  // It has taken the place of the one that nobody has used for longest.
+  save(2);
+  save(0);
+  await rest();
+  await hears([21, 0, 0]);
 });

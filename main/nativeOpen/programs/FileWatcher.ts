@@ -5,68 +5,101 @@ import type { ProcessDetector } from './ProcessDetector';
 
 const log = createMainLogger('native-open:file-watcher');
 
-const usualTimes: WatchTimes = { pollMs: 3000, settleMs: 2000, processCheckMs: 10_000 };
+const usualTimes: WatchTimes = { pollMs: 3000, settleMs: 2000, processCheckMs: 10_000, lookMs: 60_000 };
 
 /** So many checks may miss an editor that is only starting. */
 const startupGrace = 6;
+
+/** Each costs the host some wake-ups a second, and few systems tell when an editor has closed. */
+const watchedAtOnce = 20;
 
 export interface EditorWatch extends WatchedFile {
   appName: string;
   /** The editor has closed; nothing more is heard of the file. */
   onClosed(): void;
-  /** As `onClosed`, and before it, when there is no doubt. */
-  onConfirmedEditorExit?(): void;
 }
 
-/** Watches the work folders of files that are open in editors: one watch a folder. */
+interface Followed {
+  watched: EditorWatch;
+  watch: FileWatch;
+  processChecks?: NodeJS.Timeout;
+}
+
+/** Follows files that editors may have, one a folder: watches those used last, and looks at the others now and then. */
 export class FileWatcher {
-  private readonly watchers = new Map<string, FileWatch>();
-  private readonly processCheckTimers = new Map<string, NodeJS.Timeout>();
+  /** By folder. Those opened or saved last come last. */
+  private readonly followed = new Map<string, Followed>();
+  private looks: NodeJS.Timeout | undefined;
 
   constructor(
     private readonly processDetector: ProcessDetector,
     private readonly times = usualTimes,
   ) {}
 
-  addWatch(watched: EditorWatch): void {
-    const { fileId, parentDir, appName } = watched;
-    this.removeWatch(parentDir);
-    const onFileGone = () => {
+  /** The one used last comes last. */
+  addWatches(files: EditorWatch[]): void {
+    for (const watched of files) {
+      const { parentDir } = watched;
       this.removeWatch(parentDir);
-      watched.onFileGone();
-    };
-    const watch = new FileWatch({ ...watched, onFileGone }, this.times);
-    this.watchers.set(parentDir, watch);
-    log.info(`[file-watcher] addWatch: fileId=${fileId}, parentDir=${parentDir}`);
-    if (appName === systemApp) {
-      log.info(`[file-watcher] skip process check (system open): fileId=${fileId}, watch until file gone`);
-    } else this.startProcessChecks(watched, watch);
+      const onChanged = () => {
+        this.noteUse(parentDir);
+        watched.onChanged();
+      };
+      const onFileGone = () => {
+        this.removeWatch(parentDir);
+        watched.onFileGone();
+      };
+      const watch = new FileWatch({ ...watched, onChanged, onFileGone }, this.times);
+      this.followed.set(parentDir, { watched, watch });
+    }
+    this.chooseWatched();
+    this.looks ??= setInterval(() => {
+      for (const { watch } of this.followed.values()) watch.look();
+    }, this.times.lookMs);
+  }
+
+  /** The file was opened again, or saved. */
+  noteUse(parentDir: string): void {
+    const file = this.followed.get(parentDir);
+    if (!file) return;
+    this.followed.delete(parentDir);
+    this.followed.set(parentDir, file);
+    this.chooseWatched();
   }
 
   removeWatch(parentDir: string): void {
-    clearInterval(this.processCheckTimers.get(parentDir));
-    this.processCheckTimers.delete(parentDir);
-    const watch = this.watchers.get(parentDir);
-    if (!watch) return;
-    this.watchers.delete(parentDir);
-    watch.stop();
-    log.info(`[file-watcher] removeWatch: parentDir=${parentDir}`);
+    const file = this.followed.get(parentDir);
+    if (!file) return;
+    this.followed.delete(parentDir);
+    stopProcessChecks(file);
+    file.watch.stop();
   }
 
   dispose(): void {
-    for (const parentDir of this.watchers.keys()) this.removeWatch(parentDir);
+    clearInterval(this.looks);
+    this.looks = undefined;
+    for (const parentDir of this.followed.keys()) this.removeWatch(parentDir);
   }
 
-  private startProcessChecks(watched: EditorWatch, watch: FileWatch): void {
-    const { parentDir, appName, onClosed, onConfirmedEditorExit } = watched;
+  private chooseWatched(): void {
+    const files = [...this.followed.values()];
+    for (const file of files.slice(0, -watchedAtOnce)) {
+      stopProcessChecks(file);
+      file.watch.rest();
+    }
+    for (const file of files.slice(-watchedAtOnce)) {
+      file.watch.start();
+      if (file.watched.appName !== systemApp) file.processChecks ??= this.startProcessChecks(file);
+    }
+  }
+
+  private startProcessChecks({ watched, watch }: Followed): NodeJS.Timeout {
+    const { parentDir, appName, onClosed } = watched;
     let hasSeenRunning = false;
     let missedChecks = 0;
     const check = async () => {
-      let isAbsenceConfirmed = false;
-      const isRunning = await this.processDetector.isAppRunning(appName, () => {
-        isAbsenceConfirmed = true;
-      });
-      const isCurrent = () => this.watchers.get(parentDir) === watch;
+      const isRunning = await this.processDetector.isAppRunning(appName);
+      const isCurrent = () => this.followed.get(parentDir)?.watch === watch;
       if (!isCurrent()) return;
       if (isRunning) {
         hasSeenRunning = true;
@@ -83,13 +116,16 @@ export class FileWatcher {
       if (!(await watch.reportNow()) || !isCurrent()) return;
       log.info(`[file-watcher] Office app closed: appName=${appName}, stopping watch`);
       this.removeWatch(parentDir);
-      if (isAbsenceConfirmed) onConfirmedEditorExit?.();
       onClosed();
     };
-    const timer = setInterval(
+    return setInterval(
       () => check().catch(error => log.warn('[file-watcher] checkProcess failed:', error)),
       this.times.processCheckMs,
     );
-    this.processCheckTimers.set(parentDir, timer);
   }
+}
+
+function stopProcessChecks(file: Followed): void {
+  clearInterval(file.processChecks);
+  file.processChecks = undefined;
 }

@@ -51,24 +51,14 @@ test.each<{
   expect({ done, answer }).toEqual({ done: row.does, answer: row.answers });
 });
 
-const noTasks = 'INFO: No tasks are running which match the specified criteria.\r\n';
-
 test.each<{
   platform: NodeJS.Platform;
   result: Partial<CommandResult>;
   asks: string;
   isRunning: boolean;
-  isConfirmed?: boolean;
 }>([
   { platform: 'darwin', result: { code: 0 }, asks: 'pgrep -f Microsoft Word', isRunning: true },
-  {
-    platform: 'darwin',
-    result: { code: 1 },
-    asks: 'pgrep -f Microsoft Word',
-    isRunning: false,
-    isConfirmed: true,
-  },
-  { platform: 'darwin', result: {}, asks: 'pgrep -f Microsoft Word', isRunning: false },
+  { platform: 'darwin', result: { code: 1 }, asks: 'pgrep -f Microsoft Word', isRunning: false },
   {
     platform: 'win32',
     result: { code: 0, stdout: 'WINWORD.EXE  4711 Console' },
@@ -77,31 +67,17 @@ test.each<{
   },
   {
     platform: 'win32',
-    result: { code: 0, stdout: noTasks },
-    asks: 'tasklist /FI IMAGENAME eq WINWORD.EXE /NH',
-    isRunning: false,
-    isConfirmed: true,
-  },
-  {
-    platform: 'win32',
-    result: { code: 0, stdout: noTasks, stderr: 'ERROR' },
+    result: { code: 0, stdout: 'INFO: No tasks are running which match the specified criteria.' },
     asks: 'tasklist /FI IMAGENAME eq WINWORD.EXE /NH',
     isRunning: false,
   },
   { platform: 'linux', result: {}, asks: '', isRunning: false },
 ])('$platform: "$asks" with $result means running $isRunning', async row => {
   let asked = '';
-  let isConfirmed = false;
   const detector = new ProcessDetector(row.platform, async (command, args) => {
     asked = [command, ...args].join(' ');
     return { stdout: '', stderr: '', ...row.result };
   });
-  const isRunning = await detector.isAppRunning('Microsoft Word', () => {
-    isConfirmed = true;
-  });
-  expect({ asked, isRunning, isConfirmed }).toEqual({
-    asked: row.asks,
-    isRunning: row.isRunning,
-    isConfirmed: row.isConfirmed ?? false,
-  });
+  const isRunning = await detector.isAppRunning('Microsoft Word');
+  expect({ asked, isRunning }).toEqual({ asked: row.asks, isRunning: row.isRunning });
 });

@@ -9,11 +9,6 @@ const windowsImages: Record<string, string> = {
   'Microsoft PowerPoint': 'POWERPNT.EXE',
 };
 
-const noTasks = [
-  'info: no tasks are running which match the specified criteria.',
-  '信息: 没有运行的任务匹配指定标准。',
-];
-
 /** Tells whether an editor still runs. */
 export class ProcessDetector {
   constructor(
@@ -21,22 +16,20 @@ export class ProcessDetector {
     private readonly run: RunCommand = runCommand,
   ) {}
 
-  /** `onConfirmedAbsence` hears when the system itself says that there is no such process. */
-  async isAppRunning(appName: string, onConfirmedAbsence: () => void): Promise<boolean> {
-    if (this.platform === 'darwin') return this.isRunningOnMac(appName, onConfirmedAbsence);
-    if (this.platform === 'win32') return this.isRunningOnWindows(appName, onConfirmedAbsence);
+  async isAppRunning(appName: string): Promise<boolean> {
+    if (this.platform === 'darwin') return this.isRunningOnMac(appName);
+    if (this.platform === 'win32') return this.isRunningOnWindows(appName);
     return false;
   }
 
-  private async isRunningOnMac(appName: string, onConfirmedAbsence: () => void): Promise<boolean> {
+  private async isRunningOnMac(appName: string): Promise<boolean> {
     const { code } = await this.run('pgrep', ['-f', appName]);
     const isRunning = code === 0;
-    if (code === 1) onConfirmedAbsence();
     log.debug(`[process-detector] macOS pgrep "${appName}": running=${isRunning}`);
     return isRunning;
   }
 
-  private async isRunningOnWindows(appName: string, onConfirmedAbsence: () => void): Promise<boolean> {
+  private async isRunningOnWindows(appName: string): Promise<boolean> {
     const image = windowsImages[appName];
     if (!image) {
       log.debug(`[process-detector] Windows unknown app: ${appName}`);
@@ -48,7 +41,6 @@ export class ProcessDetector {
       return false;
     }
     const isRunning = stdout.includes(image);
-    if (!isRunning && !stderr && noTasks.includes(stdout.trim().toLowerCase())) onConfirmedAbsence();
     log.debug(`[process-detector] Windows tasklist "${image}": running=${isRunning}`);
     return isRunning;
   }

@@ -21,18 +21,35 @@ interface ReclamationNeeds {
   recovery: { isBusinessOwner(page: ShellPage): boolean };
 }
 
-/** Removes copies that nobody needs any more, once a sign-in. */
+const dayMs = 24 * 60 * 60 * 1000;
+
+/** Removes copies that nobody needs any more, once a sign-in and then once a day. */
 export class EditReclamation {
-  /** The sign-in that has had it. */
-  private reclaimed?: number;
+  private last?: { savedAt: number; at: number };
+  /** For whom it may run again. */
+  private owner?: { page: ShellPage; access: NativeEditAccess };
 
   constructor(private readonly needs: ReclamationNeeds) {}
 
+  /** To be called now and then: some clients run for months. */
+  async runDaily(): Promise<void> {
+    if (!this.owner) return;
+    const { page, access } = this.owner;
+    const { before, after } = this.hooksFor(page, access);
+    await access.context.edits.recoveries.take(async () => {
+      before();
+      await after();
+    });
+  }
+
   /** Around the recovery of unsent edits, for the page whose transfer lists are those that are kept. */
-  hooksFor(page: ShellPage, { context, savedAt, isCurrent }: NativeEditAccess): RecoveryHooks {
+  hooksFor(page: ShellPage, access: NativeEditAccess): RecoveryHooks {
+    const { context, savedAt, isCurrent } = access;
     const { uid, edits } = context;
-    const isAllowed = () =>
-      isCurrent() && this.reclaimed !== savedAt && this.needs.recovery.isBusinessOwner(page);
+    const { recovery } = this.needs;
+    if (recovery.isBusinessOwner(page)) this.owner = { page, access };
+    const isDue = () => this.last?.savedAt !== savedAt || Date.now() - this.last.at >= dayMs;
+    const isAllowed = () => isCurrent() && isDue() && recovery.isBusinessOwner(page);
     let beforeRecovery: Map<string, EditSessionRecord> | undefined;
     return {
       before: () => {
@@ -51,14 +68,11 @@ export class EditReclamation {
           references,
           beforeRecovery,
           isCurrent: isAllowed,
-          isWorkActive: (uuid, fileId) =>
-            context.manager?.hasOpenWorkDirectory(uuid) ||
-            (fileId !== undefined && context.manager?.hasActiveEdit(fileId)) ||
-            false,
+          isMoving: fileId => context.manager?.isMoving(fileId) ?? false,
           onWorkRemoved: uuid => context.manager?.forgetReclaimedWorkDirectory(uuid),
           onError: code => log.warn('edit copy reclamation skipped', { code }),
         });
-        if (isAllowed()) this.reclaimed = savedAt;
+        if (isAllowed()) this.last = { savedAt, at: Date.now() };
       },
     };
   }

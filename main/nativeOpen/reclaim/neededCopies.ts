@@ -10,9 +10,9 @@ export function neededCopies(
 ) {
   const snapshots = new Set(references.snapshots);
   const work = new Set(references.work);
-  for (const [uuid, { retiredAt, retainedBackupId }] of [...sessionsBefore, ...sessions]) {
+  for (const [uuid, { retainedBackupId }] of [...sessionsBefore, ...sessions]) {
     if (retainedBackupId) snapshots.add(retainedBackupId);
-    if (retiredAt || retainedBackupId || !sessions.has(uuid) || needsRetirementRetry(uuid)) work.add(uuid);
+    if (retainedBackupId || !sessions.has(uuid) || needsRetirementRetry(uuid)) work.add(uuid);
   }
   for (const { copyId, manifest } of backups.pending.values()) {
     snapshots.add(copyId);

@@ -4,7 +4,7 @@ import {
   linkSync,
   mkdirSync,
   mkdtempSync,
-  readdirSync,
+  readFileSync,
   rmSync,
   statSync,
   utimesSync,
@@ -12,9 +12,10 @@ import {
 } from 'node:fs';
 import { tmpdir } from 'node:os';
 import path from 'node:path';
-import { afterAll, expect, onTestFinished, test } from 'vitest';
+import { afterAll, expect, onTestFinished, test, vi } from 'vitest';
 import { transferTasksKey } from '../../../common/storedTransfers';
 import { HashThreads } from '../../../engine';
+import { sha1Of } from '../../transfer/download/testDownloads';
 import { EditStorage } from '../EditStorage';
 import { collectEditReferences } from '../records/collectEditReferences';
 import { accountFolderHash, newEditReferences } from '../records/editReferences';
@@ -27,7 +28,7 @@ import { reclaimEditCopies } from './reclaimEditCopies';
 const threads = new HashThreads();
 afterAll(() => threads.end());
 
-/** An account whose copies are all two months old. */
+/** An account whose copies nobody uses for two months. */
 class Account {
   readonly userData = mkdtempSync(path.join(tmpdir(), 'reclaim-'));
   readonly storage = new EditStorage(this.userData, threads);
@@ -39,7 +40,6 @@ class Account {
     const folder = path.join(root, randomUUID());
     mkdirSync(folder, { recursive: true });
     if (name) writeFileSync(path.join(folder, name), 'content');
-    this.age(folder);
     return folder;
   }
 
@@ -51,27 +51,21 @@ class Account {
     const file = path.join(folder, 'a.txt');
     const target = { fileId: uuid, fileName: 'a.txt', pdirKey: 'p', ppdirKey: 'pp' };
     const version = fileVersionOf(statSync(file));
-    sessions.save(uuid, { ...target, localName: 'a.txt', source: 'drive' }, version);
-    this.storage.workFiles.rememberDownloadedVersion(file, version);
+    const baselineSha1 = sha1Of('content');
+    sessions.save(uuid, { ...target, localName: 'a.txt', source: 'drive', baselineSha1 }, version);
+    sessions.noteOpening(uuid);
     return { uuid, folder, file, target };
   }
 
   async snapshot(work = this.work()) {
     const { change } = await this.edits.backups.freeze(work.uuid, work.target);
     const folder = path.dirname(change.backupPath);
-    this.age(folder);
-    return { ...work, folder, file: change.backupPath, copyId: change.localCopyId };
+    return { ...work, workFolder: work.folder, folder, file: change.backupPath, copyId: change.localCopyId };
   }
 
   upload(status: string, { file, copyId, target }: Awaited<ReturnType<Account['snapshot']>>, more = {}) {
     const row = { localFilePath: file, nativeEditFileId: target.fileId, nativeEditLocalCopyId: copyId };
     this.uploads.push({ id: randomUUID(), status, ...row, ...more });
-  }
-
-  age(folder: string): void {
-    const then = Date.now() / 1000 - 60 * 24 * 60 * 60;
-    for (const name of readdirSync(folder)) utimesSync(path.join(folder, name), then, then);
-    utimesSync(folder, then, then);
   }
 }
 
@@ -79,11 +73,21 @@ class Account {
 type Case = (account: Account) => string | Promise<string>;
 
 const later = () => Date.now() + 1000;
+const dayMs = 24 * 60 * 60 * 1000;
+const twoMonthsOn = Date.now() + 60 * dayMs;
+const thisMonth = new Date(twoMonthsOn - 20 * dayMs);
 
 const goes: Record<string, Case> = {
-  'a copy as it was downloaded, its editor closed': account => {
-    const { folder, file } = account.work();
-    account.storage.workFiles.markEditorExit(file);
+  'a copy as it was downloaded': account => account.work().folder,
+  'a copy whose edit was sent': async account => {
+    const work = account.work();
+    writeFileSync(work.file, 'edited');
+    await account.edits.backups.cleanup((await account.snapshot(work)).file);
+    return work.folder;
+  },
+  'a retired copy': account => {
+    const { folder, target, uuid } = account.work();
+    account.edits.backups.retireTarget(target, uuid);
     return folder;
   },
   'what a failed download left': account => {
@@ -113,36 +117,42 @@ const goes: Record<string, Case> = {
 };
 
 const stays: Record<string, Case> = {
-  'a copy that an editor may still have': account => account.work().folder,
   'a copy that was edited': account => {
     const { folder, file } = account.work();
-    account.storage.workFiles.markEditorExit(file);
     writeFileSync(file, 'edited');
-    account.age(folder);
     return folder;
   },
-  'a copy of this week': account => {
+  'a retired copy that was edited since': account => {
+    const { folder, file, target, uuid } = account.work();
+    account.edits.backups.retireTarget(target, uuid);
+    writeFileSync(file, 'edited');
+    return folder;
+  },
+  'a copy whose edit waits': async account => (await account.snapshot()).workFolder,
+  'a copy whose edit was given up': async account => {
+    const { workFolder, file } = await account.snapshot();
+    await account.edits.backups.cleanup(file, true);
+    return workFolder;
+  },
+  'a copy that was saved this month': account => {
     const { folder, file } = account.work();
-    account.storage.workFiles.markEditorExit(file);
-    utimesSync(folder, new Date(), new Date());
+    utimesSync(file, thisMonth, thisMonth);
+    return folder;
+  },
+  'a copy whose openings were not noted yet': account => {
+    const { folder, uuid } = account.work();
+    const record = path.join(account.edits.sessions.rootDir, '.sessions', `${uuid}.json`);
+    writeFileSync(record, readFileSync(record, 'utf8').replace('openedAt', 'formerly'));
     return folder;
   },
   'a copy in use': account => {
-    const { folder, file } = account.work();
-    account.storage.workFiles.markEditorExit(file);
+    const { folder } = account.work();
     account.storage.folders.markEditFolderInUse(folder);
-    return folder;
-  },
-  'a retired copy': account => {
-    const { folder, file, target, uuid } = account.work();
-    account.storage.workFiles.markEditorExit(file);
-    account.edits.backups.retireTarget(target, uuid);
     return folder;
   },
   'a work file that nobody knows': account => account.folder(account.edits.sessions.rootDir, 'a.txt'),
   'a file with a second name elsewhere': account => {
     const { folder, file } = account.work();
-    account.storage.workFiles.markEditorExit(file);
     linkSync(file, path.join(account.userData, 'second'));
     return folder;
   },
@@ -182,6 +192,10 @@ test('only what nobody can need is removed', async () => {
   onTestFinished(() => rmSync(account.userData, { recursive: true }));
   const folders = new Map<string, string>();
   for (const [what, make] of Object.entries({ ...goes, ...stays })) folders.set(what, await make(account));
+  vi.useFakeTimers({ toFake: ['Date'], now: twoMonthsOn });
+  onTestFinished(() => void vi.useRealTimers());
+  // Nobody has opened more than these since.
+  const lastUsed = Array.from({ length: 20 }, () => account.work().folder);
 
   const lists = { uploads: account.uploads, downloads: [], offline: [] };
   const errors: string[] = [];
@@ -190,12 +204,13 @@ test('only what nobody can need is removed', async () => {
     references: collectEditReferences('user', new Map([[transferTasksKey('user'), JSON.stringify(lists)]])),
     beforeRecovery: account.edits.sessions.reclaimRecords(),
     isCurrent: () => true,
-    isWorkActive: () => false,
+    isMoving: () => false,
     onWorkRemoved() {},
     onError: code => errors.push(code),
   });
   const left = [...folders].filter(([, folder]) => existsSync(folder)).map(([what]) => what);
   expect(left).toEqual(Object.keys(stays));
+  expect(lastUsed.every(folder => existsSync(folder))).toBe(true);
   expect(errors).toEqual([]);
 });
 

@@ -1,7 +1,9 @@
-import { lstatSync, readdirSync } from 'node:fs';
+import { existsSync, lstatSync, readdirSync } from 'node:fs';
 import path from 'node:path';
 import { setImmediate as breathe } from 'node:timers/promises';
-import type { EditStorage } from '../EditStorage';
+import type { AccountEdits, EditStorage } from '../EditStorage';
+import { byLastUse } from '../records/byLastUse';
+import type { EditSessionStore } from '../records/EditSessionStore';
 import { isGenuineEditFolder } from '../records/editPaths';
 import type { EditReferences } from '../records/editReferences';
 import { fileVersionOf, sameFileVersion } from '../records/fileVersion';
@@ -17,8 +19,11 @@ import {
 import { type KnownCopies, snapshotMayGo } from './snapshotMayGo';
 
 const dayMs = 24 * 60 * 60 * 1000;
-const workAgeMs = 7 * dayMs;
-const snapshotAgeMs = 30 * dayMs;
+const leftoverAgeMs = 7 * dayMs;
+const copyAgeMs = 30 * dayMs;
+
+/** So many work copies stay however old they are. */
+const keptCopies = 20;
 
 interface Reclamation {
   uid: string;
@@ -28,7 +33,8 @@ interface Reclamation {
   beforeRecovery: ReadonlyMap<string, EditSessionRecord>;
   /** Nothing goes any more once this is false. */
   isCurrent(): boolean;
-  isWorkActive(uuid: string, fileId: string | undefined): boolean;
+  /** The work copy of this cloud file is just being opened or handed over. */
+  isMoving(fileId: string): boolean;
   onWorkRemoved(uuid: string): void;
   /** A folder could not be looked at or removed, and stays. */
   onError(code: string): void;
@@ -36,7 +42,8 @@ interface Reclamation {
 
 /** Removes work folders and snapshots that nobody can need any more. Whatever is in doubt stays. */
 export async function reclaimEditCopies(storage: EditStorage, run: Reclamation): Promise<void> {
-  const { sessions, backups } = storage.of(run.uid);
+  const edits = storage.of(run.uid);
+  const { sessions, backups } = edits;
   if (!run.isCurrent() || ![sessions.rootDir, backups.rootDir].every(isGenuineOrMissing)) return;
   const known: KnownCopies = {
     references: run.references,
@@ -47,7 +54,7 @@ export async function reclaimEditCopies(storage: EditStorage, run: Reclamation):
 
   await sweep(storage, run, {
     root: backups.rootDir,
-    ageMs: snapshotAgeMs,
+    ageMs: copyAgeMs,
     mayGo: (copyId, found) =>
       !needed.snapshots.has(copyId) && snapshotMayGo(known, backups.rootDir, copyId, found),
     forget(copyId) {
@@ -55,18 +62,28 @@ export async function reclaimEditCopies(storage: EditStorage, run: Reclamation):
       backups.records.removeLocator(copyId);
     },
   });
+  const records = [...known.sessions].map(([uuid, record]) => ({ ...record, uuid }));
+  const lastUsed = byLastUse(sessions.rootDir, records).slice(0, keptCopies);
+  for (const { uuid } of lastUsed) needed.work.add(uuid);
   await sweep(storage, run, {
     root: sessions.rootDir,
-    ageMs: workAgeMs,
-    mayGo: (uuid, found) =>
-      !needed.work.has(uuid) &&
-      !run.isWorkActive(uuid, known.sessions.get(uuid)?.fileId) &&
-      workFolderMayGo(storage, known, path.join(sessions.rootDir, uuid), found),
-    forget(uuid, { name }) {
+    ageMs: leftoverAgeMs,
+    async mayGo(uuid, found) {
+      const session = known.sessions.get(uuid);
+      if (needed.work.has(uuid)) return false;
+      if (!session) return isLeftover(sessions.rootDir, uuid, found);
+      const isAtRest = () => !run.isMoving(session.fileId) && isUnused(sessions, uuid, found);
+      return (
+        isAtRest() &&
+        !known.backups.pending.has(fileKeyOf(session.fileId)) &&
+        (await isInCloud(storage, edits, uuid, found)) &&
+        isAtRest()
+      );
+    },
+    forget(uuid) {
       sessions.remove(uuid);
       run.onWorkRemoved(uuid);
       removeReclaimRecord(sessions.rootDir, uuid);
-      if (name) storage.workFiles.forget(path.join(sessions.rootDir, uuid, name));
     },
   });
 }
@@ -77,8 +94,8 @@ const isGenuineOrMissing = (root: string): boolean =>
 interface Sweep {
   root: string;
   ageMs: number;
-  mayGo(uuid: string, found: ReclaimCandidate): boolean;
-  forget(uuid: string, found: ReclaimCandidate): void;
+  mayGo(uuid: string, found: ReclaimCandidate): boolean | Promise<boolean>;
+  forget(uuid: string): void;
 }
 
 async function sweep(storage: EditStorage, run: Reclamation, { root, ageMs, mayGo, forget }: Sweep) {
@@ -88,10 +105,10 @@ async function sweep(storage: EditStorage, run: Reclamation, { root, ageMs, mayG
     await breathe();
     if (!run.isCurrent()) return;
     try {
-      if (storage.folders.isProtectedEditFolder(root, uuid)) continue;
-      const found = inspectReclaimCandidate(root, uuid, olderThan);
-      if (found && mayGo(uuid, found) && removeUnchangedEditFolder(root, uuid, olderThan, found))
-        forget(uuid, found);
+      const isFree = () => run.isCurrent() && !storage.folders.isProtectedEditFolder(root, uuid);
+      const found = isFree() && inspectReclaimCandidate(root, uuid, olderThan);
+      if (!found || !(await mayGo(uuid, found)) || !isFree()) continue;
+      if (removeUnchangedEditFolder(root, uuid, olderThan, found)) forget(uuid);
     } catch (error) {
       const { code = 'unknown' } = error as NodeJS.ErrnoException;
       if (code !== 'ENOENT') run.onError(code);
@@ -99,25 +116,34 @@ async function sweep(storage: EditStorage, run: Reclamation, { root, ageMs, mayG
   }
 }
 
-/** Only a copy that is as it came from the cloud, and that no editor has any more. */
-function workFolderMayGo(
-  { workFiles }: EditStorage,
-  { sessions, backups }: KnownCopies,
-  folder: string,
-  { file, name }: ReclaimCandidate,
-): boolean {
-  const uuid = path.basename(folder);
-  const session = sessions.get(uuid);
-  if (!file || !name) return !session;
-  const version = fileVersionOf(file);
-  if (!session) {
-    const left = readReclaimRecord(path.dirname(folder), uuid);
-    return left?.name === name && sameFileVersion(left.version, version);
-  }
-  return (
-    session.localName === name &&
-    sameFileVersion(session.version, version) &&
-    sameFileVersion(workFiles.confirmedDownloadedVersion(path.join(folder, name)), version) &&
-    !backups.pending.has(fileKeyOf(session.fileId))
-  );
+/** Nothing, or what a failed download has left. */
+function isLeftover(root: string, uuid: string, { file, name }: ReclaimCandidate): boolean {
+  if (!file) return true;
+  const left = readReclaimRecord(root, uuid);
+  return left?.name === name && sameFileVersion(left?.version, fileVersionOf(file));
+}
+
+/** Neither opened nor saved for a month. Copies from before openings were noted count as opened today. */
+function isUnused(sessions: EditSessionStore, uuid: string, { file }: ReclaimCandidate): boolean {
+  const session = sessions.read(uuid);
+  if (!session || !file) return false;
+  if (session.openedAt === undefined) sessions.noteOpening(uuid);
+  const usedAt = Math.max(session.openedAt ?? Date.now(), file.mtimeMs);
+  return usedAt < Date.now() - copyAgeMs;
+}
+
+/**
+ * It holds what was last handed over for upload, and that has arrived: its snapshot stays as long as it waits, and also when
+ * its upload has failed or was given up.
+ */
+async function isInCloud(
+  { sha1OfFile }: EditStorage,
+  { sessions, backups }: AccountEdits,
+  uuid: string,
+  { name }: ReclaimCandidate,
+): Promise<boolean> {
+  const { localName, baselineSha1, frozenBackupId } = sessions.read(uuid) ?? {};
+  if (!name || name !== localName || !baselineSha1) return false;
+  if (frozenBackupId && existsSync(path.join(backups.rootDir, frozenBackupId))) return false;
+  return (await sha1OfFile(path.join(sessions.rootDir, uuid, name))) === baselineSha1.toLowerCase();
 }

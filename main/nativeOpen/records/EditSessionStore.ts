@@ -38,8 +38,8 @@ export interface EditStoreNeeds {
 /** Remembers, one small file a work folder, to which cloud file the edited copy in it belongs. */
 export class EditSessionStore {
   private readonly dir: string;
-  /** Every document that was ever edited has a record, and all are looked through at each opening. */
   private readonly parsed = new Map<string, { version: FileVersion; value: unknown }>();
+  private hasParsedAll = false;
 
   constructor(
     readonly rootDir: string,
@@ -113,6 +113,16 @@ export class EditSessionStore {
     }
   }
 
+  /** An editor gets the copy: it stays for some weeks, whatever else is known of it. */
+  noteOpening(uuid: string): void {
+    const stored = this.read(uuid);
+    try {
+      if (stored) this.write(uuid, { ...stored, openedAt: Date.now() });
+    } catch (error) {
+      log.warn('[edit-session] cannot save record', error);
+    }
+  }
+
   /** The cloud file had this content when the copy came, or got it from here. */
   knowsContent(uuid: string, sha1: string): boolean {
     const stored = this.read(uuid);
@@ -121,15 +131,17 @@ export class EditSessionStore {
 
   /** Copies that aren't retired and whose file is there. */
   list(): EditSession[] {
-    return this.recordIds().flatMap(uuid => {
-      const record = this.readRecord(uuid);
-      if (!record || record.retiredAt) return [];
-      const folder = path.join(this.rootDir, uuid);
-      const localPath = path.join(folder, record.localName);
-      if (isRealFile(localPath)) return [{ ...record, uuid, localPath }];
-      if (!lstatSync(folder, { throwIfNoEntry: false })) this.remove(uuid);
-      return [];
-    });
+    return this.recordIds().flatMap(uuid => this.find(uuid));
+  }
+
+  /** Those of one cloud file. There may be thousands of others, so only the first time all are read. */
+  listOf(fileId: string): EditSession[] {
+    if (!this.hasParsedAll) for (const uuid of this.recordIds()) this.readRecord(uuid);
+    this.hasParsedAll = true;
+    const ids = [...this.parsed.keys()].filter(
+      uuid => Object(this.parsed.get(uuid)?.value).fileId === fileId,
+    );
+    return ids.flatMap(uuid => this.find(uuid));
   }
 
   listRetired(): (EditSessionRecord & { uuid: string; retiredAt: number })[] {
@@ -187,6 +199,16 @@ export class EditSessionStore {
     return sha1 !== baselineSha1.toLowerCase();
   }
 
+  private find(uuid: string): EditSession[] {
+    const record = this.readRecord(uuid);
+    if (!record || record.retiredAt) return [];
+    const folder = path.join(this.rootDir, uuid);
+    const localPath = path.join(folder, record.localName);
+    if (isRealFile(localPath)) return [{ ...record, uuid, localPath }];
+    if (!lstatSync(folder, { throwIfNoEntry: false })) this.remove(uuid);
+    return [];
+  }
+
   /** The work folders that have a record, be it readable or not. */
   recordIds(): string[] {
     if (!this.hasRecords()) return [];
@@ -208,6 +230,7 @@ export class EditSessionStore {
     if (!this.hasRecords()) throw new Error('Invalid edit session directory');
     this.parsed.delete(uuid);
     writeFileWhole(this.recordPath(uuid), JSON.stringify(record));
+    this.readRecord(uuid);
   }
 
   private readRecord(uuid: string, isStrict = false): EditSessionRecord | undefined {

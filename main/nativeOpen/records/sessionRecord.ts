@@ -16,6 +16,8 @@ export interface EditSessionRecord extends EditTarget {
   version: FileVersion | null;
   /** The snapshot with which the baseline was handed over. */
   frozenBackupId?: string;
+  /** When an editor last got the copy. */
+  openedAt?: number;
   retiredAt?: number;
   /** The snapshot that a retired copy keeps. */
   retainedBackupId?: string;
@@ -24,7 +26,7 @@ export interface EditSessionRecord extends EditTarget {
 /** Strictly, a record whose last fields are damaged is none: a copy could go that should stay. */
 export function toSessionRecord(value: unknown, isStrict = false): EditSessionRecord | undefined {
   const { fileName, localName, source, baselineSha1, earlierSha1s, version } = Object(value);
-  const { frozenBackupId, retiredAt, retainedBackupId } = Object(value);
+  const { frozenBackupId, openedAt, retiredAt, retainedBackupId } = Object(value);
   if (
     !isNativeEditTarget(value) ||
     !isCloudFileName(fileName) ||
@@ -44,6 +46,7 @@ export function toSessionRecord(value: unknown, isStrict = false): EditSessionRe
     ...(isSha1(baselineSha1) && { baselineSha1 }),
     ...(Array.isArray(earlierSha1s) && { earlierSha1s: earlierSha1s.filter(isSha1) }),
     ...(isCopyId(frozenBackupId) && { frozenBackupId }),
+    ...(Number.isFinite(openedAt) && { openedAt }),
     ...(Number.isFinite(retiredAt) && { retiredAt }),
     ...(isCopyId(retainedBackupId) && { retainedBackupId }),
   };
