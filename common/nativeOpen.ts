@@ -48,9 +48,9 @@ export interface NativeEditChange extends EditTarget {
   localCopyId?: string;
 }
 
-/** A local copy that was kept because its cloud file is gone or has changed. */
+/** A local copy that was kept because its cloud file is gone or has changed, or that never had one. */
 export interface RetainedEditCopy {
-  /** `work:` or `snapshot:` and a copy id. */
+  /** `work:` or `snapshot:` and a copy id, or `beside:`, a copy id, `:` and the name of another file in its folder. */
   id: string;
   fileName: string;
   retainedAt: number;

@@ -103,12 +103,17 @@ export class FollowedCopies {
   }
 
   private watchedFile({ fileId, uuid, localPath }: WorkCopy) {
-    const { edits } = this.needs;
+    const { edits, onStatus } = this.needs;
     return {
       fileId,
       parentDir: path.dirname(localPath),
       localPath,
       initialStat: edits.sessions.read(uuid)?.version ?? null,
+      onFileBeside(file: string) {
+        if (!edits.copies.beside.resolve(uuid, path.basename(file))) return;
+        const error = '以其他名称保存的文件不会上传，请在「传输 → 上传」中定位本地编辑副本';
+        onStatus({ fileId, status: 'error', error });
+      },
     };
   }
 

@@ -288,6 +288,20 @@ test('after a restart all copies are followed again, from the version that was l
   await host.save(files[0]!, 'saved later');
 });
 
+test('what an editor saves beside the document is told and kept; its lock files are not', async () => {
+  const file = await host.open(cloudFile());
+  await host.save(file, 'one');
+  for (const name of ['副本: 1.txt', '.~lock.文.txt#', '~$文.txt', '文.txt~'])
+    writeFileSync(path.join(path.dirname(file), name), name);
+  const notices = () => host.statuses.flatMap(({ error }) => error ?? []);
+  await expect.poll(notices).toEqual(['以其他名称保存的文件不会上传，请在「传输 → 上传」中定位本地编辑副本']);
+  const kept = await host.edits.copies.listRetainedCopies();
+  expect(kept.map(({ fileName }) => fileName)).toEqual(['副本: 1.txt']);
+  const found = await host.edits.copies.resolveRetainedCopy(kept[0]!.id);
+  expect(readFileSync(found!, 'utf8')).toBe('副本: 1.txt');
+  expect(host.sent()).toEqual(['one']);
+});
+
 test('of a download that died with the client nothing is left after the next start', async () => {
   const file = await host.open(cloudFile({ fileName: '留.hbdl' }));
   const { rootDir } = host.edits.sessions;

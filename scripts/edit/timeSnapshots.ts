@@ -69,6 +69,7 @@ export async function timeSnapshots(): Promise<void> {
         appName: 'system',
         initialStat: fileVersionOf(statSync(localPath)),
         onChanged() {},
+        onFileBeside() {},
         onFileGone() {},
         onClosed() {},
       };

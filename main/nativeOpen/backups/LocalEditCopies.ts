@@ -4,12 +4,17 @@ import { resolveEditFile } from '../records/editPaths';
 import { sameOpenTarget } from '../records/editTargets';
 import { fileKeyOf } from '../records/SnapshotRecords';
 import type { EditBackupStore } from './EditBackupStore';
+import { FilesBeside } from './FilesBeside';
 
 /** What pages may ask of the copies on this machine. */
 export class LocalEditCopies {
-  constructor(private readonly backups: EditBackupStore) {}
+  readonly beside: FilesBeside;
 
-  /** What can't go to its cloud file any more, and what was given up before it was there. Newest first. */
+  constructor(private readonly backups: EditBackupStore) {
+    this.beside = new FilesBeside(backups.needs.sessions);
+  }
+
+  /** What can't go to its cloud file any more, was given up before it was there, or never had one. Newest first. */
   async listRetainedCopies(): Promise<RetainedEditCopy[]> {
     const { records, needs } = this.backups;
     const retired = needs.sessions.listRetired().map(({ uuid, fileName, retiredAt }) => ({
@@ -28,7 +33,7 @@ export class LocalEditCopies {
       return [{ workUuid, copy: { id: `snapshot:${copyId}`, fileName, retainedAt } }];
     });
     const listed = new Set<string>();
-    const copies: RetainedEditCopy[] = [];
+    const copies = this.beside.list();
     for (const { workUuid, copy } of [...retired, ...released, ...snapshots]) {
       if (listed.has(workUuid) || !(await this.resolveRetainedCopy(copy.id))) continue;
       if (copy.id.startsWith('work:')) listed.add(workUuid);
@@ -40,6 +45,7 @@ export class LocalEditCopies {
   /** The newest file of a retained copy. */
   async resolveRetainedCopy(id: string): Promise<string | undefined> {
     const [kind, uuid, ...more] = id.split(':');
+    if (kind === 'beside' && uuid) return this.beside.resolve(uuid, more.join(':'));
     if (!isCopyId(uuid) || more.length) return undefined;
     const { records } = this.backups;
     if (kind === 'work') return (await this.newestOf(uuid)) ?? this.givenUpFile(uuid);

@@ -24,6 +24,8 @@ export interface WatchedFile {
   /** What is known already; null when nothing is. */
   initialStat: FileVersion | null;
   onChanged(): void;
+  /** Another file has come to its folder, and stays there. Heard only while it is watched. */
+  onFileBeside(file: string): void;
   /** It has been deleted, renamed or moved away. Nothing more is heard of it. */
   onFileGone(): void;
 }
@@ -36,6 +38,8 @@ export class FileWatch {
   private stableTimer: NodeJS.Timeout | undefined;
   private reviveTimer: NodeJS.Timeout | undefined;
   private isOver = false;
+  /** What lay beside the file before is known. */
+  private besideSince = Date.now();
 
   constructor(
     private readonly watched: WatchedFile,
@@ -69,6 +73,7 @@ export class FileWatch {
     if (!this.watcher) return;
     this.watcher.close().catch(error => log.warn('[file-watcher] cannot close:', error));
     this.watcher = undefined;
+    this.besideSince = Date.now();
     log.info(`[file-watcher] removeWatch: parentDir=${this.watched.parentDir}`);
   }
 
@@ -97,7 +102,10 @@ export class FileWatch {
       this.checkRevival();
       return;
     }
-    if (editPathKey(path) !== this.pathKey) return;
+    if (editPathKey(path) !== this.pathKey) {
+      if (kind === 'add') this.checkBeside(path);
+      return;
+    }
     if (kind === 'unlink') this.checkRevival();
     if (kind === 'change') await this.reportNow();
     if (kind === 'add') {
@@ -141,6 +149,15 @@ export class FileWatch {
         this.stop();
         onFileGone();
       }
+    }, 2 * this.times.pollMs);
+  }
+
+  /** Editors remove their drafts again. People save a copy and close the editor: that ends the watch, but not this. */
+  private checkBeside(file: string): void {
+    const since = this.besideSince;
+    setTimeout(async () => {
+      const stat = await probeFileStat(file);
+      if (stat && stat.ctimeMs >= since) this.watched.onFileBeside(file);
     }, 2 * this.times.pollMs);
   }
 

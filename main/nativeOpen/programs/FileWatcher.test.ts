@@ -48,6 +48,7 @@ function watchFile(
     appName: 'system',
     initialStat: fileVersionOf(statSync(file)),
     onChanged: () => heard.push('changed'),
+    onFileBeside: other => heard.push(path.basename(other)),
     onFileGone: () => heard.push('gone'),
     onClosed: () => heard.push('closed'),
   };
@@ -59,7 +60,16 @@ const beside = (file: string) => path.join(path.dirname(file), '.goutputstream-X
 
 test.concurrent.for<{ way: string; save(file: string): void | Promise<void>; hears: string[] }>([
   { way: 'nothing', save() {}, hears: [] },
-  { way: 'another file', save: file => writeFileSync(beside(file), 'x'), hears: [] },
+  { way: 'saved beside', save: file => writeFileSync(beside(file), 'x'), hears: ['.goutputstream-X'] },
+  {
+    way: 'beside a draft',
+    async save(file) {
+      writeFileSync(beside(file), 'x');
+      await wait(200);
+      rmSync(beside(file));
+    },
+    hears: [],
+  },
   { way: 'rewritten', save: file => writeFileSync(file, 'again'), hears: ['changed'] },
   {
     way: 'replaced',
@@ -157,7 +167,7 @@ test('of many files the 20 used last are watched, and the others looked at once 
     writeFileSync(localPath, 'first');
     const initialStat = fileVersionOf(statSync(localPath));
     const onChanged = () => heard.push(index);
-    const others = { onFileGone() {}, onClosed() {} };
+    const others = { onFileBeside() {}, onFileGone() {}, onClosed() {} };
     return { fileId: 'f', parentDir, localPath, appName: 'system', initialStat, onChanged, ...others };
   });
   watcher.addWatches(files);

@@ -144,13 +144,18 @@ export class EditSessionStore {
     return ids.flatMap(uuid => this.find(uuid));
   }
 
-  listRetired(): (EditSessionRecord & { uuid: string; retiredAt: number })[] {
+  /** All, also those whose file has gone. */
+  listRecords(): (EditSessionRecord & { uuid: string })[] {
     return this.recordIds().flatMap(uuid => {
       const record = this.readRecord(uuid);
-      return record?.source === 'drive' && record.retiredAt
-        ? [{ ...record, uuid, retiredAt: record.retiredAt }]
-        : [];
+      return record ? [{ ...record, uuid }] : [];
     });
+  }
+
+  listRetired(): (EditSessionRecord & { uuid: string; retiredAt: number })[] {
+    return this.listRecords().flatMap(({ retiredAt, ...record }) =>
+      record.source === 'drive' && retiredAt ? [{ ...record, retiredAt }] : [],
+    );
   }
 
   /** The work file of a retired copy that somebody has edited since. */

@@ -105,6 +105,8 @@ export const transferTexts = {
   '正在上传 {{fileName}}': 'Uploading {{fileName}}',
   '云端文件已变化，请在「传输 → 上传」中定位本地编辑副本':
     'The cloud file has changed. Find your local edit copy in "Transfers → Upload".',
+  '以其他名称保存的文件不会上传，请在「传输 → 上传」中定位本地编辑副本':
+    'What you save under another name isn\'t uploaded. Find your local edit copy in "Transfers → Upload".',
   '「{{name}}」在别处也有修改，已另存为「{{copy}}」':
     '"{{name}}" was also changed elsewhere. That version is now "{{copy}}".',
   '文件在别处也有修改，暂时无法另存':
