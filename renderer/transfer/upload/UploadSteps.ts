@@ -132,9 +132,29 @@ export class UploadSteps {
     const { target, result } = await this.needs.instant
       .ask(input, params.target, params, check)
       .catch(error => this.failInstantCheck(input, params.target, fileSize, error, check));
-    if (result.instantSuccess) return this.needs.instant.completed(input, target, fileSize, result);
+    if (result.instantSuccess) {
+      if (await this.isChangedInPause(input, result.filename)) throw uploadCanceled();
+      return this.needs.instant.completed(input, target, fileSize, result);
+    }
     const uploadParams = { ...params, target, instantResult: result };
     return { instantSuccess: false, fileSize, uploadParams };
+  }
+
+  /** The drive has got what the file was before. When its upload goes on, what it holds then takes that place. */
+  private async isChangedInPause(
+    { taskId, filePath, fileName }: UploadTaskInput,
+    listedName?: string,
+  ): Promise<boolean> {
+    const { platform, core, contexts } = this.needs;
+    const context = contexts.get(taskId);
+    const isPaused = () =>
+      core.rowOf(taskId, 'upload')?.status === 'paused' && contexts.get(taskId) === context;
+    if (!context || !isPaused()) return false;
+    const markNow = await platform.ipc.invoke(channels.upload.contentMark, filePath);
+    if (!markNow || markNow === context.fileMark || !isPaused()) return false;
+    if (listedName === fileName)
+      contexts.keep(taskId, { ...context, input: { ...context.input, fileExistOption: 1 } });
+    return true;
   }
 
   private checkOf(taskId: string, isCurrent: IsCurrentStep): () => void {

@@ -45,21 +45,26 @@ const refuse = (name: string, fault: Fault) =>
 const heal = () => page.drive.user.control('PUT', 'faults', []);
 
 test.each([
-  { when: 'in the same run', restart: () => {} },
-  { when: 'after a restart', restart: () => page.restartKilled() },
-])('a paused upload sends what the file holds when it goes on $when', async ({ restart }) => {
+  { when: 'in the same run', fault: { hang: true } as const, meanwhile: () => {} },
+  { when: 'after a restart', fault: { hang: true } as const, meanwhile: () => page.restartKilled() },
+  {
+    when: 'after the service has listed what it was',
+    fault: { delayMs: 1000 },
+    meanwhile: () => expect.poll(contents).toEqual({ 'known.txt': 'old' }),
+  },
+])('a paused upload sends what the file holds when it goes on $when', async ({ fault, meanwhile }) => {
   const known = file('known.txt', 'old');
   await page.upload(known);
   await expect.poll(() => page.statuses()).toEqual({ 'known.txt': 'completed' });
   await page.disk.remove(await page.items());
   page.transfers.clearAllCompleted();
 
-  await refuse('DiskFileUpload', { hang: true });
+  await refuse('DiskFileUpload', fault);
   await page.upload(known);
   await expect.poll(() => page.drive.calls.filter(call => call === 'DiskFileUpload')).toHaveLength(2);
   await page.transfers.pauseAll('upload');
-  restart();
   writeFileSync(known, 'new');
+  await meanwhile();
   await heal();
   await page.transfers.startAll('upload');
   await expect.poll(() => page.statuses()).toEqual({ 'known.txt': 'completed' });
