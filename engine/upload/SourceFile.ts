@@ -1,6 +1,9 @@
 import { type FileHandle, open } from 'node:fs/promises';
 import { UploadFailure } from './UploadFailure';
 
+/** As the service says it of a content that isn't the one that was hashed. */
+export const hasShrunk = () => new UploadFailure(-89004, 'file has shrunk');
+
 /** The file that is uploaded. */
 export class SourceFile {
   private constructor(
@@ -23,8 +26,8 @@ export class SourceFile {
         ({ bytesRead }) => bytesRead,
         () => -1,
       );
-      if (more <= 0)
-        throw new UploadFailure(10006, `short read at offset ${offset}: got ${more < 0 ? more : got}`);
+      if (more < 0) throw new UploadFailure(10006, `short read at offset ${offset}: got ${more}`);
+      if (!more) throw hasShrunk();
       got += more;
     }
     return bytes;

@@ -1,7 +1,7 @@
 import { pauseAfter } from '../pauseAfter';
 import type { UploadTaskParams } from '../types';
 import type { SendRate } from './SendRate';
-import { SourceFile } from './SourceFile';
+import { hasShrunk, SourceFile } from './SourceFile';
 import { ConnectionLostError, type UploadConnections } from './UploadConnections';
 import { UploadFailure } from './UploadFailure';
 import { UploadServer } from './UploadServer';
@@ -110,7 +110,7 @@ export class UploadTask {
   private async open(): Promise<void> {
     const { filePath, fileSize: size, sliceSize: slice, sha: shas, uploadExInfo: ex } = this.params;
     this.file ??= await SourceFile.open(filePath);
-    if (this.file.size < size) throw new UploadFailure(-89004, 'file has shrunk');
+    if (this.file.size < size) throw hasShrunk();
     const { channels, have } = await this.server.open({ size, slice, shas, ex });
     this.freeChannels = channels;
     for (let index = 0; index * slice < size; index++) {

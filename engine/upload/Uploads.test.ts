@@ -134,10 +134,7 @@ test('a file that vanishes or shrinks ends its upload', async () => {
   const shrinking = begin('a', 3 * slice);
   const vanished = begin('nowhere/b', 0);
   expect(await vanished.finish).toMatchObject({ errCode: 10006, errMsg: 'file not open' });
-  expect(await shrinking.finish).toMatchObject({
-    errCode: 10006,
-    errMsg: expect.stringMatching(/^short read at offset \d+: got \d+$/),
-  });
+  expect(await shrinking.finish).toMatchObject({ errCode: -89004, errMsg: 'file has shrunk' });
 });
 
 test('a changed limit holds for all uploads together, and a stop ends the bytes', async () => {

@@ -19,7 +19,7 @@ const uploadDiagnostics: Record<number, { text: RegExp; message: UiText }> = {
   },
   10005: { text: /^bad json: .+ \(body = .*\)$/s, message: '上传服务器响应异常，请稍后重试' },
   10006: {
-    text: /^(file not open|short read at offset \d+: got -?\d+)$/,
+    text: /^(file not open|short read at offset \d+: got -\d+)$/,
     message: '读取本地文件失败，请重试',
   },
   10007: { text: /^server granted no channel$/, message: '上传服务器未分配通道，请稍后重试' },
