@@ -1,7 +1,7 @@
 import http, { type ClientRequest, type IncomingMessage } from 'node:http';
 import https from 'node:https';
 import type { SecureContext } from 'node:tls';
-import { ProxyAgent } from 'proxy-agent';
+import type { ProxyAgent } from 'proxy-agent';
 import { isLocalHost } from '../../common/hosts';
 import { trustedCertificates } from '../trustedCertificates';
 import type { SendRate } from './SendRate';
@@ -40,13 +40,11 @@ const isLoopback = (host: string) => isLocalHost(host) || /^(127\.[\d.]+|::1)$/.
 /** Keeps connections to upload servers, and gives each request one of them. */
 export class UploadConnections {
   private readonly plain = new http.Agent({ keepAlive: true });
-  private readonly secure: ProxyAgent;
+  private secure?: Promise<ProxyAgent>;
   private proxy = '';
   private trusted?: SecureContext;
 
-  constructor(tls: { rejectUnauthorized: boolean }) {
-    this.secure = new ProxyAgent({ keepAlive: true, getProxyForUrl: () => this.proxy, ...tls });
-  }
+  constructor(private readonly tls: { rejectUnauthorized: boolean }) {}
 
   /** For new connections. Without a host there is no proxy. */
   setProxy(host: string, port: number, user: string, password: string): void {
@@ -55,7 +53,8 @@ export class UploadConnections {
   }
 
   /** The text of the answer. */
-  send({ host, port, headers, body, rate, onSent, onSign, ...rest }: UploadRequest): Promise<string> {
+  async send({ host, port, headers, body, rate, onSent, onSign, ...rest }: UploadRequest): Promise<string> {
+    const secure = isLoopback(host) ? undefined : await (this.secure ??= this.openSecure());
     return new Promise((resolve, reject) => {
       const options = {
         // Systems often don't know the names below "localhost".
@@ -65,9 +64,9 @@ export class UploadConnections {
         timeout: longestSilenceMs,
         ...rest,
       };
-      const request = isLoopback(host)
-        ? http.request({ ...options, agent: this.plain })
-        : https.request({ ...options, ...this.trust, protocol: 'https:', agent: this.secure });
+      const request = secure
+        ? https.request({ ...options, ...this.trust, protocol: 'https:', agent: secure })
+        : http.request({ ...options, agent: this.plain });
       request.on('information', () => onSign?.());
       request.on('timeout', () => request.destroy(new Error('silent')));
       request.on('error', (error: NodeJS.ErrnoException) =>
@@ -94,6 +93,11 @@ export class UploadConnections {
     });
   }
 
+  private async openSecure(): Promise<ProxyAgent> {
+    const { ProxyAgent } = await import('proxy-agent');
+    return new ProxyAgent({ keepAlive: true, getProxyForUrl: () => this.proxy, ...this.tls });
+  }
+
   /** Reading the certificates takes a while, and many never need them. */
   private get trust(): { secureContext: SecureContext } {
     this.trusted ??= trustedCertificates();
@@ -102,7 +106,7 @@ export class UploadConnections {
 
   end(): void {
     this.plain.destroy();
-    this.secure.destroy();
+    void this.secure?.then(agent => agent.destroy());
   }
 }
 

@@ -2,7 +2,6 @@ import { createWriteStream } from 'node:fs';
 import { copyFile, open, rm, stat } from 'node:fs/promises';
 import path from 'node:path';
 import { pipeline } from 'node:stream/promises';
-import { ZipFile } from 'yazl';
 import type { LogCollection, LogDays, LogExport } from '../../common/bridgeRecords';
 import type { Shell } from '../../shell/types';
 import { localDate, localTime } from '../log/localTime';
@@ -19,6 +18,7 @@ export class LogExporter {
   async collectLogs(days: LogDays): Promise<LogCollection> {
     const zipPath = path.join(this.shell.app.folder('temp'), `harbel-logs-${Date.now()}.zip`);
     const selected = await this.logFiles.selectLogFiles(days);
+    const { ZipFile } = await import('yazl');
     const zip = new ZipFile();
     const files: string[] = [];
     for (const { name, absPath } of selected) {

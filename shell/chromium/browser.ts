@@ -1,10 +1,9 @@
-import { type ChildProcess, execFile, spawn } from 'node:child_process';
+import { type ChildProcess, spawn } from 'node:child_process';
 import { accessSync, constants, readFileSync, readlinkSync } from 'node:fs';
 import { connect } from 'node:net';
 import path from 'node:path';
 import type { Readable, Writable } from 'node:stream';
 import { setTimeout as sleep } from 'node:timers/promises';
-import { promisify } from 'node:util';
 import { Signal } from '../signal';
 import { openProfile } from './profile';
 import { Protocol } from './protocol';
@@ -52,12 +51,11 @@ export class Browser {
   }
 
   static async start(program: string, wanted: BrowserOptions): Promise<Browser> {
-    const [env] = await Promise.all([environment(), endOfLastBrowser(wanted.profile)]);
+    await endOfLastBrowser(wanted.profile);
     const options = { ...wanted, profile: openProfile(wanted.profile) };
     // In a process group of its own: Ctrl+C is for the host, which lets the pages save first.
-    const child = spawn(program, startSwitches(options), {
+    const child = spawn('sh', ['-c', runInUtf8, program, ...startSwitches(options)], {
       detached: true,
-      env,
       stdio: ['ignore', 'ignore', 'ignore', 'pipe', 'pipe'],
     });
     const failed = new Promise<never>((_, reject) => child.once('error', reject));
@@ -116,12 +114,11 @@ export class Browser {
   }
 }
 
-/** In a locale without UTF-8 the browser ends as soon as a file with a Chinese name is dropped on it. */
-async function environment(): Promise<NodeJS.ProcessEnv> {
-  // What the variables name may not be installed; the system then takes another one.
-  const inEffect = await promisify(execFile)('locale', ['charmap']).catch(() => undefined);
-  return inEffect?.stdout.trim() === 'UTF-8' ? process.env : { ...process.env, LC_ALL: 'C.UTF-8' };
-}
+/**
+ * In a locale without UTF-8 the browser ends as soon as a file with a Chinese name is dropped on it. What the variables
+ * name may not be installed, and only the system can tell; a shell asks it while the host goes on starting.
+ */
+const runInUtf8 = '[ "$(locale charmap)" = UTF-8 ] || export LC_ALL=C.UTF-8; exec "$0" "$@"';
 
 /** The browser refuses to start as root with its sandbox. */
 function sandboxSwitch(): string[] {

@@ -1,5 +1,5 @@
 import { statSync } from 'node:fs';
-import { type FSWatcher, watch } from 'chokidar';
+import type { FSWatcher } from 'chokidar';
 import { createMainLogger } from '../../log/logger';
 import { editPathKey } from '../records/editPaths';
 import { type FileVersion, fileVersionOf, probeFileStat, sameFileVersion } from '../records/fileVersion';
@@ -33,7 +33,7 @@ export interface WatchedFile {
 /** Follows one file through all the ways in which editors save: rewritten, replaced, or gone for a moment. */
 export class FileWatch {
   private readonly pathKey: string;
-  private watcher: FSWatcher | undefined;
+  private watcher: Promise<FSWatcher> | undefined;
   private lastReported: FileVersion | null;
   private stableTimer: NodeJS.Timeout | undefined;
   private reviveTimer: NodeJS.Timeout | undefined;
@@ -53,25 +53,16 @@ export class FileWatch {
   start(): void {
     if (this.watcher) return;
     const { fileId, parentDir } = this.watched;
-    const { pollMs, settleMs } = this.times;
     log.info(`[file-watcher] addWatch: fileId=${fileId}, parentDir=${parentDir}`);
-    // The first "add" alone tells of a save that came before.
-    this.watcher = watch(parentDir, {
-      depth: 0,
-      usePolling: true,
-      interval: pollMs,
-      binaryInterval: pollMs,
-      awaitWriteFinish: { stabilityThreshold: settleMs, pollInterval: Math.min(100, settleMs) },
-    });
-    this.watcher.on('all', (kind, path) => void this.hear(kind, path));
-    this.watcher.on('raw', (_kind, path) => void this.hearRaw(path));
-    this.watcher.on('error', error => log.warn('[file-watcher] watching failed:', error));
+    this.watcher = this.watch();
   }
 
   /** From now on only `look` finds changes. What was heard of already is still reported. */
   rest(): void {
     if (!this.watcher) return;
-    this.watcher.close().catch(error => log.warn('[file-watcher] cannot close:', error));
+    this.watcher
+      .then(watcher => watcher.close())
+      .catch(error => log.warn('[file-watcher] cannot close:', error));
     this.watcher = undefined;
     this.besideSince = Date.now();
     log.info(`[file-watcher] removeWatch: parentDir=${this.watched.parentDir}`);
@@ -95,6 +86,23 @@ export class FileWatch {
     if (version) this.report(version);
     else this.checkRevival();
     return Boolean(version);
+  }
+
+  private async watch(): Promise<FSWatcher> {
+    const { watch } = await import('chokidar');
+    const { pollMs, settleMs } = this.times;
+    // The first "add" alone tells of a save that came between `initialStat` and now.
+    const watcher = watch(this.watched.parentDir, {
+      depth: 0,
+      usePolling: true,
+      interval: pollMs,
+      binaryInterval: pollMs,
+      awaitWriteFinish: { stabilityThreshold: settleMs, pollInterval: Math.min(100, settleMs) },
+    });
+    watcher.on('all', (kind, path) => void this.hear(kind, path));
+    watcher.on('raw', (_kind, path) => void this.hearRaw(path));
+    watcher.on('error', error => log.warn('[file-watcher] watching failed:', error));
+    return watcher;
   }
 
   private async hear(kind: string, path: string): Promise<void> {

@@ -2,7 +2,7 @@ import { request as httpRequest, type IncomingHttpHeaders, type IncomingMessage 
 import { request as httpsRequest } from 'node:https';
 import type { Readable } from 'node:stream';
 import type { SecureContext } from 'node:tls';
-import { ProxyAgent } from 'proxy-agent';
+import type { ProxyAgent } from 'proxy-agent';
 import { trustedCertificates } from '../../../engine';
 import { isLoopback, lookupAsBrowsers } from '../../../shell/loopback';
 import { canDecode, encodingOf, openDecodedBody } from './decodedBody';
@@ -40,7 +40,7 @@ const schemes: Record<string, string> = { PROXY: 'http', HTTPS: 'https', SOCKS: 
 export class ProxyClient {
   readonly userAgent: string;
   private proxy: FixedProxy | undefined;
-  private agent: ProxyAgent | undefined;
+  private agent: Promise<ProxyAgent> | undefined;
   /** Reading them takes a moment, so it is done once, and only for those who need them. */
   private trusted: SecureContext | undefined;
 
@@ -86,14 +86,14 @@ export class ProxyClient {
     throw new Error('too many redirects');
   }
 
-  private send({ method, url, headers, body }: Omit<ClientOrder, 'signal'>, signal: AbortSignal) {
-    this.agent ??= this.newAgent();
+  private async send({ method, url, headers, body }: Omit<ClientOrder, 'signal'>, signal: AbortSignal) {
+    const agent = await (this.agent ??= this.newAgent());
     const isSecure = url.startsWith('https:');
     if (isSecure) this.trusted ??= trustedCertificates();
     const request = (isSecure ? httpsRequest : httpRequest)(url, {
       method,
       headers: mergeRequestHeaders(headers, { 'User-Agent': this.userAgent }),
-      agent: this.agent,
+      agent,
       lookup: lookupAsBrowsers,
       signal,
       ...(isSecure && { secureContext: this.trusted }),
@@ -106,7 +106,8 @@ export class ProxyClient {
     });
   }
 
-  private newAgent(): ProxyAgent {
+  private async newAgent(): Promise<ProxyAgent> {
+    const { ProxyAgent } = await import('proxy-agent');
     return new ProxyAgent({
       keepAlive: true,
       timeout: idleMs,

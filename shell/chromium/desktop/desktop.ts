@@ -3,7 +3,6 @@ import { existsSync } from 'node:fs';
 import { lstat } from 'node:fs/promises';
 import path from 'node:path';
 import { pathToFileURL } from 'node:url';
-import trash from 'trash';
 import type { OpenProblem, ShellDesktop, ShellLog } from '../../types';
 import type { Bus } from '../bus';
 import type { Extension } from '../extension';
@@ -32,6 +31,7 @@ export class LinuxDesktop implements ShellDesktop {
 
   async trash(file: string): Promise<void> {
     await lstat(file); // the package passes over what isn't there
+    const { default: trash } = await import('trash'); // takes longer to load than the start can spare
     await trash(file, { glob: false });
   }
 
