@@ -1,7 +1,6 @@
 import { mkdirSync } from 'node:fs';
 import path from 'node:path';
 import { pathToFileURL } from 'node:url';
-import { sessionBus, systemBus } from 'dbus-next';
 import { Application } from './chromium/application';
 import { Bus } from './chromium/bus';
 import { LinuxDesktop } from './chromium/desktop/desktop';
@@ -31,8 +30,9 @@ export function createShell(options: ShellOptions): Shell {
   const extension = new Extension(path.join(options.shellPages, 'extension'));
   const fetch = new FetchDispatcher(log);
   const keys = new Keys();
-  const bus = new Bus({ name: 'session', open: () => sessionBus(), log });
   const engine = new Engine({ options, pagesFolder, shellPages, fetch, extension, keys });
+  const busPackage = engine.started.promise.then(() => import('dbus-next'));
+  const bus = new Bus({ name: 'session', open: async () => (await busPackage).sessionBus(), log });
   const windows = new Windows(
     {
       engine,
@@ -46,7 +46,7 @@ export function createShell(options: ShellOptions): Shell {
   const system = new DesktopSystem({
     name,
     extension,
-    systemBus: new Bus({ name: 'system', open: () => systemBus(), log }),
+    systemBus: new Bus({ name: 'system', open: async () => (await busPackage).systemBus(), log }),
     pointer: () => engine.pointer(),
     log,
   });

@@ -1,4 +1,4 @@
-import { Message, type MessageBus, MessageType } from 'dbus-next';
+import type { Message, MessageBus } from 'dbus-next';
 import type { Stop } from '../signal';
 import type { ShellLog } from '../types';
 
@@ -25,28 +25,19 @@ export interface BusSignal {
 export class Bus {
   private connecting: Promise<MessageBus | null> | undefined;
 
-  constructor(private readonly needs: { name: string; open(): MessageBus; log: ShellLog }) {}
+  constructor(
+    private readonly needs: { name: string; open(): MessageBus | Promise<MessageBus>; log: ShellLog },
+  ) {}
 
   connection(): Promise<MessageBus | null> {
-    return (this.connecting ??= new Promise(resolve => {
-      const { name, open, log } = this.needs;
-      const bus = open();
-      bus.once('connect', () => resolve(bus));
-      // Also heard later: a bus that goes away must not take the client along.
-      bus.on(
-        'error' as 'connect',
-        ((error: Error) => {
-          log.warn(`[Bus] the ${name} bus can't be used:`, error.message);
-          resolve(null);
-        }) as () => void,
-      );
-    }));
+    return (this.connecting ??= this.connect());
   }
 
   /** The answer's values. Fails when nobody answers, or without a bus. */
   async call(call: BusCall): Promise<unknown[]> {
     const bus = await this.connection();
     if (!bus) throw new Error(`There is no ${this.needs.name} bus`);
+    const { Message } = await import('dbus-next');
     return (await bus.call(new Message(call)))?.body ?? [];
   }
 
@@ -54,6 +45,7 @@ export class Bus {
   async listen(signal: BusSignal, listener: (...values: unknown[]) => void): Promise<Stop> {
     const bus = await this.connection();
     if (!bus) return () => {};
+    const { MessageType } = await import('dbus-next');
     const take = (message: Message) => {
       if (message.type !== MessageType.SIGNAL || message.path !== signal.path) return;
       if (message.interface === signal.interface && message.member === signal.member)
@@ -79,5 +71,21 @@ export class Bus {
 
   async close(): Promise<void> {
     (await this.connecting)?.disconnect();
+  }
+
+  private async connect(): Promise<MessageBus | null> {
+    const { name, open, log } = this.needs;
+    const bus = await open();
+    return new Promise(resolve => {
+      bus.once('connect', () => resolve(bus));
+      // Also heard later: a bus that goes away must not take the client along.
+      bus.on(
+        'error' as 'connect',
+        ((error: Error) => {
+          log.warn(`[Bus] the ${name} bus can't be used:`, error.message);
+          resolve(null);
+        }) as () => void,
+      );
+    });
   }
 }

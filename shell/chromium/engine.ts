@@ -9,7 +9,7 @@ import type { Extension } from './extension';
 import { Frames } from './frames';
 import type { Keys } from './keys';
 import { within } from './limit';
-import { X11, type XWindow } from './nativeWindow/x11';
+import type { X11, XWindow } from './nativeWindow/x11';
 import type { FetchDispatcher } from './network/fetch';
 import { WindowOpener } from './opener';
 import { PageDesk } from './pageDesk';
@@ -26,6 +26,8 @@ export class Engine {
   readonly focused = new Signal<[window: XWindow]>();
   readonly frames = new Deferred<Frames>();
   readonly opener = new Deferred<WindowOpener>();
+  /** The browser needs its time; what can be loaded meanwhile waits for this. */
+  readonly started = new Deferred<void>();
   usesLightTheme = false;
   version = '';
   private browser?: Promise<Browser>;
@@ -86,7 +88,8 @@ export class Engine {
       debuggingPort,
       switches: this.switches,
     });
-    const [browser, x11] = await Promise.all([this.browser, headless ? null : X11.connect()]);
+    this.started.resolve();
+    const [browser, x11] = await Promise.all([this.browser, headless ? null : connectToX11()]);
     this.x11 = x11;
     browser.ended.on(how => this.ended.emit(how));
     const { protocol } = browser;
@@ -131,6 +134,11 @@ export class Engine {
       })(place.transport);
     })();`;
   }
+}
+
+async function connectToX11(): Promise<X11> {
+  const { X11 } = await import('./nativeWindow/x11');
+  return X11.connect();
 }
 
 function giveUp(reason: string): never {

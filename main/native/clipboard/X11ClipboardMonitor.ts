@@ -1,4 +1,4 @@
-import x11 from 'x11';
+import type x11 from 'x11';
 import { createMainLogger } from '../../log/logger';
 import type { ClipboardFiles, ClipboardMonitor } from './ClipboardMonitor';
 import { readCopiedFiles } from './xclip';
@@ -51,6 +51,7 @@ export class X11ClipboardMonitor implements ClipboardMonitor {
 
   /** Answers how to empty the clipboard. */
   private async watch(): Promise<() => void> {
+    const { default: x11 } = await import('x11');
     const { client, screen } = await new Promise<Parameters<Parameters<typeof x11.createClient>[0]>[1]>(
       (resolve, reject) => {
         const connecting = x11.createClient((error, display) => (error ? reject(error) : resolve(display)));

@@ -3,8 +3,8 @@ import { Signal } from '../../signal';
 import type { MenuItem, ShellLog, ShellTray, TrayOptions } from '../../types';
 import type { Bus } from '../bus';
 import type { Extension } from '../extension';
-import { type Picture, StatusItem } from './statusItem';
-import { TrayMenu } from './trayMenu';
+import type { Picture, StatusItem } from './statusItem';
+import type { TrayMenu } from './trayMenu';
 import { pngsIn } from './trayPictures';
 import type { TrayWatcher } from './trayWatcher';
 
@@ -26,8 +26,8 @@ export class Tray implements ShellTray {
   readonly clicked = new Signal();
   readonly doubleClicked = new Signal();
   readonly rightClicked = new Signal();
-  private readonly item: StatusItem;
-  private readonly menu = new TrayMenu();
+  /** What the desktop reads. */
+  private readonly shown: Promise<{ item: StatusItem; menu: TrayMenu }>;
   private bus: MessageBus | null = null;
   private isDestroyed = false;
 
@@ -35,10 +35,7 @@ export class Tray implements ShellTray {
     { icon, tooltip, menu }: TrayOptions,
     private readonly needs: TrayNeeds,
   ) {
-    this.item = new StatusItem(needs.name, menuPath, {
-      click: () => this.clicked.emit(),
-      rightClick: () => this.rightClicked.emit(),
-    });
+    this.shown = this.prepare();
     this.setTooltip(tooltip);
     this.setMenu(menu);
     void this.appear(icon).catch(error => needs.log.warn('[Tray] the icon is missing:', error));
@@ -49,11 +46,11 @@ export class Tray implements ShellTray {
   }
 
   setTooltip(tooltip: string): void {
-    this.item.setTooltip(tooltip);
+    void this.shown.then(({ item }) => item.setTooltip(tooltip));
   }
 
   setMenu(menu: MenuItem[]): void {
-    this.menu.setItems(menu);
+    void this.shown.then(shown => shown.menu.setItems(menu));
   }
 
   /** The desktop opens the menu itself. */
@@ -64,10 +61,23 @@ export class Tray implements ShellTray {
     this.isDestroyed = true;
     const { watcher, busName } = this.needs;
     watcher.remove(busName);
-    if (!this.bus) return;
-    this.bus.unexport(itemPath, this.item);
-    this.bus.unexport(menuPath, this.menu);
-    this.bus.releaseName(busName).catch(() => {}); // the bus is gone, and the icon with it
+    const { bus } = this;
+    if (!bus) return;
+    void this.shown.then(({ item, menu }) => {
+      bus.unexport(itemPath, item);
+      bus.unexport(menuPath, menu);
+    });
+    bus.releaseName(busName).catch(() => {}); // the bus is gone, and the icon with it
+  }
+
+  /** Loaded late: the package for the bus takes longer than the start of the browser can spare. */
+  private async prepare(): Promise<{ item: StatusItem; menu: TrayMenu }> {
+    const [{ StatusItem }, { TrayMenu }] = await Promise.all([import('./statusItem'), import('./trayMenu')]);
+    const item = new StatusItem(this.needs.name, menuPath, {
+      click: () => this.clicked.emit(),
+      rightClick: () => this.rightClicked.emit(),
+    });
+    return { item, menu: new TrayMenu() };
   }
 
   private async appear(icon: string): Promise<void> {
@@ -76,10 +86,11 @@ export class Tray implements ShellTray {
     if (!bus) return;
     // Some desktops read the picture once, as soon as they hear of the icon.
     await this.drawIcon(icon);
+    const { item, menu } = await this.shown;
     if (this.isDestroyed) return;
     this.bus = bus;
-    bus.export(itemPath, this.item);
-    bus.export(menuPath, this.menu);
+    bus.export(itemPath, item);
+    bus.export(menuPath, menu);
     await bus.requestName(busName);
     await watcher.add(busName);
   }
@@ -95,7 +106,8 @@ export class Tray implements ShellTray {
         }>('readPicture', png.toString('base64'));
         return [width, height, Buffer.from(pixels, 'base64')];
       });
-      this.item.setIcon(await Promise.all(pictures));
+      const drawn = await Promise.all(pictures);
+      (await this.shown).item.setIcon(drawn);
     } catch (error) {
       log.warn(`[Tray] the picture ${file} can't be used:`, error);
     }
