@@ -142,6 +142,7 @@ test('people send files into a folder until its deadline, or until the collectin
 
   await visitor.goto(await collect('照片投稿'));
   await send('文件 1.txt', '已发送');
+  await visitor.getByText('已全部发送，共 1 个文件').waitFor();
   await dialog().getByText('设置截止时间').click();
   await dialog().getByRole('button', { name: '选择日期时间' }).click();
   await page.getByRole('button', { name: '下个月' }).click();
@@ -155,6 +156,13 @@ test('people send files into a folder until its deadline, or until the collectin
   await press('Escape');
 
   await visitor.goto(await collect('报名表'));
+  await cloud.control('PUT', 'faults', [{ match: { path: '/c/' }, status: 500, times: 2 }]);
+  await send('简历.txt', '发送失败');
+  await send('照片.txt', '发送失败');
+  const again = visitor.getByRole('button', { name: '重试' });
+  await again.first().press('Enter');
+  await visitor.getByText('已发送 1 个，未发送 1 个').waitFor();
+  expect(await visitor.locator(':focus').textContent()).toBe('简历.txt已发送');
   await dialog().getByText('设置截止时间').click();
   await dialog().getByRole('button', { name: '选择日期时间' }).waitFor();
   await press('Escape');
@@ -164,6 +172,7 @@ test('people send files into a folder until its deadline, or until the collectin
   await press('Enter');
   await page.getByText('已停止收集').waitFor();
   await send('名单.txt', '不再接收文件');
+  expect(await again.count()).toBe(0);
 
   await page.locator('[data-row-name]').getByText('照片投稿', { exact: true }).click();
   await row('文件 1(1).txt').waitFor();

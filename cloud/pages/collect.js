@@ -7,14 +7,25 @@ const english = {
   收集者的空间不足: 'The collector has no room for it',
   无法读取: 'Cannot be read',
   重试: 'Try again',
+  正在发送: 'Sending',
+  '已全部发送，共 {{sent}} 个文件': 'All sent. Files: {{sent}}',
+  '已发送 {{sent}} 个，未发送 {{failed}} 个': 'Sent: {{sent}}. Not sent: {{failed}}',
 };
-const say = text => (document.documentElement.lang === 'en' ? english[text] : text);
+const say = (text, values = {}) =>
+  (document.documentElement.lang === 'en' ? english[text] : text).replace(
+    /{{(\w+)}}/g,
+    (_, name) => values[name],
+  );
+
+const failures = { 404: '不再接收文件', 410: '不再接收文件', 413: '收集者的空间不足' };
 
 const place = document.querySelector('.drop');
 const chooser = place.querySelector('input');
 const rows = document.querySelector('ul');
-const waiting = [];
-let isSending = false;
+const whole = document.querySelector('[role=status]');
+/** Ends with the last file that waits. */
+let sending = Promise.resolve();
+let underway = 0;
 
 chooser.addEventListener('change', () => {
   add(chooser.files);
@@ -24,10 +35,21 @@ for (const type of ['dragover', 'dragleave', 'drop']) {
   place.addEventListener(type, event => {
     event.preventDefault();
     place.classList.toggle('over', type === 'dragover');
-    if (type === 'drop') addDropped(event.dataTransfer);
+    if (type === 'drop') follow(addDropped(event.dataTransfer));
   });
 }
-addEventListener('beforeunload', event => isSending && event.preventDefault());
+addEventListener('beforeunload', event => underway && event.preventDefault());
+
+/** People hear of the beginning and the end of all that is read and sent, not of each file. */
+async function follow(work) {
+  if (!underway++) whole.textContent = say('正在发送');
+  await work;
+  if (--underway) return;
+  const failed = rows.querySelectorAll('.failed').length;
+  const counts = { sent: rows.children.length - failed, failed };
+  const text = failed ? '已发送 {{sent}} 个，未发送 {{failed}} 个' : '已全部发送，共 {{sent}} 个文件';
+  whole.textContent = say(text, counts);
+}
 
 /** Of a folder all files, however deep; they arrive side by side. */
 async function addDropped({ items }) {
@@ -66,7 +88,6 @@ function addRow(text) {
   const name = document.createElement('bdi');
   name.textContent = text;
   const state = document.createElement('span');
-  state.setAttribute('role', 'status');
   row.append(drawing(), name, state);
   rows.append(row);
   return { row, state };
@@ -80,14 +101,8 @@ function drawing() {
 function queue(task) {
   task.state.textContent = say('等待发送');
   task.row.classList.remove('failed');
-  waiting.push(task);
-  if (!isSending) sendAll();
-}
-
-async function sendAll() {
-  isSending = true;
-  while (waiting.length) await send(waiting.shift());
-  isSending = false;
+  sending = sending.then(() => send(task));
+  follow(sending);
 }
 
 async function send(task) {
@@ -101,13 +116,24 @@ async function send(task) {
     state.textContent = `${Math.floor(part * 100)}%`;
   });
   bar.remove();
-  const failure = { 201: '', 404: '不再接收文件', 410: '不再接收文件', 413: '收集者的空间不足' }[status];
-  state.textContent = say(failure === '' ? '已发送' : (failure ?? '发送失败'));
-  if (failure === '') return;
+  if (status === 201) {
+    state.textContent = say('已发送');
+    return;
+  }
   row.classList.add('failed');
+  state.textContent = say(failures[status] ?? '发送失败');
+  if (failures[status] === '不再接收文件') {
+    for (const again of rows.querySelectorAll('button')) again.remove();
+    return;
+  }
   const again = document.createElement('button');
   again.textContent = say('重试');
-  again.addEventListener('click', () => queue(task));
+  again.addEventListener('click', () => {
+    // The button goes. From its row, the next key leads on from here.
+    row.tabIndex = -1;
+    row.focus();
+    queue(task);
+  });
   state.append(' ', again);
 }
 

@@ -36,7 +36,7 @@ function show(request: CloudRequest, { store }: Cloud): Answer {
     script: 'collect.js',
     body: `<h1>${nameMarkup(title)}</h1><p>${escapeText(collector)} · ${end}</p>
 <label class="drop"><input type="file" multiple><span class="main">${say('选择文件')}</span>${say('或把文件拖到这里')}</label>
-<ul></ul><template>${drawing('unknown')}</template>`,
+<p role="status"></p><ul></ul><template>${drawing('unknown')}</template>`,
   });
 }
 
