@@ -33,7 +33,7 @@ function show(request: CloudRequest, { store }: Cloud): Answer {
   const end = expires ? say('{{time}} 截止', { time: texts.time(expires) }) : say('长期收集');
   return visitorPage(texts, {
     title,
-    script: 'collect.js',
+    scripts: ['collect.js', 'ownTime.js'],
     body: `<h1>${nameMarkup(title)}</h1><p>${escapeText(collector)} · ${end}</p>
 <label class="drop"><input type="file" multiple><span class="main">${say('选择文件')}</span>${say('或把文件拖到这里')}</label>
 <p role="status"></p><ul></ul><template>${drawing('unknown')}</template>`,

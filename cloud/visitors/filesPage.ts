@@ -34,6 +34,7 @@ export function showFiles(share: Share, request: CloudRequest, cloud: Cloud): An
   const here = `/s/${share.key}?${asked === null ? '' : `dir=${asked}&`}`;
   return visitorPage(texts, {
     title: share.name,
+    scripts: ['ownTime.js'],
     body: `${head(share, request, cloud)}
 ${path.length ? breadcrumb(share, path, texts) : ''}
 ${files.length ? entryList(files, share.key, texts) : `<p class="empty">${texts.say('这里没有文件')}</p>`}

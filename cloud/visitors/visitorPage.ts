@@ -19,13 +19,13 @@ interface Page {
   title: string;
   /** Markup, with every text from outside escaped. */
   body: string;
-  /** The name of a script of the pages folder. */
-  script?: string;
+  /** Names of scripts in the pages folder. */
+  scripts?: string[];
   status?: number;
 }
 
 /** A page for people who have been given a link. */
-export const visitorPage = ({ lang }: VisitorTexts, { title, body, script, status }: Page): Answer => ({
+export const visitorPage = ({ lang }: VisitorTexts, { title, body, scripts = [], status }: Page): Answer => ({
   ...html(
     `<!doctype html>
 <html lang="${lang}">
@@ -34,7 +34,7 @@ export const visitorPage = ({ lang }: VisitorTexts, { title, body, script, statu
 <title>${escapeText(withoutTurns(title))}</title>
 <link rel="stylesheet" href="/look/tokens.css">
 <link rel="stylesheet" href="/pages/visitors.css">
-${script ? `<script type="module" src="/pages/${script}"></script>` : ''}
+${scripts.map(name => `<script type="module" src="/pages/${name}"></script>`).join('')}
 <header><svg role="img" aria-label="Harbel" viewBox="0 0 80 34"><use href="/pages/drawings.svg#word-mark"/></svg></header>
 <main>${body}</main>
 </html>`,

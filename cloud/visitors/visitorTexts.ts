@@ -24,7 +24,8 @@ const english = {
   '{{count}} 名成员': 'Members: {{count}}',
   加入共享组: 'Join the group',
   登录并加入: 'Sign in to join',
-  '您已加入，可以在客户端的共享组中查看': 'You are a member. You find the group in the client.',
+  '您已加入，可以在客户端的共享组中查看':
+    'You are a member. You find the group in the client.',
   '发送文件到“{{folder}}”': 'Send files to “{{folder}}”',
   '由{{name}}收集': 'Collected by {{name}}',
   长期收集: 'No deadline',
@@ -47,10 +48,18 @@ export type VisitorTexts = ReturnType<typeof visitorTexts>;
 /** Visitors read these pages in the language of their browser. */
 export function visitorTexts(request: CloudRequest) {
   const lang = isEnglish(request) ? 'en' : 'zh-CN';
-  const time = new Intl.DateTimeFormat(lang, { dateStyle: 'long', timeStyle: 'short' });
+  const time = new Intl.DateTimeFormat(lang, {
+    year: 'numeric',
+    month: 'long',
+    day: 'numeric',
+    hour: 'numeric',
+    minute: '2-digit',
+    timeZoneName: 'short',
+  });
   return {
     lang,
-    time: (value: number) => time.format(value),
+    /** Markup; ownTime.js puts it into the visitor's zone. */
+    time: (value: number) => `<time datetime="${new Date(value).toISOString()}">${time.format(value)}</time>`,
     name: (nickname: string) => withoutTurns(signInTexts(request).name(nickname)),
     /** What is put into a text isn't escaped. */
     say: (text: Text, values: Record<string, string> = {}) =>
