@@ -9,7 +9,7 @@ import type { DriveNode } from '../store/NodeTable';
 import type { Share } from '../store/ShareTable';
 import { escapeText } from '../web/page';
 import { entryList } from './entryList';
-import { gone, nameMarkup, visitorPage } from './visitorPage';
+import { clientLinks, gone, nameMarkup, visitorPage } from './visitorPage';
 import { type VisitorTexts, visitorTexts } from './visitorTexts';
 
 const pageSize = 500;
@@ -51,8 +51,7 @@ function head(share: Share, request: CloudRequest, cloud: Cloud): string {
     : texts.say('永久有效');
   return `<div class="head"><div><h1>${nameMarkup(share.name)}</h1>
 <p>${escapeText(giver)} · ${end}</p></div>
-<span class="client"><a class="main" href="/s/${share.key}/client">${texts.say('在客户端下载')}</a>
-<a href="/download.html">${texts.say('没有客户端？在此获取')}</a></span></div>`;
+${clientLinks(texts, `/s/${share.key}/client`, texts.say('在客户端下载'))}</div>`;
 }
 
 /** The pass is made when it is wanted: it doesn't live as long as a page may stay open. */

@@ -4,7 +4,7 @@ import { type Answer, redirect } from '../route';
 import { signedIn } from '../signedIn';
 import type { Share } from '../store/ShareTable';
 import { escapeText, signInFirst } from '../web/page';
-import { drawing, gone, nameMarkup, visitorPage } from './visitorPage';
+import { clientLinks, drawing, gone, nameMarkup, visitorPage } from './visitorPage';
 import { visitorTexts } from './visitorTexts';
 
 /** Tells of the group as little as people need who think about joining it. */
@@ -19,7 +19,7 @@ export function showInvitation(share: Share, request: CloudRequest, cloud: Cloud
   const isMember = account && members.includes(account.uid);
   const join = `/s/${share.key}/join`;
   const way = isMember
-    ? `<p role="status">${say('您已加入，可以在客户端的共享组中查看')}</p>`
+    ? clientLinks(texts, 'harbel://action/recentfeeds', say('打开客户端'))
     : account
       ? `<form method="post" action="${join}"><button class="main">${say('加入共享组')}</button></form>`
       : `<a class="main" href="${join}">${say('登录并加入')}</a>`;
@@ -30,7 +30,8 @@ export function showInvitation(share: Share, request: CloudRequest, cloud: Cloud
   return visitorPage(texts, {
     title: group.name,
     body: `<div class="head">${drawing('folder-shared')}<div><h1>${nameMarkup(group.name)}</h1>
-<p>${about.map(escapeText).join(' · ')}</p></div>${way}</div>`,
+<p>${about.map(escapeText).join(' · ')}</p>
+${isMember ? `<p role="status">${say('您已加入，可以在客户端的共享组中查看')}</p>` : ''}</div>${way}</div>`,
   });
 }
 

@@ -50,6 +50,11 @@ export const nameMarkup = (name: string) => `<bdi>${escapeText(withoutTurns(name
 export const drawing = (name: string, label?: string) =>
   `<svg ${label ? `role="img" aria-label="${label}"` : 'aria-hidden="true"'} viewBox="0 0 24 24"><use href="/pages/drawings.svg#${name}"/></svg>`;
 
+/** Opens the client, and tells those who have none where to get it. */
+export const clientLinks = ({ say }: VisitorTexts, address: string, text: string) =>
+  `<span class="client"><a class="main" href="${address}">${text}</a>
+<a href="/download.html">${say('没有客户端？在此获取')}</a></span>`;
+
 /** For links that have ended, and those that never were. */
 export const notice = (texts: VisitorTexts, status: number, title: string, detail: string): Answer =>
   visitorPage(texts, { title, status, body: `<h1>${title}</h1><p>${detail}</p>` });

@@ -25,7 +25,8 @@ const english = {
   加入共享组: 'Join the group',
   登录并加入: 'Sign in to join',
   '您已加入，可以在客户端的共享组中查看':
-    'You are a member. You find the group in the client.',
+    'You are a member. In the client, the group is under Shared Groups.',
+  打开客户端: 'Open the client',
   '发送文件到“{{folder}}”': 'Send files to “{{folder}}”',
   '由{{name}}收集': 'Collected by {{name}}',
   长期收集: 'No deadline',
