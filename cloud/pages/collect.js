@@ -31,8 +31,9 @@ chooser.addEventListener('change', () => {
   add(chooser.files);
   chooser.value = '';
 });
+// On the whole page: beside the marked place, the browser would leave it to show what was dropped.
 for (const type of ['dragover', 'dragleave', 'drop']) {
-  place.addEventListener(type, event => {
+  addEventListener(type, event => {
     event.preventDefault();
     place.classList.toggle('over', type === 'dragover');
     if (type === 'drop') follow(addDropped(event.dataTransfer));
