@@ -9,14 +9,16 @@ const icons = { info: 'info-circle', lamp: 'crown', danger: 'error-circle' } sat
 
 interface NoticeBarProps {
   text: ReactNode;
+  /** Something has just happened: screen readers say it at once. */
+  isNews?: boolean;
   /** "lamp" is for memberships alone. */
   theme?: keyof typeof icons;
   action?: ReactNode;
   onClose?: () => void;
 }
 
-export const NoticeBar = ({ text, theme = 'info', action, onClose }: NoticeBarProps) => (
-  <div className={`lu-notice lu-notice--${theme}`} role="status">
+export const NoticeBar = ({ text, isNews, theme = 'info', action, onClose }: NoticeBarProps) => (
+  <div className={`lu-notice lu-notice--${theme}`} role={isNews ? 'status' : undefined}>
     <KitIcon id={icons[theme]} size={16} />
     <span className="lu-notice__text">{text}</span>
     {action}

@@ -7,6 +7,10 @@ const anchorReasons = ['outside-press', 'focus-out'];
 
 const elementOf = (anchor: Anchor | undefined) => (anchor && 'current' in anchor ? anchor.current : anchor);
 
+/** What the control is called on which an overlay hangs. */
+export const nameOfAnchor = (anchor: Anchor | undefined): string | undefined =>
+  elementOf(anchor)?.ariaLabel ?? elementOf(anchor)?.textContent;
+
 /**
  * Whether the overlay closes because of its own anchor: the press on the button that opened it, or the focus going
  * back to the field it helps. Such an overlay stays, as the anchor itself says what happens then.

@@ -11,7 +11,7 @@ export function ProxySettingsDialog({ onClose }: { onClose: () => void }) {
         <p role="status">{translate('✓ 代理设置已保存')}</p>
       ) : (
         <div className="proxy-form">
-          {state === 'failed' && <NoticeBar theme="danger" text={translate('保存失败，请重试')} />}
+          {state === 'failed' && <NoticeBar isNews theme="danger" text={translate('保存失败，请重试')} />}
           <div className="proxy-field">
             {translate('代理类型')}
             <RadioGroup

@@ -40,7 +40,14 @@ export function DirPickerTree(props: DirPickerTreeProps) {
   });
 
   return (
-    <div ref={list} className="dir-picker__tree" role="tree" tabIndex={-1} {...events}>
+    <div
+      ref={list}
+      className="dir-picker__tree"
+      role="tree"
+      aria-label={translate('文件夹')}
+      tabIndex={-1}
+      {...events}
+    >
       <div style={{ height: shown.topSpacer }} />
       {rows.slice(shown.startIndex, shown.endIndex).map(row =>
         row.type === 'folder' ? (

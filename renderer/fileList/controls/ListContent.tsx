@@ -67,6 +67,7 @@ function OutdatedNotice({ failure, onRetry }: { failure: ListFailure; onRetry: (
   return (
     <div className="list-content__outdated">
       <NoticeBar
+        isNews
         theme={failure.isPartial ? 'danger' : undefined}
         text={
           failure.isPartial

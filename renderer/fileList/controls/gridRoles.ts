@@ -1,3 +1,5 @@
+import { translate } from '../../foundation/i18n/i18n';
+
 /** A list that can be long is no real table: it draws only what is in view, and other things between its rows. */
 export const gridRoles = {
   grid: { role: 'grid', 'aria-multiselectable': true },
@@ -10,6 +12,8 @@ export const gridRoles = {
 };
 
 export interface GridSize {
+  /** What the list is called; by default it is one of files. */
+  label?: string;
   /** Of all rows, drawn or not. */
   rowCount: number;
   /** More are to come. */
@@ -19,7 +23,8 @@ export interface GridSize {
 }
 
 /** For screen readers, which otherwise count what is drawn. */
-export const gridSize = ({ rowCount, hasMore, columnCount }: GridSize) => ({
+export const gridSize = ({ label, rowCount, hasMore, columnCount }: GridSize) => ({
+  'aria-label': label ?? translate('文件'),
   'aria-rowcount': hasMore ? -1 : rowCount,
   'aria-colcount': columnCount,
 });

@@ -1,7 +1,8 @@
 import { Menu as Base } from '@base-ui/react/menu';
 import { type ReactNode, useRef } from 'react';
+import { translate } from '../../foundation/i18n/i18n';
 import { useCoveredMenu } from '../../foundation/page/blockingOverlay';
-import { type Anchor, comesFromAnchor } from '../anchor';
+import { type Anchor, comesFromAnchor, nameOfAnchor } from '../anchor';
 import type { IconId } from '../icons/icons';
 import { KitIcon } from '../icons/KitIcon';
 import { joinClasses } from '../joinClasses';
@@ -36,6 +37,7 @@ interface MenuProps {
   /** Where the menu opens, in window coordinates; or else the control that it hangs on. */
   position?: Position;
   anchor?: Anchor;
+  /** By default the name of that control. */
   label?: string;
 }
 
@@ -71,7 +73,7 @@ export function Menu({ open, items, onClose, position, anchor, label }: MenuProp
             ref={popup}
             finalFocus={false}
             className={joinClasses('lu-menu', position && 'lu-menu--at-pointer')}
-            aria-label={label}
+            aria-label={label ?? nameOfAnchor(anchor) ?? translate('操作')}
           >
             <Items items={items} />
           </Base.Popup>

@@ -54,6 +54,7 @@ export function FilesSharePage() {
       {failure && items.length > 0 && (
         <div className="share-page__notice">
           <NoticeBar
+            isNews
             text={failure}
             action={<RetryButton variant="text" size="small" onRetry={refresh.run} />}
           />

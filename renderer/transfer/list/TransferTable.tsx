@@ -5,6 +5,7 @@ import { useRowFocus } from '../../fileList/rows/useRowFocus';
 import { indexOfRow } from '../../fileList/rows/useRowSelection';
 import { useVirtualWindow } from '../../fileList/useVirtualWindow';
 import { useUser } from '../../foundation/account/useUser';
+import { translate } from '../../foundation/i18n/i18n';
 import { joinClasses, nextFrame } from '../../kit';
 import type { TransferRowModel } from './model/records';
 import { TransferRow, type TransferRowProps } from './TransferRow';
@@ -61,7 +62,7 @@ export function TransferTable({ rows, selection, resetKey, shown, ...shared }: T
   return (
     <div
       {...gridRoles.grid}
-      {...gridSize({ rowCount: rows.length + 1 })}
+      {...gridSize({ label: translate('任务列表'), rowCount: rows.length + 1 })}
       className={joinClasses(
         'transfer-table',
         completed && 'transfer-table--completed',
