@@ -54,7 +54,7 @@ export class Browser {
     await endOfLastBrowser(wanted.profile);
     const options = { ...wanted, profile: openProfile(wanted.profile) };
     // In a process group of its own: Ctrl+C is for the host, which lets the pages save first.
-    const child = spawn('sh', ['-c', runInUtf8, program, ...startSwitches(options)], {
+    const child = spawn('sh', ['-c', prepareAndRun, program, ...startSwitches(options)], {
       detached: true,
       stdio: ['ignore', 'ignore', 'ignore', 'pipe', 'pipe'],
     });
@@ -115,10 +115,22 @@ export class Browser {
 }
 
 /**
+ * A shell asks the system while the host goes on starting.
+ *
  * In a locale without UTF-8 the browser ends as soon as a file with a Chinese name is dropped on it. What the variables
- * name may not be installed, and only the system can tell; a shell asks it while the host goes on starting.
+ * name may not be installed, and only the system can tell.
+ *
+ * To screen readers the browser speaks only where a variable says that there are any, which many desktops don't set.
  */
-const runInUtf8 = '[ "$(locale charmap)" = UTF-8 ] || export LC_ALL=C.UTF-8; exec "$0" "$@"';
+const prepareAndRun = `
+  [ "$(locale charmap)" = UTF-8 ] || export LC_ALL=C.UTF-8
+  if [ "$DBUS_SESSION_BUS_ADDRESS" ]; then
+    case $(dbus-send --print-reply --reply-timeout=500 --dest=org.a11y.Bus /org/a11y/bus \\
+      org.freedesktop.DBus.Properties.GetAll string:org.a11y.Status 2>/dev/null) in
+      *'boolean true'*) export ACCESSIBILITY_ENABLED=1 ;;
+    esac
+  fi
+  exec "$0" "$@"`;
 
 /** The browser refuses to start as root with its sandbox. */
 function sandboxSwitch(): string[] {
