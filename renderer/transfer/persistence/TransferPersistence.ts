@@ -51,7 +51,7 @@ export class TransferPersistence {
   private timer?: ReturnType<typeof setTimeout>;
   /** When the timer ends. */
   private dueAt = 0;
-  /** `isUrgent` when there are downloads or dropped files that no earlier write knows. */
+  /** `isUrgent` when a kill before the next write would cost more than the progress of tasks. */
   private pending?: { state: TransferState; isUrgent: boolean };
   private writing?: Steps;
   /** The earliest time of the next write, and of one for new tasks. */

@@ -1,5 +1,6 @@
 import type { TransferTaskSnapshot } from '../../../common/transferTask';
 import type { TransferState } from '../transferSlice';
+import { isOutdated } from '../upload/LatestChoices';
 import { listNames } from './records';
 
 /** Progress alone is not worth a write; another status, order or target is, and what was taken without a task. */
@@ -18,13 +19,15 @@ export function hasChanged(previous: TransferState, current: TransferState): boo
   );
 }
 
-/** What lies in a folder comes back with it. */
+/** What lies in a folder comes back with it. An upload that a newer one has overtaken must not go on after a kill. */
 export function hasNew(previous: TransferState, current: TransferState): boolean {
+  const outdated = ({ uploads }: TransferState) => uploads.filter(isOutdated).length;
   const areMore = (name: 'uploads' | 'downloads') => current[name].length > previous[name].length;
   const ownRows = ({ downloads }: TransferState) => downloads.filter(({ parentId }) => !parentId).length;
   return (
     (current.pendingUploadCount > previous.pendingUploadCount && !areMore('uploads')) ||
-    (areMore('downloads') && ownRows(current) > ownRows(previous))
+    (areMore('downloads') && ownRows(current) > ownRows(previous)) ||
+    outdated(current) > outdated(previous)
   );
 }
 

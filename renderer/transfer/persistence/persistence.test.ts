@@ -205,3 +205,11 @@ test('a new download is written at once, with all that has changed before, also 
   vi.advanceTimersByTime(6000);
   expect(writes).toHaveLength(1);
 });
+
+test('that a newer upload has overtaken another is written at once', () => {
+  const { persistence, restore } = storeAndPersistence();
+  const overtaken = task('a', 'failed', { errorReason: 'upload_outdated' });
+  persistence.persistOnChange(state({ uploads: [task('a', 'paused')] }), state({ uploads: [overtaken] }));
+  vi.advanceTimersByTime(1);
+  expect(restore().shown).toEqual(['a failed']);
+});
