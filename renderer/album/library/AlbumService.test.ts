@@ -198,6 +198,18 @@ for (const [what, list] of Object.entries(lists)) {
     answer.release();
     await late;
     expect(list.shown(page)).toMatchObject({ photos: { length: 100 }, error: null, loading: false });
+
+    while (!list.shown(page).finished) await list.more(page);
+    for (const askAgain of [list.more, list.open]) {
+      await library.drive.refuse(list.command, 1000);
+      await expect(list.refresh(page, library)).rejects.toMatchObject({ code: 'album/list_failed' });
+      await library.drive.user.control('PUT', 'faults', []);
+      const failureAfterwards = async () => {
+        await askAgain(page, library);
+        return list.shown(page).error;
+      };
+      await expect.poll(failureAfterwards).toBeNull();
+    }
   });
 }
 

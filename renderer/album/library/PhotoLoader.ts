@@ -76,6 +76,7 @@ export class PhotoLoader {
 
   /** From the top. */
   refresh(): Promise<void> {
+    this.isCurrent = false;
     return this.load(async isNewest => {
       const page = await this.read();
       if (!isNewest()) return;
@@ -88,9 +89,12 @@ export class PhotoLoader {
 
   /** Compares the list with the service's. It stays as it is when nobody answers. */
   async check(): Promise<void> {
-    await this.compare().catch(error => {
+    try {
+      await this.compare();
+      if (this.state.error !== null) this.show({ error: null });
+    } catch (error) {
       console.warn(`[AlbumService] ${this.needs.source.scope} 后台同步失败，保留本地数据:`, error);
-    });
+    }
   }
 
   /** The library has changed by what was done here. */
