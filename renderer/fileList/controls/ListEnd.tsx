@@ -39,7 +39,7 @@ export function ListEnd({
       {/* A new marker after each page: the old one may never have left the view. */}
       <span key={`${count} ${isLoading}`} ref={marker} />
       {isLoading && <Loading size="small" text={loadingText} />}
-      {isFinished && endText}
+      {isFinished && error === undefined && endText}
       {error !== undefined && (
         <>
           {translate('加载失败：{{error}}', { error })}
