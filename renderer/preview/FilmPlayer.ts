@@ -4,7 +4,7 @@ import { createServiceToken } from '../foundation/container/ServiceContainer';
 import { messageOf } from '../foundation/errors';
 import { translate } from '../foundation/i18n/i18n';
 import type { PlatformAdapter } from '../foundation/platform/PlatformAdapter';
-import { showToast } from '../kit/message/feedbackToast';
+import { showFailure } from '../kit/message/feedbackToast';
 import type { NativeOpenService } from '../transfer/nativeEdit/NativeOpenService';
 
 export const filmPlayerToken = createServiceToken<FilmPlayer>('FilmPlayer');
@@ -59,4 +59,4 @@ export class FilmPlayer {
 }
 
 const tell = (error: unknown) =>
-  showToast(translate('视频播放失败：{{message}}', { message: messageOf(error) || translate('未知错误') }));
+  showFailure(translate('视频播放失败：{{message}}', { message: messageOf(error) || translate('未知错误') }));
