@@ -145,6 +145,8 @@ function startSwitches({ profile, headless, debuggingPort, switches }: BrowserOp
     ['no-startup-window', []],
     ['remote-debugging-pipe', []],
     ['user-data-dir', [profile]],
+    // Else that of a profile below ~/.config lies below ~/.cache, where nobody knows that it is the client's own.
+    ['disk-cache-dir', [profile]],
     ['allow-file-access-from-files', []],
     ['no-first-run', []],
     ['no-default-browser-check', []],
