@@ -166,7 +166,14 @@ function startSwitches({ profile, headless, debuggingPort, switches }: BrowserOp
     ['enable-unsafe-extension-debugging', []],
     [
       'disable-features',
-      ['Translate', 'NetworkTimeServiceQuerying', 'OptimizationGuideModelDownloading', 'OptimizationHints'],
+      [
+        'Translate',
+        'NetworkTimeServiceQuerying',
+        'OptimizationGuideModelDownloading',
+        'OptimizationHints',
+        // A process kept ready for the next foreign page, which most people never open.
+        'SpareRendererForSitePerProcess',
+      ],
     ],
     // What can't be switched off asks here instead of at the browser's maker.
     ['component-updater', [`url-source=${nowhere}`]],
