@@ -257,7 +257,8 @@ const cpuTime = () =>
 
 async function idle(): Promise<void> {
   const seconds = 10;
-  await wait(5000);
+  // For some 15 seconds after much work the browser is still busy.
+  await wait(20_000);
   const before = cpuTime();
   await wait(seconds * 1000);
   console.log(`idle client: ${((cpuTime() - before) / seconds / 10).toFixed(1)} % of a processor`);
