@@ -409,6 +409,8 @@ export const channels = {
   /** The pages' key/value store. */
   storage: {
     get: sync<[key: string], string | null>(),
+    /** All entries but transfer lists at once, with null for a long value. */
+    entries: sync<[], [key: string, value: string | null][] | null>(),
     set: send<[entry: StorageEntry]>(),
     remove: send<[key: string]>(),
     legacyStatus: sync<[origin: string], boolean>(),

@@ -45,8 +45,8 @@ afterEach(() => {
   vi.restoreAllMocks();
 });
 
-test('the table holds 242 operations, named by their key paths', () => {
-  expect(channelKinds.size).toBe(242);
+test('the table holds 243 operations, named by their key paths', () => {
+  expect(channelKinds.size).toBe(243);
   expect(channels.cache.disk.getItemsHead).toBe('cache.disk.getItemsHead');
   expect(channels.transfer.progressBatch).toBe(`${channels.transfer.progress}Batch`);
 });

@@ -2,6 +2,8 @@
 
 export const transferTasksKey = (uid: string): string => `transfer_tasks_${uid}`;
 
+export const isTransferListKey = (key: string): boolean => key.startsWith(transferTasksKey(''));
+
 /** Old tasks lie beside the list, in numbered chunks. */
 export const transferArchiveKey = (tasksKey: string, number: number): string => `${tasksKey}:a${number}`;
 

@@ -45,6 +45,16 @@ export class AppStorageDatabase {
     return this.use(backend => backend.get(key));
   }
 
+  /** All entries but those with that beginning, with null for a value of more bytes. */
+  overview(without: string, longest: number): StorageChanges {
+    const entries = new Map(this.use(backend => backend.overview(without, longest)));
+    for (const [key, value] of this.late) {
+      if (value === null) entries.delete(key);
+      else entries.set(key, value);
+    }
+    return [...entries];
+  }
+
   /** Counts at once, also when it fails: its writer takes it for written. */
   set(key: string, value: string): void {
     this.writeSurely(key, value);

@@ -9,6 +9,7 @@ export class FileBackend implements StorageBackend {
   private readonly addition: Statement<[string, string, number]>;
   private readonly deletion: Statement<[string]>;
   private readonly between: Statement<[string, string], Row>;
+  private readonly all: Statement<[number, string], [key: string, value: string | null]>;
   private readonly metaValue: Statement<[string], string>;
   private readonly metaUpsert: Statement<[string, string]>;
   private readonly change: (changes: StorageChanges) => void;
@@ -32,6 +33,11 @@ export class FileBackend implements StorageBackend {
       this.addition = db.prepare('INSERT OR IGNORE INTO kv (key, value, updated_at) VALUES (?, ?, ?)');
       this.deletion = db.prepare('DELETE FROM kv WHERE key = ?');
       this.between = db.prepare('SELECT key, value FROM kv WHERE key >= ? AND key < ?');
+      this.all = db
+        .prepare<[number, string], [key: string, value: string | null]>(
+          'SELECT key, CASE WHEN octet_length(value) <= ? THEN value END FROM kv WHERE key NOT GLOB ?',
+        )
+        .raw();
       this.metaValue = db.prepare<[string], string>('SELECT value FROM meta WHERE key = ?').pluck();
       this.metaUpsert = db.prepare(
         'INSERT INTO meta (key, value) VALUES (?, ?) ON CONFLICT (key) DO UPDATE SET value = excluded.value',
@@ -81,6 +87,10 @@ export class FileBackend implements StorageBackend {
       this.metaUpsert.run(meta.key, meta.value);
       return added;
     })();
+  }
+
+  overview(without: string, longest: number) {
+    return this.all.all(longest, `${without}*`);
   }
 
   range(from: string, to: string) {

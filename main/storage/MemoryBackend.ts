@@ -35,6 +35,12 @@ export class MemoryBackend implements StorageBackend {
     return missing.length;
   }
 
+  overview(without: string, longest: number): StorageChanges {
+    return [...this.entries]
+      .filter(([key]) => !key.startsWith(without))
+      .map(([key, value]) => [key, value.length > longest ? null : value]);
+  }
+
   range() {
     return [];
   }

@@ -13,6 +13,8 @@ export interface StorageBackend {
   writeInTurn(changes: StorageChanges): Promise<void>;
   /** Adds what isn't there yet and notes the origin, in one step. Answers how many were added. */
   addMissing(entries: [key: string, value: string][], meta: Row): number;
+  /** All entries but those with that beginning, with null for a value of more bytes. */
+  overview(without: string, longest: number): StorageChanges;
   range(from: string, to: string): Row[];
   close(): void;
 }

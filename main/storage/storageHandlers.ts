@@ -1,4 +1,5 @@
 import { channels } from '../../bridge/channels';
+import { isTransferListKey } from '../../common/storedTransfers';
 import type { Shell, ShellPage } from '../../shell/types';
 import type { BridgeRegistry } from '../bridge/registry';
 import { createMainLogger } from '../log/logger';
@@ -7,6 +8,8 @@ import type { AppStorage } from './AppStorage';
 const log = createMainLogger('app-storage');
 
 const longestKey = 512;
+/** A page asks for longer values when it needs them. */
+const longestAtOnce = 32 * 1024;
 /** The host's own entries; no page reads or writes them. */
 const hostPrefix = 'native-download-target:';
 
@@ -50,6 +53,13 @@ export function registerStorageHandlers(needs: StorageHandlerNeeds): void {
       return value ?? null;
     });
   });
+
+  registry.answerSync(channels.storage.entries, () =>
+    attempt('entries 失败', null, () => {
+      const entries = appStorage.database?.overview(hostPrefix, longestAtOnce);
+      return entries?.filter(([key]) => isValidKey(key) && !isTransferListKey(key)) ?? null;
+    }),
+  );
 
   registry.listen(channels.storage.set, (page, entry) => {
     const { key, value } = Object(entry);

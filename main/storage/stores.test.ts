@@ -223,6 +223,20 @@ test('storage: what is written in one turn is read at once, and kept together wh
   store.close();
 });
 
+test.each([
+  ['a file', AppStorageDatabase.defaultPath],
+  ['memory', (folder: string) => path.join(folder, 'no/such/folder')],
+])('storage: an overview of %s has short values, and long ones by name', (_where, placeIn) => {
+  const store = new AppStorageDatabase(placeIn(newFolder()));
+  store.writeBatch([
+    ['short', '1234'],
+    ['long', '12345'],
+    ['journal:1', '1'],
+  ]);
+  expect(Object.fromEntries(store.overview('journal:', 4))).toEqual({ short: '1234', long: null });
+  store.close();
+});
+
 test('storage: a lock of another program costs no entries', () => {
   const file = AppStorageDatabase.defaultPath(newFolder());
   const before = new AppStorageDatabase(file);

@@ -15,7 +15,10 @@ function pageWithHost({ imported = true, local = {} as Record<string, string>, r
     setItem: (key: string, value: string) => void (local[key] = value),
     removeItem: (key: string) => void delete local[key],
   });
-  const held = new Map<string, string>([['theme', 'dark']]);
+  const held = new Map([
+    ['theme', 'dark'],
+    ['list', 'long'],
+  ]);
   const asked: string[] = [];
   let tellChange = (_change: unknown) => {};
   const { ipc } = makeVdBridge({
@@ -24,6 +27,8 @@ function pageWithHost({ imported = true, local = {} as Record<string, string>, r
       asked.push(channel);
       if (channel === channels.storage.legacyStatus) return imported;
       if (channel === channels.storage.get) return held.get(argument as string) ?? null;
+      if (channel === channels.storage.entries)
+        return [...held].map(([key, value]) => [key, value === 'long' ? null : value]);
       for (const [key, value] of (argument as { entries: [string, string][] }).entries) held.set(key, value);
       return 1;
     },
@@ -47,15 +52,25 @@ function pageWithHost({ imported = true, local = {} as Record<string, string>, r
   };
 }
 
-test('a key is read from the host once, until another page changes it', () => {
+test('the host is asked only for what is long or changed by another page, and once', () => {
   const { storage, reads, changeElsewhere } = pageWithHost();
-  expect([storage.getString('theme'), storage.getString('theme')]).toEqual(['dark', 'dark']);
-  expect([storage.getString('missing'), storage.getString('missing')]).toEqual([undefined, undefined]);
-  expect(reads()).toBe(2);
+  const readTwice = (key: string) => [storage.getString(key), storage.getString(key)];
+  expect(readTwice('theme')).toEqual(['dark', 'dark']);
+  expect(readTwice('missing')).toEqual([undefined, undefined]);
+  expect(reads()).toBe(0);
+
+  expect(readTwice('list')).toEqual(['long', 'long']);
+  expect(reads()).toBe(1);
 
   changeElsewhere('missing', 'found');
-  expect(storage.getString('missing')).toBe('found');
-  expect(reads()).toBe(3);
+  expect(readTwice('missing')).toEqual(['found', 'found']);
+  expect(reads()).toBe(2);
+});
+
+test('transfer lists are always asked for: the host notes what they name', () => {
+  const { storage, reads } = pageWithHost();
+  expect(storage.getString('transfer_tasks_1:a0')).toBeUndefined();
+  expect(reads()).toBe(1);
 });
 
 test('a page sees what it wrote without asking the host', () => {
@@ -72,6 +87,7 @@ test('entries that pages once kept themselves move to the host, under their bare
   const { held } = pageWithHost({ imported: false, local: { 'harbel:view': 'grid', other: 'stays' } });
   expect([...held]).toEqual([
     ['theme', 'dark'],
+    ['list', 'long'],
     ['view', 'grid'],
   ]);
 });

@@ -1,11 +1,15 @@
 import { channels } from '../../../bridge/channels';
 import type { VdBridge } from '../../../bridge/page/vdBridge';
+import { isTransferListKey } from '../../../common/storedTransfers';
 import type { PlatformStorage } from './PlatformAdapter';
 import { attempt, createPageStorage, pageStoragePrefix } from './pageStorage';
 
 type Ipc = Pick<VdBridge['ipc'], 'invokeSync' | 'send' | 'on'>;
 
-/** The host's key/value store, which all pages share. What a page has read or written once, it reads from memory. */
+/**
+ * The host's key/value store, which all pages share. A page gets the short entries at once, since each question makes
+ * it stand still, and reads from memory what it has read or written once.
+ */
 export function createIpcStorage(ipc: Ipc): PlatformStorage {
   try {
     importLegacyEntries(ipc);
@@ -14,11 +18,23 @@ export function createIpcStorage(ipc: Ipc): PlatformStorage {
   }
   /** Without a value: the host holds nothing under that key. */
   const cache = new Map<string, string | undefined>();
-  attempt(() => ipc.on(channels.storage.changed, ({ key }) => cache.delete(key)));
+  /** Long, or changed by another page. */
+  const unread = new Set<string>();
+  const markUnread = (key: string) => {
+    cache.delete(key);
+    unread.add(key);
+  };
+  attempt(() => ipc.on(channels.storage.changed, ({ key }) => markUnread(key)));
+  const entries = attempt(() => ipc.invokeSync(channels.storage.entries));
+  for (const [key, value] of entries ?? []) {
+    if (value === null) markUnread(key);
+    else cache.set(key, value);
+  }
+  const isKnown = (key: string) => cache.has(key) || (entries && !unread.has(key) && !isTransferListKey(key));
 
   return {
     getString(key) {
-      if (cache.has(key)) return cache.get(key);
+      if (isKnown(key)) return cache.get(key);
       return attempt(() => {
         const value = ipc.invokeSync(channels.storage.get, key) ?? undefined;
         cache.set(key, value);
