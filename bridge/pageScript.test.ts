@@ -26,7 +26,7 @@ async function loadPage({ origin = 'file://', answers = {} as Record<string, () 
   const window = new EventTarget();
   const names = { vdBridge: undefined, vdGetPathForFile: undefined, vdInitialLanguage: undefined };
   const place = { document, window, location: { origin, pathname: '/index.html' } };
-  const page = { ...names, vdAppVersion: undefined, vdBuild: makeConfig(1), transport, ...place };
+  const page = { ...names, vdBuild: makeConfig(1), transport, ...place };
   for (const [name, value] of Object.entries(page)) vi.stubGlobal(name, value);
   vi.resetModules();
   await import('./pageScript');
@@ -58,23 +58,17 @@ test('only pages of the application get the bridge', async () => {
   expect(warn.mock.calls.flat()).toContain('http://127.0.0.1:5173');
 });
 
-const language = channels.settings.getLanguageSync;
-const version = channels.version.getAppVersionSync;
 const fail = () => {
   throw new Error('no host');
 };
-for (const { when, answers, expected } of [
-  {
-    when: 'given',
-    answers: { [language]: () => 'en-US', [version]: () => '1.2.3' },
-    expected: ['en-US', '1.2.3'],
-  },
-  { when: 'empty', answers: { [language]: () => '', [version]: () => '' }, expected: ['zh-CN', ''] },
-  { when: 'not there', answers: { [language]: fail, [version]: fail }, expected: ['zh-CN', ''] },
+for (const { when, answer, expected } of [
+  { when: 'given', answer: () => 'en-US', expected: 'en-US' },
+  { when: 'empty', answer: () => '', expected: 'zh-CN' },
+  { when: 'not there', answer: fail, expected: 'zh-CN' },
 ])
-  test(`language and version when ${when}`, async () => {
-    await loadPage({ answers });
-    expect([vdInitialLanguage, vdAppVersion]).toEqual(expected);
+  test(`the language when ${when}`, async () => {
+    await loadPage({ answers: { [channels.settings.getLanguageSync]: answer } });
+    expect(vdInitialLanguage).toBe(expected);
   });
 
 test('a channel outside the table is refused at the call', async () => {

@@ -10,12 +10,11 @@ declare const transport: PageTransport;
 
 const allowedOrigins = ['file://'];
 
-function readText(channel: string): string | undefined {
+function readLanguage(): string {
   try {
-    const answer = transport.sync(channel, []);
-    return typeof answer === 'string' ? answer : undefined;
+    return (transport.sync(channels.settings.getLanguageSync, []) as string) || 'zh-CN';
   } catch {
-    return undefined;
+    return 'zh-CN';
   }
 }
 
@@ -23,8 +22,7 @@ if (allowedOrigins.includes(location.origin)) {
   Object.assign(globalThis, {
     vdBridge: makeVdBridge(transport),
     vdGetPathForFile: (file: File) => transport.pathForFile(file),
-    vdInitialLanguage: readText(channels.settings.getLanguageSync) || 'zh-CN',
-    vdAppVersion: readText(channels.version.getAppVersionSync) ?? '',
+    vdInitialLanguage: readLanguage(),
   });
   enforceContentPolicy(contentPolicy(location.pathname.replace(/.*\//, ''), vdBuild));
   refuseUnwantedFiles();

@@ -83,7 +83,7 @@ export function createHost({ application, userData, logFolder, headless, debuggi
     userData,
     pagesFolder: inApplication('renderer'),
     pageScript: inApplication('bridge/pageScript.js'),
-    pageGlobals: { vdBuild: config },
+    pageGlobals: { vdBuild: config, vdAppVersion: __APP_VERSION__ },
     shellPages: inApplication('shell'),
     startCommand: startCommand(userData),
     icon,

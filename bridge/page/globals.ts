@@ -9,7 +9,6 @@ declare global {
   var vdGetPathForFile: (file: File) => string;
   /** The language of the settings when the page loaded, "zh-CN" or "en-US". */
   var vdInitialLanguage: string;
-  /** Empty when the host gives none. */
   var vdAppVersion: string;
   /** The addresses and client ids of the service that this client belongs to. */
   var vdBuild: Config;
