@@ -3,12 +3,12 @@ import { TestBrowser } from '../../e2e/testBrowser';
 import { evaluate } from './evaluate';
 import { Frames } from './frames';
 import { FetchDispatcher } from './network/fetch';
+import type { FramePage } from './page';
 import type { Target } from './target';
 
-test('a document that was there first gets the script, and its load is told', async ({ onTestFinished }) => {
+async function openWindow(onTestFinished: (end: () => Promise<void>) => void, address: string) {
   const browser = await TestBrowser.start();
   onTestFinished(() => browser.close());
-  const address = 'data:text/html,early';
   await browser.openPage(address, async () => {});
   const frames = new Frames({
     protocol: browser.protocol,
@@ -23,7 +23,25 @@ test('a document that was there first gets the script, and its load is told', as
     frames.windowOpened.on(target => target.url === address && resolve(target)),
   );
   await frames.start();
-  const { session, loaded } = await opened;
-  await loaded;
-  expect(await evaluate(session, 'isPrepared')).toBe(true);
+  return { frames, target: await opened };
+}
+
+test('a document that was there first gets the script, and its load is told', async ({ onTestFinished }) => {
+  const { target } = await openWindow(onTestFinished, 'data:text/html,early');
+  await target.loaded;
+  expect(await evaluate(target.session, 'isPrepared')).toBe(true);
+});
+
+test('the pages in a closed window are let go with it', async ({ onTestFinished }) => {
+  const { frames, target } = await openWindow(onTestFinished, 'data:text/html,window');
+  const attached = new Promise<string>(resolve =>
+    target.session.on<{ frameId: string }>('Page.frameAttached', ({ frameId }) => resolve(frameId)),
+  );
+  await evaluate(target.session, "void document.body.append(document.createElement('iframe'))");
+  const view = await attached;
+  frames.assign(view, { attach() {}, enter() {} } as unknown as FramePage);
+  const closed = new Promise<void>(resolve => target.session.detached.on(() => resolve()));
+  await target.browser.send('Target.closeTarget', { targetId: target.id });
+  await closed;
+  expect(frames.pageOf(view)).toBeUndefined();
 });

@@ -108,6 +108,13 @@ export class Frames {
     return this.pages.get(frameId);
   }
 
+  /** With all frames in it: of those that go with their window the browser doesn't tell. */
+  private forget(frameId: string): void {
+    this.parents.delete(frameId);
+    this.pages.delete(frameId);
+    for (const [child, parent] of this.parents) if (parent === frameId) this.forget(child);
+  }
+
   private enter(session: Session, { uniqueId, auxData: { isDefault, frameId } }: Context): void {
     if (isDefault) this.pages.get(frameId)?.enter({ session, context: uniqueId });
   }
@@ -136,7 +143,7 @@ export class Frames {
     const loaded = new Promise<void>(resolve => onLoad(session, targetInfo.targetId, resolve));
     const network = new WindowNetwork();
     const target = { id: targetInfo.targetId, url: targetInfo.url, session, browser, network, loaded };
-    session.detached.on(() => this.pages.delete(target.id));
+    session.detached.on(() => this.forget(target.id));
     this.lendClick(session, targetInfo);
     await this.prepare(session, network);
     this.windowOpened.emit(target);
@@ -194,8 +201,7 @@ export class Frames {
     );
     session.on<{ frameId: string; reason: string }>('Page.frameDetached', ({ frameId, reason }) => {
       if (reason !== 'remove') return;
-      this.parents.delete(frameId);
-      this.pages.delete(frameId);
+      this.forget(frameId);
     });
     session.on<{ frame: CommittedFrame }>('Page.frameNavigated', ({ frame }) => {
       const page = this.pages.get(frame.id);

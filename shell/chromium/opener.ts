@@ -81,7 +81,9 @@ export class WindowOpener {
       BrowserBounds.of(target.session),
       evaluate<number>(target.session, 'devicePixelRatio'),
     ]);
-    return { target, native: new X11Window(x11, window, bounds, scale) };
+    const native = new X11Window(x11, window, bounds, scale);
+    target.session.detached.on(native.stopListening);
+    return { target, native };
   }
 
   /** Any other new window may take the focus from the one that somebody is typing in. */

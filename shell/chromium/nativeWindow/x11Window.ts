@@ -1,4 +1,4 @@
-import { Signal } from '../../signal';
+import { Signal, type Stop } from '../../signal';
 import type { Rectangle, Size } from '../../types';
 import type { BrowserBounds } from './browserBounds';
 import type { NativeWindow, WindowRights, WindowState } from './nativeWindow';
@@ -9,6 +9,8 @@ const allDesktops = 0xffffffff;
 
 export class X11Window implements NativeWindow {
   readonly changed = new Signal();
+  /** For a window that has gone. */
+  readonly stopListening: Stop;
   private isPlaced = false;
   private isPopup = false;
   private isHidden = true;
@@ -23,7 +25,7 @@ export class X11Window implements NativeWindow {
     /** How many of the display's pixels stand side by side in one of the browser's. */
     private readonly scale: number,
   ) {
-    x11.changed.on(window => window === id && this.changed.emit());
+    this.stopListening = x11.changed.on(window => window === id && this.changed.emit());
   }
 
   async state(): Promise<WindowState> {
