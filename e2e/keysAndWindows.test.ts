@@ -79,14 +79,19 @@ test("only the client's own keys do something", async () => {
   const refreshes = await heard(index, channels.tab.refresh);
   for (const key of ['ctrl+n', 'ctrl+t', 'F5', 'ctrl+r']) xdotool('key', key);
   await until(async () => (await refreshes()).length);
+  const zoom = () => index.evaluate(() => Math.round(100 * devicePixelRatio));
   xdotool('mousemove', '600', '400', 'keydown', 'ctrl', 'click', '4', 'keyup', 'ctrl');
+  await expect.poll(zoom).toBe(110);
+  xdotool('key', 'ctrl+plus', 'ctrl+equal', 'ctrl+minus');
+  await expect.poll(zoom).toBe(120);
+  xdotool('key', 'ctrl+0');
+  await expect.poll(zoom).toBe(100);
 
   // The settings window comes last: what the other keys open or close would be there or gone by then.
   xdotool('key', 'ctrl+comma');
   await client.page('settings');
   expect(client.browser.contexts()[0]!.pages()).toHaveLength(2);
   expect(await refreshes()).toHaveLength(1);
-  expect(await index.evaluate(() => devicePixelRatio)).toBe(1);
   await until(() => activeWindow() === '设置');
   xdotool('key', 'alt+F4');
   await until(() => client.browser.contexts()[0]!.pages().length === 1);

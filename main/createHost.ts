@@ -228,6 +228,7 @@ export function createHost({ application, userData, logFolder, headless, debuggi
     deepLinks,
     recovery,
     upgradeService,
+    settings,
     settingsWindow,
     tray,
     player,

@@ -30,7 +30,10 @@ interface SettingsRecord {
   diskSortField?: number;
   bigSurRelaunchOptions?: string;
   autoUpdate?: boolean;
+  zoom?: number;
 }
+
+const smallestZoom = 0.5;
 
 /** The proxy as it stands in the file: the password is sealed. */
 type StoredProxy = Omit<ProxySettings, 'password'> & { password?: string; passwordSealed?: string };
@@ -167,6 +170,16 @@ export class SettingsStore {
   setAutoUpdate(updates: boolean): void {
     this.set('autoUpdate', updates);
     log.info(`autoUpdate set to: ${updates}`);
+  }
+
+  getZoom(): number {
+    const zoom = Number(this.get('zoom'));
+    return zoom >= smallestZoom && zoom <= 5 ? zoom : 1;
+  }
+
+  /** One in which nobody finds the way back isn't kept. */
+  setZoom(zoom: number): void {
+    if (zoom >= smallestZoom) this.set('zoom', zoom);
   }
 
   private get<Key extends keyof SettingsRecord>(key: Key): SettingsRecord[Key] {

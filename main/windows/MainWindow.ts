@@ -13,6 +13,7 @@ import type { LogExporter } from '../logExport/LogExporter';
 import { registerLogHandlers } from '../logExport/logHandlers';
 import type { NativePlayer } from '../player/NativePlayer';
 import { registerPlayerHandlers } from '../player/playerHandlers';
+import type { SettingsStore } from '../settings/SettingsStore';
 import type { TransferRecoveryCoordinator } from '../transfer/TransferRecoveryCoordinator';
 import type { UpgradeService } from '../update/UpgradeService';
 import { bringWindowToFront } from './bringWindowToFront';
@@ -45,6 +46,7 @@ interface MainWindowNeeds {
   deepLinks: DeepLinks;
   recovery: TransferRecoveryCoordinator;
   upgradeService: UpgradeService;
+  settings: SettingsStore;
   settingsWindow: SettingsWindow;
   tray: Tray;
   player: NativePlayer;
@@ -62,7 +64,7 @@ export class MainWindow {
 
   /** It takes the place of the window before, which closes when this one has drawn. Answers the page of the first tab. */
   openMainWindow({ previous, startup }: { previous?: ShellWindow; startup?: StartupWindow }): ShellPage {
-    const { browser, registry, pages, trace, quit, recovery, tray } = this.needs;
+    const { browser, registry, pages, trace, quit, recovery, settings, tray } = this.needs;
     trace.markStartup('main-window-create-start');
     startup?.adopt();
     const position = previous?.destroyed ? undefined : previous?.bounds;
@@ -70,6 +72,7 @@ export class MainWindow {
     const tabBar = tabBarView.page;
     const tabs = new TabManager(window, { browser, pages });
     tabs.setTabBarView(tabBarView);
+    tabs.zoom = settings.getZoom();
     this.current = { window, tabs, tabBarView };
     this.serve(window, tabs, tabBar);
 
@@ -139,13 +142,18 @@ export class MainWindow {
   }
 
   private buildMenu(tabs: TabManager): void {
-    const { registry, settingsWindow, upgradeService } = this.needs;
+    const { registry, settings, settingsWindow, upgradeService } = this.needs;
     buildApplicationMenu(this.needs, {
       openSettings: () => settingsWindow.openSettingsWindow(),
       checkForUpdates: () => void upgradeService.manualCheck(),
       activePage: () => tabs.getActiveTabPage(),
       refresh: page => registry.push(page, channels.tab.refresh),
       toggleDevTools: () => tabs.toggleActiveDevTools(),
+      zoom(change) {
+        const tenths = Math.round(10 * change(tabs.zoom));
+        tabs.zoom = Math.min(Math.max(tenths, 1), 50) / 10;
+        settings.setZoom(tabs.zoom);
+      },
     });
   }
 

@@ -19,6 +19,7 @@ export class TabManager {
   static readonly tabBarHeight = 44;
 
   private readonly tabs = new Map<string, Tab>();
+  private zoomFactor = 1;
   private activeTabId: string | null = null;
   private devToolsShortcut = false;
   private tabBarView: ShellView | null = null;
@@ -56,6 +57,7 @@ export class TabManager {
     });
     this.layOutTab(view);
     view.setVisible(false);
+    view.page.zoom = this.zoomFactor;
     view.page.load(url);
     if (this.devToolsShortcut) this.attachDevToolsShortcut(view.page);
     this.tabs.set(tabId, { tabId, url, title, view });
@@ -84,6 +86,16 @@ export class TabManager {
     this.activeTabId = null;
     const newest = [...this.tabs.keys()].at(-1);
     if (newest !== undefined) this.switchTab(newest);
+  }
+
+  /** Of all tabs. */
+  get zoom(): number {
+    return this.zoomFactor;
+  }
+
+  set zoom(factor: number) {
+    this.zoomFactor = factor;
+    for (const page of this.getAllTabPages()) page.zoom = factor;
   }
 
   /** In the order of their creation. */

@@ -9,6 +9,7 @@ interface MenuActions {
   activePage(): ShellPage | null;
   refresh(page: ShellPage): void;
   toggleDevTools(): void;
+  zoom(change: (factor: number) => number): void;
 }
 
 const separator: MenuItem = { kind: 'separator' };
@@ -73,9 +74,9 @@ export function buildApplicationMenu(
     ),
     ...(isDevelopment ? [action('开发者工具', actions.toggleDevTools)] : []),
     separator,
-    action('实际大小', onActivePage(setZoom(() => 1))),
-    action('放大', onActivePage(setZoom(zoom => zoom + 0.1))),
-    action('缩小', onActivePage(setZoom(zoom => Math.max(0.1, zoom - 0.1)))),
+    action('实际大小', () => actions.zoom(() => 1), 'CommandOrControl+0'),
+    action('放大', () => actions.zoom(factor => factor + 0.1), 'CommandOrControl+Plus'),
+    action('缩小', () => actions.zoom(factor => factor - 0.1), 'CommandOrControl+-'),
     separator,
     role('toggleFullScreen', '全屏'),
   ]);
@@ -96,10 +97,4 @@ export function buildApplicationMenu(
   ]);
 
   shell.menus.setApplicationMenu([...(isMac ? [application] : []), edit, view, window, help]);
-}
-
-function setZoom(change: (zoom: number) => number): (page: ShellPage) => void {
-  return page => {
-    page.zoom = change(page.zoom);
-  };
 }

@@ -1,7 +1,7 @@
 import type { KeyPress } from '../types';
 
 export interface Accelerator {
-  /** Such as "CommandOrControl+Shift+R". */
+  /** Such as "CommandOrControl+Shift+R"; "Plus" is that key with and without Shift. */
   key: string;
   press(): void;
 }
@@ -23,9 +23,10 @@ function matches(accelerator: string, { key, shift, control, alt, meta }: KeyPre
   const parts = accelerator.split('+');
   const letter = parts.pop()!.toLowerCase();
   const wants = (...names: string[]) => parts.some(part => names.includes(part));
+  const isKey =
+    letter === 'plus' ? key === '+' || key === '=' : key.toLowerCase() === letter && shift === wants('Shift');
   return (
-    key.toLowerCase() === letter &&
-    shift === wants('Shift') &&
+    isKey &&
     control === wants('CommandOrControl', 'Control') &&
     alt === wants('Alt') &&
     meta === wants('Command', 'Meta')

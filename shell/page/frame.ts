@@ -8,11 +8,13 @@ const views = {
   /** Null: the view follows the window's size. */
   setBounds(view: HTMLIFrameElement, bounds: Rectangle | null): void {
     const { x = 0, y = 0 } = bounds ?? {};
+    // Its zoom makes the view itself larger, too.
+    const length = (pixels: number) => `calc(${pixels}px / var(--zoom, 1))`;
     Object.assign(view.style, {
-      left: `${x}px`,
-      top: `${y}px`,
-      width: bounds ? `${bounds.width}px` : '100%',
-      height: bounds ? `${bounds.height}px` : '100%',
+      left: length(x),
+      top: length(y),
+      width: bounds ? length(bounds.width) : '100%',
+      height: bounds ? length(bounds.height) : '100%',
     });
   },
   /** Not `display`, which would lose the scroll positions. */
@@ -29,6 +31,7 @@ const views = {
   },
   setZoom(view: HTMLIFrameElement, factor: number): void {
     view.style.zoom = String(factor);
+    view.style.setProperty('--zoom', String(factor));
   },
   focus(view: HTMLIFrameElement): void {
     // Not the element's own: that one does nothing while the element counts as focused though another view has the

@@ -17,6 +17,9 @@ const browserKeys = new Set([
 /** Editors use these themselves, and skip a key that was prevented before it reached them. */
 const editorKeys = new Set(['C+b', 'C+d', 'C+h', 'C+k', 'C+u']);
 
+/** In pixels: touchpads send many small ones. */
+const wheelStep = 50;
+
 export function watchKeys(connection: Connection): void {
   window.addEventListener(
     'keydown',
@@ -31,6 +34,20 @@ export function watchKeys(connection: Connection): void {
       else if (editorKeys.has(name)) preventLast('keydown');
     },
     true,
+  );
+  let turned = 0;
+  // With Control the wheel is a key, unless the page has its own use for it.
+  window.addEventListener(
+    'wheel',
+    event => {
+      if (!event.isTrusted || !event.ctrlKey || event.defaultPrevented) return;
+      turned += event.deltaY;
+      if (Math.abs(turned) < wheelStep) return;
+      const key = turned < 0 ? '+' : '-';
+      turned = 0;
+      connection.tell({ kind: 'key', key: { key, shift: false, control: true, alt: false, meta: false } });
+    },
+    { passive: true },
   );
   window.addEventListener('contextmenu', () => preventLast('contextmenu'), true);
 }
