@@ -201,12 +201,18 @@ export class DownloadScheduler {
     return true;
   }
 
-  /** A folder needs what lies in it, and the other way round: they stay. */
-  forgetFileTask(taskId: string): void {
+  /** A folder needs what lies in it, and the other way round: they go together, when nothing of it moves any more. */
+  forget(taskId: string): void {
     const task = this.tree.get(taskId);
-    if (!task || task.input.item.isDir || task.input.parentTaskId !== undefined) return;
-    this.discard(task);
-    this.tree.remove(task);
+    if (!task || task.input.parentTaskId !== undefined) return;
+    if (!task.input.item.isDir) {
+      this.discard(task);
+      this.tree.remove(task);
+      return;
+    }
+    const all = [task, ...this.tree.below(taskId)];
+    if (all.every(({ status }) => status === 'done' || status === 'failed'))
+      for (const each of all) this.tree.remove(each);
   }
 
   dispose(): void {

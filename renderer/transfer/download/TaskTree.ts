@@ -38,9 +38,10 @@ export class TaskTree {
     }
   }
 
-  /** Of a task without a parent. */
+  /** A task without a parent, or one whose folder goes, too. */
   remove({ input }: ScheduledDownload): void {
     this.tasks.delete(input.taskId);
+    this.children.delete(input.taskId);
   }
 
   clear(): void {

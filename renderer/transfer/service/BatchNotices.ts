@@ -34,6 +34,8 @@ export class BatchNotices implements RowFollower {
   private readonly tasks = new Map<string, { direction: TransferDirection; isTerminal: boolean }>();
   private batches = { upload: emptyBatch(), download: emptyBatch() };
   private isDeferred = false;
+  /** Nothing of the direction is left to do. */
+  onEnd: (direction: TransferDirection) => void = () => {};
 
   constructor(private readonly needs: Needs) {
     needs.core.follow(this);
@@ -86,6 +88,7 @@ export class BatchNotices implements RowFollower {
     const isBusy = direction === 'download' && this.needs.scheduled.activeCount > 0;
     if (this.isDeferred || active > 0 || isBusy || (!completed && !failed)) return;
     this.batches[direction] = emptyBatch();
+    this.onEnd(direction);
     const { listeners, frames } = this.needs;
     const tell = direction === 'upload' ? 'Upload' : 'Download';
     if (firstCompleted) {

@@ -9,9 +9,10 @@ import type { HostQueue } from '../download/HostQueue';
 import type { ResumeProgress } from '../download/ResumeProgress';
 import type { TransferDirection } from '../model/records';
 import type { OfflineDownloads } from '../offline/OfflineDownloads';
+import { trimmedHistory } from '../persistence/trimHistory';
 import type { TransferServiceDeps } from '../serviceDeps';
 import type { TransferAttemptTracker } from '../tracking/TransferAttemptTracker';
-import { type TransferState, transferActions } from '../transferSlice';
+import { bucketOf, type TransferState, transferActions } from '../transferSlice';
 import type { UploadIntake } from '../upload/UploadIntake';
 import type { UploadRequeue } from '../upload/UploadRequeue';
 import type { UploadRetries } from '../upload/UploadRetries';
@@ -111,18 +112,27 @@ export class BulkOperations {
   }
 
   clearAllCompleted(): void {
-    const { controls, tracker, core } = this.needs;
     const state = this.state();
     if (!state) return;
-    for (const [bucket, direction] of [['uploads', 'upload'] as const, ['downloads', 'download'] as const]) {
-      const ids = state[bucket].filter(hasStatus('completed')).map(({ id }) => id);
-      for (const id of ids) {
-        tracker.forgetTask(id);
-        controls.cleanupTaskResources(id, direction);
-      }
-      if (ids.length) core.dispatch(transferActions.tasksRemoved({ ids, bucket }));
-    }
+    this.forgetFinished('upload', state.uploads.filter(hasStatus('completed')));
+    this.forgetFinished('download', state.downloads.filter(hasStatus('completed')));
     this.removeOffline(state.offline.filter(hasStatus('completed')), 'clearAllCompleted');
+  }
+
+  /** The list keeps as many finished tasks as the next run would find. */
+  trimHistory(direction: TransferDirection): void {
+    const tasks = this.state()?.[bucketOf(direction)] ?? [];
+    this.forgetFinished(direction, [...trimmedHistory(tasks)]);
+  }
+
+  private forgetFinished(direction: TransferDirection, tasks: readonly TransferTaskSnapshot[]): void {
+    const { controls, tracker, core } = this.needs;
+    const ids = tasks.map(({ id }) => id);
+    for (const id of ids) {
+      tracker.forgetTask(id);
+      controls.cleanupTaskResources(id, direction);
+    }
+    if (ids.length) core.dispatch(transferActions.tasksRemoved({ ids, bucket: bucketOf(direction) }));
   }
 
   /** Their rows go as the service answers. */

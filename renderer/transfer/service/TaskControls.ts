@@ -191,15 +191,16 @@ export class TaskControls {
   }
 
   cleanupTaskResources(taskId: string, direction: TransferDirection): void {
-    const { core, frames, uploadContexts, downloadContexts, scheduler } = this.needs;
+    const { core, frames, uploadContexts, uploadScheduler, downloadContexts, scheduler } = this.needs;
     frames.forget([taskId]);
     core.pausedTasks.delete(taskId);
     core.release(taskId);
     if (direction === 'upload') {
+      uploadScheduler.cancel(taskId);
       uploadContexts.forget(taskId);
       return;
     }
-    scheduler?.forgetFileTask(taskId);
+    scheduler?.forget(taskId);
     downloadContexts.forget(taskId);
   }
 

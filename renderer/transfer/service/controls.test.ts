@@ -1,12 +1,13 @@
 import { mkdirSync, readdirSync, readFileSync, rmSync, symlinkSync, writeFileSync } from 'node:fs';
 import path from 'node:path';
-import { afterAll, afterEach, beforeAll, beforeEach, expect, test } from 'vitest';
+import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import type { Fault } from '../../../cloud/control/Faults';
 import { startTestCloud, type TestCloud } from '../../../cloud/testCloud';
 import { openTestTransferPage } from '../../../e2e/testTransferPage';
 import { FileServer, sha1Of } from '../../../main/transfer/download/testDownloads';
 import { emptyDownload } from '../model/emptyDownload';
 import { transferActions } from '../transferSlice';
+import { UploadScheduler } from '../upload/UploadScheduler';
 
 let cloud: TestCloud;
 let page: Awaited<ReturnType<typeof openTestTransferPage>>;
@@ -297,6 +298,16 @@ test.each([
   await expect.poll(() => page.rows().map(row => row.status)).toEqual(['completed']);
   expect(readdirSync(page.folder).filter(name => name.startsWith('empty'))).toEqual(found);
   expect(readFileSync(file, 'utf8')).toBe(content);
+});
+
+test('nothing is kept of uploads that were cleared from the list', async () => {
+  const added = vi.spyOn(UploadScheduler.prototype, 'addTask');
+  await filled();
+  const [scheduler] = added.mock.contexts as UploadScheduler[];
+  expect(added.mock.calls.map(([{ taskId }]) => scheduler!.getTaskStatus(taskId))).toEqual(
+    names.map(() => undefined),
+  );
+  added.mockRestore();
 });
 
 test('a folder of an earlier run goes with all that lies in it', () => {

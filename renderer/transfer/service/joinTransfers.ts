@@ -135,6 +135,8 @@ export function joinTransfers(deps: TransferServiceDeps) {
   const offline = new OfflineDownloads({ platform, core, transferApi, onOfflineTaskCompleted });
   const bulk = new BulkOperations({ ...ofBoth, controls, uploadRetries, downloadIntake, offline });
   const recovery = new TransferRecovery(ofBoth);
+  // After all have heard of the last one's end.
+  notices.onEnd = direction => setTimeout(() => bulk.trimHistory(direction));
 
   const uninstallPerf = installTransferPerfReporter(perf);
   const dispose = () => {
