@@ -22,11 +22,12 @@ const activeWindow = () => xdotool('getactivewindow', 'getwindowname');
 /** In the window that has the focus. */
 const moveTo = (x: number, y: number) =>
   xdotool('mousemove', '--window', xdotool('getactivewindow'), `${x}`, `${y}`);
-const isVisible = () => {
+const isVisible = (): boolean => {
   try {
     return xdotool('search', '--onlyvisible', '--name', 'Harbel') !== '';
-  } catch {
-    return false; // It fails when nothing is found.
+  } catch (error) {
+    // It fails when nothing is found, and when another window goes while it searches.
+    return String((error as { stderr?: string }).stderr).includes('BadWindow') && isVisible();
   }
 };
 
@@ -171,12 +172,15 @@ async function closeAndStartAgain(key: string): Promise<void> {
 
 test('a closed main window is hidden, and a second start brings it back as it was', async () => {
   const isMaximized = () => index.evaluate(() => vdBridge.window.isMaximized());
+  const size = () => index.evaluate(() => [outerWidth, outerHeight].join());
+  const before = await size();
   await index.evaluate(() => vdBridge.window.maximize());
   await until(isMaximized);
   await closeAndStartAgain('alt+F4');
   await until(isMaximized);
   await index.evaluate(() => vdBridge.window.unmaximize());
   await until(async () => !(await isMaximized()));
+  await until(async () => (await size()) === before);
 });
 
 test('a main window that was half outside comes back whole', async () => {

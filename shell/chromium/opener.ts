@@ -10,6 +10,7 @@ import { HeadlessWindow } from './nativeWindow/headlessWindow';
 import type { NativeWindow } from './nativeWindow/nativeWindow';
 import type { X11, XWindow } from './nativeWindow/x11';
 import { X11Window } from './nativeWindow/x11Window';
+import type { Session } from './protocol';
 import type { Target } from './target';
 
 const openLimitMs = 15_000;
@@ -24,6 +25,16 @@ interface Look {
   popup: boolean;
   /** Seen before the page is. */
   background: string;
+}
+
+/** People change the scale of their desktop while the client runs. */
+async function scaleOf(session: Session): Promise<() => Promise<number>> {
+  const atFirst = await evaluate<number>(session, 'devicePixelRatio');
+  return () =>
+    session.send<{ screenInfos: { devicePixelRatio: number }[] }>('Emulation.getScreenInfos').then(
+      ({ screenInfos }) => screenInfos[0]?.devicePixelRatio ?? atFirst,
+      () => atFirst, // an older browser
+    );
 }
 
 /** Opens the browser's windows. On a display they come one after another, so that each is known by its turn. */
@@ -77,10 +88,7 @@ export class WindowOpener {
     if (popup) await this.openPopup(address);
     else this.needs.browser.openAppWindow(address);
     const [target, window] = await opened;
-    const [bounds, scale] = await Promise.all([
-      BrowserBounds.of(target.session),
-      evaluate<number>(target.session, 'devicePixelRatio'),
-    ]);
+    const [bounds, scale] = await Promise.all([BrowserBounds.of(target.session), scaleOf(target.session)]);
     const native = new X11Window(x11, window, bounds, scale);
     target.session.detached.on(native.stopListening);
     return { target, native };

@@ -16,23 +16,25 @@ export class X11Window implements NativeWindow {
   private isHidden = true;
   /** Maximised or full screen: what it was when it was hidden. */
   private hiddenStates: string[] = [];
+  /** Its place when it is neither. */
+  private normalBounds?: Rectangle;
   private rights: WindowRights = { resizable: true, minimizable: true, maximizable: true };
 
   constructor(
     private readonly x11: X11,
     readonly id: XWindow,
     private readonly browser: BrowserBounds,
-    /** How many of the display's pixels stand side by side in one of the browser's. */
-    private readonly scale: number,
+    /** How many of the display's pixels stand side by side in one of the browser's now. */
+    private readonly scale: () => Promise<number>,
   ) {
     this.stopListening = x11.changed.on(window => window === id && this.changed.emit());
   }
 
   async state(): Promise<WindowState> {
-    const [{ windowState: _, ...bounds }, states] = await Promise.all([
-      this.browser.get(),
-      this.x11.states(this.id),
-    ]);
+    const { windowState: _, ...bounds } = await this.browser.get();
+    // Only now: window managers tell that a window is maximised before they make it larger.
+    const states = await this.x11.states(this.id);
+    if (!states.size) this.normalBounds = bounds;
     return {
       bounds,
       minimized: states.has('HIDDEN'),
@@ -104,49 +106,47 @@ export class X11Window implements NativeWindow {
     await this.x11.setFrame(this.id, null);
   }
 
-  setShape(parts: Rectangle[]): Promise<void> {
-    return this.x11.setShape(
+  async setShape(parts: Rectangle[]): Promise<void> {
+    const scale = await this.scale();
+    await this.x11.setShape(
       this.id,
-      parts.map(({ x, y, ...size }) => ({
-        x: Math.round(x * this.scale),
-        y: Math.round(y * this.scale),
-        ...this.inPixels(size),
-      })),
+      parts.map(part => scaled(part, scale)),
     );
   }
 
   /** It may have been left half outside, or on a larger screen. */
   private async moveOntoScreen(): Promise<void> {
-    const [area, frame, bounds] = await Promise.all([
+    const [area, frame, bounds, scale] = await Promise.all([
       this.x11.workArea(),
       this.x11.frameAround(this.id),
       this.browser.get(),
+      this.scale(),
     ]);
     if (!area) return;
     const { minimum } = this.rights;
-    const { x, y, ...size } = wholeWithin(this.inBrowser(area), bounds, this.inBrowser(frame), minimum);
+    // A maximised window shrinks to this when it is no longer so.
+    const wanted = (this.hiddenStates.length && this.normalBounds) || bounds;
+    const { x, y, ...size } = wholeWithin(scaled(area, 1 / scale), wanted, scaled(frame, 1 / scale), minimum);
     // The window manager finds a place for the others.
     const fitting: Partial<Rectangle> = this.isPlaced ? { x, y, ...size } : size;
     const sides = Object.keys(fitting) as (keyof Rectangle)[];
     if (sides.some(side => fitting[side] !== bounds[side])) await this.setBounds(fitting);
   }
 
-  private inBrowser<Sides extends Rectangle | Edges>(sides: Sides): Sides {
-    const scaled = Object.entries(sides).map(([side, length]) => [side, Math.round(length / this.scale)]);
-    return Object.fromEntries(scaled) as Sides;
-  }
-
   private async tellSizes(): Promise<void> {
     const { minimum, resizable } = this.rights;
-    const fixed = resizable ? undefined : this.inPixels(await this.browser.get());
+    const scale = await this.scale();
+    const inPixels = ({ width, height }: Size) => scaled({ width, height }, scale);
+    const fixed = resizable ? undefined : inPixels(await this.browser.get());
     await this.x11.setSizeHints(this.id, {
-      minimum: fixed ?? (minimum && this.inPixels(minimum)),
+      minimum: fixed ?? (minimum && inPixels(minimum)),
       maximum: fixed,
       isPlaced: this.isPlaced,
     });
   }
+}
 
-  private inPixels({ width, height }: Size): Size {
-    return { width: Math.round(width * this.scale), height: Math.round(height * this.scale) };
-  }
+function scaled<Lengths extends Rectangle | Edges | Size>(lengths: Lengths, scale: number): Lengths {
+  const all = Object.entries(lengths).map(([name, length]) => [name, Math.round(length * scale)]);
+  return Object.fromEntries(all) as Lengths;
 }
