@@ -3,6 +3,7 @@ import { setTimeout as wait } from 'node:timers/promises';
 import type { Frame } from 'playwright-core';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { channels } from '../bridge/channels';
+import { answerDialog } from './answerDialog';
 import { heard, invoke } from './bridge';
 import { besideName, Client, until } from './client';
 import { Machine } from './machine';
@@ -134,6 +135,30 @@ test('the page keeps the keys when the tab strip is clicked', async () => {
   moveTo(700, 20);
   xdotool('click', '1', 'key', 'F2');
   await until(async () => (await keys.jsonValue()).includes('F2'));
+});
+
+test('a click beside a chooser changes nothing in the window below', async () => {
+  const clickBeside = async () => {
+    const [x, y] = await index.evaluate(() => [screenX + 60, screenY + outerHeight - 60]);
+    xdotool('mousemove', `${x}`, `${y}`, 'click', '1');
+  };
+  const clicks = () => index.evaluate(() => Number(document.body.dataset.clicks ?? 0));
+  await index.evaluate(() =>
+    addEventListener('pointerdown', () => {
+      document.body.dataset.clicks = String(Number(document.body.dataset.clicks ?? 0) + 1);
+    }),
+  );
+  const picked = invoke(index, channels.fs.pickFiles, {});
+  await answerDialog(client, async dialog => {
+    await until(() => activeWindow() === '选择文件');
+    await clickBeside();
+    await until(() => activeWindow() === '选择文件');
+    await dialog.getByRole('button', { name: '取消' }).click();
+  });
+  expect(await picked).toEqual({ canceled: true, filePaths: [] });
+  expect(await clicks()).toBe(0);
+  await clickBeside();
+  await until(clicks);
 });
 
 test('selected text can be dragged into a field', async () => {

@@ -195,6 +195,8 @@ export interface ShellWindow {
   setBounds(bounds: Partial<Rectangle>): void;
   setResizable(resizable: boolean): void;
   setTitle(title: string): void;
+  /** Its pages get no clicks and no keys until each answer has been called. */
+  blockInput(): Stop;
   /** Cuts a pop-up to these rectangles of its content; clicks beside them reach what lies beneath. None hides it. */
   setShape(rectangles: Rectangle[]): void;
   /** Asks `closeRequested` first, as the window's close button does. */

@@ -48,6 +48,7 @@ export class BrowserWindow extends TrackedWindow implements ShellWindow {
   private focusedView?: FrameView;
   private readonly opened: Promise<OpenedWindow>;
   private lastWork: Promise<unknown> = Promise.resolve();
+  private inputBlocks = 0;
   private isReady = false;
   private isClosing = false;
   private lastDeath = Number.NEGATIVE_INFINITY;
@@ -155,6 +156,19 @@ export class BrowserWindow extends TrackedWindow implements ShellWindow {
 
   setTitle(title: string): void {
     this.inPage(session => setTitle(session, title));
+  }
+
+  blockInput(): Stop {
+    const tell = () => {
+      const ignore = this.inputBlocks > 0;
+      this.inPage(session => session.send('Input.setIgnoreInputEvents', { ignore }));
+    };
+    this.inputBlocks++;
+    tell();
+    return () => {
+      this.inputBlocks--;
+      tell();
+    };
   }
 
   setShape(rectangles: Rectangle[]): void {

@@ -118,6 +118,8 @@ export class PageDialogs implements ShellDialogs {
     const stops = [
       parent?.closed.on(() => window.destroy()),
       parent?.focusChanged.on(focused => focused && window.focus()),
+      // Else a click beside the dialog changes what its answer is for.
+      parent?.blockInput(),
     ];
     const closed = new Promise<undefined>(resolve => window.closed.once(() => resolve(undefined)));
     const talk = async () => {
