@@ -34,7 +34,8 @@ export class X11Window implements NativeWindow {
     const { windowState: _, ...bounds } = await this.browser.get();
     // Only now: window managers tell that a window is maximised before they make it larger.
     const states = await this.x11.states(this.id);
-    if (!states.size) this.normalBounds = bounds;
+    // A hidden window has no states, and is as large as it was.
+    if (!states.size && !this.isHidden) this.normalBounds = bounds;
     return {
       bounds,
       minimized: states.has('HIDDEN'),
