@@ -32,6 +32,7 @@ async function playRound(scene: Scene, seed: number): Promise<boolean> {
     loose: new Set(),
     doomed: new Set(),
     replaced: new Set(),
+    doubled: new Set(),
     begun: new Map(),
     fullSince: Number.POSITIVE_INFINITY,
     made: 0,

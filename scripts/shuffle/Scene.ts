@@ -72,13 +72,19 @@ export class Scene {
   async pressIfThere(name: string): Promise<boolean> {
     const { frame } = this.files;
     const buttons = frame.getByRole('button', { name, exact: true }).and(frame.locator(':enabled'));
-    return buttons
-      .first()
-      .click({ timeout: 500 })
-      .then(
+    const button = buttons.first();
+    const isThere = await button.waitFor({ timeout: 500 }).then(
+      () => true,
+      () => false,
+    );
+    // A busy page answers a click late.
+    return (
+      isThere &&
+      button.click({ timeout: 10_000 }).then(
         () => true,
         () => false,
-      );
+      )
+    );
   }
 
   async reloadPage(): Promise<void> {
@@ -92,6 +98,14 @@ export class Scene {
   async quitClient(): Promise<void> {
     const code = await Promise.race([this.client.quit(), wait(30_000, 'after 30 s it still runs')]);
     if (code !== 0) throw new Error(`The client was asked to quit: ${code}`);
+  }
+
+  async signOutAndIn(): Promise<void> {
+    const { frame } = this.files;
+    for (const name of ['用户头像', '退出登录', '确定'])
+      await frame.getByRole('button', { name, exact: true }).click();
+    await this.client.page('login');
+    this.files = new FilesPage(await this.client.signIn());
   }
 
   async killClient(): Promise<void> {

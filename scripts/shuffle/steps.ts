@@ -1,5 +1,5 @@
 import { randomBytes } from 'node:crypto';
-import { existsSync, rmSync, writeFileSync } from 'node:fs';
+import { existsSync, mkdirSync, rmSync, writeFileSync } from 'node:fs';
 import path from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
 import type { Fault } from '../../cloud/control/Faults';
@@ -8,7 +8,7 @@ import { numberedName } from '../../main/transfer/download/localFileName';
 import type { Dice } from './Dice';
 import { makeThing } from './makeThing';
 import type { Scene } from './Scene';
-import { partOf, renamed, type Tree, take, treeOfDisk } from './Tree';
+import { partOf, renamed, sha1, type Tree, take, treeOfDisk } from './Tree';
 
 /** What must have come of all steps in the end. */
 export interface Model {
@@ -25,6 +25,8 @@ export interface Model {
   doomed: Set<number>;
   /** Contents that were there and are no longer wanted. */
   replaced: Set<string>;
+  /** Several tasks may be about one of their files. */
+  doubled: Set<string>;
   /** When each was last asked for. */
   begun: Map<string, number>;
   /** Since when the client can write nothing down. */
@@ -43,6 +45,9 @@ export interface Round {
 /** Each thing, and all that lies in it, begins with a number of its own. */
 export const numberOf = (name: string): number => Number.parseInt(name, 10);
 
+/** Below the sources: files of the same names with other contents. */
+const elsewhere = 'elsewhere';
+
 type Step = (round: Round) => Promise<void>;
 
 export const upload: Step = async ({ scene, model, dice, say }) => {
@@ -59,6 +64,7 @@ const uploadAgain: Step = async ({ scene, model, dice, say }) => {
   if (!names.length) return;
   const name = dice.pick(names);
   say(`upload ${name} again`);
+  model.doubled.add(name);
   await dropAgain(scene, name);
 };
 
@@ -82,14 +88,48 @@ const change: Step = async ({ scene, model, dice, say }) => {
   const top = dice.pick(names);
   const files = Object.entries(partOf(treeOfDisk(scene.sources), top)).filter(([, content]) => content);
   const [file] = dice.pick(files.toSorted());
-  say(`change ${file} and upload ${top}`);
   model.replaced.add(model.cloud[file]!);
+  if (dice.below(2)) await uploadOther({ scene, model, dice, say }, top, file);
+  say(`change ${file} and upload ${top}`);
   writeFileSync(path.join(scene.sources, file), randomBytes(dice.between(1, 200) * 1000));
   Object.assign(model.cloud, partOf(treeOfDisk(scene.sources), top));
   model.settled.splice(model.settled.indexOf(top), 1);
   model.uploaded.push(top);
   await dropAgain(scene, top);
   model.begun.set(top, performance.now());
+};
+
+/** From another folder, and so large that a newer choice overtakes it. */
+async function uploadOther({ scene, model, dice, say }: Round, top: string, file: string): Promise<void> {
+  say(`upload another ${file}`);
+  const other = path.join(scene.sources, elsewhere, file);
+  const content = randomBytes(dice.between(4, 12) * 1_000_000);
+  mkdirSync(path.dirname(other), { recursive: true });
+  writeFileSync(other, content);
+  model.replaced.add(sha1(content));
+  model.doubled.add(top);
+  await dropAgain(scene, path.join(elsewhere, top));
+}
+
+/** What is paused sends what it holds when it goes on. */
+const editPaused: Step = async ({ scene, model, dice, say }) => {
+  await scene.transfers.open('上传');
+  await scene.pressIfThere('全部暂停');
+  const rows = scene.files.frame.locator('.transfer-row', { hasText: '已暂停' });
+  const names = await rows.locator('.transfer-row__name').allTextContents();
+  const files = Object.keys(model.cloud).filter(
+    file =>
+      names.includes(path.basename(file)) &&
+      !model.doubled.has(file.split('/')[0]!) &&
+      existsSync(path.join(scene.sources, file)),
+  );
+  if (!files.length) return;
+  const file = dice.pick(files.toSorted());
+  say(`pause all uploads and edit ${file}`);
+  const content = randomBytes(dice.between(1, 200) * 1000);
+  writeFileSync(path.join(scene.sources, file), content);
+  model.replaced.add(model.cloud[file]!);
+  model.cloud[file] = sha1(content);
 };
 
 export const download: Step = async ({ scene, model, dice, say }) => {
@@ -169,6 +209,8 @@ const steerOne: Step = async ({ scene, model, dice, say }) => {
   say(`${tab}: ${label}`);
   await scene.transfers.open(tab);
   const isPressed = await scene.pressIfThere(label);
+  // Its own retry also sends what a newer upload has overtaken.
+  if (isPressed && label === '重试任务') for (const name of model.doubled) model.loose.add(name);
   // Which file it was, the next look at the list may tell differently.
   if (isPressed && label === '删除任务')
     for (const name of tab === '上传' ? model.uploaded : model.downloaded) model.loose.add(name);
@@ -184,6 +226,13 @@ const quit: Step = async ({ scene, model, say }) => {
   forgetTasksSince(model, Math.min(performance.now() - taken, model.fullSince - noted));
   await scene.quitClient();
   await start(scene, model);
+};
+
+const signOut: Step = async ({ scene, model, say }) => {
+  say('sign out and in');
+  forgetTasksSince(model, Math.min(performance.now() - taken, model.fullSince - noted));
+  makeRoomForClient(scene, model);
+  await scene.signOutAndIn();
 };
 
 const killClient: Step = async ({ scene, model, say }) => {
@@ -204,9 +253,13 @@ function forgetTasksSince(model: Model, since: number): void {
 
 async function start(scene: Scene, model: Model): Promise<void> {
   // Its browser writes down there how it can be reached.
+  makeRoomForClient(scene, model);
+  await scene.startClient();
+}
+
+function makeRoomForClient(scene: Scene, model: Model): void {
   scene.disks.get('client')?.makeRoom();
   model.fullSince = Number.POSITIVE_INFINITY;
-  await scene.startClient();
 }
 
 const killCloud: Step = async ({ scene, dice, say }) => {
@@ -287,10 +340,11 @@ const fault: Step = async ({ scene, dice, say }) => {
 /** The more often one stands here, the more often it is done. */
 export const steps: Step[] = [
   ...[upload, upload, upload, upload, uploadAgain, change, change, loseSource],
+  ...[editPaused, editPaused],
   ...[download, download, download, download],
   ...[rename, move, remove],
   ...[steerAll, steerAll, steerOne, steerOne],
-  ...[reload, quit, killClient, killCloud, cutLine, fillCloud, fillDisk, fillDisk, makeRoom, expire],
+  ...[reload, quit, signOut, killClient, killCloud, cutLine, fillCloud, fillDisk, fillDisk, makeRoom, expire],
   ...[fault, fault, fault, fault],
 ];
 
