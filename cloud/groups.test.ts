@@ -1,3 +1,4 @@
+import { createHash } from 'node:crypto';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { harbelFileLibClient } from '../common/wire/harbelFileLibClient';
 import { harbelFileSearch } from '../common/wire/harbelFileSearch';
@@ -9,7 +10,7 @@ import type { CloudClient } from './client/CloudClient';
 import { createFolder } from './client/createFolder';
 import { downloadFile } from './client/downloadFile';
 import { GroupClient } from './client/GroupClient';
-import { uploadFile } from './client/uploadFile';
+import { UploadClient, uploadFile } from './client/uploadFile';
 import { startTestCloud, type TestCloud } from './testCloud';
 
 let cloud: TestCloud;
@@ -89,6 +90,25 @@ test('what a group has its members can list beside it without sending it, as lon
   expect(await again(annas.key, '计划(1).txt')).toMatchObject({ file_exist: true, filename: '计划(1).txt' });
   await bens.leave();
   expect((await again(ben.main, '计划.txt')).file_exist).toBe(false);
+});
+
+test('no member replaces what another one has saved since the upload was permitted', async () => {
+  const { anna, ben, annas } = await twoMembers();
+  const name = '计划.txt';
+  await upload(anna, annas.key, name, '早上');
+  const content = Buffer.from('中午');
+  const file_sha = createHash('sha1').update(content).digest('hex');
+  const { check_key } = await ben.call(drive.DiskFileUpload, {
+    pdir_key: annas.key,
+    filename: name,
+    file_sha,
+    file_md5: '',
+    file_size: content.length,
+    file_exist_option: 1,
+  });
+  const replaced = { folder: annas.key, name, content: Buffer.from('晚上'), replaces: true } as const;
+  await uploadFile(anna, replaced);
+  expect((await new UploadClient(ben, check_key!).open(content, 1000)).ret).toBe(108388);
 });
 
 test("a group is no part of its owner's drive, but takes its space", async () => {

@@ -38,7 +38,7 @@ export class GrantTable {
   private readonly start: Statement<[number, number, string]>;
   private readonly finish: Statement<[string, string]>;
   private readonly sent: Statement<[string, number, number]>;
-  private readonly older: Statement<[object]>;
+  private readonly overtaken: Statement<[object]>;
 
   constructor(
     private readonly db: Database,
@@ -62,10 +62,10 @@ export class GrantTable {
     this.sent = db.prepare(
       'SELECT 1 FROM upload_grants WHERE sha = ? AND uid = ? AND size = ? AND listed IS NOT NULL',
     );
-    this.older = db.prepare(
+    this.overtaken = db.prepare(
       `DELETE FROM upload_grants
-       WHERE uid = @uid AND parent = @parent AND name = @name AND replaces = 1 AND listed IS NULL
-         AND created < @created`,
+       WHERE parent = @parent AND name = @name AND replaces = 1 AND listed IS NULL
+         AND (uid <> @uid OR created < @created)`,
     );
   }
 
@@ -99,10 +99,11 @@ export class GrantTable {
 
   /**
    * Uploads that were asked for before this one end no more by themselves: one that its client has long given up would
-   * bring back an older content. Whoever still works on one asks again.
+   * bring back an older content. Nor do those of other accounts, which would replace what they have never seen. Whoever
+   * still works on one asks again.
    */
-  dropOlder(uid: number, file: UploadedFile & { created: number }): void {
-    this.older.run({ ...file, uid });
+  dropOvertaken(uid: number, file: UploadedFile & { created: number }): void {
+    this.overtaken.run({ ...file, uid });
   }
 
   expireAll(): void {

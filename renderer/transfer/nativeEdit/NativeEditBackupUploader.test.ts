@@ -255,6 +255,14 @@ test.each<{ when: string; happens(): Promise<unknown> }>([
     },
   },
   {
+    when: 'while the upload was asked for',
+    async happens() {
+      let theirs: Promise<unknown> | undefined;
+      page.drive.beforeCall = name => name === 'DiskFileUpload' && (theirs ??= elsewhere('theirs'));
+      await file.save('mine');
+    },
+  },
+  {
     when: 'after the upload was permitted',
     async happens() {
       await fault({ delayMs: 1500 });

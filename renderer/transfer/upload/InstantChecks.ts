@@ -113,12 +113,14 @@ export class InstantChecks {
     const { uploadService, contexts, edits, choices, perf } = this.needs;
     const { taskId, fileName, fileExistOption = 2, safeToken } = input;
     const { pdirKey, ppdirKey } = target;
-    const intent = contexts.get(taskId)?.input;
-    if (intent?.nativeEditFileId) {
+    const { nativeEditFileId: fileId, nativeEditLocalCopyId } = contexts.get(taskId)?.input ?? {};
+    const assertEditTarget = async () => {
       check();
-      const edited = { fileId: intent.nativeEditFileId, fileName, pdirKey, ppdirKey };
-      await edits.assertNativeEditTarget(edited, intent.nativeEditLocalCopyId, check);
-    }
+      if (!fileId) return;
+      const edited = { fileId, fileName, pdirKey, ppdirKey };
+      await edits.assertNativeEditTarget(edited, nativeEditLocalCopyId, check);
+    };
+    await assertEditTarget();
     check();
     choices.assertLatest(taskId, pdirKey);
     const startedAt = performance.now();
@@ -141,9 +143,11 @@ export class InstantChecks {
       ),
     );
     const result = await answer.finally(() => this.asking.delete(taskId));
-    // What is in the drive is shown, whatever was wanted meanwhile.
-    if (!result.instantSuccess) check();
     perf.record('upload', 'instantCheck', performance.now() - startedAt);
+    // What is in the drive is shown, whatever was wanted meanwhile.
+    if (result.instantSuccess) return result;
+    // A grant is void once others have saved, but not for what they saved before it was given.
+    await assertEditTarget();
     return result;
   }
 }
