@@ -1,11 +1,12 @@
-import { type GetHandlers, type GetRequest, HttpGets } from './HttpGets';
+import type { GetHandlers, GetRequest, HttpGets } from './HttpGets';
 import { mergeRequestHeaders } from './httpHeaders';
 import { ReceiveThread } from './ReceiveThread';
 import { hostSockets, threadSockets } from './socketLimits';
 
 /** Sends plain GETs without a proxy, over connections that are kept. Threads receive the answers. */
 export class KeepAliveGetClient {
-  private readonly own = new HttpGets(hostSockets);
+  /** Sends from this thread. What it needs is loaded while the client starts; until then the threads take its part. */
+  private own?: HttpGets;
   private readonly threads = [new ReceiveThread(), new ReceiveThread()];
 
   constructor(
@@ -14,7 +15,11 @@ export class KeepAliveGetClient {
       /** Bytes are let through in small parts: then a thread would only get in their way. */
       isPaced(): boolean;
     },
-  ) {}
+  ) {
+    void import('./HttpGets').then(({ HttpGets }) => {
+      this.own = new HttpGets(hostSockets);
+    });
+  }
 
   /** Answers what ends the request without another word. */
   get(request: GetRequest, handlers: GetHandlers): () => void {
@@ -24,15 +29,15 @@ export class KeepAliveGetClient {
   }
 
   destroy(): void {
-    this.own.destroy();
+    this.own?.destroy();
     for (const thread of this.threads) thread.destroy();
   }
 
   private freeReceiver(): HttpGets | ReceiveThread {
-    if (this.needs.isPaced()) return this.own;
+    if (this.own && this.needs.isPaced()) return this.own;
     const [first, second] = this.threads as [ReceiveThread, ReceiveThread];
     const thread = second.busy < first.busy ? second : first;
     // In a full thread the request would wait for a connection.
-    return thread.busy < threadSockets.perHost ? thread : this.own;
+    return this.own && thread.busy >= threadSockets.perHost ? this.own : thread;
   }
 }
