@@ -38,9 +38,16 @@ const catalogue = createInstance({
 });
 void catalogue.init();
 
+/** Those without values, in the current language: each drawing of a screen asks for the same ones. */
+const knownTexts = new Map<string, string>();
+catalogue.on('languageChanged', () => knownTexts.clear());
+
 /** The text in the current language. Ask when the text is shown: a page can change its language once. */
 export function translate<Text extends UiText | ServerText>(text: Text, ...[values]: ValuesOf<Text>): string {
-  return translateRuntimeText(text, values);
+  if (values) return translateRuntimeText(text, values);
+  const known = knownTexts.get(text) ?? translateRuntimeText(text);
+  knownTexts.set(text, known);
+  return known;
 }
 
 /** For texts that are known only at run time, such as tab titles; one without a translation stays as it is. */
