@@ -7,6 +7,7 @@ import { openTestTransferPage } from '../../../e2e/testTransferPage';
 import { FileServer, sha1Of } from '../../../main/transfer/download/testDownloads';
 import { emptyDownload } from '../model/emptyDownload';
 import { transferActions } from '../transferSlice';
+import { makeUploadSnapshot } from '../upload/makeUploadSnapshot';
 import { UploadScheduler } from '../upload/UploadScheduler';
 
 let cloud: TestCloud;
@@ -308,6 +309,16 @@ test('nothing is kept of uploads that were cleared from the list', async () => {
     names.map(() => undefined),
   );
   added.mockRestore();
+});
+
+test('of the uploads before, the list keeps as many as the next run would find', async () => {
+  const uploads = Array.from({ length: 1005 }, (_, at) =>
+    makeUploadSnapshot(`${at}`, '', { name: `${at}`, status: 'completed', createdAt: at }),
+  );
+  page.store.dispatch(transferActions.hydrate({ uploads, downloads: [], offline: [] }));
+  await page.upload(...files('source', ['new.txt']));
+  await expect.poll(() => page.rows().length).toBe(1000);
+  expect([page.row('new.txt'), page.row('1004'), page.row('5')]).toMatchObject([{}, {}, undefined]);
 });
 
 test('a folder of an earlier run goes with all that lies in it', () => {
