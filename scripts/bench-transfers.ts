@@ -171,7 +171,7 @@ try {
   printHeads('files up and down');
   const big = await upAndDown('1 GiB', file => writeFileSync(file, randomFillSync(Buffer.alloc(2 ** 30))));
   const bare = median(big.copy);
-  print('1 GiB up, cp + sha1sum', 'under 2', { ms: median(big['up shown']), bare });
+  print('1 GiB up, cp + sha1sum', 'under 1.5', { ms: median(big['up shown']), bare });
   print('1 GiB down, cp + sha1sum', 'under 1.3', { ms: median(big['down shown']), bare });
   compareWindows('1 GiB', big);
   const small = await upAndDown('2,000 files', folder => makeFiles(folder, 2000));
