@@ -1,3 +1,4 @@
+import type { DiskItem } from '../../common/diskItem';
 import type { EditTarget } from '../../common/nativeOpen';
 import type { DownloadStartInput } from '../../common/transferInputs';
 import type { PlatformAdapter } from '../foundation/platform/PlatformAdapter';
@@ -46,7 +47,7 @@ export interface TransferServiceDeps extends AttemptListeners {
     grandParentKey?: string,
     options?: { safeToken?: string },
   ): Promise<{ dirKey: string }>;
-  queryDirContent?(dirKey: string): Promise<{ name: string; isDir: boolean }[]>;
+  queryDirContent?(dirKey: string): Promise<Pick<DiskItem, 'key' | 'name' | 'isDir'>[]>;
   validateNativeEditTarget?(target: EditTarget, localCopyId?: string): Promise<boolean>;
   uploadSchedulerOptions?: UploadSchedulerOptions;
   schedulerOptions?: DownloadSchedulerOptions;

@@ -61,6 +61,8 @@ export interface UploadContext {
   fileShaList?: string[];
   /** The hashes hold as long as the file bears it. */
   fileMark?: string;
+  /** The file that the service would make of the content that was sent last. Nobody may have heard that it did. */
+  granted?: { fileId: string; fileSha: string };
   nativeEditRetryBackup?: string;
   nativeEditRetryCopyId?: string;
 }

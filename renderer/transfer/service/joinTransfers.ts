@@ -85,7 +85,8 @@ export function joinTransfers(deps: TransferServiceDeps) {
     reports: uploadReports,
   });
   const media = new MediaProbe(ground);
-  const steps = new UploadSteps({ ...up, folders, instant, media, reports: uploadReports });
+  const { queryDirContent } = deps;
+  const steps = new UploadSteps({ ...up, folders, instant, media, reports: uploadReports, queryDirContent });
   const uploadScheduler = new UploadScheduler(uploadSchedulerOptions, {
     steps,
     onTaskStateChange(_taskId, snapshot) {
@@ -113,7 +114,7 @@ export function joinTransfers(deps: TransferServiceDeps) {
     choices,
     reports: uploadReports,
   };
-  const intake = new UploadIntake({ ...ofUploads, queryDirContent: deps.queryDirContent });
+  const intake = new UploadIntake({ ...ofUploads, queryDirContent });
   const requeue = new UploadRequeue(ofUploads);
   const questions = new NameQuestions();
   const checked = new CheckedUploads({ platform, intake, questions });

@@ -111,7 +111,8 @@ export class InstantChecks {
     check: () => void,
   ): Promise<InstantUploadResult> {
     const { uploadService, contexts, edits, choices, perf } = this.needs;
-    const { taskId, fileName, fileExistOption = 2, safeToken } = input;
+    const { taskId, fileName, safeToken } = input;
+    const { fileExistOption = 2 } = contexts.get(taskId)?.input ?? input;
     const { pdirKey, ppdirKey } = target;
     const { nativeEditFileId: fileId, nativeEditLocalCopyId } = contexts.get(taskId)?.input ?? {};
     const assertEditTarget = async () => {

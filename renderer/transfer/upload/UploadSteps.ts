@@ -26,6 +26,7 @@ import type {
   UploadTaskInput,
 } from '../model/records';
 import type { TransferCore } from '../service/TransferCore';
+import type { TransferServiceDeps } from '../serviceDeps';
 import type { TransferAttemptTracker } from '../tracking/TransferAttemptTracker';
 import type { CloudFolders } from './CloudFolders';
 import { readShaResult, runSha } from './HostSha';
@@ -47,6 +48,7 @@ interface Needs {
   reports: UploadReports;
   tracker: TransferAttemptTracker;
   perf: TransferPerfReporter;
+  queryDirContent: TransferServiceDeps['queryDirContent'];
 }
 
 type Content = Pick<UploadParams, 'fileSha' | 'fileShaList' | 'fileSize'>;
@@ -102,6 +104,7 @@ export class UploadSteps {
       fileSize,
       channelCount: instantResult.channelCount,
     });
+    this.noteGrant(taskId, params);
     try {
       return await sendFile(this.needs, input, params);
     } catch (error) {
@@ -114,8 +117,15 @@ export class UploadSteps {
       if (renewed?.completedSnapshot) return renewed.completedSnapshot;
       check();
       if (!renewed?.uploadParams) throw error;
+      this.noteGrant(taskId, renewed.uploadParams);
       return sendFile(this.needs, input, renewed.uploadParams);
     }
+  }
+
+  private noteGrant(taskId: string, { fileSha, instantResult: { fileId } }: UploadParams): void {
+    const { contexts } = this.needs;
+    const context = contexts.get(taskId);
+    if (context && fileId) contexts.keep(taskId, { ...context, granted: { fileId, fileSha } });
   }
 
   private isEdit(taskId: string): boolean {
@@ -129,6 +139,8 @@ export class UploadSteps {
     check: () => void,
   ): Promise<UploadPrepareResult> {
     const { fileSize } = params;
+    await this.replaceEarlier(input, params);
+    check();
     const { target, result } = await this.needs.instant
       .ask(input, params.target, params, check)
       .catch(error => this.failInstantCheck(input, params.target, fileSize, error, check));
@@ -138,6 +150,21 @@ export class UploadSteps {
     }
     const uploadParams = { ...params, target, instantResult: result };
     return { instantSuccess: false, fileSize, uploadParams };
+  }
+
+  /** What the file was before may have come through unheard. What it holds now takes that place, and none beside it. */
+  private async replaceEarlier(
+    { taskId, fileName }: UploadTaskInput,
+    { fileSha, target }: UploadParams,
+  ): Promise<void> {
+    const { contexts, queryDirContent } = this.needs;
+    const { granted, input } = contexts.get(taskId) ?? {};
+    if (!granted || granted.fileSha === fileSha || input?.fileExistOption === 1) return;
+    const items = (await queryDirContent?.(target.pdirKey)) ?? [];
+    const isThere = items.some(({ key, name }) => key === granted.fileId && name === fileName);
+    const context = contexts.get(taskId);
+    if (isThere && context)
+      contexts.keep(taskId, { ...context, input: { ...context.input, fileExistOption: 1 } });
   }
 
   /** The drive has got what the file was before. When its upload goes on, what it holds then takes that place. */

@@ -71,6 +71,20 @@ test.each([
   expect(await contents()).toEqual({ 'known.txt': 'new' });
 });
 
+test('what the service has got unheard is replaced by what the file holds now', async () => {
+  const mine = file('mine.txt', 'old');
+  const unheard = [{ match: { path: uploadPaths.commit }, after: true, hang: true }];
+  await page.drive.user.control('PUT', 'faults', unheard);
+  await page.upload(mine);
+  await expect.poll(contents).toEqual({ 'mine.txt': 'old' });
+  await page.transfers.pauseAll('upload');
+  writeFileSync(mine, 'new');
+  await heal();
+  await page.transfers.startAll('upload');
+  await expect.poll(() => page.statuses()).toEqual({ 'mine.txt': 'completed' });
+  expect(await contents()).toEqual({ 'mine.txt': 'new' });
+});
+
 const slow = () =>
   page.drive.user.control('PUT', 'faults', [{ match: { path: '/upload/' }, bytesPerSecond: 200_000 }]);
 const replace = (...filePaths: string[]) =>
