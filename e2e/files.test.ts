@@ -198,6 +198,21 @@ test('only a new folder that nobody has named gets a name made up for it', async
     .toEqual(['新建文件夹', expect.stringMatching(/^新建文件夹\d{17}$/), '照片', '照片 2']);
 });
 
+test('a new folder that the service refuses keeps its field and what was typed', async () => {
+  const place = await cloud.fill('/拒绝', 0);
+  await showFiles();
+  await openFolder('拒绝');
+  await cloud.control('PUT', 'faults', [{ match: { name: 'DiskDirCreate' }, status: 502, times: 1 }]);
+  await chooseFrom('新建', '文件夹');
+  await type('很长的名字');
+  await press('Enter');
+  await page.getByText(/^新建文件夹失败/).waitFor();
+  await press('End');
+  await type('甲');
+  await press('Enter');
+  await expect.poll(() => namesInCloud(place)).toEqual(['很长的名字甲']);
+});
+
 test('what was moved before a refusal stays moved, and the reason is told', async () => {
   const source = await cloud.fill('/五十', 50);
   await cloud.fill('/目标', 0);
@@ -253,7 +268,10 @@ test('new names show before the service answers, and only what was deleted leave
   await type('新');
   await press('Enter');
   await row('新.txt').waitFor();
-  // The service refuses it: the new name can only have shown before.
+  // The service refuses it: the new name can only have shown before, and is there to be mended.
+  const field = page.getByRole('textbox', { name: '重命名' });
+  await expect.poll(() => field.inputValue()).toBe('新.txt');
+  await press('Escape');
   await row('文件 1.txt').waitFor();
 
   await press('Delete');

@@ -6,6 +6,8 @@ import { validateFileName } from '../drive/validateFileName';
 import { useEditedName } from '../fileList/rows/useEditedName';
 import { localDate } from '../foundation/helpers/localDate';
 import { translate } from '../foundation/i18n/i18n';
+import { isPageCovered } from '../foundation/page/blockingOverlay';
+import { isEditable } from '../foundation/page/useRefreshShortcut';
 import { attempt, failed } from '../kit/message/attempt';
 import { showFailure } from '../kit/message/feedbackToast';
 import { isStandIn, type NewFolder, newStandIn, withGivenNames } from './givenNames';
@@ -13,6 +15,8 @@ import { isStandIn, type NewFolder, newStandIn, withGivenNames } from './givenNa
 interface NamingOptions {
   disk: DiskController;
   path: readonly DirPathEntry[];
+  /** Tells the list on screen from all others. */
+  place: string;
   /** What is on screen. */
   listed: readonly DiskItem[];
   /** It has got its name. */
@@ -31,7 +35,7 @@ function generatedName(): string {
 export type Naming = ReturnType<typeof useNaming>;
 
 /** Makes folders in the open one and renames what lies there. Names are edited in their rows, and show at once. */
-export function useNaming({ disk, path, listed, onNewFolder, onAnswer }: NamingOptions) {
+export function useNaming({ disk, path, place, listed, onNewFolder, onAnswer }: NamingOptions) {
   const { editedId, draft, startEditing, stopEditing } = useEditedName();
   /** The row whose new name the service is busy with. */
   const [savedId, setSavedId] = useState<string>();
@@ -46,6 +50,18 @@ export function useNaming({ disk, path, listed, onNewFolder, onAnswer }: NamingO
     lastChange.current = lastChange.current.then(change).then(() => {
       setSavedId(saved => (saved === id ? undefined : saved));
     });
+  };
+
+  const now = useRef({ place, editedId, newNames });
+  now.current = { place, editedId, newNames };
+  /** After a refusal: opens the field again with what was typed, unless the user has gone on to something else. */
+  const reopen = (id: string, typed: string): boolean => {
+    const { editedId } = now.current;
+    if (now.current.place !== place) return false;
+    if (editedId === id) return true;
+    if (editedId !== undefined || isPageCovered() || isEditable(document.activeElement)) return false;
+    startEditing(id, typed);
+    return true;
   };
 
   const dir = path.at(-1);
@@ -71,7 +87,7 @@ export function useNaming({ disk, path, listed, onNewFolder, onAnswer }: NamingO
       : '';
   };
 
-  const create = (standIn: DiskItem, name: string) => {
+  const create = (standIn: DiskItem, name: string, typed: string) => {
     changeFolder(standIn, () => [{ standIn: { ...standIn, name } }]);
     onNewFolder(standIn.key);
     inTurn(standIn.key, async () => {
@@ -83,7 +99,9 @@ export function useNaming({ disk, path, listed, onNewFolder, onAnswer }: NamingO
         },
         failed(translate('新建文件夹失败')),
       );
-      if (!isMade) changeFolder(standIn, () => []);
+      if (isMade) return;
+      const isOpen = reopen(standIn.key, now.current.newNames.get(standIn.key) ?? typed);
+      changeFolder(standIn, () => (isOpen ? [{ standIn }] : []));
     });
   };
 
@@ -95,6 +113,7 @@ export function useNaming({ disk, path, listed, onNewFolder, onAnswer }: NamingO
       if (!isStandIn(real)) {
         const isTaken = await attempt(() => disk.rename.runOrThrow(real, name), translate('重命名失败'));
         onAnswer(real, name, isTaken);
+        if (!isTaken && now.current.newNames.get(id) === name) reopen(id, name);
       }
       // It may have got yet another name.
       setNewNames(names => new Map([...names].filter(entry => entry[0] !== id || entry[1] !== name)));
@@ -130,7 +149,7 @@ export function useNaming({ disk, path, listed, onNewFolder, onAnswer }: NamingO
         return;
       }
       stopEditing();
-      if (!item.name) create(item, problem ? generatedName() : name);
+      if (!item.name) create(item, problem ? generatedName() : name, name);
       else if (name !== item.name) rename(item, name);
     },
   };

@@ -45,8 +45,10 @@ export function useOpenFolder({ tab, docSubTab, sort, onArrive }: OpenFolderOpti
   const category = useCategoryView(libraryViewKeyOf(typeTab, docSubTab));
   // The rows of one folder never stand under the path of another.
   const snapshot = disk.snapshot?.dirKey === dirKey && !walk.isArriving ? disk.snapshot : undefined;
+  const place = [dirKey, typeTab, docSubTab].join('|');
   const naming = useNaming({
     disk,
+    place,
     path: walk.path,
     listed: category?.items ?? snapshot?.items ?? noItems,
     // The next key is about the new folder, not about what was chosen before.
@@ -92,7 +94,7 @@ export function useOpenFolder({ tab, docSubTab, sort, onArrive }: OpenFolderOpti
     jumpTo: walk.jumpTo,
     typeTab,
     /** What the rows are of. */
-    place: [dirKey, typeTab, docSubTab].join('|'),
+    place,
     rows,
     selection: {
       ...selection,

@@ -28,13 +28,14 @@ export function NameField({ value, label, select, size, error, draft, onCommit, 
   const cancelled = useRef(false);
 
   useEffect(() => {
-    const dot = select === 'stem' ? value.lastIndexOf('.') : -1;
+    const text = draft?.current ?? value;
+    const dot = select === 'stem' ? text.lastIndexOf('.') : -1;
     // A menu that led here gives the focus back while it closes, and the field would count as left.
     queueMicrotask(() => {
       field.current?.focus();
-      field.current?.setSelectionRange(0, dot > 0 ? dot : value.length);
+      field.current?.setSelectionRange(0, dot > 0 ? dot : text.length);
     });
-  }, [value, select]);
+  }, [value, select, draft]);
 
   const leave = () => {
     if (document.activeElement !== field.current) return;

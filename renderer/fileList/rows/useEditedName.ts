@@ -7,8 +7,8 @@ export function useEditedName() {
   return {
     editedId,
     draft,
-    startEditing(id: string): void {
-      draft.current = undefined;
+    startEditing(id: string, typed?: string): void {
+      draft.current = typed;
       setEditedId(id);
     },
     stopEditing: () => setEditedId(undefined),

@@ -14,7 +14,7 @@ interface RefreshOptions {
   flashSelector?: string;
 }
 
-const isEditable = (element: Element | null) =>
+export const isEditable = (element: Element | null) =>
   element instanceof HTMLElement && (element.isContentEditable || element.matches('input, textarea'));
 
 /** Refreshes the page on screen by its keys and by the button of the tab strip. Answers the same for its menu. */
