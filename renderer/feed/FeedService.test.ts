@@ -117,6 +117,17 @@ test('after a long look back the newest days show at once, without what was hidd
   expect(entries()).toEqual(days.flatMap(day => day.entries).filter(entry => entry.feedId !== hidden.feedId));
 });
 
+test('an answer that names days without their rows takes nothing away', async () => {
+  const { drive, openPage } = await activeAccount(3);
+  const { feed, entries } = openPage();
+  await feed.initializeRecent();
+  const shown = entries();
+  const match = { name: 'GetRecentFeedDayList' };
+  await drive.user.control('PUT', 'faults', [{ match, fields: { feed_items: null } }]);
+  await expect(feed.reload()).rejects.toMatchObject({ code: 'feed/recent_list_failed' });
+  expect(entries()).toEqual(shown);
+});
+
 test('the last list shows at once, a reload reaches as far as the screen, and what fails goes on later', async () => {
   const { drive, openPage } = await activeAccount();
   const before = openPage();

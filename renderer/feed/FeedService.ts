@@ -211,6 +211,8 @@ export class FeedService {
 
   private async pageAfter({ days, serverVersion }: FeedPage): Promise<FeedPage> {
     const answer = await this.needs.api.getDayList(serverVersion);
+    // One day may have lost its rows. When all come without any, the answer is damaged, and what is known stays.
+    if (answer.feed_list?.length) needed(answer.feed_list.find(day => day.feed_items));
     const finished = answer.finish_flag === true;
     return {
       days: mergeFeedDays(days, mapRecentFeedDays(answer)),

@@ -27,8 +27,9 @@ export function useRecentLines(days: readonly RecentFeedDay[]) {
   return { lines, rows };
 }
 
-const recentLines = (days: readonly RecentFeedDay[]): RecentLine[] =>
-  days.flatMap(({ dayId, entries, hasMore }, place): RecentLine[] => [
+const recentLines = (days: readonly RecentFeedDay[]): RecentLine[] => {
+  const filled = days.filter(({ entries, hasMore }) => entries.length || hasMore);
+  return filled.flatMap(({ dayId, entries, hasMore }, place): RecentLine[] => [
     {
       kind: 'heading',
       key: `day ${dayId}`,
@@ -51,3 +52,4 @@ const recentLines = (days: readonly RecentFeedDay[]): RecentLine[] =>
       ? [{ kind: 'more', key: `more ${dayId}`, dayId, height: heights.more, rowCount: 0 } as const]
       : []),
   ]);
+};
