@@ -133,6 +133,11 @@ export class Scene {
     await this.cloud.control('PUT', 'faults', faults);
   }
 
+  /** Of the question about names that are taken. */
+  get merge() {
+    return this.files.frame.getByRole('alertdialog').getByRole('button', { name: /^(替换|合并)$/ });
+  }
+
   slowWith = (...faults: Fault[]) => this.setFaults([...faults, ...pace]);
 
   makeRoom(): void {

@@ -51,6 +51,10 @@ async function calm(scene: Scene): Promise<void> {
 }
 
 async function isBusy(scene: Scene): Promise<boolean> {
+  if (await scene.merge.isVisible()) {
+    await scene.merge.click({ timeout: 5000 });
+    return true;
+  }
   for (const tab of tabs) {
     await scene.transfers.open(tab);
     const pause = scene.files.frame.getByRole('button', { name: '全部暂停', exact: true });

@@ -356,7 +356,6 @@ async function drop(scene: Scene, name: string): Promise<void> {
 /** What is there already is merged and replaced. */
 async function dropAgain(scene: Scene, name: string): Promise<void> {
   await drop(scene, name);
-  const confirm = scene.files.frame.getByRole('alertdialog').getByRole('button', { name: /^(替换|合并)$/ });
-  // Nobody is asked as long as nothing of it has come.
-  await confirm.click({ timeout: 5000 }).catch(() => {});
+  // Nobody is asked as long as nothing of it has come. A question that comes later is answered in the end.
+  await scene.merge.click({ timeout: 5000 }).catch(() => {});
 }
