@@ -119,13 +119,24 @@ export class MainWindow {
     return page;
   }
 
-  /** Ends its pages, which save first. The window shows the start-up page until somebody closes it. */
+  /** Ends its pages, which save first, behind the start-up page. That one stays until somebody closes the window. */
   empty(): ShellWindow | undefined {
     if (!this.current || this.current.window.destroyed) return undefined;
     const { window, tabs, tabBarView } = this.current;
-    addStartupPage(window, this.needs.shell.app.name, this.needs.theme());
-    tabs.closeAll();
-    tabBarView.page.closeAfterUnload();
+    const startupPage = addStartupPage(window, this.needs.shell.app.name, this.needs.theme());
+    const { page } = startupPage;
+    const letInput = window.blockInput();
+    const end = () => {
+      letInput();
+      tabs.closeAll();
+      tabBarView.page.closeAfterUnload();
+    };
+    page.loaded.once(() => {
+      // The tab bar comes to the top whenever a dialog closes.
+      startupPage.raise();
+      void page.painted().then(end, end);
+    });
+    page.loadFailed.once(end);
     return window;
   }
 
