@@ -101,7 +101,7 @@ test.skipIf(!isInstalled('mpv'))('of films that are opened together the last one
   for (const name of [sailing, sound, broken, other]) await open(name);
   await rowOf(page, other).getByText('打开中...').waitFor();
   await shows(other);
-  expect(await page.getByText('打开中...').count()).toBe(0);
+  await expect.poll(() => page.getByText('打开中...').count()).toBe(0);
   expect(await page.getByText(/^视频播放失败/).count()).toBe(0);
 });
 
