@@ -25,7 +25,7 @@ export async function settle(scene: Scene): Promise<Row[]> {
   for (const tab of tabs) {
     const start = scene.files.frame.getByRole('button', { name: '全部开始', exact: true });
     await until(async () => {
-      await scene.transfers.open(tab);
+      await openTab(scene, tab);
       if (await start.isEnabled({ timeout: 5000 })) await start.click({ timeout: 5000 });
       return true;
     }, 60_000);
@@ -33,11 +33,17 @@ export async function settle(scene: Scene): Promise<Row[]> {
   await calm(scene);
   const rows: Row[] = [];
   for (const tab of tabs) {
-    await scene.transfers.open(tab);
+    await openTab(scene, tab);
     rows.push(...(await rowsOf(scene)));
   }
   // What has just come to its end stands there for a moment.
   return rows.filter(({ text }) => !text.endsWith('已完成'));
+}
+
+/** A start may ask about taken names once more. */
+async function openTab(scene: Scene, tab: (typeof tabs)[number]): Promise<void> {
+  if (await scene.merge.isVisible()) await scene.merge.click({ timeout: 5000 });
+  await scene.transfers.open(tab);
 }
 
 /** Waits until nothing has moved for a while. */
@@ -51,12 +57,8 @@ async function calm(scene: Scene): Promise<void> {
 }
 
 async function isBusy(scene: Scene): Promise<boolean> {
-  if (await scene.merge.isVisible()) {
-    await scene.merge.click({ timeout: 5000 });
-    return true;
-  }
   for (const tab of tabs) {
-    await scene.transfers.open(tab);
+    await openTab(scene, tab);
     const pause = scene.files.frame.getByRole('button', { name: '全部暂停', exact: true });
     // The page shows what is completed by itself.
     if (!(await pause.isVisible()) || (await pause.isEnabled())) return true;

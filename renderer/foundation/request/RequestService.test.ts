@@ -28,7 +28,7 @@ beforeAll(() => {
       sent.push(request as WebRequest);
       return answer(request as WebRequest);
     },
-    sync: () => true,
+    sync: () => [],
     send: () => {},
     onPush: () => () => {},
     pathForFile: () => '',
