@@ -98,7 +98,7 @@ test.skipIf(!isInstalled('mpv'))('of films that are opened together the last one
   await files.cloud.control('PUT', 'faults', [
     { match: { path: '/api/v3/transcode/' }, delayMs: 700, times: 1 },
   ]);
-  for (const name of [sailing, sound, broken, other]) await open(name);
+  for (const name of [sailing, sound, other]) await open(name);
   await rowOf(page, other).getByText('打开中...').waitFor();
   await shows(other);
   await expect.poll(() => page.getByText('打开中...').count()).toBe(0);

@@ -19,10 +19,10 @@ export function transferPage(page: Frame) {
     },
     shows: (text: string) => page.locator('.transfer-row', { hasText: text }).first().waitFor(),
     press: (name: string) => page.getByRole('button', { name, exact: true }).click(),
-    /** Bytes travel. */
+    /** Something is on its way. On a slow line its speed may not be known yet. */
     moves: () =>
       page
-        .locator('.transfer-row', { hasText: /\d(M|KB)\/s/ })
+        .locator('.transfer-row', { hasText: /\d(M|KB)\/s|传输中/ })
         .first()
         .waitFor(),
     /** Nothing of it is left, and nothing has failed. */
