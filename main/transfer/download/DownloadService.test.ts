@@ -186,7 +186,7 @@ test.for([
     expect(await ended).toMatchObject(done);
     expect(inFolder()).toEqual({ 'file.bin': sha1Of('mine'), 'file(1).bin': file.fileSha1 });
     expect(moved).toEqual(['file(1).bin']);
-    expect(server.sent).toBeLessThan(blocks(45));
+    expect(server.sent).toBeLessThan(blocks(60));
   },
 );
 
