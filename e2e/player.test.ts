@@ -98,6 +98,8 @@ test.skipIf(!isInstalled('mpv'))('of films that are opened together the last one
   await files.cloud.control('PUT', 'faults', [
     { match: { path: '/api/v3/transcode/' }, delayMs: 700, times: 1 },
   ]);
+  // A failure stays as long as it takes to read.
+  await page.getByText(/^视频播放失败/).waitFor({ state: 'detached' });
   for (const name of [sailing, sound, other]) await open(name);
   await rowOf(page, other).getByText('打开中...').waitFor();
   await shows(other);
