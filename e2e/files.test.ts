@@ -186,6 +186,7 @@ test('only a new folder that nobody has named gets a name made up for it', async
     await chooseFrom('新建', '文件夹');
     await press('Enter');
   }
+  await expect.poll(() => namesInCloud(place)).toHaveLength(3);
   await chooseFrom('新建', '文件夹');
   await type('照片');
   await press('Enter');
