@@ -64,14 +64,16 @@ test('the results page lists every hit once, however many there are', async () =
   await page.getByText(`共 ${total_number} 个结果`).waitFor();
   const keys = new Set<string>();
   const end = page.getByText('已显示全部结果');
+  const list = page.locator('.list-body');
+  const isAtEnd = (body: Element) => body.scrollTop + body.clientHeight >= body.scrollHeight - 1;
   const readOn = async () => {
-    const isEnd = await end.isVisible();
+    const isEnd = (await end.isVisible()) && (await list.evaluate(isAtEnd));
     const seen = await page.$$eval('[data-row-id]', rows =>
       rows.map(row => row.getAttribute('data-row-id')!),
     );
     expect(new Set(seen).size).toBe(seen.length);
     for (const key of seen) keys.add(key);
-    await page.locator('.list-body').evaluate(list => list.scrollBy(0, list.clientHeight));
+    await list.evaluate(body => body.scrollBy(0, body.clientHeight));
     return isEnd;
   };
   await until(readOn);
