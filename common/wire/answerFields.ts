@@ -6,6 +6,7 @@ import type { harbelFileInboxClient } from './harbelFileInboxClient';
 import type { harbelFileLibClient } from './harbelFileLibClient';
 import type { harbelFileOperation } from './harbelFileOperation';
 import type { harbelFileSearch } from './harbelFileSearch';
+import type { harbelNote } from './harbelNote';
 import type { harbelOdOfflineDownloadClient } from './harbelOdOfflineDownloadClient';
 import type { harbelOrdisk } from './harbelOrdisk';
 import type { harbelOrdiskClient } from './harbelOrdiskClient';
@@ -24,6 +25,7 @@ type Answer =
   | Answers<typeof harbelFileLibClient>
   | Answers<typeof harbelFileOperation>
   | Answers<typeof harbelFileSearch>
+  | Answers<typeof harbelNote>
   | Answers<typeof harbelOdOfflineDownloadClient>
   | Answers<typeof harbelOrdisk>
   | Answers<typeof harbelOrdiskClient>
@@ -44,10 +46,10 @@ type Field<Value> = Value extends readonly (infer Item)[]
     : never;
 type KindOf<Value> = Value extends string
   ? 'text'
-  : Value extends number
-    ? 'number'
-    : Value extends boolean
-      ? 'flag'
+  : Value extends boolean | 0 | 1
+    ? 'flag'
+    : Value extends number
+      ? 'number'
       : Value extends readonly string[]
         ? 'texts'
         : Value extends readonly object[]
@@ -69,11 +71,12 @@ export const answerFields: Kinds & typeof ofArchives = {
   ...ofArchives,
 
   /** Account numbers and the like come as texts or as numbers. */
+  owner_uin: 'id!',
   task_id: 'id!',
   uin: 'id!',
-  owner_uin: 'id!',
   check_key: 'text!',
   cid: 'text!',
+  code_signature: 'text!',
   cs_sig: 'text!',
   day_server_version: 'text!',
   dir_key: 'text!',
@@ -85,13 +88,19 @@ export const answerFields: Kinds & typeof ofArchives = {
   inbox_key: 'text!',
   key: 'text!',
   main_dir_key: 'text!',
+  markdown_content: 'text!',
+  note_html_content: 'text!',
   note_id: 'text!',
   pdir_key: 'text!',
   ppdir_key: 'text!',
+  public_key: 'text!',
   pwd_token: 'text!',
   recycle_dir_key: 'text!',
   recycle_file_id: 'text!',
   root_dir_key: 'text!',
+  safe_box_dirkey: 'text!',
+  safe_box_pdirkey: 'text!',
+  safe_token: 'text!',
   server_context: 'text!',
   server_version: 'text!',
   share_key: 'text!',
@@ -105,19 +114,25 @@ export const answerFields: Kinds & typeof ofArchives = {
   file_version: 'number!',
   filesize: 'number!',
   group_id: 'number!',
+  note_type: 'number!',
+  ques_id: 'number!',
   ret: 'number!',
   retcode: 'number!',
   status: 'number!',
+  step_id: 'number!',
   torrent_index: 'number!',
+  verify_type: 'number!',
   file_exist: 'flag!',
   finish_flag: 'flag!',
   has_more: 'flag!',
   is_async_copy: 'flag!',
+  is_correct: 'flag!',
   is_dir: 'flag!',
   is_harbel_share: 'flag!',
   is_magnet_url: 'flag!',
   is_pwd_open: 'flag!',
   overflow_flag: 'flag!',
+  pwd_open: 'flag!',
   Collection_items: 'records!',
   DirItem_items: 'records!',
   FileItem_items: 'records!',
@@ -126,18 +141,25 @@ export const answerFields: Kinds & typeof ofArchives = {
   feed_list: 'records!',
   file: 'records!',
   file_list: 'records!',
+  group_items: 'records!',
   groups: 'records!',
-  item: 'records!',
   item_list: 'records!',
   items: 'records!',
+  note_item_list: 'records!',
   note_list: 'records!',
+  questions: 'records!',
   ret_item_list: 'records!',
+  ret_msg: 'records!',
+  rsp_item_list: 'records!',
   search_result_list: 'records!',
   task_list: 'records!',
   dir_item: 'record!',
   disk_dir_batch_list_msg_rsp: 'record!',
   feed_detail: 'record!',
   feed_info: 'record!',
+  group_item: 'record!',
+  item_htmltext: 'record!',
+  item_markdown: 'record!',
   safe_rsp: 'record!',
 
   abstract: 'text',
@@ -152,7 +174,9 @@ export const answerFields: Kinds & typeof ofArchives = {
   desc: 'text',
   dir_name: 'text',
   dir_path: 'text',
+  download_ip: 'text',
   download_url: 'text',
+  encode_url: 'text',
   error_msg: 'text',
   feed_type: 'text',
   file_path: 'text',
@@ -179,6 +203,7 @@ export const answerFields: Kinds & typeof ofArchives = {
   name: 'text',
   nick_name: 'text',
   note: 'text',
+  note_md5: 'text',
   note_summary: 'text',
   note_title: 'text',
   notes: 'text',
@@ -190,12 +215,15 @@ export const answerFields: Kinds & typeof ofArchives = {
   play_url: 'text',
   preview_url: 'text',
   pwd: 'text',
+  question: 'text',
   raw_doc_url: 'text',
   raw_url: 'text',
   restore_dir_name: 'text',
   restore_filename: 'text',
   retmsg: 'text',
+  rsa_public_key: 'text',
   server_name: 'text',
+  sha: 'text',
   share_name: 'text',
   share_pwd: 'text',
   short_url: 'text',
@@ -213,14 +241,18 @@ export const answerFields: Kinds & typeof ofArchives = {
   upload_nickname: 'text',
   uri: 'text',
   url: 'text',
+  verify_code: 'text',
+  verify_id: 'text',
   zip_filename: 'text',
   block_size: 'number',
   channel_count: 'number',
+  clear_time: 'number',
   collect_time: 'number',
   concurrent: 'number',
   coupon_count: 'number',
   create_time: 'number',
   current_size: 'number',
+  diff_version: 'number',
   dir_count: 'number',
   dir_ctime: 'number',
   dir_dtime: 'number',
@@ -232,6 +264,7 @@ export const answerFields: Kinds & typeof ofArchives = {
   down_cnt: 'number',
   duration: 'number',
   expired_time: 'number',
+  fail_retry_count: 'number',
   feed_ctime: 'number',
   feed_mtime: 'number',
   file_count: 'number',
@@ -243,6 +276,10 @@ export const answerFields: Kinds & typeof ofArchives = {
   file_total_num: 'number',
   file_ttl: 'number',
   flow_file_size: 'number',
+  freed_index_cnt: 'number',
+  freed_space: 'number',
+  group_ctime: 'number',
+  group_mtime: 'number',
   harbel_end_time: 'number',
   harbel_flag: 'number',
   height: 'number',
@@ -253,6 +290,7 @@ export const answerFields: Kinds & typeof ofArchives = {
   level: 'number',
   lib_id: 'number',
   modify_time: 'number',
+  note_count: 'number',
   note_ctime: 'number',
   note_mtime: 'number',
   org_speed: 'number',
@@ -260,6 +298,7 @@ export const answerFields: Kinds & typeof ofArchives = {
   page_size: 'number',
   pdir_mtime: 'number',
   pic_count: 'number',
+  pwd_retry_cnt: 'number',
   remain_flow_size: 'number',
   remain_space: 'number',
   remain_time: 'number',
@@ -291,8 +330,12 @@ export const answerFields: Kinds & typeof ofArchives = {
   video_count: 'number',
   view_cnt: 'number',
   width: 'number',
+  enable_user_oper: 'flag',
   harbel_vip: 'flag',
   has_dir: 'flag',
+  is_safe_box_open: 'flag',
+  is_set: 'flag',
+  is_set_phone: 'flag',
   old_harbel_vip: 'flag',
   old_super_vip: 'flag',
   super_vip: 'flag',
@@ -303,6 +346,7 @@ export const answerFields: Kinds & typeof ofArchives = {
   audio_summary: 'record',
   create_user: 'record',
   dir_detail_info: 'record',
+  dst_group_item: 'record',
   ext_info: 'record',
   file_info: 'record',
   file_item: 'record',
@@ -314,15 +358,21 @@ export const answerFields: Kinds & typeof ofArchives = {
   high_speed_flow_info: 'record',
   link_summary: 'record',
   location_summary: 'record',
+  mail_item: 'record',
   note_basic_info: 'record',
   note_item: 'record',
+  phone_item: 'record',
   recent_op_info: 'record',
   rich_media_summary: 'record',
+  safe_strategy: 'record',
   search_high_light_info: 'record',
   space_clean_info: 'record',
   text_summary: 'record',
   valdren_docs_info: 'record',
   video_summary: 'record',
   key_word_high_light: 'texts',
+  thumb_url_list: 'texts',
+  /** One note, or a list of others. */
+  item: 'any',
   summary: 'any',
 };

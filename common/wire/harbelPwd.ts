@@ -1,13 +1,15 @@
-import { command, commandsOf } from './command';
+import { command, commandsOf, type Empty } from './command';
 
-/** The account's independent password. */
+/** The account's independent password. It travels as its MD5 in lower-case hex. */
 export const harbelPwd = commandsOf('harbelPwd', {
+  PwdQuery: command<Empty, { pwd_open: boolean }>(11001),
   PwdAdd: command<{ pwd_md5: string }, { pwd_token?: string }>(11002),
+  PwdDelete: command<{ pwd_md5: string }, Empty>(11003),
+  PwdModify: command<{ old_pwd_md5: string; new_pwd_md5: string }, { pwd_token?: string }>(11004),
   PwdVerify: command<PwdVerifyRequest, { cs_sig: string; pwd_token?: string }>(11005),
 });
 
 export interface PwdVerifyRequest {
-  /** Lower-case hex. */
   pwd_md5: string;
   is_get_pwd_token?: boolean;
 }
