@@ -1,4 +1,5 @@
 import type { IncomingMessage } from 'node:http';
+import { Refusal } from './refusal';
 
 /** A torrent file of 10 MiB comes in hexadecimal digits. */
 const longestBody = 24 * 1024 * 1024;
@@ -61,8 +62,9 @@ export class CloudRequest {
 
   /** Nothing when the body is no JSON. */
   async json(): Promise<unknown> {
+    const text = await this.text();
     try {
-      return JSON.parse(await this.text());
+      return JSON.parse(text);
     } catch {
       return undefined;
     }
@@ -77,9 +79,10 @@ export class CloudRequest {
     let length = 0;
     for await (const part of this.body) {
       length += part.length;
-      if (length > longestBody) throw new Error('The body is too long.');
-      parts.push(part);
+      if (length <= longestBody) parts.push(part);
     }
+    // Only now: whoever is still sending wouldn't hear the answer.
+    if (length > longestBody) throw new Refusal(1029);
     return Buffer.concat(parts).toString();
   }
 }

@@ -8,6 +8,7 @@ import { cloudPlayRoute } from './contents/cloudPlay';
 import { decompressRoutes } from './contents/decompress';
 import { documentRoutes } from './contents/documents';
 import { downloadRoutes } from './contents/downloads';
+import { notePictureRoute } from './contents/notePictures';
 import { onlineDocumentRoutes } from './contents/onlineDocuments';
 import { pictureRoutes } from './contents/pictures';
 import { thumbRoute } from './contents/thumbs';
@@ -32,6 +33,7 @@ export function routesOf(cloud: Cloud): Route[] {
     cloudPlayRoute(cloud, site),
     ...decompressRoutes(cloud, site),
     thumbRoute(cloud),
+    notePictureRoute(cloud),
     ...pictureRoutes(cloud, site),
     ...providerRoutes(cloud),
     ...signInRoutes(cloud),

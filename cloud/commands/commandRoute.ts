@@ -8,6 +8,7 @@ import { harbelFileInboxClient } from '../../common/wire/harbelFileInboxClient';
 import { harbelFileLibClient } from '../../common/wire/harbelFileLibClient';
 import { harbelFileOperation } from '../../common/wire/harbelFileOperation';
 import { harbelFileSearch } from '../../common/wire/harbelFileSearch';
+import { harbelNote } from '../../common/wire/harbelNote';
 import { harbelOdOfflineDownloadClient } from '../../common/wire/harbelOdOfflineDownloadClient';
 import { harbelOrdisk } from '../../common/wire/harbelOrdisk';
 import { harbelOrdiskClient } from '../../common/wire/harbelOrdiskClient';
@@ -27,6 +28,7 @@ import { inboxRows } from './harbelFileInboxClient';
 import { fileLibRows } from './harbelFileLibClient';
 import { fileOperationRows } from './harbelFileOperation';
 import { fileSearchRows } from './harbelFileSearch';
+import { noteRows } from './harbelNote';
 import { offlineRows } from './harbelOdOfflineDownloadClient';
 import { ordiskRows } from './harbelOrdisk';
 import { ordiskClientRows } from './harbelOrdiskClient';
@@ -50,6 +52,7 @@ const rows = new Map([
   ...rowsOf(harbelFileInboxClient, inboxRows),
   ...rowsOf(harbelShareDir, shareDirRows),
   ...rowsOf(harbelRecentFeedClient, recentFeedRows),
+  ...rowsOf(harbelNote, noteRows),
   ...rowsOf(harbelOdOfflineDownloadClient, offlineRows),
 ]);
 

@@ -68,6 +68,11 @@ export class AccountTable {
     this.db.prepare('UPDATE accounts SET info = ? WHERE uid = ?').run(JSON.stringify(info), uid);
   }
 
+  /** How long it can get back what it deletes. */
+  daysInBin(uid: number): number {
+    return this.get(uid)!.info.harbel_flag > 0 ? 90 : 7;
+  }
+
   nextChange(uid: number): number {
     return this.raise.get(uid)!.change;
   }

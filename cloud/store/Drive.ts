@@ -197,7 +197,7 @@ export class Drive {
   /** Into the recycle bin. What is gone already counts as deleted. */
   remove(uid: number, keys: string[]): void {
     const now = this.clock.now();
-    const expires = now + this.daysInBin(uid) * day;
+    const expires = now + this.accounts.daysInBin(uid) * day;
     this.change(uid, change => {
       for (const key of keys) {
         if (!this.rights.find('read', uid, key)) continue;
@@ -279,10 +279,6 @@ export class Drive {
     const keys = new Set<string>();
     for (let key = folder; key; key = this.nodes.get(key)?.parent ?? '') keys.add(key);
     return keys;
-  }
-
-  private daysInBin(uid: number): number {
-    return this.accounts.get(uid)!.info.harbel_flag > 0 ? 90 : 7;
   }
 }
 

@@ -18,6 +18,8 @@ import { InboxTable } from './InboxTable';
 import { LibraryTable } from './LibraryTable';
 import { LinkTable } from './LinkTable';
 import { NodeTable } from './NodeTable';
+import { NoteGroupTable } from './NoteGroupTable';
+import { NoteTable } from './NoteTable';
 import { OfflineTable } from './OfflineTable';
 import { PictureTable } from './PictureTable';
 import { Rights } from './Rights';
@@ -54,6 +56,8 @@ export class Store {
   readonly grants: GrantTable;
   readonly uploads: Uploads;
   readonly offline: OfflineTable;
+  readonly noteGroups: NoteGroupTable;
+  readonly notes: NoteTable;
   private readonly blocks: BlockFolder;
   private readonly db: Database;
 
@@ -89,6 +93,8 @@ export class Store {
     this.grants = new GrantTable(this.db, this.clock);
     this.blocks = new BlockFolder(this.db, path.join(folder, 'blocks'));
     this.offline = new OfflineTable(this.db, this.clock);
+    this.noteGroups = new NoteGroupTable(this.db, this.clock);
+    this.notes = new NoteTable(this.db, this.accounts, this.clock);
     const { clock, drive, nodes, blobs, grants, blocks, activity, groups, shares, rights } = this;
     const whole = <T>(work: () => T) => this.whole(work);
     this.shareGroups = new ShareGroups({ clock, drive, nodes, groups, shares, rights, whole });

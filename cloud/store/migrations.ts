@@ -307,4 +307,41 @@ export const migrations = [
   UPDATE accounts SET change = change + 1;
   UPDATE nodes SET left_change = (SELECT change FROM accounts WHERE accounts.uid = nodes.uid) WHERE is_dir;
   `,
+  `
+  -- Those without an account are everybody's, and nobody changes them. A note whose group is gone falls into the first.
+  CREATE TABLE note_groups (
+    id INTEGER PRIMARY KEY AUTOINCREMENT,
+    uid INTEGER REFERENCES accounts (uid),
+    name TEXT NOT NULL,
+    created INTEGER NOT NULL DEFAULT 0,
+    modified INTEGER NOT NULL DEFAULT 0,
+    UNIQUE (uid, name)
+  );
+  INSERT INTO note_groups (name) VALUES ('未分组'), ('名片夹'), ('收藏文章');
+
+  CREATE TABLE notes (
+    number INTEGER PRIMARY KEY AUTOINCREMENT,
+    id TEXT NOT NULL UNIQUE,
+    uid INTEGER NOT NULL REFERENCES accounts (uid),
+    group_id INTEGER NOT NULL DEFAULT 1 REFERENCES note_groups (id) ON DELETE SET DEFAULT,
+    type INTEGER NOT NULL,
+    title TEXT NOT NULL,
+    created INTEGER NOT NULL,
+    modified INTEGER NOT NULL,
+    -- Counts its changes.
+    version INTEGER NOT NULL DEFAULT 1,
+    -- Both only while it is among the deleted ones.
+    deleted INTEGER,
+    expires INTEGER,
+    -- Of the body: its MD5, its first picture's digest or nothing, and its words. The body comes last, so that lists
+    -- don't read it.
+    md5 TEXT NOT NULL,
+    picture TEXT NOT NULL,
+    text TEXT NOT NULL,
+    body TEXT NOT NULL
+  );
+  CREATE INDEX notes_by_time ON notes (uid, modified) WHERE deleted IS NULL;
+  CREATE INDEX deleted_notes ON notes (uid, deleted) WHERE deleted IS NOT NULL;
+  CREATE INDEX notes_by_group ON notes (group_id);
+  `,
 ];

@@ -91,7 +91,7 @@ export interface NoteModifyRequest extends NoteAddRequest {
   local_mtime: number;
 }
 
-interface NoteModifyAnswer {
+export interface NoteModifyAnswer {
   note_mtime: number;
   /** Counts the changes of the note. */
   diff_version: number;
@@ -109,7 +109,7 @@ interface NoteGroupModRequest {
 }
 
 /** How it went for each note; 0 means done. */
-interface NoteResultsAnswer {
+export interface NoteResultsAnswer {
   ret_msg: { note_id: string; retcode: number }[];
 }
 
