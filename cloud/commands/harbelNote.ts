@@ -90,7 +90,7 @@ const bodyOf = (type: number, body: string): NoteBody =>
     ? { item_markdown: { markdown_content: body } }
     : { item_htmltext: { note_html_content: body } };
 
-const basicInfo = (note: Note, cloud: Cloud): NoteBasicInfo => ({
+export const basicInfo = (note: Note, cloud: Cloud): NoteBasicInfo => ({
   note_id: note.id,
   note_title: note.title,
   note_summary: note.summary,

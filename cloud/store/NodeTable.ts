@@ -1,5 +1,6 @@
 import type { Database, Statement } from 'better-sqlite3';
 import { newKey } from './secrets';
+import { holds, patternOf } from './textSearch';
 
 /** A folder or a file. */
 export interface DriveNode {
@@ -69,9 +70,6 @@ export const totalsOf = (node: DriveNode): Totals =>
     ? { size: node.size, files: node.file_count, dirs: node.dir_count + 1, subDirs: 1 }
     : { size: node.size, files: 1, dirs: 0, subDirs: 0 };
 
-const hasOtherCapitals = (text: string) =>
-  [...text].some(letter => letter > '\x7f' && letter.toLowerCase() !== letter.toUpperCase());
-
 /** The nodes of all accounts, and the account's recycle bin, whose entries are nodes as well. */
 export class NodeTable {
   private readonly one: Statement<[string], DriveNode>;
@@ -84,7 +82,6 @@ export class NodeTable {
   private readonly grow: Statement<[object]>;
 
   constructor(private readonly db: Database) {
-    db.function('lower_case', { deterministic: true }, name => String(name).toLowerCase());
     const children = 'FROM nodes WHERE binned_with IS NULL AND parent = ?';
     this.one = db.prepare('SELECT * FROM nodes WHERE key = ?');
     this.named = db.prepare(`SELECT * ${children} AND name = ?`);
@@ -132,8 +129,6 @@ export class NodeTable {
     text: string,
     { after = Number.MAX_SAFE_INTEGER, count }: { after?: number; count: number },
   ): { nodes: (DriveNode & { number: number })[]; total: number } {
-    // SQLite knows capitals of ASCII only, and is four times as fast without ours.
-    const name = hasOtherCapitals(text) ? 'lower_case(name)' : 'name';
     const found = this.db
       .prepare<object, DriveNode & { number: number; total: number }>(
         `WITH RECURSIVE
@@ -144,13 +139,13 @@ export class NodeTable {
            ),
            found AS MATERIALIZED (
              SELECT nodes.rowid AS number FROM folders CROSS JOIN nodes INDEXED BY nodes_by_name
-             WHERE binned_with IS NULL AND parent = folder AND ${name} LIKE @pattern ESCAPE '\\'
+             WHERE binned_with IS NULL AND parent = folder AND ${holds('name', text)}
            )
          SELECT *, rowid AS number, (SELECT count(*) FROM found) AS total FROM nodes
          WHERE rowid IN (SELECT number FROM found WHERE number < @after ORDER BY number DESC LIMIT @count)
          ORDER BY rowid DESC`,
       )
-      .all({ folder, pattern: `%${text.toLowerCase().replace(/[\\%_]/g, '\\$&')}%`, after, count });
+      .all({ folder, pattern: patternOf(text), after, count });
     return { nodes: found, total: found[0]?.total ?? 0 };
   }
 

@@ -4,6 +4,7 @@ import { Refusal } from '../refusal';
 import type { AccountTable } from './AccountTable';
 import { notePicture, noteText } from './noteBody';
 import { md5Of, newKey } from './secrets';
+import { holds, patternOf } from './textSearch';
 
 const day = 24 * 60 * 60 * 1000;
 const longestBody = 16 * 1024 * 1024;
@@ -33,6 +34,12 @@ export interface Note {
   version: number;
   /** When it goes for good; only for deleted notes. */
   expires: number | null;
+}
+
+/** With the words around what was looked for. */
+export interface FoundNote extends Note {
+  number: number;
+  excerpt: string;
 }
 
 const columns = `id, uid, group_id, type, title, substr(text, 1, 100) AS summary, picture, md5, created, modified,
@@ -99,6 +106,22 @@ export class NoteTable {
   deleted(uid: number, start: number, count: number): { notes: Note[]; total: number } {
     this.purge(uid);
     return this.page('uid = @uid AND deleted IS NOT NULL', 'deleted', { uid, start, count });
+  }
+
+  /** By title and words, the newest first, after the one with the given number. */
+  search(
+    uid: number,
+    text: string,
+    { after = Number.MAX_SAFE_INTEGER, count }: { after?: number; count: number },
+  ): { notes: FoundNote[]; total: number } {
+    const its = `uid = @uid AND deleted IS NULL AND (${holds('title', text)} OR ${holds('text', text)})`;
+    const found = this.db.prepare<[object], FoundNote>(
+      `SELECT number, substr(text, max(1, instr(lower_case(text), @text) - 20), 100) AS excerpt, ${columns}
+       FROM notes WHERE ${its} AND number < @after ORDER BY number DESC LIMIT @count`,
+    );
+    const values = { uid, text: text.toLowerCase(), pattern: patternOf(text), after, count };
+    const total = this.db.prepare(`SELECT count(*) FROM notes WHERE ${its}`).pluck();
+    return { notes: found.all(values), total: total.get(values) as number };
   }
 
   /** The change time stays. */

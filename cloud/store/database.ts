@@ -25,6 +25,7 @@ export function openDatabase(folder: string): Database.Database {
   }
   db.pragma('synchronous = NORMAL');
   db.pragma('cache_size = -65536');
+  db.function('lower_case', { deterministic: true }, text => String(text).toLowerCase());
   migrate(db);
   return db;
 }
