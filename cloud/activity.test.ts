@@ -1,8 +1,10 @@
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { harbelOrdiskClient } from '../common/wire/harbelOrdiskClient';
 import { type FeedItem, harbelRecentFeedClient } from '../common/wire/harbelRecentFeedClient';
+import { harbelShare } from '../common/wire/harbelShare';
 import { createFolder } from './client/createFolder';
 import { downloadFile } from './client/downloadFile';
+import { NoteClient } from './client/NoteClient';
 import { uploadFile } from './client/uploadFile';
 import { demo, startTestCloud, type TestCloud } from './testCloud';
 
@@ -15,8 +17,12 @@ afterAll(() => cloud.stop());
 const { GetRecentFeedDayList, GetRecentFeedDayDetail, PageGetRecentFeedDetail, BatchDelRecentFeedItem } =
   harbelRecentFeedClient;
 
-const namesOf = ({ feed_detail: { file_list, dir_list } }: FeedItem) =>
-  [...file_list.map(file => file.filename), ...dir_list.map(dir => dir.dir_name)].join();
+const namesOf = ({ feed_detail: { file_list, dir_list, note_list = [] } }: FeedItem) =>
+  [
+    ...file_list.map(file => file.filename),
+    ...dir_list.map(dir => dir.dir_name),
+    ...note_list.map(note => note.note_basic_info.note_title),
+  ].join();
 
 async function userWithRows() {
   const user = await cloud.user();
@@ -58,6 +64,27 @@ test('each thing that is done has a row, until its file is deleted', async () =>
   expect(await rows()).toEqual(list);
   await user.call(harbelOrdiskClient.DiskDirFileBatchDeleteEx, { dir_list: [], file_list: [file] });
   expect(await rows()).toEqual(['8 合同']);
+});
+
+test('a note has a row for each kind of thing that is done with it, until it is deleted', async () => {
+  const { user, items, rows } = await userWithRows();
+  const notes = new NoteClient(user);
+  const id = await notes.add('a', { title: 'a' });
+  const { feed_id } = (await items())[0]!;
+  await notes.change(id, 'b', { title: 'b' });
+  await user.call(harbelShare.HarbelShareAddV2, {
+    file_list: [],
+    dir_list: [],
+    note_list: [id],
+    share_type: 0,
+    share_name: '',
+  });
+  await notes.change(id, 'c', { title: 'c' });
+  const gone = await notes.add('d');
+  expect(await rows()).toEqual(['8 无标题', '9 c', '3 c', '8 c']);
+  await notes.remove(gone);
+  await user.call(BatchDelRecentFeedItem, { feed_id_list: [feed_id] });
+  expect(await rows()).toEqual(['9 c', '3 c']);
 });
 
 test('pictures share a row, and so do many files of one folder', async () => {

@@ -3,6 +3,7 @@ import { harbelClipBoard } from '../common/wire/harbelClipBoard';
 import { harbelOrdiskClient } from '../common/wire/harbelOrdiskClient';
 import { harbelShare } from '../common/wire/harbelShare';
 import type { CloudClient } from './client/CloudClient';
+import { NoteClient } from './client/NoteClient';
 import { demo, startTestCloud, type TestCloud } from './testCloud';
 
 let cloud: TestCloud;
@@ -131,4 +132,27 @@ test('a link tells its maker how long it is good and whether anything is left be
     file_list: [],
   });
   expect((await states())[0]).toEqual(['', 0, -1, undefined]);
+});
+
+test('notes are shared by their owner, alone or beside files, and name the link until the last is gone', async () => {
+  const { user, folder, links } = await sharer();
+  const notes = new NoteClient(user);
+  const ids = [await notes.add('a', { title: 'a' }), await notes.add('b')];
+  const share = (client: CloudClient, note_list: string[], dir_list: object[] = []) =>
+    client.call(harbelShare.HarbelShareAddV2, {
+      file_list: [],
+      dir_list: dir_list as { pdir_key: string; dir_key: string }[],
+      note_list,
+      share_type: 0,
+      share_name: '',
+    });
+  await expect(share(await cloud.user(), ids)).rejects.toThrow('1020');
+  await share(user, ids);
+  await share(user, [ids[0]!], [{ pdir_key: user.main, dir_key: folder }]);
+  const names = async () => (await links()).item_list.map(item => item.share_name);
+  expect(await names()).toEqual(['a', 'a']);
+  await notes.remove(ids[0]!);
+  expect(await names()).toEqual(['a', 'a']);
+  await notes.remove(ids[1]!);
+  expect(await names()).toEqual(['a', '']);
 });

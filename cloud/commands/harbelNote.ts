@@ -17,15 +17,17 @@ import { attempt } from './attempt';
 import type { Rows } from './row';
 
 export const noteRows: Rows<typeof harbelNote> = {
-  NoteAdd({ uid }, data, { store }) {
+  NoteAdd({ uid }, data, { store }, source) {
     const type = natural(data.note_type);
     const { id, created, modified, version } = store.notes.add(uid, type, textOf(type, data));
+    store.activity.recordNote(uid, 'create', source, id);
     return { note_id: id, note_ctime: created, note_mtime: modified, diff_version: version };
   },
 
-  NoteModify({ uid }, data, { store }) {
+  NoteModify({ uid }, data, { store }, source) {
     const { id, type } = store.notes.get(uid, text(data.note_id));
     const { modified, version } = store.notes.change(uid, id, textOf(type, data));
+    store.activity.recordNote(uid, 'edit', source, id);
     return { note_mtime: modified, diff_version: version };
   },
 

@@ -11,6 +11,7 @@ import { Refusal } from '../refusal';
 import type { Feed } from '../store/ActivityTable';
 import type { DriveNode } from '../store/NodeTable';
 import { fileEntry, grandParentOf } from './entries';
+import { basicInfo } from './harbelNote';
 import type { Rows } from './row';
 
 const daysAtOnce = 5;
@@ -82,7 +83,8 @@ function feedPage(uid: number, day: number, version: string, count: number, clou
 }
 
 function feedItem(uid: number, feed: Feed, cloud: Cloud): FeedItem {
-  const nodes = cloud.store.activity.nodesOf(uid, feed.id, 0, filesOfFeed);
+  const { activity, notes } = cloud.store;
+  const nodes = activity.nodesOf(uid, feed.id, 0, filesOfFeed);
   return {
     feed_id: String(feed.id),
     feed_ctime: feed.created,
@@ -93,6 +95,7 @@ function feedItem(uid: number, feed: Feed, cloud: Cloud): FeedItem {
     feed_detail: {
       file_list: nodes.filter(node => !node.is_dir).map(node => feedFile(uid, node, cloud)),
       dir_list: nodes.filter(node => node.is_dir).map(feedDir),
+      note_list: feed.note === null ? [] : [{ note_basic_info: basicInfo(notes.get(uid, feed.note), cloud) }],
     },
   };
 }

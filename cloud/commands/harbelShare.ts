@@ -1,10 +1,12 @@
 import type { harbelShare, ShareAddRequest, ShareListEntry } from '../../common/wire/harbelShare';
 import type { Cloud } from '../Cloud';
 import { downloadLink } from '../contents/downloads';
+import { notePictureAddress } from '../contents/notePictures';
 import { thumbAddress } from '../contents/thumbs';
 import { list, natural, text, whole } from '../fields';
 import { Refusal } from '../refusal';
 import type { DriveNode } from '../store/NodeTable';
+import type { Note } from '../store/NoteTable';
 import type { ListedShare, Share } from '../store/ShareTable';
 import { shareAddress } from '../web/shareAddress';
 import { attempt } from './attempt';
@@ -19,15 +21,19 @@ export const shareRows: Rows<typeof harbelShare> = {
     const { store } = cloud;
     const { expired_time, pass_word = '' } = data.harbel_share_auth_info ?? {};
     const is_invitation = data.share_type === 1 ? 1 : 0;
-    const nodes = is_invitation ? [invitedGroup(uid, data, cloud)] : sharedNodes(uid, data, cloud);
+    const { nodes, notes } = is_invitation
+      ? { nodes: [invitedGroup(uid, data, cloud)], notes: [] }
+      : whatIsShared(uid, data, cloud);
     const share = store.whole(() => {
       for (const node of nodes) store.activity.record(uid, 'share', source, node);
-      const name = text(data.share_name) || nodes[0]!.name;
+      for (const { id } of notes) store.activity.recordNote(uid, 'share', source, id);
+      const name = text(data.share_name) || nodes[0]?.name || notes[0]!.title;
       const expires = whole(expired_time, { from: 0, to: lastSecond, or: 0 }) * 1000;
       const pwd = pass_word && code(pass_word);
       return store.shares.add(
         { uid, name, pwd, expires, is_invitation },
         nodes.map(({ key }) => key),
+        notes.map(({ id }) => id),
       );
     });
     const address = shareAddress(share, cloud);
@@ -37,7 +43,7 @@ export const shareRows: Rows<typeof harbelShare> = {
       short_url: address,
       raw_url: address,
       share_pwd: share.pwd,
-      thumb_url: thumbAddress(uid, nodes[0]!, cloud) ?? '',
+      thumb_url: (nodes[0] ? thumbAddress(uid, nodes[0], cloud) : notePictureAddress(notes[0]!, cloud)) ?? '',
       icon: '',
     };
   },
@@ -112,17 +118,22 @@ function invitedGroup(uid: number, { file_list, dir_list }: ShareAddRequest, { s
 }
 
 /** All of them, or none is shared. */
-function sharedNodes(uid: number, data: ShareAddRequest, { store }: Cloud): DriveNode[] {
-  const files = list(data.file_list).map(({ file_id }) => store.drive.item(uid, text(file_id)));
-  const dirs = list(data.dir_list).map(({ dir_key }) => store.drive.item(uid, text(dir_key)));
-  // There are no notes yet.
-  if (data.note_list?.length || files.length + dirs.length === 0) throw new Refusal(1020);
-  return [...files, ...dirs];
+function whatIsShared(
+  uid: number,
+  { file_list, dir_list, note_list = [] }: ShareAddRequest,
+  { store }: Cloud,
+): { nodes: DriveNode[]; notes: Note[] } {
+  const files = list(file_list).map(({ file_id }) => store.drive.item(uid, text(file_id)));
+  const dirs = list(dir_list).map(({ dir_key }) => store.drive.item(uid, text(dir_key)));
+  if (!Array.isArray(note_list)) throw new Refusal(199004);
+  const notes = note_list.map(id => store.notes.get(uid, text(id)));
+  if (files.length + dirs.length + notes.length === 0) throw new Refusal(1020);
+  return { nodes: [...files, ...dirs], notes };
 }
 
 function listEntry(share: ListedShare, cloud: Cloud): ShareListEntry {
-  const { key, files, dirs, expires } = share;
-  const isLeft = share.is_invitation ? cloud.store.shareGroups.invitedTo(share) : files + dirs > 0;
+  const { key, files, dirs, notes, expires } = share;
+  const isLeft = share.is_invitation ? cloud.store.shareGroups.invitedTo(share) : files + dirs + notes > 0;
   const address = shareAddress(share, cloud);
   const left = Math.max(0, Math.ceil((expires - cloud.store.clock.now()) / 1000));
   return {

@@ -25,6 +25,8 @@ export interface Feed {
   source: string;
   created: number;
   time: number;
+  /** In place of files. */
+  note: string | null;
   /** How many of its files are still there. */
   total: number;
 }
@@ -32,7 +34,9 @@ export interface Feed {
 const atOnce = 10 * 60 * 1000;
 const mostFiles = 10;
 
-/** What the accounts have done lately. Rows of files that are in the bin or gone aren't listed. */
+const dayOf = (time: number) => new Date(time).setHours(0, 0, 0, 0) / 1000;
+
+/** What the accounts have done lately. Rows of files and notes that are deleted aren't listed. */
 export class ActivityTable {
   private readonly forget: Statement<[object]>;
   private readonly near: Statement<[object], number>;
@@ -41,6 +45,8 @@ export class ActivityTable {
   private readonly touch: Statement<[number, number]>;
   private readonly addNode: Statement<[number | bigint, string]>;
   private readonly drop: Statement<[number, number]>;
+  private readonly noteAgain: Statement<[object]>;
+  private readonly insertNote: Statement<[object]>;
   private readonly dayPage: Statement<[number, number, number], number>;
   private readonly page: Statement<[object], Feed>;
   private readonly nodePage: Statement<[object], DriveNode & { number: number }>;
@@ -49,8 +55,9 @@ export class ActivityTable {
     private readonly db: Database,
     private readonly clock: Clock,
   ) {
-    const listed =
-      'feeds JOIN feed_nodes ON feed = feeds.id JOIN nodes ON nodes.key = node AND binned_with IS NULL';
+    const files = 'feed_nodes JOIN nodes ON nodes.key = node AND binned_with IS NULL';
+    const hasFiles = `EXISTS (SELECT 1 FROM ${files} WHERE feed = feeds.id)`;
+    const isListed = `(${hasFiles} OR EXISTS (SELECT 1 FROM notes WHERE notes.id = note AND deleted IS NULL))`;
     this.forget = db.prepare(
       `DELETE FROM feed_nodes WHERE node = @node
          AND feed IN (SELECT id FROM feeds WHERE uid = @uid AND day = @day AND type = @type)`,
@@ -59,8 +66,7 @@ export class ActivityTable {
       .prepare<object, number>(
         `SELECT id FROM feeds
          WHERE uid = @uid AND day = @day AND time > @since AND type = @type AND source = @source
-           AND folder = @folder AND kind = @kind
-           AND EXISTS (SELECT 1 FROM feed_nodes JOIN nodes ON key = node AND binned_with IS NULL WHERE feed = feeds.id)`,
+           AND folder = @folder AND kind = @kind AND ${hasFiles}`,
       )
       .pluck();
     this.mainFolder = db.prepare<[number], string>('SELECT main FROM accounts WHERE uid = ?').pluck();
@@ -71,18 +77,25 @@ export class ActivityTable {
     this.touch = db.prepare('UPDATE feeds SET time = ? WHERE id = ?');
     this.addNode = db.prepare('INSERT INTO feed_nodes (feed, node) VALUES (?, ?)');
     this.drop = db.prepare('DELETE FROM feeds WHERE id = ? AND uid = ?');
+    this.noteAgain = db.prepare(
+      'UPDATE feeds SET time = @time, source = @source WHERE note = @note AND day = @day AND type = @type',
+    );
+    this.insertNote = db.prepare(
+      `INSERT INTO feeds (uid, day, type, source, folder, kind, created, time, note)
+       VALUES (@uid, @day, @type, @source, '', 'note', @time, @time, @note)`,
+    );
     this.dayPage = db
       .prepare<[number, number, number], number>(
-        `SELECT DISTINCT day FROM ${listed} WHERE feeds.uid = ? AND day < ? ORDER BY day DESC LIMIT ?`,
+        `SELECT DISTINCT day FROM feeds WHERE uid = ? AND day < ? AND ${isListed} ORDER BY day DESC LIMIT ?`,
       )
       .pluck();
     this.page = db.prepare(
-      `SELECT feeds.*, count(*) AS total FROM ${listed}
-       WHERE feeds.uid = @uid AND day = @day AND (time, feeds.id) < (@time, @id)
-       GROUP BY feeds.id ORDER BY time DESC, feeds.id DESC LIMIT @count`,
+      `SELECT *, (SELECT count(*) FROM ${files} WHERE feed = feeds.id) AS total FROM feeds
+       WHERE uid = @uid AND day = @day AND (time, id) < (@time, @id) AND ${isListed}
+       ORDER BY time DESC, id DESC LIMIT @count`,
     );
     this.nodePage = db.prepare(
-      `SELECT nodes.*, feed_nodes.id AS number FROM ${listed}
+      `SELECT nodes.*, feed_nodes.id AS number FROM ${files} JOIN feeds ON feeds.id = feed
        WHERE feeds.uid = @uid AND feeds.id = @feed AND feed_nodes.id > @after ORDER BY feed_nodes.id LIMIT @count`,
     );
   }
@@ -94,7 +107,7 @@ export class ActivityTable {
   record(uid: number, action: Action, source: string, node: DriveNode, time = this.clock.now()): void {
     if (node.uid !== uid || node.share_group) return;
     const type = types[action];
-    const day = new Date(time).setHours(0, 0, 0, 0) / 1000;
+    const day = dayOf(time);
     const row = { uid, day, type, source, folder: node.parent, time };
     const near = (kind: string) => this.near.all({ ...row, kind, since: time - atOnce });
     this.forget.run({ uid, day, type, node: node.key });
@@ -121,6 +134,12 @@ export class ActivityTable {
       for (const id of others) this.drop.run(id, uid);
       add('whole folder', node.parent);
     }
+  }
+
+  /** The same again on one day moves the row up. */
+  recordNote(uid: number, action: Action, source: string, note: string, time = this.clock.now()): void {
+    const row = { uid, type: types[action], source, note, time, day: dayOf(time) };
+    if (!this.noteAgain.run(row).changes) this.insertNote.run(row);
   }
 
   /** Those before the given one, the newest first. */

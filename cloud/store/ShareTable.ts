@@ -24,19 +24,22 @@ export interface Share extends NewShare {
   downloads: number;
 }
 
-/** As its maker sees it, with what is left of the files and folders. */
+/** As its maker sees it, with what is left of the files, folders and notes. */
 export interface ListedShare extends Share {
   files: number;
   dirs: number;
+  notes: number;
 }
 
-/** What users show to others: files and folders, each with everything below it. */
+/** What users show to others: files, notes, and folders with everything below them. */
 export class ShareTable {
   private readonly insert: Statement<[Share]>;
   private readonly insertNode: Statement<[string, string]>;
+  private readonly insertNote: Statement<[string, string]>;
   private readonly live: Statement<[object], Share>;
   private readonly own: Statement<[number, number, number], ListedShare>;
   private readonly shared: Statement<[string], DriveNode>;
+  private readonly sharedNotes: Statement<[string], string>;
   private readonly holding: Statement<[object]>;
   private readonly note: Statement<[number, string]>;
   private readonly opened: Statement<[object]>;
@@ -50,10 +53,13 @@ export class ShareTable {
        VALUES (@key, @uid, @name, @pwd, @created, @expires, @is_invitation)`,
     );
     this.insertNode = db.prepare('INSERT INTO shared_nodes (share, node) VALUES (?, ?)');
+    this.insertNote = db.prepare('INSERT INTO shared_notes (share, note) VALUES (?, ?)');
     const isLive = 'NOT ended AND (NOT expires OR expires > @now)';
     this.live = db.prepare(`SELECT * FROM shares WHERE key = @key AND ${isLive}`);
+    const notes = 'FROM shared_notes JOIN notes ON id = note AND deleted IS NULL WHERE share =';
     this.own = db.prepare(
-      `SELECT shares.*, count(nodes.key) - total(is_dir) AS files, total(is_dir) AS dirs
+      `SELECT shares.*, count(nodes.key) - total(is_dir) AS files, total(is_dir) AS dirs,
+         (SELECT count(*) ${notes} shares.key) AS notes
        FROM shares LEFT JOIN shared_nodes ON share = shares.key
          LEFT JOIN nodes ON nodes.key = node AND binned_with IS NULL
        WHERE shares.uid = ? AND NOT ended GROUP BY shares.key
@@ -63,6 +69,9 @@ export class ShareTable {
       `SELECT nodes.* FROM shared_nodes JOIN nodes ON nodes.key = node
        WHERE share = ? AND binned_with IS NULL ORDER BY shared_nodes.rowid`,
     );
+    this.sharedNotes = db
+      .prepare<[string], string>(`SELECT note ${notes} ? ORDER BY shared_notes.rowid`)
+      .pluck();
     const above = `WITH RECURSIVE above (node) AS (
       SELECT key FROM nodes WHERE key = @node AND binned_with IS NULL
       UNION SELECT parent FROM above JOIN nodes ON key = node
@@ -79,7 +88,7 @@ export class ShareTable {
     );
   }
 
-  add(share: NewShare, nodes: readonly string[]): Share {
+  add(share: NewShare, nodes: readonly string[], notes: readonly string[] = []): Share {
     const made = {
       ...share,
       key: newLinkKey(),
@@ -91,6 +100,7 @@ export class ShareTable {
     this.db.transaction(() => {
       this.insert.run(made);
       for (const node of nodes) this.insertNode.run(made.key, node);
+      for (const note of notes) this.insertNote.run(made.key, note);
     })();
     return made;
   }
@@ -142,9 +152,14 @@ export class ShareTable {
       .run(uid, group);
   }
 
-  /** What was shared, as far as it is still there. */
+  /** The files and folders that were shared, as far as they are still there. */
   nodes(share: Share): DriveNode[] {
     return this.shared.all(share.key);
+  }
+
+  /** The ids of the notes that were shared, likewise. */
+  notes(share: Share): string[] {
+    return this.sharedNotes.all(share.key);
   }
 
   /** Whether the share shows the file or folder. */

@@ -344,4 +344,15 @@ export const migrations = [
   CREATE INDEX deleted_notes ON notes (uid, deleted) WHERE deleted IS NOT NULL;
   CREATE INDEX notes_by_group ON notes (group_id);
   `,
+  `
+  -- A row that is about a note has no files.
+  ALTER TABLE feeds ADD COLUMN note TEXT REFERENCES notes (id) ON DELETE CASCADE;
+  CREATE INDEX feeds_by_note ON feeds (note) WHERE note IS NOT NULL;
+  CREATE TABLE shared_notes (
+    share TEXT NOT NULL REFERENCES shares (key),
+    note TEXT NOT NULL REFERENCES notes (id) ON DELETE CASCADE
+  );
+  CREATE INDEX shared_notes_by_share ON shared_notes (share);
+  CREATE INDEX shared_notes_by_note ON shared_notes (note);
+  `,
 ];
