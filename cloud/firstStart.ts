@@ -3,6 +3,7 @@ import path from 'node:path';
 import { addAccount } from './accounts/addAccount';
 import { fillActivity } from './control/fillActivity';
 import { folderAt } from './control/folderAt';
+import { addFirstNotes } from './firstNotes';
 import { seedFolder } from './ownFolders';
 import type { Account } from './store/AccountTable';
 import type { NewNode } from './store/NodeTable';
@@ -29,6 +30,7 @@ export function fillAtFirstStart(store: Store): void {
     addSeedFiles(demo, files, store);
     addTinyFiles(demo, store);
     addOnlineDocuments(demo, store);
+    addFirstNotes(demo, store);
     fillActivity(demo, 12, store);
     const ordinary = addAccount('yelk', store, '普通账号');
     const documents = files.filter(file => file.path.startsWith('文档/'));

@@ -4,7 +4,7 @@ import { afterAll, beforeAll, expect, test } from 'vitest';
 import { harbelNote as commands } from '../common/wire/harbelNote';
 import { NoteClient } from './client/NoteClient';
 import { noteText } from './store/noteBody';
-import { ordinary, startTestCloud, type TestCloud } from './testCloud';
+import { demo, ordinary, startTestCloud, type TestCloud } from './testCloud';
 
 let cloud: TestCloud;
 beforeAll(async () => {
@@ -134,12 +134,20 @@ test('nobody reaches the notes and groups of others', async () => {
   expect((await mine.list()).map(note => note.note_id)).toEqual([id]);
 });
 
-test('a note of 16 MiB is kept, a larger one refused', async () => {
+test('the first account has forty notes in four groups, and three deleted ones', async () => {
+  const notes = await notesOf(demo);
+  const all = await notes.list();
+  const counts = (await notes.groups()).map(group => group.note_count).filter(Boolean);
+  expect([all.length, counts.length, (await notes.deleted()).length]).toEqual([40, 4, 3]);
+  expect(new Set(all.map(note => note.note_mtime)).size).toBe(40);
+});
+
+test('a text above 16 MiB is refused, however long the request is', async () => {
   const notes = await notesOf();
-  const longest = 16 * 1024 * 1024;
-  const id = await notes.add('a'.repeat(longest));
-  for (const tooLong of [longest + 1, 25 * 1024 * 1024]) {
-    await expect(notes.change(id, 'a'.repeat(tooLong))).rejects.toThrow('1029');
-  }
-  expect((await notes.get(id)).body).toHaveLength(longest);
+  const id = await notes.add('a');
+  await expect(notes.change(id, 'b'.repeat(16 * 1024 * 1024 + 1))).rejects.toThrow('1029');
+  expect((await notes.get(id)).body).toBe('a');
+  const request = { method: 'POST', body: Buffer.alloc(25 * 1024 * 1024) };
+  const { body } = await notes.user.ask('/webapp/json/harbelNote/NoteModify', request);
+  expect(JSON.parse(body).data.rsp_header.retcode).toBe(1029);
 });

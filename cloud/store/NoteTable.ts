@@ -70,16 +70,16 @@ export class NoteTable {
     );
   }
 
-  add(uid: number, type: number, note: NoteText): Note {
+  add(uid: number, type: number, note: NoteText, now = this.clock.now()): Note {
     const id = newKey();
-    this.insert.run({ id, uid, type, ...this.rowOf(type, note) });
+    this.insert.run({ id, uid, type, now, ...this.rowOf(type, note) });
     return this.one.get(id)!;
   }
 
   /** Two changes never have the same time: clients tell by it whether a note is still as they know it. */
   change(uid: number, id: string, note: NoteText): Note {
     const { type } = this.get(uid, id);
-    this.update.run({ id, uid, ...this.rowOf(type, note) });
+    this.update.run({ id, uid, now: this.clock.now(), ...this.rowOf(type, note) });
     return this.one.get(id)!;
   }
 
@@ -170,7 +170,6 @@ export class NoteTable {
       group,
       title,
       body,
-      now: this.clock.now(),
       md5: md5Of(body),
       picture: notePicture(body)?.digest ?? '',
       text: noteText(type, body),
