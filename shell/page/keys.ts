@@ -5,17 +5,17 @@ import type { Connection } from './connection';
  * tabs. Written as Control, Alt and Shift before the key.
  */
 const browserKeys = new Set([
-  ...['F1', 'F3', 'F5', 'F6', 'F7', 'F10', 'F11', 'F12', 'C+F4', 'C+F5', 'S+F3', 'S+F5', 'S+Escape'],
+  ...['F1', 'F5', 'F6', 'F7', 'F10', 'F11', 'F12', 'C+F4', 'C+F5', 'S+F5', 'S+Escape'],
   ...['A+ArrowLeft', 'A+ArrowRight', 'A+Home', 'A+d', 'A+e', 'A+f', 'A+Enter', 'AS+t', 'AS+a', 'AS+i'],
   ...['C+Tab', 'CS+Tab', 'C+PageUp', 'C+PageDown', 'CS+PageUp', 'CS+PageDown'],
-  ...['C+n', 'C+t', 'C+r', 'C+o', 'C+p', 'C+s', 'C+f', 'C+g', 'C+l', 'C+j', 'C+e', 'C+m', 'C+q'],
-  ...['CS+n', 'CS+t', 'CS+w', 'CS+r', 'CS+o', 'CS+p', 'CS+g', 'CS+i', 'CS+j', 'CS+c', 'CS+m', 'CS+a', 'CS+b'],
+  ...['C+n', 'C+t', 'C+r', 'C+o', 'C+p', 'C+s', 'C+l', 'C+j', 'C+e', 'C+m', 'C+q'],
+  ...['CS+n', 'CS+t', 'CS+w', 'CS+r', 'CS+o', 'CS+p', 'CS+i', 'CS+j', 'CS+c', 'CS+m', 'CS+a', 'CS+b'],
   ...['CS+d', 'CS+e', 'CS+l', 'CS+y', 'CS+q', 'CS+u', 'CS+Delete', 'C+F6', 'CS+F6'],
   ...['C++', 'CS++', 'C+-', 'CS+_', 'C+=', ...Array.from({ length: 10 }, (_, digit) => `C+${digit}`)],
 ]);
 
 /** Editors use these themselves, and skip a key that was prevented before it reached them. */
-const editorKeys = new Set(['C+b', 'C+d', 'C+h', 'C+k', 'C+u']);
+const editorKeys = new Set(['C+b', 'C+d', 'C+f', 'C+g', 'C+h', 'C+k', 'C+u', 'CS+g', 'F3', 'S+F3']);
 
 /** In pixels: touchpads send many small ones. */
 const wheelStep = 50;
