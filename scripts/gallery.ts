@@ -18,10 +18,11 @@ const sections = [
   'states',
   'list',
   'settings',
+  'notes',
   'wizard',
   'host',
 ];
-const screens = ['list', 'settings', 'wizard', 'host'];
+const screens = ['list', 'settings', 'notes', 'wizard', 'host'];
 const languages = { zh: 'zh-CN', en: 'en-US' };
 const themes = ['light', 'dark'];
 const sizes = [

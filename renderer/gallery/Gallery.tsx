@@ -7,6 +7,7 @@ import { Foundations } from './Foundations';
 import { HostPanel } from './HostPanel';
 import { Icons } from './Icons';
 import { ListScreen } from './ListScreen';
+import { NoteEditors } from './NoteEditors';
 import { Overlays } from './Overlays';
 import { SettingsScreen } from './SettingsScreen';
 import { States } from './States';
@@ -23,6 +24,7 @@ const sections = {
   overlays: { label: ['浮层', 'Overlays'], Section: Overlays },
   list: { label: ['列表', 'List'], Section: ListScreen },
   settings: { label: ['设置', 'Settings'], Section: SettingsScreen },
+  notes: { label: ['笔记', 'Notes'], Section: NoteEditors },
   wizard: { label: ['向导', 'Wizard'], Section: WizardScreen },
   host: { label: ['主机', 'Host'], Section: HostPanel },
 } satisfies Record<string, { label: [string, string]; Section: ComponentType }>;

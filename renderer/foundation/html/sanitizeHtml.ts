@@ -3,6 +3,8 @@ import DOMPurify from 'dompurify';
 /** No relative addresses: in a page that is a file itself they would name local files. */
 const safeUrlPattern = /^(https?:|mailto:|tel:|#|data:image\/(png|jpe?g|gif|webp|bmp|avif)[;,])/i;
 
+export const isSafeAddress = (address: string): boolean => safeUrlPattern.test(address.trim());
+
 /** Formats of the note editor, and what code highlighting adds. */
 const allowedClassPattern = /^(ql-|hljs(-|$)|language-)/;
 
@@ -22,7 +24,7 @@ function installSanitizeHook(): void {
   DOMPurify.addHook('afterSanitizeAttributes', element => {
     for (const name of ['href', 'src']) {
       const address = element.getAttribute(name);
-      if (address && !safeUrlPattern.test(address.trim())) element.removeAttribute(name);
+      if (address && !isSafeAddress(address)) element.removeAttribute(name);
     }
     if (element.localName === 'a' && element.getAttribute('href')) {
       element.setAttribute('target', '_blank');

@@ -1,6 +1,7 @@
 import { filesTexts } from './texts/files';
 import { frameAndSignInTexts } from './texts/frameAndSignIn';
 import { generalTexts } from './texts/general';
+import { noteEditorsTexts } from './texts/noteEditors';
 import { photosAndHomeTexts } from './texts/photosAndHome';
 import { safeBoxTexts } from './texts/safeBox';
 import { settingsAndNoticesTexts } from './texts/settingsAndNotices';
@@ -15,6 +16,7 @@ export const uiTexts = {
   ...filesTexts,
   ...frameAndSignInTexts,
   ...generalTexts,
+  ...noteEditorsTexts,
   ...photosAndHomeTexts,
   ...safeBoxTexts,
   ...settingsAndNoticesTexts,

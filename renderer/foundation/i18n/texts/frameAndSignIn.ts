@@ -55,7 +55,6 @@ export const frameAndSignInTexts = {
   双列: 'Two Columns',
   消息: 'Messages',
   用户头像: 'User Avatar',
-  视图切换: 'View Mode',
   选择上传位置: 'Select Upload Location',
   选择此目录: 'Select This Folder',
   '创建失败，请重试': 'Creation failed. Please retry.',

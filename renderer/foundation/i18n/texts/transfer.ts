@@ -115,7 +115,6 @@ export const transferTexts = {
   合并: 'Merge',
   同名文件: 'File Already Exists',
   同名文件夹: 'Folder Already Exists',
-  替换: 'Replace',
   下载文件名无效: 'Invalid download file name',
   任务启动失败: 'Failed to start the task',
   'DownloadScheduler 未初始化，请在 TransferServiceDeps 中提供 schedulerDeps':

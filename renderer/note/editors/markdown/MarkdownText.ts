@@ -1,0 +1,70 @@
+import { markdown } from '@codemirror/lang-markdown';
+import { EditorState, type Text, Transaction } from '@codemirror/state';
+import { basicSetup, EditorView } from 'codemirror';
+import { translate } from '../../../foundation/i18n/i18n';
+import { EditorText } from '../EditorText';
+import { changeBetween } from './changeBetween';
+import { editorWords } from './editorWords';
+
+/** The editor of one note, in an element of its own. */
+export class MarkdownText {
+  private readonly view: EditorView;
+  private readonly text: EditorText<Text>;
+  /** The editor has its own; the note keeps those that it came with. */
+  private lineEnd = '\n';
+
+  constructor(parent: Element, text: string, onChange: (text: string) => void) {
+    const view = new EditorView({
+      parent,
+      doc: text,
+      extensions: [
+        basicSetup,
+        // Otherwise "<d" and Enter write "<data".
+        markdown({ completeHTMLTags: false }),
+        EditorView.lineWrapping,
+        EditorView.contentAttributes.of({ 'aria-label': translate('笔记正文') }),
+        EditorState.phrases.of(editorWords()),
+        EditorView.updateListener.of(({ docChanged }) => docChanged && this.text.changed()),
+        EditorView.domEventHandlers({ blur: () => this.text.tellNow() }),
+      ],
+    });
+    this.view = view;
+    this.text = new EditorText({
+      contents: () => view.state.doc,
+      text: () => this.write(),
+      onChange,
+    });
+    this.shown(text);
+  }
+
+  /** Takes over what was written elsewhere, around what is typed here. Answers all that stands there then. */
+  show(text: string): string {
+    if (!this.text.isKnown(text)) this.takeOver(text);
+    return this.write();
+  }
+
+  close(): void {
+    this.text.end();
+    this.view.destroy();
+  }
+
+  private takeOver(text: string): void {
+    const { state } = this.view;
+    const given = state.toText(text);
+    const typed = changeBetween(this.text.lastGiven, state.doc);
+    const change = changeBetween(this.text.lastGiven, given).map(typed);
+    if (!change.empty)
+      this.view.dispatch({ changes: change, annotations: Transaction.addToHistory.of(false) });
+    if (typed.empty) this.shown(text);
+    else this.text.merged(text, given);
+  }
+
+  private write(): string {
+    return this.view.state.doc.sliceString(0, undefined, this.lineEnd);
+  }
+
+  private shown(text: string): void {
+    this.lineEnd = text.includes('\r\n') ? '\r\n' : '\n';
+    this.text.shown(text);
+  }
+}

@@ -1,0 +1,99 @@
+import Quill, { type Delta, type Range } from 'quill';
+import { sanitizeHtml } from '../../../foundation/html/sanitizeHtml';
+import { translate } from '../../../foundation/i18n/i18n';
+import { EditorText } from '../EditorText';
+import { changeBetween } from './changeBetween';
+import { richTextFormats } from './formats';
+import { insertPictures } from './insertPictures';
+import { storedForm } from './storedForm';
+import { nameTools, richTextToolbar } from './tools';
+import { wordDone } from './wordDone';
+
+const pictureTypes = ['image/png', 'image/jpeg', 'image/webp', 'image/gif'];
+
+interface RichTextNeeds {
+  text: string;
+  placeholder: string;
+  readOnly: boolean;
+  /** May come once more after the end, when a picture has been read. */
+  onChange: (text: string) => void;
+}
+
+/** The editor of one note, in an element of its own. */
+export class RichText {
+  private readonly quill: Quill;
+  private readonly text: EditorText<Delta>;
+
+  constructor(
+    private readonly place: Element,
+    { text, placeholder, readOnly, onChange }: RichTextNeeds,
+  ) {
+    const paper = document.createElement('div');
+    paper.className = 'note-editor__text';
+    // People chose their colours on light paper.
+    paper.dataset.theme = 'light';
+    place.append(paper);
+    const quill = new Quill(paper, {
+      theme: 'snow',
+      formats: richTextFormats,
+      placeholder,
+      readOnly,
+      modules: {
+        toolbar: !readOnly && richTextToolbar,
+        history: { userOnly: true },
+        uploader: {
+          mimetypes: pictureTypes,
+          handler: (range: Range, files: File[]) => void insertPictures(quill, range, files),
+        },
+      },
+    });
+    this.quill = quill;
+    this.text = new EditorText({
+      contents: () => quill.getContents(),
+      text: () => storedForm(quill.root),
+      onChange,
+    });
+    quill.root.role = 'textbox';
+    quill.root.ariaMultiLine = 'true';
+    quill.root.ariaLabel = translate('笔记正文');
+    quill.setContents(this.read(text), Quill.sources.SILENT);
+    this.text.shown(text);
+    if (readOnly) return;
+    const toolbar = place.querySelector('.ql-toolbar')!;
+    toolbar.classList.add('note-editor__tools');
+    nameTools(toolbar);
+    quill.on('text-change', this.text.changed);
+    // Of a word that is being composed the package tells nothing.
+    quill.root.addEventListener('input', this.text.changed);
+    quill.root.addEventListener('blur', this.text.tellNow);
+    quill.root.addEventListener('dragover', takePictures);
+  }
+
+  /** Takes over what was written elsewhere, around what is typed here. */
+  async show(text: string): Promise<void> {
+    if (this.text.isKnown(text)) return;
+    await wordDone(this.quill);
+    const given = this.read(text);
+    const typed = changeBetween(this.text.lastGiven, this.quill.getContents());
+    const change = changeBetween(this.text.lastGiven, given);
+    this.quill.updateContents(typed.transform(change, true));
+    if (typed.ops.length) this.text.merged(text, given);
+    else this.text.shown(text);
+  }
+
+  close(): void {
+    this.text.end();
+    this.place.replaceChildren();
+  }
+
+  /** As in the package's own way to open HTML, an empty line at the end keeps the formats of the last one. */
+  private read(text: string): Delta {
+    return this.quill.clipboard.convert({ html: `${sanitizeHtml(text)}<p><br></p>`, text: '\n' });
+  }
+}
+
+/** Files fall only where something expects them. */
+function takePictures(event: DragEvent): void {
+  const isPicture = ({ type }: DataTransferItem) => pictureTypes.includes(type);
+  if (event.dataTransfer && Array.from(event.dataTransfer.items).some(isPicture)) event.preventDefault();
+}

@@ -1,0 +1,64 @@
+import Quill, { Delta } from 'quill';
+import Link from 'quill/formats/link.js';
+import Clipboard from 'quill/modules/clipboard.js';
+import { isSafeAddress } from '../../../foundation/html/sanitizeHtml';
+
+/** All that a text keeps. */
+export const richTextFormats = [
+  ...['size', 'background', 'bold', 'italic', 'underline', 'strike', 'color', 'list', 'indent', 'align'],
+  ...['image', 'link'],
+];
+
+/** Keeps every address that a shown note may have. */
+class NoteLink extends Link {
+  static override sanitize(address: string): string {
+    return isSafeAddress(address) ? address : Link.SANITIZED_URL;
+  }
+
+  static override formats(element: HTMLElement): string | null {
+    const address = element.getAttribute('href');
+    return address && isSafeAddress(address) ? address : null;
+  }
+}
+
+/** Blanks that HTML never merges, such as the wide one before Chinese paragraphs. The package takes them for others. */
+const lastingBlanks =
+  '\u3000\u1680\u2000\u2001\u2002\u2003\u2004\u2005\u2006\u2007\u2008\u2009\u200a\u2028\u2029\u202f\u205f';
+/** The first of the code points that no text may contain. */
+const firstStandIn = 0xfdd0;
+const standInFor = (blank: string) => String.fromCharCode(firstStandIn + lastingBlanks.indexOf(blank));
+const blankBehind = (standIn: string) => lastingBlanks[standIn.charCodeAt(0) - firstStandIn]!;
+
+/** Reads HTML, of stored notes as well as pasted. */
+class NoteClipboard extends Clipboard {
+  constructor(...needs: ConstructorParameters<typeof Clipboard>) {
+    super(...needs);
+    this.addMatcher('script, noscript, template', () => new Delta());
+    this.addMatcher('img', (picture, content) =>
+      isSafeAddress((picture as Element).getAttribute('src') ?? '') ? content : new Delta(),
+    );
+  }
+
+  protected override normalizeHTML(text: Document): void {
+    super.normalizeHTML(text);
+    const parts = text.createTreeWalker(text.body, NodeFilter.SHOW_TEXT);
+    while (parts.nextNode()) {
+      const part = parts.currentNode as Text;
+      part.data = part.data.replace(new RegExp(`[${lastingBlanks}]`, 'g'), standInFor);
+    }
+  }
+
+  protected override convertHTML(html: string): Delta {
+    return new Delta(
+      super
+        .convertHTML(html)
+        .map(op =>
+          typeof op.insert === 'string'
+            ? { ...op, insert: op.insert.replace(/[\ufdd0-\ufde0]/g, blankBehind) }
+            : op,
+        ),
+    );
+  }
+}
+
+Quill.register({ 'formats/link': NoteLink, 'modules/clipboard': NoteClipboard }, true);

@@ -1,0 +1,29 @@
+import Quill, { Delta, type Range } from 'quill';
+import { translate } from '../../../foundation/i18n/i18n';
+import { showFailure } from '../../../kit/message/feedbackToast';
+import { pictureAddress } from './pictureAddress';
+import { wordDone } from './wordDone';
+
+const { USER } = Quill.sources;
+
+/** Puts pictures in the place of a selection. Reading them takes a while, in which the person types on. */
+export async function insertPictures(quill: Quill, { index, length }: Range, files: File[]): Promise<void> {
+  quill.deleteText(index, length, USER);
+  let place = index;
+  const moveAlong = (change: Delta) => {
+    place = change.transformPosition(place, true);
+  };
+  quill.on('text-change', moveAlong);
+  for (const file of files) {
+    try {
+      const image = await pictureAddress(file);
+      await wordDone(quill);
+      quill.updateContents(new Delta().retain(place).insert({ image }), USER);
+      place++;
+    } catch (error) {
+      console.warn('[NoteEditor] a picture could not be read:', error);
+      showFailure(translate('图片无法读取'));
+    }
+  }
+  quill.off('text-change', moveAlong);
+}
