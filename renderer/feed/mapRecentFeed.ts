@@ -8,7 +8,7 @@ import type {
   FeedNote,
 } from '../../common/wire/harbelRecentFeedClient';
 import { extOfName, onlineDocUrlOf } from '../foundation/helpers/fileTypes';
-import { normalizeThumbUrl } from '../foundation/helpers/thumbUrl';
+import { normalizeThumbUrl, noteThumbUrl } from '../foundation/helpers/thumbUrl';
 import { needed } from '../foundation/request/needed';
 import { feedEntryKey } from './feedSlice';
 import type { AggregatedPhotos, FeedAction, RecentFeedDay, RecentFeedEntry, RecentFeedItem } from './records';
@@ -86,7 +86,7 @@ const mapNote = ({ note_basic_info: note = {} }: Loose<FeedNote>, action: FeedAc
   name: note.note_title ?? '',
   ctime: note.note_ctime ?? 0,
   mtime: note.note_mtime ?? 0,
-  thumbUrl: URL.parse(note.thumb_url ?? '')?.hostname ? normalizeThumbUrl(note.thumb_url) : undefined,
+  thumbUrl: noteThumbUrl(note.thumb_url),
 });
 
 const mapDir = (dir: Loose<FeedDir>, action: FeedAction): RecentFeedItem => ({

@@ -12,6 +12,7 @@ import { registerPendingServices } from '../foundation/container/pendingServices
 import { createServiceToken, type ServiceContainer } from '../foundation/container/ServiceContainer';
 import { buildVersionContract, type VersionIdentity } from '../foundation/helpers/versionContract';
 import { networkServiceToken } from '../foundation/network/NetworkService';
+import { registerNoteService } from '../note/service/registerNoteService';
 import { registerPdfConvertService } from '../pdf/registerPdfConvertService';
 import { registerFilmPlayer } from '../preview/registerFilmPlayer';
 import { registerSearchService } from '../search/registerSearchService';
@@ -44,6 +45,7 @@ const features = [
   registerShareService,
   registerShareDirService,
   registerInboxService,
+  registerNoteService,
   registerClientServices,
 ];
 

@@ -1,8 +1,8 @@
 import { use } from 'react';
 import { useNavigate } from 'react-router';
-import { pendingTokens } from '../foundation/container/pendingServices';
 import { ServiceContainerContext } from '../foundation/container/useService';
 import type { FilesNavState } from '../foundation/page/navigationBus';
+import { noteServiceToken } from '../note/service/NoteService';
 import { usePreview } from '../preview/usePreview';
 import type { SearchHit } from './records';
 import { searchHitToDiskItem } from './searchHitToDiskItem';
@@ -23,11 +23,8 @@ export function useOpenHit() {
       const itemOf = (other: SearchHit) => (other === hit ? item : searchHitToDiskItem(other));
       void previewFile(item, () => list().map(itemOf));
     } else {
+      container.resolve(noteServiceToken).selectNote(key);
       void navigate('/files/note');
-      void container
-        .resolve(pendingTokens.NoteService)
-        .selectNote?.(key)
-        .catch(() => {});
     }
   };
   return { openHit, openFolder, prelaunchPlayer, preview };

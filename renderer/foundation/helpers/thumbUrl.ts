@@ -20,6 +20,10 @@ export const makeThumbUrlNormalizer =
 /** Has avatars and thumbnails come over https, and thumbnails in the size that lists show. */
 export const normalizeThumbUrl = makeThumbUrlNormalizer(globalThis.vdBuild ?? makeConfig(defaultCloudPort));
 
+/** The picture of a note; "http://" stands for none. */
+export const noteThumbUrl = (address = ''): string | undefined =>
+  URL.parse(address)?.hostname ? normalizeThumbUrl(address) : undefined;
+
 /** The picture behind a thumbnail, as large as a person looks at it. */
 export function viewerImageUrl(thumbUrl: string | undefined): string | undefined {
   if (!thumbUrl) return undefined;
