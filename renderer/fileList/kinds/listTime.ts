@@ -45,7 +45,7 @@ function dateText(time: number | Date, { year }: DayBounds): string {
   return new Date(time).getFullYear() === year ? date.slice(-5) : date;
 }
 
-function clockOf(time: number | Date): [string, string] {
+export function clockOf(time: number | Date): [string, string] {
   const date = new Date(time);
   return [twoDigits(date.getHours()), twoDigits(date.getMinutes())];
 }
