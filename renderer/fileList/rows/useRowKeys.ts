@@ -13,7 +13,7 @@ export interface RowKeysOptions {
   /** Where a step leads that isn't simply counted. */
   go?: (index: number, step: number) => number;
   focus: RowFocus;
-  selection?: RowSelection;
+  selection?: Pick<RowSelection, 'selected' | 'clear' | 'moveTo'>;
   scrollToIndex: (index: number, align: 'nearest') => void;
 }
 

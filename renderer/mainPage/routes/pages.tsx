@@ -19,6 +19,7 @@ const FilesSharePage = onDemand(
 const FilesShareDirPage = onDemand(
   async () => (await import('../../share/groups/FilesShareDirPage')).FilesShareDirPage,
 );
+const NotePage = onDemand(async () => (await import('../../note/page/NotePage')).NotePage);
 const SearchResultPage = onDemand(
   async () => (await import('../../search/SearchResultPage')).SearchResultPage,
 );
@@ -48,7 +49,7 @@ export const framedPages: Record<string, ReactNode> = {
   '/files/recycle': <FilesRecyclePage />,
   '/transfer': <TransferLayout />,
   '/team': <ComingSoonPlaceholder name="团队" />,
-  '/files/note': <ComingSoonPlaceholder name="笔记" />,
+  '/files/note': <NotePage />,
   '/note': <Navigate replace to="/files/note" />,
   '/album': <AlbumPage />,
   '/feed': <ComingSoonPlaceholder name="动态" />,

@@ -1,0 +1,198 @@
+import { useRef, useState } from 'react';
+import { validateFileName } from '../../drive/validateFileName';
+import { translate } from '../../foundation/i18n/i18n';
+import { Button, ConfirmDialog, EllipsisText, IconButton, KitIcon, NameField, Popover } from '../../kit';
+import { attempt } from '../../kit/message/attempt';
+import { showFailure } from '../../kit/message/feedbackToast';
+import { noteRecycleGroup } from '../noteSlice';
+import type { NoteGroup } from '../records';
+import { useAllNotesTotal, useNoteGroups, useNoteTotalCount, useSelectedNoteGroupId } from '../selectors';
+import { useNotes } from '../service/useNotes';
+import { NewGroupRow } from './NewGroupRow';
+import { NoteGroupRow } from './NoteGroupRow';
+import { noteGroupDisplayName, placesOf } from './noteGroups';
+import './NoteGroupMenu.css';
+
+/** Names the group whose notes are listed, and leads to the others. */
+export function NoteGroupMenu() {
+  const [isOpen, setOpen] = useState(false);
+  const button = useRef<HTMLButtonElement>(null);
+  const groups = placesOf(useNoteGroups());
+  const selectedId = useSelectedNoteGroupId();
+  const totalCount = useNoteTotalCount();
+  const group = groups.find(({ groupId }) => groupId === selectedId);
+  const [name, count] =
+    selectedId === noteRecycleGroup.id
+      ? [translate('最近删除'), totalCount]
+      : group
+        ? [noteGroupDisplayName(group.groupName), group.noteCount]
+        : [translate('全部笔记'), selectedId === 0 ? totalCount : 0];
+  /** It goes if the user says so. */
+  const [deleted, setDeleted] = useState<NoteGroup>();
+  const { deleteGroup } = useNotes();
+  const close = () => setOpen(false);
+
+  return (
+    <>
+      <h2 className="note-groups-head">
+        <button
+          ref={button}
+          type="button"
+          className="note-groups-head__button"
+          aria-haspopup="dialog"
+          aria-expanded={isOpen}
+          onClick={() => setOpen(!isOpen)}
+        >
+          <EllipsisText text={name} />
+          <span className="note-groups-head__count">({count})</span>
+          <KitIcon id="chevron-down" size={16} />
+        </button>
+      </h2>
+      <Popover open={isOpen} anchor={button} label={translate('笔记分组')} onClose={close}>
+        <GroupChoice groups={groups} selectedId={selectedId} onDelete={setDeleted} onClose={close} />
+      </Popover>
+      {deleted && (
+        <ConfirmDialog
+          open
+          title={translate('删除分组')}
+          content={translate('确定要删除分组「{{groupName}}」吗？分组内的笔记会移动到「未分组」。', {
+            groupName: deleted.groupName,
+          })}
+          okText={translate('删除')}
+          busy={deleteGroup.state.status === 'pending'}
+          onConfirm={async () => {
+            await attempt(() => deleteGroup.runOrThrow(deleted.groupId), translate('删除分组失败'));
+            setDeleted(undefined);
+          }}
+          onCancel={() => setDeleted(undefined)}
+        />
+      )}
+    </>
+  );
+}
+
+interface GroupChoiceProps {
+  groups: readonly NoteGroup[];
+  selectedId: number;
+  onDelete: (group: NoteGroup) => void;
+  onClose: () => void;
+}
+
+function GroupChoice({ groups, selectedId, onDelete, onClose }: GroupChoiceProps) {
+  const { switchGroup, renameGroup, addGroup } = useNotes();
+  const allNotesTotal = useAllNotesTotal();
+  const [isAdding, setAdding] = useState(false);
+  const [renamedId, setRenamedId] = useState<number>();
+
+  const choose = (groupId: number) => {
+    onClose();
+    // The list itself tells what went wrong.
+    void switchGroup.run(groupId).catch(() => {});
+  };
+  const rename = async ({ groupId, groupName }: NoteGroup, typed: string) => {
+    const name = typed.trim();
+    if (!name || name === groupName) return setRenamedId(undefined);
+    const problem = validateFileName(name);
+    if (problem) return showFailure(problem);
+    if (renameGroup.state.status === 'pending') return;
+    const isRenamed = await attempt(() => renameGroup.runOrThrow(groupId, name), translate('重命名分组失败'));
+    // A name that was refused can be mended.
+    if (isRenamed) setRenamedId(undefined);
+  };
+
+  return (
+    <div className="note-groups-menu">
+      <div className="note-groups-menu__head">
+        {translate('笔记分组')}
+        <IconButton size="small" icon="add" label={translate('新建分组')} onClick={() => setAdding(true)} />
+      </div>
+      <ul className="note-groups">
+        <NoteGroupRow
+          name={translate('全部笔记')}
+          count={allNotesTotal}
+          isChosen={selectedId === 0}
+          onChoose={() => choose(0)}
+        />
+        <li className="note-groups-menu__line" />
+        {groups.map(group =>
+          group.groupId === renamedId ? (
+            <GroupNameField
+              key={group.groupId}
+              name={group.groupName}
+              onCommit={name => void rename(group, name)}
+              onCancel={() => setRenamedId(undefined)}
+            />
+          ) : (
+            <NoteGroupRow
+              key={group.groupId}
+              name={noteGroupDisplayName(group.groupName)}
+              count={group.noteCount}
+              isChosen={group.groupId === selectedId}
+              onChoose={() => choose(group.groupId)}
+              actions={
+                group.enableUserOper && (
+                  <>
+                    <IconButton
+                      size="small"
+                      icon="edit"
+                      label={translate('重命名分组')}
+                      tip={translate('重命名')}
+                      onClick={() => setRenamedId(group.groupId)}
+                    />
+                    <IconButton
+                      size="small"
+                      icon="delete"
+                      label={translate('删除分组')}
+                      tip={translate('删除')}
+                      onClick={() => onDelete(group)}
+                    />
+                  </>
+                )
+              }
+            />
+          ),
+        )}
+        <li className="note-groups-menu__line" />
+        <NoteGroupRow
+          name={translate('最近删除')}
+          isChosen={selectedId === noteRecycleGroup.id}
+          onChoose={() => choose(noteRecycleGroup.id)}
+        />
+      </ul>
+      {isAdding && (
+        <NewGroupRow
+          onAdd={name => attempt(() => addGroup.runOrThrow(name))}
+          onClose={() => setAdding(false)}
+        />
+      )}
+    </div>
+  );
+}
+
+interface GroupNameFieldProps {
+  name: string;
+  onCommit: (name: string) => void;
+  onCancel: () => void;
+}
+
+function GroupNameField({ name, onCommit, onCancel }: GroupNameFieldProps) {
+  const [isBlank, setBlank] = useState(false);
+  return (
+    <li
+      className="note-group__field"
+      onInput={({ target }) => setBlank(!(target as HTMLInputElement).value.trim())}
+    >
+      <NameField
+        value={name}
+        label={translate('重命名分组')}
+        select="all"
+        onCommit={onCommit}
+        onCancel={onCancel}
+      />
+      {/* A press on it leaves the field, which is all that it takes. */}
+      <Button size="small" tabIndex={-1} disabled={isBlank}>
+        {translate('确定')}
+      </Button>
+    </li>
+  );
+}

@@ -1,0 +1,108 @@
+import { useEffect, useEffectEvent, useRef, useState } from 'react';
+import { useNavigate } from 'react-router';
+import { Breadcrumb } from '../../fileList/controls/Breadcrumb';
+import { PageHeader } from '../../fileList/controls/PageHeader';
+import { translate } from '../../foundation/i18n/i18n';
+import { useRefreshShortcut } from '../../foundation/page/useRefreshShortcut';
+import { EmptyState } from '../../kit';
+import type { MarkdownMode } from '../editors/MarkdownNoteEditor';
+import { noteRecycleGroup } from '../noteSlice';
+import {
+  useNoteGroups,
+  useNoteList,
+  useNoteListFinished,
+  useNoteListInitialized,
+  useSelectedNote,
+  useSelectedNoteGroupId,
+  useSelectedNoteId,
+} from '../selectors';
+import { useNotes } from '../service/useNotes';
+import { NoteEditorPane } from './NoteEditorPane';
+import { NoteGroupMenu } from './NoteGroupMenu';
+import { NoteList } from './NoteList';
+import { NotePageActions } from './NotePageActions';
+import { RetentionNotice } from './RetentionNotice';
+import { useNoteActions } from './useNoteActions';
+import './NotePage.css';
+
+/** The notes of the account: their list, and the open one in its editor. */
+export function NotePage() {
+  const { loadNotes, loadGroups, selectNote } = useNotes();
+  const notes = useNoteList();
+  const selectedId = useSelectedNoteId();
+  const selected = useSelectedNote();
+  const isInitialized = useNoteListInitialized();
+  const isFinished = useNoteListFinished();
+  const groups = useNoteGroups();
+  const isRecycle = useSelectedNoteGroupId() === noteRecycleGroup.id;
+  const { actions, dialogs, startedKey } = useNoteActions();
+  const [mdMode, setMdMode] = useState<MarkdownMode>('edit');
+  const navigate = useNavigate();
+  const pane = useRef<HTMLElement>(null);
+
+  const load = async () => {
+    if (!groups.length) void loadGroups.run().catch(() => {});
+    await loadNotes.run().catch(() => {});
+  };
+  const start = useEffectEvent(() => void (isInitialized || load()));
+  useEffect(() => start(), []);
+  useRefreshShortcut(() => void load());
+
+  const firstId = notes[0]?.noteId;
+  useEffect(() => {
+    if (isInitialized && firstId !== undefined && selectedId === null) selectNote(firstId);
+  }, [isInitialized, firstId, selectedId, selectNote]);
+
+  const write = () => pane.current?.querySelector<HTMLElement>('[contenteditable="true"]')?.focus();
+  const startWriting = useEffectEvent(write);
+  const isStarted = selected !== undefined && selected.key === startedKey;
+  useEffect(() => {
+    if (isStarted) startWriting();
+  }, [isStarted]);
+
+  return (
+    <div className="vd-note-page">
+      <PageHeader
+        titleSlot={
+          <Breadcrumb
+            items={[
+              { key: 'home', label: translate('首页'), onClick: () => void navigate('/') },
+              { key: 'notes', label: translate('笔记') },
+            ]}
+          />
+        }
+        actionsSlot={<NotePageActions isRecycle={isRecycle} actions={actions} />}
+      />
+      <div className="vd-note-page__content">
+        <section className="note-list" aria-label={translate('笔记')}>
+          <NoteGroupMenu />
+          {isRecycle && <RetentionNotice />}
+          <NoteList isRecycle={isRecycle} actions={actions} onRetry={load} onWrite={write} />
+        </section>
+        <section ref={pane} className="note-pane" aria-label={selected?.title}>
+          {selected ? (
+            <NoteEditorPane
+              key={`${selected.key} ${isRecycle}`}
+              note={selected}
+              readOnly={isRecycle}
+              mdMode={mdMode}
+              onMdModeChange={setMdMode}
+              onChangeGroup={() => actions.changeGroup(selected)}
+            />
+          ) : (
+            isInitialized &&
+            (isFinished && !notes.length ? (
+              <EmptyState
+                title={translate('暂无笔记')}
+                hint={isRecycle ? undefined : translate('请点击右上角的&quot;新建笔记&quot;按钮添加')}
+              />
+            ) : (
+              <EmptyState title={translate('选择一篇笔记开始编辑')} />
+            ))
+          )}
+        </section>
+      </div>
+      {dialogs}
+    </div>
+  );
+}

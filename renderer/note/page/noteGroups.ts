@@ -1,0 +1,22 @@
+import { translate } from '../../foundation/i18n/i18n';
+import { defaultNoteGroupName, noteRecycleGroup } from '../noteSlice';
+import type { NoteGroup } from '../records';
+
+/** What other programs keep there isn't for this page. */
+const hiddenNoteGroupNames: readonly string[] = ['名片夹', '收藏文章'];
+
+export const visibleGroupsOf = (groups: readonly NoteGroup[]): NoteGroup[] =>
+  groups.filter(({ groupName }) => !hiddenNoteGroupNames.includes(groupName));
+
+/** Where notes can lie: the deleted ones have a place of their own. */
+export const placesOf = (groups: readonly NoteGroup[]): NoteGroup[] =>
+  visibleGroupsOf(groups).filter(({ groupName }) => groupName !== noteRecycleGroup.name);
+
+/** The group that every account has is called so by the service, in Chinese. */
+export const noteGroupDisplayName = (name: string): string =>
+  name === defaultNoteGroupName ? translate('未分组') : name;
+
+/** Notes without a group lie in "未分组". */
+export const groupOfNote = (groups: readonly NoteGroup[], groupId: number): NoteGroup | undefined =>
+  groups.find(group => group.groupId === groupId) ??
+  groups.find(({ groupName }) => groupName === defaultNoteGroupName);

@@ -1,0 +1,75 @@
+import { useState } from 'react';
+import { translate } from '../../foundation/i18n/i18n';
+import { attempt } from '../../kit/message/attempt';
+import { useShareDialog } from '../../share/dialog/useShareDialog';
+import { DeleteNoteDialog } from '../DeleteNoteDialog';
+import type { NoteEditorType, NoteItem } from '../records';
+import { useNotes } from '../service/useNotes';
+import { NoteGroupDialog } from './NoteGroupDialog';
+
+export type NoteActions = ReturnType<typeof useNoteActions>['actions'];
+
+/** What can be done with the notes of the page, and the dialogs that belong to it. */
+export function useNoteActions() {
+  const { selectNote, createNote, deleteNote, restoreNote, permanentDeleteNote, shareNote } = useNotes();
+  const { share, dialog: shareDialog } = useShareDialog();
+  /** What is asked about which note, whichever is open by then. */
+  const [question, setQuestion] = useState<{ about: 'delete' | 'clear' | 'group'; note: NoteItem }>();
+  /** Somebody wants to write in it. */
+  const [startedKey, setStartedKey] = useState<string>();
+
+  const ask = (about: 'delete' | 'clear' | 'group') => (note: NoteItem) => {
+    selectNote(note.noteId);
+    setQuestion({ about, note });
+  };
+  const close = () => setQuestion(undefined);
+  const remove = (note: NoteItem) =>
+    question?.about === 'clear'
+      ? attempt(() => permanentDeleteNote.runOrThrow(note.noteId), translate('永久删除失败'))
+      : attempt(() => deleteNote.runOrThrow(note.noteId), translate('删除笔记失败'));
+
+  return {
+    startedKey,
+    actions: {
+      select: ({ noteId }: NoteItem) => selectNote(noteId),
+      write: ({ key }: NoteItem) => setStartedKey(key),
+      async create(kind: NoteEditorType): Promise<void> {
+        await attempt(async () => {
+          const note = await createNote.runOrThrow(kind);
+          if (!note) return;
+          setStartedKey(note.key);
+          selectNote(note.noteId);
+        }, translate('新建笔记失败'));
+      },
+      async share(note: NoteItem): Promise<void> {
+        selectNote(note.noteId);
+        await attempt(async () => {
+          const draft = await shareNote.runOrThrow(note.noteId);
+          if (draft) share(draft, 'note');
+        }, translate('分享失败，请重试'));
+      },
+      async restore({ noteId }: NoteItem): Promise<void> {
+        await attempt(() => restoreNote.runOrThrow(noteId), translate('还原笔记失败'));
+      },
+      askToDelete: ask('delete'),
+      askToClear: ask('clear'),
+      changeGroup: ask('group'),
+    },
+    dialogs: (
+      <>
+        {shareDialog}
+        {question?.about === 'group' && <NoteGroupDialog note={question.note} onClose={close} />}
+        {question && question.about !== 'group' && (
+          <DeleteNoteDialog
+            isForGood={question.about === 'clear'}
+            onDelete={async () => {
+              await remove(question.note);
+              close();
+            }}
+            onClose={close}
+          />
+        )}
+      </>
+    ),
+  };
+}
