@@ -1,26 +1,13 @@
-import { fileURLToPath } from 'node:url';
-import { type Browser, chromium, type Page } from 'playwright-core';
-import { build, type Rolldown } from 'vite';
+import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, test } from 'vitest';
-import { findChromium } from '../../../shell/chromium/browser';
+import { moduleInBrowser } from '../../../e2e/moduleInBrowser';
 
-// Browsers disagree with every imitation about how broken HTML is read, so the notes go through a real one.
-let browser: Browser;
 let page: Page;
-
+let close: () => Promise<void>;
 beforeAll(async () => {
-  const entry = fileURLToPath(new URL('renderMarkdown.ts', import.meta.url));
-  const [bundle] = (await build({
-    configFile: false,
-    logLevel: 'silent',
-    build: { write: false, lib: { entry, formats: ['iife'], name: 'html' } },
-  })) as Rolldown.RolldownOutput[];
-  browser = await chromium.launch({ executablePath: findChromium()! });
-  page = await browser.newPage();
-  await page.addScriptTag({ content: bundle!.output[0].code });
+  ({ page, close } = await moduleInBrowser('html', new URL('renderMarkdown.ts', import.meta.url)));
 });
-
-afterAll(() => browser?.close());
+afterAll(() => close?.());
 
 const safeLink = 'rel="noopener noreferrer"';
 

@@ -1,0 +1,24 @@
+import { fileURLToPath } from 'node:url';
+import { chromium, type Page } from 'playwright-core';
+import { build, type Rolldown } from 'vite';
+import { findChromium } from '../shell/chromium/browser';
+
+/**
+ * A real browser's page that has what a module of the pages exports, as one object of this name. Browsers disagree with
+ * every imitation about how broken HTML is read.
+ */
+export async function moduleInBrowser(
+  name: string,
+  file: URL,
+): Promise<{ page: Page; close: () => Promise<void> }> {
+  const [bundle] = (await build({
+    configFile: false,
+    logLevel: 'silent',
+    define: { 'process.env.NODE_ENV': '"production"' },
+    build: { write: false, lib: { entry: fileURLToPath(file), formats: ['iife'], name } },
+  })) as Rolldown.RolldownOutput[];
+  const browser = await chromium.launch({ executablePath: findChromium()! });
+  const page = await browser.newPage();
+  await page.addScriptTag({ content: bundle!.output[0].code });
+  return { page, close: () => browser.close() };
+}
