@@ -49,6 +49,8 @@ export function NoteList({ isRecycle, actions, onRetry, onWrite }: NoteListProps
   const error = useNoteListError();
   const totalCount = useNoteTotalCount();
   const { loadMore, updateNote, saveNote } = useNotes();
+  /** Those that are listed are as they are now. */
+  const lacksMore = notes.length > 0 && loadMore.state.status === 'rejected';
   const bounds = useDayBounds();
   const [menu, setMenu] = useState<{ position: { x: number; y: number }; key: string }>();
   const { editedId, draft, startEditing, stopEditing } = useEditedName();
@@ -115,9 +117,9 @@ export function NoteList({ isRecycle, actions, onRetry, onWrite }: NoteListProps
         count={rows.count}
         isLoading={isLoading || !isInitialized}
         failure={
-          error === undefined || rows.count > 0
+          error === undefined || lacksMore
             ? undefined
-            : { message: translate('加载失败：{{error}}', { error }) }
+            : { message: translate('笔记列表加载失败'), reason: error }
         }
         empty={{ title: translate('暂无笔记') }}
         onRetry={onRetry}
@@ -141,7 +143,7 @@ export function NoteList({ isRecycle, actions, onRetry, onWrite }: NoteListProps
               count={rows.count}
               isLoading={isLoading}
               isFinished={isFinished}
-              error={error}
+              error={lacksMore ? error : undefined}
               endText={translate('已加载全部')}
               onMore={() => void loadMore.run().catch(() => {})}
               onRetry={() => loadMore.run().catch(() => {})}
