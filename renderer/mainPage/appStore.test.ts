@@ -106,22 +106,32 @@ test('a category that nobody loaded yet pages in its own way', () => {
   });
 });
 
-test('a note counts from its first save on, and survives a reset only in the totals', () => {
+test('a note counts from its first save on, once, and keeps its place in the choice', () => {
   const store = createAppStore();
-  const group = { groupId: 5, groupName: 'A', noteCount: 1, enableUserOper: true, ctime: 0, mtime: 0 };
-  store.dispatch(noteActions.groupsLoaded([group]));
-  store.dispatch(noteActions.noteAdded({ noteId: 'local', groupId: 5, dirty: true } as NoteItem));
+  store.dispatch(noteActions.noteAdded({ key: 'local', noteId: 'local', serverId: '' } as NoteItem));
   store.dispatch(noteActions.noteSelected('local'));
-  for (const localNoteId of ['local', 'n1']) {
-    store.dispatch(noteActions.noteSaveFulfilled({ localNoteId, serverId: 'n1', noteMtime: 7 }));
+  for (const serverId of ['n1', 'n1', 'n2']) {
+    store.dispatch(noteActions.noteIdentified({ key: 'local', serverId }));
+    expect(store.getState().note).toMatchObject({
+      notes: [{ key: 'local', noteId: serverId, serverId }],
+      selectedNoteId: serverId,
+      totalCount: 1,
+      allNotesTotal: 1,
+    });
   }
-  expect(store.getState().note).toMatchObject({
-    notes: [{ noteId: 'n1', serverId: 'n1', updatedAt: 7, dirty: false }],
-    selectedNoteId: 'n1',
-    totalCount: 1,
-    allNotesTotal: 1,
-    groups: [{ noteCount: 2 }],
-  });
-  store.dispatch(noteActions.reset());
-  expect(store.getState().note).toMatchObject({ notes: [], totalCount: 0, allNotesTotal: 1, groups: [{}] });
+});
+
+test('another group of notes begins without a list, and the choice goes with the old one', () => {
+  const store = createAppStore();
+  const page = {
+    items: [{ key: 'a', noteId: 'a' } as NoteItem],
+    nextOffset: 1,
+    totalCount: 3,
+    finished: true,
+  };
+  store.dispatch(noteActions.listFulfilledFirst(page));
+  store.dispatch(noteActions.noteSelected('a'));
+  store.dispatch(noteActions.selectedGroupChanged(5));
+  const expected = { notes: [], selectedNoteId: null, initialized: false, totalCount: 0, allNotesTotal: 3 };
+  expect(store.getState().note).toMatchObject(expected);
 });

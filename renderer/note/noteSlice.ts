@@ -4,6 +4,8 @@ import type { NoteGroup, NoteItem } from './records';
 
 interface NotePage {
   items: NoteItem[];
+  /** How many notes of the shown group lie before its next page on the service. */
+  nextOffset: number;
   totalCount: number;
   finished: boolean;
 }
@@ -46,19 +48,24 @@ const initialState: NoteState = {
   selectedGroupId: 0,
 };
 
-const noteOf = (state: NoteState, noteId: string) => state.notes.find(note => note.noteId === noteId);
+const noteOf = (state: NoteState, key: string) => state.notes.find(note => note.key === key);
 
 const groupOf = (state: NoteState, groupId: number) => state.groups.find(group => group.groupId === groupId);
 
-function showPage(state: NoteState, notes: NoteItem[], { totalCount, finished }: NotePage): void {
-  state.notes = notes;
-  state.nextOffset = notes.length;
+function showPage(state: NoteState, { items, nextOffset, totalCount, finished }: NotePage): void {
+  state.notes = items;
+  state.nextOffset = nextOffset;
   state.totalCount = totalCount;
   if (state.selectedGroupId === 0) state.allNotesTotal = totalCount;
   state.finished = finished;
   state.loading = false;
   state.error = undefined;
 }
+
+/** One that was skipped would never be shown; one that comes twice is left out. */
+const skipLess = (state: NoteState) => {
+  if (state.nextOffset > 0) state.nextOffset--;
+};
 
 declare module '../foundation/store/appState' {
   interface AppState {
@@ -71,66 +78,62 @@ const slice = createSlice({
   initialState,
   reducers: {
     ...loadingSteps,
-    reset: ({ selectedGroupId, groups, allNotesTotal }) => ({
-      ...initialState,
-      selectedGroupId,
-      groups,
-      allNotesTotal,
-    }),
+    reset: () => initialState,
     listFulfilledFirst(state, { payload }: PayloadAction<NotePage>) {
-      showPage(state, payload.items, payload);
+      showPage(state, payload);
       state.initialized = true;
     },
     listFulfilledMore(state, { payload }: PayloadAction<NotePage>) {
-      showPage(
-        state,
-        withNew(state.notes, payload.items, note => note.noteId),
-        payload,
-      );
+      const items = withNew(state.notes, payload.items, note => note.key);
+      showPage(state, { ...payload, items });
     },
     noteSelected(state, { payload }: PayloadAction<string | null>) {
       state.selectedNoteId = payload;
     },
+    /** On top, wherever it belongs. */
     noteAdded(state, { payload }: PayloadAction<NoteItem>) {
-      state.notes.unshift(payload);
+      state.notes = [payload, ...state.notes.filter(({ key }) => key !== payload.key)];
     },
-    noteUpdated(state, { payload }: PayloadAction<{ noteId: string; changes: Partial<NoteItem> }>) {
-      patch(noteOf(state, payload.noteId), payload.changes);
+    noteUpdated(state, { payload }: PayloadAction<{ key: string; changes: Partial<NoteItem> }>) {
+      patch(noteOf(state, payload.key), payload.changes);
     },
-    noteContentLoaded(state, { payload }: PayloadAction<{ noteId: string; content: string }>) {
-      patch(noteOf(state, payload.noteId), { content: payload.content, contentFetched: true });
-    },
-    /** The totals count the notes on the server, so they fall also for a note that wasn't loaded. */
-    noteRemoved(state, { payload }: PayloadAction<string>) {
-      state.notes = without(state.notes, [payload], note => note.noteId);
-      if (state.selectedNoteId === payload) state.selectedNoteId = null;
-      if (state.totalCount > 0) state.totalCount--;
-      if (state.allNotesTotal > 0 && state.selectedGroupId !== noteRecycleGroup.id) state.allNotesTotal--;
-    },
-    noteDirtySet(state, { payload }: PayloadAction<{ noteId: string; dirty: boolean }>) {
-      patch(noteOf(state, payload.noteId), { dirty: payload.dirty });
-    },
-    noteSaveStarted(state, { payload }: PayloadAction<string>) {
-      state.savingNoteId = payload;
-    },
-    noteSaveFulfilled(
-      state,
-      { payload }: PayloadAction<{ localNoteId: string; serverId: string; noteMtime: number }>,
-    ) {
-      const { localNoteId, serverId, noteMtime } = payload;
-      const note = noteOf(state, localNoteId);
-      state.savingNoteId = null;
-      if (state.selectedNoteId === localNoteId) state.selectedNoteId = serverId;
-      if (!note) return;
-      patch(note, { noteId: serverId, serverId, updatedAt: noteMtime, dirty: false });
-      if (localNoteId === serverId) return;
+    /** The service has the note, for the first time or anew: it has the server's id from now on. */
+    noteIdentified(state, { payload }: PayloadAction<{ key: string; serverId: string }>) {
+      const { key, serverId } = payload;
+      const note = noteOf(state, key);
+      if (!note || note.serverId === serverId) return;
+      if (state.selectedNoteId === note.noteId) state.selectedNoteId = serverId;
+      // A list that was asked for meanwhile may know it already.
+      const isCounted = note.serverId !== '' || state.notes.some(other => other.noteId === serverId);
+      state.notes = state.notes.filter(other => other === note || other.noteId !== serverId);
+      patch(note, { noteId: serverId, serverId });
+      if (isCounted) return;
       state.totalCount++;
       state.allNotesTotal++;
-      const group = groupOf(state, note.groupId);
-      if (group) group.noteCount++;
     },
-    noteSaveRejected(state) {
-      state.savingNoteId = null;
+    /** Its neighbour is selected in its place. Totals count the notes on the service. */
+    noteRemoved(state, { payload }: PayloadAction<{ key: string; isRestored?: boolean }>) {
+      const index = state.notes.findIndex(({ key }) => key === payload.key);
+      const [note] = index < 0 ? [] : state.notes.splice(index, 1);
+      if (!note) return;
+      if (state.selectedNoteId === note.noteId) {
+        state.selectedNoteId = (state.notes[index] ?? state.notes.at(-1))?.noteId ?? null;
+      }
+      if (!note.serverId) return;
+      skipLess(state);
+      if (state.totalCount > 0) state.totalCount--;
+      if (payload.isRestored) state.allNotesTotal++;
+      else if (state.selectedGroupId !== noteRecycleGroup.id && state.allNotesTotal > 0)
+        state.allNotesTotal--;
+    },
+    noteMoved(state, { payload }: PayloadAction<{ key: string; groupId: number }>) {
+      const note = noteOf(state, payload.key);
+      if (!note) return;
+      if (note.serverId && note.groupId === state.selectedGroupId) skipLess(state);
+      note.groupId = payload.groupId;
+    },
+    savingChanged(state, { payload }: PayloadAction<string | null>) {
+      state.savingNoteId = payload;
     },
     groupsLoaded(state, { payload }: PayloadAction<NoteGroup[]>) {
       state.groups = payload;
@@ -138,25 +141,20 @@ const slice = createSlice({
     groupAdded(state, { payload }: PayloadAction<NoteGroup>) {
       state.groups.push(payload);
     },
-    selectedGroupChanged(state, { payload }: PayloadAction<number>) {
-      state.selectedGroupId = payload;
-    },
+    /** Its list is still to be loaded. */
+    selectedGroupChanged: ({ groups, allNotesTotal, savingNoteId }, { payload }: PayloadAction<number>) => ({
+      ...initialState,
+      groups,
+      allNotesTotal,
+      savingNoteId,
+      selectedGroupId: payload,
+    }),
     groupRenamed(state, { payload }: PayloadAction<{ groupId: number; groupName: string }>) {
       const group = groupOf(state, payload.groupId);
       if (group) group.groupName = payload.groupName;
     },
     groupRemoved(state, { payload }: PayloadAction<number>) {
       state.groups = without(state.groups, [payload], group => group.groupId);
-      if (state.selectedGroupId === payload) state.selectedGroupId = 0;
-    },
-    noteGroupUpdated(state, { payload }: PayloadAction<{ noteId: string; dstGroupId: number }>) {
-      const note = noteOf(state, payload.noteId);
-      if (!note) return;
-      const from = groupOf(state, note.groupId);
-      if (from && from.noteCount > 0) from.noteCount--;
-      const to = groupOf(state, payload.dstGroupId);
-      if (to) to.noteCount++;
-      note.groupId = payload.dstGroupId;
     },
   },
 });

@@ -29,12 +29,12 @@ export class UserScopedStorage {
     return this.backing.getString(this.scopedKey(key, uid));
   }
 
-  setString(key: string, text: string): void {
-    this.backing.setString(this.scopedKey(key), text);
+  setString(key: string, text: string, uid = this.uid): void {
+    this.backing.setString(this.scopedKey(key, uid), text);
   }
 
-  removeKey(key: string): void {
-    this.backing.removeKey(this.scopedKey(key));
+  removeKey(key: string, uid = this.uid): void {
+    this.backing.removeKey(this.scopedKey(key, uid));
   }
 }
 

@@ -16,6 +16,8 @@ export interface WebappCall<Request extends object = object, Answer extends obje
   msgHead?: Record<string, unknown>;
   extReqHead?: Record<string, unknown>;
   data?: NoInfer<Request>;
+  /** For what travels longer than usual commands do. */
+  timeoutMs?: number;
 }
 
 const log = createLogger('RequestService');
@@ -46,7 +48,7 @@ export class RequestService {
     call: WebappCall<Request, Answer>,
   ): Promise<Loose<Answer>> {
     const { apiClient, getUid, defaultAppId = 30151 } = this.options;
-    const { protocol, name, cmd, language, msgHead, extReqHead, data = {} } = call;
+    const { protocol, name, cmd, language, msgHead, extReqHead, data = {}, timeoutMs } = call;
     const uid = (await getUid?.()) ?? '';
     const { envId } = getRequestEnv();
     const header = {
@@ -61,6 +63,7 @@ export class RequestService {
       method: 'POST',
       url: `${commandPath(protocol, name)}?g_tk=${computeGtk(uid)}`,
       body: makeRequest(name, header, data, extReqHead),
+      ...(timeoutMs && { timeoutMs }),
     });
 
     const answer = readAnswer(name, reply.data);

@@ -1,5 +1,7 @@
 import type { Loose } from '../../../common/wire/command';
 import { harbelNote, type NoteWireItem } from '../../../common/wire/harbelNote';
+import { md5Hex } from '../../foundation/crypto/digests';
+import { mapServerError } from '../../foundation/errors';
 import { needed } from '../../foundation/request/needed';
 import type { RequestService } from '../../foundation/request/RequestService';
 import type { NoteGroup, NoteItem } from '../records';
@@ -20,8 +22,10 @@ export interface NoteText {
   groupId: number;
 }
 
-/** How it went for each note; 0 means done. */
-export type NoteResult = { noteId: string; retcode: number };
+/** In milliseconds: what is to travel on a slow line gets a second for each 50 KB beyond the usual time. */
+const usualTime = 15_000;
+const timeFor = (length: number) => usualTime + length / 50;
+const unknownLength = 5_000_000;
 
 /** The commands of notes. */
 export class NoteApi {
@@ -39,48 +43,53 @@ export class NoteApi {
     return pageOf(page, note_item_list);
   }
 
-  /** The note with its body. */
-  async getDetail(noteId: string, isFromRecycle = false): Promise<NoteItem> {
+  /** The note with its body, which may take its time when it is long. */
+  async getDetail(noteId: string, { isFromRecycle = false, length = unknownLength } = {}): Promise<NoteItem> {
     const data = { note_id: noteId, is_from_recycle: isFromRecycle };
-    const { item } = await this.request.webapp({ ...harbelNote.NoteDetail, data });
-    return { ...mapNoteItem(needed(item)), content: noteContentOf(needed(item)), contentFetched: true };
+    const timeoutMs = timeFor(length);
+    const { item } = await this.request.webapp({ ...harbelNote.NoteDetail, data, timeoutMs });
+    const note = mapNoteItem(needed(item));
+    const content = noteContentOf(needed(item));
+    return { ...note, content, contentFetched: true, md5: note.md5 || md5Hex(content) };
   }
 
   async addNote(text: NoteText): Promise<{ noteId: string; noteMtime: number }> {
-    const made = await this.request.webapp({ ...harbelNote.NoteAdd, data: textFields(text) });
+    const timeoutMs = timeFor(text.content.length);
+    const made = await this.request.webapp({ ...harbelNote.NoteAdd, data: textFields(text), timeoutMs });
     return { noteId: needed(made.note_id), noteMtime: made.note_mtime ?? 0 };
   }
 
   async modifyNote(noteId: string, text: NoteText, localMtime: number): Promise<{ noteMtime: number }> {
     const data = { note_id: noteId, ...textFields(text), local_mtime: localMtime };
-    const { note_mtime = 0 } = await this.request.webapp({ ...harbelNote.NoteModify, data });
+    const timeoutMs = timeFor(text.content.length);
+    const { note_mtime = 0 } = await this.request.webapp({ ...harbelNote.NoteModify, data, timeoutMs });
     return { noteMtime: note_mtime };
   }
 
   /** Into the deleted notes. */
-  async deleteNote(noteIds: string[]): Promise<NoteResult[]> {
-    const data = { note_ids: noteIds };
+  async deleteNote(noteId: string): Promise<void> {
+    const data = { note_ids: [noteId] };
     const { ret_msg } = await this.request.webapp({ ...harbelNote.NoteDelete, data });
-    return resultsOf(ret_msg);
+    refuseAny(ret_msg);
   }
 
-  async moveNoteToGroup(noteIds: string[], groupId: number): Promise<NoteResult[]> {
-    const data = { note_ids: noteIds, dst_group_id: groupId };
+  async moveNoteToGroup(noteId: string, groupId: number): Promise<void> {
+    const data = { note_ids: [noteId], dst_group_id: groupId };
     const { ret_msg } = await this.request.webapp({ ...harbelNote.MoveNoteToGroup, data });
-    return resultsOf(ret_msg);
+    refuseAny(ret_msg);
   }
 
-  async restoreNote(noteIds: string[]): Promise<NoteResult[]> {
-    const data = { note_ids: noteIds };
+  async restoreNote(noteId: string): Promise<void> {
+    const data = { note_ids: [noteId] };
     const { rsp_item_list } = await this.request.webapp({ ...harbelNote.NoteRecycleRestore, data });
-    return recycleResultsOf(rsp_item_list);
+    refuseAny(rsp_item_list);
   }
 
   /** Deletes for good. */
-  async clearNote(noteIds: string[]): Promise<NoteResult[]> {
-    const data = { note_ids: noteIds };
+  async clearNote(noteId: string): Promise<void> {
+    const data = { note_ids: [noteId] };
     const { rsp_item_list } = await this.request.webapp({ ...harbelNote.NoteRecycleClear, data });
-    return recycleResultsOf(rsp_item_list);
+    refuseAny(rsp_item_list);
   }
 
   async getGroups(): Promise<NoteGroup[]> {
@@ -101,12 +110,9 @@ export class NoteApi {
     return group_item?.group_name;
   }
 
-  async deleteGroup(groupId: number): Promise<{ retcode: number }> {
-    const { retcode = 0 } = await this.request.webapp({
-      ...harbelNote.NoteGroupDel,
-      data: { group_id: groupId },
-    });
-    return { retcode };
+  async deleteGroup(groupId: number): Promise<void> {
+    const data = { group_id: groupId };
+    refuseAny([await this.request.webapp({ ...harbelNote.NoteGroupDel, data })]);
   }
 }
 
@@ -128,10 +134,8 @@ const textFields = ({ noteType, title, summary, content, groupId }: NoteText) =>
   thumb_url: 'http://',
 });
 
-const resultsOf = (results: Loose<{ note_id: string; retcode: number }>[] = []): NoteResult[] =>
-  results.map(({ note_id = '', retcode = 0 }) => ({ noteId: note_id, retcode }));
-
-const recycleResultsOf = (
-  results: Loose<{ retcode: number; item: { note_basic_info: { note_id: string } } }>[] = [],
-): NoteResult[] =>
-  results.map(({ retcode = 0, item }) => ({ noteId: item?.note_basic_info?.note_id ?? '', retcode }));
+/** The service takes a command as a whole and says for each thing in it whether that was done. */
+function refuseAny(results: { retcode?: number }[] = []): void {
+  const refused = results.find(({ retcode }) => retcode);
+  if (refused) throw new Error(mapServerError(refused.retcode).message);
+}

@@ -1,160 +1,242 @@
+import { markdownNoteType } from '../../../common/wire/harbelNote';
+import type { UserScopedStorage } from '../../foundation/account/UserScopedStorage';
 import { createServiceToken } from '../../foundation/container/ServiceContainer';
-import { DomainError } from '../../foundation/errors';
+import { messageOf } from '../../foundation/errors';
 import { translate } from '../../foundation/i18n/i18n';
+import { failureText, withReason } from '../../foundation/network/failureText';
+import type { NetworkService } from '../../foundation/network/NetworkService';
 import type { AppStore } from '../../foundation/store/appState';
 import type { ShareCreateInput } from '../../share/records';
-import { NoteDetailFailedError, NoteListFailedError } from '../errors';
-import { LocalNoteIds } from '../LocalNoteIds';
-import { noteActions, notePageSize, noteRecycleGroup } from '../noteSlice';
-import type { NoteChanges, NoteEditorType, NoteGroup, NoteItem, NotePreview } from '../records';
+import {
+  NoteAddFailedError,
+  NoteDeleteFailedError,
+  NoteDetailFailedError,
+  NoteModifyFailedError,
+  NoteMoveGroupFailedError,
+} from '../errors';
+import { noteActions } from '../noteSlice';
+import type { NoteChanges, NoteEditorType, NoteItem, NotePreview } from '../records';
+import { editorTypeOf, localNoteItem, unsentFields } from './mapNotes';
 import type { NoteApi } from './NoteApi';
+import { NoteGroups } from './NoteGroups';
+import { NoteLists } from './NoteLists';
+import { type NoteRecord, NoteRecords } from './NoteRecords';
+import { NoteSaver } from './NoteSaver';
+import { NoteSaving } from './NoteSaving';
+import { defaultTitleOf, UnsentNotes } from './unsent';
 
 interface NoteServiceNeeds {
   api: NoteApi;
   store: AppStore;
+  storage: UserScopedStorage;
+  network: Pick<NetworkService, 'onStatusChange'>;
+  /** Shows people a notice, or why something didn't work. */
+  tell(notice: string): void;
+  tellFailure(problem: string): void;
 }
+
+const richTextNoteType = 2;
 
 export const noteServiceToken = createServiceToken<NoteService>('NoteService');
 
-/** The notes of the account. */
+/**
+ * The notes of the account. What is typed belongs to it from the first letter on: `unsent` keeps it, `saving` decides
+ * when it is sent, and `saver` how, so that nobody's words get lost. An id is any that the note ever had.
+ */
 export class NoteService {
-  private readonly ids = new LocalNoteIds();
+  readonly lists: NoteLists;
+  readonly groups: NoteGroups;
+  private readonly records = new NoteRecords();
+  private readonly unsent: UnsentNotes;
+  private readonly saving: NoteSaving;
 
-  constructor(private readonly needs: NoteServiceNeeds) {}
-
-  async loadNotes(): Promise<void> {
-    const { api, store } = this.needs;
-    const { selectedGroupId } = store.getState().note;
-    store.dispatch(noteActions.reset());
-    store.dispatch(noteActions.listStarted());
-    try {
-      const page =
-        selectedGroupId === noteRecycleGroup.id
-          ? await api.getRecycle(0, notePageSize)
-          : await api.listNotes(0, notePageSize, selectedGroupId);
-      store.dispatch(noteActions.listFulfilledFirst(page));
-    } catch (error) {
-      const failure = new NoteListFailedError(error);
-      store.dispatch(noteActions.listRejected({ error: failure.message }));
-      throw failure;
-    }
-  }
-
-  async loadMore(): Promise<void> {
-    return notBuilt();
-  }
-
-  async switchGroup(groupId: number): Promise<void> {
-    this.needs.store.dispatch(noteActions.selectedGroupChanged(groupId));
-    await this.loadNotes();
-  }
-
-  /** Also from another page, which then leads to the notes: they show it wherever in the list it stands. */
-  selectNote(noteId: string): void {
-    this.needs.store.dispatch(noteActions.noteSelected(noteId));
+  constructor(private readonly needs: NoteServiceNeeds) {
+    const { api, store, storage, network, tell, tellFailure } = needs;
+    const { records } = this;
+    const update = (note: NoteRecord, changes: Partial<NoteItem>) =>
+      store.dispatch(noteActions.noteUpdated({ key: note.key, changes }));
+    this.unsent = new UnsentNotes({
+      records,
+      storage,
+      onChange: note => {
+        update(note, { dirty: true });
+        this.saving.soon(note);
+      },
+      show: note => update(note, unsentFields(note)),
+    });
+    const saver = new NoteSaver({
+      api,
+      records,
+      unsent: this.unsent,
+      onCopied: copy => {
+        if (!this.lists.isRecycle) store.dispatch(noteActions.noteAdded(localNoteItem(copy)));
+      },
+      onSaved: note => {
+        store.dispatch(noteActions.noteIdentified({ key: note.key, serverId: note.serverId }));
+        update(note, { dirty: note.isUnsent, ...(!note.isUnsent && { updatedAt: note.told?.mtime }) });
+      },
+      onAdded: note => {
+        this.groups.recount();
+        if (note.copyOf === undefined) return;
+        tell(translate('笔记「{{title}}」在别处也有修改，已另存为新笔记', { title: note.copyOf }));
+        note.copyOf = undefined;
+      },
+    });
+    this.saving = new NoteSaving({
+      saver,
+      unsent: this.unsent,
+      network,
+      onSaving: note => store.dispatch(noteActions.savingChanged(note ? records.idOf(note.key) : null)),
+      tell: reason => tellFailure(withReason(translate('修改笔记失败'), reason)),
+    });
+    this.lists = new NoteLists({ api, store, records, saving: this.saving, tell: tellFailure });
+    this.groups = new NoteGroups({ api, store, lists: this.lists });
   }
 
   createNote(kind: NoteEditorType): NoteItem {
-    const now = Date.now();
-    const noteId = this.ids.make();
     const isMarkdown = kind === 'markdown';
-    const note: NoteItem = {
-      key: noteId,
-      noteId,
-      serverId: '',
-      title: isMarkdown ? translate('无标题 Markdown') : translate('无标题笔记'),
-      summary: '',
-      editorType: kind,
-      noteType: isMarkdown ? 6 : 2,
-      thumbUrl: '',
-      thumbUrlList: [],
-      createdAt: now,
-      updatedAt: now,
-      starFlag: false,
-      md5: '',
-      groupId: 0,
-      content: isMarkdown ? translate('# 无标题') : '<p>无标题</p>',
-      contentFetched: true,
-      dirty: false,
-    };
+    const noteType = isMarkdown ? markdownNoteType : richTextNoteType;
+    const content = isMarkdown ? translate('# 无标题') : '<p>无标题</p>';
+    const title = defaultTitleOf(noteType);
+    const note = localNoteItem(this.records.begin({ noteType, title, summary: '', groupId: 0, content }));
     this.needs.store.dispatch(noteActions.noteAdded(note));
     return note;
   }
 
-  /** What was typed, or a title that was given. It counts at once, and is saved soon. */
-  updateNote(noteId: string, changes: NoteChanges): void {
-    this.needs.store.dispatch(noteActions.noteUpdated({ noteId, changes: { ...changes, dirty: true } }));
+  /** Also for another page, which then leads to the notes. */
+  selectNote(noteId: string): void {
+    this.lists.select(noteId).catch(error => this.needs.tellFailure(messageOf(error)));
   }
 
-  /** Fetches the body; one that was read lately stays. */
-  async loadNoteDetail(noteId: string): Promise<void> {
-    const { api, store } = this.needs;
+  /** What was typed, or a title that somebody gave. It counts at once and is saved soon. */
+  updateNote(noteId: string, changes: NoteChanges): void {
+    const note = this.records.find(noteId);
+    if (!note) return;
+    const { notes } = this.needs.store.getState().note;
+    const shown = notes.find(({ key }) => key === note.key);
+    const isKnown =
+      'title' in changes
+        ? changes.title === note.title
+        : changes.content === (note.content ?? (shown?.contentFetched ? shown.content : undefined));
+    if (!isKnown) this.unsent.change(note, changes);
+  }
+
+  async saveNote(noteId: string): Promise<void> {
+    const note = this.records.find(noteId);
+    if (!note) return;
+    const isNew = !note.serverId;
+    await this.saving.now(note).catch(cause => {
+      if (isNew) throw new NoteAddFailedError(cause, withReason(translate('新建笔记失败'), cause));
+      throw new NoteModifyFailedError(cause, withReason(translate('修改笔记失败'), cause));
+    });
+  }
+
+  /** What was written is shown also while the service lacks it. */
+  async loadNoteDetailForPreview(noteId: string): Promise<NotePreview> {
+    const note = this.records.find(noteId);
+    if (note?.isUnsent) void this.saving.now(note).catch(() => {});
+    if (note?.content !== undefined) {
+      return { content: note.content, editorType: editorTypeOf(note.noteType) };
+    }
     try {
-      const { content } = await api.getDetail(
-        noteId,
-        store.getState().note.selectedGroupId === noteRecycleGroup.id,
-      );
-      store.dispatch(noteActions.noteContentLoaded({ noteId, content }));
-    } catch (error) {
-      throw new NoteDetailFailedError(error);
+      const item = await this.needs.api.getDetail(this.records.idOf(noteId));
+      this.records.meet(item);
+      return item;
+    } catch (cause) {
+      throw new NoteDetailFailedError(cause, failureText(cause));
     }
   }
 
-  async loadNoteDetailForPreview(noteId: string): Promise<NotePreview> {
-    const { content, editorType } = await this.needs.api.getDetail(noteId);
-    return { content, editorType };
+  /** Answers what the share dialog shall make a link to. */
+  async shareNote(noteId: string): Promise<ShareCreateInput> {
+    const note = this.records.find(noteId);
+    if (note) await this.saveNote(noteId);
+    const serverId = note ? note.serverId : noteId;
+    if (!serverId) throw new NoteAddFailedError(undefined, translate('请先保存笔记'));
+    return { fileList: [], noteList: [serverId], shareName: note?.title || translate('无标题笔记') };
   }
 
-  /** Now, not soon. */
-  async saveNote(_noteId: string): Promise<void> {
-    return notBuilt();
+  /** What was written last goes with it, so that it can be restored. A note that nobody wrote in just goes. */
+  async deleteNote(noteId: string): Promise<void> {
+    const note = this.records.find(noteId);
+    await this.inTurn(
+      async () => {
+        if (note) await this.saving.finish(note);
+        const serverId = note ? note.serverId : noteId;
+        if (serverId) await this.needs.api.deleteNote(serverId);
+        if (note?.isUnsent) this.unsent.drop(note);
+      },
+      cause => new NoteDeleteFailedError(cause, withReason(translate('删除笔记失败'), cause)),
+    );
+    this.remove(noteId);
   }
 
-  async deleteNote(_noteId: string): Promise<void> {
-    return notBuilt();
+  async restoreNote(noteId: string): Promise<void> {
+    await this.inTurn(
+      () => this.needs.api.restoreNote(this.records.idOf(noteId)),
+      cause => new NoteDeleteFailedError(cause, withReason(translate('还原笔记失败'), cause)),
+    );
+    this.remove(noteId, true);
   }
 
-  async deleteNoteByServerId(_noteId: string): Promise<void> {
-    return notBuilt();
+  async permanentDeleteNote(noteId: string): Promise<void> {
+    await this.inTurn(
+      () => this.needs.api.clearNote(this.records.idOf(noteId)),
+      cause => new NoteDeleteFailedError(cause, withReason(translate('永久删除失败'), cause)),
+    );
+    this.remove(noteId);
   }
 
-  async restoreNote(_noteId: string): Promise<void> {
-    return notBuilt();
+  /** A note that the service lacks takes its group along when it is saved first. */
+  async moveNoteToGroup(noteId: string, groupId: number): Promise<void> {
+    const note = this.records.find(noteId);
+    if (!note) return;
+    const { api, store } = this.needs;
+    await this.inTurn(
+      async () => {
+        if (!note.serverId) {
+          note.groupId = groupId;
+          if (note.isUnsent) this.unsent.change(note, { groupId, isMoved: true });
+          return;
+        }
+        await this.saving.finish(note);
+        await api.moveNoteToGroup(note.serverId, groupId);
+        note.groupId = groupId;
+      },
+      cause => new NoteMoveGroupFailedError(cause, withReason(translate('移动笔记失败'), cause)),
+    );
+    store.dispatch(noteActions.noteMoved({ key: note.key, groupId }));
+    this.groups.recount();
   }
 
-  async permanentDeleteNote(_noteId: string): Promise<void> {
-    return notBuilt();
+  /** Whatever is unsent, as far as the service can be reached. Never fails. */
+  saveAll(): Promise<void> {
+    return this.saving.saveAll();
   }
 
-  async moveNoteToGroup(_noteId: string, _groupId: number): Promise<void> {
-    return notBuilt();
+  /** The page goes. */
+  leave(): void {
+    this.unsent.keep();
+    void this.saving.saveAll();
   }
 
-  async shareNote(_noteId: string): Promise<ShareCreateInput> {
-    return notBuilt();
+  dispose(): void {
+    this.saving.dispose();
+    this.unsent.dispose();
   }
 
-  async loadGroups(): Promise<void> {
-    const groups = await this.needs.api.getGroups();
-    this.needs.store.dispatch(noteActions.groupsLoaded(groups));
+  /** No save comes between. */
+  private async inTurn(work: () => Promise<void>, explain: (cause: unknown) => Error): Promise<void> {
+    await this.saving.turns.take(work, { isUrgent: true }).catch(cause => {
+      throw explain(cause);
+    });
   }
 
-  async addGroup(_name: string): Promise<NoteGroup> {
-    return notBuilt();
+  /** Takes it off the list. What was written in it since it was deleted elsewhere is still to be saved. */
+  private remove(noteId: string, isRestored = false): void {
+    const note = this.records.find(noteId);
+    if (note && !note.isUnsent) this.records.forget(note);
+    this.needs.store.dispatch(noteActions.noteRemoved({ key: note?.key ?? noteId, isRestored }));
+    this.groups.recount();
   }
-
-  async renameGroup(_groupId: number, _name: string): Promise<void> {
-    return notBuilt();
-  }
-
-  async deleteGroup(_groupId: number): Promise<void> {
-    return notBuilt();
-  }
-}
-
-function notBuilt(): never {
-  throw new DomainError({
-    code: 'app/not_built',
-    message: translate('当前模块正在建设中，稍后会在同一工作台视觉体系下开放。'),
-  });
 }

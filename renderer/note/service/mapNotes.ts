@@ -9,6 +9,7 @@ import {
 import { noteThumbUrl } from '../../foundation/helpers/thumbUrl';
 import { needed } from '../../foundation/request/needed';
 import type { NoteEditorType, NoteGroup, NoteItem } from '../records';
+import type { NoteRecord } from './NoteRecords';
 
 export const editorTypeOf = (noteType: number | undefined): NoteEditorType =>
   noteType === markdownNoteType ? 'markdown' : 'richtext';
@@ -62,3 +63,35 @@ export const mapNoteGroup = (group: Loose<NoteWireGroup>): NoteGroup => ({
   ctime: group.group_ctime ?? 0,
   mtime: group.group_mtime ?? 0,
 });
+
+/** A note that the service doesn't have yet. */
+export const localNoteItem = (note: NoteRecord): NoteItem => ({
+  key: note.key,
+  noteId: note.key,
+  serverId: '',
+  title: note.title,
+  summary: note.summary,
+  editorType: editorTypeOf(note.noteType),
+  noteType: note.noteType,
+  thumbUrl: '',
+  thumbUrlList: [],
+  createdAt: note.changedAt,
+  updatedAt: note.changedAt,
+  starFlag: false,
+  md5: '',
+  groupId: note.groupId,
+  content: note.content ?? '',
+  contentFetched: true,
+  dirty: note.isUnsent,
+});
+
+/** What was written here since the service had the note. */
+export const unsentFields = ({ isUnsent, title, changedAt, content }: NoteRecord): Partial<NoteItem> =>
+  isUnsent
+    ? {
+        title,
+        updatedAt: changedAt,
+        dirty: true,
+        ...(content !== undefined && { content, contentFetched: true }),
+      }
+    : {};

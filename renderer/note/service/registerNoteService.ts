@@ -1,11 +1,23 @@
 import type { PageParts } from '../../foundation/container/pageParts';
 import type { ServiceContainer } from '../../foundation/container/ServiceContainer';
 import { requestServiceToken } from '../../foundation/request/RequestService';
+import { showFailure, showToast } from '../../kit/message/feedbackToast';
 import { NoteApi } from './NoteApi';
 import { NoteService, noteServiceToken } from './NoteService';
 
-export const registerNoteService = (container: ServiceContainer, { store }: PageParts): void =>
+export const registerNoteService = (
+  container: ServiceContainer,
+  { store, userScopedStorage: storage, network }: PageParts,
+): void =>
   container.register(
     noteServiceToken,
-    () => new NoteService({ api: new NoteApi(container.resolve(requestServiceToken)), store }),
+    () =>
+      new NoteService({
+        api: new NoteApi(container.resolve(requestServiceToken)),
+        store,
+        storage,
+        network,
+        tell: showToast,
+        tellFailure: showFailure,
+      }),
   );

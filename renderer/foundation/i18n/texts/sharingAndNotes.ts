@@ -158,6 +158,8 @@ export const sharingAndNotesTexts = {
   '开始写笔记...': 'Start writing...',
   双屏: 'Split View',
   收起: 'Collapse',
+  '笔记「{{title}}」在别处也有修改，已另存为新笔记':
+    'The note "{{title}}" was also changed elsewhere. That version is now a note of its own',
   笔记加载失败: 'Failed to load the note',
   '笔记预览：{{title}}': 'Note preview: {{title}}',
   '已删除的笔记可以在"最近删除"找回': 'Deleted notes can be recovered from "Recently Deleted"',

@@ -1,0 +1,62 @@
+import { translate } from '../../foundation/i18n/i18n';
+import { withReason } from '../../foundation/network/failureText';
+import type { AppStore } from '../../foundation/store/appState';
+import { NoteGroupFailedError } from '../errors';
+import { noteActions } from '../noteSlice';
+import type { NoteGroup } from '../records';
+import type { NoteApi } from './NoteApi';
+import type { NoteLists } from './NoteLists';
+
+interface NoteGroupsNeeds {
+  api: Pick<NoteApi, 'getGroups' | 'addGroup' | 'modifyGroup' | 'deleteGroup'>;
+  store: AppStore;
+  lists: NoteLists;
+}
+
+/** The groups of the account's notes, with how many notes each has. */
+export class NoteGroups {
+  private loads = 0;
+
+  constructor(private readonly needs: NoteGroupsNeeds) {}
+
+  async load(): Promise<void> {
+    const { api, store } = this.needs;
+    const turn = ++this.loads;
+    const groups = await orFail(api.getGroups());
+    if (turn === this.loads) store.dispatch(noteActions.groupsLoaded(groups));
+  }
+
+  /** After something that has changed their counts. */
+  readonly recount = (): void => void this.load().catch(() => {});
+
+  async add(name: string): Promise<NoteGroup> {
+    const { api, store } = this.needs;
+    const group = await orFail(api.addGroup(name));
+    store.dispatch(noteActions.groupAdded(group));
+    return group;
+  }
+
+  async rename(groupId: number, name: string): Promise<void> {
+    const { api, store } = this.needs;
+    const old = store.getState().note.groups.find(group => group.groupId === groupId);
+    const given = await orFail(api.modifyGroup(groupId, name, old?.groupName ?? ''));
+    store.dispatch(noteActions.groupRenamed({ groupId, groupName: given ?? name }));
+  }
+
+  /** Its notes belong to none from then on. */
+  async remove(groupId: number): Promise<void> {
+    const { api, store, lists } = this.needs;
+    await orFail(api.deleteGroup(groupId));
+    store.dispatch(noteActions.groupRemoved(groupId));
+    this.recount();
+    if (store.getState().note.selectedGroupId === groupId) await lists.switchGroup(0);
+  }
+}
+
+async function orFail<Answer>(asked: Promise<Answer>): Promise<Answer> {
+  try {
+    return await asked;
+  } catch (cause) {
+    throw new NoteGroupFailedError(cause, withReason(translate('分组操作失败'), cause));
+  }
+}

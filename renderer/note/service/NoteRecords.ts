@@ -1,0 +1,115 @@
+import type { NoteItem } from '../records';
+import { LocalNoteIds } from './LocalNoteIds';
+
+/** What the page knows of a note, in whatever list it stands, or in none. Times are the service's, in milliseconds. */
+export interface NoteRecord {
+  /** Its first id here. It never changes. */
+  readonly key: string;
+  /** Empty as long as the service doesn't have the note. */
+  serverId: string;
+  readonly noteType: number;
+  title: string;
+  summary: string;
+  groupId: number;
+  /** The group was chosen here, and the service doesn't know. */
+  isMoved?: boolean;
+  /** When something was last typed, by this machine's clock. */
+  changedAt: number;
+  /** Something of it isn't confirmed by the service. */
+  isUnsent: boolean;
+  /** Counts the changes made here. */
+  revision: number;
+  /** The text, as long as the service lacks it. Missing when only the title was changed. */
+  content?: string;
+  /** The service's body that the page's text continues, or may replace. */
+  base?: { mtime: number; md5: string };
+  /** Digests of the bodies that were sent from here and may still arrive: there was no answer. */
+  sent: string[];
+  /** What the service said last, and when that was by this machine's clock. */
+  told?: { mtime: number; at: number };
+  /** The latest time that the service had told when it was first sent this note. Its answer may have got lost. */
+  sentAfter?: number;
+  /** The note that keeps what somebody else has written in this one. It is saved first. */
+  copyKey?: string;
+  /** This is such a note; the title is that of the other one. */
+  copyOf?: string;
+}
+
+export type NewNote = Pick<NoteRecord, 'noteType' | 'title' | 'summary' | 'groupId' | 'content' | 'copyOf'>;
+
+/** So long after the service has told of a note, nobody is expected to have changed it elsewhere. */
+const freshFor = 10_000;
+
+/** As far as one knows without asking, the service still has what the page's text continues. */
+export const isCurrent = ({ told, base }: NoteRecord): boolean =>
+  told !== undefined && told.mtime === base?.mtime && Date.now() - told.at < freshFor;
+
+const untouched = () => ({ isUnsent: false, revision: 0, sent: [] });
+
+/** All notes that the page has met. They are found by each id that they ever had. */
+export class NoteRecords {
+  /** The latest that the service has told. What it makes from now on is younger. */
+  latestTime = 0;
+  private readonly byId = new Map<string, NoteRecord>();
+  private readonly localIds = new LocalNoteIds();
+
+  find(id: string): NoteRecord | undefined {
+    return this.byId.get(id);
+  }
+
+  /** The id that lists and screens know it by at present. */
+  idOf(id: string): string {
+    const note = this.byId.get(id);
+    return note ? note.serverId || note.key : id;
+  }
+
+  all(): NoteRecord[] {
+    return [...new Set(this.byId.values())];
+  }
+
+  begin(note: NewNote): NoteRecord {
+    let key = this.localIds.make();
+    while (this.byId.has(key)) key = this.localIds.make();
+    return this.add({ ...note, ...untouched(), key, serverId: '', changedAt: Date.now() });
+  }
+
+  add(note: NoteRecord): NoteRecord {
+    this.byId.set(note.key, note);
+    if (note.serverId) this.byId.set(note.serverId, note);
+    return note;
+  }
+
+  /** What the service says of a note. What was changed here since then counts more. */
+  meet(item: NoteItem): NoteRecord {
+    const { serverId, noteType, title, summary, groupId, createdAt, updatedAt } = item;
+    const note =
+      this.byId.get(serverId) ??
+      this.add({
+        key: serverId,
+        ...{ serverId, noteType, title, summary, groupId },
+        ...untouched(),
+        changedAt: updatedAt,
+      });
+    this.latestTime = Math.max(this.latestTime, createdAt);
+    this.hear(note, updatedAt);
+    if (!note.isMoved) note.groupId = groupId;
+    if (!note.isUnsent) Object.assign(note, { title, summary });
+    return note;
+  }
+
+  /** The service has told when the note was last changed there. */
+  hear(note: NoteRecord, mtime: number): void {
+    this.latestTime = Math.max(this.latestTime, mtime);
+    note.told = { mtime, at: Date.now() };
+  }
+
+  /** The service has made the note, or made it anew. */
+  identify(note: NoteRecord, serverId: string): void {
+    note.serverId = serverId;
+    this.byId.set(serverId, note);
+  }
+
+  forget(note: NoteRecord): void {
+    for (const [id, known] of this.byId) if (known === note) this.byId.delete(id);
+  }
+}

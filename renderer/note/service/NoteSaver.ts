@@ -1,0 +1,182 @@
+import { md5Hex } from '../../foundation/crypto/digests';
+import { RequestProtocolError } from '../../foundation/errors';
+import { translate } from '../../foundation/i18n/i18n';
+import { notePageSize } from '../noteSlice';
+import type { NoteItem } from '../records';
+import type { NoteApi, NoteText } from './NoteApi';
+import { isCurrent, type NoteRecord, type NoteRecords } from './NoteRecords';
+import type { UnsentNotes } from './unsent';
+
+const noSuchNote = 1020;
+
+export interface NoteSaverNeeds {
+  api: Pick<NoteApi, 'getDetail' | 'listNotes' | 'addNote' | 'modifyNote'>;
+  records: NoteRecords;
+  unsent: UnsentNotes;
+  /** What somebody else has written is to become a note. */
+  onCopied(copy: NoteRecord): void;
+  onSaved(note: NoteRecord): void;
+  /** The service has one more note. */
+  onAdded(note: NoteRecord): void;
+}
+
+/**
+ * Brings a note's newest text to the service, which replaces whatever it has. So the client looks first, and what
+ * somebody else has written meanwhile becomes a note of its own.
+ */
+export class NoteSaver {
+  constructor(private readonly needs: NoteSaverNeeds) {}
+
+  /** One note at a time. More may have been typed meanwhile; then the note is still unsent. */
+  async save(note: NoteRecord): Promise<void> {
+    const copy = note.copyKey === undefined ? undefined : this.needs.records.find(note.copyKey);
+    if (copy?.isUnsent) await this.save(copy);
+    if (!note.serverId) {
+      await this.add(note);
+      return;
+    }
+    try {
+      await this.replace(note);
+    } catch (error) {
+      if (!isGone(error)) throw error;
+      await this.addAnew(note, error);
+    }
+  }
+
+  private async replace(note: NoteRecord): Promise<void> {
+    const isSure = note.content !== undefined && isCurrent(note);
+    const there = isSure ? undefined : await this.look(note);
+    if (there && isSame(note, there)) {
+      note.sent = [];
+      this.confirm(note, stateOf(note, there.md5), there.updatedAt);
+      return;
+    }
+    const sent = this.beginSending(note, there?.content);
+    const { noteMtime } = await this.needs.api.modifyNote(note.serverId, sent.text, note.changedAt);
+    this.confirm(note, sent, noteMtime);
+  }
+
+  /** What the service has. From then on it may be replaced. */
+  private async look(note: NoteRecord): Promise<NoteItem> {
+    const { api, records } = this.needs;
+    const there = await api.getDetail(note.serverId, { length: note.content?.length });
+    records.meet(there);
+    // Only a title was given, and the page may show an older body.
+    if (note.content === undefined) return there;
+    const copy = isForeign(note, there) ? this.copy(there, note.title) : undefined;
+    note.copyKey = copy?.key;
+    note.base = { mtime: there.updatedAt, md5: there.md5 };
+    note.sent = note.sent.filter(md5 => md5 !== there.md5);
+    if (copy) await this.save(copy);
+    return there;
+  }
+
+  /** What somebody else has written becomes a note of its own. */
+  private copy({ noteType, title, summary, groupId, content }: NoteItem, copyOf: string): NoteRecord {
+    const copy = this.needs.records.begin({ noteType, title, summary, groupId });
+    this.needs.unsent.change(copy, { content, title, copyOf });
+    this.needs.onCopied(copy);
+    return copy;
+  }
+
+  /** The first save. An earlier one may have worked though its answer never came. */
+  private async add(note: NoteRecord): Promise<void> {
+    const { api, records, onAdded } = this.needs;
+    const made = note.sentAfter === undefined ? undefined : await this.findMade(note, note.sentAfter);
+    if (made) {
+      records.identify(note, made.serverId);
+      await this.save(note);
+    } else {
+      note.sentAfter ??= records.latestTime;
+      const sent = this.beginSending(note);
+      const { noteId, noteMtime } = await api.addNote(sent.text);
+      records.identify(note, noteId);
+      this.confirm(note, sent, noteMtime);
+    }
+    onAdded(note);
+  }
+
+  /** Somebody has deleted it elsewhere, but what was written here counts. */
+  private async addAnew(note: NoteRecord, error: unknown): Promise<void> {
+    if (note.content === undefined) {
+      // There is nothing but a new title.
+      this.needs.unsent.drop(note);
+      throw error;
+    }
+    note.serverId = '';
+    await this.add(note);
+  }
+
+  /** Lists begin with what was changed last. */
+  private async findMade(note: NoteRecord, sentAfter: number): Promise<NoteItem | undefined> {
+    const { api, records } = this.needs;
+    const isMade = ({ serverId, createdAt, md5 }: NoteItem) => {
+      const known = records.find(serverId);
+      const isAnother = known && (known.isUnsent || known.key !== serverId);
+      return !isAnother && createdAt > sentAfter && note.sent.includes(md5);
+    };
+    for (let offset = 0; ; ) {
+      const { items, finished } = await api.listNotes(offset, notePageSize);
+      const made = items.find(isMade);
+      const last = items.at(-1);
+      if (made || finished || !last || last.updatedAt <= sentAfter) return made;
+      offset += items.length;
+    }
+  }
+
+  /** A note that only got a new title keeps the body that the service has. */
+  private beginSending(note: NoteRecord, bodyThere = ''): Sent & { text: NoteText } {
+    const { content = bodyThere } = note;
+    const md5 = md5Hex(content);
+    if (!note.sent.includes(md5)) note.sent.push(md5);
+    // The client may end before the answer comes, and the next one has to know of this.
+    this.needs.unsent.keep();
+    const { noteType, summary, groupId } = note;
+    return { ...stateOf(note, md5), text: { noteType, title: titleToSend(note), summary, content, groupId } };
+  }
+
+  private confirm(note: NoteRecord, { revision, md5, isOwnText }: Sent, mtime: number): void {
+    const { records, unsent, onSaved } = this.needs;
+    records.hear(note, mtime);
+    // The page may still show an older body than the one that was only given a new title.
+    if (isOwnText || note.base?.md5 === md5) note.base = { mtime, md5 };
+    note.sent = note.sent.filter(sent => sent !== md5);
+    note.sentAfter = undefined;
+    note.copyKey = undefined;
+    // An older text that is still on its way would replace this one: only another look can tell.
+    if (note.sent.length) note.told = undefined;
+    else if (note.revision === revision) unsent.drop(note);
+    onSaved(note);
+  }
+}
+
+interface Sent {
+  revision: number;
+  md5: string;
+  /** It is what was written here. */
+  isOwnText: boolean;
+}
+
+const stateOf = ({ revision, content }: NoteRecord, md5: string): Sent => ({
+  revision,
+  md5,
+  isOwnText: content !== undefined,
+});
+
+const titleToSend = ({ title }: NoteRecord) => title || translate('无标题');
+
+const isSame = (note: NoteRecord, there: NoteItem) =>
+  there.content === (note.content ?? there.content) &&
+  there.title === titleToSend(note) &&
+  there.groupId === note.groupId;
+
+/** It has words that nobody has seen here. */
+const isForeign = ({ content, base, sent }: NoteRecord, there: NoteItem) =>
+  there.content !== content &&
+  there.updatedAt !== base?.mtime &&
+  there.md5 !== base?.md5 &&
+  !sent.includes(there.md5);
+
+/** The service doesn't have it any more. */
+export const isGone = (error: unknown): boolean =>
+  error instanceof RequestProtocolError && error.ret === noSuchNote;

@@ -1,0 +1,124 @@
+import { messageOf, RequestProtocolError } from '../../foundation/errors';
+import type { NetworkService } from '../../foundation/network/NetworkService';
+import type { NoteRecord } from './NoteRecords';
+import type { NoteSaver } from './NoteSaver';
+import { Turns } from './Turns';
+import type { UnsentNotes } from './unsent';
+
+/** In milliseconds after the last change. */
+const pause = 1500;
+/** In seconds after each failure; from then on the last one holds. */
+const retries = [5, 10, 20, 40, 60];
+
+interface NoteSavingNeeds {
+  saver: NoteSaver;
+  unsent: UnsentNotes;
+  network: Pick<NetworkService, 'onStatusChange'>;
+  /** Nothing while none is being saved. */
+  onSaving(note?: NoteRecord): void;
+  /** Tells people why a text can't be saved. */
+  tell(reason: string): void;
+}
+
+/** Decides when notes are saved: one after the other, a while after the last change, and again until it works. */
+export class NoteSaving {
+  /** Everything that changes notes on the service waits here for the one before. */
+  readonly turns = new Turns();
+  private readonly timers = new Map<NoteRecord, ReturnType<typeof setTimeout>>();
+  private readonly failures = new Map<NoteRecord, number>();
+  /** The service doesn't take their texts. They wait for the next change. */
+  private readonly refused = new Set<NoteRecord>();
+  private readonly queued = new Map<NoteRecord, Promise<void>>();
+  private readonly stopListening: () => void;
+
+  constructor(private readonly needs: NoteSavingNeeds) {
+    this.stopListening = needs.network.onStatusChange(isOnline => {
+      if (isOnline) void this.saveAll();
+    });
+  }
+
+  soon(note: NoteRecord): void {
+    this.refused.delete(note);
+    this.plan(note, pause);
+  }
+
+  /** Fails when it can't be saved, and tries again later all the same. */
+  now(note: NoteRecord): Promise<void> {
+    return this.turns.take(() => this.save(note), { isUrgent: true });
+  }
+
+  /** What the service takes, as far as it can be had. Never fails. */
+  async saveAll(): Promise<void> {
+    const notes = this.needs.unsent.all().filter(note => !this.refused.has(note));
+    await Promise.all(notes.map(note => this.queue(note)));
+  }
+
+  /**
+   * For whoever has the turn and wants to do something else with the note. A text that the service doesn't take won't
+   * stop them.
+   */
+  async finish(note: NoteRecord): Promise<void> {
+    try {
+      while (note.isUnsent) await this.save(note);
+    } catch (error) {
+      if (!this.refused.has(note)) throw error;
+    }
+  }
+
+  dispose(): void {
+    this.stopListening();
+    for (const timer of this.timers.values()) clearTimeout(timer);
+  }
+
+  private plan(note: NoteRecord, delay: number): void {
+    this.unplan(note);
+    this.timers.set(
+      note,
+      setTimeout(() => void this.queue(note), delay),
+    );
+  }
+
+  private unplan(note: NoteRecord): void {
+    clearTimeout(this.timers.get(note));
+    this.timers.delete(note);
+  }
+
+  private queue(note: NoteRecord): Promise<void> {
+    const queued = this.queued.get(note) ?? this.turns.take(() => this.saveByItself(note));
+    this.queued.set(note, queued);
+    return queued;
+  }
+
+  private async saveByItself(note: NoteRecord): Promise<void> {
+    this.queued.delete(note);
+    try {
+      await this.save(note);
+    } catch (error) {
+      if (this.refused.has(note)) this.needs.tell(messageOf(error));
+    }
+  }
+
+  private async save(note: NoteRecord): Promise<void> {
+    if (!note.isUnsent) return;
+    const { saver, onSaving } = this.needs;
+    this.unplan(note);
+    onSaving(note);
+    try {
+      await saver.save(note);
+      this.failures.delete(note);
+      if (note.isUnsent && !this.timers.has(note)) this.plan(note, pause);
+    } catch (error) {
+      const failures = this.failures.get(note) ?? 0;
+      this.failures.set(note, failures + 1);
+      if (isRefusedText(error)) this.refused.add(note);
+      else if (note.isUnsent) this.plan(note, 1000 * retries[Math.min(failures, retries.length - 1)]!);
+      throw error;
+    } finally {
+      onSaving();
+    }
+  }
+}
+
+/** Too long, or something in it that the service doesn't keep. */
+const isRefusedText = (error: unknown): boolean =>
+  error instanceof RequestProtocolError && (error.ret === 1029 || (error.ret >= 24403 && error.ret <= 24460));

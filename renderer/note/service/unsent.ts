@@ -1,0 +1,125 @@
+import type { UserScopedStorage } from '../../foundation/account/UserScopedStorage';
+import { translate } from '../../foundation/i18n/i18n';
+import { createLogger } from '../../foundation/log';
+import { deriveNoteTitle } from '../deriveNoteTitle';
+import { editorTypeOf } from './mapNotes';
+import type { NoteRecord, NoteRecords } from './NoteRecords';
+
+const log = createLogger('NoteService');
+
+const storageKey = 'note/unsent-v1';
+/** In milliseconds: after the last change, and at the latest after the first. */
+const pause = 300;
+const longestWait = 1000;
+
+interface UnsentNeeds {
+  records: NoteRecords;
+  storage: UserScopedStorage;
+  /** At once, at each change. */
+  onChange(note: NoteRecord): void;
+  /** A little later: the text as it is now, for lists and screens. */
+  show(note: NoteRecord): void;
+}
+
+/**
+ * Whatever somebody has written and the service hasn't confirmed. It counts from the first letter on, and outlives the
+ * page, the client and the machine.
+ */
+export class UnsentNotes {
+  private readonly uid: string;
+  /** Lists and storage have an older text of them. */
+  private readonly behind = new Set<NoteRecord>();
+  /** They are called after their text. */
+  private readonly unnamed = new Set<NoteRecord>();
+  private firstChange?: number;
+  private passTimer?: ReturnType<typeof setTimeout>;
+  private storeTimer?: ReturnType<typeof setTimeout>;
+  private mayStoreAt = 0;
+
+  constructor(private readonly needs: UnsentNeeds) {
+    this.uid = needs.storage.getUid();
+    for (const note of this.stored()) needs.records.add(note);
+  }
+
+  all(): NoteRecord[] {
+    return this.needs.records.all().filter(({ isUnsent }) => isUnsent);
+  }
+
+  change(note: NoteRecord, changes: Partial<NoteRecord>): void {
+    Object.assign(note, changes, { isUnsent: true, changedAt: Date.now() });
+    note.revision++;
+    if ('content' in changes) this.unnamed.add(note);
+    if ('title' in changes) this.unnamed.delete(note);
+    this.behind.add(note);
+    this.firstChange ??= Date.now();
+    clearTimeout(this.passTimer);
+    const longest = this.firstChange + longestWait - Date.now();
+    this.passTimer = setTimeout(() => this.passOn(), Math.max(Math.min(pause, longest), 0));
+    this.needs.onChange(note);
+  }
+
+  /** The service has all of it, or it isn't wanted any more. */
+  drop(note: NoteRecord): void {
+    this.passOn();
+    note.isUnsent = false;
+    note.isMoved = undefined;
+    note.content = undefined;
+    note.sentAfter = undefined;
+    this.storeSoon();
+  }
+
+  /** From here on nothing gets lost, whatever happens to the page. */
+  keep(): void {
+    this.passOn();
+    this.store();
+  }
+
+  dispose(): void {
+    this.keep();
+    clearTimeout(this.storeTimer);
+  }
+
+  private passOn(): void {
+    clearTimeout(this.passTimer);
+    this.firstChange = undefined;
+    for (const note of this.unnamed) note.title = titleOf(note);
+    this.unnamed.clear();
+    for (const note of this.behind) this.needs.show(note);
+    this.behind.clear();
+    this.storeSoon();
+  }
+
+  /** Megabytes of pictures take their time, and somebody is typing. */
+  private storeSoon(): void {
+    this.storeTimer ??= setTimeout(() => this.store(), Math.max(this.mayStoreAt - performance.now(), 0));
+  }
+
+  private store(): void {
+    clearTimeout(this.storeTimer);
+    this.storeTimer = undefined;
+    const start = performance.now();
+    const notes = this.all().map(({ told, ...note }) => note);
+    const { storage } = this.needs;
+    if (notes.length) storage.setString(storageKey, JSON.stringify(notes), this.uid);
+    else if (storage.getString(storageKey, this.uid)) storage.removeKey(storageKey, this.uid);
+    const end = performance.now();
+    this.mayStoreAt = end + 10 * (end - start);
+  }
+
+  private stored(): NoteRecord[] {
+    try {
+      return JSON.parse(this.needs.storage.getString(storageKey, this.uid) ?? '[]');
+    } catch (error) {
+      log.error('[NoteService] 未保存的笔记无法读取', error);
+      return [];
+    }
+  }
+}
+
+function titleOf({ content = '', noteType }: NoteRecord): string {
+  const editorType = editorTypeOf(noteType);
+  return deriveNoteTitle(content, editorType) || defaultTitleOf(noteType);
+}
+
+export const defaultTitleOf = (noteType: number): string =>
+  editorTypeOf(noteType) === 'markdown' ? translate('无标题 Markdown') : translate('无标题笔记');
