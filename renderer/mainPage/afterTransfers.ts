@@ -1,8 +1,8 @@
 import type { DirRefreshDebouncer } from '../drive/services/DirRefreshDebouncer';
 import { diskServiceToken } from '../drive/services/DiskService';
 import { libraryServiceToken } from '../files/library/LibraryService';
-import { pendingTokens } from '../foundation/container/pendingServices';
 import type { ServiceContainer } from '../foundation/container/ServiceContainer';
+import { type SafeBoxService, safeBoxServiceToken } from '../safebox/service/SafeBoxService';
 import { classifyFileKind } from '../telemetry/classifyFileKind';
 import { beaconUploadResult } from '../telemetry/usageBeacon';
 import type {
@@ -57,10 +57,12 @@ export const createTransferFollowUps = ({ container, refreshers, dirRefreshes }:
       refreshers.album.schedule();
       showFilesIn(dirKey);
     },
-    async createSafeBoxDir(request: object): Promise<{ dirKey: string }> {
-      const made = await container.resolve(pendingTokens.SafeBoxService).createDir?.(request);
+    async createSafeBoxDir(
+      ...request: Parameters<SafeBoxService['changes']['createDir']>
+    ): Promise<{ dirKey: string }> {
+      const made = await container.resolve(safeBoxServiceToken).changes.createDir(...request);
       refreshers.safeBox.schedule();
-      return made as { dirKey: string };
+      return made;
     },
   };
 };

@@ -2,9 +2,9 @@ import { albumServiceToken } from '../album/library/AlbumService';
 import { diskServiceToken } from '../drive/services/DiskService';
 import { feedServiceToken } from '../feed/FeedService';
 import { userServiceToken } from '../foundation/account/UserService';
-import { pendingTokens } from '../foundation/container/pendingServices';
 import type { ServiceContainer } from '../foundation/container/ServiceContainer';
 import type { AppStore } from '../foundation/store/appState';
+import { safeBoxServiceToken } from '../safebox/service/SafeBoxService';
 import { DelayedRefresher } from './DelayedRefresher';
 
 export type Refreshers = ReturnType<typeof createRefreshers>;
@@ -17,9 +17,7 @@ export const createRefreshers = (container: ServiceContainer, store: AppStore) =
     container.resolve(diskServiceToken).compareCurrentDir(),
   ),
   album: new DelayedRefresher(3000, () => container.resolve(albumServiceToken).catchUp()),
-  safeBox: new DelayedRefresher(1500, async () => {
-    const { safeToken, currentDirKey, safeBoxDirKey } = store.getState().safeBox;
-    const dirKey = currentDirKey || safeBoxDirKey;
-    if (safeToken && dirKey) await container.resolve(pendingTokens.SafeBoxService).loadDir?.(dirKey);
-  }),
+  safeBox: new DelayedRefresher(1500, () =>
+    container.resolve(safeBoxServiceToken).folder.reload(store.getState().safeBox.currentDirKey),
+  ),
 });

@@ -15,6 +15,7 @@ import { networkServiceToken } from '../foundation/network/NetworkService';
 import { registerNoteService } from '../note/service/registerNoteService';
 import { registerPdfConvertService } from '../pdf/registerPdfConvertService';
 import { registerFilmPlayer } from '../preview/registerFilmPlayer';
+import { registerSafeBoxService } from '../safebox/service/registerSafeBoxService';
 import { registerSearchService } from '../search/registerSearchService';
 import { registerInboxService } from '../share/collect/registerInboxService';
 import { registerShareDirService } from '../share/groups/registerShareDirService';
@@ -46,6 +47,7 @@ const features = [
   registerShareDirService,
   registerInboxService,
   registerNoteService,
+  registerSafeBoxService,
   registerClientServices,
 ];
 

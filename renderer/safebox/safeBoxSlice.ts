@@ -1,17 +1,17 @@
 import { createSlice, type PayloadAction } from '@reduxjs/toolkit';
+import type { DiskItem } from '../../common/diskItem';
 import { patch, plain } from '../foundation/store/reducerTools';
-import type { SafeBoxItem, SafeBoxSetupStatus } from './records';
+import type { SafeBoxSetupStatus } from './records';
 
 export interface SafeBoxState {
   setupStatus: SafeBoxSetupStatus;
   /** The safe-box folder and its parent. */
   safeBoxPdirKey: string;
   safeBoxDirKey: string;
-  pwdRetryCnt: number;
   /** Null while the safe box is locked. */
   safeToken: string | null;
   /** The folder shown, its parent and its listing. */
-  items: SafeBoxItem[];
+  items: DiskItem[];
   loading: boolean;
   error: string | null;
   currentDirKey: string;
@@ -22,7 +22,7 @@ export interface SafeBoxState {
 }
 
 interface SafeBoxListing {
-  items: SafeBoxItem[];
+  items: DiskItem[];
   finishFlag: boolean;
   dirKey: string;
   ppdirKey: string;
@@ -34,7 +34,6 @@ const initialState: SafeBoxState = {
   setupStatus: 'unknown',
   safeBoxPdirKey: '',
   safeBoxDirKey: '',
-  pwdRetryCnt: 0,
   safeToken: null,
   items: [],
   loading: false,
@@ -63,9 +62,6 @@ const slice = createSlice({
       state.safeBoxPdirKey = payload.pdirKey;
       state.safeBoxDirKey = payload.dirKey;
     },
-    setPwdRetryCnt(state, { payload }: PayloadAction<number>) {
-      state.pwdRetryCnt = payload;
-    },
     setSafeToken(state, { payload }: PayloadAction<string | null>) {
       state.safeToken = payload;
     },
@@ -78,7 +74,7 @@ const slice = createSlice({
       const place = { currentDirKey: dirKey, currentPpdirKey: ppdirKey };
       patch(state, { ...listing, ...place, loading: false, error: null });
     },
-    listMoreFulfilled(state, { payload }: PayloadAction<{ items: SafeBoxItem[]; finishFlag: boolean }>) {
+    listMoreFulfilled(state, { payload }: PayloadAction<{ items: DiskItem[]; finishFlag: boolean }>) {
       state.items = [...plain(state.items), ...payload.items];
       state.finishFlag = payload.finishFlag;
       state.loading = false;
@@ -87,6 +83,13 @@ const slice = createSlice({
       state.loading = false;
       state.error = payload;
     },
+    /** What is known of the account's box itself stays. */
+    closed: ({ setupStatus, safeBoxPdirKey, safeBoxDirKey }) => ({
+      ...initialState,
+      setupStatus,
+      safeBoxPdirKey,
+      safeBoxDirKey,
+    }),
     reset: () => initialState,
   },
 });

@@ -1,12 +1,5 @@
 import { useAppSelector } from '../foundation/store/appState';
 
-/** Return codes of the safe box's commands. */
-export const safeBoxRetCodes = { notMember: 25700, vipExpired: 25701, notSetup: 25702, tokenExpired: 25707 };
-/** How many items one command moves or deletes. */
-export const safeBoxBatchSize = 10;
-/** Operations on more items than this show their progress. */
-export const safeBoxProgressThreshold = 10;
-
 export const useSafeBoxSetupStatus = () => useAppSelector(state => state.safeBox.setupStatus);
 export const useSafeBoxToken = () => useAppSelector(state => state.safeBox.safeToken);
 export const useSafeBoxUnlocked = () => useSafeBoxToken() !== null;

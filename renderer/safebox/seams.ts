@@ -1,11 +1,4 @@
-import { type Action, unbuiltDialog, unbuiltHook } from '../foundation/unbuilt';
-
-export const useSafeBox = unbuiltHook<{
-  moveIn: Action<
-    [{ items: { key: string; isDir: boolean; parentKey: string }[]; dstDirKey: string }],
-    unknown
-  >;
-}>();
+import { unbuiltDialog, unbuiltHook } from '../foundation/unbuilt';
 
 export const useSafeBoxGuard = unbuiltHook<{
   /** Does it when the safe box can be used; else a dialog tells why not. */

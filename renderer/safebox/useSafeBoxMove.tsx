@@ -6,20 +6,21 @@ import { translate } from '../foundation/i18n/i18n';
 import { ConfirmDialog } from '../kit';
 import { showFailure, showToast } from '../kit/message/feedbackToast';
 import { beaconFileManage, beaconMultiselect } from '../telemetry/usageBeacon';
-import { SafeBoxVipDialog, useSafeBox, useSafeBoxGuard } from './seams';
+import { SafeBoxVipDialog, useSafeBoxGuard } from './seams';
+import { useSafeBox } from './service/useSafeBox';
 
 /** Moves the selected files behind the second password. */
 export function useSafeBoxMove({ selected, refresh, clearSelection }: SelectedFiles): FileFeature {
   const { moveIn } = useSafeBox();
   const guard = useSafeBoxGuard();
   const [isAsking, setAsking] = useState(false);
-  if (!useSafeBox.ready) return { actions: {} };
+  if (!useSafeBoxGuard.ready) return { actions: {} };
 
   const move = async () => {
     setAsking(false);
     const items = selected.map(({ key, isDir, parentKey }) => ({ key, isDir, parentKey }));
     try {
-      await moveIn.runOrThrow({ items, dstDirKey: '' });
+      await moveIn.runOrThrow(items, '');
       beaconFileManage('safebox');
       showToast(translate('已移入保险箱'));
       clearSelection();

@@ -58,13 +58,18 @@ const mapDirItem = (entry: Loose<DirEntry>, listedKey = ''): DiskItem => ({
   subDirCount: entry.dir_detail_info?.total_dir_cnt,
 });
 
-const itemsOf = (dirs: Loose<DirEntry>[] = [], files: Loose<FileEntry>[] = [], listedKey?: string) => [
+/** Folders first. */
+export const mapEntries = (
+  dirs: Loose<DirEntry>[] = [],
+  files: Loose<FileEntry>[] = [],
+  listedKey?: string,
+): DiskItem[] => [
   ...dirs.map(entry => mapDirItem(entry, listedKey)),
   ...files.map(entry => mapDiskFileItem(entry, listedKey)),
 ];
 
 export function mapDirListing(answer: Loose<DirListAnswer>, listedKey?: string): DirListing {
-  const items = itemsOf(answer.DirItem_items, answer.FileItem_items, listedKey);
+  const items = mapEntries(answer.DirItem_items, answer.FileItem_items, listedKey);
   return { items, hasMore: !answer.finish_flag, total: items.length };
 }
 
@@ -76,7 +81,7 @@ export function mapIncrementalListing(answer: Loose<DirListAnswer>, listedKey?: 
     serverVersion: isOver ? (server_version ?? '') : needed(server_version),
     finishFlag,
     overflowFlag,
-    addItems: itemsOf(answer.DirItem_items, answer.FileItem_items, listedKey),
+    addItems: mapEntries(answer.DirItem_items, answer.FileItem_items, listedKey),
   };
 }
 
@@ -92,7 +97,7 @@ export function mapBatchListing(
     const error = new Error(`DiskDirBatchList error: ${retmsg} (retcode=${retcode})`);
     throw Object.assign(error, { retcode });
   }
-  const items = itemsOf(
+  const items = mapEntries(
     entry.DirItem_items ?? entry.dir_list,
     entry.FileItem_items ?? entry.file_list,
     dirKey,

@@ -1,0 +1,85 @@
+import type { DiskItem } from '../../../common/diskItem';
+import type { DownloadLink } from '../../../common/downloadLink';
+import type { Loose } from '../../../common/wire/command';
+import type {
+  SafeDownloadAnswer,
+  SafeListAnswer,
+  SafeStrategyAnswer,
+  SafeWireStrategy,
+} from '../../../common/wire/harbelSafeBox';
+import { mapDriveLink } from '../../drive/api/downloadLinks';
+import { mapEntries } from '../../drive/api/listings';
+import type { SafeQuestionRef, SafeStrategy, SafeStrategyInfo } from '../records';
+
+export interface SafeBoxListPage {
+  /** Folders first. */
+  items: DiskItem[];
+  finishFlag: boolean;
+  totalDirCount: number;
+  totalFileCount: number;
+  /** The folder above. */
+  pdirKey: string;
+}
+
+/** The host keeps no picture whose address ends so. */
+const withPrivatePicture = (item: DiskItem): DiskItem => ({
+  ...item,
+  thumbUrl: item.thumbUrl ? `${item.thumbUrl}#private` : undefined,
+});
+
+export function mapListPage({ dir_list = [] }: Loose<SafeListAnswer>, listedKey: string): SafeBoxListPage {
+  const [folder = {}] = dir_list;
+  return {
+    items: mapEntries(folder.dir_list, folder.file_list, listedKey).map(withPrivatePicture),
+    finishFlag: folder.finish_flag ?? true,
+    totalDirCount: folder.total_dir_count ?? 0,
+    totalFileCount: folder.total_file_count ?? 0,
+    pdirKey: folder.pdir_key ?? '',
+  };
+}
+
+/** Some links come as a server's name and what to ask of it. Answers nothing for a file without any. */
+export function mapSafeBoxLink({ file_list = [] }: Loose<SafeDownloadAnswer>): DownloadLink | undefined {
+  const [entry] = file_list;
+  if (!entry || entry.retcode) return undefined;
+  const server = entry.https_server_name || entry.server_name;
+  const built = server && entry.encode_url && `https://${server}/krn_handler/${entry.encode_url}`;
+  const link = mapDriveLink(entry);
+  const downloadUrl = link.downloadUrl || built;
+  if (!downloadUrl) return undefined;
+  return {
+    ...link,
+    downloadUrl,
+    downloadIp: link.downloadIp || (entry.download_ip ?? ''),
+    fileSha1: link.fileSha1 || (entry.sha ?? ''),
+    speedLimit: entry.org_speed ?? 0,
+  };
+}
+
+export const toWireQuestion = ({ stepId, quesId }: SafeQuestionRef) => ({ step_id: stepId, ques_id: quesId });
+
+export function toWireStrategy(strategy: SafeStrategy): SafeWireStrategy {
+  if (strategy.kind === 'questions') {
+    const items = strategy.items.map(item => ({ ...toWireQuestion(item), answer: item.answer }));
+    return { verify_type: 1, items };
+  }
+  const proof = { verify_id: strategy.verifyId, verify_code: strategy.verifyCode };
+  return strategy.kind === 'phone'
+    ? { verify_type: 3, phone_item: proof }
+    : { verify_type: 2, mail_item: proof };
+}
+
+export const mapQuestionRef = ({ step_id = 0, ques_id = 0 }): SafeQuestionRef => ({
+  stepId: step_id,
+  quesId: ques_id,
+});
+
+export const mapStrategy = ({
+  phone_item,
+  mail_item,
+  items = [],
+}: Loose<SafeStrategyAnswer>): SafeStrategyInfo => ({
+  phone: phone_item?.verify_id || undefined,
+  mail: mail_item?.verify_id || undefined,
+  questions: items.map(mapQuestionRef),
+});

@@ -1,0 +1,115 @@
+import { batchesOf } from '../../drive/services/batches';
+import { SafeBoxError } from '../../foundation/errors';
+import { translate } from '../../foundation/i18n/i18n';
+import type { AppStore } from '../../foundation/store/appState';
+import type { DriveItem, NamedItem, SafeBoxApi, SafeBoxPlace } from '../api/SafeBoxApi';
+import type { SafeBoxFolder } from './SafeBoxFolder';
+import type { SafeBoxStatus } from './SafeBoxStatus';
+import type { SafeToken } from './SafeToken';
+import { failingWith, refusalBy, refusalOf } from './safeBoxFailures';
+
+interface ChangesNeeds {
+  api: SafeBoxApi;
+  store: Pick<AppStore, 'dispatch' | 'getState'>;
+  token: SafeToken;
+  folder: SafeBoxFolder;
+  status: SafeBoxStatus;
+  /** They are no longer where the drive has shown them. */
+  onMovedIntoSafeBox?(items: readonly DriveItem[]): void;
+}
+
+export type OnProgress = (done: number, total: number) => void;
+
+/** How many items one command takes, so that people see it go on. */
+const batchSize = 10;
+
+/** Moves, renames and deletes. Whatever was done of it shows, also when the rest has failed. */
+export class SafeBoxChanges {
+  constructor(private readonly needs: ChangesNeeds) {}
+
+  /** The box may be locked. An empty destination is the box itself. */
+  moveIn = async (items: readonly DriveItem[], dstDirKey: string): Promise<void> => {
+    const { api, store, token, status, onMovedIntoSafeBox } = this.needs;
+    const { setupStatus, safeToken } = store.getState().safeBox;
+    const refusal = refusalBy(setupStatus);
+    if (refusal) throw new refusal.Failure();
+    try {
+      await token.ask(safeToken => api.moveIn({ items, dstDirKey, safeToken }), safeToken ?? '');
+    } catch (error) {
+      const refused = refusalOf(error);
+      if (!refused) failingWith('move_in_failed', '移入保险箱失败')(error);
+      else {
+        status.set(refused.status);
+        throw new refused.Failure();
+      }
+    } finally {
+      // Without an answer nobody knows.
+      onMovedIntoSafeBox?.(items);
+    }
+  };
+
+  moveOut = (items: readonly NamedItem[], dstDirKey: string): Promise<void> =>
+    this.change(from =>
+      this.needs.token.ask(token => this.needs.api.moveOut(token, from, items, dstDirKey)),
+    ).catch(failingWith('move_out_failed', '移出保险箱失败'));
+
+  moveWithin = (items: readonly NamedItem[], to: SafeBoxPlace, onProgress?: OnProgress): Promise<void> =>
+    this.change(from =>
+      this.inBatches(items, onProgress, batch =>
+        this.needs.token.ask(token => this.needs.api.move(token, from, batch, to)),
+      ),
+    ).catch(failingWith('move_failed', '移动失败', true));
+
+  rename = (item: NamedItem, newName: string): Promise<void> =>
+    this.change(from =>
+      this.needs.token.ask(token => this.needs.api.rename(token, { ...from, item, newName })),
+    ).catch(failingWith('rename_failed', '重命名失败', true));
+
+  /** Answers how many bytes it has freed. */
+  remove = async (items: readonly NamedItem[], onProgress?: OnProgress): Promise<number> => {
+    let freed = 0;
+    let failed = 0;
+    await this.change(from =>
+      this.inBatches(items, onProgress, async batch => {
+        const result = await this.needs.token.ask(token => this.needs.api.remove(token, from, batch));
+        freed += result.freedSpace;
+        failed += result.failedCount;
+      }),
+    ).catch(failingWith('delete_failed', '删除失败'));
+    if (!failed) return freed;
+    const message = translate('{{failedResultsCount}} 项删除失败', { failedResultsCount: failed });
+    throw new SafeBoxError({ code: 'safeBox/delete_failed', message });
+  };
+
+  /** Uploads bring a token of their own, which outlives the lock. */
+  createDir = async ({
+    safeToken,
+    ...folder
+  }: SafeBoxPlace & { dirName: string; safeToken?: string }): Promise<{ dirKey: string; dirName: string }> =>
+    this.needs.token
+      .ask(token => this.needs.api.createDir(token, folder), safeToken || undefined)
+      .catch(failingWith('create_dir_failed', '新建文件夹失败'));
+
+  private async change(work: (from: SafeBoxPlace) => Promise<void>): Promise<void> {
+    const from = this.needs.folder.place;
+    try {
+      await work(from);
+    } finally {
+      await this.needs.folder.reload(from.pdirKey).catch(() => {});
+    }
+  }
+
+  /** One after the other: a token may be renewed on the way. */
+  private async inBatches(
+    items: readonly NamedItem[],
+    onProgress: OnProgress = () => {},
+    work: (batch: NamedItem[]) => Promise<void>,
+  ): Promise<void> {
+    let done = 0;
+    for (const batch of batchesOf(items, batchSize)) {
+      await work(batch);
+      done += batch.length;
+      onProgress(done, items.length);
+    }
+  }
+}

@@ -1,0 +1,82 @@
+import { createServiceToken } from '../../foundation/container/ServiceContainer';
+import type { PlatformAdapter } from '../../foundation/platform/PlatformAdapter';
+import type { AppStore } from '../../foundation/store/appState';
+import type { DriveItem, SafeBoxApi } from '../api/SafeBoxApi';
+import type { SafeStrategy } from '../records';
+import { safeBoxActions } from '../safeBoxSlice';
+import { SafeBoxChanges } from './SafeBoxChanges';
+import { SafeBoxFiles } from './SafeBoxFiles';
+import { SafeBoxFolder } from './SafeBoxFolder';
+import { SafeBoxPasswords } from './SafeBoxPasswords';
+import { SafeBoxStatus } from './SafeBoxStatus';
+import { SafeToken } from './SafeToken';
+
+export interface SafeBoxServiceNeeds {
+  api: SafeBoxApi;
+  store: Pick<AppStore, 'dispatch' | 'getState'>;
+  nativeOpen?: PlatformAdapter['nativeOpen'];
+  getUid(): Promise<string | undefined>;
+  onMovedIntoSafeBox?(items: readonly DriveItem[]): void;
+}
+
+export const safeBoxServiceToken = createServiceToken<SafeBoxService>('SafeBoxService');
+
+/**
+ * The safe box of the account. Each window has its own, and opens it for itself. Screens see it in the store's `safeBox`
+ * slice, where nothing of its content is left once it is closed.
+ */
+export class SafeBoxService {
+  readonly status: SafeBoxStatus;
+  readonly passwords: SafeBoxPasswords;
+  readonly folder: SafeBoxFolder;
+  readonly files: SafeBoxFiles;
+  readonly changes: SafeBoxChanges;
+  private readonly store: SafeBoxServiceNeeds['store'];
+  private isOver = false;
+
+  constructor({ store, ...needs }: SafeBoxServiceNeeds) {
+    // What is answered after the account has signed out belongs to nobody.
+    const dispatch: AppStore['dispatch'] = action => (this.isOver ? action : store.dispatch(action));
+    this.store = { dispatch, getState: store.getState };
+    const common = {
+      ...needs,
+      store: this.store,
+      token: new SafeToken({ store: this.store, onRunOut: this.close }),
+    };
+    this.status = new SafeBoxStatus(common);
+    this.passwords = new SafeBoxPasswords(common);
+    this.folder = new SafeBoxFolder(common);
+    this.files = new SafeBoxFiles(common);
+    this.changes = new SafeBoxChanges({ ...common, status: this.status, folder: this.folder });
+  }
+
+  unlock = async (password: string): Promise<void> => {
+    const safeToken = await this.passwords.unlock(password);
+    this.store.dispatch(safeBoxActions.setSafeToken(safeToken));
+  };
+
+  /** Afterwards the box is open. */
+  setUp = async (password: string, strategy?: SafeStrategy): Promise<void> => {
+    const { safeToken, ...keys } = await this.passwords.set(password, strategy);
+    this.store.dispatch(safeBoxActions.setSafeBoxDirKeys(keys));
+    this.status.set('ready');
+    this.store.dispatch(safeBoxActions.setSafeToken(safeToken));
+  };
+
+  lock = async (): Promise<void> => {
+    this.close();
+    this.store.dispatch(safeBoxActions.reset());
+  };
+
+  dispose(): void {
+    this.close();
+    this.isOver = true;
+  }
+
+  /** The one way in which the box closes. Uploads that are under way go on with the token that they were given. */
+  private readonly close = (): void => {
+    this.folder.forget();
+    this.files.closeAll();
+    this.store.dispatch(safeBoxActions.closed());
+  };
+}

@@ -1,0 +1,49 @@
+import {
+  messageOf,
+  RequestProtocolError,
+  SafeBoxError,
+  SafeBoxNotMemberError,
+  SafeBoxNotSetupError,
+  SafeBoxVipExpiredError,
+  SessionExpiredError,
+} from '../../foundation/errors';
+import { translateRuntimeText } from '../../foundation/i18n/i18n';
+import type { UiText } from '../../foundation/i18n/uiTexts';
+import { withReason } from '../../foundation/network/failureText';
+import { isOfflineError } from '../../foundation/network/useAsyncAction';
+import type { SafeBoxSetupStatus } from '../records';
+
+const tokenExpired = 25707;
+
+/** The day's tries with the password or with the questions are used up, or the box is locked. */
+const telling: readonly unknown[] = [25704, 25706, 25708];
+
+/** What the service says of an account that can't use the box, or not fully. */
+const refusals: Record<number, { status: SafeBoxSetupStatus; Failure: new () => SafeBoxError }> = {
+  25700: { status: 'not_member', Failure: SafeBoxNotMemberError },
+  25701: { status: 'vip_expired', Failure: SafeBoxVipExpiredError },
+  25702: { status: 'not_setup', Failure: SafeBoxNotSetupError },
+};
+
+const codeOf = (error: unknown) => (error instanceof RequestProtocolError ? error.ret : undefined);
+
+export const isTokenRefused = (error: unknown): boolean => codeOf(error) === tokenExpired;
+export const refusalOf = (error: unknown) => refusals[codeOf(error) ?? 0];
+export const refusalBy = (status: SafeBoxSetupStatus) =>
+  Object.values(refusals).find(refusal => refusal.status === status);
+
+/** For `catch`: fails with these words, unless the cause has better ones. */
+export const failingWith =
+  (reason: string, text: UiText, saysWhy = false) =>
+  (cause: unknown): never => {
+    const isClear =
+      cause instanceof SafeBoxError || cause instanceof SessionExpiredError || isOfflineError(cause);
+    if (isClear) throw cause;
+    const what = translateRuntimeText(text);
+    const message = telling.includes(codeOf(cause))
+      ? messageOf(cause)
+      : saysWhy
+        ? withReason(what, cause)
+        : what;
+    throw new SafeBoxError({ code: `safeBox/${reason}`, message, cause });
+  };
