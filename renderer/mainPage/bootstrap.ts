@@ -21,6 +21,8 @@ import { NetworkService } from '../foundation/network/NetworkService';
 import { setNetworkMonitor } from '../foundation/network/networkMonitor';
 import type { PlatformAdapter } from '../foundation/platform/PlatformAdapter';
 import type { AppStore } from '../foundation/store/appState';
+import { safeBoxActions } from '../safebox/safeBoxSlice';
+import { safeBoxServiceToken } from '../safebox/service/SafeBoxService';
 import { searchActions } from '../search/searchSlice';
 import { shareDirActions } from '../share/shareDirSlice';
 import { shareActions } from '../share/shareSlice';
@@ -50,6 +52,7 @@ const accountSlices = [
   shareActions,
   shareDirActions,
   albumActions,
+  safeBoxActions,
   searchActions,
   transferActions,
 ];
@@ -72,6 +75,14 @@ export function bootstrap({ platform, container, store, userScopedStorage }: Boo
   addEventListener('beforeunload', () => dirRefreshes.dispose());
   const refreshers = createRefreshers(container, store);
 
+  const followRemoval = () => {
+    void container
+      .resolve(feedServiceToken)
+      .reload()
+      .catch(() => {});
+    refreshers.album.schedule();
+  };
+
   const network = new NetworkService({
     initialStatus: 'online',
     onPlatformStatusChange: followHostNetwork(platform.network),
@@ -90,12 +101,12 @@ export function bootstrap({ platform, container, store, userScopedStorage }: Boo
     validateNativeEditTarget: editing.validateNativeEditTarget,
     ...createTransferFollowUps({ container, refreshers, dirRefreshes }),
     onFilesChanged: refreshers.userInfo.schedule,
-    onItemsRemoved() {
-      void container
-        .resolve(feedServiceToken)
-        .reload()
-        .catch(() => {});
-      refreshers.album.schedule();
+    onItemsRemoved: followRemoval,
+    onMovedIntoSafeBox(items) {
+      container.resolve(diskServiceToken).dropItems(items);
+      const files = items.filter(({ isDir }) => !isDir);
+      container.resolve(albumServiceToken).removePhotosLocal(files.map(({ key }) => key));
+      followRemoval();
     },
     onItemRenamed(item) {
       container.resolve(albumServiceToken).renamePhotoLocal(item.key, item.name);
@@ -125,5 +136,13 @@ export function bootstrap({ platform, container, store, userScopedStorage }: Boo
 
   // The host gives members faster transfers.
   followMembership(store, state => platform.ipc.invoke(channels.transfer.setVipState, state).catch(() => {}));
+  // Somebody may have bought one a moment ago.
+  followMembership(store, () => {
+    if (store.getState().safeBox.setupStatus === 'unknown') return;
+    container
+      .resolve(safeBoxServiceToken)
+      .status.check()
+      .catch(() => {});
+  });
   rememberAccount(store, userScopedStorage);
 }

@@ -180,10 +180,7 @@ export class DiskMutator {
       outcome.failureCause ??= error;
       return false;
     }
-    const folders = groupBy(batch, item => item.parentKey);
-    const openDirKey = this.needs.openDirKey();
-    if (openDirKey) folders.set(openDirKey, batch);
-    for (const [dirKey, gone] of folders) this.leave(dirKey, gone);
+    this.noteGone(batch);
     succeeded.push(...batch);
     return true;
   }
@@ -201,7 +198,15 @@ export class DiskMutator {
     this.needs.localStore.upsertItems(dirKey, items);
   }
 
-  private leave(dirKey: string, items: DiskItem[]): void {
+  /** They have left the folders that hold them, and the open one, which may have listed them, too. */
+  noteGone(items: readonly Pick<DiskItem, 'key' | 'parentKey'>[]): void {
+    const folders = groupBy(items, item => item.parentKey);
+    const openDirKey = this.needs.openDirKey();
+    if (openDirKey) folders.set(openDirKey, [...items]);
+    for (const [dirKey, gone] of folders) this.leave(dirKey, gone);
+  }
+
+  private leave(dirKey: string, items: readonly Pick<DiskItem, 'key'>[]): void {
     const keys = items.map(item => item.key);
     this.needs.onDirChanged(dirKey);
     this.needs.cache.removeItems(dirKey, keys);

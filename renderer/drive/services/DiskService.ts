@@ -107,6 +107,14 @@ export class DiskService {
     }, publishPause);
   }
 
+  /** They have gone another way than through here. No listing shows them until the service names them again. */
+  dropItems(items: readonly Pick<DiskItem, 'key' | 'parentKey' | 'isDir'>[]): void {
+    this.mutator.noteGone(items);
+    for (const { isDir, key } of items) if (isDir) this.loader.forgetDir(key);
+    this.openFolder.showChanges();
+    this.invalidateDirCaches(items.map(({ parentKey }) => parentKey));
+  }
+
   patchCachedItem(dirKey: string, itemKey: string, fields: Partial<DiskItem>): void {
     this.cache.patchItem(dirKey, itemKey, fields);
     if (dirKey === this.openFolder.dirKey) this.openFolder.showChanges();

@@ -27,6 +27,8 @@ export const noteThumbUrl = (address = ''): string | undefined =>
 /** The picture behind a thumbnail, as large as a person looks at it. */
 export function viewerImageUrl(thumbUrl: string | undefined): string | undefined {
   if (!thumbUrl) return undefined;
-  const sized = thumbUrl.replace(/([?&]size=)\d+/, (_, name) => `${name}1600`);
-  return sized === thumbUrl ? `${thumbUrl}${thumbUrl.includes('?') ? '&' : '?'}size=1600` : sized;
+  const [address = '', mark = ''] = thumbUrl.split(/(?=#)/);
+  const sized = address.replace(/([?&]size=)\d+/, (_, name) => `${name}1600`);
+  const large = sized === address ? `${address}${address.includes('?') ? '&' : '?'}size=1600` : sized;
+  return large + mark;
 }

@@ -1,12 +1,13 @@
 import { batchesOf } from '../../drive/services/batches';
 import { SafeBoxError } from '../../foundation/errors';
 import { translate } from '../../foundation/i18n/i18n';
+import { isOfflineError } from '../../foundation/network/useAsyncAction';
 import type { AppStore } from '../../foundation/store/appState';
 import type { DriveItem, NamedItem, SafeBoxApi, SafeBoxPlace } from '../api/SafeBoxApi';
 import type { SafeBoxFolder } from './SafeBoxFolder';
 import type { SafeBoxStatus } from './SafeBoxStatus';
 import type { SafeToken } from './SafeToken';
-import { failingWith, refusalBy, refusalOf } from './safeBoxFailures';
+import { failingWith, failureWith, refusalBy, refusalOf } from './safeBoxFailures';
 
 interface ChangesNeeds {
   api: SafeBoxApi;
@@ -29,22 +30,20 @@ export class SafeBoxChanges {
 
   /** The box may be locked. An empty destination is the box itself. */
   moveIn = async (items: readonly DriveItem[], dstDirKey: string): Promise<void> => {
-    const { api, store, token, status, onMovedIntoSafeBox } = this.needs;
+    const { api, store, token, status } = this.needs;
     const { setupStatus, safeToken } = store.getState().safeBox;
-    const refusal = refusalBy(setupStatus);
-    if (refusal) throw new refusal.Failure();
+    const knownRefusal = refusalBy(setupStatus);
+    if (knownRefusal) throw new knownRefusal.Failure();
     try {
-      await token.ask(safeToken => api.moveIn({ items, dstDirKey, safeToken }), safeToken ?? '');
+      await token.ask(held => api.moveIn({ items, dstDirKey, safeToken: held }), safeToken ?? '');
+      this.needs.onMovedIntoSafeBox?.(items);
     } catch (error) {
-      const refused = refusalOf(error);
-      if (!refused) failingWith('move_in_failed', '移入保险箱失败')(error);
-      else {
-        status.set(refused.status);
-        throw new refused.Failure();
-      }
-    } finally {
-      // Without an answer nobody knows.
-      onMovedIntoSafeBox?.(items);
+      // Without an answer they may lie in the box all the same.
+      if (isOfflineError(error)) this.needs.onMovedIntoSafeBox?.(items);
+      const refusal = refusalOf(error);
+      if (!refusal) throw failureWith('move_in_failed', '移入保险箱失败', error);
+      status.set(refusal.status);
+      throw new refusal.Failure();
     }
   };
 

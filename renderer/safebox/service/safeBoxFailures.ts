@@ -32,18 +32,20 @@ export const refusalOf = (error: unknown) => refusals[codeOf(error) ?? 0];
 export const refusalBy = (status: SafeBoxSetupStatus) =>
   Object.values(refusals).find(refusal => refusal.status === status);
 
-/** For `catch`: fails with these words, unless the cause has better ones. */
+/** These words for people, unless the cause has better ones. */
+export function failureWith(reason: string, text: UiText, cause: unknown, saysWhy = false): unknown {
+  const isClear =
+    cause instanceof SafeBoxError || cause instanceof SessionExpiredError || isOfflineError(cause);
+  if (isClear) return cause;
+  const what = translateRuntimeText(text);
+  const own = saysWhy ? withReason(what, cause) : what;
+  const message = telling.includes(codeOf(cause)) ? messageOf(cause) : own;
+  return new SafeBoxError({ code: `safeBox/${reason}`, message, cause });
+}
+
+/** For `catch`. */
 export const failingWith =
-  (reason: string, text: UiText, saysWhy = false) =>
+  (reason: string, text: UiText, saysWhy?: boolean) =>
   (cause: unknown): never => {
-    const isClear =
-      cause instanceof SafeBoxError || cause instanceof SessionExpiredError || isOfflineError(cause);
-    if (isClear) throw cause;
-    const what = translateRuntimeText(text);
-    const message = telling.includes(codeOf(cause))
-      ? messageOf(cause)
-      : saysWhy
-        ? withReason(what, cause)
-        : what;
-    throw new SafeBoxError({ code: `safeBox/${reason}`, message, cause });
+    throw failureWith(reason, text, cause, saysWhy);
   };
