@@ -1,4 +1,5 @@
 import { useState } from 'react';
+import type { DiskItem } from '../../common/diskItem';
 import type { SelectedFiles } from '../drive/SelectedFiles';
 import type { FileFeature } from '../fileList/fileMenus';
 import { messageOf } from '../foundation/errors';
@@ -6,26 +7,27 @@ import { translate } from '../foundation/i18n/i18n';
 import { ConfirmDialog } from '../kit';
 import { showFailure, showToast } from '../kit/message/feedbackToast';
 import { beaconFileManage, beaconMultiselect } from '../telemetry/usageBeacon';
-import { SafeBoxVipDialog, useSafeBoxGuard } from './seams';
+import { useSafeBoxGuard } from './guard/useSafeBoxGuard';
 import { useSafeBox } from './service/useSafeBox';
 
 /** Moves the selected files behind the second password. */
 export function useSafeBoxMove({ selected, refresh, clearSelection }: SelectedFiles): FileFeature {
   const { moveIn } = useSafeBox();
-  const guard = useSafeBoxGuard();
+  const { guard, handleMoveInError, dialogs } = useSafeBoxGuard();
   const [isAsking, setAsking] = useState(false);
-  if (!useSafeBoxGuard.ready) return { actions: {} };
+  /** What the question is about: meanwhile the list may lose a part of it. */
+  const [items, setItems] = useState<DiskItem[]>([]);
 
   const move = async () => {
     setAsking(false);
-    const items = selected.map(({ key, isDir, parentKey }) => ({ key, isDir, parentKey }));
+    const moved = items.map(({ key, isDir, parentKey }) => ({ key, isDir, parentKey }));
     try {
-      await moveIn.runOrThrow(items, '');
+      await moveIn.runOrThrow(moved, '');
       beaconFileManage('safebox');
       showToast(translate('已移入保险箱'));
       clearSelection();
     } catch (error) {
-      if (!guard.handleMoveInError(error)) showFailure(messageOf(error) || translate('移入保险箱失败'));
+      if (!handleMoveInError(error)) showFailure(messageOf(error) || translate('移入保险箱失败'));
     }
     // A part may have left also after a failure.
     await refresh();
@@ -37,7 +39,10 @@ export function useSafeBoxMove({ selected, refresh, clearSelection }: SelectedFi
         icon: 'lock',
         onClick() {
           beaconMultiselect('safebox');
-          guard.guard(() => setAsking(true));
+          guard(() => {
+            setItems(selected);
+            setAsking(true);
+          });
         },
       },
     },
@@ -50,21 +55,7 @@ export function useSafeBoxMove({ selected, refresh, clearSelection }: SelectedFi
           onConfirm={() => void move()}
           onCancel={() => setAsking(false)}
         />
-        <ConfirmDialog
-          open={guard.notSetupDialogOpen}
-          title={translate('未移入成功')}
-          content={translate('请先开启保险箱')}
-          detail={translate('首次开启后，后续可正常添加文件')}
-          okText={translate('开启保险箱')}
-          onConfirm={guard.goToSafeBoxPage}
-          onCancel={guard.closeNotSetupDialog}
-        />
-        <SafeBoxVipDialog
-          open={guard.vipDialogOpen}
-          variant={guard.vipDialogVariant}
-          onClose={guard.closeVipDialog}
-          onOpenVip={guard.openVipPage}
-        />
+        {dialogs}
       </>
     ),
   };

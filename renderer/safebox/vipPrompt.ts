@@ -2,7 +2,8 @@ import '../../bridge/page/globals';
 import { sendUsageBeacon } from '../telemetry/usageBeacon';
 
 /** Where in the client somebody came to the membership page from. */
-const safeBoxMoveAid = 'list_safebox_pop_move';
+export const safeBoxMoveAid = 'list_safebox_pop_move';
+export const safeBoxPageAid = 'safeboxpage_safebox_btn_blank';
 
 export const vipPromptTexts = {
   open: { title: '开会员提示', text: '开通会员，专享保险箱所有功能' },
@@ -13,8 +14,8 @@ export const vipPromptTexts = {
 export const buildDesktopAid = (position: string): string =>
   (/macintosh|mac os/i.test(navigator.userAgent) ? '30032_mac_desk_' : '30031_wd_desk_') + position;
 
-export const safeBoxVipPageUrl = (): string =>
-  `${vdBuild.siteAddress}/vip/privilege?isShowWebpayBox=1&aid=${buildDesktopAid(safeBoxMoveAid)}`;
+export const safeBoxVipPageUrl = (from = safeBoxMoveAid): string =>
+  `${vdBuild.siteAddress}/vip/privilege?isShowWebpayBox=1&aid=${buildDesktopAid(from)}`;
 
 interface VipPromptFields {
   position: string;
