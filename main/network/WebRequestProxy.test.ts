@@ -1,6 +1,7 @@
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import { makeConfig } from '../../common/config';
 import type { Cookie, SessionRequest, ShellSession } from '../../shell/types';
+import { logSink } from '../log/logger';
 import { beginningOf, redactText, summariseBodyForLog } from './redactForLog';
 import { WebRequestProxy } from './WebRequestProxy';
 
@@ -94,6 +95,26 @@ test.each([
 ])('an answer "$text" is read as far as it goes', async ({ body, ...answer }) => {
   const { requests } = proxy(answer);
   expect((await requests.request({ url: 'http://www.harbel.test/' })).body).toEqual(body);
+});
+
+test.each([
+  '{"data":{"rsp_header":{"retcode":0,"retmsg":"secret"},"rsp_body":{"RspMsg_body":{"name":"secret"}}}}',
+  '{"data":{"rsp_header":{"retcode":25703,"retmsg":"secret"},"rsp_body":{}}}',
+  '{"ret":1,"msg":"secret"}',
+  '{"secret',
+  'secret',
+])('the log has the address, but no text of a private request that is answered %s', async text => {
+  const lines = vi.spyOn(logSink, 'appendLogLine').mockImplementation(() => {});
+  const { requests } = proxy({ text, type: text[0] === '{' ? undefined : 'text/html' });
+  const paths = ['webapp/json/harbelNote/A', 'webapp/json/harbelSafeBox/B', 'webapp/json/harbelPwd/C'];
+  for (const path of [...paths, 'api/v3/decompress/list']) {
+    await requests.request({ url: `http://www.harbel.test/${path}`, body: { filename: 'secret' } });
+    await new Promise(setImmediate);
+    const written = lines.mock.calls.map(([, , , line]) => line).join('\n');
+    expect(written).toContain(path);
+    expect(written).not.toContain('secret');
+  }
+  lines.mockRestore();
 });
 
 test('the log shows no secret, also not inside texts', () => {

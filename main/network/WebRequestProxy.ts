@@ -10,6 +10,8 @@ import { beginningOf, redactForLog, redactText, summariseBodyForLog } from './re
 const log = createMainLogger('ipc:network');
 const tag = '[Main:network:request]';
 const longestMs = 150_000;
+/** Notes, the safe box, passwords, and archives, which may lie in the box: the log keeps none of their texts and names. */
+const privatePaths = /\/(harbelNote|harbelSafeBox|harbelPwd|decompress)\b/;
 const tokenCookie = 'hbctoken';
 
 type Reply = {
@@ -22,6 +24,13 @@ type Reply = {
     rsp_body?: { RspMsg_body?: unknown };
   };
 } | null;
+
+interface LoggedRequest {
+  masked: string;
+  isPrivate: boolean;
+  cookie: string;
+  limit: number;
+}
 
 /**
  * Sends the pages' web requests. Pages can't reach the network themselves; here the request gets the account's
@@ -79,10 +88,11 @@ export class WebRequestProxy {
     }
     const address = await this.complete(url);
     const masked = withToken(address, '***');
+    const isPrivate = privatePaths.test(url);
     const limit = this.needs.isDevelopment ? 100_000 : 512;
     afterwards(() => {
       log.info(`${tag} → ${method} ${masked}`);
-      log.info(`${tag} body:`, summariseBodyForLog(body ?? undefined, limit));
+      if (!isPrivate) log.info(`${tag} body:`, summariseBodyForLog(body ?? undefined, limit));
     });
     try {
       const text = body === undefined || body === null ? undefined : JSON.stringify(body);
@@ -103,7 +113,7 @@ export class WebRequestProxy {
         },
       });
       const [response, sentCookie] = await Promise.all([sent, cookie]);
-      return this.read(response, { masked, cookie: sentCookie, limit });
+      return this.read(response, { masked, isPrivate, cookie: sentCookie, limit });
     } catch (error) {
       log.error(`${tag} error:`, error);
       return {
@@ -143,19 +153,17 @@ export class WebRequestProxy {
     return pairs.join('; ');
   }
 
-  private read(
-    response: SessionResponse,
-    about: { masked: string; cookie: string; limit: number },
-  ): WebAnswer {
+  private read(response: SessionResponse, about: LoggedRequest): WebAnswer {
     const { status, headers } = response;
     const text = new TextDecoder().decode(response.body);
     const type = headers['content-type'] ?? '';
+    const beginning = about.isPrivate ? '(private)' : redactText(text.slice(0, 500));
     if (!text) {
       log.warn(`${tag} 响应体为空:`, `url=${about.masked}`, `status=${status}`, `content-type=${type}`);
       return { status, headers, body: null };
     }
     if (!type.includes('application/json') && !/^\s*[{[]/.test(text)) {
-      log.error(`${tag} 响应非 JSON，content-type:`, type, 'body(前200):', redactText(text.slice(0, 200)));
+      log.error(`${tag} 响应非 JSON，content-type:`, type, 'body(前500):', beginning);
       return {
         status,
         headers,
@@ -166,24 +174,22 @@ export class WebRequestProxy {
     try {
       body = parseLoosely(text);
     } catch (error) {
-      log.error(`${tag} JSON 解析失败:`, error, 'body(前500):', redactText(text.slice(0, 500)));
       const message = error instanceof Error ? error.message : String(error);
+      // The message quotes the text.
+      log.error(`${tag} JSON 解析失败:`, about.isPrivate ? '' : message, 'body(前500):', beginning);
       return { status, headers, body: { error: `JSON 解析失败: ${message}`, rawText: text.slice(0, 1000) } };
     }
     afterwards(() => this.logReply(response, body, about));
     return { status, headers, body };
   }
 
-  private logReply(
-    { status, headers }: SessionResponse,
-    reply: Reply,
-    about: { masked: string; cookie: string; limit: number },
-  ) {
+  private logReply({ status, headers }: SessionResponse, reply: Reply, about: LoggedRequest) {
     const trace = `x-trace-id=${headers['x-trace-id'] || '(none)'}`;
     const cut = (value: unknown, limit = about.limit) => (JSON.stringify(value) ?? '').slice(0, limit);
+    const shown = (value: unknown, limit = about.limit) =>
+      about.isPrivate ? '(private)' : cut(redactForLog(beginningOf(value, limit)), limit);
     const { rsp_header: head, rsp_body: data } = reply?.data ?? {};
-    const shown = cut(redactForLog(beginningOf(data?.RspMsg_body, about.limit)));
-    log.info(`${tag} ← ${status}`, trace, 'header:', cut(head?.retmsg), 'body:', shown);
+    log.info(`${tag} ← ${status}`, trace, 'header:', shown(head?.retmsg), 'body:', shown(data?.RspMsg_body));
 
     const standard = head?.retcode;
     const simple = typeof reply?.ret === 'number' ? reply.ret : reply?.data?.ret;
@@ -198,7 +204,7 @@ export class WebRequestProxy {
       `v3Retcode=${third}`,
       `credential.uid=${this.needs.loadCredential()?.uid ?? '(null)'}`,
       `sentCookieKeys=${about.cookie.split('; ').filter(Boolean).map(nameOfPair).join(',')}`,
-      `response(前500)=${cut(redactForLog(beginningOf(reply, 500)), 500)}`,
+      `response(前500)=${shown(reply, 500)}`,
     );
   }
 }

@@ -86,7 +86,13 @@ const fileFields = (file: InstantUploadRequest) => ({
   },
 });
 
+/** Nor the name, which may be one of the safe box. */
 function logWithoutKeys(answer: object): void {
-  const { check_key: _key, safe_token: _token, ...shown } = answer as Record<string, unknown>;
+  const {
+    check_key: _key,
+    safe_token: _token,
+    filename: _name,
+    ...shown
+  } = answer as Record<string, unknown>;
   log.info('[safebox-upload-diag]', shown);
 }
