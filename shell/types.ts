@@ -326,6 +326,8 @@ export type Headers = Record<string, string>;
 
 export interface WebRequest {
   url: string;
+  /** What the page has written behind the address, from its "#" on. Servers never see it. */
+  fragment: string;
   method: string;
   headers: Headers;
 }

@@ -1,5 +1,6 @@
 import type { Config } from '../../common/config';
 import { isWithinDomain } from '../../common/hosts';
+import { privatePictureMark } from '../../common/privatePicture';
 import type { Stop } from '../../shell/signal';
 import type { Headers, ShellSession, WebRequest, WebResponse } from '../../shell/types';
 import { createMainLogger } from '../log/logger';
@@ -31,7 +32,7 @@ export class PictureCaching {
     return session.hook({
       addresses: config.previewPictureAddresses,
       answer: async request => {
-        if (!this.isPicture(request)) return undefined;
+        if (!this.mayKeep(request)) return undefined;
         const kept = await store.get(request.url);
         return kept && { status: 200, ...kept };
       },
@@ -53,13 +54,15 @@ export class PictureCaching {
 
   /** Answers nothing for a response that keeps its own headers. */
   rewritePictureCacheHeaders({ request, status, headers }: WebResponse): Headers | undefined {
-    if (status !== 200 || !this.isPicture(request)) return undefined;
+    if (status !== 200 || !this.mayKeep(request)) return undefined;
     this.logRewrite(new URL(request.url).hostname);
     return { ...without(cacheHeaders, headers), 'cache-control': 'public, max-age=2592000, immutable' };
   }
 
-  private isPicture({ method, url }: WebRequest): boolean {
-    return method.toUpperCase() === 'GET' && this.isPreviewPictureHost(url);
+  private mayKeep({ method, url, fragment }: WebRequest): boolean {
+    return (
+      method.toUpperCase() === 'GET' && this.isPreviewPictureHost(url) && fragment !== privatePictureMark
+    );
   }
 
   private async keep(response: WebResponse, headers: Headers): Promise<void> {

@@ -1,5 +1,6 @@
 import type { DiskItem } from '../../../common/diskItem';
 import type { DownloadLink } from '../../../common/downloadLink';
+import { privatePictureMark } from '../../../common/privatePicture';
 import type { Loose } from '../../../common/wire/command';
 import type {
   SafeDownloadAnswer,
@@ -21,10 +22,9 @@ export interface SafeBoxListPage {
   pdirKey: string;
 }
 
-/** The host keeps no picture whose address ends so. */
 const withPrivatePicture = (item: DiskItem): DiskItem => ({
   ...item,
-  thumbUrl: item.thumbUrl ? `${item.thumbUrl}#private` : undefined,
+  thumbUrl: item.thumbUrl ? item.thumbUrl + privatePictureMark : undefined,
 });
 
 export function mapListPage({ dir_list = [] }: Loose<SafeListAnswer>, listedKey: string): SafeBoxListPage {

@@ -60,10 +60,12 @@ test('hooks stack, come and go while pages live, and see only their addresses', 
         body: await answer.text(), cache: answer.headers.get('cache-control'), kept: answer.headers.get('x-kept') }))`,
     );
   const bodies: string[] = [];
+  const fragments: string[] = [];
   const hook: SessionHook = {
     addresses: [`${site}/pictures/*?size=1`],
     requestHeaders: () => ({ 'x-first': 'one' }),
-    async responseHeaders({ headers, body }) {
+    async responseHeaders({ request, headers, body }) {
+      fragments.push(request.fragment);
       bodies.push(Buffer.from(await body()).toString());
       return { ...headers, 'cache-control': 'max-age=1' };
     },
@@ -91,6 +93,8 @@ test('hooks stack, come and go while pages live, and see only their addresses', 
   expect(bodies).toEqual(['network /pictures/1?size=1']);
   expect(await get('/pictures/kept')).toMatchObject({ body: 'from disk' });
   expect(await get('/other')).toMatchObject({ cache: 'no-store' });
+  await get('/pictures/1?size=1#mark');
+  expect(fragments).toEqual(['', '#mark']);
 
   stop();
   expect(await get('/pictures/1?size=1')).toMatchObject({ cache: 'no-store, private' });

@@ -28,6 +28,7 @@ export interface PausedRequest {
   frameId: string;
   request: {
     url: string;
+    urlFragment?: string;
     method: string;
     headers: Record<string, string>;
     postData?: string;
@@ -132,8 +133,7 @@ export class FetchDispatcher {
 
   private async passRequest(session: Session, paused: PausedRequest, hooks: InstalledHook[]): Promise<void> {
     const { requestId } = paused;
-    const { url, method } = paused.request;
-    let request: WebRequest = { url, method, headers: lowerCased(paused.request.headers) };
+    let request = webRequestOf(paused);
     let isChanged = false;
     for (const { hook } of hooks) {
       const answer = await this.ask(() => hook.answer?.(request));
@@ -151,8 +151,7 @@ export class FetchDispatcher {
 
   private async passResponse(session: Session, paused: PausedRequest, hooks: InstalledHook[]): Promise<void> {
     const { requestId, responseStatusCode: status = 0 } = paused;
-    const { url, method } = paused.request;
-    const request: WebRequest = { url, method, headers: lowerCased(paused.request.headers) };
+    const request = webRequestOf(paused);
     let loading: Promise<Uint8Array> | undefined;
     const body = () => (loading ??= bodyOf(session, requestId));
     let headers = toHeaders(paused.responseHeaders ?? []);
@@ -182,6 +181,13 @@ export class FetchDispatcher {
     }
   }
 }
+
+const webRequestOf = ({ request }: PausedRequest): WebRequest => ({
+  url: request.url,
+  fragment: request.urlFragment ?? '',
+  method: request.method,
+  headers: lowerCased(request.headers),
+});
 
 function fulfill(session: Session, requestId: string, { status, headers, body }: WebAnswer): Promise<void> {
   return session.send('Fetch.fulfillRequest', {
