@@ -9,6 +9,8 @@ import type { PictureReader } from './media/PictureReader';
 import type { ScaledPictures } from './media/ScaledPictures';
 import type { OfflineDownloads } from './offline/OfflineDownloads';
 import type { SignedLinks } from './SignedLinks';
+import type { SafeKeys } from './safebox/SafeKeys';
+import type { VerifyCodes } from './safebox/VerifyCodes';
 import type { Store } from './store/Store';
 
 /** What commands and pages work with. */
@@ -18,6 +20,8 @@ export interface Cloud {
   control: Control;
   links: SignedLinks;
   codes: CodeGuard;
+  safeKeys: SafeKeys;
+  verifyCodes: VerifyCodes;
   offline: OfflineDownloads;
   officePages: OfficePages;
   pdfConversions: PdfConversions;

@@ -1,4 +1,5 @@
-import { createHmac, timingSafeEqual } from 'node:crypto';
+import { createHmac } from 'node:crypto';
+import { isSame } from './store/secrets';
 
 /** Addresses that nobody can guess or alter. They say themselves what they lead to, so they outlive a restart. */
 export class SignedLinks {
@@ -28,9 +29,4 @@ export class SignedLinks {
   private sign(use: string, text: string): string {
     return createHmac('sha256', this.secret).update(`${use} ${text}`).digest('base64url');
   }
-}
-
-function isSame(given: string, right: string): boolean {
-  const [a, b] = [Buffer.from(given), Buffer.from(right)];
-  return a.length === b.length && timingSafeEqual(a, b);
 }

@@ -15,6 +15,8 @@ import { ScaledPictures } from './media/ScaledPictures';
 import { OfflineDownloads } from './offline/OfflineDownloads';
 import { routesOf } from './routes';
 import { SignedLinks } from './SignedLinks';
+import { SafeKeys } from './safebox/SafeKeys';
+import { VerifyCodes } from './safebox/VerifyCodes';
 import { cloudAt, listen, PortTakenError, serve } from './server';
 import { FolderInUseError } from './store/database';
 import { Store } from './store/Store';
@@ -47,6 +49,8 @@ export async function runCloud({ folder, port: wanted, log }: Options): Promise<
       control,
       links: new SignedLinks(store.secret('links')),
       codes: new CodeGuard(store.clock, store.shares),
+      safeKeys: new SafeKeys(),
+      verifyCodes: new VerifyCodes(store.clock),
       offline: new OfflineDownloads(store, path.join(folder, 'offline')),
       officePages: new OfficePages(store.blobs, store.pdfs),
       pdfConversions: new PdfConversions(store, control.pace),

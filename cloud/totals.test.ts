@@ -48,7 +48,7 @@ test('after hundreds of random steps in drives and groups, all totals are right,
 
   let now = look(store, users);
   const step = () => {
-    const { uid, main } = pick(users)!;
+    const { uid } = pick(users)!;
     const keyOf = (nodes: readonly { key: string }[]) => pick(nodes)?.key ?? '';
     const [own, shared] = (['change', 'tidy'] as const).map(right =>
       now.all.filter(({ key }) => store.rights.find(right, uid, key)),
@@ -66,7 +66,7 @@ test('after hundreds of random steps in drives and groups, all totals are right,
       () => drive.place(uid, { ...file, parent: sharedDir, replaces: 1 }),
       () => drive.createFolder(uid, pick([dir, sharedDir])!, name),
       () => drive.rename(uid, one, name),
-      () => drive.move(uid, [one, other], main, dir),
+      () => drive.move(uid, [one, other], dir),
       () => drive.copy(uid, one, dir),
       () => drive.remove(uid, [one, other]),
       () => drive.restore(uid, deleted, dir),

@@ -56,7 +56,7 @@ export function userInfoOf(account: Account, cloud: Cloud): UserInfoAnswer {
     root_dir_key: root,
     main_dir_key: main,
     ...faceOf(account, cloud),
-    used_space: all.size + store.groups.size(uid),
+    used_space: all.size + store.drive.sizeBeside(uid),
     file_total: all.file_count,
     // The main folder is not one that a user has made.
     dir_total: all.dir_count - 1,

@@ -18,6 +18,7 @@ export interface UnpackingOrder {
   paths?: string[];
   /** The key of the folder that they go to. */
   target: string;
+  right: 'add' | 'safe';
   password?: string;
 }
 
@@ -59,9 +60,9 @@ export class Unpackings {
 
   /** Answers the task's id. */
   async add(order: UnpackingOrder): Promise<string> {
-    const { uid, archive, paths, target, password } = order;
+    const { uid, archive, paths, target, right, password } = order;
     const { drive, rights } = this.store;
-    const folder = rights.folder('add', uid, target);
+    const folder = rights.folder(right, uid, target);
     const chosen = paths && new Set(paths);
     const wanted = archive.listed.filter(({ path }) => !chosen || chosen.has(path));
     const files = wanted.filter(({ isDir }) => !isDir);
@@ -118,7 +119,7 @@ export class Unpackings {
       await this.unpack(task, order);
       await this.pace.rest(task.started, signal);
       signal.throwIfAborted();
-      placeEntries({ uid: task.uid, folder: order.target }, { folders, files: task.done }, this.store);
+      placeEntries(order, { folders, files: task.done }, this.store);
       task.state = 'done';
     } catch (error) {
       task.state = 'failed';

@@ -11,15 +11,16 @@ export interface UnpackedFile {
   size: number;
 }
 
-interface Target {
+interface Place {
   uid: number;
   /** The folder's key. */
-  folder: string;
+  target: string;
+  right: 'add' | 'safe';
 }
 
 /** Puts all of it into the drive, or nothing. Folders merge with those that are there; taken names get a number. */
 export function placeEntries(
-  { uid, folder: target }: Target,
+  { uid, target, right }: Place,
   { folders, files }: { folders: string[]; files: UnpackedFile[] },
   store: Store,
 ): void {
@@ -33,12 +34,12 @@ export function placeEntries(
     const parent = folderAt(above);
     const there = nodes.childNamed(parent, name);
     const free = there && !there.is_dir ? drive.freeName(parent, name, true) : name;
-    const { key } = drive.createFolder(uid, parent, free);
+    const { key } = drive.createFolder(uid, parent, free, right);
     keys.set(path, key);
     return key;
   };
   store.whole(() => {
-    const { uid: owner } = rights.folder('add', uid, target);
+    const { uid: owner } = rights.folder(right, uid, target);
     if (files.reduce((sum, { size }) => sum + size, 0) > drive.freeSpace(owner)) throw new Refusal(1053);
     for (const path of folders) folderAt(path);
     const added = new Map<string, Map<string, Omit<NewNode, 'uid' | 'parent'>>>();

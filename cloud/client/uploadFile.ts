@@ -1,5 +1,9 @@
 import { createHash } from 'node:crypto';
-import { harbelOrdiskClient } from '../../common/wire/harbelOrdiskClient';
+import {
+  type FileUploadAnswer,
+  type FileUploadRequest,
+  harbelOrdiskClient,
+} from '../../common/wire/harbelOrdiskClient';
 import {
   type UploadAnswer,
   type UploadCommitted,
@@ -50,9 +54,10 @@ const sha1 = (content: Uint8Array) => createHash('sha1').update(content).digest(
 export async function uploadFile(
   client: CloudClient,
   { folder, name, content, replaces }: { folder: string; name: string; content: Uint8Array; replaces?: true },
+  ask = (file: FileUploadRequest): Promise<FileUploadAnswer> =>
+    client.call(harbelOrdiskClient.DiskFileUpload, file),
 ) {
-  const { DiskFileUpload } = harbelOrdiskClient;
-  const asked = await client.call(DiskFileUpload, {
+  const asked = await ask({
     pdir_key: folder,
     filename: name,
     file_sha: sha1(content),

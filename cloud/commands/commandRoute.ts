@@ -14,13 +14,14 @@ import { harbelOrdisk } from '../../common/wire/harbelOrdisk';
 import { harbelOrdiskClient } from '../../common/wire/harbelOrdiskClient';
 import { harbelPwd } from '../../common/wire/harbelPwd';
 import { harbelRecentFeedClient } from '../../common/wire/harbelRecentFeedClient';
+import { harbelSafeBox } from '../../common/wire/harbelSafeBox';
 import { harbelShare } from '../../common/wire/harbelShare';
 import { harbelShareDir } from '../../common/wire/harbelShareDir';
 import type { Cloud } from '../Cloud';
 import type { CloudRequest } from '../CloudRequest';
 import { Refusal } from '../refusal';
 import { type Answer, json, type Route } from '../route';
-import { signedIn } from '../signedIn';
+import { sessionOf, signedIn } from '../signedIn';
 import { clipBoardRows } from './harbelClipBoard';
 import { cloudConfigRows } from './harbelCloudConfig';
 import { collectorRows } from './harbelCollectorClient';
@@ -34,6 +35,7 @@ import { ordiskRows } from './harbelOrdisk';
 import { ordiskClientRows } from './harbelOrdiskClient';
 import { pwdRows } from './harbelPwd';
 import { recentFeedRows } from './harbelRecentFeedClient';
+import { safeBoxRows } from './harbelSafeBox';
 import { shareRows } from './harbelShare';
 import { shareDirRows } from './harbelShareDir';
 import { rowsOf } from './row';
@@ -47,6 +49,7 @@ const rows = new Map([
   ...rowsOf(harbelFileSearch, fileSearchRows),
   ...rowsOf(harbelCloudConfig, cloudConfigRows),
   ...rowsOf(harbelPwd, pwdRows),
+  ...rowsOf(harbelSafeBox, safeBoxRows),
   ...rowsOf(harbelClipBoard, clipBoardRows),
   ...rowsOf(harbelShare, shareRows),
   ...rowsOf(harbelFileInboxClient, inboxRows),
@@ -93,5 +96,5 @@ async function answer(cloud: Cloud, request: CloudRequest): Promise<object> {
   if (!cloud.control.limits.admits(account.uid, name)) throw new Refusal(190054);
 
   const source = envelope.header.appid === clientAppId(true) ? 'mac' : 'pc';
-  return makeAnswer(name, await row.run(account, envelope.data, cloud, source));
+  return makeAnswer(name, await row.run(account, envelope.data, cloud, source, sessionOf(request)));
 }

@@ -7,6 +7,8 @@ import type { DriveNode } from '../store/NodeTable';
 export interface EntryOptions {
   /** The account that gets the addresses of pictures. */
   thumbsFor?: number;
+  /** For entries of the safe box. */
+  unlock?: string;
   details?: boolean;
   /** For somebody else than the owner, who isn't told where others send files. */
   guest?: boolean;
@@ -32,9 +34,9 @@ export function fileEntry(
   node: DriveNode,
   grandParent: string,
   cloud: Cloud,
-  { thumbsFor }: EntryOptions = {},
+  { thumbsFor, unlock }: EntryOptions = {},
 ): FileEntry {
-  const thumb = thumbsFor && thumbAddress(thumbsFor, node, cloud);
+  const thumb = thumbsFor && thumbAddress(thumbsFor, node, cloud, unlock);
   return {
     file_id: node.key,
     pdir_key: node.parent,

@@ -1,4 +1,8 @@
-import type { BatchCopyAnswer, harbelOrdiskClient } from '../../common/wire/harbelOrdiskClient';
+import type {
+  BatchCopyAnswer,
+  FileUploadRequest,
+  harbelOrdiskClient,
+} from '../../common/wire/harbelOrdiskClient';
 import { userInfoOf } from '../accounts/userInfo';
 import type { Cloud } from '../Cloud';
 import { documentPreview } from '../contents/documents';
@@ -8,6 +12,7 @@ import { thumbAddress } from '../contents/thumbs';
 import { uploadAnswer } from '../contents/transfer';
 import { list, natural, sha, text, whole } from '../fields';
 import { Refusal } from '../refusal';
+import type { UploadedFile } from '../store/GrantTable';
 import type { DriveNode } from '../store/NodeTable';
 import { attempt } from './attempt';
 import { batch } from './batch';
@@ -82,8 +87,10 @@ export const ordiskClientRows: Rows<typeof harbelOrdiskClient> = {
     const { dirs, files } = batch(data, cloud);
     const keys = [...dirs, ...files];
     const { store } = cloud;
+    const target = store.rights.folder('change', uid, text(data.dst_pdir_key));
+    store.rights.folder('change', uid, text(data.src_pdir_key), 1121);
     store.whole(() => {
-      store.drive.move(uid, keys, text(data.src_pdir_key), text(data.dst_pdir_key));
+      store.drive.move(uid, keys, target.key);
       for (const key of keys) store.activity.record(uid, 'move', source, store.nodes.get(key)!);
     });
     return {};
@@ -195,20 +202,13 @@ export const ordiskClientRows: Rows<typeof harbelOrdiskClient> = {
   },
 
   DiskFileUpload({ uid }, data, cloud, source) {
-    const file = {
-      parent: text(data.pdir_key),
-      name: text(data.filename),
-      sha: sha(data.file_sha),
-      size: natural(data.file_size),
-      replaces: data.file_exist_option === 1 ? 1 : 0,
-    } as const;
-    return uploadAnswer(cloud.store.uploads.ask(uid, file, source), cloud);
+    return uploadAnswer(cloud.store.uploads.ask(uid, uploadedFile(data), source), cloud);
   },
 
   DiskFileDocDownloadAbs: ({ uid }, { file_id }, cloud) => documentPreview(uid, text(file_id), cloud),
 
-  DiskValdrenDocsOpen: (account, { file_id }, cloud) => ({
-    http_open_url: openAddress(account, text(file_id), cloud),
+  DiskValdrenDocsOpen: (account, { file_id }, cloud, _source, session) => ({
+    http_open_url: openAddress(account, text(file_id), session, cloud),
   }),
 
   DiskFileBatchDownload({ uid }, data, cloud, source) {
@@ -253,6 +253,15 @@ export const ordiskClientRows: Rows<typeof harbelOrdiskClient> = {
     };
   },
 };
+
+/** What a client wants to upload. */
+export const uploadedFile = (data: FileUploadRequest): UploadedFile => ({
+  parent: text(data.pdir_key),
+  name: text(data.filename),
+  sha: sha(data.file_sha),
+  size: natural(data.file_size),
+  replaces: data.file_exist_option === 1 ? 1 : 0,
+});
 
 function rename(
   uid: number,

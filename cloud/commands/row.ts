@@ -9,6 +9,7 @@ export type Run<C> = (
   cloud: Cloud,
   /** The kind of client that asks. */
   source: string,
+  session: string,
 ) => AnswerOf<C> | Promise<AnswerOf<C>>;
 
 /** A protocol's commands that the cloud answers. */
@@ -16,7 +17,13 @@ export type Rows<Table extends Record<string, Command>> = { [Name in keyof Table
 
 export interface Row {
   cmd: number;
-  run(account: Account, data: object, cloud: Cloud, source: string): object | Promise<object>;
+  run(
+    account: Account,
+    data: object,
+    cloud: Cloud,
+    source: string,
+    session: string,
+  ): object | Promise<object>;
 }
 
 /** By "protocol/name". */

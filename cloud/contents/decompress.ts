@@ -39,7 +39,7 @@ export const decompressRoutes = (cloud: Cloud, host: string): Route[] =>
 
 const operations: Record<string, Operation> = {
   async '/list'(fields, _, cloud) {
-    const opening = openArchive(fields, cloud);
+    const opening = cloud.archives.open(contentOf(fields, cloud).sha);
     const archive = await Promise.race([opening, wait(longestWait, undefined, { ref: false })]);
     if (!archive) throw new Refusal(50000);
     const files = archive.listed.map(({ path, isDir, size }) => ({
@@ -50,10 +50,15 @@ const operations: Record<string, Operation> = {
     return { files };
   },
   async ''(fields, uid, cloud) {
-    const archive = await openArchive(fields, cloud);
+    const source = contentOf(fields, cloud);
+    const archive = await cloud.archives.open(source.sha);
     const { upload_all, list, parent_key, password } = fields;
     const paths = upload_all ? undefined : Array.isArray(list) ? list : [];
-    const order = { uid, archive, paths, target: text(parent_key), password: password && text(password) };
+    const target = text(parent_key);
+    // Who has the address of an archive in the safe box has opened the box.
+    const isInside = source.unlock && source.uid === uid && cloud.store.nodes.get(target)?.in_safe_box;
+    const right = isInside ? 'safe' : 'add';
+    const order = { uid, archive, paths, target, right, password: password && text(password) } as const;
     return { task: { decompress_task_id: await cloud.unpackings.add(order) } };
   },
   async '/progress'({ task_id }, uid, { unpackings }) {
@@ -81,5 +86,5 @@ async function answer(request: CloudRequest, run: Operation, cloud: Cloud): Prom
   }
 }
 
-const openArchive = ({ url, cookie_value }: Fields, cloud: Cloud) =>
-  cloud.archives.open(contentAt(text(url), text(cookie_value), cloud));
+const contentOf = ({ url, cookie_value }: Fields, cloud: Cloud) =>
+  contentAt(text(url), text(cookie_value), cloud);

@@ -16,7 +16,8 @@ interface FileLink extends Reader {
   id: string;
   sha: string;
   size: number;
-  name: string;
+  /** Absent for what lies in the safe box: addresses get into logs. */
+  name?: string;
   /** The kind of client whose activity the download is. */
   source?: string;
 }
@@ -32,9 +33,9 @@ export function downloadLink(
   uid: number,
   key: string,
   cloud: Cloud,
-  { source, goodFor }: { source?: string; goodFor?: number } = {},
+  { source, goodFor, unlock }: { source?: string; goodFor?: number; unlock?: string } = {},
 ) {
-  const node = cloud.store.rights.find('read', uid, key);
+  const node = cloud.store.rights.find(unlock ? 'safe' : 'read', uid, key);
   if (!node?.sha || node.doc_type) throw new Refusal(1020);
   const { sha, size, name } = node;
   return {
@@ -43,7 +44,12 @@ export function downloadLink(
     file_sha: sha,
     org_speed: 0,
     outside_download_ip: '127.0.0.1',
-    ...linkFields('download', { sha, size, name, ...readerOf(uid, node), source }, cloud, goodFor),
+    ...linkFields(
+      'download',
+      { sha, size, ...(!unlock && { name }), ...readerOf(uid, node, unlock), source },
+      cloud,
+      goodFor,
+    ),
   };
 }
 
@@ -75,13 +81,15 @@ export const downloadRoutes = (cloud: Cloud, host: string): Route[] => [
       const link = readLink<FileLink>(request, 'download', cloud);
       if (!link || !mayStillRead(link, cloud)) return noLongerGood();
       const { store } = cloud;
-      const answer = await fileAnswer(store.blobs.pathOf(link.sha), link, request, () =>
+      const { name = store.nodes.get(link.key)?.name ?? '' } = link;
+      const answer = await fileAnswer(store.blobs.pathOf(link.sha), { ...link, name }, request, () =>
         noteDown(store, () => {
           const { uid, key, source } = link;
           const node = source && store.rights.find('read', uid, key);
           if (node) store.activity.record(uid, 'download', source, node);
         }),
       );
+      if (link.unlock) answer.headers = { ...answer.headers, 'cache-control': 'no-store' };
       const { body } = answer;
       return body instanceof Readable ? { ...answer, body: keepingGood(link, body, cloud) } : answer;
     },
@@ -115,17 +123,29 @@ function goodLink<Link extends { id: string }>(
   return link && store.links.isGood(link.id) && links.isCookieOf(text, cookie) ? link : undefined;
 }
 
-/** The SHA-1 of what a caller could download with this address and cookie. Nothing is fetched from there. */
-export function contentAt(address: string, cookie: string, cloud: Cloud): string {
+/** What a caller could download with this address and cookie. Nothing is fetched from there. */
+export function contentAt(
+  address: string,
+  cookie: string,
+  cloud: Cloud,
+): Pick<FileLink, 'uid' | 'sha' | 'unlock'> {
   const text = /\/download\/([^/?#]+)$/.exec(address)?.[1] ?? '';
   const link = goodLink<FileLink>('download', text, cookie, cloud);
   if (!link || !mayStillRead(link, cloud) || !cloud.store.blobs.has(link.sha)) throw new Refusal(1020);
-  return link.sha;
+  return link;
 }
 
 /** While an address is in use it stays good, and the next part can still be asked for. */
-export function keepingGood({ id }: { id: string }, body: Readable, { store }: Cloud): Readable {
-  const use = () => noteDown(store, () => store.links.use(id));
+export function keepingGood(
+  { id, unlock }: { id: string; unlock?: string },
+  body: Readable,
+  { store }: Cloud,
+): Readable {
+  const use = () =>
+    noteDown(store, () => {
+      store.links.use(id);
+      if (unlock) store.unlocks.use(unlock);
+    });
   const timer = setInterval(use, 60_000);
   return body.once('close', () => {
     clearInterval(timer);

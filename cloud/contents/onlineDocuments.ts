@@ -7,6 +7,7 @@ import type { Account } from '../store/AccountTable';
 import type { DriveNode } from '../store/NodeTable';
 import { escapeText, page, signInFirst } from '../web/page';
 import { siteTexts } from '../web/siteTexts';
+import { mayStillRead, type Reader, readerOf } from './reader';
 
 /** The kinds of documents. The client reads them from the addresses, which begin with them. */
 export const onlineDocumentNames = {
@@ -28,13 +29,20 @@ const newDocuments = new Map<string | null, { kind: keyof typeof onlineDocumentN
 export const docAddress = ({ key, doc_type }: DriveNode, { config }: Cloud) =>
   `${config.siteAddress}/${doc_type}/${key}`;
 
-/** Leads to the document, and signs the browser in on its way: once, so the address is worth nothing afterwards. */
-export function openAddress({ uid }: Account, key: string, cloud: Cloud): string {
-  const node = cloud.store.rights.find('add', uid, key);
+/**
+ * Leads to the document, and signs the browser in on its way: once, so the address is worth nothing afterwards. One in
+ * the safe box opens as long as the session that asks has the box open.
+ */
+export function openAddress({ uid }: Account, key: string, session: string, cloud: Cloud): string {
+  const { rights, unlocks, sessions } = cloud.store;
+  const unlock = unlocks.find(uid, session);
+  const inSafeBox = unlock && rights.find('safe', uid, key);
+  const node = inSafeBox || rights.find('add', uid, key);
   if (!node?.doc_type) throw new Refusal(1020);
+  const pass = inSafeBox ? `?unlock=${cloud.links.make('document', readerOf(uid, node, unlock))}` : '';
   const query = new URLSearchParams({
-    code: cloud.store.sessions.makeCode(uid),
-    s_url: docAddress(node, cloud),
+    code: sessions.makeCode(uid),
+    s_url: docAddress(node, cloud) + pass,
   });
   return `${cloud.config.siteAddress}/jump/?${query}`;
 }
@@ -91,17 +99,23 @@ async function save(request: CloudRequest, cloud: Cloud): Promise<Answer> {
   if (!account || !found) return signInFirst(request, cloud);
   const text = (await request.form()).get('text') ?? '';
   const content = { sha: cloud.store.blobs.add(text), size: Buffer.byteLength(text) };
-  const { drive, activity } = cloud.store;
-  cloud.store.whole(() => {
-    drive.setContent(account.uid, found.key, content);
+  const { store } = cloud;
+  const { drive, activity } = store;
+  store.whole(() => {
+    const right = found.in_safe_box ? 'safe' : 'add';
+    drive.setContent(account.uid, found.key, content, store.clock.now(), right);
     activity.record(account.uid, 'edit', 'web', found);
   });
-  return redirect(request.path);
+  return redirect(`${request.path}?${request.query}`);
 }
 
 /** These pages are for whoever may write. */
 function documentOf(request: CloudRequest, cloud: Cloud): DriveNode | undefined {
   const account = signedIn(request, cloud);
-  const node = account && cloud.store.rights.find('add', account.uid, request.path.split('/')[2] ?? '');
+  if (!account) return undefined;
+  const key = request.path.split('/')[2] ?? '';
+  const pass = cloud.links.read<Reader>('document', request.query.get('unlock') ?? '');
+  const isOpen = pass?.uid === account.uid && pass.key === key && mayStillRead(pass, cloud);
+  const node = cloud.store.rights.find(isOpen ? 'safe' : 'add', account.uid, key);
   return node?.doc_type ? node : undefined;
 }

@@ -7,13 +7,24 @@ export interface Reader {
   key: string;
   /** The file isn't in the account's own drive: the right to read it may end at any time. */
   guest?: true;
+  /** The file is in the safe box, and the address as good as this unlock. */
+  unlock?: string;
 }
 
-export const readerOf = (uid: number, { key, uid: owner, share_group }: DriveNode): Reader => ({
+export const readerOf = (
+  uid: number,
+  { key, uid: owner, share_group }: DriveNode,
+  unlock?: string,
+): Reader => ({
   uid,
   key,
   ...((owner !== uid || share_group) && { guest: true }),
+  ...(unlock && { unlock }),
 });
 
-export const mayStillRead = ({ uid, key, guest }: Reader, { store }: Cloud): boolean =>
-  !guest || store.rights.find('read', uid, key) !== undefined;
+export function mayStillRead({ uid, key, guest, unlock }: Reader, { store }: Cloud): boolean {
+  if (unlock) return store.unlocks.use(unlock);
+  if (guest) return store.rights.find('read', uid, key) !== undefined;
+  // It may have been moved into the safe box since.
+  return !store.nodes.get(key)?.in_safe_box;
+}

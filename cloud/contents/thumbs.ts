@@ -3,24 +3,34 @@ import { isPicture } from '../isPicture';
 import { pictureSizes } from '../media/scalePicture';
 import { type Route, refuse } from '../route';
 import type { DriveNode } from '../store/NodeTable';
-import { type Reader, readerOf } from './reader';
+import { mayStillRead, type Reader, readerOf } from './reader';
 
 interface ThumbLink extends Reader {
   sha: string;
 }
 
-/** Pictures only. As long as the account may see the content it has the same address, so that clients can keep it. */
-export function thumbAddress(uid: number, node: DriveNode, { links, config }: Cloud): string | undefined {
+/**
+ * Pictures only. As long as the account may see the content it has the same address, so that clients can keep it; in the
+ * safe box it has one for each unlock.
+ */
+export function thumbAddress(
+  uid: number,
+  node: DriveNode,
+  { links, config }: Cloud,
+  unlock?: string,
+): string | undefined {
   const { sha, name } = node;
   if (!sha || !isPicture(name)) return undefined;
   const { port } = new URL(config.siteAddress);
-  const link = links.make('picture', { sha, ...readerOf(uid, node) } satisfies ThumbLink);
+  const link = links.make('picture', { sha, ...readerOf(uid, node, unlock) } satisfies ThumbLink);
   return `http://${config.previewPictureHosts[0]}:${port}/small/${link}`;
 }
 
 /** Owners see their pictures in the bin, too. */
-const maySee = ({ uid, key, guest, sha }: ThumbLink, { store }: Cloud): boolean =>
-  guest ? store.rights.find('read', uid, key)?.sha === sha : store.nodes.get(key) !== undefined;
+function maySee(link: ThumbLink, cloud: Cloud): boolean {
+  const node = cloud.store.nodes.get(link.key);
+  return node !== undefined && mayStillRead(link, cloud) && (!link.guest || node.sha === link.sha);
+}
 
 export const thumbRoute = (cloud: Cloud): Route => ({
   host: cloud.config.previewPictureHosts[0]!,
@@ -28,7 +38,9 @@ export const thumbRoute = (cloud: Cloud): Route => ({
   path: '/small/*',
   async run(request) {
     const link = cloud.links.read<ThumbLink>('picture', request.after('/small/'));
-    if (!link || !maySee(link, cloud) || !cloud.store.blobs.has(link.sha)) return refuse(404, 'Not found');
+    if (!link || !maySee(link, cloud) || !cloud.store.blobs.has(link.sha)) {
+      return refuse(link?.unlock ? 403 : 404, 'Not found');
+    }
     const asked = Number(request.query.get('size'));
     const size = pictureSizes.find(size => size === asked) ?? pictureSizes[0];
     const picture = await cloud.scaledPictures.get(link.sha, size);
@@ -36,7 +48,7 @@ export const thumbRoute = (cloud: Cloud): Route => ({
     return {
       headers: {
         'content-type': picture.type,
-        'cache-control': 'private, max-age=2592000, immutable',
+        'cache-control': link.unlock ? 'no-store' : 'private, max-age=2592000, immutable',
         'x-content-type-options': 'nosniff',
       },
       body: picture.body,

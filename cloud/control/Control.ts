@@ -16,6 +16,13 @@ const firstClientConfig = {
   dev_list: '',
 };
 
+interface SentCode {
+  time: number;
+  uid: number;
+  to: string;
+  code: string;
+}
+
 /** What tests and people with `curl` change about a running cloud. It lasts until the cloud ends. */
 export class Control {
   readonly faults = new Faults();
@@ -25,6 +32,8 @@ export class Control {
   readonly underway = new Underway();
   readonly pace = new WorkPace();
   clientConfig: object = firstClientConfig;
+  /** What people would have got on their phones and by mail. */
+  outbox: SentCode[] = [];
   /** What every account has saved from elsewhere. */
   collection: CollectionEntry[] = [];
 
@@ -36,5 +45,6 @@ export class Control {
     this.log.clear();
     this.clientConfig = firstClientConfig;
     this.collection = [];
+    this.outbox = [];
   }
 }

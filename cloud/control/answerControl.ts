@@ -24,6 +24,7 @@ const operations: Record<string, Operation> = {
   },
   'GET log': ({ control }) => json(control.log.list()),
   'GET calls': ({ control }) => json(control.log.counts()),
+  'GET outbox': ({ control }) => json(control.outbox),
   'PATCH accounts': patchAccount,
   'POST expire': ({ store }, body) => {
     store.sessions.endAll(Number(fieldsOf(body).uid));
@@ -152,7 +153,7 @@ function nodeAt({ main }: Account, path: string, { store }: Cloud): DriveNode | 
 
 /** Any field of the user information, and the password. */
 function patchAccount(cloud: Cloud, body: unknown, uid: string): Answer {
-  const { accounts, nodes, groups } = cloud.store;
+  const { accounts, nodes, drive } = cloud.store;
   const account = accounts.get(Number(uid));
   if (!account) return refuse(404, 'There is no such account.');
   const { password, used_space, ...fields } = fieldsOf(body);
@@ -165,7 +166,7 @@ function patchAccount(cloud: Cloud, body: unknown, uid: string): Answer {
     accounts.setPassword(account.uid, password === null ? null : md5Of(String(password)));
   }
   // Later changes of the files count on from here.
-  if (isCount(used_space)) nodes.setSize(account.root, used_space - groups.size(account.uid));
+  if (isCount(used_space)) nodes.setSize(account.root, used_space - drive.sizeBeside(account.uid));
   return json(userInfoOf(accounts.get(account.uid)!, cloud));
 }
 

@@ -102,10 +102,10 @@ export class ActivityTable {
 
   /**
    * To be called within the change that it is about. The same again on one day moves the row up. What others show the
-   * account, or use together with it, is left out.
+   * account, or use together with it, is left out, and so is what lies in its safe box.
    */
   record(uid: number, action: Action, source: string, node: DriveNode, time = this.clock.now()): void {
-    if (node.uid !== uid || node.share_group) return;
+    if (node.uid !== uid || node.share_group || node.in_safe_box) return;
     const type = types[action];
     const day = dayOf(time);
     const row = { uid, day, type, source, folder: node.parent, time };
@@ -140,6 +140,13 @@ export class ActivityTable {
   recordNote(uid: number, action: Action, source: string, note: string, time = this.clock.now()): void {
     const row = { uid, type: types[action], source, note, time, day: dayOf(time) };
     if (!this.noteAgain.run(row).changes) this.insertNote.run(row);
+  }
+
+  /** Nothing that was done with these files and folders is shown any more. */
+  forgetNodes(keys: readonly string[]): void {
+    this.db
+      .prepare('DELETE FROM feed_nodes WHERE node IN (SELECT value FROM json_each(?))')
+      .run(JSON.stringify(keys));
   }
 
   /** Those before the given one, the newest first. */

@@ -6,13 +6,14 @@ import { sha1Of } from './sha1Of';
 
 const day = 24 * 60 * 60 * 1000;
 
-/** Which file the blocks are of. Two uploads of one content by one account share them. */
+/** Which file the blocks are of. Two uploads of one content by one account share them, unless one is for the safe box. */
 export interface BlocksOf {
   uid: number;
   sha: string;
   size: number;
   /** The size of a block. */
   slice: number;
+  in_safe_box?: 0 | 1;
 }
 
 interface Writer {
@@ -130,7 +131,8 @@ export class BlockFolder {
   }
 }
 
-const nameOf = ({ uid, sha, size, slice }: BlocksOf) => `${uid}-${sha}-${size}-${slice}`;
+const nameOf = ({ uid, sha, size, slice, in_safe_box }: BlocksOf) =>
+  `${uid}-${sha}-${size}-${slice}${in_safe_box ? '-safe' : ''}`;
 
 /** Up to 1 MiB at a time: a write for each small piece would take three times as long. */
 async function* gathered(bytes: AsyncIterable<Buffer>): AsyncGenerator<{ parts: Buffer[]; length: number }> {

@@ -9,6 +9,7 @@ import type { GroupTable } from './GroupTable';
 import { type DriveNode, type NewNode, type NodeTable, totalsOf } from './NodeTable';
 import { checkName } from './nodeName';
 import type { Right, Rights } from './Rights';
+import type { SafeBoxTable } from './SafeBoxTable';
 
 const day = 24 * 60 * 60 * 1000;
 
@@ -20,6 +21,7 @@ export class Drive {
     private readonly nodes: NodeTable,
     private readonly bin: BinTable,
     private readonly groups: GroupTable,
+    private readonly safeBoxes: SafeBoxTable,
     private readonly rights: Rights,
     private readonly clock: Clock,
   ) {}
@@ -35,8 +37,8 @@ export class Drive {
   }
 
   /** Answers the folder of that name when there is one already. */
-  createFolder(uid: number, parent: string, name: string): DriveNode {
-    this.rights.folder('add', uid, parent);
+  createFolder(uid: number, parent: string, name: string, right: Right = 'add'): DriveNode {
+    this.rights.folder(right, uid, parent);
     checkName(name);
     const there = this.nodes.childNamed(parent, name);
     if (there && !there.is_dir) throw new Refusal(1051);
@@ -84,7 +86,7 @@ export class Drive {
   /** Which name an uploaded file gets, and the file of this name that is its own content or makes way for it. */
   spotFor(uid: number, file: UploadedFile): { name: string; there?: DriveNode } {
     const { parent, size, replaces } = file;
-    const folder = this.rights.folder('add', uid, parent);
+    const folder = this.rights.folder(rightTo(file), uid, parent);
     checkName(file.name);
     const named = (name: string) => this.nodes.childNamed(parent, name);
     const isOther = (name: string) => {
@@ -105,7 +107,7 @@ export class Drive {
     const { name, there } = this.spotFor(uid, file);
     if (there && isContentOf(there, file)) return there;
     if (there) {
-      this.setContent(uid, there.key, { sha, size }, created);
+      this.setContent(uid, there.key, { sha, size }, created, rightTo(file));
       return this.nodes.get(there.key)!;
     }
     const isFree = key !== undefined && !this.nodes.get(key);
@@ -120,8 +122,9 @@ export class Drive {
     key: string,
     content: { sha: string; size: number },
     modified = this.clock.now(),
+    right: Right = 'add',
   ): void {
-    const node = this.item(uid, key, 'add');
+    const node = this.item(uid, key, right);
     const size = content.size - node.size;
     this.checkRoom(node.uid, size);
     this.changeIn(node, uid, change => {
@@ -136,13 +139,12 @@ export class Drive {
   }
 
   /** All or nothing. */
-  move(uid: number, keys: string[], source: string, target: string): void {
-    this.rights.folder('change', uid, target);
-    this.rights.folder('change', uid, source, 1121);
+  move(uid: number, keys: string[], target: string, right: Right = 'change'): void {
+    this.rights.folder(right, uid, target);
     const above = this.keysAbove(target);
     this.change(uid, change => {
       for (const key of keys) {
-        const node = this.item(uid, key);
+        const node = this.item(uid, key, right);
         if (node.parent === target) continue;
         if (above.has(key)) throw new Refusal(1020);
         if (this.nodes.childNamed(target, node.name)) throw new Refusal(1051);
@@ -209,6 +211,19 @@ export class Drive {
     });
   }
 
+  /** For good. */
+  erase(uid: number, keys: string[], right: Right): void {
+    this.db.transaction(() => {
+      for (const key of keys) {
+        const node = this.item(uid, key, right);
+        this.changeIn(node, uid, change => {
+          this.nodes.removeTotals(node.parent, totalsOf(node), change);
+          this.nodes.drop(key);
+        });
+      }
+    })();
+  }
+
   recycled(uid: number, start: number, count: number): BinEntry[] {
     this.clear(uid, this.bin.expired(uid, this.clock.now()));
     return this.bin.list(uid, start, count);
@@ -249,7 +264,12 @@ export class Drive {
   /** Nothing when there is more than the account may have, as after the end of a membership. */
   freeSpace(uid: number): number {
     const { root, info } = this.accounts.get(uid)!;
-    return Math.max(0, info.total_space - this.nodes.get(root)!.size - this.groups.size(uid));
+    return Math.max(0, info.total_space - this.nodes.get(root)!.size - this.sizeBeside(uid));
+  }
+
+  /** What the account has outside its drive: its own groups and the safe box. */
+  sizeBeside(uid: number): number {
+    return this.groups.size(uid) + (this.nodes.get(this.safeBoxes.get(uid)?.root ?? '')?.size ?? 0);
   }
 
   private checkRoom(uid: number, grows: number): void {
@@ -271,7 +291,8 @@ export class Drive {
   /** A node that its user may move about: not one of the top folders. */
   item(uid: number, key: string, right: Right = 'change'): DriveNode {
     const node = this.rights.find(right, uid, key);
-    if (!node?.parent || key === this.accounts.get(uid)?.main) throw new Refusal(1020);
+    const top = right === 'safe' ? this.safeBoxes.get(uid) : this.accounts.get(uid);
+    if (!node?.parent || key === top?.main) throw new Refusal(1020);
     return node;
   }
 
@@ -282,12 +303,15 @@ export class Drive {
   }
 }
 
+const rightTo = ({ in_safe_box }: UploadedFile): Right => (in_safe_box ? 'safe' : 'add');
+
 const isContentOf = ({ sha, doc_type }: DriveNode, file: UploadedFile) => sha === file.sha && !doc_type;
 
 /** In a share group everything is its owner's, whoever adds it. */
-const placeIn = ({ uid, key, share_group }: DriveNode, by: number) => ({
+const placeIn = ({ uid, key, share_group, in_safe_box }: DriveNode, by: number) => ({
   uid,
   parent: key,
   share_group,
+  in_safe_box,
   added_by: share_group ? by : null,
 });

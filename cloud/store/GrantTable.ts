@@ -13,6 +13,7 @@ export interface UploadedFile {
   size: number;
   /** Takes the place of another file of the name. */
   replaces: 0 | 1;
+  in_safe_box?: 0 | 1;
 }
 
 export interface Grant extends UploadedFile {
@@ -37,7 +38,8 @@ export class GrantTable {
   private readonly share: Statement<[object], string>;
   private readonly start: Statement<[number, number, string]>;
   private readonly finish: Statement<[string, string]>;
-  private readonly sent: Statement<[string, number, number]>;
+  private readonly sent: Statement<[object]>;
+  private readonly hide: Statement<[string]>;
   private readonly overtaken: Statement<[object]>;
 
   constructor(
@@ -47,20 +49,27 @@ export class GrantTable {
     this.valid = db.prepare('SELECT * FROM upload_grants WHERE check_key = ? AND until > ?');
     this.insert = db.prepare(
       `INSERT INTO upload_grants (check_key, uid, parent, name, sha, size, replaces, file_id, created, until,
-         source)
-       VALUES (@check_key, @uid, @parent, @name, @sha, @size, @replaces, @file_id, @created, @until, @source)`,
+         source, in_safe_box)
+       VALUES (@check_key, @uid, @parent, @name, @sha, @size, @replaces, @file_id, @created, @until, @source,
+         @in_safe_box)`,
     );
     this.share = db
       .prepare<[object], string>(
         `UPDATE upload_grants SET until = max(until, @until)
          WHERE uid = @uid AND parent = @parent AND name = @name AND sha = @sha AND size = @size
-           AND replaces = @replaces AND until > @now AND listed IS NULL RETURNING check_key`,
+           AND replaces = @replaces AND in_safe_box = @in_safe_box AND until > @now AND listed IS NULL RETURNING check_key`,
       )
       .pluck();
     this.start = db.prepare('UPDATE upload_grants SET slice = ?, until = ? WHERE check_key = ?');
     this.finish = db.prepare('UPDATE upload_grants SET listed = ? WHERE check_key = ?');
     this.sent = db.prepare(
-      'SELECT 1 FROM upload_grants WHERE sha = ? AND uid = ? AND size = ? AND listed IS NOT NULL',
+      `SELECT 1 FROM upload_grants
+       WHERE sha = @sha AND uid = @uid AND size = @size AND listed IS NOT NULL AND in_safe_box <= @in_safe_box`,
+    );
+    this.hide = db.prepare(
+      `UPDATE upload_grants SET in_safe_box = 1
+       WHERE listed IS NOT NULL
+         AND (sha, uid) IN (SELECT sha, uid FROM nodes WHERE key IN (SELECT value FROM json_each(?)))`,
     );
     this.overtaken = db.prepare(
       `DELETE FROM upload_grants
@@ -77,16 +86,22 @@ export class GrantTable {
   give(uid: number, file: UploadedFile, source: string, fileId: string): Grant {
     const now = this.clock.now();
     const until = now + 10 * minute;
-    const shared = this.share.get({ ...file, uid, until, now });
+    const asked = { in_safe_box: 0, ...file };
+    const shared = this.share.get({ ...asked, uid, until, now });
     if (shared) return this.find(shared)!;
     const check_key = newKey();
-    this.insert.run({ ...file, check_key, uid, file_id: fileId, created: now, until, source });
+    this.insert.run({ ...asked, check_key, uid, file_id: fileId, created: now, until, source });
     return this.find(check_key)!;
   }
 
-  /** Whether the account has uploaded such a file lately, wherever it is now. */
-  hasSent(uid: number, { sha, size }: UploadedFile): boolean {
-    return this.sent.get(sha, uid, size) !== undefined;
+  /** Whether the account has uploaded such a file lately, wherever it is now. For the drive, the safe box's don't count. */
+  hasSent(uid: number, { sha, size, in_safe_box = 0 }: UploadedFile): boolean {
+    return this.sent.get({ sha, uid, size, in_safe_box }) !== undefined;
+  }
+
+  /** From now on the contents of these files count as sent to the safe box. */
+  hideSent(files: readonly string[]): void {
+    this.hide.run(JSON.stringify(files));
   }
 
   begin(key: string, slice: number): void {

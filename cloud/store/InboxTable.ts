@@ -58,6 +58,14 @@ export class InboxTable {
     for (const inbox of expired.all(uid, this.clock.now())) this.end(inbox);
   }
 
+  /** Those that lead into these folders. */
+  endIn(folders: readonly string[]): void {
+    const open = this.db.prepare<[string], Inbox>(
+      'SELECT * FROM inboxes WHERE NOT ended AND folder IN (SELECT value FROM json_each(?))',
+    );
+    for (const inbox of open.all(JSON.stringify(folders))) this.end(inbox);
+  }
+
   end({ key, uid, folder }: Inbox): void {
     this.db.transaction(() => {
       this.db.prepare('UPDATE inboxes SET ended = 1 WHERE key = ?').run(key);

@@ -23,7 +23,8 @@ export class LibraryTable {
     this.page = db.prepare(
       `${files} AND ending IN (SELECT value FROM json_each(@endings)) AND doc_type IS NULL AND ${isBehind}
        UNION ALL
-       ${files} AND doc_type IN (SELECT value FROM json_each(@docTypes)) AND share_group IS NULL AND ${isBehind}
+       ${files} AND doc_type IN (SELECT value FROM json_each(@docTypes))
+         AND share_group IS NULL AND NOT in_safe_box AND ${isBehind}
        ORDER BY place, key LIMIT @count`,
     );
     this.favorites = db.prepare(
@@ -53,6 +54,10 @@ export class LibraryTable {
   nextStarTime(uid: number): number {
     const [latest] = this.starred(uid, 1);
     return Math.max(this.clock.now(), (latest?.starred ?? 0) + 1);
+  }
+
+  dropStars(files: readonly string[]): void {
+    for (const key of files) this.setStar(key, null);
   }
 
   setStar(key: string, time: number | null): void {

@@ -34,6 +34,7 @@ export interface DriveNode {
   share_group: string | null;
   /** In a share group: who has put it there. */
   added_by: number | null;
+  in_safe_box: 0 | 1;
   /** The rest is for photos and videos. */
   album: number;
   /** 0 if nobody knows, null until somebody has looked. */
@@ -54,6 +55,7 @@ export interface NewNode {
   modified: number;
   share_group?: string | null;
   added_by?: number | null;
+  in_safe_box?: 0 | 1;
   taken?: number | null;
 }
 
@@ -77,7 +79,8 @@ export class NodeTable {
   private readonly page: Statement<[string, number, string, number], DriveNode>;
   private readonly skipping: Statement<[string, number, number], DriveNode>;
   private readonly changed: Statement<[string, number, number], DriveNode>;
-  private readonly content: Statement<[object]>;
+  private readonly content: Statement<[object], 0 | 1 | null>;
+  private readonly below: Statement<[string], string>;
   private readonly insert: Statement<[object]>;
   private readonly grow: Statement<[object]>;
 
@@ -88,17 +91,29 @@ export class NodeTable {
     this.page = db.prepare(`SELECT * ${children} AND (place, key) > (?, ?) ORDER BY place, key LIMIT ?`);
     this.skipping = db.prepare(`SELECT * ${children} ORDER BY place, key LIMIT ? OFFSET ?`);
     this.changed = db.prepare(`SELECT * ${children} AND change > ? ORDER BY change LIMIT ?`);
-    this.content = db.prepare(
-      `SELECT 1 FROM nodes WHERE sha = @sha AND uid = @uid AND size = @size
-       UNION ALL
-       SELECT 1 FROM nodes JOIN group_members USING (share_group)
-       WHERE sha = @sha AND group_members.uid = @uid AND size = @size`,
-    );
+    this.content = db
+      .prepare<[object], 0 | 1 | null>(
+        `SELECT min(in_safe_box) FROM (
+           SELECT in_safe_box FROM nodes WHERE sha = @sha AND uid = @uid AND size = @size
+           UNION ALL
+           SELECT 0 FROM nodes JOIN group_members USING (share_group)
+           WHERE sha = @sha AND group_members.uid = @uid AND size = @size
+         )`,
+      )
+      .pluck();
+    this.below = db
+      .prepare<[string], string>(
+        `WITH RECURSIVE below (key) AS (
+           VALUES (?) UNION ALL
+           SELECT nodes.key FROM below CROSS JOIN nodes ON parent = below.key AND binned_with IS NULL
+         ) SELECT key FROM below`,
+      )
+      .pluck();
     this.insert = db.prepare(
       `INSERT INTO nodes (key, uid, parent, name, is_dir, sha, doc_type, size, created, modified, taken, change,
-         share_group, added_by)
+         share_group, added_by, in_safe_box)
        VALUES (@key, @uid, @parent, @name, @is_dir, @sha, @doc_type, @size, @created, @modified, @taken, @change,
-         @share_group, @added_by)`,
+         @share_group, @added_by, @in_safe_box)`,
     );
     this.grow = db.prepare(
       `WITH RECURSIVE above (folder) AS (
@@ -149,6 +164,13 @@ export class NodeTable {
     return { nodes: found, total: found[0]?.total ?? 0 };
   }
 
+  countFiles(parent: string): number {
+    const count = this.db.prepare(
+      'SELECT count(*) FROM nodes WHERE binned_with IS NULL AND parent = ? AND place > 0',
+    );
+    return count.pluck().get(parent) as number;
+  }
+
   /** In the order of listings, after the given place. */
   childrenAfter(parent: string, after: { place: number; key: string }, count: number): DriveNode[] {
     return this.page.all(parent, after.place, after.key, count);
@@ -171,6 +193,7 @@ export class NodeTable {
       taken: null,
       share_group: null,
       added_by: null,
+      in_safe_box: 0,
       ...node,
       key,
       change,
@@ -243,9 +266,24 @@ export class NodeTable {
     return new Set(rows as string[]);
   }
 
-  /** Whether the account has a file of this content: in its folders, its bin or its share groups. */
-  hasContent(uid: number, { sha, size }: { sha: string; size: number }): boolean {
-    return this.content.get({ sha, uid, size }) !== undefined;
+  /** Where the account has a file of this content: in its folders, its bin or its share groups, or else in its safe box. */
+  placeOfContent(
+    uid: number,
+    { sha, size }: { sha: string; size: number },
+  ): 'drive' | 'safe box' | undefined {
+    const inSafeBox = this.content.get({ sha, uid, size });
+    return inSafeBox === 0 ? 'drive' : inSafeBox ? 'safe box' : undefined;
+  }
+
+  /** Of the node itself and of all below it. */
+  keysBelow(key: string): string[] {
+    return this.below.all(key);
+  }
+
+  setInSafeBox(keys: readonly string[], isIn: 0 | 1): void {
+    this.db
+      .prepare('UPDATE nodes SET in_safe_box = ? WHERE key IN (SELECT value FROM json_each(?))')
+      .run(isIn, JSON.stringify(keys));
   }
 
   /** Takes the node and all below it out of the listings. */

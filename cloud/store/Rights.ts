@@ -5,9 +5,10 @@ import type { ShareTable } from './ShareTable';
 
 /**
  * What an account wants to do: `read` a file or a folder; `add` to a folder, or a new content to a file; `change` what
- * it has in its own drive in any other way; `tidy`, which means renaming and taking out, in a share group.
+ * it has in its own drive in any other way; `tidy`, which means renaming and taking out, in a share group; `safe`, which
+ * means all of this, in its safe box. Only who has seen that the box is open asks for that one.
  */
-export type Right = 'read' | 'add' | 'change' | 'tidy';
+export type Right = 'read' | 'add' | 'change' | 'tidy' | 'safe';
 
 /**
  * Who may do what with files and folders. The session's account and the store alone decide: owners and parents that a
@@ -33,6 +34,9 @@ export class Rights {
   }
 
   private has(right: Right, uid: number, node: DriveNode): boolean {
+    if (node.in_safe_box || right === 'safe') {
+      return Boolean(node.in_safe_box) && right === 'safe' && node.uid === uid;
+    }
     // Links show nothing of a group: its members can't give away what isn't theirs.
     if (node.share_group) return right !== 'change' && this.groups.isMember(node.share_group, uid);
     if (node.uid === uid) return right !== 'tidy';

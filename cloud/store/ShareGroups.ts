@@ -2,7 +2,7 @@ import type { Clock } from '../Clock';
 import { Refusal } from '../refusal';
 import type { Drive } from './Drive';
 import type { GroupTable, ShareGroup } from './GroupTable';
-import { type DriveNode, type NodeTable, totalsOf } from './NodeTable';
+import type { DriveNode, NodeTable } from './NodeTable';
 import { checkName } from './nodeName';
 import type { Rights } from './Rights';
 import type { Share, ShareTable } from './ShareTable';
@@ -80,16 +80,7 @@ export class ShareGroups {
 
   /** For good. */
   remove(uid: number, keys: string[]): void {
-    const { drive, nodes, whole } = this.needs;
-    whole(() => {
-      for (const key of keys) {
-        const node = drive.item(uid, key, 'tidy');
-        drive.changeIn(node, uid, change => {
-          nodes.removeTotals(node.parent, totalsOf(node), change);
-          nodes.drop(key);
-        });
-      }
-    });
+    this.needs.drive.erase(uid, keys, 'tidy');
   }
 
   /** From the account's own drive. */

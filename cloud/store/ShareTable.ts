@@ -152,6 +152,13 @@ export class ShareTable {
       .run(uid, group);
   }
 
+  /** No link shows these files and folders any more. */
+  dropNodes(keys: readonly string[]): void {
+    this.db
+      .prepare('DELETE FROM shared_nodes WHERE node IN (SELECT value FROM json_each(?))')
+      .run(JSON.stringify(keys));
+  }
+
   /** The files and folders that were shared, as far as they are still there. */
   nodes(share: Share): DriveNode[] {
     return this.shared.all(share.key);

@@ -23,10 +23,14 @@ import { NoteTable } from './NoteTable';
 import { OfflineTable } from './OfflineTable';
 import { PictureTable } from './PictureTable';
 import { Rights } from './Rights';
+import { SafeBox } from './SafeBox';
+import { SafeBoxTable } from './SafeBoxTable';
 import { SessionTable } from './SessionTable';
 import { ShareGroups } from './ShareGroups';
 import { ShareTable } from './ShareTable';
 import { newKey } from './secrets';
+import { TryTable } from './TryTable';
+import { UnlockTable } from './UnlockTable';
 import { Uploads } from './Uploads';
 
 /** Everything that the cloud keeps, in one folder. */
@@ -44,6 +48,10 @@ export class Store {
   readonly shares: ShareTable;
   readonly groups: GroupTable;
   readonly shareGroups: ShareGroups;
+  readonly safeBoxes: SafeBoxTable;
+  readonly safeBox: SafeBox;
+  readonly unlocks: UnlockTable;
+  readonly tries: TryTable;
   readonly rights: Rights;
   readonly inboxes: InboxTable;
   readonly bin: BinTable;
@@ -74,6 +82,9 @@ export class Store {
     this.activity = new ActivityTable(this.db, this.clock);
     this.shares = new ShareTable(this.db, this.clock);
     this.groups = new GroupTable(this.db);
+    this.safeBoxes = new SafeBoxTable(this.db);
+    this.unlocks = new UnlockTable(this.db, this.clock);
+    this.tries = new TryTable(this.db, this.clock);
     this.rights = new Rights(this.nodes, this.groups, this.shares);
     this.bin = new BinTable(this.db);
     this.drive = new Drive(
@@ -82,6 +93,7 @@ export class Store {
       this.nodes,
       this.bin,
       this.groups,
+      this.safeBoxes,
       this.rights,
       this.clock,
     );
@@ -96,8 +108,22 @@ export class Store {
     this.noteGroups = new NoteGroupTable(this.db, this.clock);
     this.notes = new NoteTable(this.db, this.accounts, this.clock);
     const { clock, drive, nodes, blobs, grants, blocks, activity, groups, shares, rights } = this;
+    const { safeBoxes, inboxes, library } = this;
     const whole = <T>(work: () => T) => this.whole(work);
     this.shareGroups = new ShareGroups({ clock, drive, nodes, groups, shares, rights, whole });
+    this.safeBox = new SafeBox({
+      clock,
+      drive,
+      nodes,
+      safeBoxes,
+      shares,
+      inboxes,
+      library,
+      activity,
+      grants,
+      rights,
+      whole,
+    });
     this.uploads = new Uploads({ clock, drive, nodes, blobs, grants, blocks, activity, rights, whole });
   }
 
@@ -133,6 +159,8 @@ export class Store {
   /** What nobody can reach any more goes. */
   tidy(): void {
     this.sessions.dropExpired();
+    this.unlocks.dropExpired();
+    this.tries.dropOld();
     this.links.dropExpired();
     this.grants.dropExpired();
     this.blocks.dropOld();

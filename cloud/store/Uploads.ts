@@ -73,8 +73,9 @@ export class Uploads {
 
   private async finish(key: string): Promise<string> {
     const { drive, blobs, blocks, grants, whole } = this.needs;
+    const listedBefore = grants.find(key)?.listed;
+    if (listedBefore) return listedBefore;
     const grant = this.grant(key);
-    if (grant.listed) return grant.listed;
     const { uid } = grant;
     const file = begun(grant);
     // A full drive needn't wait for the check.
@@ -112,7 +113,10 @@ export class Uploads {
   /** A hash alone must not open another's file: the account has the content, or has sent it before. */
   private hasSeen(uid: number, file: UploadedFile): boolean {
     const { nodes, grants, blobs } = this.needs;
-    return nodes.hasContent(uid, file) || (grants.hasSent(uid, file) && blobs.has(file.sha));
+    const place = nodes.placeOfContent(uid, file);
+    // A locked box mustn't tell what lies in it, not even to somebody who knows the hash.
+    if (place) return place === 'drive' || file.in_safe_box === 1;
+    return grants.hasSent(uid, file) && blobs.has(file.sha);
   }
 
   /** As long as the account may add to the folder. */
@@ -120,7 +124,7 @@ export class Uploads {
     const { grants, rights } = this.needs;
     const grant = grants.find(key);
     if (!grant) throw new Refusal(108388);
-    rights.folder('add', grant.uid, grant.parent);
+    rights.folder(grant.in_safe_box ? 'safe' : 'add', grant.uid, grant.parent);
     return grant;
   }
 }

@@ -355,4 +355,75 @@ export const migrations = [
   CREATE INDEX shared_notes_by_share ON shared_notes (share);
   CREATE INDEX shared_notes_by_note ON shared_notes (note);
   `,
+  `
+  -- A folder of its own in each account, for files that open with a second password.
+  CREATE TABLE safe_boxes (
+    uid INTEGER PRIMARY KEY REFERENCES accounts (uid),
+    root TEXT NOT NULL,
+    main TEXT NOT NULL,
+    password_salt BLOB NOT NULL,
+    password_hash BLOB NOT NULL,
+    -- To which codes may go when the password is forgotten.
+    phone TEXT,
+    mail TEXT
+  );
+  CREATE TABLE safe_answers (
+    uid INTEGER NOT NULL REFERENCES safe_boxes (uid),
+    step INTEGER NOT NULL,
+    question INTEGER NOT NULL,
+    salt BLOB NOT NULL,
+    hash BLOB NOT NULL,
+    PRIMARY KEY (uid, step)
+  ) WITHOUT ROWID;
+
+  -- Boxes that are open, each for one session, and the digests of the tokens that say so.
+  CREATE TABLE unlocks (
+    id TEXT PRIMARY KEY,
+    uid INTEGER NOT NULL REFERENCES safe_boxes (uid),
+    session TEXT NOT NULL REFERENCES sessions (digest) ON DELETE CASCADE,
+    used INTEGER NOT NULL
+  ) WITHOUT ROWID;
+  CREATE INDEX unlocks_by_session ON unlocks (session);
+  CREATE TABLE safe_tokens (
+    digest TEXT PRIMARY KEY,
+    unlock TEXT NOT NULL REFERENCES unlocks (id) ON DELETE CASCADE,
+    created INTEGER NOT NULL
+  ) WITHOUT ROWID;
+  CREATE INDEX safe_tokens_by_unlock ON safe_tokens (unlock);
+
+  -- What counts against the limit of a secret.
+  CREATE TABLE tries (uid INTEGER NOT NULL REFERENCES accounts (uid), secret TEXT NOT NULL, time INTEGER NOT NULL);
+  CREATE INDEX tries_by_secret ON tries (uid, secret, time);
+
+  ALTER TABLE nodes ADD COLUMN in_safe_box INTEGER NOT NULL DEFAULT 0;
+  ALTER TABLE upload_grants ADD COLUMN in_safe_box INTEGER NOT NULL DEFAULT 0;
+
+  -- The libraries of an account go by this, and what lies in the box is in none of them.
+  DROP TRIGGER photo_added;
+  DROP TRIGGER photo_changed;
+  DROP INDEX files_by_ending;
+  ALTER TABLE nodes DROP COLUMN ending;
+  ALTER TABLE nodes ADD COLUMN ending TEXT GENERATED ALWAYS AS (
+    iif(
+      share_group IS NULL AND NOT in_safe_box,
+      lower(substr(name, length(rtrim(name, replace(name, '.', ''))) + 1)),
+      NULL
+    )
+  ) VIRTUAL;
+  CREATE INDEX files_by_ending ON nodes (uid, ending) WHERE is_dir = 0 AND binned_with IS NULL;
+  CREATE TRIGGER photo_added AFTER INSERT ON nodes
+  WHEN NOT NEW.is_dir AND NEW.doc_type IS NULL AND NEW.ending IN (SELECT ending FROM photo_endings)
+  BEGIN
+    UPDATE nodes SET photo_place = -coalesce(nullif(taken, 0), created) WHERE key = NEW.key;
+  END;
+  CREATE TRIGGER photo_changed AFTER UPDATE OF name, taken, binned_with, in_safe_box ON nodes
+  WHEN NOT NEW.is_dir AND NEW.doc_type IS NULL
+  BEGIN
+    UPDATE nodes SET photo_place = iif(
+      binned_with IS NULL AND ending IN (SELECT ending FROM photo_endings),
+      -coalesce(nullif(taken, 0), created),
+      NULL
+    ) WHERE key = NEW.key;
+  END;
+  `,
 ];

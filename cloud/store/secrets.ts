@@ -9,6 +9,12 @@ export const newLinkKey = () => Array.from({ length: 22 }, () => signs[randomInt
 
 export const digestOf = (secret: string) => createHash('sha256').update(secret).digest('hex');
 
+/** Takes as long for any text, so that nobody learns how much of a guess was right. */
+export function isSame(given: string, right: string): boolean {
+  const [a, b] = [Buffer.from(given), Buffer.from(right)];
+  return a.length === b.length && timingSafeEqual(a, b);
+}
+
 /** The form in which clients send a password. */
 export const md5Of = (password: string) => createHash('md5').update(password).digest('hex');
 
