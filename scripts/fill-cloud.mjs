@@ -2,6 +2,8 @@
 //   npm run cloud:seed -- "/Big" --files=50000 --folders=20
 // or with one real file of every kind:
 //   npm run cloud:seed -- "/Kinds" --kinds
+// or of the safe box, once the account has one:
+//   npm run cloud:seed -- "/Kinds" --kinds --safe-box
 // or with photos of so many years, half of them in albums:
 //   npm run cloud:seed -- "/照片" --photos=50000 --years=10 --albums=20
 // or also makes a share group of all accounts with what lies there:
@@ -25,6 +27,7 @@ const { values, positionals } = parseArgs({
     port: text,
     activity: text,
     kinds: { type: 'boolean' },
+    'safe-box': { type: 'boolean' },
   },
   allowPositionals: true,
 });
@@ -48,7 +51,14 @@ try {
     await controlCloud(port, 'photos', { path, photos, years, albums, uid });
     console.log(`${path} has ${photos} photos of ${years} years.`);
   } else if (path) {
-    await controlCloud(port, 'fill', { path, files, folders, kinds: values.kinds, uid });
+    await controlCloud(port, 'fill', {
+      path,
+      files,
+      folders,
+      kinds: values.kinds,
+      safe_box: values['safe-box'],
+      uid,
+    });
     console.log(
       `${path} has ${values.kinds ? 'a file of every kind' : `${files} files and ${folders} folders`}.`,
     );

@@ -100,7 +100,11 @@ export class CloudClient {
    * Makes a folder for tests in the main one of the account, or of the first one, with files 1.txt, 2.txt and so on.
    * Answers its key.
    */
-  async fill(path: string, files = 0, more: Partial<Filling> & { uid?: number } = {}): Promise<string> {
+  async fill(
+    path: string,
+    files = 0,
+    more: Partial<Filling> & { uid?: number; safe_box?: true } = {},
+  ): Promise<string> {
     const wish = { uid: this.cookies.get('uid'), path, files, ...more };
     return ((await this.control('POST', 'fill', wish)) as { dir_key: string }).dir_key;
   }

@@ -78,14 +78,16 @@ const operations: Record<string, Operation> = {
     return json({});
   },
   'POST fill': (cloud, body) => {
-    const { uid, path, files = 0, folders = 0, ending = 'txt', kinds = false } = fieldsOf(body);
+    const { uid, path, files = 0, folders = 0, ending = 'txt', kinds = false, safe_box } = fieldsOf(body);
     const account = accountOf(uid, cloud);
+    const top = safe_box ? cloud.store.safeBoxes.get(account.uid) : account;
+    if (!top) return refuse(404, 'The account has no safe box yet. Set one up in the client first.');
     if (typeof path !== 'string' || !isCount(files) || !isCount(folders)) {
       return refuse(400, 'Send "path", "files" and "folders".');
     }
     return json({
       dir_key: fillFolder(
-        account,
+        { uid: account.uid, main: top.main },
         path,
         { files, folders, ending: String(ending), kinds: kinds === true },
         cloud.store,

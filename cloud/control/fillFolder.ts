@@ -1,6 +1,5 @@
-import type { Account } from '../store/AccountTable';
 import type { Store } from '../store/Store';
-import { folderAt } from './folderAt';
+import { folderAt, type Top } from './folderAt';
 import { kindEntries } from './kindEntries';
 
 export interface Filling {
@@ -12,15 +11,15 @@ export interface Filling {
   kinds: boolean;
 }
 
-/** So many files and folders below the path, which begins at the main folder. Answers the folder's key. */
+/** So many files and folders below the path, which begins at the top folder. Answers the folder's key. */
 export function fillFolder(
-  account: Account,
+  top: Top,
   path: string,
   { files, folders, ending, kinds }: Filling,
   store: Store,
 ): string {
   const { drive, blobs, nodes, clock } = store;
-  const folder = folderAt(account, path, store);
+  const folder = folderAt(top, path, store);
 
   // The files share one content. Their times lie a second apart, so that their order by time is clear.
   const content = 'Harbel\n';
@@ -43,7 +42,7 @@ export function fillFolder(
     ...(kinds ? kindEntries(blobs).map((entry, at) => ({ ...entry, time: now - at * 1000 })) : []),
   ];
   drive.addAll(
-    account.uid,
+    top.uid,
     folder,
     entries
       .filter(({ name }) => !nodes.childNamed(folder, name))
