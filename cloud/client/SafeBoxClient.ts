@@ -27,6 +27,21 @@ export class SafeBoxClient {
     ).toString('hex');
   }
 
+  /** Has a code sent, and reads it where it would have arrived. */
+  async codeTo(verify_id: string, more: { is_reset_pwd?: true } = {}): Promise<string> {
+    const verify_type = verify_id.includes('@') ? 2 : 3;
+    await this.user.call(commands.SafeBoxSendVerifyCode, { verify_type, verify_id, ...more });
+    const outbox = (await this.user.control('GET', 'outbox')) as { uid: number; code: string }[];
+    return outbox.findLast(({ uid }) => String(uid) === this.user.cookies.get('uid'))!.code;
+  }
+
+  /** Answers the signature that stands for a right code. */
+  async signatureOf(verify_id: string, verify_code: string): Promise<string> {
+    const verify_type = verify_id.includes('@') ? 2 : 3;
+    const asked = { verify_type, verify_id, verify_code };
+    return (await this.user.call(commands.SafeBoxCheckVerifyCode, asked)).code_signature;
+  }
+
   /** The box is open afterwards. */
   async setUp(password: string, safe_strategy?: SafeWireStrategy): Promise<this> {
     const asked = { safe_key: await this.keyOf(password), ...(safe_strategy && { safe_strategy }) };
