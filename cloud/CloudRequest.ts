@@ -37,6 +37,11 @@ export class CloudRequest {
     );
   }
 
+  /** For the log: without the signature, with which a reader could use the address. */
+  get shown(): string {
+    return `${this.method} ${this.host}${this.path.replace(/\.[\w-]{43}$/, '')}`;
+  }
+
   /** Whoever asked can't be answered any more. */
   get isBroken(): boolean {
     return this.socket.destroyed;

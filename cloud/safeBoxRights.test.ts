@@ -229,7 +229,11 @@ test('in the box nothing happens without the token of an unlock that is live, an
   ];
   expect(await looks()).toEqual([200, 200]);
   expect((await thief.user.ask(thumb_url)).headers['cache-control']).toBe('no-store');
-  expect(Buffer.from(address + thumb_url, 'base64').toString()).not.toContain('told');
+  // Addresses get into logs, where they must neither tell a name nor open anything.
+  for (const link of [address, thumb_url].map(each => each.split('/').at(-1)!)) {
+    expect(Buffer.from(link, 'base64url').toString()).not.toContain('told');
+    expect(cloud.lines.join()).not.toContain(link);
+  }
 
   const inside = [
     commands.SafeBoxDirFileBatchList,

@@ -80,7 +80,7 @@ export function serve(server: Server, routes: Route[], cloud: Cloud, log: (line:
     const answer = spoiled(fault) ?? withFields(done ?? (await work()), fault?.fields);
     const { status = 200, code, unknown } = answer;
     Object.assign(entry, { status, code, unknown, ms: Date.now() - started });
-    log(`${request.method} ${request.host}${request.path} ${status}`);
+    log(`${request.shown} ${status}`);
     if (fault?.hang) return;
     if (!status) response.destroy();
     else {
@@ -132,7 +132,7 @@ async function guarded(request: CloudRequest, run: () => Answer | Promise<Answer
     if (request.isBroken) return { status: 0 };
     if (error instanceof URIError) return refuse(400, 'This is no address.');
     if (error instanceof Refusal) return refuse(error.code === 1053 ? 413 : 403, error.message);
-    console.error(`${request.method} ${request.host}${request.path} failed:`, error);
+    console.error(`${request.shown} failed:`, error);
     return refuse(500, 'Failed');
   }
 }

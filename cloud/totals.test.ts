@@ -17,8 +17,8 @@ function numbersFrom(seed: number) {
   };
 }
 
-/** All that lies in drives and groups, and the totals of the folders: as kept, and as counted. */
-function look({ nodes, groups }: Store, users: Account[]) {
+/** All that lies in drives, groups and safe boxes, and the totals of the folders: as kept, and as counted. */
+function look({ nodes, groups, safeBoxes }: Store, users: Account[]) {
   const all: DriveNode[] = [];
   const [kept, counted]: [Totals[], Totals[]] = [[], []];
   const count = (node: DriveNode): Totals => {
@@ -33,16 +33,18 @@ function look({ nodes, groups }: Store, users: Account[]) {
   };
   for (const { uid, root } of users) {
     const own = groups.of(uid).filter(group => group.uid === uid);
-    for (const key of [root, ...own.map(({ key }) => key)]) count(nodes.get(key)!);
+    const tops = [root, safeBoxes.get(uid)!.root, ...own.map(({ key }) => key)];
+    for (const key of tops) count(nodes.get(key)!);
   }
   return { all, kept, counted };
 }
 
-test('after hundreds of random steps in drives and groups, all totals are right, and a restart changes nothing', () => {
+test('after hundreds of random steps in drives, groups and safe boxes, all totals are right, and a restart changes nothing', () => {
   const folder = mkdtempSync(path.join(tmpdir(), 'harbel-totals-'));
   const store = new Store(folder);
-  const { drive, blobs, clock, groups, shareGroups, bin } = store;
+  const { drive, blobs, clock, groups, shareGroups, safeBox, bin } = store;
   const users = [0, 1, 2].map(() => addAccount('tolvo', store));
+  for (const { uid } of users) safeBox.create(uid, '');
   const random = numbersFrom(7);
   const pick = <Item>(items: readonly Item[]) => items[random(items.length)];
 
@@ -50,12 +52,16 @@ test('after hundreds of random steps in drives and groups, all totals are right,
   const step = () => {
     const { uid } = pick(users)!;
     const keyOf = (nodes: readonly { key: string }[]) => pick(nodes)?.key ?? '';
-    const [own, shared] = (['change', 'tidy'] as const).map(right =>
+    const [own, shared, safe] = (['change', 'tidy', 'safe'] as const).map(right =>
       now.all.filter(({ key }) => store.rights.find(right, uid, key)),
-    ) as [DriveNode[], DriveNode[]];
+    ) as [DriveNode[], DriveNode[], DriveNode[]];
     const isDir = (node: DriveNode) => node.is_dir === 1;
-    const [dir, sharedDir] = [keyOf(own.filter(isDir)), keyOf(shared.filter(isDir))];
-    const [one, other, sharedOne] = [keyOf(own), keyOf(own), keyOf(shared)];
+    const [dir, sharedDir, safeDir] = [own, shared, safe].map(all => keyOf(all.filter(isDir))) as [
+      string,
+      string,
+      string,
+    ];
+    const [one, other, sharedOne, safeOne] = [keyOf(own), keyOf(own), keyOf(shared), keyOf(safe)];
     const group = keyOf(groups.of(pick(users)!.uid));
     const deleted = keyOf(bin.list(uid, 0, 9));
     const name = pick(['a', 'b', 'c', 'd'])!;
@@ -78,6 +84,12 @@ test('after hundreds of random steps in drives and groups, all totals are right,
       () => shareGroups.remove(uid, [sharedOne]),
       () => shareGroups.copyIn(uid, [one, other], sharedDir),
       () => shareGroups.copyOut(uid, [sharedOne], dir),
+      () => drive.place(uid, { ...file, parent: safeDir, replaces: 1, in_safe_box: 1 }),
+      () => drive.createFolder(uid, safeDir, name, 'safe'),
+      () => drive.move(uid, [safeOne, keyOf(safe)], safeDir, 'safe'),
+      () => safeBox.moveIn(uid, [one, other], safeDir),
+      () => safeBox.moveOut(uid, [safeOne], dir),
+      () => random(4) || safeBox.remove(uid, safeOne),
     ];
     pick(steps)!();
   };
@@ -89,6 +101,9 @@ test('after hundreds of random steps in drives and groups, all totals are right,
     }
     now = look(store, users);
     expect(now.kept).toEqual(now.counted);
+    const isAstray = ({ parent, in_safe_box }: DriveNode) =>
+      parent && store.nodes.get(parent)?.in_safe_box !== in_safe_box;
+    expect(now.all.filter(isAstray)).toEqual([]);
   }
   store.close();
   const again = new Store(folder);

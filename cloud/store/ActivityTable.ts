@@ -142,13 +142,6 @@ export class ActivityTable {
     if (!this.noteAgain.run(row).changes) this.insertNote.run(row);
   }
 
-  /** Nothing that was done with these files and folders is shown any more. */
-  forgetNodes(keys: readonly string[]): void {
-    this.db
-      .prepare('DELETE FROM feed_nodes WHERE node IN (SELECT value FROM json_each(?))')
-      .run(JSON.stringify(keys));
-  }
-
   /** Those before the given one, the newest first. */
   days(uid: number, before: number, count: number): number[] {
     return this.dayPage.all(uid, before, count);
@@ -161,6 +154,13 @@ export class ActivityTable {
 
   nodesOf(uid: number, feed: number, after: number, count: number): (DriveNode & { number: number })[] {
     return this.nodePage.all({ uid, feed, after, count });
+  }
+
+  /** Nothing that was done with these files and folders is shown any more. */
+  forgetNodes(keys: readonly string[]): void {
+    this.db
+      .prepare('DELETE FROM feed_nodes WHERE node IN (SELECT value FROM json_each(?))')
+      .run(JSON.stringify(keys));
   }
 
   hide(uid: number, feeds: number[]): void {

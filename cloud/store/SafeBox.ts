@@ -39,6 +39,7 @@ export class SafeBox {
       const folder = { uid, is_dir: 1, created: now, modified: now, in_safe_box: 1 } as const;
       nodes.add({ ...folder, parent: '', name: root }, 0, root);
       nodes.add({ ...folder, parent: root, name: main }, 0, main);
+      nodes.addTotals(root, { size: 0, files: 0, dirs: 1, subDirs: 1 }, 0);
       safeBoxes.add(uid, { root, main }, password);
     });
   }
@@ -47,10 +48,14 @@ export class SafeBox {
   moveIn(uid: number, keys: string[], target: string): void {
     const { drive, nodes, shares, inboxes, library, activity, grants, rights, whole } = this.needs;
     const folder = rights.folder('safe', uid, target);
+    const moved = new Set<string>();
     whole(() => {
       for (const key of keys) {
+        // Among search results a folder and a file in it can be selected together.
+        if (moved.has(key)) continue;
         const node = drive.item(uid, key);
         const below = nodes.keysBelow(key);
+        for (const each of below) moved.add(each);
         inboxes.endIn(below);
         shares.dropNodes(below);
         library.dropStars(below);

@@ -152,13 +152,6 @@ export class ShareTable {
       .run(uid, group);
   }
 
-  /** No link shows these files and folders any more. */
-  dropNodes(keys: readonly string[]): void {
-    this.db
-      .prepare('DELETE FROM shared_nodes WHERE node IN (SELECT value FROM json_each(?))')
-      .run(JSON.stringify(keys));
-  }
-
   /** The files and folders that were shared, as far as they are still there. */
   nodes(share: Share): DriveNode[] {
     return this.shared.all(share.key);
@@ -172,6 +165,13 @@ export class ShareTable {
   /** Whether the share shows the file or folder. */
   holds(share: Share, node: string): boolean {
     return !share.is_invitation && this.holding.get({ node, share: share.key }) !== undefined;
+  }
+
+  /** No link shows these files and folders any more. */
+  dropNodes(keys: readonly string[]): void {
+    this.db
+      .prepare('DELETE FROM shared_nodes WHERE node IN (SELECT value FROM json_each(?))')
+      .run(JSON.stringify(keys));
   }
 
   /** The account has shown that it knows the share's present code. */
