@@ -52,7 +52,8 @@ function addressOf(use: 'page' | 'text', uid: number, node: DriveNode, cloud: Cl
 }
 
 /** One for all documents of an account: several may be open at once. */
-const cookieOf = (uid: number, { links }: Cloud) => links.cookieOf(`documents of ${uid}`);
+const cookieUse = (uid: number) => `documents of ${uid}`;
+const cookieOf = (uid: number, { links }: Cloud) => links.cookieOf(cookieUse(uid));
 
 export function documentRoutes(cloud: Cloud, site: string): Route[] {
   const host = hostOf(cloud);
@@ -72,7 +73,8 @@ function readLink(use: 'page' | 'text', text: string, cloud: Cloud): DocumentLin
 /** For a page that has a cookie, too. */
 function readPageLink(request: CloudRequest, beginning: string, cloud: Cloud): DocumentLink | undefined {
   const link = readLink('page', request.after(beginning), cloud);
-  return link && request.cookies.get(cookieName) === cookieOf(link.uid, cloud) ? link : undefined;
+  const cookie = request.cookies.get(cookieName);
+  return link && cloud.links.isCookieOf(cookieUse(link.uid), cookie) ? link : undefined;
 }
 
 async function showText(request: CloudRequest, cloud: Cloud): Promise<Answer> {
