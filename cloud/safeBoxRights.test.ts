@@ -26,7 +26,7 @@ beforeAll(async () => {
 });
 afterAll(() => cloud.stop());
 
-const [password, phone] = ['open sesame', '13800005678'];
+const [password, phone, shown] = ['open sesame', '13800005678', '138****5678'];
 const picture = Buffer.from('<svg xmlns="http://www.w3.org/2000/svg" width="9" height="9"/>');
 const minutes = 60_000;
 const byPhone = (verify_id: string, verify_code: string): SafeWireStrategy => ({
@@ -76,24 +76,31 @@ const attempts: {
     run: thief => thief.codeTo('13911112222', { is_reset_pwd: true }),
   },
   {
+    tries: 'to find the hidden digits of the phone',
+    gets: [25725, 25725],
+    run: thief =>
+      codesOf([() => thief.codeTo(phone, { is_reset_pwd: true }), () => reset(thief, byPhone(phone, 'x'))]),
+  },
+  {
     tries: 'a reset with the typed code',
     gets: 25721,
-    run: async thief => reset(thief, byPhone(phone, await thief.codeTo(phone))),
+    run: async thief => reset(thief, byPhone(shown, await thief.codeTo(shown))),
   },
   {
     tries: 'a reset with a signature that was used before',
-    gets: 25721,
+    gets: [0, 25721],
     run: async (thief, owner) => {
-      const proof = byPhone(phone, await owner.signatureOf(phone, await owner.codeTo(phone)));
-      await reset(owner, proof);
-      return reset(thief, proof);
+      const code = await owner.codeTo(shown, { is_reset_pwd: true });
+      const proof = byPhone(shown, await owner.signatureOf(shown, code));
+      return codesOf([() => reset(owner, proof), () => reset(thief, proof)]);
     },
   },
   {
     tries: 'a reset with a signature of more than ten minutes ago',
     gets: 25721,
     run: async (thief, owner) => {
-      const proof = byPhone(phone, await owner.signatureOf(phone, await owner.codeTo(phone)));
+      const code = await owner.codeTo(shown, { is_reset_pwd: true });
+      const proof = byPhone(shown, await owner.signatureOf(shown, code));
       await later(10 * minutes);
       return reset(thief, proof);
     },
@@ -103,7 +110,7 @@ const attempts: {
     gets: 25721,
     run: async thief => {
       const other = new SafeBoxClient(await cloud.user());
-      return reset(thief, byPhone(phone, await other.signatureOf(phone, await other.codeTo(phone))));
+      return reset(thief, byPhone(shown, await other.signatureOf(phone, await other.codeTo(phone))));
     },
   },
   {

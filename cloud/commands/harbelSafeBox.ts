@@ -5,7 +5,7 @@ import { uploadAnswer } from '../contents/transfer';
 import { list, natural, text, whole } from '../fields';
 import { Refusal } from '../refusal';
 import { contactKind, contactNamed, masked, storedContact } from '../safebox/contacts';
-import { checkAnswers, isSafePassword, newProof, proveOwner } from '../safebox/ownership';
+import { checkAnswers, isSafePassword, newProof, proveOwner, safeBoxOf } from '../safebox/ownership';
 import { safeQuestions } from '../safebox/questions';
 import type { Account } from '../store/AccountTable';
 import { attempt } from './attempt';
@@ -41,18 +41,17 @@ export const safeBoxRows: Rows<typeof harbelSafeBox> = {
     const { store, safeKeys } = cloud;
     const { safeBoxes, safeBox, unlocks, tries } = store;
     const password = await safeKeys.open(text(data.safe_key), uid);
-    const before = safeBoxes.get(uid);
     if (data.reset_password) {
-      if (!before) throw new Refusal(25702);
-      proveOwner(uid, before, data.safe_strategy, cloud);
+      const { root, main } = safeBoxOf(uid, store);
+      proveOwner(uid, data.safe_strategy, cloud);
       store.whole(() => {
         safeBoxes.setPassword(uid, password);
         unlocks.endAll(uid);
         tries.forget(uid, 'safePassword');
       });
-      return { safe_token: '', safe_box_pdirkey: before.root, safe_box_dirkey: before.main };
+      return { safe_token: '', safe_box_pdirkey: root, safe_box_dirkey: main };
     }
-    if (before) throw new Refusal(25712);
+    if (safeBoxes.get(uid)) throw new Refusal(25712);
     if (!isMember(account)) throw new Refusal(25700);
     const keep = data.safe_strategy && newProof(uid, data.safe_strategy, cloud);
     return store.whole(() => {
@@ -107,9 +106,9 @@ export const safeBoxRows: Rows<typeof harbelSafeBox> = {
 
   SafeBoxSendVerifyCode({ uid }, { verify_type, verify_id, is_reset_pwd }, { store, control, verifyCodes }) {
     const kind = contactKind(verify_type);
-    const box = store.safeBoxes.get(uid);
-    if (is_reset_pwd && !box) throw new Refusal(25702);
-    const id = (is_reset_pwd ? storedContact : contactNamed)(kind, verify_id, box!);
+    const id = is_reset_pwd
+      ? storedContact(kind, verify_id, safeBoxOf(uid, store))
+      : contactNamed(kind, verify_id, store.safeBoxes.get(uid));
     if (!store.tries.left(uid, 'sentCodes')) throw new Refusal(190054);
     store.tries.add(uid, 'sentCodes');
     const code = verifyCodes.make({ uid, kind, id });

@@ -31,10 +31,13 @@ export function contactNamed(kind: ContactKind, value: string | undefined, box?:
   return given;
 }
 
-/** Refuses every other than the one that codes go to when the password is forgotten. */
+/**
+ * The one that codes go to when the password is forgotten. It has to come masked, as the client got it: who could ask for
+ * whole ones would soon find the hidden digits.
+ */
 export function storedContact(kind: ContactKind, value: string | undefined, box: SafeBoxRow): string {
   const stored = box[kind];
   if (!stored) throw new Refusal(25726);
-  if (contactNamed(kind, value, box) !== stored) throw new Refusal(kind === 'phone' ? 25725 : 25724);
+  if (text(value) !== masked(kind, stored)) throw new Refusal(kind === 'phone' ? 25725 : 25724);
   return stored;
 }

@@ -9,9 +9,16 @@ import { safeQuestions } from './questions';
 
 // How somebody shows that a safe box is theirs. Each secret has its limit, whichever command brings it.
 
+export function safeBoxOf(uid: number, { safeBoxes }: Store): SafeBoxRow {
+  const box = safeBoxes.get(uid);
+  if (!box) throw new Refusal(25702);
+  return box;
+}
+
 /** Whether the digest is that of the box's password. */
-export function isSafePassword(uid: number, digest: string, { safeBoxes, tries }: Store): boolean {
-  if (!safeBoxes.get(uid)) throw new Refusal(25702);
+export function isSafePassword(uid: number, digest: string, store: Store): boolean {
+  const { safeBoxes, tries } = store;
+  safeBoxOf(uid, store);
   if (!tries.left(uid, 'safePassword')) throw new Refusal(25704);
   const isRight = safeBoxes.isPassword(uid, digest);
   if (isRight) tries.forget(uid, 'safePassword');
@@ -32,7 +39,6 @@ export function checkAnswers(uid: number, items: SafeAnswer[] | undefined, { saf
 /** For a new password in the place of a forgotten one. */
 export function proveOwner(
   uid: number,
-  box: SafeBoxRow,
   strategy: SafeWireStrategy | undefined,
   { store, verifyCodes }: Cloud,
 ): void {
@@ -42,7 +48,7 @@ export function proveOwner(
   }
   const kind = contactKind(strategy?.verify_type);
   const { verify_id, verify_code } = proofOf(strategy);
-  const id = storedContact(kind, verify_id, box);
+  const id = storedContact(kind, verify_id, safeBoxOf(uid, store));
   verifyCodes.takeSignature({ uid, kind, id }, text(verify_code));
 }
 

@@ -128,6 +128,7 @@ export interface SafePasswordVerifyAnswer {
 export interface SafeCodeRequest {
   /** 2: by mail, 3: by phone. */
   verify_type: number;
+  /** For a reset, as the service shows it: with some signs hidden. */
   verify_id: string;
 }
 
