@@ -1,19 +1,27 @@
+import type { FC } from 'react';
 import { translate } from '../foundation/i18n/i18n';
 import { usePlatform } from '../foundation/platform/usePlatform';
 import { useOpenAddress } from '../kit/message/useOpenAddress';
 import { DirPickerDialog } from '../picker/DirPickerDialog';
+import type { PickerProps } from '../picker/FolderPicker';
 import { DecompressProgress } from './DecompressProgress';
 import { DecompressVipDialog } from './DecompressVipDialog';
 import type { Decompression } from './useDecompression';
 
 interface DecompressDialogsProps {
   decompression: Omit<Decompression, 'startDecompress' | 'decompressTo'>;
+  /** Asks where to. */
+  Picker?: FC<PickerProps>;
   /** The files are there, and the user has seen it. */
   onComplete: () => void;
 }
 
 /** Everything that unpacking an archive asks and tells. */
-export function DecompressDialogs({ decompression, onComplete }: DecompressDialogsProps) {
+export function DecompressDialogs({
+  decompression,
+  Picker = DirPickerDialog,
+  onComplete,
+}: DecompressDialogsProps) {
   const { env } = usePlatform();
   const { signedIn } = useOpenAddress();
   const openVipPage = (aid = 'desktop_compress_decompress') =>
@@ -22,7 +30,7 @@ export function DecompressDialogs({ decompression, onComplete }: DecompressDialo
   return (
     <>
       {run.dirPickerVisible && (
-        <DirPickerDialog
+        <Picker
           title={translate('解压到')}
           confirmText={translate('开始解压')}
           onConfirm={run.onDirPickerConfirm}

@@ -5,7 +5,7 @@ import { useDiskController } from '../drive/useDiskController';
 import type { TypeTab } from '../fileList/kinds/typeTabs';
 import { useTypeTabPreference } from '../fileList/preferences';
 import { beaconCategoryTab } from '../telemetry/usageBeacon';
-import { ArchivePage } from './archive/ArchivePage';
+import { DriveArchivePage } from './archive/DriveArchivePage';
 import { useArchiveWalk } from './archive/useArchiveWalk';
 import { FolderPage } from './FolderPage';
 import { RecycleTab } from './RecycleTab';
@@ -32,7 +32,7 @@ export function FilesAllPage() {
   return (
     <>
       {archive.browser.isArchiveMode ? (
-        <ArchivePage walk={archive} />
+        <DriveArchivePage walk={archive} />
       ) : (
         <FolderPage {...tabs} onOpenArchive={archive.open} leftArchive={archive.leftArchive} />
       )}

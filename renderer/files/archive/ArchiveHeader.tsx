@@ -1,5 +1,7 @@
+import type { ReactNode } from 'react';
 import type { BatchAction } from '../../fileList/controls/BatchActionBar';
 import { Breadcrumb } from '../../fileList/controls/Breadcrumb';
+import type { BreadcrumbItem } from '../../fileList/controls/collapseBreadcrumb';
 import { PageHeader } from '../../fileList/controls/PageHeader';
 import { SortMenu } from '../../fileList/controls/SortMenu';
 import { type ViewMode, ViewSwitch } from '../../fileList/controls/ViewSwitch';
@@ -8,26 +10,24 @@ import { translate } from '../../foundation/i18n/i18n';
 import { Button, EllipsisText } from '../../kit';
 import type { ArchiveWalk } from './useArchiveWalk';
 
-interface ArchiveHeaderProps {
+export interface ArchiveHeaderProps {
   walk: ArchiveWalk;
+  /** The way to the archive. */
+  folders: BreadcrumbItem[];
   /** Into the open folder, and elsewhere. */
   unpacking: BatchAction[];
+  /** More buttons. */
+  tools?: ReactNode;
   viewMode: ViewMode;
   onViewModeChange: (mode: ViewMode) => void;
   sort: SortSpec;
   onSortChange: (sort: SortSpec) => void;
 }
 
-export function ArchiveHeader({ walk, viewMode, ...props }: ArchiveHeaderProps) {
-  const { path, leave, jumpTo, browser } = walk;
+export function ArchiveHeader({ walk, folders, viewMode, ...props }: ArchiveHeaderProps) {
+  const { leave, jumpTo, browser } = walk;
   const { archiveItem, crumbs } = browser;
   const [here, elsewhere] = props.unpacking;
-  const folders = path.map(({ key, name }, index) => ({
-    key: `dir:${key}`,
-    // The language may have changed since the path was walked.
-    label: index ? name : translate('全部'),
-    onClick: () => leave(index),
-  }));
   const inside = crumbs.map(({ name, path }, index) => ({
     key: `arc:${path}`,
     label: name,
@@ -42,6 +42,7 @@ export function ArchiveHeader({ walk, viewMode, ...props }: ArchiveHeaderProps) 
           </Button>
           <Button onClick={elsewhere?.onClick}>{translate('解压到')}</Button>
           <Button onClick={() => leave()}>{translate('退出')}</Button>
+          {props.tools}
           <EllipsisText className="archive-page__name" text={archiveItem?.name ?? ''} />
         </>
       }

@@ -1,23 +1,20 @@
 import { useEffect, useMemo } from 'react';
-import { useFileFeatures } from '../../drive/fileFeatures';
 import type { ArchiveEntry } from '../../drive/services/archiveTree';
 import { BatchActionBar } from '../../fileList/controls/BatchActionBar';
 import { viewActionOf } from '../../fileList/fileMenus';
 import { itemComparison, type SortSpec } from '../../fileList/kinds/itemOrder';
-import { useSortPreference, useViewModePreference } from '../../fileList/preferences';
 import { useListRows } from '../../fileList/rows/useListRows';
 import { usePageShortcuts } from '../../fileList/rows/usePageShortcuts';
 import { usePageMenu } from '../../fileList/usePageMenu';
 import { translate } from '../../foundation/i18n/i18n';
 import { useRefreshShortcut } from '../../foundation/page/useRefreshShortcut';
 import type { MenuItem } from '../../kit';
-import { sortFields } from '../sortFields';
 import { useLeftFolder } from '../walk/useLeftFolder';
-import { ArchiveHeader } from './ArchiveHeader';
+import { ArchiveHeader, type ArchiveHeaderProps } from './ArchiveHeader';
 import { ArchiveList } from './ArchiveList';
 import { ArchiveNotice } from './ArchiveNotice';
-import type { ArchiveWalk } from './useArchiveWalk';
 import { useUnpacking } from './useUnpacking';
+import '../FolderPage.css';
 import './ArchivePage.css';
 
 const idOf = ({ path }: ArchiveEntry) => path;
@@ -26,13 +23,16 @@ const idOf = ({ path }: ArchiveEntry) => path;
 const byKnown = ({ sortBy, sortDir }: SortSpec) =>
   itemComparison({ sortBy: sortBy === 'modifyTime' ? 'name' : sortBy, sortDir });
 
-/** An archive of the drive, shown like a folder. */
-export function ArchivePage({ walk }: { walk: ArchiveWalk }) {
-  const { browser, path: dirPath } = walk;
+interface ArchivePageProps extends Omit<ArchiveHeaderProps, 'unpacking'> {
+  onPaste?: () => void;
+}
+
+/** An archive that is shown like a folder. */
+export function ArchivePage({ onPaste, ...head }: ArchivePageProps) {
+  const { walk, viewMode, onViewModeChange, sort, onSortChange } = head;
+  const { browser } = walk;
   const { crumbs, entries, archiveItem } = browser;
   const place = crumbs.at(-1)?.path ?? '';
-  const [viewMode, setViewMode] = useViewModePreference();
-  const [sort, setSort] = useSortPreference('pref:files-all:sort', sortFields);
   const view = useMemo(
     () => ({ listKey: `${archiveItem?.key}/${place}`, compare: byKnown(sort) }),
     [archiveItem?.key, place, sort],
@@ -47,24 +47,16 @@ export function ArchivePage({ walk }: { walk: ArchiveWalk }) {
   useEffect(() => reset(), [place, reset]);
   const refresh = () => void (archiveItem && browser.openArchive(archiveItem));
   const unpacking = useUnpacking(walk, selectedItems);
-
-  // What is pasted goes into the folder that holds the archive.
-  const { paste, dialogs } = useFileFeatures({
-    selected: [],
-    path: dirPath,
-    refresh: async () => {},
-    clearSelection() {},
-  });
   const refreshEntry = useRefreshShortcut(refresh);
   usePageShortcuts({
     onSelectAll: () => selection.setAll(true),
-    onPaste: () => paste?.(),
+    onPaste,
     onPreview: () => selectedItems.length === 1 && walk.enter(selectedItems[0]!),
   });
 
   const menu: MenuItem[] = [
     { key: 'refresh', ...refreshEntry },
-    { key: 'view', ...viewActionOf(viewMode, setViewMode) },
+    { key: 'view', ...viewActionOf(viewMode, onViewModeChange) },
     { key: 'line', type: 'separator' },
     ...unpacking,
   ];
@@ -74,14 +66,7 @@ export function ArchivePage({ walk }: { walk: ArchiveWalk }) {
 
   return (
     <div className="files-page" {...pageEvents}>
-      <ArchiveHeader
-        walk={walk}
-        unpacking={unpacking}
-        viewMode={viewMode}
-        onViewModeChange={setViewMode}
-        sort={sort}
-        onSortChange={setSort}
-      />
+      <ArchiveHeader {...head} unpacking={unpacking} />
       <div className="files-page__content">
         {rows.count > 0 ? (
           <ArchiveList
@@ -90,7 +75,7 @@ export function ArchivePage({ walk }: { walk: ArchiveWalk }) {
             selectedCount={selectedItems.length}
             viewMode={viewMode}
             sort={sort}
-            onSortChange={setSort}
+            onSortChange={onSortChange}
             place={place}
             leftFolder={leftFolder}
             onOpen={walk.enter}
@@ -108,7 +93,6 @@ export function ArchivePage({ walk }: { walk: ArchiveWalk }) {
         actions={unpacking}
       />
       {menuOf(menu)}
-      {dialogs}
     </div>
   );
 }

@@ -1,7 +1,8 @@
 import { useRef } from 'react';
 import type { DiskItem } from '../../../common/diskItem';
 import type { ArchiveCrumb } from '../../archive/archiveLevels';
-import { useArchiveBrowser } from '../../archive/useArchiveBrowser';
+import { type ArchiveBrowser, useArchiveBrowser } from '../../archive/useArchiveBrowser';
+import type { DirPathEntry } from '../../drive/records';
 import type { ArchiveEntry } from '../../drive/services/archiveTree';
 import { useDirectoryStack } from '../walk/useDirectoryStack';
 import { useFilesNavHistory } from '../walk/useFilesNavHistory';
@@ -12,9 +13,18 @@ export interface ArchivePlace {
   crumbs: readonly ArchiveCrumb[];
 }
 
-export type ArchiveWalk = ReturnType<typeof useArchiveWalk>;
+/** The archive that is open in the place of a folder, and the ways through it and out again. */
+export interface ArchiveWalk {
+  browser: ArchiveBrowser;
+  /** From the top folder to the one that the archive lies in. */
+  path: readonly DirPathEntry[];
+  enter: (folder: ArchiveEntry) => void;
+  jumpTo: (index: number) => void;
+  /** To the open folder, or to one above it. */
+  leave: (index?: number) => void;
+}
 
-/** The archive that is open in the place of a folder, and the ways into it, through it and out again. */
+/** Archives of the drive. The history leads back into them. */
 export function useArchiveWalk() {
   const browser = useArchiveBrowser();
   const { archiveItem: item, crumbs } = browser;

@@ -1,0 +1,39 @@
+import { useFileFeatures } from '../../drive/fileFeatures';
+import { useSortPreference, useViewModePreference } from '../../fileList/preferences';
+import { translate } from '../../foundation/i18n/i18n';
+import { sortFields } from '../sortFields';
+import { ArchivePage } from './ArchivePage';
+import type { ArchiveWalk } from './useArchiveWalk';
+
+/** An archive of the drive. */
+export function DriveArchivePage({ walk }: { walk: ArchiveWalk }) {
+  const { path, leave } = walk;
+  const [viewMode, setViewMode] = useViewModePreference();
+  const [sort, setSort] = useSortPreference('pref:files-all:sort', sortFields);
+  // What is pasted goes into the folder that holds the archive.
+  const { paste, dialogs } = useFileFeatures({
+    selected: [],
+    path,
+    refresh: async () => {},
+    clearSelection() {},
+  });
+  return (
+    <>
+      <ArchivePage
+        walk={walk}
+        folders={path.map(({ key, name }, index) => ({
+          key: `dir:${key}`,
+          // The language may have changed since the path was walked.
+          label: index ? name : translate('全部'),
+          onClick: () => leave(index),
+        }))}
+        viewMode={viewMode}
+        onViewModeChange={setViewMode}
+        sort={sort}
+        onSortChange={setSort}
+        onPaste={paste}
+      />
+      {dialogs}
+    </>
+  );
+}
