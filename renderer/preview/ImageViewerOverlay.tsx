@@ -4,12 +4,12 @@ import { imagePrefetch } from '../fileList/kinds/ImagePrefetch';
 import { viewerImageUrl } from '../foundation/helpers/thumbUrl';
 import { ImagePreview, type PictureView } from './ImagePreview';
 import { nearestFirst } from './nearestFirst';
-import { GuideDownload, PreviewGuide } from './PreviewGuide';
+import { GuideDownload, type GuideDownloadProps, PreviewGuide } from './PreviewGuide';
 import { PreviewLayer } from './PreviewLayer';
 import { PreviewToolbar } from './PreviewToolbar';
 import { scaleAfterButton } from './pictureScale';
 
-interface ImageViewerOverlayProps {
+interface ImageViewerOverlayProps extends Pick<GuideDownloadProps, 'onDownload'> {
   /** In the order in which they are leafed through. */
   pictures: readonly DiskItem[];
   initialIndex: number;
@@ -24,7 +24,7 @@ const neighbours = [1, -1, 2];
 const addressOf = (item: DiskItem | undefined) => viewerImageUrl(item?.thumbUrl);
 
 /** Pictures of a list, one at a time. */
-export function ImageViewerOverlay({ pictures, initialIndex, onClose }: ImageViewerOverlayProps) {
+export function ImageViewerOverlay({ pictures, initialIndex, onDownload, onClose }: ImageViewerOverlayProps) {
   const [place, setPlace] = useState<{ index: number; direction: 1 | -1 }>({
     index: initialIndex,
     direction: 1,
@@ -74,7 +74,7 @@ export function ImageViewerOverlay({ pictures, initialIndex, onClose }: ImageVie
         failure={
           <>
             <PreviewGuide item={item} />
-            <GuideDownload item={item} onClose={close} />
+            <GuideDownload item={item} onDownload={onDownload} onClose={close} />
           </>
         }
       />

@@ -27,8 +27,15 @@ export function PreviewGuide({ item }: { item: DiskItem }) {
   );
 }
 
+export interface GuideDownloadProps {
+  item: DiskItem;
+  /** For files outside the drive. */
+  onDownload?: (item: DiskItem) => void;
+  onClose: () => void;
+}
+
 /** Stands beside it, and closes what shows both. */
-export function GuideDownload({ item, onClose }: { item: DiskItem; onClose: () => void }) {
+export function GuideDownload({ item, onDownload, onClose }: GuideDownloadProps) {
   const { actions } = useDownloading({ selected: [item], refresh: async () => {}, clearSelection() {} });
   const download = actions.download ?? actions.turboDownload;
   return (
@@ -36,7 +43,8 @@ export function GuideDownload({ item, onClose }: { item: DiskItem; onClose: () =
       theme="primary"
       onClick={() => {
         onClose();
-        download?.onClick();
+        if (onDownload) onDownload(item);
+        else download?.onClick();
       }}
     >
       {translate('下载')}
