@@ -37,7 +37,9 @@ type FileActionKey =
   | (typeof newMenu)[number]
   // Only albums have them.
   | 'setCover'
-  | 'changeAlbum';
+  | 'changeAlbum'
+  // Only the safe box has it.
+  | 'moveOut';
 
 const onBar = ['turboDownload', 'download', 'share', 'delete'] as const;
 const behindMore = [

@@ -88,6 +88,15 @@ const officeExts = new Set(['pdf', 'doc', 'docx', 'xls', 'xlsx', 'csv', 'rtf', '
 /** The kind of a lower-case ending or online-document type. */
 export const fileKindOf = (ext = ''): FileKind => kindsByExt.get(ext) ?? 'unknown';
 
+const codeExts = new Set(fileKinds.html.exts!.filter(ext => !ext.startsWith('htm')));
+const rareKinds: readonly FileKind[] = ['link', 'ofd', 'apk', 'ipa', 'flash'];
+
+/** The safe box knows fewer kinds. */
+export function safeBoxFileKindOf(ext = ''): FileKind {
+  const kind = fileKindOf(ext);
+  return codeExts.has(ext) || rareKinds.includes(kind) ? 'unknown' : kind;
+}
+
 export type KindSource = Pick<DiskItem, 'isDir' | 'name' | 'fileType'>;
 
 /** The lower-case ending or online-document type; a folder has none. */

@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
 import type { DiskItem } from '../../../common/diskItem';
+import { safeBoxFileKindOf } from './fileKinds';
 import { toArchiveRow, toDiskRow } from './fileRow';
 import { itemComparison, type SortSpec } from './itemOrder';
 import { dayBounds, formatListDateTime, formatListTime } from './listTime';
@@ -29,6 +30,13 @@ test.each([
 ] as const)('%o is shown as %s', (fields, fileTypeKind, ext, typeText) =>
   expect(toDiskRow(item(fields))).toMatchObject({ fileTypeKind, ext, typeText }),
 );
+
+test.each([
+  ['html', 'html'],
+  ['zip', 'zip'],
+  ['valdren_sheet', 'online-sheet'],
+  ...['ts', 'json', 'lnk', 'apk', 'ipa', 'ofd', 'swf', undefined].map(ext => [ext, 'unknown'] as const),
+])('the safe box shows %s as %s', (ext, kind) => expect(safeBoxFileKindOf(ext)).toBe(kind));
 
 test('a folder tells its size when it has one, and whether it collects files', () => {
   expect(toDiskRow(item({ isDir: true, size: 0 }))).toMatchObject({ sizeText: '-', iconVariant: undefined });
