@@ -2,11 +2,12 @@ import type { DiskItem } from '../../common/diskItem';
 import { CompressPreviewDialog } from '../archive/CompressPreviewDialog';
 import { DocumentPreviewPage } from './DocumentPreviewPage';
 import { ImageViewerOverlay } from './ImageViewerOverlay';
+import type { GuideDownloadProps } from './PreviewGuide';
 import { PreviewGuideDialog } from './PreviewGuideDialog';
 import type { PreviewResult } from './previewFile';
 import { TextViewerPane } from './TextViewerPane';
 
-interface PreviewContainerProps {
+interface PreviewContainerProps extends Pick<GuideDownloadProps, 'onDownload'> {
   previewResult: PreviewResult;
   /** The pictures around the file, itself included. */
   pictures: readonly DiskItem[];
@@ -15,7 +16,7 @@ interface PreviewContainerProps {
 }
 
 /** Shows over the page what the dispatcher has found. */
-export function PreviewContainer({ previewResult, pictures, onClose }: PreviewContainerProps) {
+export function PreviewContainer({ previewResult, pictures, onDownload, onClose }: PreviewContainerProps) {
   const { item } = previewResult;
   const props = { item, onClose: () => onClose(item) };
   switch (previewResult.type) {
@@ -24,6 +25,7 @@ export function PreviewContainer({ previewResult, pictures, onClose }: PreviewCo
         <ImageViewerOverlay
           pictures={pictures}
           initialIndex={pictures.findIndex(({ key }) => key === item.key)}
+          onDownload={onDownload}
           onClose={onClose}
         />
       );

@@ -11,6 +11,7 @@ import { useOpenAddress } from '../kit/message/useOpenAddress';
 import { nativeOpenServiceToken } from '../transfer/nativeEdit/NativeOpenService';
 import { filmPlayerToken } from './FilmPlayer';
 import { PreviewContainer } from './PreviewContainer';
+import type { GuideDownloadProps } from './PreviewGuide';
 import { type PreviewResult, previewFile } from './previewFile';
 import { previewTypeOf } from './previewTypeOf';
 import { watchFocus } from './watchFocus';
@@ -25,7 +26,7 @@ interface Shown {
 }
 
 /** Lets a page show files. It draws `preview`. */
-export function usePreview() {
+export function usePreview({ onDownload }: Pick<GuideDownloadProps, 'onDownload'> = {}) {
   const previewService = useService(diskPreviewServiceToken);
   const nativeOpen = useService(nativeOpenServiceToken);
   const films = useService(filmPlayerToken);
@@ -84,6 +85,7 @@ export function usePreview() {
       <PreviewContainer
         previewResult={shown.result}
         pictures={shown.pictures}
+        onDownload={onDownload}
         onClose={({ key }) => {
           last.current = { key: '', time: 0 };
           lastSeen.current = key;

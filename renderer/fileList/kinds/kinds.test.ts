@@ -31,12 +31,11 @@ test.each([
   expect(toDiskRow(item(fields))).toMatchObject({ fileTypeKind, ext, typeText }),
 );
 
-test.each([
-  ['html', 'html'],
-  ['zip', 'zip'],
-  ['valdren_sheet', 'online-sheet'],
-  ...['ts', 'json', 'lnk', 'apk', 'ipa', 'ofd', 'swf', undefined].map(ext => [ext, 'unknown'] as const),
-])('the safe box shows %s as %s', (ext, kind) => expect(safeBoxFileKindOf(ext)).toBe(kind));
+test('the safe box knows fewer kinds', () => {
+  expect(['html', 'zip', 'valdren_sheet'].map(safeBoxFileKindOf)).toEqual(['html', 'zip', 'online-sheet']);
+  const others = ['ts', 'json', 'lnk', 'apk', 'ipa', 'ofd', 'swf', undefined];
+  expect(new Set(others.map(safeBoxFileKindOf))).toEqual(new Set(['unknown']));
+});
 
 test('a folder tells its size when it has one, and whether it collects files', () => {
   expect(toDiskRow(item({ isDir: true, size: 0 }))).toMatchObject({ sizeText: '-', iconVariant: undefined });

@@ -21,6 +21,7 @@ export const IconSidebarItem = ({ entry, activeKey, onChange }: IconSidebarItemP
   <button
     type="button"
     ref={entry.ref}
+    id={`hb-icon-sidebar-item-${entry.key}`}
     className="side-entry"
     aria-current={entry.key === activeKey ? 'page' : undefined}
     onClick={() => onChange(entry.key)}

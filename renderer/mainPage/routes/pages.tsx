@@ -20,6 +20,9 @@ const FilesShareDirPage = onDemand(
   async () => (await import('../../share/groups/FilesShareDirPage')).FilesShareDirPage,
 );
 const NotePage = onDemand(async () => (await import('../../note/page/NotePage')).NotePage);
+const FilesSafeBoxPage = onDemand(
+  async () => (await import('../../safebox/page/FilesSafeBoxPage')).FilesSafeBoxPage,
+);
 const SearchResultPage = onDemand(
   async () => (await import('../../search/SearchResultPage')).SearchResultPage,
 );
@@ -40,7 +43,7 @@ export const startPath = '/';
  */
 export const framedPages: Record<string, ReactNode> = {
   '/': <IndexPage />,
-  '/safe-box': <ComingSoonPlaceholder name="保险箱" />,
+  '/safe-box': <FilesSafeBoxPage />,
   '/files/all': <FilesAllPage />,
   '/files/recent': <FilesRecentPage />,
   '/files/favorite': <FilesFavoritePage />,

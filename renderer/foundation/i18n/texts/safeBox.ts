@@ -74,6 +74,7 @@ export const safeBoxTexts = {
   '正在读取压缩包…': 'Reading archive…',
   压缩包为空: 'The archive is empty',
   保险箱为空: 'Safe Box is empty',
+  保险箱加载失败: 'Failed to load Safe Box',
   移出保险箱: 'Move Out of Safe Box',
   '会员已到期，无法向保险箱添加文件': 'Your membership has expired, so you cannot add files to Safe Box',
   '暂不支持下载文件夹，请进入文件夹后选择文件下载':

@@ -1,0 +1,61 @@
+import { translate } from '../../foundation/i18n/i18n';
+import { Input } from '../../kit';
+import type { SafeCodeTarget } from '../records';
+import { isContact } from './contacts';
+import { SafeFormField } from './SafeForm';
+import { SendCodeButton } from './SendCodeButton';
+
+export interface ContactProof {
+  /** As it was typed. */
+  contact: string;
+  code: string;
+}
+
+interface ContactFieldsProps {
+  kind: SafeCodeTarget['kind'];
+  proof: ContactProof;
+  readOnly: boolean;
+  onChange: (proof: ContactProof) => void;
+  onError: (text: string) => void;
+}
+
+/** A phone number or mail address, and the code that was sent there. */
+export function ContactFields({ kind, proof, readOnly, onChange, onError }: ContactFieldsProps) {
+  const isPhone = kind === 'phone';
+  const label = isPhone ? translate('手机号') : translate('邮箱地址');
+  const verifyId = proof.contact.trim();
+  return (
+    <>
+      <SafeFormField label={label}>
+        <div className="safe-form__line">
+          <Input
+            autoFocus
+            aria-label={label}
+            inputMode={isPhone ? 'tel' : 'email'}
+            maxLength={isPhone ? 11 : undefined}
+            placeholder={isPhone ? translate('请输入手机号') : translate('请输入邮箱地址')}
+            value={proof.contact}
+            readOnly={readOnly}
+            onChange={contact => onChange({ ...proof, contact })}
+          />
+          <SendCodeButton
+            target={isContact(kind, verifyId) ? { kind, verifyId } : undefined}
+            onError={onError}
+          />
+        </div>
+      </SafeFormField>
+      <SafeFormField label={translate('验证码')}>
+        <Input
+          aria-label={translate('验证码')}
+          inputMode="numeric"
+          autoComplete="one-time-code"
+          maxLength={6}
+          placeholder={translate('请输入验证码')}
+          value={proof.code}
+          readOnly={readOnly}
+          onChange={code => onChange({ ...proof, code })}
+        />
+      </SafeFormField>
+    </>
+  );
+}

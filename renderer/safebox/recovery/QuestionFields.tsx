@@ -1,0 +1,46 @@
+import { translate } from '../../foundation/i18n/i18n';
+import { Input, Loading, RetryButton, Select } from '../../kit';
+import { SafeFormField } from './SafeForm';
+import type { SafeQuestions } from './useSafeQuestions';
+
+interface QuestionFieldsProps extends SafeQuestions {
+  readOnly: boolean;
+}
+
+/** Two questions to choose, each with its answer. */
+export function QuestionFields({ loaded, load, choices, choose, readOnly }: QuestionFieldsProps) {
+  if (loaded.state === 'loading') return <Loading text={translate('加载中...')} />;
+  if (loaded.state === 'failed') {
+    return (
+      <div className="safe-form__line" role="alert">
+        {loaded.error}
+        <RetryButton size="small" onRetry={load} />
+      </div>
+    );
+  }
+  return choices.map((choice, index) => {
+    const { stepId, quesId, answer } = choice;
+    const label = index ? translate('问题二') : translate('问题一');
+    const questions = loaded.questions.filter(question => question.stepId === stepId);
+    return (
+      <SafeFormField key={stepId} label={label}>
+        <Select
+          label={label}
+          options={questions.map(({ quesId, question }) => ({ value: quesId, label: question }))}
+          value={quesId}
+          disabled={readOnly}
+          chooseOnArrow
+          onChange={quesId => choose({ ...choice, quesId })}
+        />
+        <Input
+          aria-label={questions.find(question => question.quesId === quesId)?.question}
+          autoFocus={index === 0}
+          placeholder={translate('请输入答案')}
+          value={answer}
+          readOnly={readOnly}
+          onChange={answer => choose({ ...choice, answer })}
+        />
+      </SafeFormField>
+    );
+  });
+}
