@@ -1,18 +1,8 @@
-import { type ReactNode, useState } from 'react';
+import { useState } from 'react';
 import { translate } from '../foundation/i18n/i18n';
-import { Button, Checkbox, NumberField, RadioGroup, Switch } from '../kit';
+import { Button, Checkbox, NumberField, RadioGroup, SettingRow, Switch } from '../kit';
 import { LanguageSelect } from './Fields';
 import './samples.css';
-
-const Row = ({ title, hint, children }: { title: string; hint: string; children: ReactNode }) => (
-  <div className="sample-settings__row">
-    <div className="sample-settings__text">
-      <div>{title}</div>
-      <div className="sample-settings__hint">{hint}</div>
-    </div>
-    {children}
-  </div>
-);
 
 export function SettingsScreen() {
   const [language, setLanguage] = useState('zh-CN');
@@ -22,16 +12,16 @@ export function SettingsScreen() {
   const [speed, setSpeed] = useState(2048);
   return (
     <div className="sample-settings">
-      <Row title={translate('语言设置')} hint={translate('设置界面显示语言')}>
+      <SettingRow title={translate('语言设置')} hint={translate('设置界面显示语言')}>
         <LanguageSelect value={language} onChange={setLanguage} />
-      </Row>
-      <Row title={translate('开机启动')} hint={translate('登录系统时自动启动Harbel')}>
+      </SettingRow>
+      <SettingRow title={translate('开机启动')} hint={translate('登录系统时自动启动Harbel')}>
         <Switch label={translate('开机启动')} checked={startup} onChange={setStartup} />
-      </Row>
-      <Row title={translate('桌面通知')} hint={translate('开启后将在桌面接收任务完成等通知')}>
+      </SettingRow>
+      <SettingRow title={translate('桌面通知')} hint={translate('开启后将在桌面接收任务完成等通知')}>
         <Checkbox label={translate('下载任务通知')} checked={notify} onChange={setNotify} />
-      </Row>
-      <Row title={translate('传输速度')} hint={translate('限制上传和下载的最大速度')}>
+      </SettingRow>
+      <SettingRow title={translate('传输速度')} hint={translate('限制上传和下载的最大速度')}>
         <RadioGroup
           label={translate('传输速度')}
           options={[
@@ -49,18 +39,18 @@ export function SettingsScreen() {
           disabled={limit !== 'limited'}
           onChange={setSpeed}
         />
-      </Row>
-      <Row title={translate('授权管理')} hint={translate('管理已授权的第三方应用与设备')}>
+      </SettingRow>
+      <SettingRow title={translate('授权管理')} hint={translate('管理已授权的第三方应用与设备')}>
         <Button>{translate('前往管理')}</Button>
-      </Row>
-      <Row
+      </SettingRow>
+      <SettingRow
         title={translate('重置数据库')}
         hint={translate('清空本地数据库和缓存，重启后重新从服务器拉取全部数据')}
       >
         <Button theme="danger" variant="outline">
           {translate('立即重置')}
         </Button>
-      </Row>
+      </SettingRow>
     </div>
   );
 }

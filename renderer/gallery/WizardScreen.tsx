@@ -1,8 +1,7 @@
 import { useState } from 'react';
 import { translate } from '../foundation/i18n/i18n';
-import { Button, Input, ModalDialog, Select, Steps } from '../kit';
+import { Button, Field, FormDialog, Input, Select } from '../kit';
 import { sample } from './sample';
-import './samples.css';
 
 const questions = () => [
   { value: 'school', label: sample('你的小学叫什么名字？', 'What was your primary school called?') },
@@ -15,32 +14,21 @@ export function WizardScreen() {
   const [question, setQuestion] = useState('school');
   const [answer, setAnswer] = useState('');
   const close = () => setOpen(false);
+  const items = [sample('验证身份', 'Verify'), translate('安全问题'), translate('设置密码')];
   return (
     <>
       <Button onClick={() => setOpen(true)}>{translate('设置安全问题')}</Button>
-      <ModalDialog
-        open={open}
-        title={translate('设置安全问题')}
-        width={480}
-        onClose={close}
-        footer={
-          <>
-            <Button variant="outline" onClick={close}>
-              {translate('上一步')}
-            </Button>
-            <Button theme="primary" disabled={!answer} onClick={close}>
-              {translate('下一步')}
-            </Button>
-          </>
-        }
-      >
-        <div className="sample-wizard">
-          <Steps
-            items={[sample('验证身份', 'Verify'), translate('安全问题'), translate('设置密码')]}
-            current={1}
-          />
-          <div className="sample-wizard__field">
-            <span>{translate('问题一')}</span>
+      {open && (
+        <FormDialog
+          title={translate('设置安全问题')}
+          steps={{ items, current: 1 }}
+          cancelText={translate('上一步')}
+          confirmText={translate('下一步')}
+          canConfirm={Boolean(answer)}
+          onConfirm={close}
+          onClose={close}
+        >
+          <Field isGroup label={translate('问题一')}>
             <Select
               label={translate('问题一')}
               options={questions()}
@@ -49,15 +37,15 @@ export function WizardScreen() {
               onChange={setQuestion}
             />
             <Input
-              aria-label={translate('问题一')}
+              aria-label={translate('请输入答案')}
               value={answer}
               onChange={setAnswer}
               placeholder={translate('请输入答案')}
               maxLength={40}
             />
-          </div>
-        </div>
-      </ModalDialog>
+          </Field>
+        </FormDialog>
+      )}
     </>
   );
 }

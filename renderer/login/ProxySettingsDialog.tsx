@@ -1,6 +1,5 @@
 import { translate } from '../foundation/i18n/i18n';
-import { Button, Input, ModalDialog, NoticeBar, RadioGroup } from '../kit';
-import { Field } from './Field';
+import { Button, Field, Input, ModalDialog, NoticeBar, RadioGroup } from '../kit';
 import { useProxySettings } from './useProxySettings';
 
 export function ProxySettingsDialog({ onClose }: { onClose: () => void }) {
@@ -12,8 +11,7 @@ export function ProxySettingsDialog({ onClose }: { onClose: () => void }) {
       ) : (
         <div className="proxy-form">
           {state === 'failed' && <NoticeBar isNews theme="danger" text={translate('保存失败，请重试')} />}
-          <div className="proxy-field">
-            {translate('代理类型')}
+          <Field isGroup label={translate('代理类型')}>
             <RadioGroup
               label={translate('代理类型')}
               value={form.type}
@@ -24,7 +22,7 @@ export function ProxySettingsDialog({ onClose }: { onClose: () => void }) {
                 { value: 'socks5', label: 'SOCKS5' },
               ]}
             />
-          </div>
+          </Field>
           {form.type !== 'none' && (
             <div className="proxy-fields">
               <Field label={translate('主机')}>
