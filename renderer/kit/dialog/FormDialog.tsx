@@ -18,6 +18,8 @@ export interface FormDialogProps {
   cancelText?: string;
   /** Where that button leads, when it doesn't close the dialog. */
   onCancel?: () => void;
+  /** In place of both buttons. */
+  footer?: ReactNode;
   onConfirm: () => void;
   onClose: () => void;
   children?: ReactNode;
@@ -36,20 +38,22 @@ export function FormDialog({ busy = false, canConfirm = true, ...props }: FormDi
       closeOnBackdrop={!busy}
       onClose={props.onClose}
       footer={
-        <>
-          <Button variant="outline" disabled={busy} onClick={props.onCancel ?? props.onClose}>
-            {props.cancelText ?? translate('取消')}
-          </Button>
-          <Button
-            type="submit"
-            form={form}
-            theme={props.danger ? 'danger' : 'primary'}
-            loading={busy}
-            disabled={!canConfirm}
-          >
-            {props.confirmText ?? translate('确定')}
-          </Button>
-        </>
+        props.footer ?? (
+          <>
+            <Button variant="outline" disabled={busy} onClick={props.onCancel ?? props.onClose}>
+              {props.cancelText ?? translate('取消')}
+            </Button>
+            <Button
+              type="submit"
+              form={form}
+              theme={props.danger ? 'danger' : 'primary'}
+              loading={busy}
+              disabled={!canConfirm}
+            >
+              {props.confirmText ?? translate('确定')}
+            </Button>
+          </>
+        )
       }
     >
       <Form id={form} error={props.error} onSubmit={props.onConfirm}>

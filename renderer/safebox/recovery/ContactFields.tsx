@@ -1,8 +1,7 @@
 import { translate } from '../../foundation/i18n/i18n';
-import { Input } from '../../kit';
+import { Field, Input } from '../../kit';
 import type { SafeCodeTarget } from '../records';
 import { isContact } from './contacts';
-import { SafeFormField } from './SafeForm';
 import { SendCodeButton } from './SendCodeButton';
 
 export interface ContactProof {
@@ -26,8 +25,8 @@ export function ContactFields({ kind, proof, readOnly, onChange, onError }: Cont
   const verifyId = proof.contact.trim();
   return (
     <>
-      <SafeFormField label={label}>
-        <div className="safe-form__line">
+      <Field label={label}>
+        <div className="lu-form__line">
           <Input
             autoFocus
             aria-label={label}
@@ -43,8 +42,8 @@ export function ContactFields({ kind, proof, readOnly, onChange, onError }: Cont
             onError={onError}
           />
         </div>
-      </SafeFormField>
-      <SafeFormField label={translate('验证码')}>
+      </Field>
+      <Field label={translate('验证码')}>
         <Input
           aria-label={translate('验证码')}
           inputMode="numeric"
@@ -55,7 +54,7 @@ export function ContactFields({ kind, proof, readOnly, onChange, onError }: Cont
           readOnly={readOnly}
           onChange={code => onChange({ ...proof, code })}
         />
-      </SafeFormField>
+      </Field>
     </>
   );
 }

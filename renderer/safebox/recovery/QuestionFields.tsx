@@ -1,6 +1,5 @@
 import { translate } from '../../foundation/i18n/i18n';
-import { Input, Loading, RetryButton, Select } from '../../kit';
-import { SafeFormField } from './SafeForm';
+import { Field, Input, Loading, RetryButton, Select } from '../../kit';
 import type { SafeQuestions } from './useSafeQuestions';
 
 interface QuestionFieldsProps extends SafeQuestions {
@@ -12,7 +11,7 @@ export function QuestionFields({ loaded, load, choices, choose, readOnly }: Ques
   if (loaded.state === 'loading') return <Loading text={translate('加载中...')} />;
   if (loaded.state === 'failed') {
     return (
-      <div className="safe-form__line" role="alert">
+      <div className="lu-form__line" role="alert">
         {loaded.error}
         <RetryButton size="small" onRetry={load} />
       </div>
@@ -23,7 +22,7 @@ export function QuestionFields({ loaded, load, choices, choose, readOnly }: Ques
     const label = index ? translate('问题二') : translate('问题一');
     const questions = loaded.questions.filter(question => question.stepId === stepId);
     return (
-      <SafeFormField key={stepId} label={label}>
+      <Field isGroup key={stepId} label={label}>
         <Select
           label={label}
           options={questions.map(({ quesId, question }) => ({ value: quesId, label: question }))}
@@ -40,7 +39,7 @@ export function QuestionFields({ loaded, load, choices, choose, readOnly }: Ques
           readOnly={readOnly}
           onChange={answer => choose({ ...choice, answer })}
         />
-      </SafeFormField>
+      </Field>
     );
   });
 }
