@@ -145,7 +145,7 @@ export class MainWindow {
     const { shell, registry, logExporter } = this.needs;
     this.stopHandlers();
     this.stopHandlers = stopAll([
-      registerTabHandlers(registry, tabs, tabBar),
+      registerTabHandlers({ registry, window, tabs, tabBar }),
       registerLogHandlers(registry, logExporter),
       registerPlayerHandlers(this.needs),
       registerCloudDirPicker({ registry, windows: shell.windows, window, tabs }),

@@ -1,16 +1,24 @@
 import { channels } from '../../bridge/channels';
 import type { TabEvent } from '../../common/bridgeRecords';
 import type { Stop } from '../../shell/signal';
-import type { ShellPage } from '../../shell/types';
+import type { ShellPage, ShellWindow } from '../../shell/types';
 import type { BridgeRegistry } from '../bridge/registry';
 import { stopAll } from '../bridge/stopAll';
 import { createMainLogger } from '../log/logger';
+import { bringWindowToFront } from './bringWindowToFront';
 import type { TabManager } from './TabManager';
 
 const log = createMainLogger('tabs');
 
+interface TabHandlerNeeds {
+  registry: BridgeRegistry;
+  window: ShellWindow;
+  tabs: TabManager;
+  tabBar: ShellPage;
+}
+
 /** Serves the tab operations of one main window. */
-export function registerTabHandlers(registry: BridgeRegistry, tabs: TabManager, tabBar: ShellPage): Stop {
+export function registerTabHandlers({ registry, window, tabs, tabBar }: TabHandlerNeeds): Stop {
   const tell = (event: TabEvent) => registry.push(tabBar, channels.tab.eventBroadcast, event);
 
   /** Does something to the tabs, tells the bar, and then which tab is shown when that has changed. */
@@ -60,7 +68,10 @@ export function registerTabHandlers(registry: BridgeRegistry, tabs: TabManager, 
 
     registry.listen(channels.tab.navigate, (_page, route) => {
       const page = tabs.getActiveTabPage();
-      if (page && typeof route === 'string') registry.push(page, channels.tab.navigate, route);
+      if (!page || typeof route !== 'string') return;
+      registry.push(page, channels.tab.navigate, route);
+      // Another window may have led here, and this one may be hidden.
+      bringWindowToFront(window);
     }),
   ]);
 }
