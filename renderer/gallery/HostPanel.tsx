@@ -9,14 +9,13 @@ import { currentLanguage } from '../foundation/i18n/i18n';
 import { createLogger } from '../foundation/log';
 import { followHostNetwork } from '../foundation/network/followHostNetwork';
 import { NetworkService, networkServiceToken } from '../foundation/network/NetworkService';
-import { createDesktopPlatform } from '../foundation/platform/desktopPlatform';
-import { findPlatform, registerPlatform } from '../foundation/platform/registry';
+import { findPlatform } from '../foundation/platform/registry';
+import { startPlatform } from '../foundation/platform/startPlatform';
 import { usePlatform } from '../foundation/platform/usePlatform';
 import { useAppSelector } from '../foundation/store/appState';
 import { selectAuthStatus } from '../foundation/store/selectors';
 import { Button, Input, Select } from '../kit';
 import { createAppStore } from '../mainPage/appStore';
-import { readBuildEnvironment } from '../mainPage/readBuildEnvironment';
 import { sample } from './sample';
 import './HostPanel.css';
 
@@ -43,17 +42,7 @@ function ConnectedPanel() {
 }
 
 function startPage() {
-  if (!findPlatform()) {
-    const { env, entries } = readBuildEnvironment();
-    registerPlatform(
-      createDesktopPlatform({
-        env,
-        envEntries: entries,
-        bridge: vdBridge,
-        appId: 'com.valdren.mac.harbel',
-      }),
-    );
-  }
+  if (!findPlatform()) startPlatform();
   const container = createServiceContainer();
   container.register(
     networkServiceToken,

@@ -6,8 +6,6 @@ import { type UserScopedStorage, UserScopedStorageContext } from '../foundation/
 import { createServiceContainer, type ServiceContainer } from '../foundation/container/ServiceContainer';
 import { ServiceContainerProvider } from '../foundation/container/useService';
 import { NavigationBusListener } from '../foundation/page/navigationBus';
-import type { PlatformAdapter } from '../foundation/platform/PlatformAdapter';
-import { registerPlatform } from '../foundation/platform/registry';
 import type { AppStore } from '../foundation/store/appState';
 import { CloudDirPickerHost } from '../picker/CloudDirPickerHost';
 import {
@@ -21,15 +19,13 @@ import { AppRoutes } from './routes/AppRoutes';
 import { useAllFileFeatures } from './useAllFileFeatures';
 
 interface AppRootOptions {
-  adapter: PlatformAdapter;
   userScopedStorage: UserScopedStorage;
   /** Fills the container before anything is drawn. */
   bootstrap(made: { container: ServiceContainer; store: AppStore }): void;
 }
 
 /** Everything that the page's screens stand in. */
-export function createAppRoot({ adapter, userScopedStorage, bootstrap }: AppRootOptions): ReactElement {
-  registerPlatform(adapter);
+export function createAppRoot({ userScopedStorage, bootstrap }: AppRootOptions): ReactElement {
   const store = createAppStore({ loginReport: { onSuccess: beaconLoginSuccess, onFail: beaconLoginFail } });
   setBeaconStore(store);
   sendUsageBeacon('harbel-launch-event');
