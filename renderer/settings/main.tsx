@@ -1,18 +1,31 @@
 import { createRoot } from 'react-dom/client';
-import { translate } from '../foundation/i18n/i18n';
+import { Provider } from 'react-redux';
+import { authReducer } from '../foundation/account/authSlice';
+import { userReducer } from '../foundation/account/userSlice';
+import { createServiceContainer } from '../foundation/container/ServiceContainer';
+import { ServiceContainerProvider } from '../foundation/container/useService';
 import { followTheme } from '../foundation/page/followTheme';
+import { keepFocusOnPress } from '../foundation/page/keepFocusOnPress';
+import { startPlatform } from '../foundation/platform/startPlatform';
+import { createPageStore } from '../foundation/store/createPageStore';
 import { ErrorBoundary } from '../kit';
+import { safeBoxReducer } from '../safebox/safeBoxSlice';
+import { registerSettingsServices } from './registerSettingsServices';
+import { SettingsPage } from './SettingsPage';
 
-const Settings = () => (
-  <main>
-    <h1>{translate('设置')}</h1>
-    <p>{translate('当前模块正在建设中，稍后会在同一工作台视觉体系下开放。')}</p>
-  </main>
-);
-
+const platform = startPlatform();
 followTheme();
-createRoot(document.getElementById('root')!).render(
+keepFocusOnPress();
+const store = createPageStore({ auth: authReducer, safeBox: safeBoxReducer, user: userReducer });
+const container = createServiceContainer();
+registerSettingsServices(container, { platform, store });
+
+createRoot(document.getElementById('app')!).render(
   <ErrorBoundary>
-    <Settings />
+    <Provider store={store}>
+      <ServiceContainerProvider container={container}>
+        <SettingsPage />
+      </ServiceContainerProvider>
+    </Provider>
   </ErrorBoundary>,
 );

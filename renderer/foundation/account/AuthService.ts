@@ -1,3 +1,4 @@
+import type { Config } from '../../../common/config';
 import { createServiceToken } from '../container/ServiceContainer';
 import { AuthError, SessionExpiredError, WrongPasswordError } from '../errors';
 import { translate } from '../i18n/i18n';
@@ -35,6 +36,13 @@ export interface SignInSettings {
   /** Without a slash at its end. */
   jumpAddress: string;
 }
+
+export const signInSettingsOf = (build: Config): SignInSettings => ({
+  tolvoCallbackAppId: build.tolvoAppId,
+  yelkAppId: build.yelkAppId,
+  cookieDomain: build.webDomain,
+  jumpAddress: `${build.siteAddress}/jump`,
+});
 
 export interface LoginPayload {
   code?: string;

@@ -5,7 +5,7 @@ import { getClientAppId } from '../helpers/clientAppId';
 import { apiClientToken, createApiClient } from '../request/ApiClient';
 import { createRequestService, requestServiceToken } from '../request/RequestService';
 import { AuthApi } from './AuthApi';
-import { AuthService, authServiceToken } from './AuthService';
+import { AuthService, authServiceToken, signInSettingsOf } from './AuthService';
 import { recallAccount } from './accountMemory';
 import { ConfirmedUserApi } from './ConfirmedUserApi';
 import { UserService, userServiceToken } from './UserService';
@@ -46,12 +46,7 @@ export function registerAccountServices(container: ServiceContainer, needs: Acco
         userApi: { getUserInfo: () => container.resolve(userApiToken).confirmSession() },
         platform,
         dispatch,
-        settings: {
-          tolvoCallbackAppId: vdBuild.tolvoAppId,
-          yelkAppId: vdBuild.yelkAppId,
-          cookieDomain: vdBuild.webDomain,
-          jumpAddress: `${vdBuild.siteAddress}/jump`,
-        },
+        settings: signInSettingsOf(vdBuild),
         userScopedStorage,
         recallUser: uid => recallAccount(userScopedStorage, uid),
         onLoginSuccess,
