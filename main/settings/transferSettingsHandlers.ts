@@ -15,10 +15,11 @@ interface TransferSettingsNeeds {
     applyUploadSpeedLimit(settings: TransferSettings): void;
     applyUploadPoolSize(): unknown;
     applyDownloadPoolSize(): Promise<unknown>;
+    applyPreventSleep(): void;
   };
 }
 
-/** Serves the transfer settings; limits and pool sizes reach the running engines at once. */
+/** Serves the transfer settings; what is about running transfers acts at once. */
 export function registerTransferSettingsHandlers(needs: TransferSettingsNeeds): void {
   const { registry, settings } = needs;
   let lastChange: Promise<unknown> = Promise.resolve();
@@ -44,8 +45,10 @@ async function changeTransferSettings(
   const uploadLimit = changed('uploadSpeedLimitType', 'uploadSpeedLimitValue');
   const uploadCount = changed('uploadParallelTasks');
   const downloadCount = changed('downloadParallelTasks');
+  const sleep = changed('preventSleep');
 
   settings.setTransfer(transfer);
+  if (sleep) engines.applyPreventSleep();
   if (downloadLimit) engines.applyDownloadSpeedLimit(transfer);
   if (uploadLimit) engines.applyUploadSpeedLimit(transfer);
   if (uploadCount) engines.applyUploadPoolSize();

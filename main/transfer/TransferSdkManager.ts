@@ -92,6 +92,10 @@ export class TransferSdkManager {
     this.downloadService?.setSpeedLimit(speedLimitOf('download', settings));
   }
 
+  applyPreventSleep(): void {
+    this.needs.powerSave.follow();
+  }
+
   /** From now on nobody gets at the services. */
   beginTransferSdkClose(): void {
     this.isClosing = true;

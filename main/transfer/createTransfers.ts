@@ -34,7 +34,7 @@ interface TransfersNeeds {
 export function createTransfers(needs: TransfersNeeds) {
   const { app, system, registry, settings, monitor, hashThreads, isOnline } = needs;
   const { version } = app;
-  const powerSave = new TransferPowerSave(system);
+  const powerSave = new TransferPowerSave(system, () => settings.getTransfer().preventSleep);
   const transferMembership = new TransferMembership();
   const engines = new TransferSdkManager({
     settings,

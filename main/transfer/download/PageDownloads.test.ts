@@ -39,7 +39,7 @@ function open() {
       push: (_page: ShellPage, _channel: unknown, snapshots: unknown) =>
         void heard.push(snapshots as TransferTaskSnapshot[]),
     } as never),
-    powerSave: new TransferPowerSave({ blockSuspension: () => () => {} }),
+    powerSave: new TransferPowerSave({ blockSuspension: () => () => {} }, () => false),
   });
   const start = (info: Partial<DownloadStartInput['downloadInfo']> = {}, ended?: () => void) =>
     downloads.start(

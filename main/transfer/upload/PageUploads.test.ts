@@ -51,7 +51,7 @@ beforeAll(async () => {
     broadcast: new TransferBroadcast({
       push: (_page, _channel, ...[batch]) => void heard.push(...(batch as never[])),
     }),
-    powerSave: new TransferPowerSave({ blockSuspension: () => () => {} }),
+    powerSave: new TransferPowerSave({ blockSuspension: () => () => {} }, () => false),
     rememberEditPath() {},
   });
 });
