@@ -41,6 +41,8 @@ export interface Config {
   updatePolicyAppKey: string;
   /** The video player's program; empty for the client's own. */
   playerProgram: string;
+  /** The state of the source that runs: a full commit id, or empty. */
+  commit: string;
 }
 
 export const defaultCloudPort = 8640;
@@ -72,6 +74,7 @@ export function makeConfig(cloudPort: number, replaced: Partial<Config> = {}): C
     ],
     updatePolicyAppKey: 'harbel-desktop',
     playerProgram: '',
+    commit: '',
     ...replaced,
   };
 }

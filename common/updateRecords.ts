@@ -37,6 +37,8 @@ export interface UpdateState {
 /** The answer to a check that shows nothing on the way. */
 export interface UpdateCheck {
   hasUpdate: boolean;
+  /** Nobody knows whether there is one. */
+  failed?: boolean;
   latestVersion?: string;
   releaseNotes?: string;
 }

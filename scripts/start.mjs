@@ -1,6 +1,6 @@
 // Brings up the client: installs what is missing, builds what changed, starts the local cloud beside it and ends
 // that after the client. All arguments go to the client.
-import { spawn } from 'node:child_process';
+import { spawn, spawnSync } from 'node:child_process';
 import { once } from 'node:events';
 import path from 'node:path';
 import { fileURLToPath } from 'node:url';
@@ -55,6 +55,12 @@ async function start() {
   }
 }
 
+/** The client shows it with its version. Not every copy of the source is a repository. */
+function commit() {
+  const { stdout } = spawnSync('git', ['rev-parse', 'HEAD'], { cwd: dist, encoding: 'utf8' });
+  return (stdout ?? '').trim();
+}
+
 async function runClient(args) {
   const env = {
     NODE_ENV: 'production',
@@ -62,6 +68,7 @@ async function runClient(args) {
     VD_START_AGAIN_CODE: String(startAgain),
     // A link that starts the client later brings up the local cloud too.
     VD_START_SCRIPT: fileURLToPath(import.meta.url),
+    VD_COMMIT: commit(),
   };
   client = spawn(process.execPath, [path.join(dist, 'main/index.js'), ...args], { env, stdio: 'inherit' });
   const [code, signal] = await once(client, 'exit');

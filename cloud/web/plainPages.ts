@@ -13,6 +13,13 @@ const site: Record<string, { title: SiteText; says: SiteText }> = {
     title: 'Harbel 隐私条款',
     says: '本机云不向外发送任何数据。账号、文件和反馈只保存在这台电脑上，删除数据文件夹即全部清除。',
   },
+  '/agreement.html': { title: '会员服务协议', says: '本机云的会员不收费，随时可以开通或结束。' },
+  '/collected-data.html': {
+    title: '个人信息收集清单',
+    says: '本机云保存您的账号、文件和反馈，仅此而已。',
+  },
+  '/shared-data.html': { title: '第三方信息共享清单', says: '本机云不与任何人共享数据。' },
+  '/authorize': { title: '授权管理', says: '没有已授权的第三方应用与设备。' },
   '/download.html': {
     title: '下载 Harbel',
     says: '在存有 Harbel 源代码的 Linux 电脑上，打开该文件夹并运行 npm start。它会安装所需组件，然后打开客户端。需要 Node.js 20 或更高版本和 Chromium。',

@@ -10,6 +10,16 @@ const english = {
   'Harbel 隐私条款': 'Harbel Privacy Policy',
   '本机云不向外发送任何数据。账号、文件和反馈只保存在这台电脑上，删除数据文件夹即全部清除。':
     'The local cloud sends no data anywhere. Accounts, files and feedback are kept on this computer only, and go with its data folder.',
+  会员服务协议: 'Membership Agreement',
+  '本机云的会员不收费，随时可以开通或结束。':
+    'Memberships of the local cloud are free. Begin or end one whenever you like.',
+  个人信息收集清单: 'Personal Information Collection List',
+  '本机云保存您的账号、文件和反馈，仅此而已。':
+    'The local cloud keeps your account, your files and your feedback, and nothing else.',
+  第三方信息共享清单: 'Third-Party Information Sharing List',
+  '本机云不与任何人共享数据。': 'The local cloud shares no data with anybody.',
+  授权管理: 'Authorizations',
+  '没有已授权的第三方应用与设备。': 'No third-party apps or devices are authorized.',
   '下载 Harbel': 'Download Harbel',
   '在存有 Harbel 源代码的 Linux 电脑上，打开该文件夹并运行 npm start。它会安装所需组件，然后打开客户端。需要 Node.js 20 或更高版本和 Chromium。':
     'On a Linux computer that has the source of Harbel, run npm start in its folder. That installs what is missing and opens the client. You need Node.js 20 or newer, and Chromium.',

@@ -1,5 +1,6 @@
 import type { Ref } from 'react';
 import { Badge, type IconId, KitIcon } from '../../kit';
+import '../../kit/moored.css';
 import './IconSidebarItem.css';
 
 export interface IconSidebarEntry {
@@ -22,7 +23,7 @@ export const IconSidebarItem = ({ entry, activeKey, onChange }: IconSidebarItemP
     type="button"
     ref={entry.ref}
     id={`hb-icon-sidebar-item-${entry.key}`}
-    className="side-entry"
+    className="lu-moored side-entry"
     aria-current={entry.key === activeKey ? 'page' : undefined}
     onClick={() => onChange(entry.key)}
   >
