@@ -16,6 +16,7 @@ import { followMembership } from '../foundation/account/membership';
 import type { UserScopedStorage } from '../foundation/account/UserScopedStorage';
 import { userActions } from '../foundation/account/userSlice';
 import type { ServiceContainer } from '../foundation/container/ServiceContainer';
+import { setWorkBeforeReload } from '../foundation/i18n/i18n';
 import { followHostNetwork } from '../foundation/network/followHostNetwork';
 import { NetworkService } from '../foundation/network/NetworkService';
 import { setNetworkMonitor } from '../foundation/network/networkMonitor';
@@ -28,6 +29,7 @@ import { shareDirActions } from '../share/shareDirSlice';
 import { shareActions } from '../share/shareSlice';
 import { setPageMonitorUid } from '../telemetry/pageMonitor';
 import { replayTarrowQueue, setTarrowUid } from '../telemetry/tarrow';
+import { transferServiceToken } from '../transfer/service/TransferService';
 import { TransferSession } from '../transfer/TransferSession';
 import { transferActions } from '../transfer/transferSlice';
 import { createTransferFollowUps } from './afterTransfers';
@@ -133,6 +135,9 @@ export function bootstrap({ platform, container, store, userScopedStorage }: Boo
       for (const { reset } of accountSlices) store.dispatch(reset());
     },
   });
+
+  // The host would go on with what the page has forgotten.
+  setWorkBeforeReload(() => container.resolve(transferServiceToken).pauseAll());
 
   // The host gives members faster transfers.
   followMembership(store, state => platform.ipc.invoke(channels.transfer.setVipState, state).catch(() => {}));

@@ -74,3 +74,15 @@ test('only a push of the other language reloads the page', async () => {
   page.push('en-US');
   expect(page.reload).toHaveBeenCalledOnce();
 });
+
+test('a page ends its work before the other language reloads it, but never waits for ever', async () => {
+  vi.useFakeTimers();
+  const { page, setWorkBeforeReload } = await loadPage({ initial: 'zh-CN' });
+  setWorkBeforeReload(() => new Promise(() => {}));
+  page.push('en-US');
+  await vi.advanceTimersByTimeAsync(2900);
+  expect(page.reload).not.toHaveBeenCalled();
+  await vi.advanceTimersByTimeAsync(200);
+  expect(page.reload).toHaveBeenCalledOnce();
+  vi.useRealTimers();
+});

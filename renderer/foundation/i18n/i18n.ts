@@ -63,6 +63,15 @@ export function onLanguageChanged(listener: () => void): () => void {
   return () => catalogue.off('languageChanged', listener);
 }
 
+/** In milliseconds. */
+const patience = 3000;
+let endWork: (() => Promise<unknown>) | undefined;
+
+/** What a page has to end before it is loaded anew in another language. It gets a moment for that. */
+export function setWorkBeforeReload(end: () => Promise<unknown>): void {
+  endWork = end;
+}
+
 async function followHostLanguage(): Promise<void> {
   const showLanguage = () => {
     document.documentElement.lang = currentLanguage();
@@ -71,8 +80,12 @@ async function followHostLanguage(): Promise<void> {
   const { ipc } = globalThis.vdBridge;
   showLanguage();
   onLanguageChanged(showLanguage);
-  ipc.on(channels.settings.languageChanged, language => {
+  ipc.on(channels.settings.languageChanged, async language => {
     if (!isLanguage(language) || language === currentLanguage()) return;
+    if (endWork) {
+      const isOver = endWork().catch(() => {});
+      await Promise.race([isOver, new Promise(resolve => setTimeout(resolve, patience))]);
+    }
     void catalogue.changeLanguage(language);
     location.reload();
   });
