@@ -1,6 +1,6 @@
 import { useState } from 'react';
 import { translate } from '../../foundation/i18n/i18n';
-import { Button, LoadErrorState, Loading, ModalDialog, Steps } from '../../kit';
+import { Button, FormDialog, LoadErrorState, Loading } from '../../kit';
 import { showToast } from '../../kit/message/feedbackToast';
 import type { SafeCodeTarget, SafeQuestion, SafeStrategy, SafeStrategyInfo } from '../records';
 import { MethodRow } from '../recovery/MethodRow';
@@ -44,8 +44,11 @@ type Way = { kind: string; title: string; description: string } & (
 function ProofStep({ onProof, ...frame }: ProofFrame & { onProof: (proof: SafeStrategy) => void }) {
   const { loadStrategy, loadQuestions } = useSafeBox();
   const { loaded, load } = useLoaded(async () => {
-    const set = await Promise.all([loadStrategy.runOrThrow(), loadQuestions.runOrThrow('chosen')]);
-    return waysOf(set[0], set[1]?.questions);
+    const [methods, questions] = await Promise.all([
+      loadStrategy.runOrThrow(),
+      loadQuestions.runOrThrow('chosen'),
+    ]);
+    return waysOf(methods, questions?.questions);
   }, translate('获取安全验证方式失败'));
   const [chosen, setChosen] = useState<Way>();
 
@@ -58,36 +61,33 @@ function ProofStep({ onProof, ...frame }: ProofFrame & { onProof: (proof: SafeSt
       <QuestionsProofDialog {...proof} questions={chosen.questions} />
     );
   }
-  const canGoOn = loaded.state === 'loading' || ways.length > 0;
+  const isDeadEnd = loaded.state === 'failed' || (loaded.state === 'shown' && !ways.length);
   return (
-    <ModalDialog
-      open
-      title={frame.title}
-      width={440}
-      onClose={frame.onClose}
+    <FormDialog
+      {...frame}
       footer={
         <Button variant="outline" onClick={frame.onClose}>
-          {canGoOn ? translate('取消') : translate('我知道了')}
+          {isDeadEnd ? translate('我知道了') : translate('取消')}
         </Button>
       }
+      onConfirm={() => {}}
     >
-      <div className="lu-form">
-        {canGoOn && <Steps {...frame.steps} />}
-        {loaded.state === 'loading' && <Loading text={translate('加载中...')} />}
-        {loaded.state === 'failed' && <LoadErrorState message={loaded.error} onRetry={load} />}
-        {loaded.state === 'shown' &&
-          !canGoOn &&
-          translate('未设置密码找回方式，请在Valdren Harbel手机APP「我的>保险箱>忘记密码」页面验证账号找回')}
-        {ways.map(way => (
-          <MethodRow
-            key={way.kind}
-            title={way.title}
-            description={way.description}
-            onClick={() => setChosen(way)}
-          />
-        ))}
-      </div>
-    </ModalDialog>
+      {loaded.state === 'loading' && <Loading text={translate('加载中...')} />}
+      {loaded.state === 'failed' && <LoadErrorState message={loaded.error} onRetry={load} />}
+      {loaded.state === 'shown' && !ways.length && (
+        <p className="lu-form__hint">
+          {translate('未设置密码找回方式，请在Valdren Harbel手机APP「我的>保险箱>忘记密码」页面验证账号找回')}
+        </p>
+      )}
+      {ways.map(way => (
+        <MethodRow
+          key={way.kind}
+          title={way.title}
+          description={way.description}
+          onClick={() => setChosen(way)}
+        />
+      ))}
+    </FormDialog>
   );
 }
 
