@@ -47,6 +47,7 @@ export async function bootstrap(host: Host): Promise<void> {
     return;
   }
   removeOldDrafts(app.folder('userData'));
+  host.safeBoxCopies.removeAll();
 
   host.quit.installGracefulQuit();
   watchProcesses(host);
@@ -195,7 +196,7 @@ function openAppStorage(host: Host): void {
 
 /** Runs only when no earlier listener has held the quit: the pages have saved by then. */
 function cleanUpOnQuit(host: Host): void {
-  const { shell, lifecycleLock, nativeEdit, player, directoryCache, engines, tray } = host;
+  const { shell, lifecycleLock, nativeEdit, safeBoxCopies, player, directoryCache, engines, tray } = host;
   shell.app.quitRequested.on(request => {
     if (request.held) return;
     lifecycleLock.markCleanExit();
@@ -203,6 +204,7 @@ function cleanUpOnQuit(host: Host): void {
     player.destroy();
     directoryCache.close();
     engines.destroyTransferSdk();
+    safeBoxCopies.removeAll();
     tray.destroyTray();
   });
 }

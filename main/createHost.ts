@@ -21,6 +21,8 @@ import { MonitorStart } from './monitor/MonitorStart';
 import { TransferLifecycleLock } from './monitor/TransferLifecycleLock';
 import { EditStorage } from './nativeOpen/EditStorage';
 import { NativeEdit } from './nativeOpen/NativeEdit';
+import { OpenHelper } from './nativeOpen/programs/OpenHelper';
+import { SafeBoxCopies } from './nativeOpen/SafeBoxCopies';
 import { isServiceOnline } from './network/isServiceOnline';
 import { PictureCaching } from './network/PictureCaching';
 import { PictureStore } from './network/PictureStore';
@@ -149,6 +151,13 @@ export function createHost({ application, userData, logFolder, headless, debuggi
     recovery,
     language: () => settings.getLanguage(),
   });
+  const safeBoxCopies = new SafeBoxCopies({
+    folder: path.join(userData, 'safeOpen'),
+    registry,
+    engines,
+    membership: transferMembership,
+    openHelper: new OpenHelper({ ...shell, language: () => settings.getLanguage() }),
+  });
   const player = new NativePlayer({
     findPlace: () => playerPlaceOf({ application, userData, program: config.playerProgram }),
     loginInfo: () => buildPlayerLoginInfo(credentials.loadCredential()),
@@ -172,6 +181,7 @@ export function createHost({ application, userData, logFolder, headless, debuggi
   account.ended.on(() => {
     transfers.endAccount();
     nativeEdit.disposeNativeEdit();
+    safeBoxCopies.removeAll();
     player.destroy();
     engines.clearTransferSdkContext();
     directoryCache.reset();
@@ -287,6 +297,7 @@ export function createHost({ application, userData, logFolder, headless, debuggi
     lifecycleLock,
     editStorage,
     nativeEdit,
+    safeBoxCopies,
     player,
     upgradeService,
     monitor,

@@ -12,9 +12,10 @@ import type { DownloadService } from '../transfer/download/DownloadService';
 import type { TransferMembership } from '../transfer/TransferMembership';
 import type { AccountEdits, EditStorage } from './EditStorage';
 import { FollowedCopies } from './FollowedCopies';
-import { diskErrorCode, OpenFailure } from './OpenFailure';
+import { failedOpening } from './failedOpening';
+import { OpenFailure } from './OpenFailure';
 import type { FileWatcher } from './programs/FileWatcher';
-import { NoProgram, OpenDeclined, type OpenHelper, systemApp } from './programs/OpenHelper';
+import { NoProgram, type OpenHelper, systemApp } from './programs/OpenHelper';
 import { byLastUse } from './records/byLastUse';
 import type { EditSession } from './records/EditSessionStore';
 import { placedTarget, sameOpenTarget } from './records/editTargets';
@@ -91,7 +92,10 @@ export class NativeOpenManager {
       await this.openFile(opening, copy);
     } catch (error) {
       if (opening.stop.signal.aborted) return;
-      this.tellFailure(fileId, error);
+      const failure = failedOpening(error);
+      if (failure.status === 'error')
+        log.error(`[native-open] openFile failed: fileId=${fileId}, error=${(error as Error).message}`);
+      this.needs.onStatus({ fileId, ...failure });
       if (error instanceof NoProgram) throw error;
     } finally {
       if (this.openingMap.get(fileId) === opening) {
@@ -283,21 +287,5 @@ export class NativeOpenManager {
     log.info(`[native-open] file opened: fileId=${fileId}, appName=${appName}`);
     onStatus({ fileId, status: 'watching' });
     this.followed.follow([copy], appName);
-  }
-
-  private tellFailure(fileId: string, error: unknown): void {
-    const { onStatus } = this.needs;
-    if (error instanceof OpenDeclined || error instanceof NoProgram) {
-      onStatus({ fileId, status: 'cancelled' });
-      return;
-    }
-    const { message } = error as Error;
-    log.error(`[native-open] openFile failed: fileId=${fileId}, error=${message}`);
-    const errorCode = diskErrorCode(error, 'download');
-    const isFull = errorCode === TransferErrorCode.LOCAL_DISK_FULL;
-    const reason = isFull ? '磁盘空间不足，请清理空间后重试' : message;
-    const failure =
-      error instanceof OpenFailure ? error : new OpenFailure(`打开文件失败: ${reason}`, errorCode);
-    onStatus({ fileId, status: 'error', error: failure.message, errorCode: failure.errorCode });
   }
 }

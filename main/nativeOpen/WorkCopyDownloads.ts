@@ -17,8 +17,6 @@ import type { WorkCopy } from './WorkCopy';
 
 const log = createMainLogger('native-open');
 
-const progressIntervalMs = 500;
-
 interface WorkCopyDownloadsNeeds {
   storage: EditStorage;
   edits: AccountEdits;
@@ -43,7 +41,7 @@ export class WorkCopyDownloads {
         log.error('[native-open] mkdir savePath failed:', error);
         throw new OpenFailure('创建临时目录失败', diskErrorCode(error, 'download'));
       });
-      const localPath = await this.fetch(target, folder, signal);
+      const localPath = await fetchWorkFile(target, folder, { ...this.needs, signal });
       const copy: WorkCopy = { ...editTargetOf(target), uuid, localPath };
       const stat = await probeFileStat(localPath);
       const version = stat ? fileVersionOf(stat) : undefined;
@@ -59,24 +57,6 @@ export class WorkCopyDownloads {
     } finally {
       release();
     }
-  }
-
-  private fetch(target: NativeOpenTarget, folder: string, signal: AbortSignal): Promise<string> {
-    const { onStatus } = this.needs;
-    const { fileId, fileSize } = target;
-    let toldAt = performance.now();
-    onStatus({ fileId, status: 'downloading', progress: 0 });
-    return fetchWorkFile(target, folder, {
-      ...this.needs,
-      signal,
-      onProgress(loadedBytes) {
-        const now = performance.now();
-        if (now - toldAt < progressIntervalMs) return;
-        toldAt = now;
-        const progress = fileSize > 0 ? Math.min(100, Math.floor((loadedBytes / fileSize) * 100)) : 0;
-        onStatus({ fileId, status: 'downloading', progress });
-      },
-    });
   }
 
   private async discard(uuid: string, fileName: string): Promise<void> {

@@ -1,5 +1,5 @@
 import path from 'node:path';
-import type { NativeOpenTarget } from '../../common/nativeOpen';
+import type { NativeOpenStatus, NativeOpenTarget } from '../../common/nativeOpen';
 import { createMainLogger } from '../log/logger';
 import { completeDownloadInfo } from '../transfer/download/completeDownloadInfo';
 import type { DownloadService } from '../transfer/download/DownloadService';
@@ -11,20 +11,23 @@ import { OpenFailure } from './OpenFailure';
 
 const log = createMainLogger('native-open');
 
+const progressIntervalMs = 500;
+
 interface Fetching {
   engines: { getDownloadService(): DownloadService };
   membership: TransferMembership;
   signal: AbortSignal;
-  onProgress(loadedBytes: number): void;
+  onStatus(status: NativeOpenStatus): void;
 }
 
 /** Downloads a cloud file into an empty folder and answers its path. However it ends, nothing writes there any more. */
 export async function fetchWorkFile(
   target: NativeOpenTarget,
   folder: string,
-  { engines, membership, signal, onProgress }: Fetching,
+  { engines, membership, signal, onStatus }: Fetching,
 ): Promise<string> {
   const { fileId, fileName } = target;
+  const tellProgress = progressOf(target, onStatus);
   let stop = async () => {};
   try {
     return await new Promise<string>((resolve, reject) => {
@@ -37,7 +40,7 @@ export async function fetchWorkFile(
           downloadInfo: completeDownloadInfo(info, membership),
           allowOverwrite: true,
           callback(event) {
-            if (event.type === 'process') onProgress(event.data.processed ?? 0);
+            if (event.type === 'process') tellProgress(event.data.processed ?? 0);
             else if (event.type === 'done') resolve(created.targetPath);
             else reject(new OpenFailure(event.error.msg || '下载失败', codeOf(event.error)));
           },
@@ -56,6 +59,19 @@ export async function fetchWorkFile(
     await stop().catch(failure => log.warn('[native-open] cancelOpen stopDownload failed:', failure));
     throw error;
   }
+}
+
+/** Begins with 0, and then comes now and then. */
+function progressOf({ fileId, fileSize }: NativeOpenTarget, onStatus: Fetching['onStatus']) {
+  let toldAt = performance.now();
+  onStatus({ fileId, status: 'downloading', progress: 0 });
+  return (loadedBytes: number) => {
+    const now = performance.now();
+    if (now - toldAt < progressIntervalMs) return;
+    toldAt = now;
+    const progress = fileSize > 0 ? Math.min(100, Math.floor((loadedBytes / fileSize) * 100)) : 0;
+    onStatus({ fileId, status: 'downloading', progress });
+  };
 }
 
 const codeOf = ({ ret, msg }: { ret: number; msg: string }) => mapEngineErrorCode(ret, msg);

@@ -4,6 +4,7 @@ import { tmpdir } from 'node:os';
 import path from 'node:path';
 import { afterAll, afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { channels } from '../../bridge/channels';
+import type { NativeOpenTarget } from '../../common/nativeOpen';
 import { HashThreads } from '../../engine';
 import type { Shell, ShellPage } from '../../shell/types';
 import { BridgeRegistry } from '../bridge/registry';
@@ -15,6 +16,7 @@ import { EditStorage } from './EditStorage';
 import { registerEditCopyHandlers } from './editCopyHandlers';
 import { NativeEdit } from './NativeEdit';
 import { registerNativeOpenHandlers } from './nativeOpenHandlers';
+import type { SafeBoxCopies } from './SafeBoxCopies';
 import { saveRecord } from './saveRecord';
 
 const { nativeOpen } = channels;
@@ -29,6 +31,7 @@ let userData: string;
 let registry: BridgeRegistry;
 let storage: EditStorage;
 let uid: string;
+let safeBoxFiles: string[];
 let pages: { destroyed: boolean; url: string; heard: string[] }[];
 
 beforeEach(() => {
@@ -58,7 +61,12 @@ beforeEach(() => {
   const needs = { registry, nativeEdit, shell, recovery, editStorage: storage };
   const lists = JSON.stringify({ uploads: [] });
   const database = { readTransferFamily: (key: string) => new Map([[key, lists]]) };
-  registerNativeOpenHandlers({ ...needs, appStorage: { database } as unknown as AppStorage });
+  safeBoxFiles = [];
+  const safeBoxCopies = {
+    open: async (_page: ShellPage, { fileId }: NativeOpenTarget) => void safeBoxFiles.push(fileId),
+    remove: (fileId: string) => safeBoxFiles.splice(safeBoxFiles.indexOf(fileId), 1).length > 0,
+  } as unknown as SafeBoxCopies;
+  registerNativeOpenHandlers({ ...needs, safeBoxCopies, appStorage: { database } as unknown as AppStorage });
   registerEditCopyHandlers(needs);
 });
 afterEach(() => {
@@ -105,9 +113,20 @@ test.each([
   { fileName: 'a/b' },
   { fileId: ' ' },
   { pdirKey: '\0' },
-  { source: 'safe-box' },
+  { source: 'elsewhere' },
 ])('a file with %o is not opened', async fields => {
   expect(await openPage().ask(nativeOpen.open, { ...request, ...fields })).toBe('Invalid native edit target');
+});
+
+test('a file of the safe box is opened without a record of it, and given up when the page says so', async () => {
+  const { ask } = openPage();
+  await ask(nativeOpen.open, { ...request, source: 'safe-box' });
+  expect(safeBoxFiles).toEqual(['f']);
+  expect(await ask(nativeOpen.listPendingBackups)).toEqual([]);
+  await openPage('https://www.harbel.localhost/').ask(nativeOpen.cancel, 'f');
+  expect(safeBoxFiles).toEqual(['f']);
+  await ask(nativeOpen.cancel, 'f');
+  expect(safeBoxFiles).toEqual([]);
 });
 
 test('one page works on a file, and another one only after it', async () => {

@@ -10,6 +10,7 @@ import type { NativeEdit } from './NativeEdit';
 import { EditReclamation } from './reclaim/EditReclamation';
 import { isSafeBaseName } from './records/editNames';
 import { isNativeEditTarget } from './records/editTargets';
+import type { SafeBoxCopies } from './SafeBoxCopies';
 import { recoverUnsentEdits } from './UnsentEdits';
 
 const log = createMainLogger('ipc:nativeOpen');
@@ -19,6 +20,7 @@ const hourMs = 60 * 60 * 1000;
 interface NativeOpenHandlerNeeds {
   registry: BridgeRegistry;
   nativeEdit: NativeEdit;
+  safeBoxCopies: SafeBoxCopies;
   editStorage: EditStorage;
   appStorage: AppStorage;
   recovery: TransferRecoveryCoordinator;
@@ -28,6 +30,7 @@ interface NativeOpenHandlerNeeds {
 export function registerNativeOpenHandlers({
   registry,
   nativeEdit,
+  safeBoxCopies,
   editStorage,
   appStorage,
   recovery,
@@ -40,6 +43,7 @@ export function registerNativeOpenHandlers({
     const access = nativeEdit.accessOf(page);
     if (!access) throw new Error('No authenticated caller for native edit');
     const target = toNativeOpenTarget(input);
+    if (target.source === 'safe-box') return safeBoxCopies.open(page, target);
     const { context } = access;
     const { pages, edits, manager } = context;
     const { fileId } = target;
@@ -52,6 +56,7 @@ export function registerNativeOpenHandlers({
 
   registry.handle(nativeOpen.cancel, (page, fileId) => {
     const context = nativeEdit.accessOf(page)?.context;
+    if (context && safeBoxCopies.remove(fileId)) return;
     if (context?.pages.owns(page, fileId)) context.manager?.cancelOpen(fileId);
   });
 
@@ -99,10 +104,11 @@ export function registerNativeOpenHandlers({
   });
 }
 
-/** What a page has sent, if it can be opened. Files of the safe box can't yet. */
+/** What a page has sent, if it can be opened. */
 function toNativeOpenTarget(value: unknown): NativeOpenTarget {
   const { fileName, fileSha1, source } = Object(value);
-  if (!isNativeEditTarget(value) || !isSafeBaseName(fileName) || source !== 'drive')
+  const isKnown = source === 'drive' || source === 'safe-box';
+  if (!isNativeEditTarget(value) || !isSafeBaseName(fileName) || !isKnown)
     throw new Error('Invalid native edit target');
   return { ...(value as NativeOpenTarget), fileSha1: textOrNothing(fileSha1) ?? '' };
 }

@@ -1,0 +1,15 @@
+import type { NativeOpenStatus } from '../../common/nativeOpen';
+import { TransferErrorCode } from '../../common/transferErrorCode';
+import { diskErrorCode, OpenFailure } from './OpenFailure';
+import { NoProgram, OpenDeclined } from './programs/OpenHelper';
+
+/** What the page is told. Nothing needs to be said when the person has declined, or when the page finds another way. */
+export function failedOpening(error: unknown): Omit<NativeOpenStatus, 'fileId'> {
+  if (error instanceof OpenDeclined || error instanceof NoProgram) return { status: 'cancelled' };
+  if (error instanceof OpenFailure)
+    return { status: 'error', error: error.message, errorCode: error.errorCode };
+  const errorCode = diskErrorCode(error, 'download');
+  const isFull = errorCode === TransferErrorCode.LOCAL_DISK_FULL;
+  const reason = isFull ? '磁盘空间不足，请清理空间后重试' : (error as Error).message;
+  return { status: 'error', error: `打开文件失败: ${reason}`, errorCode };
+}
