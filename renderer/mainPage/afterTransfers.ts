@@ -57,10 +57,14 @@ export const createTransferFollowUps = ({ container, refreshers, dirRefreshes }:
       refreshers.album.schedule();
       showFilesIn(dirKey);
     },
+    /** Fails as the service has put it: an upload knows what to do about some refusals. */
     async createSafeBoxDir(
       ...request: Parameters<SafeBoxService['changes']['createDir']>
     ): Promise<{ dirKey: string }> {
-      const made = await container.resolve(safeBoxServiceToken).changes.createDir(...request);
+      const { changes } = container.resolve(safeBoxServiceToken);
+      const made = await changes.createDir(...request).catch(error => {
+        throw error.cause ?? error;
+      });
       refreshers.safeBox.schedule();
       return made;
     },

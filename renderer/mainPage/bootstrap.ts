@@ -101,6 +101,7 @@ export function bootstrap({ platform, container, store, userScopedStorage }: Boo
     network,
     transferPersistence: transfers.persistence,
     validateNativeEditTarget: editing.validateNativeEditTarget,
+    getSafeToken: () => store.getState().safeBox.safeToken,
     ...createTransferFollowUps({ container, refreshers, dirRefreshes }),
     onFilesChanged: refreshers.userInfo.schedule,
     onItemsRemoved: followRemoval,

@@ -37,7 +37,11 @@ interface TransferNeeds
   extends PageParts,
     Pick<
       TransferServiceDeps,
-      'onUploadCompleted' | 'onUploadFailed' | 'onDownloadCompleted' | 'validateNativeEditTarget'
+      | 'onUploadCompleted'
+      | 'onUploadFailed'
+      | 'onDownloadCompleted'
+      | 'getSafeToken'
+      | 'validateNativeEditTarget'
     > {
   onOfflineTaskCompleted(task: OfflineTaskCompletedEvent): void;
   transferPersistence: TransferPersistence;
@@ -125,6 +129,7 @@ export function registerTransferServices(container: ServiceContainer, needs: Tra
         persistUploadRetryBackup: () => persistence.flush(store.getState().transfer),
       },
       createCloudDir,
+      getSafeToken: needs.getSafeToken,
       queryDirContent: dirKey => drive.queryDirContent(dirKey),
       validateNativeEditTarget: needs.validateNativeEditTarget,
       ...transferHealth,

@@ -47,6 +47,8 @@ export interface TransferServiceDeps extends AttemptListeners {
     grandParentKey?: string,
     options?: { safeToken?: string },
   ): Promise<{ dirKey: string }>;
+  /** That of the open safe box; null while it is locked. */
+  getSafeToken?(): string | null;
   queryDirContent?(dirKey: string): Promise<Pick<DiskItem, 'key' | 'name' | 'isDir'>[]>;
   validateNativeEditTarget?(target: EditTarget, localCopyId?: string): Promise<boolean>;
   uploadSchedulerOptions?: UploadSchedulerOptions;

@@ -16,8 +16,8 @@ export class SafeBoxNotUnlockedError extends SafeBoxError {
 export class SafeBoxTokenExpiredError extends SafeBoxError {
   override name = 'SafeBoxTokenExpiredError';
 
-  constructor() {
-    super({ code: 'safeBox/token_expired', message: translate('保险箱令牌已失效，请重新验证密码') });
+  constructor(cause?: unknown) {
+    super({ code: 'safeBox/token_expired', message: translate('保险箱令牌已失效，请重新验证密码'), cause });
   }
 }
 

@@ -80,13 +80,16 @@ export class SafeBoxChanges {
     throw new SafeBoxError({ code: 'safeBox/delete_failed', message });
   };
 
-  /** Uploads bring a token of their own, which outlives the lock. */
+  /** Uploads bring a token of their own, which counts while the box is locked. */
   createDir = async ({
     safeToken,
     ...folder
   }: SafeBoxPlace & { dirName: string; safeToken?: string }): Promise<{ dirKey: string; dirName: string }> =>
     this.needs.token
-      .ask(token => this.needs.api.createDir(token, folder), safeToken || undefined)
+      .ask(
+        token => this.needs.api.createDir(token, folder),
+        this.needs.store.getState().safeBox.safeToken ?? (safeToken || undefined),
+      )
       .catch(failingWith('create_dir_failed', '新建文件夹失败'));
 
   private async change(work: (from: SafeBoxPlace) => Promise<void>): Promise<void> {

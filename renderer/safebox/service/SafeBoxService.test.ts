@@ -318,6 +318,18 @@ test.for([
   expect(box.sentOf('SafeBoxMoveIn')[0]).not.toHaveProperty('safe_token');
 });
 
+test.for([
+  { isOpen: true, token: 'first' },
+  { isOpen: false, token: 'own' },
+])('a folder of an upload is made with the token "$token"', async ({ isOpen, token }) => {
+  const box = openBox({ isOpen });
+  box.answers.SafeBoxDirCreate = () => ({ safe_token: 'fresh', safe_rsp: { dir_key: 'd' } });
+  const folder = { pdirKey: 'box', ppdirKey: 'above', dirName: 'new', safeToken: 'own' };
+  expect(await box.service.changes.createDir(folder)).toMatchObject({ dirKey: 'd', dirName: 'new' });
+  expect(box.sentOf('SafeBoxDirCreate')).toMatchObject([{ safe_token: token }]);
+  expect(box.shown().safeToken).toBe(isOpen ? 'fresh' : null);
+});
+
 test('what was opened in applications is given up with the lock, also while it is on its way', async () => {
   const box = openBox();
   box.answers.SafeBoxFileBatchDownload = () => ({ safe_rsp: { file_list: [{ download_url: 'https://a' }] } });

@@ -35,7 +35,7 @@ export class SafeToken {
     } catch (error) {
       if (!isTokenRefused(error)) throw error;
       if (isStillHeld()) this.needs.onRunOut();
-      throw new SafeBoxTokenExpiredError();
+      throw new SafeBoxTokenExpiredError(error);
     }
   }
 }

@@ -22,6 +22,7 @@ export function createTransferServiceBundle({
   ...deps
 }: BundleOptions): TransferServiceBundle {
   const transferApi = new TransferApi({
+    getSafeToken: deps.getSafeToken,
     request: createRequestService({
       apiClient,
       defaultAppId,

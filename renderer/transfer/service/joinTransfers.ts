@@ -67,14 +67,14 @@ export function joinTransfers(deps: TransferServiceDeps) {
     schedulerDeps && new DownloadScheduler(schedulerOptions, { ...schedulerDeps, ...events }, scheduled);
 
   // From the scheduler of uploads to the service and the host.
-  const { createCloudDir, validateNativeEditTarget, uploadService } = deps;
+  const { createCloudDir, getSafeToken, validateNativeEditTarget, uploadService } = deps;
   const { uploadSchedulerOptions = { maxPrepare: 4, maxUpload: 2 } } = deps;
   const uploadContexts = new UploadContexts(stored);
   const up = { ...ground, contexts: uploadContexts };
   const uploadReports = new UploadReports({ ...up, listeners: deps });
   const folders = new CloudFolders({ perf, createCloudDir, stored });
   const persist = stored?.persistUploadRetryBackup;
-  const edits = new EditUploads({ ...up, validateNativeEditTarget, persist });
+  const edits = new EditUploads({ ...up, getSafeToken, validateNativeEditTarget, persist });
   const choices = new LatestChoices({ ...up, folders });
   const instant = new InstantChecks({
     ...up,

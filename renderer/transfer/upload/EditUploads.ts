@@ -7,12 +7,11 @@ import type { UploadContext, UploadIntent } from '../model/records';
 import type { TransferCore } from '../service/TransferCore';
 import type { TransferServiceDeps } from '../serviceDeps';
 import { type UploadContexts, withoutHash } from './UploadContexts';
-import { folderOf } from './uploadNames';
+import { folderOf, isForSafeBox } from './uploadNames';
 
-interface Needs {
+interface Needs extends Pick<TransferServiceDeps, 'getSafeToken' | 'validateNativeEditTarget'> {
   core: TransferCore;
   contexts: UploadContexts;
-  validateNativeEditTarget: TransferServiceDeps['validateNativeEditTarget'];
   /** Writes down at once what is kept of uploads. */
   persist?(): boolean;
 }
@@ -121,7 +120,13 @@ export class EditUploads {
     const context = this.needs.contexts.get(taskId);
     return context?.nativeEditRetryBackup && isEdit(context)
       ? withNewestSave(context, context.nativeEditRetryBackup)
-      : this.placedInFolder(context);
+      : this.withOpenBox(this.placedInFolder(context));
+  }
+
+  /** Nobody keeps the token of an earlier run, and an old one may have run out. */
+  private withOpenBox(context: UploadContext | undefined): UploadContext | undefined {
+    const safeToken = context && isForSafeBox(context.input) && this.needs.getSafeToken?.();
+    return safeToken ? { ...context, input: { ...context.input, safeToken } } : context;
   }
 
   private placedInFolder(context: UploadContext | undefined): UploadContext | undefined {

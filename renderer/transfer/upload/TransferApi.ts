@@ -15,12 +15,18 @@ import {
   type OfflineTaskRecord,
   type OfflineTorrentInfo,
 } from '../offline/offlineRecords';
+import type { TransferServiceDeps } from '../serviceDeps';
 
 const log = createLogger('TransferApi');
 
 /** The service's commands for transfers. */
 export class TransferApi {
-  constructor(private readonly needs: { request: Pick<RequestService, 'webapp'> }) {}
+  constructor(
+    private readonly needs: { request: Pick<RequestService, 'webapp'> } & Pick<
+      TransferServiceDeps,
+      'getSafeToken'
+    >,
+  ) {}
 
   /** Has the service the content already? If not, its answer grants an upload. */
   async checkInstantUpload({ safeToken, ...file }: InstantUploadRequest): Promise<Loose<FileUploadAnswer>> {
@@ -31,9 +37,11 @@ export class TransferApi {
       if (answer.file_exist || !answer.check_key) logWithoutKeys(answer);
       return answer;
     }
+    // The box may have been opened anew since the upload was queued.
+    const safe_token = this.needs.getSafeToken?.() ?? safeToken;
     const answer = await request.webapp({
       ...harbelSafeBox.SafeBoxFileUpload,
-      data: { safe_token: safeToken, safe_req: data },
+      data: { safe_token, safe_req: data },
     });
     const ofFile = answer.safe_rsp ?? answer;
     logWithoutKeys(ofFile);
