@@ -11,6 +11,7 @@ import { harbelShare } from '../common/wire/harbelShare';
 import { hasSmallDisk, SmallDisk } from '../e2e/SmallDisk';
 import type { CloudClient } from './client/CloudClient';
 import { createFolder } from './client/createFolder';
+import { NoteClient } from './client/NoteClient';
 import { uploadFile } from './client/uploadFile';
 import { startTestCloud, type TestCloud } from './testCloud';
 
@@ -226,6 +227,41 @@ test('an online document is read in the browser, as plain text', async () => {
   const key = await share();
   const target = /\/s\/\w+\/file\?id=\w+(?=">[^\n]*未命名文档)/.exec((await c.ask(`/s/${key}`)).body)![0];
   expect((await c.ask(target)).body).toContain('&lt;b&gt;hello');
+});
+
+test('a shared note is shown in a frame in which nothing can act, alone or beside files', async () => {
+  const { a, c, outer, given } = await scene();
+  const notes = new NoteClient(a);
+  const foreign = '<script>alert(1)</script><img src="x" onerror="alert(2)">';
+  const [id, markdown, secret] = [
+    await notes.add(foreign, { title: 'a & b' }),
+    await notes.add('**c**', { title: 'c', isMarkdown: true }),
+    await notes.add('d'),
+  ];
+  const share = async (note_list: string[], dirs: string[] = []) => {
+    const dir_list = dirs.map(dir_key => ({ pdir_key: outer, dir_key }));
+    const request = { file_list: [], dir_list, note_list, share_type: 0, share_name: '' };
+    return `/s/${(await a.call(harbelShare.HarbelShareAddV2, request)).share_key}`;
+  };
+  const [alone, beside] = [await share([id]), await share([id, markdown], [given])];
+  const page = await c.ask(alone);
+  const [, frame = ''] = /<iframe[^>]* src="([^"]+)"/.exec(page.body)!;
+  expect(page.body).toContain('a &amp; b');
+  expect(page.body).not.toMatch(/alert|\/client/);
+  const { headers, body } = await c.ask(frame);
+  expect(body).toContain(foreign);
+  expect(headers['content-security-policy']).toMatch(
+    /^sandbox (?!.*(scripts|same-origin)).*default-src 'none'/,
+  );
+
+  expect((await c.ask(beside)).body).toMatch(/a &amp; b.*given.*/s);
+  expect((await c.ask(`${beside}/note?id=${markdown}`)).body).toContain(`${beside}/note/text?id=${markdown}`);
+  expect((await c.ask(`${beside}/note/text?id=${markdown}`)).body).toContain('<strong>c</strong>');
+  for (const path of [`${alone}/note/text?id=${secret}`, `${alone}/note?id=${markdown}`, `${alone}/note`]) {
+    expect((await c.ask(path)).status, path).toBe(404);
+  }
+  await notes.remove(id);
+  expect([(await c.ask(alone)).status, (await c.ask(frame)).status]).toEqual([404, 404]);
 });
 
 test('another account can do nothing with a link but open it, and nothing with others’ files', async () => {

@@ -1,4 +1,5 @@
 import type { DriveNode } from '../store/NodeTable';
+import type { Note } from '../store/NoteTable';
 import { drawing, nameMarkup } from './visitorPage';
 import type { VisitorTexts } from './visitorTexts';
 
@@ -35,10 +36,17 @@ function sizeText(bytes: number): string {
   return `${(bytes / 1024 ** unit).toFixed(unit && 2)} ${units[unit]}`;
 }
 
-/** Folders lead to where they are listed, files to their bytes, online documents to their text. */
-export const entryList = (nodes: readonly DriveNode[], share: string, { say }: VisitorTexts): string =>
-  `<ul>${nodes
+/** Folders lead to where they are listed, files to their bytes, notes and online documents to their text. */
+export const entryList = (
+  entries: readonly (DriveNode | Note)[],
+  share: string,
+  { say }: VisitorTexts,
+): string =>
+  `<ul>${entries
     .map(node => {
+      if ('title' in node) {
+        return `<li><a href="/s/${share}/note?id=${node.id}">${drawing('note')}${nameMarkup(node.title)}</a></li>`;
+      }
       const target = node.is_dir ? `/s/${share}?dir=${node.key}` : `/s/${share}/file?id=${node.key}`;
       const size =
         node.is_dir || node.doc_type

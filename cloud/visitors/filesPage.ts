@@ -9,7 +9,9 @@ import type { DriveNode } from '../store/NodeTable';
 import type { Share } from '../store/ShareTable';
 import { escapeText } from '../web/page';
 import { entryList } from './entryList';
-import { clientLinks, gone, nameMarkup, visitorPage } from './visitorPage';
+import { showNote, soleNote } from './notePage';
+import { breadcrumb, shareHead } from './shareHead';
+import { gone, nameMarkup, visitorPage } from './visitorPage';
 import { type VisitorTexts, visitorTexts } from './visitorTexts';
 
 const pageSize = 500;
@@ -17,11 +19,12 @@ const pageSize = 500;
 /** What was shared, or one of the folders in it, page by page. */
 export function showFiles(share: Share, request: CloudRequest, cloud: Cloud): Answer {
   const texts = visitorTexts(request);
-  const { shares, nodes } = cloud.store;
+  const { shares, nodes, notes } = cloud.store;
   const asked = request.query.get('dir');
   const shared = shares.nodes(share);
-  if (!shared.length) return gone(texts);
-  const dir = asked ?? topFolder(shared)?.key;
+  const sharedNotes = shares.notes(share);
+  if (!shared.length && !sharedNotes.length) return gone(texts);
+  const dir = asked ?? topFolder(share, cloud)?.key;
   const path = dir === undefined ? [] : pathTo(dir, share, cloud);
   if (!path || path.some(node => !node.is_dir)) return gone(texts);
 
@@ -31,27 +34,21 @@ export function showFiles(share: Share, request: CloudRequest, cloud: Cloud): An
   const files = found.slice(0, pageSize);
   const isFirstLook = asked === null && !start && request.method === 'GET';
   if (isFirstLook && signedIn(request, cloud)?.uid !== share.uid) shares.countView(share);
+  const note = soleNote(share, cloud.store);
+  if (note) return showNote(share, request, cloud, note);
+  const entries = [
+    ...(dir === undefined && !start ? sharedNotes.map(id => notes.get(share.uid, id)) : []),
+    ...files,
+  ];
   const here = `/s/${share.key}?${asked === null ? '' : `dir=${asked}&`}`;
   return visitorPage(texts, {
     title: share.name,
     scripts: ['ownTime.js'],
-    body: `${head(share, request, cloud)}
+    body: `${shareHead(share, request, cloud)}
 ${path.length ? breadcrumb(share, path, texts) : ''}
-${files.length ? entryList(files, share.key, texts) : `<p class="empty">${texts.say('这里没有文件')}</p>`}
+${entries.length ? entryList(entries, share.key, texts) : `<p class="empty">${texts.say('这里没有文件')}</p>`}
 ${turns(here, start, found.length > pageSize, texts)}`,
   });
-}
-
-function head(share: Share, request: CloudRequest, cloud: Cloud): string {
-  const texts = visitorTexts(request);
-  const { nick_name } = cloud.store.accounts.get(share.uid)!.info;
-  const giver = texts.say('{{name}}的分享', { name: texts.name(nick_name) });
-  const end = share.expires
-    ? texts.say('{{time}} 前有效', { time: texts.time(share.expires) })
-    : texts.say('永久有效');
-  return `<div class="head"><div><h1>${nameMarkup(share.name)}</h1>
-<p>${escapeText(giver)} · ${end}</p></div>
-${clientLinks(texts, `/s/${share.key}/client`, texts.say('在客户端下载'))}</div>`;
 }
 
 /** The pass is made when it is wanted: it doesn't live as long as a page may stay open. */
@@ -65,26 +62,19 @@ export function openInClient(share: Share, request: CloudRequest, cloud: Cloud):
 }
 
 /** A single folder opens at once. */
-const topFolder = (shared: readonly DriveNode[]) =>
-  shared.length === 1 && shared[0]!.is_dir ? shared[0] : undefined;
+function topFolder(share: Share, { store }: Cloud): DriveNode | undefined {
+  const [first, ...others] = store.shares.nodes(share);
+  return first?.is_dir && !others.length && !store.shares.notes(share).length ? first : undefined;
+}
 
 /** From the first page down to the folder or document, unless that wasn't shared. */
-function pathTo(key: string, share: Share, { store }: Cloud): DriveNode[] | undefined {
-  const { shares, nodes } = store;
+function pathTo(key: string, share: Share, cloud: Cloud): DriveNode[] | undefined {
+  const { shares, nodes } = cloud.store;
   const node = shares.holds(share, key) ? nodes.get(key) : undefined;
   if (!node) return undefined;
   const path = [node];
   while (shares.holds(share, path[0]!.parent)) path.unshift(nodes.get(path[0]!.parent)!);
-  return path.slice(path[0]!.key === topFolder(shares.nodes(share))?.key ? 1 : 0);
-}
-
-function breadcrumb({ key, name }: Share, path: readonly DriveNode[], texts: VisitorTexts): string {
-  const above = path.slice(0, -1).map(node => ({ name: node.name, query: `?dir=${node.key}` }));
-  const steps = [{ name, query: '' }, ...above].map(
-    ({ name, query }) => `<li><a href="/s/${key}${query}">${nameMarkup(name)}</a></li>`,
-  );
-  const here = `<li aria-current="page">${nameMarkup(path.at(-1)!.name)}</li>`;
-  return `<nav aria-label="${texts.say('位置')}"><ol>${steps.join('')}${here}</ol></nav>`;
+  return path.slice(path[0]!.key === topFolder(share, cloud)?.key ? 1 : 0);
 }
 
 function turns(here: string, start: number, hasMore: boolean, { say }: VisitorTexts): string {

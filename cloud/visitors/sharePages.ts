@@ -4,6 +4,7 @@ import { type Answer, type Route, redirect } from '../route';
 import type { Share } from '../store/ShareTable';
 import { openInClient, sendFile, showFiles } from './filesPage';
 import { join, showInvitation, signInToJoin } from './invitationPage';
+import { sendNote, showNote } from './notePage';
 import { gone, visitorPage } from './visitorPage';
 import { type VisitorTexts, visitorTexts } from './visitorTexts';
 
@@ -46,7 +47,7 @@ function visit(request: CloudRequest, cloud: Cloud): Answer | Promise<Answer> {
   if (!isOpenNow) return askCode(share, texts, { status: action === 'file' ? 403 : 200 });
   const answers = share.is_invitation
     ? { '': showInvitation, join: signInToJoin }
-    : { '': showFiles, file: sendFile, client: openInClient };
+    : { '': showFiles, file: sendFile, client: openInClient, note: showNote, 'note/text': sendNote };
   const answer = new Map(Object.entries(answers)).get(action);
   return answer ? answer(share, request, cloud) : gone(texts);
 }
@@ -90,7 +91,7 @@ function askCode({ key }: Share, texts: VisitorTexts, { status, text }: Question
 <h1><label for="pwd">${texts.say('请输入提取码')}</label></h1>
 <div class="row"><input id="pwd" name="pwd" required autofocus maxlength="8" autocomplete="off" autocapitalize="none"
   spellcheck="false"${error && ' aria-invalid="true" aria-describedby="error"'}>
-<button class="main">${texts.say('查看文件')}</button></div>
+<button class="main">${texts.say('查看')}</button></div>
 ${error && `<p id="error" role="alert">${error}</p>`}</form>`,
   });
 }

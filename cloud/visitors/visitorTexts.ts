@@ -4,7 +4,7 @@ import { isEnglish, signInTexts } from '../web/signInTexts';
 
 const english = {
   请输入提取码: 'Enter the extraction code',
-  查看文件: 'View files',
+  查看: 'View',
   '提取码有误，请重新输入': 'Incorrect extraction code. Please enter it again.',
   '错误次数过多，请一分钟后再试': 'Too many incorrect codes. Please try again in a minute.',
   分享链接已失效: 'This share link is no longer valid',
@@ -19,6 +19,7 @@ const english = {
   上一页: 'Previous page',
   下一页: 'Next page',
   位置: 'Location',
+  笔记: 'Note',
   这里没有文件: 'There are no files here',
   '{{name}}邀请您加入共享组': '{{name}} invites you to a share group',
   '{{count}} 名成员': 'Members: {{count}}',
