@@ -24,7 +24,7 @@ export interface NoteText {
 
 /** In milliseconds: what is to travel on a slow line gets a second for each 50 KB beyond the usual time. */
 const usualTime = 15_000;
-const timeFor = (length: number) => usualTime + length / 50;
+const timeFor = (length: number) => usualTime + Math.ceil(length / 50);
 const unknownLength = 5_000_000;
 
 /** The commands of notes. */
