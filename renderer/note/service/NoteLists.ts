@@ -8,14 +8,16 @@ import type { NoteApi, NoteListPage } from './NoteApi';
 import { isCurrent, type NoteRecords } from './NoteRecords';
 import { isGone } from './NoteSaver';
 import type { NoteSaving } from './NoteSaving';
+import type { UnsentNotes } from './unsent';
 
 interface NoteListsNeeds {
   api: Pick<NoteApi, 'listNotes' | 'getRecycle' | 'getDetail'>;
   store: AppStore;
   records: NoteRecords;
+  unsent: UnsentNotes;
   saving: NoteSaving;
-  /** Tells people what went wrong. */
-  tell(problem: string): void;
+  /** Hears why a note that was chosen elsewhere can't be shown. */
+  onUnreadable(error: unknown): void;
 }
 
 /**
@@ -56,6 +58,7 @@ export class NoteLists {
   /** One that the list hasn't come to yet is shown on top of all notes. */
   async select(noteId: string): Promise<void> {
     const choice = ++this.choices;
+    this.needs.unsent.passOn();
     const id = this.needs.records.idOf(noteId);
     const { initialized, notes, selectedGroupId } = this.state;
     if (initialized && !notes.some(hasId(id))) {
@@ -124,9 +127,9 @@ export class NoteLists {
       const { selectedGroupId } = this.state;
       if (selectedGroupId <= 0 || selectedGroupId === item.groupId) return item;
     } catch (error) {
-      const { cause, message } = error as Error;
+      const { cause } = error as Error;
       if (isShown && !isGone(cause)) throw cause;
-      if (!isShown) this.needs.tell(message);
+      if (!isShown) this.needs.onUnreadable(error);
     }
     if (this.state.selectedNoteId === noteId) this.dispatch(noteActions.noteSelected(null));
     return undefined;

@@ -53,6 +53,9 @@ export class NoteRecords {
   private readonly byId = new Map<string, NoteRecord>();
   private readonly localIds = new LocalNoteIds();
 
+  /** Hears when the service has a note for the first time, or anew. */
+  constructor(private readonly onIdentified: (note: NoteRecord) => void) {}
+
   find(id: string): NoteRecord | undefined {
     return this.byId.get(id);
   }
@@ -84,6 +87,7 @@ export class NoteRecords {
     const { serverId, noteType, title, summary, groupId, createdAt, updatedAt } = item;
     const note =
       this.byId.get(serverId) ??
+      this.findSent(item) ??
       this.add({
         key: serverId,
         ...{ serverId, noteType, title, summary, groupId },
@@ -103,13 +107,23 @@ export class NoteRecords {
     note.told = { mtime, at: Date.now() };
   }
 
-  /** The service has made the note, or made it anew. */
   identify(note: NoteRecord, serverId: string): void {
+    if (note.serverId === serverId) return;
     note.serverId = serverId;
     this.byId.set(serverId, note);
+    this.onIdentified(note);
   }
 
   forget(note: NoteRecord): void {
     for (const [id, known] of this.byId) if (known === note) this.byId.delete(id);
+  }
+
+  /** A first save may have worked though its answer hasn't come. */
+  private findSent({ serverId, createdAt, md5 }: NoteItem): NoteRecord | undefined {
+    const sent = this.all().find(
+      note => !note.serverId && createdAt > (note.sentAfter ?? Infinity) && note.sent.includes(md5),
+    );
+    if (sent) this.identify(sent, serverId);
+    return sent;
   }
 }

@@ -79,21 +79,31 @@ export class NoteSaver {
     return copy;
   }
 
-  /** The first save. An earlier one may have worked though its answer never came. */
+  /** The first save. An earlier one may have worked though its answer never came: then a list has it. */
   private async add(note: NoteRecord): Promise<void> {
-    const { api, records, onAdded } = this.needs;
-    const made = note.sentAfter === undefined ? undefined : await this.findMade(note, note.sentAfter);
-    if (made) {
-      records.identify(note, made.serverId);
+    const { api, records } = this.needs;
+    if (note.sentAfter !== undefined) await this.readLists(note, note.sentAfter);
+    if (note.serverId) {
       await this.save(note);
-    } else {
-      note.sentAfter ??= records.latestTime;
-      const sent = this.beginSending(note);
-      const { noteId, noteMtime } = await api.addNote(sent.text);
-      records.identify(note, noteId);
-      this.confirm(note, sent, noteMtime);
+      return;
     }
-    onAdded(note);
+    note.sentAfter ??= records.latestTime;
+    const sent = this.beginSending(note);
+    const { noteId, noteMtime } = await api.addNote(sent.text);
+    records.identify(note, noteId);
+    this.confirm(note, sent, noteMtime);
+  }
+
+  /** Until the note is found. They begin with what was changed last. */
+  private async readLists(note: NoteRecord, after: number): Promise<void> {
+    const { api, records } = this.needs;
+    for (let offset = 0; !note.serverId; ) {
+      const { items, finished } = await api.listNotes(offset, notePageSize);
+      for (const item of items) records.meet(item);
+      const last = items.at(-1);
+      if (finished || !last || last.updatedAt <= after) return;
+      offset += items.length;
+    }
   }
 
   /** Somebody has deleted it elsewhere, but what was written here counts. */
@@ -105,23 +115,6 @@ export class NoteSaver {
     }
     note.serverId = '';
     await this.add(note);
-  }
-
-  /** Lists begin with what was changed last. */
-  private async findMade(note: NoteRecord, sentAfter: number): Promise<NoteItem | undefined> {
-    const { api, records } = this.needs;
-    const isMade = ({ serverId, createdAt, md5 }: NoteItem) => {
-      const known = records.find(serverId);
-      const isAnother = known && (known.isUnsent || known.key !== serverId);
-      return !isAnother && createdAt > sentAfter && note.sent.includes(md5);
-    };
-    for (let offset = 0; ; ) {
-      const { items, finished } = await api.listNotes(offset, notePageSize);
-      const made = items.find(isMade);
-      const last = items.at(-1);
-      if (made || finished || !last || last.updatedAt <= sentAfter) return made;
-      offset += items.length;
-    }
   }
 
   /** A note that only got a new title keeps the body that the service has. */
@@ -136,7 +129,8 @@ export class NoteSaver {
   }
 
   private confirm(note: NoteRecord, { revision, md5, isOwnText }: Sent, mtime: number): void {
-    const { records, unsent, onSaved } = this.needs;
+    const { records, unsent, onSaved, onAdded } = this.needs;
+    const isFirst = note.sentAfter !== undefined;
     records.hear(note, mtime);
     // The page may still show an older body than the one that was only given a new title.
     if (isOwnText || note.base?.md5 === md5) note.base = { mtime, md5 };
@@ -147,6 +141,7 @@ export class NoteSaver {
     if (note.sent.length) note.told = undefined;
     else if (note.revision === revision) unsent.drop(note);
     onSaved(note);
+    if (isFirst) onAdded(note);
   }
 }
 

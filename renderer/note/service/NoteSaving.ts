@@ -28,10 +28,13 @@ export class NoteSaving {
   private readonly failures = new Map<NoteRecord, number>();
   /** The service doesn't take their texts. They wait for the next change. */
   private readonly refused = new Set<NoteRecord>();
+  /** From the last time. What was sent then may still be on its way. */
+  private readonly leftOver: Set<NoteRecord>;
   private readonly queued = new Map<NoteRecord, Promise<void>>();
   private readonly stopListening: () => void;
 
   constructor(private readonly needs: NoteSavingNeeds) {
+    this.leftOver = new Set(needs.unsent.all());
     this.stopListening = needs.network.onStatusChange(isOnline => {
       if (isOnline) void this.saveAll();
     });
@@ -39,6 +42,7 @@ export class NoteSaving {
 
   soon(note: NoteRecord): void {
     this.refused.delete(note);
+    this.leftOver.delete(note);
     this.plan(note, pause);
   }
 
@@ -49,8 +53,14 @@ export class NoteSaving {
 
   /** What the service takes, as far as it can be had. Never fails. */
   async saveAll(): Promise<void> {
-    const notes = this.needs.unsent.all().filter(note => !this.refused.has(note));
-    await Promise.all(notes.map(note => this.queue(note)));
+    const notes = this.needs.unsent.all();
+    const wanted = notes.filter(note => !this.refused.has(note) && !this.leftOver.has(note));
+    await Promise.all(wanted.map(note => this.queue(note)));
+  }
+
+  saveLeftOver(): Promise<void> {
+    this.leftOver.clear();
+    return this.saveAll();
   }
 
   /**

@@ -1,7 +1,6 @@
 import { markdownNoteType } from '../../../common/wire/harbelNote';
 import type { UserScopedStorage } from '../../foundation/account/UserScopedStorage';
 import { createServiceToken } from '../../foundation/container/ServiceContainer';
-import { messageOf } from '../../foundation/errors';
 import { translate } from '../../foundation/i18n/i18n';
 import { failureText, withReason } from '../../foundation/network/failureText';
 import type { NetworkService } from '../../foundation/network/NetworkService';
@@ -46,7 +45,9 @@ export const noteServiceToken = createServiceToken<NoteService>('NoteService');
 export class NoteService {
   readonly lists: NoteLists;
   readonly groups: NoteGroups;
-  private readonly records = new NoteRecords();
+  private readonly records = new NoteRecords(({ key, serverId }) =>
+    this.needs.store.dispatch(noteActions.noteIdentified({ key, serverId })),
+  );
   private readonly unsent: UnsentNotes;
   private readonly saving: NoteSaving;
 
@@ -72,7 +73,6 @@ export class NoteService {
         if (!this.lists.isRecycle) store.dispatch(noteActions.noteAdded(localNoteItem(copy)));
       },
       onSaved: note => {
-        store.dispatch(noteActions.noteIdentified({ key: note.key, serverId: note.serverId }));
         update(note, { dirty: note.isUnsent, ...(!note.isUnsent && { updatedAt: note.told?.mtime }) });
       },
       onAdded: note => {
@@ -89,7 +89,8 @@ export class NoteService {
       onSaving: note => store.dispatch(noteActions.savingChanged(note ? records.idOf(note.key) : null)),
       tell: reason => tellFailure(withReason(translate('修改笔记失败'), reason)),
     });
-    this.lists = new NoteLists({ api, store, records, saving: this.saving, tell: tellFailure });
+    const { unsent, saving } = this;
+    this.lists = new NoteLists({ api, store, records, unsent, saving, onUnreadable: this.tellUnreadable });
     this.groups = new NoteGroups({ api, store, lists: this.lists });
   }
 
@@ -105,7 +106,7 @@ export class NoteService {
 
   /** Also for another page, which then leads to the notes. */
   selectNote(noteId: string): void {
-    this.lists.select(noteId).catch(error => this.needs.tellFailure(messageOf(error)));
+    this.lists.select(noteId).catch(this.tellUnreadable);
   }
 
   /** What was typed, or a title that somebody gave. It counts at once and is saved soon. */
@@ -162,9 +163,11 @@ export class NoteService {
     await this.inTurn(
       async () => {
         if (note) await this.saving.finish(note);
+        const revision = note?.revision;
         const serverId = note ? note.serverId : noteId;
         if (serverId) await this.needs.api.deleteNote(serverId);
-        if (note?.isUnsent) this.unsent.drop(note);
+        // Otherwise the service doesn't take its text, and somebody wants to be rid of it.
+        if (note?.isUnsent && note.revision === revision) this.unsent.drop(note);
       },
       cause => new NoteDeleteFailedError(cause, withReason(translate('删除笔记失败'), cause)),
     );
@@ -214,6 +217,11 @@ export class NoteService {
     return this.saving.saveAll();
   }
 
+  /** What the last page of the account couldn't save. */
+  saveLeftOver(): Promise<void> {
+    return this.saving.saveLeftOver();
+  }
+
   /** The page goes. */
   leave(): void {
     this.unsent.keep();
@@ -224,6 +232,10 @@ export class NoteService {
     this.saving.dispose();
     this.unsent.dispose();
   }
+
+  /** For somebody who has chosen a note on another page and doesn't get to see it. */
+  private readonly tellUnreadable = (error: unknown): void =>
+    this.needs.tellFailure(withReason(translate('笔记加载失败'), error));
 
   /** No save comes between. */
   private async inTurn(work: () => Promise<void>, explain: (cause: unknown) => Error): Promise<void> {

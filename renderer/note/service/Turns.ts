@@ -1,4 +1,7 @@
-/** One piece of work after the other. What somebody waits for goes before what happens by itself. */
+/**
+ * One piece of work after the other, and never before the caller has gone on. What somebody waits for goes before what
+ * happens by itself.
+ */
 export class Turns {
   /** How many have ended well. */
   done = 0;
@@ -25,6 +28,7 @@ export class Turns {
   private async run(): Promise<void> {
     if (this.isRunning) return;
     this.isRunning = true;
+    await undefined;
     for (let next = this.next(); next; next = this.next()) await next();
     this.isRunning = false;
   }

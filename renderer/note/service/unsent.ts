@@ -68,6 +68,17 @@ export class UnsentNotes {
     this.storeSoon();
   }
 
+  /** Whoever opens a note now finds all that was written in it. */
+  passOn(): void {
+    clearTimeout(this.passTimer);
+    this.firstChange = undefined;
+    for (const note of this.unnamed) note.title = titleOf(note);
+    this.unnamed.clear();
+    for (const note of this.behind) this.needs.show(note);
+    this.behind.clear();
+    this.storeSoon();
+  }
+
   /** From here on nothing gets lost, whatever happens to the page. */
   keep(): void {
     this.passOn();
@@ -77,16 +88,6 @@ export class UnsentNotes {
   dispose(): void {
     this.keep();
     clearTimeout(this.storeTimer);
-  }
-
-  private passOn(): void {
-    clearTimeout(this.passTimer);
-    this.firstChange = undefined;
-    for (const note of this.unnamed) note.title = titleOf(note);
-    this.unnamed.clear();
-    for (const note of this.behind) this.needs.show(note);
-    this.behind.clear();
-    this.storeSoon();
   }
 
   /** Megabytes of pictures take their time, and somebody is typing. */

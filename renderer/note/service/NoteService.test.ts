@@ -1,0 +1,429 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { openTestNotes, type TestDevice, type TestNotes, type Weather } from '../../../e2e/testNotes';
+
+let notes: TestNotes;
+beforeEach(() => {
+  vi.useFakeTimers({ now: Date.parse('2026-01-01') });
+  notes = openTestNotes();
+});
+afterEach(() => {
+  notes.close();
+  vi.useRealTimers();
+});
+
+const pass = (seconds: number) => vi.advanceTimersByTimeAsync(1000 * seconds);
+const body = (text: string) => `<p>${text}</p>`;
+
+/** Writes letter by letter, ten a second. */
+async function write({ page }: TestDevice, id: string, text: string) {
+  for (let length = 1; length <= text.length; length++) {
+    page.service.updateNote(id, { content: body(text.slice(0, length)) });
+    await pass(0.1);
+  }
+}
+
+/** A client that shows all notes, with the first one open. */
+async function openList(device = notes.device()) {
+  void device.page.service.lists.load().catch(() => {});
+  await pass(1);
+  const [first] = device.page.state().notes;
+  if (first) await open(device, first.noteId);
+  return device;
+}
+
+async function open(device: TestDevice, id: string) {
+  device.page.service.selectNote(id);
+  void device.page.service.lists.loadDetail(id);
+  await pass(0.1);
+}
+
+const busy: Weather = { refusedWith: 190044 };
+const offline: Weather = { lost: 'request' };
+
+/** The next such command has this weather, all others the usual one. */
+function once(command: string, weather: Weather) {
+  let isOver = false;
+  notes.weather = name => {
+    if (isOver || name !== command) return {};
+    isOver = true;
+    return weather;
+  };
+}
+
+test('a note is saved a while after the last letter, and says so', async () => {
+  const device = await openList();
+  const { service, state } = device.page;
+  const { key } = service.createNote('richtext');
+  expect(state().notes[0]).toMatchObject({ dirty: false, title: '无标题笔记' });
+  await write(device, key, 'Milk and bread');
+  expect(state().notes[0]).toMatchObject({ dirty: true, content: body('Milk and b') });
+  expect(notes.bodies()).toEqual([]);
+  await pass(1.6);
+  expect(notes.list()).toMatchObject([{ title: 'Milk and bread' }]);
+  const { id } = notes.list()[0]!;
+  expect(state()).toMatchObject({
+    notes: [{ key, noteId: id, serverId: id, dirty: false, content: body('Milk and bread') }],
+    totalCount: 1,
+  });
+});
+
+/** Each ends with one note on the service that has the last text. */
+test.each<{ when: string; work: (device: TestDevice, id: string) => unknown; seconds?: number }>([
+  { when: 'nothing is in the way', work: () => {} },
+  {
+    when: 'more is written while it is first saved',
+    async work(device, id) {
+      once('NoteAdd', { delayMs: 5000 });
+      await pass(3);
+      await write(device, id, 'last text');
+    },
+  },
+  {
+    when: 'the answer to the first save gets lost',
+    work: () => once('NoteAdd', { delayMs: 100, lost: 'answer' }),
+  },
+  {
+    when: 'the answer to the first save gets lost, and more is written',
+    async work(device, id) {
+      once('NoteAdd', { lost: 'answer' });
+      await pass(2);
+      await write(device, id, 'last text');
+    },
+  },
+  {
+    when: 'the client is killed before the answer to the first save',
+    async work(device, id) {
+      once('NoteAdd', { delayMs: 5000 });
+      await write(device, id, 'last text');
+      await pass(4.4);
+      device.kill();
+      device.start();
+      setTimeout(() => void device.page.service.saveLeftOver(), 5000);
+    },
+  },
+  {
+    when: 'the client is quit in the middle of a word',
+    work(device) {
+      device.quit();
+      device.start();
+      setTimeout(() => void device.page.service.saveLeftOver(), 5000);
+    },
+  },
+  {
+    when: 'the service is busy for a minute',
+    async work() {
+      notes.weather = () => busy;
+      await pass(60);
+      notes.weather = () => ({});
+    },
+    seconds: 61,
+  },
+  {
+    when: 'there is no network for an hour',
+    async work({ network }) {
+      notes.weather = () => offline;
+      await pass(3600);
+      notes.weather = () => ({});
+      network.updateStatus('offline');
+      network.updateStatus('online');
+    },
+    seconds: 1,
+  },
+  {
+    when: 'the list is loaded anew and another group is looked at',
+    async work({ page: { service } }) {
+      void service.lists.load();
+      await pass(0.01);
+      void service.lists.switchGroup(2);
+      await pass(0.01);
+      void service.lists.switchGroup(-1);
+    },
+  },
+])('what was written last is in one note when $when', async ({ work, seconds = 12 }) => {
+  const device = await openList();
+  const { key } = device.page.service.createNote('richtext');
+  await write(device, key, 'last tex');
+  device.page.service.updateNote(key, { content: body('last text') });
+  await work(device, key);
+  await pass(seconds);
+  expect(notes.bodies()).toEqual([body('last text')]);
+  const { service, state } = device.page;
+  void service.lists.switchGroup(0);
+  await pass(1);
+  expect(state().notes).toMatchObject([{ title: 'last text', dirty: false }]);
+  const { calls } = notes;
+  calls.length = 0;
+  await pass(100);
+  expect(calls).toEqual([]);
+});
+
+/** A has the note open for a minute, then somebody else does something with it, and A writes on. */
+test.each<{
+  there: string;
+  elsewhere: (id: string) => void;
+  bodies: string[];
+  calls: string[];
+  told?: string;
+}>([
+  { there: 'the same', elsewhere: () => {}, bodies: ['OLD A'], calls: ['NoteDetail', 'NoteModify'] },
+  {
+    there: 'just our text',
+    elsewhere: id => notes.change(id, 'OLD A', 'OLD A'),
+    bodies: ['OLD A'],
+    calls: ['NoteDetail'],
+  },
+  {
+    there: 'another title',
+    elsewhere: id => notes.change(id, 'OLD', 'B'),
+    bodies: ['OLD A'],
+    calls: ['NoteDetail', 'NoteModify'],
+  },
+  {
+    there: 'another text',
+    elsewhere: id => notes.change(id, 'OLD B'),
+    bodies: ['OLD A', 'OLD B'],
+    calls: ['NoteDetail', 'NoteAdd', 'NoteModify', 'NoteGroupGet'],
+    told: '笔记「OLD A」在别处也有修改，已另存为新笔记',
+  },
+  {
+    there: 'nothing',
+    elsewhere: id => notes.remove(id),
+    bodies: ['OLD A'],
+    calls: ['NoteDetail', 'NoteAdd', 'NoteGroupGet'],
+  },
+])('when the service has $there, it has $bodies in the end', async ({ elsewhere, bodies, calls, told }) => {
+  const id = notes.add('OLD');
+  const device = await openList();
+  await pass(60);
+  elsewhere(id);
+  notes.calls.length = 0;
+  device.page.service.updateNote(id, { content: 'OLD A' });
+  await pass(3);
+  expect(notes.bodies()).toEqual(bodies);
+  expect(notes.calls.toSorted()).toEqual(calls.toSorted());
+  expect(device.told).toEqual(told ? [told] : []);
+  const { state, service } = device.page;
+  expect(state().notes).toHaveLength(bodies.length);
+
+  // The next letter finds nothing new there.
+  notes.calls.length = 0;
+  service.updateNote(id, { content: 'OLD A!' });
+  await pass(3);
+  expect(notes.calls).toEqual(['NoteModify']);
+  expect(device.told).toHaveLength(told ? 1 : 0);
+});
+
+test('what was written elsewhere is kept before it is replaced, also when that takes several tries', async () => {
+  const id = notes.add('OLD');
+  const device = await openList();
+  await pass(60);
+  notes.change(id, 'OLD B');
+  notes.weather = name => (name === 'NoteAdd' ? { lost: 'answer' } : {});
+  device.page.service.updateNote(id, { content: 'OLD A' });
+  await pass(4);
+  expect(notes.bodies()).toEqual(['OLD B', 'OLD B']);
+  device.quit();
+  notes.weather = () => ({});
+  device.start();
+  void device.page.service.saveLeftOver();
+  await pass(1);
+  expect(notes.bodies()).toEqual(['OLD A', 'OLD B']);
+});
+
+test('a text that the service refuses waits for the next change, and the reason is told once', async () => {
+  const id = notes.add('a');
+  const device = await openList();
+  notes.weather = name => (name === 'NoteModify' ? { refusedWith: 1029 } : {});
+  device.page.service.updateNote(id, { content: 'far too long' });
+  await pass(300);
+  expect(device.told).toEqual(['修改笔记失败：文件大小超过限制']);
+  notes.weather = () => ({});
+  await pass(300);
+  expect(notes.bodies()).toEqual(['a']);
+  device.page.service.updateNote(id, { content: 'short' });
+  await pass(2);
+  expect(notes.bodies()).toEqual(['short']);
+});
+
+test.each<{ what: string; when: string; work: (device: TestDevice, id: string) => unknown; ends: object }>([
+  {
+    what: 'renamed and moved',
+    when: 'before its first save',
+    work({ page: { service } }, id) {
+      service.updateNote(id, { title: 'named' });
+      void service.moveNoteToGroup(id, 2);
+    },
+    ends: { kept: ['named 2'], deleted: [] },
+  },
+  {
+    what: 'renamed and moved',
+    when: 'during its first save, which is slow',
+    async work({ page: { service } }, id) {
+      once('NoteAdd', { delayMs: 5000 });
+      await pass(3);
+      service.updateNote(id, { title: 'named' });
+      void service.moveNoteToGroup(id, 2);
+    },
+    ends: { kept: ['named 2'], deleted: [] },
+  },
+  {
+    what: 'moved',
+    when: 'after a first save whose answer got lost',
+    async work({ page: { service } }, id) {
+      once('NoteAdd', { lost: 'answer' });
+      await pass(2);
+      void service.moveNoteToGroup(id, 2);
+    },
+    ends: { kept: ['text 2'], deleted: [] },
+  },
+  {
+    what: 'deleted',
+    when: 'before its first save',
+    work: ({ page: { service } }, id) => void service.deleteNote(id),
+    ends: { kept: [], deleted: ['# text'] },
+  },
+  {
+    what: 'deleted',
+    when: 'during its first save, which is slow',
+    async work({ page: { service } }, id) {
+      once('NoteAdd', { delayMs: 5000 });
+      await pass(3);
+      void service.deleteNote(id);
+    },
+    ends: { kept: [], deleted: ['# text'] },
+  },
+  {
+    what: 'deleted',
+    when: 'the service refuses its text',
+    async work({ page: { service } }, id) {
+      notes.weather = name => (name === 'NoteAdd' ? { refusedWith: 1029 } : {});
+      void service.deleteNote(id);
+    },
+    ends: { kept: [], deleted: [] },
+  },
+])('a new note is $what $when', async ({ work, ends }) => {
+  const device = await openList();
+  const { key } = device.page.service.createNote('markdown');
+  await open(device, key);
+  device.page.service.updateNote(key, { content: '# text' });
+  await work(device, key);
+  await pass(20);
+  const kept = notes.list().map(({ title, group_id }) => `${title} ${group_id}`);
+  expect({ kept, deleted: notes.deleted() }).toEqual(ends);
+  const { state } = device.page;
+  expect(state()).toMatchObject({ totalCount: kept.length, notes: kept.map(() => ({ dirty: false })) });
+});
+
+test('what is refused changes nothing, and the failure says why', async () => {
+  const id = notes.add('a');
+  const { service, state } = (await openList()).page;
+  void service.groups.load();
+  await pass(1);
+  notes.weather = () => busy;
+  const before = state();
+  const failures = [
+    service.deleteNote(id),
+    service.restoreNote(id),
+    service.permanentDeleteNote(id),
+    service.moveNoteToGroup(id, 2),
+    service.groups.add('A'),
+    service.groups.rename(1, 'A'),
+    service.groups.remove(1),
+  ].map(work => work.catch(({ message }) => message));
+  await pass(1);
+  const reason = '服务器繁忙，请稍后重试';
+  expect(await Promise.all(failures)).toEqual([
+    `删除笔记失败：${reason}`,
+    `还原笔记失败：${reason}`,
+    `永久删除失败：${reason}`,
+    `移动笔记失败：${reason}`,
+    ...Array(3).fill(`分组操作失败：${reason}`),
+  ]);
+  expect(state()).toEqual(before);
+});
+
+/** From the newest: 49, 48 … 0. */
+const fill = () => Array.from({ length: 50 }, (_, number) => notes.add(`${number}`)).toReversed();
+
+test('every note is shown once, whatever is deleted, made or opened on the way to the end', async () => {
+  const ids = fill();
+  const device = await openList();
+  const { service, state } = device.page;
+  await open(device, ids[45]!);
+  expect(state().selectedNoteId).toBe(ids[45]);
+  expect(state().notes[0]).toMatchObject({ noteId: ids[45], content: '4' });
+  void service.deleteNote(ids[3]!);
+  service.updateNote(service.createNote('markdown').key, { content: 'new' });
+  for (let pages = 0; pages < 4; pages++) {
+    void service.lists.loadMore();
+    void service.lists.loadMore();
+    await pass(3);
+  }
+  const shown = state().notes.map(note => note.noteId);
+  expect(shown.toSorted()).toEqual(
+    notes
+      .list()
+      .map(({ id }) => id)
+      .toSorted(),
+  );
+  expect(state()).toMatchObject({ finished: true, totalCount: 50 });
+});
+
+test('a note that another page chooses is open once the list is there, wherever it stands', async () => {
+  const ids = fill();
+  const group = notes.groupId('A');
+  const device = notes.device();
+  const { service, state } = device.page;
+  service.selectNote(ids[45]!);
+  void service.lists.load();
+  await pass(1);
+  expect(state().selectedNoteId).toBe(ids[45]);
+  expect(state().notes[0]!.content).toBe('4');
+  void service.lists.switchGroup(group);
+  await pass(1);
+  expect(state()).toMatchObject({ selectedNoteId: null, notes: [] });
+  service.selectNote(ids[40]!);
+  await pass(1);
+  expect(state()).toMatchObject({ selectedNoteId: ids[40], selectedGroupId: 0 });
+  expect(state().notes[0]!.content).toBe('9');
+  notes.remove(ids[44]!);
+  service.selectNote(ids[44]!);
+  await pass(1);
+  expect(state().selectedNoteId).toBe(ids[40]);
+  expect(device.told).toEqual(['笔记加载失败：文件/目录无效']);
+});
+
+test('of several groups chosen quickly, the last one is shown', async () => {
+  fill();
+  const group = notes.groupId('A');
+  const note = notes.add('only one', 'only one', group);
+  const { service, state } = (await openList()).page;
+  once('NotePageListGet', { delayMs: 3000 });
+  void service.lists.switchGroup(1);
+  await pass(0.1);
+  void service.lists.switchGroup(group);
+  await pass(5);
+  expect(state()).toMatchObject({ selectedGroupId: group, notes: [{ noteId: note }], totalCount: 1 });
+});
+
+test('a body that was changed elsewhere is shown when the note is looked at again, unless somebody types', async () => {
+  const id = notes.add('a');
+  const { service, state } = (await openList()).page;
+  const look = async (seconds: number) => {
+    await pass(seconds);
+    void service.lists.loadDetail(id);
+  };
+  notes.change(id, 'b');
+  await look(1);
+  await pass(1);
+  expect(state().notes[0]!.content).toBe('a');
+  await look(10);
+  await pass(1);
+  expect(state().notes[0]!.content).toBe('b');
+  notes.change(id, 'c');
+  await look(11);
+  service.updateNote(id, { content: 'b and more' });
+  await pass(5);
+  expect(state().notes.map(({ content }) => content)).toEqual(['c', 'b and more']);
+  expect(notes.bodies()).toEqual(['b and more', 'c']);
+});

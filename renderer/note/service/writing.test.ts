@@ -1,0 +1,155 @@
+import { expect, onTestFinished, test, vi } from 'vitest';
+import { openTestNotes, type TestDevice, type Weather } from '../../../e2e/testNotes';
+import { Dice } from '../../../scripts/shuffle/Dice';
+
+/** In seconds. */
+const pass = (time: number) => vi.advanceTimersByTimeAsync(1000 * time);
+
+/** Behaves as the editors do: it shows the open note, and takes a text that it doesn't know for one from elsewhere. */
+class Writer {
+  private editor = { key: '', text: '', known: [''] };
+
+  constructor(private readonly device: TestDevice) {}
+
+  /** False while no note is open. */
+  write(word: string): boolean {
+    const { service, state } = this.device.page;
+    const { notes, selectedNoteId, selectedGroupId } = state();
+    const note = notes.find(({ noteId }) => noteId === selectedNoteId);
+    if (!note?.contentFetched || selectedGroupId < 0) return false;
+    const { key, content } = note;
+    const place = this.editor.key === key ? this.editor.known.lastIndexOf(content) : -1;
+    if (place < 0) this.editor = { key, text: content, known: [content] };
+    else this.editor.known.splice(0, place);
+    this.editor.text += ` ${word}`;
+    this.editor.known.push(this.editor.text);
+    service.updateNote(note.noteId, { content: this.editor.text });
+    return true;
+  }
+}
+
+const fair = (): Weather => ({});
+const weathersOf = (dice: Dice): (() => Weather)[] => [
+  fair,
+  () => ({ delayMs: dice.between(1, 5000) }),
+  () => ({ lost: dice.pick([undefined, 'request', 'answer'] as const), delayMs: dice.between(1, 500) }),
+  () => ({ refusedWith: dice.pick([undefined, 190044]) }),
+  () => ({ lost: 'request' }),
+];
+
+// With an even number somebody else writes in the same notes.
+test.each(Array.from({ length: 60 }, (_, seed) => seed))('no word gets lost in shuffle %i', async seed => {
+  vi.useFakeTimers({ now: Date.parse('2026-01-01') });
+  const notes = openTestNotes();
+  onTestFinished(() => {
+    notes.close();
+    vi.useRealTimers();
+  });
+  const isAlone = seed % 2 === 1;
+  const dice = new Dice(seed);
+  const [a, b] = [notes.groupId('A'), notes.groupId('B')];
+  for (let count = 0; count < 30; count++) notes.add(`old${count}`, `old${count}`, dice.pick([1, a]));
+  const device = notes.device();
+  let writer: Writer;
+  /** When they were written here. */
+  const words = new Map<string, number>();
+  /** A crash may take the words of its last second along. */
+  const unsure = new Set<string>();
+
+  const quietly = (work: Promise<unknown>) => void work.catch(() => {});
+  const service = () => device.page.service;
+  const state = () => device.page.state();
+  const anyNote = () => dice.pick(state().notes)?.noteId ?? '';
+  const look = () => quietly(service().lists.loadDetail(state().selectedNoteId ?? ''));
+  const open = (id: string) => {
+    if (!id) return;
+    service().selectNote(id);
+    look();
+  };
+  const start = () => {
+    device.start();
+    writer = new Writer(device);
+    const { page } = device;
+    setTimeout(() => page.isAlive && void page.service.saveLeftOver(), 5000);
+    quietly(page.service.lists.load());
+  };
+  const isDeletedShown = () => state().selectedGroupId < 0;
+
+  const steps: { [what: string]: [chance: number, step: () => unknown] } = {
+    write: [
+      30,
+      () => {
+        const word = `w${words.size}.`;
+        if (writer.write(word)) words.set(word, Date.now());
+      },
+    ],
+    'write elsewhere': [
+      isAlone ? 0 : 10,
+      () => {
+        const note = dice.pick(notes.list());
+        // Two who write within ten seconds may take each other's words away.
+        if (!note || Date.now() < notes.lastAsked + 16_000) return;
+        const word = `w${words.size}.`;
+        words.set(word, 0);
+        notes.change(note.id, `${notes.bodyOf(note.id)} ${word}`);
+      },
+    ],
+    'think for a moment': [10, () => pass(dice.below(1000) / 1000)],
+    'go for a coffee': [4, () => pass(dice.below(30))],
+    'open one of the list': [10, () => open(anyNote())],
+    'open a search result': [2, () => open(dice.pick(notes.list()).id)],
+    'begin a note': [3, () => open(service().createNote(dice.pick(['markdown', 'richtext'])).noteId)],
+    'look at a group': [3, () => quietly(service().lists.switchGroup(dice.pick([0, 0, a, b, -1])))],
+    refresh: [2, () => quietly(service().lists.load())],
+    scroll: [2, () => quietly(service().lists.loadMore())],
+    'come back to the window': [2, look],
+    rename: [2, () => isDeletedShown() || service().updateNote(anyNote(), { title: `title${words.size}` })],
+    move: [2, () => quietly(service().moveNoteToGroup(anyNote(), dice.pick([1, a, b])))],
+    delete: [1, () => isDeletedShown() || quietly(service().deleteNote(anyNote()))],
+    quit: [
+      1,
+      () => {
+        device.quit();
+        start();
+      },
+    ],
+    crash: [
+      1,
+      () => {
+        for (const [word, time] of words) if (time > Date.now() - 1000) unsure.add(word);
+        device.kill();
+        start();
+      },
+    ],
+    'change the weather': [
+      3,
+      () => {
+        notes.weather = dice.pick(weathersOf(dice));
+      },
+    ],
+    'pull the cable': [
+      1,
+      () => {
+        device.network.updateStatus('offline');
+        device.network.updateStatus('online');
+      },
+    ],
+  };
+  const all = Object.values(steps).flatMap(([chance, step]) => Array<typeof step>(chance).fill(step));
+
+  start();
+  for (let count = 0; count < 300; count++) {
+    await dice.pick(all)();
+    await pass(0.01);
+  }
+  notes.weather = fair;
+  await pass(300);
+
+  const [kept, deleted] = [notes.bodies(), notes.deleted()].map(bodies => bodies.join(' ').split(' '));
+  const wrong = [...words.keys()].filter(word => {
+    const count = kept!.filter(found => found === word).length;
+    return (isAlone && count > 1) || (count < 1 && !unsure.has(word) && !deleted!.includes(word));
+  });
+  expect(wrong).toEqual([]);
+  expect(state().notes.filter(note => note.dirty)).toEqual([]);
+});
