@@ -6,12 +6,12 @@ import { EditorText } from '../EditorText';
 import { changeBetween } from './changeBetween';
 import { editorWords } from './editorWords';
 
+const withPlainEnds = (text: string) => text.replace(/\r\n?/g, '\n');
+
 /** The editor of one note, in an element of its own. */
 export class MarkdownText {
   private readonly view: EditorView;
   private readonly text: EditorText<Text>;
-  /** The editor has its own; the note keeps those that it came with. */
-  private lineEnd = '\n';
 
   constructor(parent: Element, text: string, onChange: (text: string) => void) {
     const view = new EditorView({
@@ -29,18 +29,21 @@ export class MarkdownText {
       ],
     });
     this.view = view;
+    // The editor has its own ends of lines. The note keeps those that it came with.
+    const lineEnd = text.includes('\r\n') ? '\r\n' : '\n';
     this.text = new EditorText({
       contents: () => view.state.doc,
-      text: () => this.write(),
-      onChange,
+      text: () => view.state.doc.toString(),
+      onChange: newText => onChange(newText.replaceAll('\n', lineEnd)),
     });
-    this.shown(text);
+    this.text.shown(withPlainEnds(text));
   }
 
   /** Takes over what was written elsewhere, around what is typed here. Answers all that stands there then. */
   show(text: string): string {
-    if (!this.text.isKnown(text)) this.takeOver(text);
-    return this.write();
+    const given = withPlainEnds(text);
+    if (!this.text.isKnown(given)) this.takeOver(given);
+    return this.view.state.doc.toString();
   }
 
   close(): void {
@@ -52,19 +55,11 @@ export class MarkdownText {
     const { state } = this.view;
     const given = state.toText(text);
     const typed = changeBetween(this.text.lastGiven, state.doc);
-    const change = changeBetween(this.text.lastGiven, given).map(typed);
-    if (!change.empty)
-      this.view.dispatch({ changes: change, annotations: Transaction.addToHistory.of(false) });
-    if (typed.empty) this.shown(text);
+    this.view.dispatch({
+      changes: changeBetween(this.text.lastGiven, given).map(typed),
+      annotations: Transaction.addToHistory.of(false),
+    });
+    if (typed.empty) this.text.shown(text);
     else this.text.merged(text, given);
-  }
-
-  private write(): string {
-    return this.view.state.doc.sliceString(0, undefined, this.lineEnd);
-  }
-
-  private shown(text: string): void {
-    this.lineEnd = text.includes('\r\n') ? '\r\n' : '\n';
-    this.text.shown(text);
   }
 }

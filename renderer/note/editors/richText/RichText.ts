@@ -21,7 +21,7 @@ interface RichTextNeeds {
 
 /** The editor of one note, in an element of its own. */
 export class RichText {
-  private readonly quill: Quill;
+  readonly quill: Quill;
   private readonly text: EditorText<Delta>;
 
   constructor(
@@ -55,6 +55,7 @@ export class RichText {
     });
     quill.root.role = 'textbox';
     quill.root.ariaMultiLine = 'true';
+    quill.root.ariaReadOnly = String(readOnly);
     quill.root.ariaLabel = translate('笔记正文');
     quill.setContents(this.read(text), Quill.sources.SILENT);
     this.text.shown(text);

@@ -1,0 +1,201 @@
+import { fileURLToPath } from 'node:url';
+import { isDeepStrictEqual } from 'node:util';
+import { type Browser, chromium, type Page } from 'playwright-core';
+import { build, type Rolldown } from 'vite';
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import { findChromium } from '../../../shell/chromium/browser';
+import type { MarkdownText } from './markdown/MarkdownText';
+import type { RichText } from './richText/RichText';
+
+declare const editors: { RichText: typeof RichText; MarkdownText: typeof MarkdownText };
+
+let browser: Browser;
+let page: Page;
+
+beforeAll(async () => {
+  const sources = ['richText/RichText.ts', 'markdown/MarkdownText.ts'].map(name =>
+    fileURLToPath(new URL(name, import.meta.url)),
+  );
+  const entry = 'virtual:editors';
+  const [bundle] = (await build({
+    configFile: false,
+    logLevel: 'silent',
+    define: { 'process.env.NODE_ENV': '"production"' },
+    plugins: [
+      {
+        name: 'editors',
+        resolveId: name => (name.endsWith(entry) ? entry : undefined),
+        load: name =>
+          name === entry ? sources.map(source => `export * from '${source}';`).join('') : undefined,
+      },
+    ],
+    build: { write: false, lib: { entry, formats: ['iife'], name: 'editors' } },
+  })) as Rolldown.RolldownOutput[];
+  browser = await chromium.launch({ executablePath: findChromium()! });
+  page = await browser.newPage();
+  await page.addScriptTag({ content: bundle!.output[0].code });
+});
+afterAll(() => browser?.close());
+
+type Editor = RichText | MarkdownText;
+declare global {
+  var editor: Editor | undefined;
+  var told: string[];
+}
+
+/** Puts a note alone into the page. What its page would hear is kept in `told`. */
+const openRichText = (note: string) =>
+  page.evaluate(text => {
+    globalThis.editor?.close();
+    const heard: string[] = [];
+    const onChange = (change: string) => heard.push(change);
+    const needs = { text, placeholder: '', readOnly: false, onChange };
+    Object.assign(globalThis, { told: heard, editor: new editors.RichText(document.body, needs) });
+  }, note);
+const openMarkdown = (note: string) =>
+  page.evaluate(text => {
+    globalThis.editor?.close();
+    const heard: string[] = [];
+    const onChange = (change: string) => heard.push(change);
+    Object.assign(globalThis, {
+      told: heard,
+      editor: new editors.MarkdownText(document.body, text, onChange),
+    });
+  }, note);
+
+/** At the beginning of the note. */
+async function type(text: string): Promise<void> {
+  await page.focus('[contenteditable]');
+  await page.keyboard.press('Control+Home');
+  await page.keyboard.type(text);
+}
+const show = (text: string) => page.evaluate(async given => void (await editor!.show(given)), text);
+const heard = (text: string) => expect.poll(() => page.evaluate(() => told.at(-1))).toBe(text);
+
+let seed = 1;
+/** Below a limit; the same ones in each run. */
+function random(limit: number): number {
+  seed = (seed * 48_271) % 2_147_483_647;
+  return seed % limit;
+}
+const pick = <Value>(values: Value[]): Value => values[random(values.length)]!;
+const some = <Value>(most: number, make: () => Value): Value[] =>
+  Array.from({ length: random(most + 1) }, make);
+
+const texts = ['a', '字', ' ', '  b  ', '　　', '\u2003', '<b>&amp;', '👩‍🚀', '"c"', 'd '];
+const formats = [
+  ...[{ bold: true }, { italic: true }, { underline: true }, { strike: true }, { size: 'huge' }],
+  ...[{ color: '#e60000' }, { background: '#ffff00' }, { link: 'https://a.example/?b=1&c=%20' }],
+];
+const lineFormats = [
+  ...['ordered', 'bullet', 'checked', 'unchecked'].map(list => ({ list })),
+  ...[{ indent: 1 }, { indent: 8 }, { align: 'center' }],
+];
+const attributes = (among: object[]) => Object.assign({}, ...some(3, () => pick(among)));
+const randomLine = () => [
+  ...some(5, () => ({
+    insert: random(9) ? pick(texts) : { image: 'https://a.example/b.png' },
+    attributes: attributes(formats),
+  })),
+  { insert: '\n', attributes: attributes(lineFormats) },
+];
+
+test('whatever people write comes back from the stored text', async () => {
+  const documents = Array.from({ length: 200 }, () => [randomLine(), ...some(6, randomLine)].flat());
+  const seen = await page.evaluate(written => {
+    const open = (text: string, readOnly: boolean, onChange: (text: string) => void) =>
+      new editors.RichText(document.body, { text, placeholder: '', readOnly, onChange });
+    return written.map(ops => {
+      let stored = '';
+      const first = open('', false, text => {
+        stored = text;
+      });
+      first.quill.setContents(ops);
+      const before = first.quill.getContents().ops;
+      first.close();
+      const second = open(stored, true, () => {});
+      const after = second.quill.getContents().ops;
+      second.close();
+      return { stored, before, after };
+    });
+  }, documents);
+  expect(seen.filter(({ before, after }) => !isDeepStrictEqual(after, before))).toEqual([]);
+});
+
+test.each([
+  ['<div>　　开头&nbsp; 两格</div>', '<p>x　　开头 &nbsp;两格</p>'],
+  ['<h1>a</h1><table><tr><td>b</td><td>c</td></tr></table>', '<p>xa</p><p>b</p><p>c</p>'],
+  [
+    '<p>a</p><ul data-checked="true"><li>b</li></ul><ol><li>c</li></ol>',
+    '<p>xa</p><ul><li data-list="checked">b</li></ul><ol><li data-list="ordered">c</li></ol>',
+  ],
+  [
+    '<p>a <a href="#b">b</a><img src="https://a.example/c.png"></p>',
+    '<p>xa <a href="#b" rel="noopener noreferrer" target="_blank">b</a><img src="https://a.example/c.png"></p>',
+  ],
+  ['<p>a<script>b()</script><a href="javascript:c()">c</a><img src="d" onerror="e()"></p>', '<p>xac</p>'],
+])('the note %s that somebody else wrote keeps all that is in it', async (note, changed) => {
+  await openRichText(note);
+  await type('x');
+  await heard(changed);
+  await page.keyboard.press('Backspace');
+  await heard(note);
+});
+
+test('a markdown note keeps the ends of its lines', async () => {
+  await openMarkdown('a\r\nb');
+  await type('x');
+  await heard('xa\r\nb');
+  await show('xa\nb');
+  await page.keyboard.press('Backspace');
+  await heard('a\r\nb');
+});
+
+for (const [kind, open, line] of [
+  ['rich text', openRichText, (text: string) => `<p>${text}</p>`],
+  ['markdown', openMarkdown, (text: string) => text],
+] as const) {
+  test(`a half typed word is in the ${kind}, too`, async () => {
+    await open(line('a'));
+    await type('x');
+    const input = await page.context().newCDPSession(page);
+    await input.send('Input.imeSetComposition', { text: 'ni hao', selectionStart: 6, selectionEnd: 6 });
+    await heard(line('xni haoa'));
+    await input.send('Input.insertText', { text: '你好' });
+    await heard(line('x你好a'));
+  });
+
+  test(`what was written elsewhere stands beside what is being typed in the ${kind}`, async () => {
+    await open(line('one two'));
+    await type('new ');
+    await heard(line('new one two'));
+    // The page gives back what it was told.
+    await show(line('new one two'));
+    await page.keyboard.type('er');
+    await show(line('new one two three'));
+    await heard(line('new erone two three'));
+    await page.keyboard.type('!');
+    await heard(line('new er!one two three'));
+  });
+}
+
+test('a picture comes into its place while the person types on', async () => {
+  await openRichText('<p>abc</p>');
+  await page.focus('.ql-editor');
+  await page.evaluate(async () => {
+    const canvas = new OffscreenCanvas(3000, 1000);
+    const pen = canvas.getContext('2d')!;
+    const noise = pen.createImageData(3000, 1000);
+    for (let start = 0; start < noise.data.length; start += 65_536)
+      crypto.getRandomValues(noise.data.subarray(start, start + 65_536));
+    pen.putImageData(noise, 0, 0);
+    const file = new File([await canvas.convertToBlob()], 'a.png', { type: 'image/png' });
+    const { quill } = editor as RichText;
+    quill.setSelection(1, 1);
+    quill.uploader.upload(quill.getSelection(true), [file]);
+  });
+  await page.keyboard.type('NEWWORD', { delay: 10 });
+  const stored = () => page.evaluate(() => told.at(-1)!);
+  await expect.poll(stored).toMatch(/^<p>a<img src="data:image\/jpeg;base64,[^"]+">NEWWORDc<\/p>$/);
+  expect((await stored()).length).toBeLessThan(1_000_000);
+});
