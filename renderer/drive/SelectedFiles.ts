@@ -11,6 +11,8 @@ export interface GatheredList {
 /** What actions are about, in whatever list the files were selected. */
 export interface SelectedFiles {
   selected: DiskItem[];
+  /** Notes that are selected beside them. They can be shared, too. */
+  notes?: readonly DiskItem[];
   /** From the main folder to the open one, where the page has one. */
   path?: readonly DirPathEntry[];
   /** The list leaves out some of the folder's files. */

@@ -18,6 +18,8 @@ import { useRenaming } from './useRenaming';
 interface FileActionsOptions extends SelectedFiles {
   /** What the details dialog says of them. */
   describe: (items: readonly DiskItem[]) => ItemDetails;
+  /** Deletes the notes that are selected beside them. */
+  removeNotes?: (notes: readonly DiskItem[]) => Promise<unknown>;
   /** Asks before they are deleted. */
   DeleteDialog?: FC<DeleteDialogProps>;
   onOpen: (item: DiskItem) => void;
@@ -29,7 +31,7 @@ type DialogKind = 'delete' | 'move' | 'details';
 
 /** What can be done with the selected files, and the dialogs that belong to it. */
 export function useFileActions(options: FileActionsOptions) {
-  const { selected, gathered, refresh, clearSelection, onOpen } = options;
+  const { selected, notes = [], removeNotes, gathered, refresh, clearSelection, onOpen } = options;
   const { DeleteDialog = UsualDeleteDialog } = options;
   const disk = useDiskController({ subscribeDir: false });
   const [openDialog, setOpenDialog] = useState<DialogKind>();
@@ -46,12 +48,15 @@ export function useFileActions(options: FileActionsOptions) {
 
   const remove = async () => {
     close();
-    const isDone = await sendAway(items, () =>
-      attempt(() => disk.remove.runOrThrow(items), translate('删除失败')),
-    );
+    const all = [...items, ...notes];
+    const removeAll = async () => {
+      if (notes.length) await removeNotes?.(notes);
+      if (items.length) await disk.remove.runOrThrow(items);
+    };
+    const isDone = await sendAway(all, () => attempt(removeAll, translate('删除失败')));
     if (isDone) {
       beaconFileManage('delete');
-      showToast(translate('已删除 {{itemsCount}} 项', { itemsCount: items.length }));
+      showToast(translate('已删除 {{itemsCount}} 项', { itemsCount: all.length }));
       gathered?.removed(items);
       clearSelection();
     }

@@ -20,7 +20,7 @@ import './FilesRecentPage.css';
 export function FilesRecentPage() {
   const feed = useRecentFeed();
   const { lines, rows } = useRecentLines(feed.days);
-  const { openEntry, prelaunchPlayer, preview } = useOpenEntry(feed.days);
+  const { openEntry, prelaunchPlayer, preview } = useOpenEntry(feed);
   const openProgressOf = useOpenProgress();
   const { reload, error } = feed;
   useEffect(() => void reload(), [reload]);

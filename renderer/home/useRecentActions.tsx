@@ -11,8 +11,10 @@ import { useFileActions } from '../files/useFileActions';
 import { translate } from '../foundation/i18n/i18n';
 import { attempt } from '../kit/message/attempt';
 import { showToast } from '../kit/message/feedbackToast';
+import { DeleteWithNotesDialog } from './DeleteWithNotesDialog';
 import { toRecentDiskItem } from './toRecentDiskItem';
 import { useOpenEntry } from './useOpenEntry';
+import { useSelectedNotes } from './useSelectedNotes';
 import { useGroupActions, useWholeGroups } from './useWholeGroups';
 
 interface RecentActionsOptions {
@@ -28,12 +30,14 @@ const noPath: [] = [];
 
 /** What can be done with the selected rows and with the page, and the dialogs that belong to it. */
 export function useRecentActions({ feed, entries, selected, clearSelection }: RecentActionsOptions) {
-  const opening = useOpenEntry(feed.days);
+  const opening = useOpenEntry(feed);
   const { openFolder, openEntry } = opening;
   const groups = useWholeGroups({ entries, selected, loadFeedFiles: feed.loadFeedFiles });
   const { items } = groups;
+  const { notes, saveNotes, removeNotes } = useSelectedNotes(entries);
   const files: SelectedFiles = {
     selected: items,
+    notes,
     path: noPath,
     isNarrowed: true,
     announcesTransfers: true,
@@ -46,11 +50,13 @@ export function useRecentActions({ feed, entries, selected, clearSelection }: Re
   const own = useFileActions({
     ...files,
     describe: items => detailsOf(items, { label: translate('所在目录'), value: translate('Harbel') }),
-    DeleteDialog: DeleteSelectedDialog,
+    DeleteDialog: notes.length ? DeleteWithNotesDialog : DeleteSelectedDialog,
+    removeNotes,
     onOpen: () => openEntry(entries[0]!),
     onRename: () => startEditing(feedEntryKey(entries[0]!)),
   });
 
+  const { share } = features.actions;
   const hide = async () => {
     const isHidden = await attempt(() => feed.hideItems.runOrThrow(entries.map(({ feedId }) => feedId)));
     if (!isHidden) return;
@@ -68,10 +74,13 @@ export function useRecentActions({ feed, entries, selected, clearSelection }: Re
       // One row may stand for several pictures.
       open: own.actions.open && { ...own.actions.open, disabled: entries.length !== 1 },
       move: undefined,
-      delete: items.length ? own.actions.delete : undefined,
       locate: { label: translate('跳转到目录'), icon: 'jump', onClick: locate },
       hide: { label: translate('隐藏'), icon: 'browse-off', onClick: () => void hide() },
       ...features.actions,
+      share: share && {
+        ...share,
+        onClick: () => void attempt(saveNotes).then(isSaved => isSaved && share.onClick()),
+      },
     },
     groups,
   );

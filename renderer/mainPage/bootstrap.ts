@@ -22,6 +22,8 @@ import { NetworkService } from '../foundation/network/NetworkService';
 import { setNetworkMonitor } from '../foundation/network/networkMonitor';
 import type { PlatformAdapter } from '../foundation/platform/PlatformAdapter';
 import type { AppStore } from '../foundation/store/appState';
+import { noteActions } from '../note/noteSlice';
+import { NoteSession } from '../note/service/NoteSession';
 import { safeBoxActions } from '../safebox/safeBoxSlice';
 import { safeBoxServiceToken } from '../safebox/service/SafeBoxService';
 import { searchActions } from '../search/searchSlice';
@@ -54,6 +56,7 @@ const accountSlices = [
   shareActions,
   shareDirActions,
   albumActions,
+  noteActions,
   safeBoxActions,
   searchActions,
   transferActions,
@@ -64,12 +67,14 @@ export function bootstrap({ platform, container, store, userScopedStorage }: Boo
   // First: when the page goes, its lists are the first to be saved.
   const transfers = new TransferSession({ container, platform, store });
   const editing = new NativeEditing({ container, platform, store, userScopedStorage });
+  const notes = new NoteSession(container);
   /** What each account needs once it is known, in this order. */
   const loginSteps: ((uid: string) => void)[] = [
     setPageMonitorUid,
     setTarrowUid,
     transfers.begin,
     editing.begin,
+    notes.begin,
   ];
   const dirRefreshes = new DirRefreshDebouncer(dirKey =>
     container.resolve(diskServiceToken).refreshCurrentDir(dirKey),

@@ -8,16 +8,18 @@ import { useShareDialog } from './dialog/useShareDialog';
 import type { ShareCreateInput } from './records';
 
 /** Makes a link to the selected files. */
-export function useSharing({ selected }: SelectedFiles): FileFeature {
+export function useSharing({ selected, notes = [] }: SelectedFiles): FileFeature {
   const { share, dialog } = useShareDialog();
+  const [first, ...others] = [...selected, ...notes];
+  const kind = others.length ? 'folder' : notes.length ? 'note' : first && fileKindOfItem(first);
   return {
     actions: {
-      share: {
+      share: kind && {
         label: translate('分享'),
         icon: 'share',
         onClick() {
           beaconMultiselect('share');
-          share(shareOf(selected), selected.length > 1 ? 'folder' : fileKindOfItem(selected[0]!));
+          share(shareOf(selected, notes), kind);
         },
       },
     },
@@ -25,15 +27,18 @@ export function useSharing({ selected }: SelectedFiles): FileFeature {
   };
 }
 
-const shareOf = (items: readonly DiskItem[]): ShareCreateInput => ({
-  shareName:
-    items.length > 1
-      ? translate('{{name}}等{{count}}个文件', { name: items[0]!.name, count: items.length })
-      : items[0]!.name,
+const shareOf = (items: readonly DiskItem[], notes: readonly DiskItem[]): ShareCreateInput => ({
+  shareName: nameOf([...items, ...notes]),
   fileList: items
     .filter(({ isDir }) => !isDir)
     .map(({ parentKey, key }) => ({ pdirKey: parentKey, fileId: key })),
   dirList: items
     .filter(({ isDir }) => isDir)
     .map(({ parentKey, key }) => ({ pdir_key: parentKey, dir_key: key })),
+  noteList: notes.map(({ key }) => key),
 });
+
+const nameOf = ([first, ...others]: readonly DiskItem[]): string =>
+  others.length
+    ? translate('{{name}}等{{count}}个文件', { name: first!.name, count: others.length + 1 })
+    : first!.name;

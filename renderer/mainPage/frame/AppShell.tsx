@@ -1,7 +1,6 @@
 import { type ReactNode, useCallback, useRef, useState } from 'react';
 import { channels } from '../../../bridge/channels';
 import { usePhotosAhead } from '../../album/library/usePhotosAhead';
-import { useAuth } from '../../foundation/account/useAuth';
 import { useUser } from '../../foundation/account/useUser';
 import { useService } from '../../foundation/container/useService';
 import { translate } from '../../foundation/i18n/i18n';
@@ -35,6 +34,7 @@ import { StorageButton } from './StorageButton';
 import { TopBar } from './TopBar';
 import { useFocusRefresh } from './useFocusRefresh';
 import { useSidebar } from './useSidebar';
+import { useSignOut } from './useSignOut';
 import { useSurveyAutoPopup } from './useSurveyAutoPopup';
 import './AppShell.css';
 
@@ -45,7 +45,7 @@ const nearlyFull = 0.9;
 export function AppShell({ children }: { children: ReactNode }) {
   const { env, ipc } = usePlatform();
   const { userInfo } = useUser();
-  const { logout } = useAuth();
+  const signOut = useSignOut();
   const { nameQuestions } = useService(transferServiceToken);
   const { inBrowser, signedIn, inWebWindow } = useOpenAddress();
   const { entries, moreMenu } = useSidebar();
@@ -162,7 +162,7 @@ export function AppShell({ children }: { children: ReactNode }) {
         onCancel={() => setSigningOut(false)}
         onConfirm={() => {
           setSigningOut(false);
-          void logout();
+          void signOut();
         }}
       />
     </>

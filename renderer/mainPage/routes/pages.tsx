@@ -1,9 +1,9 @@
 import type { ReactNode } from 'react';
 import { Navigate } from 'react-router';
 import { FilesAllPage } from '../../files/FilesAllPage';
+import { onDemand } from '../../foundation/page/onDemand';
 import { IndexPage } from '../../home/IndexPage';
 import { ComingSoonPlaceholder } from './ComingSoonPlaceholder';
-import { onDemand } from './onDemand';
 
 const AlbumPage = onDemand(async () => (await import('../../album/page/AlbumPage')).AlbumPage);
 const FilesFavoritePage = onDemand(

@@ -22,7 +22,7 @@ interface NotePreviewDrawerProps {
 export function NotePreviewDrawer({ open, note, onClose, onEdit, onDeleted }: NotePreviewDrawerProps) {
   const title = note?.title || translate('无标题笔记');
   const { share, dialog: shareDialog } = useShareDialog();
-  const { deleteNoteByServerId } = useNotes();
+  const { deleteNote } = useNotes();
   const [isDeleting, setDeleting] = useState(false);
   return (
     <Drawer
@@ -58,7 +58,7 @@ export function NotePreviewDrawer({ open, note, onClose, onEdit, onDeleted }: No
             <DeleteNoteDialog
               onDelete={async () => {
                 const isDeleted = await attempt(
-                  () => deleteNoteByServerId.runOrThrow(note.noteId),
+                  () => deleteNote.runOrThrow(note.noteId),
                   translate('删除失败'),
                 );
                 if (!isDeleted) return;

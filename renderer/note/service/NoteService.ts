@@ -212,9 +212,14 @@ export class NoteService {
     this.groups.recount();
   }
 
-  /** Whatever is unsent, as far as the service can be reached. Never fails. */
-  saveAll(): Promise<void> {
-    return this.saving.saveAll();
+  /** Whatever is unsent, as far as the service can be reached in that time. Never fails. */
+  async saveWithin(limitMs: number): Promise<void> {
+    let timer: ReturnType<typeof setTimeout> | undefined;
+    const limit = new Promise<void>(resolve => {
+      timer = setTimeout(resolve, limitMs);
+    });
+    await Promise.race([this.saving.saveAll(), limit]);
+    clearTimeout(timer);
   }
 
   /** What the last page of the account couldn't save. */

@@ -24,7 +24,6 @@ export function useNotes() {
     createNote: useAsyncAction(calls.createNote),
     saveNote: useAsyncAction(calls.saveNote),
     deleteNote: useAsyncAction(calls.deleteNote),
-    deleteNoteByServerId: useAsyncAction(calls.deleteNote),
     restoreNote: useAsyncAction(calls.restoreNote),
     permanentDeleteNote: useAsyncAction(calls.permanentDeleteNote),
     moveNoteToGroup: useAsyncAction(calls.moveNoteToGroup),

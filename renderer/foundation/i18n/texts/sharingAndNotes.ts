@@ -158,6 +158,11 @@ export const sharingAndNotesTexts = {
   '开始写笔记...': 'Start writing...',
   双屏: 'Split View',
   收起: 'Collapse',
+  '确定要删除选中的笔记吗？': 'Delete the selected notes?',
+  删除文件和笔记: 'Delete Files and Notes',
+  '确定要删除选中的文件(夹)和笔记吗？': 'Delete the selected files, folders and notes?',
+  '文件(夹)可以在回收站找回，笔记可以在"最近删除"找回':
+    'Files and folders can be recovered from the recycle bin, notes from "Recently Deleted"',
   '笔记「{{title}}」在别处也有修改，已另存为新笔记':
     'The note "{{title}}" was also changed elsewhere. That version is now a note of its own',
   笔记加载失败: 'Failed to load the note',

@@ -1,14 +1,17 @@
 import { useNavigate } from 'react-router';
-import type { RecentFeedDay, RecentFeedEntry, RecentFeedItem } from '../feed/records';
+import type { RecentFeedEntry, RecentFeedItem } from '../feed/records';
+import type { useRecentFeed } from '../feed/useRecentFeed';
 import { archiveOpenState, type FilesNavState } from '../foundation/page/navigationBus';
 import { previewTypeOf } from '../preview/previewTypeOf';
 import { usePreview } from '../preview/usePreview';
 import { toRecentDiskItem } from './toRecentDiskItem';
+import { useNoteDrawer } from './useNoteDrawer';
 
 /** Opens what was worked on where its kind is shown. Whoever calls it draws `preview`. */
-export function useOpenEntry(days: readonly RecentFeedDay[]) {
+export function useOpenEntry({ days, reload }: ReturnType<typeof useRecentFeed>) {
   const navigate = useNavigate();
   const { previewFile, prelaunchPlayer, preview } = usePreview();
+  const { openNote, drawer } = useNoteDrawer(reload);
   const openFolder = (state: FilesNavState) => void navigate('/files/all', { state });
 
   /** Among the others, which can be leafed through. */
@@ -24,7 +27,7 @@ export function useOpenEntry(days: readonly RecentFeedDay[]) {
     }
     const item = toRecentDiskItem(entry);
     if (entry.kind === 'dir') openFolder({ targetDirKey: item.key, targetDirName: item.name });
-    else if (entry.kind === 'note') void navigate('/files/note');
+    else if (entry.kind === 'note') openNote(entry);
     else if (previewTypeOf(item) === 'compress') openFolder(archiveOpenState(item));
     else openFile(entry, listedFiles);
   };
@@ -35,6 +38,11 @@ export function useOpenEntry(days: readonly RecentFeedDay[]) {
     prelaunchPlayer(entry: RecentFeedEntry): void {
       if (entry.kind === 'file') prelaunchPlayer(toRecentDiskItem(entry));
     },
-    preview,
+    preview: (
+      <>
+        {preview}
+        {drawer}
+      </>
+    ),
   };
 }

@@ -1,12 +1,12 @@
 import { type FC, useEffect, useState } from 'react';
-import { whenStarted } from '../../foundation/page/whenStarted';
+import { whenStarted } from './whenStarted';
 
 /**
- * A page whose code the first page doesn't wait for: it loads when nothing else is to do, or when somebody goes there.
+ * A page or panel whose code the first page doesn't wait for: it loads when nothing else is to do, or when it is shown.
  * React's own `lazy` would leave the place empty for 300 ms at least.
  */
-export function onDemand(load: () => Promise<FC>): FC {
-  let loaded: FC | undefined;
+export function onDemand<Props extends object = object>(load: () => Promise<FC<Props>>): FC<Props> {
+  let loaded: FC<Props> | undefined;
   const loadOnce = async () => {
     loaded ??= await load();
     return loaded;
@@ -14,7 +14,7 @@ export function onDemand(load: () => Promise<FC>): FC {
   // When it fails, the visit tries again.
   whenStarted(() => void loadOnce().catch(() => {}));
 
-  return function PageOnDemand() {
+  return function OnDemand(props: Props) {
     const [Page, setPage] = useState(() => loaded);
     useEffect(() => {
       if (Page) return;
@@ -27,6 +27,6 @@ export function onDemand(load: () => Promise<FC>): FC {
           }),
       );
     }, [Page]);
-    return Page && <Page />;
+    return Page && <Page {...props} />;
   };
 }
