@@ -9,6 +9,8 @@ import { draftOf } from './writeFileWhole';
 
 type Report = (message: string, error: unknown) => void;
 
+/** Nothing begins so. */
+const noKey = '\u0001';
 const rebuiltMark = 'rebuilt_storage';
 const importedMark = (origin: string) => `legacy_localstorage_imported:${origin}`;
 
@@ -107,14 +109,17 @@ export class AppStorageDatabase {
     return this.use(backend => backend.addMissing(entries, mark));
   }
 
-  /** Begins with a new file: one whose rows were deleted could still be damaged. */
-  clearAll(): void {
+  /** Begins with a new file: one whose rows were deleted could still be damaged. Some entries move there. */
+  clearAll(isKept: (key: string) => boolean = () => false): void {
+    const keys = this.overview(noKey, 0).map(([key]) => key);
+    const kept = keys.filter(isKept).map((key): [string, string] => [key, this.get(key)!]);
     this.late.clear();
     this.close();
     try {
       deleteDatabase(this.path);
     } finally {
       this.backend = this.openFile();
+      if (kept.length) this.writeBatch(kept);
     }
   }
 

@@ -272,8 +272,9 @@ test('storage: a file that is damaged in its middle heals at the first read ther
 
   const later = new AppStorageDatabase(file);
   expect([later.rebuilt, later.getMeta('rebuilt_storage')]).toEqual([false, '1']);
-  later.clearAll();
+  later.clearAll(key => key === 'entry-1');
   expect([later.get('entry-0'), later.getMeta('rebuilt_storage')]).toEqual([undefined, undefined]);
+  expect(later.get('entry-1')).toBe('new');
 });
 
 test('storage: imports once an origin, reads one account and no other', () => {

@@ -134,6 +134,8 @@ test('a command reaches the service in its envelope and brings back its reply', 
   expect(await service.webapp({ ...call, data: { a: 1 } })).toEqual({ asked: { a: 1 }, appid: 30031 });
   const own = await service.webapp({ ...call, msgHead: { appid: 30013 } });
   expect(own).toEqual({ asked: {}, appid: 30013 });
+  await service.webapp({ ...call, timeoutMs: 60_000 });
+  expect(sent.map(({ timeoutMs }) => timeoutMs)).toEqual([15_000, 15_000, 60_000]);
 });
 
 test('reading is tried three times when the host does not answer, or as often as the caller says', async () => {

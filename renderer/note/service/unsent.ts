@@ -1,3 +1,4 @@
+import { unsentNotesKey } from '../../../common/unsentNotes';
 import type { UserScopedStorage } from '../../foundation/account/UserScopedStorage';
 import { translate } from '../../foundation/i18n/i18n';
 import { createLogger } from '../../foundation/log';
@@ -7,7 +8,6 @@ import type { NoteRecord, NoteRecords } from './NoteRecords';
 
 const log = createLogger('NoteService');
 
-const storageKey = 'note/unsent-v1';
 /** In milliseconds: after the last change, and at the latest after the first. */
 const pause = 300;
 const longestWait = 1000;
@@ -101,17 +101,17 @@ export class UnsentNotes {
     const start = performance.now();
     const notes = this.all().map(({ told, ...note }) => note);
     const { storage } = this.needs;
-    if (notes.length) storage.setString(storageKey, JSON.stringify(notes), this.uid);
-    else if (storage.getString(storageKey, this.uid)) storage.removeKey(storageKey, this.uid);
+    if (notes.length) storage.setString(unsentNotesKey, JSON.stringify(notes), this.uid);
+    else if (storage.getString(unsentNotesKey, this.uid)) storage.removeKey(unsentNotesKey, this.uid);
     const end = performance.now();
     this.mayStoreAt = end + 10 * (end - start);
   }
 
   private stored(): NoteRecord[] {
     try {
-      return JSON.parse(this.needs.storage.getString(storageKey, this.uid) ?? '[]');
-    } catch (error) {
-      log.error('[NoteService] 未保存的笔记无法读取', error);
+      return JSON.parse(this.needs.storage.getString(unsentNotesKey, this.uid) ?? '[]');
+    } catch {
+      log.error('[NoteService] 未保存的笔记无法读取');
       return [];
     }
   }
