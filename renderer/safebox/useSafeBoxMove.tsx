@@ -39,7 +39,7 @@ export function useSafeBoxMove({ selected, refresh, clearSelection }: SelectedFi
         icon: 'lock',
         onClick() {
           beaconMultiselect('safebox');
-          guard(() => {
+          void guard(() => {
             setItems(selected);
             setAsking(true);
           });

@@ -5,6 +5,7 @@ import { SafeBoxError } from '../../foundation/errors';
 import { translate } from '../../foundation/i18n/i18n';
 import { useAppSelector } from '../../foundation/store/appState';
 import { ConfirmDialog } from '../../kit';
+import { showWaiting } from '../../kit/message/feedbackToast';
 import { useOpenAddress } from '../../kit/message/useOpenAddress';
 import { useSafeBoxSetupStatus } from '../safeBoxState';
 import { useSafeBox } from '../service/useSafeBox';
@@ -23,7 +24,9 @@ export function useSafeBoxGuard() {
   const { isVip = false, isSuperVip = false } = useAppSelector(selectUserInfo)?.vipDetail ?? {};
   const { signedIn } = useOpenAddress();
   const navigate = useNavigate();
-  const [obstacle, setObstacle] = useState<Obstacle>();
+  const [told, setTold] = useState<Obstacle>();
+  // What it tells may be over meanwhile.
+  const obstacle = told === status ? told : undefined;
 
   const hasAsked = useRef(false);
   useEffect(() => {
@@ -43,16 +46,25 @@ export function useSafeBoxGuard() {
   /** Answers whether there is something to tell. */
   const tell = (found: Obstacle | undefined): boolean => {
     if (!found) return false;
-    setObstacle(found);
+    setTold(found);
     if (found !== 'not_setup') tellUsage('harbel-vip_upgrade_pop-show');
     return true;
   };
-  const close = () => setObstacle(undefined);
+  /** Somebody may have paid since, or set the box up elsewhere. */
+  const findObstacle = async () => {
+    const known = obstacleIn(status);
+    if (!known) return undefined;
+    const endWaiting = showWaiting();
+    const current = await checkStatus.run().catch(() => undefined);
+    endWaiting();
+    return current ? obstacleIn(current) : known;
+  };
+  const close = () => setTold(undefined);
 
   return {
-    /** Does it, unless it is known that it can't work. */
-    guard: (action: () => void): void => {
-      if (!tell(obstacleIn(status))) action();
+    /** Does it, unless it can't work. */
+    guard: async (action: () => void): Promise<void> => {
+      if (!tell(await findObstacle())) action();
     },
     /** Whether a dialog tells of this failure. */
     handleMoveInError: (error: unknown): boolean =>

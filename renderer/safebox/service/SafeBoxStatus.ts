@@ -17,12 +17,12 @@ export class SafeBoxStatus {
   constructor(private readonly needs: StatusNeeds) {}
 
   /** Fails when that can't be told; what was known stays. */
-  check = async (): Promise<void> => {
+  check = async (): Promise<SafeBoxSetupStatus> => {
     const turn = ++this.turn;
     const { api, store } = this.needs;
     try {
       const { hasPassword, ...keys } = await api.checkStatus();
-      if (turn !== this.turn) return;
+      if (turn !== this.turn) return this.known;
       store.dispatch(safeBoxActions.setSafeBoxDirKeys(keys));
       if (this.isMember) this.set(hasPassword ? 'ready' : 'not_setup');
       else this.set(hasPassword ? 'vip_expired' : 'not_member');
@@ -31,12 +31,17 @@ export class SafeBoxStatus {
       if (!refusal) throw error;
       if (turn === this.turn) this.set(refusal.status);
     }
+    return this.known;
   };
 
   /** Checks that are under way know less. */
   set(status: SafeBoxSetupStatus): void {
     this.turn++;
     this.needs.store.dispatch(safeBoxActions.setSetupStatus(status));
+  }
+
+  private get known(): SafeBoxSetupStatus {
+    return this.needs.store.getState().safeBox.setupStatus;
   }
 
   /** Until the account is known, nobody is turned away. */
