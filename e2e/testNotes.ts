@@ -74,7 +74,7 @@ export function openTestNotes() {
     notes.lastAsked = Date.now();
     let answer: object;
     try {
-      answer = structuredClone(await rows.get(`${protocol}/${name}`)!.run(account, data, cloud, 'pc'));
+      answer = structuredClone(await rows.get(`${protocol}/${name}`)!.run(account, data, cloud, 'pc', ''));
     } catch (error) {
       if (!(error instanceof Refusal)) throw error;
       await sleep(delayMs / 2);
