@@ -18,8 +18,8 @@ interface ListContentProps {
   count: number;
   isLoading: boolean;
   failure: ListFailure | undefined;
-  /** What to say when there is nothing to list. */
-  empty: { title: string; hint?: string };
+  /** What to say when there is nothing to list. A narrow list has no picture. */
+  empty: { picture?: null; title: string; hint?: string };
   onRetry: () => unknown;
   /** The list itself. */
   children: ReactNode;

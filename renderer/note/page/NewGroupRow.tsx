@@ -1,9 +1,10 @@
 import { type KeyboardEvent, useEffect, useRef, useState } from 'react';
-import { validateFileName } from '../../drive/validateFileName';
 import { translate } from '../../foundation/i18n/i18n';
 import { Button, Input, KitIcon } from '../../kit';
 import { isComposing } from '../../kit/composing';
 import { showFailure } from '../../kit/message/feedbackToast';
+import { useNoteGroups } from '../selectors';
+import { problemWithName } from './noteGroups';
 
 interface NewGroupRowProps {
   /** Says how it went, and answers whether it went well. */
@@ -13,6 +14,7 @@ interface NewGroupRowProps {
 
 /** Asks for the name of a group below the others. Draw it only while it is open. */
 export function NewGroupRow({ onAdd, onClose }: NewGroupRowProps) {
+  const groups = useNoteGroups();
   const [name, setName] = useState('');
   const [isBusy, setBusy] = useState(false);
   const field = useRef<HTMLInputElement>(null);
@@ -21,7 +23,7 @@ export function NewGroupRow({ onAdd, onClose }: NewGroupRowProps) {
   const add = async () => {
     const wanted = name.trim();
     if (!wanted || isBusy) return;
-    const problem = validateFileName(wanted);
+    const problem = problemWithName(wanted, groups);
     if (problem) return showFailure(problem);
     setBusy(true);
     const isAdded = await onAdd(wanted);

@@ -1,6 +1,6 @@
 import { useEffect, useEffectEvent } from 'react';
 import { translate } from '../../foundation/i18n/i18n';
-import { Button, LoadErrorState, Loading, Tooltip } from '../../kit';
+import { Button, KitIcon, LoadErrorState, Loading, Tooltip } from '../../kit';
 import { attempt } from '../../kit/message/attempt';
 import { type MarkdownMode, MarkdownNoteEditor } from '../editors/MarkdownNoteEditor';
 import { RichTextNoteEditor } from '../editors/RichTextNoteEditor';
@@ -81,14 +81,11 @@ function NoteTools({ note, onChangeGroup }: NoteToolsProps) {
   return (
     <>
       <Tooltip text={translate('更改分组')}>
-        <Button
-          className="note-pane__group"
-          variant="text"
-          size="small"
-          icon="folder"
-          onClick={onChangeGroup}
-        >
-          {group ? noteGroupDisplayName(group.groupName) : translate('未分组')}
+        <Button className="note-pane__group" variant="text" size="small" onClick={onChangeGroup}>
+          <span className="lu-ellipsis">
+            {group ? noteGroupDisplayName(group.groupName) : translate('未分组')}
+          </span>
+          <KitIcon id="chevron-down" size={16} />
         </Button>
       </Tooltip>
       <SaveButton note={note} />

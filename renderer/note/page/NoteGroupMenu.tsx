@@ -1,5 +1,4 @@
 import { useRef, useState } from 'react';
-import { validateFileName } from '../../drive/validateFileName';
 import { translate } from '../../foundation/i18n/i18n';
 import { Button, ConfirmDialog, EllipsisText, IconButton, KitIcon, NameField, Popover } from '../../kit';
 import { attempt } from '../../kit/message/attempt';
@@ -10,7 +9,7 @@ import { useAllNotesTotal, useNoteGroups, useNoteTotalCount, useSelectedNoteGrou
 import { useNotes } from '../service/useNotes';
 import { NewGroupRow } from './NewGroupRow';
 import { NoteGroupRow } from './NoteGroupRow';
-import { noteGroupDisplayName, placesOf } from './noteGroups';
+import { noteGroupDisplayName, placesOf, problemWithName } from './noteGroups';
 import './NoteGroupMenu.css';
 
 /** Names the group whose notes are listed, and leads to the others. */
@@ -71,6 +70,8 @@ export function NoteGroupMenu() {
   );
 }
 
+const takeFocus = (button: HTMLButtonElement | null) => button?.focus();
+
 interface GroupChoiceProps {
   groups: readonly NoteGroup[];
   selectedId: number;
@@ -81,9 +82,19 @@ interface GroupChoiceProps {
 function GroupChoice({ groups, selectedId, onDelete, onClose }: GroupChoiceProps) {
   const { switchGroup, renameGroup, addGroup } = useNotes();
   const allNotesTotal = useAllNotesTotal();
+  const allGroups = useNoteGroups();
   const [isAdding, setAdding] = useState(false);
+  const menu = useRef<HTMLDivElement>(null);
   const [renamedId, setRenamedId] = useState<number>();
+  /** The keys go on there when its name is done. */
+  const [namedId, setNamedId] = useState<number>();
 
+  const startNaming = (groupId: number) => {
+    // The panel would take the focus back from the field if it went with the button that has it.
+    menu.current?.focus();
+    setNamedId(groupId);
+    setRenamedId(groupId);
+  };
   const choose = (groupId: number) => {
     onClose();
     // The list itself tells what went wrong.
@@ -92,7 +103,7 @@ function GroupChoice({ groups, selectedId, onDelete, onClose }: GroupChoiceProps
   const rename = async ({ groupId, groupName }: NoteGroup, typed: string) => {
     const name = typed.trim();
     if (!name || name === groupName) return setRenamedId(undefined);
-    const problem = validateFileName(name);
+    const problem = problemWithName(name, allGroups);
     if (problem) return showFailure(problem);
     if (renameGroup.state.status === 'pending') return;
     const isRenamed = await attempt(() => renameGroup.runOrThrow(groupId, name), translate('重命名分组失败'));
@@ -101,7 +112,7 @@ function GroupChoice({ groups, selectedId, onDelete, onClose }: GroupChoiceProps
   };
 
   return (
-    <div className="note-groups-menu">
+    <div ref={menu} className="note-groups-menu" tabIndex={-1}>
       <div className="note-groups-menu__head">
         {translate('笔记分组')}
         <IconButton size="small" icon="add" label={translate('新建分组')} onClick={() => setAdding(true)} />
@@ -125,6 +136,7 @@ function GroupChoice({ groups, selectedId, onDelete, onClose }: GroupChoiceProps
           ) : (
             <NoteGroupRow
               key={group.groupId}
+              ref={group.groupId === namedId ? takeFocus : undefined}
               name={noteGroupDisplayName(group.groupName)}
               count={group.noteCount}
               isChosen={group.groupId === selectedId}
@@ -137,7 +149,7 @@ function GroupChoice({ groups, selectedId, onDelete, onClose }: GroupChoiceProps
                       icon="edit"
                       label={translate('重命名分组')}
                       tip={translate('重命名')}
-                      onClick={() => setRenamedId(group.groupId)}
+                      onClick={() => startNaming(group.groupId)}
                     />
                     <IconButton
                       size="small"
@@ -161,7 +173,7 @@ function GroupChoice({ groups, selectedId, onDelete, onClose }: GroupChoiceProps
       </ul>
       {isAdding && (
         <NewGroupRow
-          onAdd={name => attempt(() => addGroup.runOrThrow(name))}
+          onAdd={name => attempt(async () => setNamedId((await addGroup.runOrThrow(name))?.groupId))}
           onClose={() => setAdding(false)}
         />
       )}
@@ -179,7 +191,7 @@ function GroupNameField({ name, onCommit, onCancel }: GroupNameFieldProps) {
   const [isBlank, setBlank] = useState(false);
   return (
     <li
-      className="note-group__field"
+      className="note-group__field note-group__field--in-place"
       onInput={({ target }) => setBlank(!(target as HTMLInputElement).value.trim())}
     >
       <NameField

@@ -121,7 +121,7 @@ export function NoteList({ isRecycle, actions, onRetry, onWrite }: NoteListProps
             ? undefined
             : { message: translate('笔记列表加载失败'), reason: error }
         }
-        empty={{ title: translate('暂无笔记') }}
+        empty={{ picture: null, title: translate('暂无笔记') }}
         onRetry={onRetry}
       >
         <ListBody
@@ -166,7 +166,6 @@ export function NoteList({ isRecycle, actions, onRetry, onWrite }: NoteListProps
                     value={note.title}
                     label={translate('重命名')}
                     select="all"
-                    size="small"
                     draft={draft}
                     onCommit={title => rename(note, title)}
                     onCancel={stopEditing}

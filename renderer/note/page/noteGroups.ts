@@ -1,3 +1,4 @@
+import { validateFileName } from '../../drive/validateFileName';
 import { translate } from '../../foundation/i18n/i18n';
 import { defaultNoteGroupName, noteRecycleGroup } from '../noteSlice';
 import type { NoteGroup } from '../records';
@@ -20,3 +21,8 @@ export const noteGroupDisplayName = (name: string): string =>
 export const groupOfNote = (groups: readonly NoteGroup[], groupId: number): NoteGroup | undefined =>
   groups.find(group => group.groupId === groupId) ??
   groups.find(({ groupName }) => groupName === defaultNoteGroupName);
+
+/** Why no group can be called so; empty when one can. */
+export const problemWithName = (name: string, groups: readonly NoteGroup[]): string =>
+  validateFileName(name) ||
+  (groups.some(({ groupName }) => groupName === name) ? translate('已有同名的分组') : '');

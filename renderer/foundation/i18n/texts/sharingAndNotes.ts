@@ -143,6 +143,7 @@ export const sharingAndNotesTexts = {
   全部笔记: 'All Notes',
   重命名分组: 'Rename Group',
   重命名分组失败: 'Failed to rename the group',
+  已有同名的分组: 'A group with this name already exists',
   输入分组名称: 'Enter a group name',
   删除分组失败: 'Failed to delete the group',
   '确定要删除分组「{{groupName}}」吗？分组内的笔记会移动到「未分组」。':
