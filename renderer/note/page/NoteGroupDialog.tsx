@@ -23,7 +23,7 @@ export function NoteGroupDialog({ note, onClose }: NoteGroupDialogProps) {
   const [chosenId, setChosenId] = useState(currentId);
   const [isAdding, setAdding] = useState(false);
   const chosen = useRef<HTMLButtonElement>(null);
-  useEffect(() => chosen.current?.scrollIntoView({ block: 'nearest' }), [chosenId]);
+  useEffect(() => void chosen.current?.scrollIntoView({ block: 'nearest' }), [chosenId]);
 
   const add = (name: string) =>
     attempt(async () => {

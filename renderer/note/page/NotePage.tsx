@@ -53,12 +53,20 @@ export function NotePage() {
     if (isInitialized && firstId !== undefined && selectedId === null) selectNote(firstId);
   }, [isInitialized, firstId, selectedId, selectNote]);
 
-  const write = () => pane.current?.querySelector<HTMLElement>('[contenteditable="true"]')?.focus();
-  const startWriting = useEffectEvent(write);
-  const isStarted = selected !== undefined && selected.key === startedKey;
+  const write = () => {
+    const text = pane.current?.querySelector<HTMLElement>('[contenteditable="true"]');
+    text?.focus();
+    return text;
+  };
+  const begin = useEffectEvent(() => {
+    const text = write();
+    // The first letters take the place of the words that a new note comes with.
+    if (text) getSelection()?.selectAllChildren(text);
+  });
+  const begunKey = selected?.key === startedKey ? startedKey : undefined;
   useEffect(() => {
-    if (isStarted) startWriting();
-  }, [isStarted]);
+    if (begunKey !== undefined) begin();
+  }, [begunKey]);
 
   return (
     <div className="vd-note-page">

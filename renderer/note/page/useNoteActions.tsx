@@ -15,7 +15,7 @@ export function useNoteActions() {
   const { share, dialog: shareDialog } = useShareDialog();
   /** What is asked about which note, whichever is open by then. */
   const [question, setQuestion] = useState<{ about: 'delete' | 'clear' | 'group'; note: NoteItem }>();
-  /** Somebody wants to write in it. */
+  /** The newest note, which was made to be written in. */
   const [startedKey, setStartedKey] = useState<string>();
 
   const ask = (about: 'delete' | 'clear' | 'group') => (note: NoteItem) => {
@@ -32,7 +32,6 @@ export function useNoteActions() {
     startedKey,
     actions: {
       select: ({ noteId }: NoteItem) => selectNote(noteId),
-      write: ({ key }: NoteItem) => setStartedKey(key),
       async create(kind: NoteEditorType): Promise<void> {
         await attempt(async () => {
           const note = await createNote.runOrThrow(kind);
