@@ -32,7 +32,10 @@ interface NoteListProps {
   /** The notes are deleted ones. */
   isRecycle: boolean;
   actions: NoteActions;
+  /** A failure is only about those that would come next. */
+  lacksMore: boolean;
   onRetry: () => unknown;
+  onMore: () => unknown;
   /** The keys go on in the text of the open note. */
   onWrite: () => void;
 }
@@ -40,7 +43,7 @@ interface NoteListProps {
 const nothingSelected: ReadonlySet<string> = new Set();
 
 /** The notes of a group, of which one is open. */
-export function NoteList({ isRecycle, actions, onRetry, onWrite }: NoteListProps) {
+export function NoteList({ isRecycle, actions, onRetry, onMore, onWrite, ...props }: NoteListProps) {
   const notes = useNoteList();
   const selected = useSelectedNote();
   const isLoading = useNoteListLoading();
@@ -48,9 +51,8 @@ export function NoteList({ isRecycle, actions, onRetry, onWrite }: NoteListProps
   const isFinished = useNoteListFinished();
   const error = useNoteListError();
   const totalCount = useNoteTotalCount();
-  const { loadMore, updateNote, saveNote } = useNotes();
-  /** Those that are listed are as they are now. */
-  const lacksMore = notes.length > 0 && loadMore.state.status === 'rejected';
+  const { updateNote, saveNote } = useNotes();
+  const lacksMore = notes.length > 0 && props.lacksMore;
   const bounds = useDayBounds();
   const [menu, setMenu] = useState<{ position: { x: number; y: number }; key: string }>();
   const { editedId, draft, startEditing, stopEditing } = useEditedName();
@@ -143,10 +145,10 @@ export function NoteList({ isRecycle, actions, onRetry, onWrite }: NoteListProps
               count={rows.count}
               isLoading={isLoading}
               isFinished={isFinished}
-              error={lacksMore ? error : undefined}
+              error={error}
               endText={translate('已加载全部')}
-              onMore={() => void loadMore.run().catch(() => {})}
-              onRetry={() => loadMore.run().catch(() => {})}
+              onMore={onMore}
+              onRetry={lacksMore ? onMore : onRetry}
             />
           }
         >

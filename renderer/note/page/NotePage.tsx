@@ -27,7 +27,9 @@ import './NotePage.css';
 
 /** The notes of the account: their list, and the open one in its editor. */
 export function NotePage() {
-  const { loadNotes, loadGroups, selectNote } = useNotes();
+  const { loadNotes, loadMore, loadGroups, selectNote } = useNotes();
+  /** What was asked for last: a failure is about that. */
+  const [asked, setAsked] = useState<'list' | 'more'>('list');
   const notes = useNoteList();
   const selectedId = useSelectedNoteId();
   const selected = useSelectedNote();
@@ -41,8 +43,13 @@ export function NotePage() {
   const pane = useRef<HTMLElement>(null);
 
   const load = async () => {
+    setAsked('list');
     if (!groups.length) void loadGroups.run().catch(() => {});
     await loadNotes.run().catch(() => {});
+  };
+  const more = async () => {
+    setAsked('more');
+    await loadMore.run().catch(() => {});
   };
   const start = useEffectEvent(() => void (isInitialized || load()));
   useEffect(() => start(), []);
@@ -85,7 +92,14 @@ export function NotePage() {
         <section className="note-list" aria-label={translate('笔记')}>
           <NoteGroupMenu />
           {isRecycle && <RetentionNotice />}
-          <NoteList isRecycle={isRecycle} actions={actions} onRetry={load} onWrite={write} />
+          <NoteList
+            isRecycle={isRecycle}
+            lacksMore={asked === 'more'}
+            actions={actions}
+            onRetry={load}
+            onMore={more}
+            onWrite={write}
+          />
         </section>
         <section ref={pane} className="note-pane" aria-label={selected?.title}>
           {selected ? (
