@@ -1,5 +1,6 @@
 import { useEffect, useEffectEvent } from 'react';
 import { translate } from '../../foundation/i18n/i18n';
+import { useRetries } from '../../foundation/network/useRetries';
 import { Button, KitIcon, LoadErrorState, Loading, Tooltip } from '../../kit';
 import { attempt } from '../../kit/message/attempt';
 import { type MarkdownMode, MarkdownNoteEditor } from '../editors/MarkdownNoteEditor';
@@ -42,8 +43,10 @@ export function NoteEditorPane({
     return () => window.removeEventListener('focus', hear);
   }, []);
 
+  const { status, errorMessage } = loadDetail.state;
+  useRetries(contentFetched ? 'done' : status === 'rejected' ? 'failed' : 'other', load);
+
   if (!contentFetched) {
-    const { status, errorMessage } = loadDetail.state;
     return status === 'rejected' ? (
       <LoadErrorState message={translate('笔记加载失败')} hint={errorMessage} onRetry={load} />
     ) : (

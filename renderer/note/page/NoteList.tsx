@@ -12,6 +12,7 @@ import { useRowKeys } from '../../fileList/rows/useRowKeys';
 import { indexOfRow, type RowIds } from '../../fileList/rows/useRowSelection';
 import { useVirtualWindow } from '../../fileList/useVirtualWindow';
 import { translate } from '../../foundation/i18n/i18n';
+import { useRetries } from '../../foundation/network/useRetries';
 import { Menu, type MenuItem, NameField } from '../../kit';
 import type { NoteItem } from '../records';
 import {
@@ -53,6 +54,8 @@ export function NoteList({ isRecycle, actions, onRetry, onMore, onWrite, ...prop
   const totalCount = useNoteTotalCount();
   const { updateNote, saveNote } = useNotes();
   const lacksMore = notes.length > 0 && props.lacksMore;
+  const retry = lacksMore ? onMore : onRetry;
+  useRetries(error !== undefined ? 'failed' : isLoading ? 'other' : 'done', retry);
   const bounds = useDayBounds();
   const [menu, setMenu] = useState<{ position: { x: number; y: number }; key: string }>();
   const { editedId, draft, startEditing, stopEditing } = useEditedName();
@@ -148,7 +151,7 @@ export function NoteList({ isRecycle, actions, onRetry, onMore, onWrite, ...prop
               error={error}
               endText={translate('已加载全部')}
               onMore={onMore}
-              onRetry={lacksMore ? onMore : onRetry}
+              onRetry={retry}
             />
           }
         >

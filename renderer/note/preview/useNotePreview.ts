@@ -1,5 +1,6 @@
 import { useEffect, useEffectEvent, useRef, useState } from 'react';
 import { failureText } from '../../foundation/network/failureText';
+import { useRetries } from '../../foundation/network/useRetries';
 import type { NotePreview } from '../records';
 import { useNotes } from '../service/useNotes';
 
@@ -31,5 +32,7 @@ export function useNotePreview(isOpen: boolean, noteId: string) {
     open();
     return () => void (turn.current += 1);
   }, [isOpen, noteId]);
+  const isFailed = isOpen && shown.state === 'failed';
+  useRetries(isFailed ? 'failed' : shown.state === 'read' ? 'done' : 'other', load);
   return { shown, load };
 }
