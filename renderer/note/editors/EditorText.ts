@@ -21,8 +21,7 @@ export class EditorText<Contents> {
   private readonly telling = new PacedWork(() => this.tell());
 
   constructor(private readonly needs: EditorTextNeeds<Contents>) {
-    // Before whoever stores the texts then.
-    window.addEventListener('beforeunload', this.tellNow, true);
+    window.addEventListener('beforeunload', this.tellNow);
   }
 
   /** The editor shows just this text of the page. */
@@ -56,7 +55,7 @@ export class EditorText<Contents> {
   }
 
   end(): void {
-    window.removeEventListener('beforeunload', this.tellNow, true);
+    window.removeEventListener('beforeunload', this.tellNow);
     this.tellNow();
   }
 

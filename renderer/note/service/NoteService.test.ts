@@ -67,6 +67,20 @@ test('a note is saved a while after the last letter, and says so', async () => {
   });
 });
 
+test('the last words that an editor tells while the page goes are kept', async () => {
+  const device = await openList();
+  const { service } = device.page;
+  const { key } = service.createNote('richtext');
+  service.updateNote(key, { content: body('last') });
+  service.leave();
+  service.updateNote(key, { content: body('last words') });
+  device.kill();
+  device.start();
+  void device.page.service.saveLeftOver();
+  await pass(1);
+  expect(notes.bodies()).toEqual([body('last words')]);
+});
+
 /** Each ends with one note on the service that has the last text. */
 test.each<{ when: string; work: (device: TestDevice, id: string) => unknown; seconds?: number }>([
   { when: 'nothing is in the way', work: () => {} },

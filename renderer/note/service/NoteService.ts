@@ -229,7 +229,7 @@ export class NoteService {
 
   /** The page goes. */
   leave(): void {
-    this.unsent.keep();
+    this.unsent.leave();
     void this.saving.saveAll();
   }
 

@@ -9,7 +9,6 @@ export class NoteSession {
   private timer?: ReturnType<typeof setTimeout>;
 
   constructor(private readonly container: ServiceContainer) {
-    // The editors have told their last words by then: they hear of it on its way down.
     addEventListener('beforeunload', () => this.service.leave());
   }
 

@@ -35,6 +35,7 @@ export class UnsentNotes {
   private passTimer?: ReturnType<typeof setTimeout>;
   private storeTimer?: ReturnType<typeof setTimeout>;
   private mayStoreAt = 0;
+  private isLeaving = false;
 
   constructor(private readonly needs: UnsentNeeds) {
     this.uid = needs.storage.getUid();
@@ -56,6 +57,7 @@ export class UnsentNotes {
     const longest = this.firstChange + longestWait - Date.now();
     this.passTimer = setTimeout(() => this.passOn(), Math.max(Math.min(pause, longest), 0));
     this.needs.onChange(note);
+    if (this.isLeaving) this.keep();
   }
 
   /** The service has all of it, or it isn't wanted any more. */
@@ -83,6 +85,12 @@ export class UnsentNotes {
   keep(): void {
     this.passOn();
     this.store();
+  }
+
+  /** The page goes, and editors may still tell their last words. */
+  leave(): void {
+    this.isLeaving = true;
+    this.keep();
   }
 
   dispose(): void {

@@ -1,0 +1,222 @@
+import path from 'node:path';
+import { setTimeout as wait } from 'node:timers/promises';
+import type { Frame, Keyboard } from 'playwright-core';
+import { afterAll, afterEach, beforeAll, beforeEach, expect, test } from 'vitest';
+import { NoteClient } from '../cloud/client/NoteClient';
+import { type Client, demoAccount } from './client';
+import { dist, Machine } from './machine';
+
+let machine: Machine;
+let client: Client;
+let page: Frame;
+let keyboard: Keyboard;
+/** What the service has, and what others write there. */
+let notes: NoteClient;
+
+beforeAll(async () => {
+  machine = await Machine.start();
+  await enterCloud();
+});
+afterAll(() => machine?.stop());
+beforeEach(async () => {
+  await notes.user.control('POST', 'reset');
+  client = await machine.startClient();
+  await client.signIn();
+  await showNotes();
+});
+afterEach(() => machine.forgetClient());
+
+async function enterCloud(): Promise<void> {
+  const user = machine.cloudClient();
+  await user.signIn(demoAccount);
+  notes = new NoteClient(user);
+}
+
+async function startAgain(): Promise<void> {
+  client = await machine.startClient();
+  await showNotes();
+}
+
+async function showNotes(): Promise<void> {
+  page = await client.page('index');
+  keyboard = page.page().keyboard;
+  await page.evaluate(() => {
+    location.hash = '/files/note';
+  });
+  await editor().waitFor();
+}
+
+const editor = () => page.locator('.ql-editor, .cm-content');
+const row = (title: string) =>
+  page.locator('.note-row').filter({ has: page.getByText(title, { exact: true }) });
+const button = (name: string) => page.getByRole('button', { name, exact: true });
+
+/** A new note without a word in it, and the cursor there. */
+async function begin(): Promise<void> {
+  await button('新建').click();
+  await page.getByRole('menuitem', { name: '新建笔记' }).click();
+  await expect.poll(() => editor().textContent()).toBe('无标题');
+  await editor().click();
+  await keyboard.press('Control+A');
+  await keyboard.press('Delete');
+}
+
+/** Through the search box at the top. */
+async function find(title: string): Promise<void> {
+  await page.getByRole('combobox').click();
+  await keyboard.type(title);
+  await page.getByRole('option', { name: title }).click();
+}
+
+const bodies = async () => {
+  const listed = await notes.list();
+  return Promise.all(listed.map(async ({ note_id }) => (await notes.get(note_id)).body));
+};
+/** The texts of the notes in which the word stands. */
+const bodiesWith = async (word: string) => (await bodies()).filter(body => body.includes(word));
+
+/** Ten letters a second, until the page has gone. */
+function typeOn(): { typed: () => string; ended: Promise<void> } {
+  let typed = '';
+  const type = async () => {
+    for (let place = 0; ; place++) {
+      const letter = 'abcdefghijklmnopqrstuvwxyz'[place % 26]!;
+      await keyboard.press(letter);
+      typed += letter;
+      await wait(100);
+    }
+  };
+  return { typed: () => typed, ended: type().catch(() => {}) };
+}
+
+test.each([
+  { when: 'the client is quit', end: () => client.quit(), lost: 0 },
+  {
+    when: 'it is killed',
+    async end() {
+      for (const pid of machine.clientProcesses()) process.kill(pid, 'SIGKILL');
+      await client.program.ended;
+    },
+    lost: 11,
+  },
+])('what is typed when $when is there after the next start', async ({ end, lost }) => {
+  await begin();
+  const typing = typeOn();
+  await wait(3500);
+  const before = typing.typed();
+  await end();
+  await typing.ended;
+  await startAgain();
+  await expect.poll(() => editor().textContent()).toMatch(/^abc/);
+  const text = (await editor().textContent())!;
+  expect(typing.typed().startsWith(text)).toBe(true);
+  expect(text.length).toBeGreaterThanOrEqual(before.length - lost);
+  await expect.poll(() => bodiesWith(text)).toEqual([`<p>${text}</p>`]);
+});
+
+test('a quit in the middle of a composed word keeps its letters', async () => {
+  await begin();
+  await keyboard.type('中文');
+  const session = await page.page().context().newCDPSession(page.page());
+  await session.send('Input.imeSetComposition', { text: 'bian', selectionStart: 4, selectionEnd: 4 });
+  await expect.poll(() => editor().textContent()).toBe('中文bian');
+  expect(await client.quit()).toBe(0);
+  await startAgain();
+  await expect.poll(() => bodiesWith('中文')).toEqual(['<p>中文bian</p>']);
+});
+
+test('whoever writes in thirty notes and changes them at once finds each text in its own', async () => {
+  const titles = Array.from({ length: 30 }, (_, number) => `n${number}.`);
+  for (const title of titles.toReversed()) await notes.add(`<p>${title}</p>`, { title });
+  await page.page().keyboard.press('F5');
+  await row(titles[0]!).waitFor();
+  for (const [number, title] of titles.entries()) {
+    if (number % 10 === 4) await find(title);
+    else await row(title).click();
+    await expect.poll(() => editor().textContent()).toBe(title);
+    await editor().click();
+    await keyboard.press('Control+End');
+    await keyboard.type('abcdefghijklmnopqrst');
+    if (number % 10 === 3) await begin().then(() => keyboard.type('new'));
+    if (number % 10 === 6) {
+      await page.evaluate(() => {
+        location.hash = '/';
+      });
+      await wait(20);
+      await showNotes();
+    }
+  }
+  const expected = [
+    ...titles.map(title => `<p>${title}abcdefghijklmnopqrst</p>`),
+    ...Array(3).fill('<p>new</p>'),
+  ];
+  await expect
+    .poll(async () => (await bodies()).filter(body => /n\d+\.|new/.test(body)).toSorted())
+    .toEqual(expected.toSorted());
+});
+
+test('what is written without the service arrives once it is there again, also after a quit', async () => {
+  const { port } = notes.user;
+  await machine.cloud.kill();
+  for (const text of ['first', 'second', 'third']) await begin().then(() => keyboard.type(text));
+  expect(await client.quit()).toBe(0);
+  machine.cloud = machine.run(process.execPath, [path.join(dist, 'cloud/index.js')], {
+    VD_CLOUD_PORT: String(port),
+  });
+  await machine.cloud.prints(/cloud ready/);
+  await enterCloud();
+  await startAgain();
+  for (const text of ['first', 'second', 'third'])
+    await expect.poll(() => bodiesWith(text)).toEqual([`<p>${text}</p>`]);
+});
+
+test.each([
+  { when: 'is slow', fault: { delayMs: 5000 } },
+  { when: 'works, but its answer gets lost', fault: { after: true } },
+])('a note whose first save $when is one note with the newest text', async ({ fault }) => {
+  await notes.user.control('PUT', 'faults', [{ match: { name: 'NoteAdd' }, times: 1, ...fault }]);
+  const { group_id, group_name } = (await notes.groups()).find(group => group.enable_user_oper)!;
+  await begin();
+  await keyboard.type('early');
+  await button('保存中...').waitFor();
+  await keyboard.type(' and late');
+  await wait(400);
+  await row('early and late').click({ button: 'right' });
+  await page.getByRole('menuitem', { name: '重命名' }).click();
+  await keyboard.type('named');
+  await keyboard.press('Enter');
+  await row('named').click({ button: 'right' });
+  await page.getByRole('menuitem', { name: '更改分组' }).click();
+  await page.getByRole('dialog').getByText(group_name).click();
+  await button('确定').click();
+  await expect
+    .poll(async () =>
+      (await notes.list()).filter(note => /early|named/.test(note.note_summary + note.note_title)),
+    )
+    .toMatchObject([{ note_title: 'named', group_id, note_summary: 'early and late' }]);
+  await button('已保存').waitFor();
+});
+
+test('two who write in one note both keep their words', async () => {
+  const id = await notes.add('<p>both</p>', { title: 'both' });
+  await keyboard.press('F5');
+  await row('both').click();
+  await expect.poll(() => editor().textContent()).toBe('both');
+  await wait(10_500);
+  await notes.change(id, '<p>both B</p>', { title: 'both B' });
+  await page.evaluate(() => dispatchEvent(new Event('focus')));
+  await expect.poll(() => editor().textContent()).toBe('both B');
+
+  await notes.user.control('PUT', 'faults', [{ match: { protocol: 'harbelNote' }, times: 1000, drop: true }]);
+  await editor().click();
+  await keyboard.press('Control+End');
+  await keyboard.type(' A');
+  expect(await client.quit()).toBe(0);
+  await notes.user.control('PUT', 'faults', []);
+  await notes.change(id, '<p>both B again</p>', { title: 'both B again' });
+  client = await machine.startClient();
+  page = await client.page('index');
+  await page.getByText('在别处也有修改，已另存为新笔记').waitFor();
+  expect((await notes.get(id)).body).toBe('<p>both B A</p>');
+  expect(await bodiesWith('again')).toEqual(['<p>both B again</p>']);
+});
