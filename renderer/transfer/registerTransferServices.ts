@@ -70,7 +70,7 @@ export function registerTransferServices(container: ServiceContainer, needs: Tra
       const shown = container
         .resolve(pendingTokens.NotificationService)
         [method]?.(...fields.map(field => notice[field]));
-      shown?.catch(error => log.info(`${method} was not shown`, notice, error));
+      shown?.catch(error => log.info(`${method} was not shown`, error));
     };
 
   const tellOfOfflineTask = notify<OfflineTaskCompletedEvent>(

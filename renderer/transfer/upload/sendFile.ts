@@ -67,7 +67,7 @@ class FileOnItsWay {
   send(): Promise<TransferTaskSnapshot> {
     const { needs, input, params } = this;
     const { core, perf, platform } = needs;
-    const { taskId, fileName, filePath, targetPath } = input;
+    const { taskId, displayName, fileName, filePath, targetPath } = input;
     const { fileSize, target, videoInfo } = params;
     const place = { localFilePath: filePath, targetPath, targetDirKey: target.pdirKey };
 
@@ -84,6 +84,8 @@ class FileOnItsWay {
         const shown = {
           ...frame,
           ...place,
+          // The host knows only the name on the disk, which may not be shown.
+          name: displayName,
           // The host tells no size with the end of a canceled upload.
           totalBytes: frame.totalBytes || fileSize,
           errorMessage: frame.status === 'failed' ? describe(frame) : frame.errorMessage,

@@ -2,6 +2,7 @@ import { appendFileSync, mkdirSync, writeFileSync } from 'node:fs';
 import path from 'node:path';
 import { afterAll, afterEach, beforeAll, beforeEach, expect, test } from 'vitest';
 import { downloadFile } from '../../../cloud/client/downloadFile';
+import { SafeBoxClient } from '../../../cloud/client/SafeBoxClient';
 import type { Fault } from '../../../cloud/control/Faults';
 import type { LoggedRequest } from '../../../cloud/control/RequestLog';
 import { startTestCloud, type TestCloud } from '../../../cloud/testCloud';
@@ -83,6 +84,26 @@ test('what the service has got unheard is replaced by what the file holds now', 
   await page.transfers.startAll('upload');
   await expect.poll(() => page.statuses()).toEqual({ 'mine.txt': 'completed' });
   expect(await contents()).toEqual({ 'mine.txt': 'new' });
+});
+
+test('the list never shows the whole name of what goes into the safe box', async () => {
+  await page.drive.user.ask('/vip', { method: 'POST', body: 'offer=member' });
+  const box = await new SafeBoxClient(page.drive.user).setUp('open sesame');
+  const names = new Set<string>();
+  const look = () => {
+    for (const { name } of page.rows()) names.add(name);
+    return page.rows()[0]?.status;
+  };
+  await page.transfers.addUpload({
+    filePaths: [file('my diary.txt', 'secret')],
+    pdirKey: box.main,
+    ppdirKey: '',
+    targetPath: '保险箱',
+    safeToken: box.token,
+  });
+  await expect.poll(look, { interval: 1 }).toBe('completed');
+  expect([...names]).toEqual(['my***ry.txt']);
+  expect(await box.names()).toEqual(['my diary.txt']);
 });
 
 const slow = () =>
