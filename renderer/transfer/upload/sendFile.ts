@@ -134,7 +134,7 @@ class FileOnItsWay {
     const about = { stage: 'transfer', errorCode, errorReason };
     const diag = collectFailureDiag({ failureDiag }, { uploadHost });
     this.tellFailed({ ...about, errorMessage: message, failureDiag: diag });
-    log.warn('[upload-fail]', this.input.fileName, errorCode, message);
+    log.warn('[upload-fail]', this.input.displayName, errorCode, message);
     return new TransferError({ code: 'transfer/upload_failed', message, ...about });
   }
 
