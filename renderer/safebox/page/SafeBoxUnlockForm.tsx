@@ -1,4 +1,4 @@
-import { type FormEvent, useState } from 'react';
+import { type FormEvent, useRef, useState } from 'react';
 import { useNavigate } from 'react-router';
 import { useAuth } from '../../foundation/account/useAuth';
 import { messageOf } from '../../foundation/errors';
@@ -17,6 +17,7 @@ export function SafeBoxUnlockForm() {
   const [error, setError] = useState('');
   const [isVerifying, setVerifying] = useState(false);
   const [isRecovering, setRecovering] = useState(false);
+  const field = useRef<HTMLInputElement>(null);
 
   const verify = async (event: FormEvent) => {
     event.preventDefault();
@@ -28,6 +29,7 @@ export function SafeBoxUnlockForm() {
     } catch (failure) {
       setError(messageOf(failure) || translate('密码错误，请重新输入'));
       setVerifying(false);
+      field.current?.select();
     }
   };
   const switchAccount = () =>
@@ -41,6 +43,7 @@ export function SafeBoxUnlockForm() {
     <>
       <form className="safe-unlock" onSubmit={verify}>
         <Input
+          ref={field}
           autoFocus
           password
           autoComplete="off"

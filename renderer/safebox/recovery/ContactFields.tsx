@@ -1,3 +1,4 @@
+import { useRef } from 'react';
 import { translate } from '../../foundation/i18n/i18n';
 import { Field, Input } from '../../kit';
 import type { SafeCodeTarget } from '../records';
@@ -23,6 +24,7 @@ export function ContactFields({ kind, proof, readOnly, onChange, onError }: Cont
   const isPhone = kind === 'phone';
   const label = isPhone ? translate('手机号') : translate('邮箱地址');
   const verifyId = proof.contact.trim();
+  const codeField = useRef<HTMLInputElement>(null);
   return (
     <>
       <Field label={label}>
@@ -40,11 +42,13 @@ export function ContactFields({ kind, proof, readOnly, onChange, onError }: Cont
           <SendCodeButton
             target={isContact(kind, verifyId) ? { kind, verifyId } : undefined}
             onError={onError}
+            onSent={() => codeField.current?.focus()}
           />
         </div>
       </Field>
       <Field label={translate('验证码')}>
         <Input
+          ref={codeField}
           aria-label={translate('验证码')}
           inputMode="numeric"
           autoComplete="one-time-code"

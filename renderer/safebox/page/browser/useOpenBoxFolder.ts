@@ -5,6 +5,7 @@ import { itemComparison, type SortSpec } from '../../../fileList/kinds/itemOrder
 import { useListRows } from '../../../fileList/rows/useListRows';
 import { translate } from '../../../foundation/i18n/i18n';
 import { failureText } from '../../../foundation/network/failureText';
+import { useRetries } from '../../../foundation/network/useRetries';
 import {
   useSafeBoxCurrentDirKey,
   useSafeBoxDirKey,
@@ -65,6 +66,11 @@ export function useOpenBoxFolder(sort: SortSpec) {
   };
   const openTop = useEffectEvent(() => void open(rootKey));
   useEffect(() => openTop(), []);
+  /** Does again what has failed. */
+  const retry = () => open(failure?.key ?? path.at(-1)!.key);
+  // By itself only where there is nothing else to look at.
+  const state = failure && !items.length ? 'failed' : 'done';
+  useRetries(openingKey === undefined ? state : 'other', retry);
 
   return {
     path,
@@ -91,7 +97,6 @@ export function useOpenBoxFolder(sort: SortSpec) {
       if (index < path.length - 1) void open(path[index]!.key);
     },
     refresh: () => open(path.at(-1)!.key),
-    /** Does again what has failed. */
-    retry: () => open(failure?.key ?? path.at(-1)!.key),
+    retry,
   };
 }
