@@ -1,12 +1,15 @@
 import { strToU8, zipSync } from 'fflate';
 import type { Frame, Locator } from 'playwright-core';
 import { afterAll, beforeAll, expect, test } from 'vitest';
+import { SafeBoxClient } from '../cloud/client/SafeBoxClient';
 import { uploadFile } from '../cloud/client/uploadFile';
 import { harbelOrdiskClient } from '../common/wire/harbelOrdiskClient';
 import { besideName, demoAccount } from './client';
 import { Machine } from './machine';
 
 const { DiskDirFileBatchDeleteEx, DiskDirFileInfoList, DiskFileStarSet } = harbelOrdiskClient;
+
+const safePassword = 'open sesame';
 
 let machine: Machine;
 let page: Frame;
@@ -27,10 +30,15 @@ beforeAll(async () => {
   const folders = [1, 2, 3, 4, 5, 6].map(number => [`${number}/a.txt`, strToU8('a')]);
   const content = zipSync(Object.fromEntries(folders));
   await uploadFile(cloud, { folder: await cloud.fill('/包'), name: '清单.zip', content });
+  await new SafeBoxClient(cloud).setUp(safePassword);
+  await cloud.fill('/', 0, { folders: 6, safe_box: true });
   page = await (await machine.startClient()).signIn();
   pages = page.url().split('#')[0]!;
 });
 afterAll(() => machine?.stop());
+
+/** A folder, in the place of the one that held it. */
+const pathTo = (name: string) => page.getByRole('navigation').getByText(name, { exact: true });
 
 const press = (keys: string) => page.page().keyboard.press(keys);
 const row = (place: number) => page.locator('[data-row-id]').nth(place);
@@ -71,6 +79,7 @@ interface List {
   path: string;
   /** What leads there from the page of this path. */
   names?: string[];
+  password?: string;
   hasCards?: boolean;
   /** What a row opens. */
   opened?: (name: string) => Locator;
@@ -85,8 +94,9 @@ test.each<List>([
     path: '/files/all',
     names: ['包', '清单.zip'],
     hasCards: true,
-    opened: name => page.getByRole('navigation').getByText(name, { exact: true }),
+    opened: pathTo,
   },
+  { list: 'the safe box', path: '/safe-box', password: safePassword, hasCards: true, opened: pathTo },
   { list: 'the search results', path: '/search?q=list.py' },
   {
     list: 'the recycle bin',
@@ -95,8 +105,12 @@ test.each<List>([
   },
 ])(
   'keys, clicks, ranges and menus do the same in $list',
-  async ({ list, path, names = [], hasCards, opened = dialogOf }) => {
+  async ({ list, path, names = [], password, hasCards, opened = dialogOf }) => {
     await page.goto(`${pages}?${list}#${path}`);
+    if (password) {
+      await page.getByRole('textbox').fill(password);
+      await press('Enter');
+    }
     for (const name of names) await page.locator('[data-row-name]').getByText(name, { exact: true }).click();
     await row(5).waitFor();
 
