@@ -59,7 +59,7 @@ function Editing({
 
   return (
     <>
-      <div className="note-editor__tools">
+      <div className="note-editor__tools markdown-editor__modes">
         <SegmentedSwitch
           ariaLabel={translate('视图切换')}
           options={[

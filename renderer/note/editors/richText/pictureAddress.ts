@@ -26,9 +26,12 @@ async function drawSmaller(file: Blob): Promise<Blob> {
   pen.imageSmoothingQuality = 'high';
   pen.drawImage(picture, 0, 0, width, height);
   picture.close();
-  const draw = (quality: number) => canvas.convertToBlob({ type: 'image/jpeg', quality });
-  const drawn = await draw(0.85);
-  return drawn.size > drawnSizeLimit ? draw(0.6) : drawn;
+  let drawn = file;
+  for (const quality of [0.85, 0.6, 0.3]) {
+    drawn = await canvas.convertToBlob({ type: 'image/jpeg', quality });
+    if (drawn.size <= drawnSizeLimit) break;
+  }
+  return drawn;
 }
 
 function dataAddress(file: Blob): Promise<string> {
