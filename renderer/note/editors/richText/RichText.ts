@@ -1,10 +1,11 @@
-import Quill, { type Delta, type Range } from 'quill';
+import Quill, { Delta, type Op, type Range } from 'quill';
 import { sanitizeHtml } from '../../../foundation/html/sanitizeHtml';
 import { translate } from '../../../foundation/i18n/i18n';
 import { EditorText } from '../EditorText';
 import { changeBetween } from './changeBetween';
 import { richTextFormats } from './formats';
 import { insertPictures } from './insertPictures';
+import { PicturesAside } from './PicturesAside';
 import { storedForm } from './storedForm';
 import { nameTools, richTextToolbar } from './tools';
 import { wordDone } from './wordDone';
@@ -89,7 +90,14 @@ export class RichText {
 
   /** As in the package's own way to open HTML, an empty line at the end keeps the formats of the last one. */
   private read(text: string): Delta {
-    return this.quill.clipboard.convert({ html: `${sanitizeHtml(text)}<p><br></p>`, text: '\n' });
+    const aside = new PicturesAside();
+    const html = `${sanitizeHtml(aside.putAllOf(text))}<p><br></p>`;
+    const { ops } = this.quill.clipboard.convert({ html, text: '\n' });
+    const whole = ({ insert }: Op) =>
+      typeof insert === 'object'
+        ? { image: aside.giveBack(insert.image as string) }
+        : aside.giveBack(insert as string);
+    return new Delta(ops.map(op => ({ ...op, insert: whole(op) })));
   }
 }
 

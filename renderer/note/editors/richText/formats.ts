@@ -1,4 +1,5 @@
 import Quill, { Delta } from 'quill';
+import Image from 'quill/formats/image.js';
 import Link from 'quill/formats/link.js';
 import Clipboard from 'quill/modules/clipboard.js';
 import { isSafeAddress } from '../../../foundation/html/sanitizeHtml';
@@ -18,6 +19,13 @@ class NoteLink extends Link {
   static override formats(element: HTMLElement): string | null {
     const address = element.getAttribute('href');
     return address && isSafeAddress(address) ? address : null;
+  }
+}
+
+class NoteImage extends Image {
+  /** The package has the browser take the address apart, which lasts when the whole picture is in it. */
+  static override sanitize(address: string): string {
+    return isSafeAddress(address) ? address : '//:0';
   }
 }
 
@@ -61,4 +69,7 @@ class NoteClipboard extends Clipboard {
   }
 }
 
-Quill.register({ 'formats/link': NoteLink, 'modules/clipboard': NoteClipboard }, true);
+Quill.register(
+  { 'formats/link': NoteLink, 'formats/image': NoteImage, 'modules/clipboard': NoteClipboard },
+  true,
+);

@@ -1,3 +1,5 @@
+import { PicturesAside } from './PicturesAside';
+
 const hardBlank = '\u00a0';
 
 /** Elements made here load no pictures. */
@@ -13,7 +15,12 @@ export function storedForm(editor: Element): string {
   for (const cursor of text.querySelectorAll('.ql-cursor')) cursor.replaceWith(...cursor.childNodes);
   for (const list of text.querySelectorAll('ol')) splitList(list);
   for (const line of text.querySelectorAll('p, li')) keepBlanks(line);
-  return text.innerHTML;
+  const aside = new PicturesAside();
+  for (const picture of text.querySelectorAll('img')) {
+    const address = picture.getAttribute('src');
+    if (address) picture.setAttribute('src', aside.put(address));
+  }
+  return aside.giveBack(text.innerHTML);
 }
 
 /** The editor keeps neighbouring lists in one element, whatever their signs are. */

@@ -1,0 +1,27 @@
+const isLong = (address: string) => address.length > 1000;
+
+/** What no text holds by chance. A picture may have it as its address. */
+const mark = `data:image/png;aside-${Math.random().toString(36).slice(2)}-`;
+const marks = new RegExp(`${mark}(\\d+)`, 'g');
+
+/** Pictures that hold themselves are megabytes long, and each step of work on a text would copy them. */
+export class PicturesAside {
+  private readonly addresses: string[] = [];
+
+  put(address: string): string {
+    return isLong(address) ? mark + (this.addresses.push(address) - 1) : address;
+  }
+
+  putAllOf(html: string): string {
+    return html.replace(
+      /(<img\s[^>]*?\bsrc=")(data:image\/\w+;base64,[\w+/=]+)/g,
+      (_, before: string, address: string) => before + this.put(address),
+    );
+  }
+
+  giveBack(text: string): string {
+    return this.addresses.length
+      ? text.replace(marks, (_, place: string) => this.addresses[Number(place)]!)
+      : text;
+  }
+}
