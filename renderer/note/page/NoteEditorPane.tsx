@@ -84,7 +84,13 @@ function NoteTools({ note, onChangeGroup }: NoteToolsProps) {
   return (
     <>
       <Tooltip text={translate('更改分组')}>
-        <Button className="note-pane__group" variant="text" size="small" onClick={onChangeGroup}>
+        <Button
+          className="note-pane__group"
+          variant="text"
+          size="small"
+          aria-description={translate('更改分组')}
+          onClick={onChangeGroup}
+        >
           <span className="lu-ellipsis">
             {group ? noteGroupDisplayName(group.groupName) : translate('未分组')}
           </span>
