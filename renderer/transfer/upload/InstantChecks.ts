@@ -15,6 +15,7 @@ import type { LatestChoices } from './LatestChoices';
 import { makeUploadSnapshot } from './makeUploadSnapshot';
 import type { UploadContexts } from './UploadContexts';
 import type { UploadReports } from './UploadReports';
+import { shownPathOf } from './uploadNames';
 
 export const isTargetGone = (error: unknown): boolean =>
   error instanceof UploadError && targetDirMissingRets.includes(error.ret);
@@ -86,7 +87,7 @@ export class InstantChecks {
       taskId,
       displayName,
       { status: 'completed', totalBytes: fileSize, loadedBytes: fileSize },
-      filePath,
+      shownPathOf(input, filePath),
       targetPath,
       pdirKey,
     );

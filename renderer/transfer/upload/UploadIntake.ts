@@ -27,6 +27,7 @@ import {
   isPicture,
   joinRelative,
   leafEmptyDirs,
+  shownPathOf,
   uploadFileNameOf,
 } from './uploadNames';
 
@@ -399,7 +400,7 @@ export class UploadIntake {
       newTaskId(),
       displayNameOf(intent, fileName),
       { ...state, nativeEditFileId, nativeEditLocalCopyId },
-      path,
+      shownPathOf(intent, path),
       targetPath,
       pdirKey,
     );

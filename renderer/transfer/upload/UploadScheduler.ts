@@ -18,6 +18,7 @@ import type {
   UploadTaskInput,
 } from '../model/records';
 import type { UploadSteps } from './UploadSteps';
+import { shownPathOf } from './uploadNames';
 
 export type ScheduledUploadStatus =
   'waiting' | 'preparing' | 'ready' | 'uploading' | 'paused' | 'done' | 'failed';
@@ -272,7 +273,7 @@ export class UploadScheduler {
       errorCode: transferErrorCodeOf(error),
       errorReason: transferErrorReasonOf(error),
       createdAt: Date.now(),
-      localFilePath: input.filePath,
+      localFilePath: shownPathOf(input, input.filePath),
       targetPath: input.targetPath,
       targetDirKey: input.pdirKey,
     };

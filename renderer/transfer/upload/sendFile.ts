@@ -18,6 +18,7 @@ import { uploadBlockSize } from './HostSha';
 import { makeUploadSnapshot } from './makeUploadSnapshot';
 import { type UploadContexts, withoutHash } from './UploadContexts';
 import type { UploadReports } from './UploadReports';
+import { shownPathOf } from './uploadNames';
 
 interface Needs {
   platform: PlatformAdapter;
@@ -69,7 +70,7 @@ class FileOnItsWay {
     const { core, perf, platform } = needs;
     const { taskId, displayName, fileName, filePath, targetPath } = input;
     const { fileSize, target, videoInfo } = params;
-    const place = { localFilePath: filePath, targetPath, targetDirKey: target.pdirKey };
+    const place = { localFilePath: shownPathOf(input, filePath), targetPath, targetDirKey: target.pdirKey };
 
     return new Promise((resolve, reject) => {
       const take = (frame: TransferTaskSnapshot) => {

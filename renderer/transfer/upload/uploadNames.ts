@@ -7,12 +7,15 @@ import type { TransferScene } from '../tracking/records';
 export const uploadFileNameOf = (intent: UploadIntent, path: string, isWindows: boolean): string =>
   (intent.nativeEditFileId && intent.targetPath) || localBaseName(path, isWindows);
 
-export const isForSafeBox = ({ safeToken, wasSafeBox }: UploadIntent): boolean =>
-  Boolean(safeToken || wasSafeBox);
+type Purpose = Pick<UploadIntent, 'safeToken' | 'wasSafeBox'>;
+
+export const isForSafeBox = ({ safeToken, wasSafeBox }: Purpose): boolean => Boolean(safeToken || wasSafeBox);
 
 /** What the list shows: names of the safe box are nobody else's business. */
-export const displayNameOf = (intent: UploadIntent, fileName: string): string =>
-  isForSafeBox(intent) ? maskSafeBoxName(fileName) : fileName;
+export const displayNameOf = (purpose: Purpose, fileName: string): string =>
+  isForSafeBox(purpose) ? maskSafeBoxName(fileName) : fileName;
+/** What the list keeps of where a file has come from, which ends with its name. */
+export const shownPathOf = (purpose: Purpose, path: string): string => (isForSafeBox(purpose) ? '' : path);
 
 export function maskSafeBoxName(name: string): string {
   const dot = name.lastIndexOf('.');

@@ -89,9 +89,9 @@ test('what the service has got unheard is replaced by what the file holds now', 
 test('the list never shows the whole name of what goes into the safe box', async () => {
   await page.drive.user.ask('/vip', { method: 'POST', body: 'offer=member' });
   const box = await new SafeBoxClient(page.drive.user).setUp('open sesame');
-  const names = new Set<string>();
+  const shown = new Set<string>();
   const look = () => {
-    for (const { name } of page.rows()) names.add(name);
+    for (const { name, localFilePath } of page.rows()) shown.add(name + localFilePath);
     return page.rows()[0]?.status;
   };
   await page.transfers.addUpload({
@@ -102,7 +102,7 @@ test('the list never shows the whole name of what goes into the safe box', async
     safeToken: box.token,
   });
   await expect.poll(look, { interval: 1 }).toBe('completed');
-  expect([...names]).toEqual(['my***ry.txt']);
+  expect([...shown]).toEqual(['my***ry.txt']);
   expect(await box.names()).toEqual(['my diary.txt']);
 });
 
