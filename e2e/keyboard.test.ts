@@ -127,5 +127,6 @@ test('whoever only hears the page learns how long a list is, how much is selecte
   await page.locator(':focus', { hasText: '暂无文件' }).waitFor();
   await page.getByRole('button', { name: '首页' }).click();
   await page.getByRole('button', { name: '笔记' }).press('Enter');
-  await page.locator(':focus').getByRole('heading', { name: '笔记' }).waitFor();
+  await page.getByRole('heading', { name: '笔记', exact: true }).waitFor();
+  await hasFocus('开放日要准备的');
 });
