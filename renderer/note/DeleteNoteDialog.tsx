@@ -3,6 +3,7 @@ import { translate } from '../foundation/i18n/i18n';
 import { ConfirmDialog } from '../kit';
 
 interface DeleteNoteDialogProps {
+  open: boolean;
   /** It lies among the deleted notes, and can't be found again afterwards. */
   isForGood?: boolean;
   /** Says how it went. */
@@ -10,8 +11,8 @@ interface DeleteNoteDialogProps {
   onClose: () => void;
 }
 
-/** Asks before a note is deleted. Draw it only while it is open. */
-export function DeleteNoteDialog({ isForGood = false, onDelete, onClose }: DeleteNoteDialogProps) {
+/** Asks before a note is deleted. */
+export function DeleteNoteDialog({ open, isForGood = false, onDelete, onClose }: DeleteNoteDialogProps) {
   const [isBusy, setBusy] = useState(false);
   const texts = isForGood
     ? {
@@ -26,7 +27,7 @@ export function DeleteNoteDialog({ isForGood = false, onDelete, onClose }: Delet
       };
   return (
     <ConfirmDialog
-      open
+      open={open}
       {...texts}
       icon={isForGood ? 'error-triangle' : 'info-circle'}
       danger={isForGood}

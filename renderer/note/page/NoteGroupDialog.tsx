@@ -11,12 +11,13 @@ import { groupOfNote, noteGroupDisplayName, placesOf } from './noteGroups';
 import './NoteGroupDialog.css';
 
 interface NoteGroupDialogProps {
+  open: boolean;
   note: NoteItem;
   onClose: () => void;
 }
 
-/** Lets another group be chosen for a note, or made. Draw it only while it is open. */
-export function NoteGroupDialog({ note, onClose }: NoteGroupDialogProps) {
+/** Lets another group be chosen for a note, or made. Each opening needs a new dialog. */
+export function NoteGroupDialog({ open, note, onClose }: NoteGroupDialogProps) {
   const { addGroup, moveNoteToGroup } = useNotes();
   const groups = placesOf(useNoteGroups());
   const currentId = groupOfNote(groups, note.groupId)?.groupId;
@@ -37,7 +38,7 @@ export function NoteGroupDialog({ note, onClose }: NoteGroupDialogProps) {
   };
   return (
     <ModalDialog
-      open
+      open={open}
       title={translate('更改分组')}
       initialFocus={chosen}
       onClose={onClose}

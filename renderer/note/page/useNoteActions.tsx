@@ -7,22 +7,30 @@ import type { NoteEditorType, NoteItem } from '../records';
 import { useNotes } from '../service/useNotes';
 import { NoteGroupDialog } from './NoteGroupDialog';
 
+interface Question {
+  /** Tells the openings apart. */
+  turn: number;
+  isOpen: boolean;
+  about: 'delete' | 'clear' | 'group';
+  /** Whichever is open by the time of the answer. */
+  note: NoteItem;
+}
+
 export type NoteActions = ReturnType<typeof useNoteActions>['actions'];
 
 /** What can be done with the notes of the page, and the dialogs that belong to it. */
 export function useNoteActions() {
   const { selectNote, createNote, deleteNote, restoreNote, permanentDeleteNote, shareNote } = useNotes();
   const { share, dialog: shareDialog } = useShareDialog();
-  /** What is asked about which note, whichever is open by then. */
-  const [question, setQuestion] = useState<{ about: 'delete' | 'clear' | 'group'; note: NoteItem }>();
+  const [question, setQuestion] = useState<Question>();
   /** The newest note, which was made to be written in. */
   const [startedKey, setStartedKey] = useState<string>();
 
-  const ask = (about: 'delete' | 'clear' | 'group') => (note: NoteItem) => {
+  const ask = (about: Question['about']) => (note: NoteItem) => {
     selectNote(note.noteId);
-    setQuestion({ about, note });
+    setQuestion({ turn: (question?.turn ?? 0) + 1, isOpen: true, about, note });
   };
-  const close = () => setQuestion(undefined);
+  const close = () => setQuestion(question && { ...question, isOpen: false });
   const remove = (note: NoteItem) =>
     question?.about === 'clear'
       ? attempt(() => permanentDeleteNote.runOrThrow(note.noteId), translate('永久删除失败'))
@@ -57,9 +65,13 @@ export function useNoteActions() {
     dialogs: (
       <>
         {shareDialog}
-        {question?.about === 'group' && <NoteGroupDialog note={question.note} onClose={close} />}
+        {question?.about === 'group' && (
+          <NoteGroupDialog key={question.turn} open={question.isOpen} note={question.note} onClose={close} />
+        )}
         {question && question.about !== 'group' && (
           <DeleteNoteDialog
+            key={question.turn}
+            open={question.isOpen}
             isForGood={question.about === 'clear'}
             onDelete={async () => {
               await remove(question.note);

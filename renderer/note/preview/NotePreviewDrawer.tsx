@@ -54,20 +54,19 @@ export function NotePreviewDrawer({ open, note, onClose, onEdit, onDeleted }: No
           </h2>
           <NoteBody isOpen={open} noteId={note.noteId} />
           {shareDialog}
-          {isDeleting && (
-            <DeleteNoteDialog
-              onDelete={async () => {
-                const isDeleted = await attempt(
-                  () => deleteNote.runOrThrow(note.noteId),
-                  translate('删除失败'),
-                );
-                if (!isDeleted) return;
-                setDeleting(false);
-                onDeleted();
-              }}
-              onClose={() => setDeleting(false)}
-            />
-          )}
+          <DeleteNoteDialog
+            open={isDeleting}
+            onDelete={async () => {
+              const isDeleted = await attempt(
+                () => deleteNote.runOrThrow(note.noteId),
+                translate('删除失败'),
+              );
+              if (!isDeleted) return;
+              setDeleting(false);
+              onDeleted();
+            }}
+            onClose={() => setDeleting(false)}
+          />
         </div>
       )}
     </Drawer>
