@@ -18,6 +18,8 @@ export interface WebRequest {
   /** Sent as JSON. */
   body?: unknown;
   timeoutMs?: number;
+  /** It makes something: without an answer it isn't sent again behind the page's back. */
+  isOnce?: boolean;
 }
 
 export interface WebAnswer {

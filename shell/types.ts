@@ -383,6 +383,8 @@ export interface SessionRequest {
   cookie: string | Promise<string>;
   body?: string | Uint8Array;
   signal?: AbortSignal;
+  /** It must not arrive twice. So it gets a connection of its own: of a kept one that closes nobody can say why. */
+  isOnce?: boolean;
   /** Judges each redirect before it is followed, and may give it another Cookie header. */
   redirect?(url: string): Promise<{ cookie: string } | 'refuse'>;
 }

@@ -80,7 +80,8 @@ export class WebRequestProxy {
   }
 
   /** Fails only for a host that pages may not reach; everything else is told in the answer. */
-  async request({ url, method = 'GET', headers = {}, body, timeoutMs }: WebRequest): Promise<WebAnswer> {
+  async request(request: WebRequest): Promise<WebAnswer> {
+    const { url, method = 'GET', headers = {}, body, timeoutMs, isOnce } = request;
     if (!this.isAllowedRequestHost(url)) {
       const host = URL.canParse(url) ? new URL(url).host : url;
       log.warn(`${tag} 拒绝（域不在白名单）:`, host);
@@ -105,6 +106,7 @@ export class WebRequestProxy {
         headers: Object.fromEntries(own.map(([name, value]) => [name.toLowerCase(), String(value)])),
         cookie,
         body: text,
+        isOnce: isOnce === true,
         signal: AbortSignal.timeout(Math.min(Number(timeoutMs) || longestMs, longestMs)),
         redirect: async target => {
           if (!this.isAllowedRequestHost(target)) return 'refuse';

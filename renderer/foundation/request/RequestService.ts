@@ -18,6 +18,8 @@ export interface WebappCall<Request extends object = object, Answer extends obje
   data?: NoInfer<Request>;
   /** For what travels longer than usual commands do. */
   timeoutMs?: number;
+  /** It makes something that would be there twice. */
+  isOnce?: boolean;
 }
 
 const log = createLogger('RequestService');
@@ -48,7 +50,7 @@ export class RequestService {
     call: WebappCall<Request, Answer>,
   ): Promise<Loose<Answer>> {
     const { apiClient, getUid, defaultAppId = 30151 } = this.options;
-    const { protocol, name, cmd, language, msgHead, extReqHead, data = {}, timeoutMs } = call;
+    const { protocol, name, cmd, language, msgHead, extReqHead, data = {}, timeoutMs, isOnce } = call;
     const uid = (await getUid?.()) ?? '';
     const { envId } = getRequestEnv();
     const header = {
@@ -64,6 +66,7 @@ export class RequestService {
       url: `${commandPath(protocol, name)}?g_tk=${computeGtk(uid)}`,
       body: makeRequest(name, header, data, extReqHead),
       ...(timeoutMs && { timeoutMs }),
+      ...(isOnce && { isOnce }),
     });
 
     const answer = readAnswer(name, reply.data);

@@ -55,7 +55,8 @@ export class NoteApi {
 
   async addNote(text: NoteText): Promise<{ noteId: string; noteMtime: number }> {
     const timeoutMs = timeFor(text.content.length);
-    const made = await this.request.webapp({ ...harbelNote.NoteAdd, data: textFields(text), timeoutMs });
+    const data = textFields(text);
+    const made = await this.request.webapp({ ...harbelNote.NoteAdd, data, timeoutMs, isOnce: true });
     return { noteId: needed(made.note_id), noteMtime: made.note_mtime ?? 0 };
   }
 

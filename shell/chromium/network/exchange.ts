@@ -8,6 +8,7 @@ export interface Exchange {
   cookie: string;
   body?: string | Uint8Array;
   signal?: AbortSignal;
+  isOnce?: boolean;
 }
 
 export type Reply =

@@ -48,7 +48,7 @@ export class HostRequests {
 
   async exchange(exchange: Exchange): Promise<Reply> {
     const headers = await this.headersFor(exchange);
-    const response = await this.send(exchange, headers).catch(error => {
+    const response = await this.send(exchange, headers, exchange.isOnce).catch(error => {
       // Browsers do the same.
       if (error instanceof ClosedConnectionError) return this.send(exchange, headers, true);
       throw error;

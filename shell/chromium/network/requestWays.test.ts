@@ -30,6 +30,7 @@ const site = createServer(async (request, response) => {
     return;
   }
   seen.push({ method, url, headers, body: await text(request) });
+  if (pathname === '/unanswered') socket.destroy();
   for (const line of searchParams.getAll('cookie')) response.appendHeader('set-cookie', asBytes(line));
   const [status, target] = searchParams.getAll('moved');
   if (target) response.writeHead(Number(status), { location: asBytes(target) });
@@ -181,6 +182,14 @@ test('a kept connection that the server has just closed is not the end of a requ
     ['/first', ''],
     ['/closing', 'x'],
   ]);
+});
+
+test('what must not arrive twice is not sent again when its answer gets lost', async () => {
+  await ask(`${sites.host}/first`);
+  await expect(
+    ask(`${sites.host}/unanswered`, { method: 'POST', body: 'x', isOnce: true }),
+  ).rejects.toThrow();
+  expect(seen.map(({ url }) => url)).toEqual(['/first', '/unanswered']);
 });
 
 test('a server whose certificate only the browser trusts gets the request from there, and once', async () => {
