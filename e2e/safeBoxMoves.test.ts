@@ -1,0 +1,134 @@
+import type { Frame, Locator } from 'playwright-core';
+import sharp from 'sharp';
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import type { CloudClient } from '../cloud/client/CloudClient';
+import { createFolder } from '../cloud/client/createFolder';
+import { downloadFile } from '../cloud/client/downloadFile';
+import { SafeBoxClient } from '../cloud/client/SafeBoxClient';
+import { uploadFile } from '../cloud/client/uploadFile';
+import { harbelOrdiskClient } from '../common/wire/harbelOrdiskClient';
+import { besideName, demoAccount, rowOf } from './client';
+import { Machine } from './machine';
+
+const { DiskDirFileInfoList, DiskFileStarSet, DiskUserInfoGet } = harbelOrdiskClient;
+const password = 'open sesame';
+
+let machine: Machine;
+let cloud: CloudClient;
+let box: SafeBoxClient;
+let page: Frame;
+let main: string;
+/** In the main folder. */
+let folder: string;
+beforeAll(async () => {
+  machine = await Machine.start();
+  cloud = machine.cloudClient();
+  await cloud.signIn(demoAccount);
+  main = (await cloud.call(DiskUserInfoGet, {})).main_dir_key;
+  folder = await createFolder(cloud, main, '日记');
+  for (const name of ['files', 'search', 'home']) await upload(`${name}.txt`, Buffer.from(name));
+  const { file_id } = await upload('favorites.txt', Buffer.from('favorites'));
+  const file = [{ pdir_key: folder, ppdir_key: main, file_id, filename: 'favorites.txt' }];
+  await cloud.call(DiskFileStarSet, { file, add_star: true, to_modify_mtime: true });
+  for (const [name, background] of Object.entries({ album: 'teal', photos: 'orange' })) {
+    const picture = sharp({ create: { width: 40, height: 30, channels: 3, background } });
+    await upload(`${name}.jpg`, await picture.jpeg().toBuffer());
+  }
+  box = await new SafeBoxClient(cloud).setUp(password);
+  page = await (await machine.startClient()).signIn();
+  await rowOf(page, '日记').dblclick(besideName);
+  await rowOf(page, 'files.txt').waitFor();
+});
+afterAll(() => machine?.stop());
+
+const upload = (name: string, content: Buffer) => uploadFile(cloud, { folder, name, content });
+const press = (name: string) => page.getByRole('button', { name, exact: true }).click();
+const cards = () => page.locator('[data-row-id]:visible');
+
+const places: { place: string; name: string; find(): Promise<Locator> }[] = [
+  { place: 'all files', name: 'files.txt', find: async () => rowOf(page, 'files.txt') },
+  {
+    place: 'the favourites',
+    name: 'favorites.txt',
+    async find() {
+      await press('更多');
+      await page.getByText('收藏夹', { exact: true }).click();
+      return rowOf(page, 'favorites.txt');
+    },
+  },
+  {
+    place: 'the results of a search',
+    name: 'search.txt',
+    async find() {
+      await press('全局搜索文件名');
+      await page.getByPlaceholder('全局搜索文件名').fill('search.txt');
+      await page.page().keyboard.press('Enter');
+      return rowOf(page, 'search.txt');
+    },
+  },
+  {
+    place: 'all photos',
+    name: 'photos.jpg',
+    async find() {
+      await press('照片');
+      return cards().first();
+    },
+  },
+  {
+    place: 'an album',
+    name: 'album.jpg',
+    async find() {
+      await page.getByRole('tab', { name: '相册' }).click();
+      await page.getByText('未分组').click();
+      return cards().first();
+    },
+  },
+  {
+    place: 'home',
+    name: 'home.txt',
+    async find() {
+      await press('首页');
+      return rowOf(page, 'home.txt').first();
+    },
+  },
+];
+
+test.for(places)('a file is moved into the locked box from $place, and leaves it', async ({ find, name }) => {
+  const row = await find();
+  const id = await row.getAttribute('data-row-id');
+  await row.click({ button: 'right' });
+  await page.getByRole('menuitem', { name: '移入保险箱', exact: true }).click();
+  await page.getByRole('alertdialog').getByRole('button', { name: '确定' }).click();
+  await expect.poll(() => box.names()).toContain(name);
+  await page.locator(`[data-row-id="${id}"]`).filter({ visible: true }).waitFor({ state: 'detached' });
+});
+
+test('the folder that they lay in has forgotten them, also when the service is silent', async () => {
+  await cloud.control('PUT', 'faults', [{ match: { path: '/webapp/' }, hang: true }]);
+  await press('文件');
+  await page.getByText('日记').filter({ visible: true }).waitFor();
+  for (const { name } of places) expect(await page.getByText(name, { exact: true }).count()).toBe(0);
+  await cloud.control('PUT', 'faults', []);
+});
+
+test('what is moved out again is what it was', async () => {
+  await press('首页');
+  await press('保险箱');
+  await page.getByPlaceholder('请输入保险箱密码').fill(password);
+  await page.page().keyboard.press('Enter');
+  await rowOf(page, 'home.txt').click(besideName);
+  await page.getByRole('toolbar').getByRole('button', { name: '移出保险箱' }).click();
+  await page.getByRole('dialog').getByText('日记').click();
+  await page.getByRole('dialog').getByRole('button', { name: '确认移出' }).click();
+  await rowOf(page, 'home.txt').waitFor({ state: 'detached' });
+  await press('文件');
+  await rowOf(page, 'home.txt').waitFor();
+  const { FileItem_items: files } = await cloud.call(DiskDirFileInfoList, {
+    dir_key: folder,
+    load_type: 1,
+    local_version: '',
+    count: 10,
+  });
+  expect(files.map(({ filename }) => filename)).toEqual(['home.txt']);
+  expect(await downloadFile(cloud, folder, files[0]!.file_id)).toEqual(Buffer.from('home'));
+});
