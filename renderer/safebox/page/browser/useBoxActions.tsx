@@ -1,30 +1,28 @@
 import { useState } from 'react';
 import type { DiskItem } from '../../../../common/diskItem';
 import { useDiskController } from '../../../drive/useDiskController';
-import { validateFileName } from '../../../drive/validateFileName';
 import type { FileActions } from '../../../fileList/fileMenus';
 import { formatSize } from '../../../fileList/kinds/formatSize';
-import { useEditedName } from '../../../fileList/rows/useEditedName';
 import { useDepartures } from '../../../files/useDepartures';
 import { isOnlineDoc } from '../../../foundation/helpers/fileTypes';
 import { translate } from '../../../foundation/i18n/i18n';
 import { attempt } from '../../../kit/message/attempt';
-import { showFailure, showToast } from '../../../kit/message/feedbackToast';
+import { showToast } from '../../../kit/message/feedbackToast';
 import type { DirPickerChoice } from '../../../picker/FolderPicker';
 import { useSafeBox } from '../../service/useSafeBox';
 import { type BoxDialog, BoxFileDialogs } from './BoxFileDialogs';
 import { useBoxDownload } from './useBoxDownload';
+import { useBoxNaming } from './useBoxNaming';
 import type { OpenBoxFolder } from './useOpenBoxFolder';
 
 /** What can be done with the selected files of the box, and the dialogs that belong to it. */
 export function useBoxActions(folder: OpenBoxFolder, onOpen: (item: DiskItem) => void) {
   const { selectedItems: selected, clearSelection, place } = folder;
-  const { moveOut, moveWithin, rename, remove } = useSafeBox();
+  const { moveOut, moveWithin, remove } = useSafeBox();
   const { invalidateDirCaches } = useDiskController({ subscribeDir: false });
   const download = useBoxDownload();
   const { leaving, sendAway } = useDepartures();
-  const { editedId, draft, startEditing, stopEditing } = useEditedName();
-  const [savedId, setSavedId] = useState<string>();
+  const { startRename, naming } = useBoxNaming(place.pdirKey, sendAway);
   const [dialog, setDialog] = useState<BoxDialog>();
   /** What the dialog is about, also while it closes: a part of it may leave the list meanwhile. */
   const [items, setItems] = useState<DiskItem[]>([]);
@@ -66,17 +64,6 @@ export function useBoxActions(folder: OpenBoxFolder, onOpen: (item: DiskItem) =>
         : translate('已删除 {{count}} 项', { count });
     }, translate('删除失败'));
 
-  const commitName = async (item: DiskItem, typed: string) => {
-    const name = typed.trim();
-    const problem = name === item.name ? '' : validateFileName(name);
-    if (problem) return showFailure(problem);
-    stopEditing();
-    if (name === item.name) return;
-    setSavedId(item.key);
-    await sendAway([item], () => attempt(() => rename.runOrThrow(item, name), translate('重命名失败')));
-    setSavedId(undefined);
-  };
-
   const only = selected.length === 1 ? selected[0] : undefined;
   const actions: FileActions = {
     open: {
@@ -99,7 +86,7 @@ export function useBoxActions(folder: OpenBoxFolder, onOpen: (item: DiskItem) =>
       icon: 'edit',
       extra: 'F2',
       disabled: !only,
-      onClick: () => only && startEditing(only.key),
+      onClick: () => only && startRename(only.key),
     },
     details: { label: translate('详细信息'), icon: 'info-circle', onClick: () => ask('details') },
     delete: {
@@ -115,13 +102,7 @@ export function useBoxActions(folder: OpenBoxFolder, onOpen: (item: DiskItem) =>
     actions,
     download,
     leaving,
-    naming: {
-      editedId,
-      savedId,
-      draft,
-      cancel: stopEditing,
-      commit: (item: DiskItem, name: string) => void commitName(item, name),
-    },
+    naming,
     dialogs: (
       <BoxFileDialogs
         open={dialog}

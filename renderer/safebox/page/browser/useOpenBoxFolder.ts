@@ -52,17 +52,16 @@ export function useOpenBoxFolder(sort: SortSpec) {
   const { reset } = selection;
   useEffect(() => reset(), [listedKey, reset]);
 
+  const turn = useRef(0);
   const open = async (key: string) => {
+    const mine = ++turn.current;
     setOpeningKey(key);
     setMoreError(undefined);
-    try {
-      await loadDir.runOrThrow(key);
-      setFailure(undefined);
-    } catch (error) {
-      setFailure({ key, reason: failureText(error) });
-    }
+    const reason = await loadDir.runOrThrow(key).then(() => undefined, failureText);
     // Another one may have been opened since.
-    setOpeningKey(now => (now === key ? undefined : now));
+    if (mine !== turn.current) return;
+    setFailure(reason === undefined ? undefined : { key, reason });
+    setOpeningKey(undefined);
   };
   const openTop = useEffectEvent(() => void open(rootKey));
   useEffect(() => openTop(), []);
@@ -80,7 +79,7 @@ export function useOpenBoxFolder(sort: SortSpec) {
     selection,
     selectedItems,
     clearSelection,
-    isLoading: isOnWay || openingKey !== undefined,
+    isLoading: openingKey !== undefined,
     failure,
     hasMore: hasRows && !isFinished,
     isLoadingMore: isLoading,
