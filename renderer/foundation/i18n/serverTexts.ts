@@ -1,4 +1,4 @@
-/** The English texts of the service's messages, less those that the pages' own texts hold too. */
+/** The English texts of the service's messages and questions, less those that the pages' own texts hold too. */
 export const serverTexts = {
   '操作失败，请稍后重试': 'Operation failed. Please try again later.',
   '下载地址已失效，请重试': 'Download link expired. Please retry.',
@@ -163,6 +163,16 @@ export const serverTexts = {
   解密数据失败: 'Failed to decrypt data',
   '会话过期，请重新登录': 'Session expired. Please sign in again.',
   无效的Tolvo登录态: 'Invalid Tolvo sign-in state',
+  '您母亲的姓名是？': 'What is your mother’s name?',
+  '您父亲的生日是？': 'When is your father’s birthday?',
+  '您的出生地是？': 'Where were you born?',
+  '您小学的校名是？': 'What was your primary school called?',
+  '您小学班主任的名字是？': 'What was your class teacher at primary school called?',
+  '您配偶的生日是？': 'When is your spouse’s birthday?',
+  '您最熟悉的童年好友的名字是？': 'What was your best childhood friend called?',
+  '您第一只宠物的名字是？': 'What was your first pet called?',
+  '您高中班主任的名字是？': 'What was your class teacher at high school called?',
+  '您最喜欢的书是？': 'What is your favorite book?',
 };
 
 export type ServerText = keyof typeof serverTexts;

@@ -1,6 +1,7 @@
 import type { DiskItem } from '../../../common/diskItem';
 import type { DownloadLink } from '../../../common/downloadLink';
 import { harbelSafeBox } from '../../../common/wire/harbelSafeBox';
+import { translateRuntimeText } from '../../foundation/i18n/i18n';
 import { needed } from '../../foundation/request/needed';
 import type { RequestService } from '../../foundation/request/RequestService';
 import type {
@@ -109,7 +110,10 @@ export class SafeBoxApi {
     const answer = await this.request.webapp({ ...harbelSafeBox.SafeBoxGetSafeQuestion, data });
     const { questions = [], is_set: isSet = false } = answer;
     return {
-      questions: questions.map(item => ({ ...mapQuestionRef(item), question: item.question ?? '' })),
+      questions: questions.map(item => ({
+        ...mapQuestionRef(item),
+        question: translateRuntimeText(item.question ?? ''),
+      })),
       isSet,
     };
   }
