@@ -19,7 +19,9 @@ interface SettingRowProps {
 
 /** One thing of a list of settings. */
 export const SettingRow = ({ title, hint, cutsHint, tag, children, below }: SettingRowProps) => (
-  <div className="lu-setting">
+  // Two rows may have the same button.
+  // biome-ignore lint/a11y/useSemanticElements: a fieldset has a look of its own
+  <div className="lu-setting" role="group" aria-label={title}>
     <div className="lu-setting__line">
       <div className="lu-setting__text">
         <div className="lu-setting__title">

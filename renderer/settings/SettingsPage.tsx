@@ -4,6 +4,7 @@ import { translate } from '../foundation/i18n/i18n';
 import { usePlatform } from '../foundation/platform/usePlatform';
 import { KitIcon, Loading } from '../kit';
 import { PrivacySettings } from '../safebox/settings/PrivacySettings';
+import { beaconClientSettingShow } from '../telemetry/usageBeacon';
 import { AboutSection } from './AboutSection';
 import { GeneralSection } from './GeneralSection';
 import { useHostSettings } from './hostSettings';
@@ -20,6 +21,7 @@ export function SettingsPage() {
   const settings = useHostSettings();
   const [section, setSection] = useState(() => initialSection(location.search));
 
+  useEffect(beaconClientSettingShow, []);
   useEffect(
     () =>
       ipc.on(channels.settings.navigate, wanted => {

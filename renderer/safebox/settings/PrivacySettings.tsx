@@ -1,8 +1,8 @@
-import { useEffect, useState } from 'react';
+import { useEffect, useRef, useState } from 'react';
 import { channels } from '../../../bridge/channels';
 import { translate } from '../../foundation/i18n/i18n';
 import { usePlatform } from '../../foundation/platform/usePlatform';
-import { Button, Loading, RetryButton, SettingRow } from '../../kit';
+import { Button, Loading, nextFrame, RetryButton, SettingRow } from '../../kit';
 import { useSafeBoxSetupStatus } from '../safeBoxState';
 import { useSafeBox } from '../service/useSafeBox';
 import { IndependentPassword } from './IndependentPassword';
@@ -41,10 +41,13 @@ function IndependentPasswordRow() {
   // Without an answer it counts as not set, and the service refuses a second one.
   useEffect(() => void password.isSet().then(setIsSet, () => {}), [password]);
 
+  const firstButton = useRef<HTMLButtonElement>(null);
   const close = () => setOpen(undefined);
   const finish = (isSetNow: boolean) => {
     setIsSet(isSetNow);
     close();
+    // The button that led here has gone.
+    if (isSetNow !== isSet) nextFrame(() => firstButton.current?.focus());
   };
   return (
     <SettingRow
@@ -54,13 +57,17 @@ function IndependentPasswordRow() {
     >
       {isSet ? (
         <>
-          <Button onClick={() => setOpen('modify')}>{translate('修改')}</Button>
+          <Button ref={firstButton} onClick={() => setOpen('modify')}>
+            {translate('修改')}
+          </Button>
           <Button theme="danger" variant="outline" onClick={() => setOpen('delete')}>
             {translate('删除')}
           </Button>
         </>
       ) : (
-        <Button onClick={() => setOpen('set')}>{translate('设置密码')}</Button>
+        <Button ref={firstButton} onClick={() => setOpen('set')}>
+          {translate('设置密码')}
+        </Button>
       )}
       {Dialog && <Dialog service={password} onDone={finish} onClose={close} />}
     </SettingRow>

@@ -1,6 +1,6 @@
 import { useState } from 'react';
 import { translate } from '../../foundation/i18n/i18n';
-import { LoadErrorState, Loading, ModalDialog, Tag } from '../../kit';
+import { FormDialog, LoadErrorState, Loading, Tag } from '../../kit';
 import type { SafeStrategy, SafeStrategyInfo } from '../records';
 import { MethodRow } from '../recovery/MethodRow';
 import { useSafeBox } from '../service/useSafeBox';
@@ -50,7 +50,7 @@ function RecoveryMethodsDialog({ safeKey, onClose }: { safeKey: string; onClose:
   if (changing === 'questions') return <SafeBoxQuestionsDialog {...change} />;
   if (changing) return <SafeBoxContactDialog {...change} kind={changing} />;
   return (
-    <ModalDialog open title={translate('保险箱安全设置')} width={440} onClose={onClose}>
+    <FormDialog title={translate('保险箱安全设置')} footer={false} onConfirm={() => {}} onClose={onClose}>
       {loaded.state === 'loading' && <Loading text={translate('加载中...')} />}
       {loaded.state === 'failed' && <LoadErrorState message={loaded.error} onRetry={load} />}
       {loaded.state === 'shown' &&
@@ -63,7 +63,7 @@ function RecoveryMethodsDialog({ safeKey, onClose }: { safeKey: string; onClose:
             onClick={() => setChanging(kind)}
           />
         ))}
-    </ModalDialog>
+    </FormDialog>
   );
 }
 
