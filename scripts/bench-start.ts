@@ -1,10 +1,9 @@
 // How long a person waits for a window, and a page for the host. Needs a built client: npm run build.
-import { readdirSync, readFileSync } from 'node:fs';
 import '../bridge/page/globals';
 import { channels } from '../bridge/channels';
 import { type Client, demoAccount } from '../e2e/client';
 import { Machine } from '../e2e/machine';
-import { processMemory } from './drive/processMemory';
+import { memoryOf } from './drive/processMemory';
 
 const median = (values: number[]) => values.sort((a, b) => a - b)[Math.floor(values.length / 2)] ?? 0;
 const print = (what: string, ms: number) => console.log(`${what.padEnd(44)} ${ms.toFixed(1).padStart(8)} ms`);
@@ -14,19 +13,6 @@ async function framePainted(client: Client): Promise<number> {
   const index = await client.page('index');
   const seen = await index.waitForFunction(() => document.querySelector('.storage-button') && Date.now());
   return (await seen.jsonValue()) as number;
-}
-
-/** The memory of a process and all that it started, shared parts counted once, in MiB. */
-function memoryOf(pid: number): number {
-  const children = readdirSync('/proc').filter(name => {
-    try {
-      // The name before the parent may hold anything, but no line break.
-      return Number(/\) \S (\d+)/.exec(readFileSync(`/proc/${name}/stat`, 'utf8'))?.[1]) === pid;
-    } catch {
-      return false;
-    }
-  });
-  return children.reduce((sum, child) => sum + memoryOf(Number(child)), processMemory(pid));
 }
 
 const machine = await Machine.start();

@@ -1,4 +1,4 @@
-import { readFileSync } from 'node:fs';
+import { readdirSync, readFileSync } from 'node:fs';
 
 /**
  * Of one process, parts that it shares with others counted in part, in MiB; 0 when it has just ended. Without the files
@@ -13,4 +13,17 @@ export function processMemory(pid: number): number {
   } catch {
     return 0;
   }
+}
+
+/** The memory of a process and all that it started, shared parts counted once, in MiB. */
+export function memoryOf(pid: number): number {
+  const children = readdirSync('/proc').filter(name => {
+    try {
+      // The name before the parent may hold anything, but no line break.
+      return Number(/\) \S (\d+)/.exec(readFileSync(`/proc/${name}/stat`, 'utf8'))?.[1]) === pid;
+    } catch {
+      return false;
+    }
+  });
+  return children.reduce((sum, child) => sum + memoryOf(Number(child)), processMemory(pid));
 }
