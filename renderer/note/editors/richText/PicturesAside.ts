@@ -19,9 +19,11 @@ export class PicturesAside {
     );
   }
 
+  /** The parts are only hung together, which costs nothing until somebody reads the whole. */
   giveBack(text: string): string {
-    return this.addresses.length
-      ? text.replace(marks, (_, place: string) => this.addresses[Number(place)]!)
-      : text;
+    return text
+      .split(marks)
+      .map((part, turn) => (turn % 2 ? this.addresses[Number(part)]! : part))
+      .reduce((whole, part) => whole + part);
   }
 }
