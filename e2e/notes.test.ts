@@ -51,21 +51,26 @@ const row = (title: string) =>
   page.locator('.note-row').filter({ has: page.getByText(title, { exact: true }) });
 const button = (name: string) => page.getByRole('button', { name, exact: true });
 
-/** A new note without a word in it, and the cursor there. */
-async function begin(): Promise<void> {
+/** A new note with these words, and the cursor behind them. */
+async function begin(text = ''): Promise<void> {
   await button('新建').click();
   await page.getByRole('menuitem', { name: '新建笔记' }).click();
   await expect.poll(() => editor().textContent()).toBe('无标题');
   await editor().click();
   await keyboard.press('Control+A');
-  await keyboard.press('Delete');
+  await keyboard.type(text);
+}
+
+async function showGroup(shown: string, next: string): Promise<void> {
+  await page.locator('.note-groups-head__button').filter({ hasText: shown }).click();
+  await page.getByRole('dialog').getByText(next, { exact: true }).click();
 }
 
 /** Through the search box at the top. */
 async function find(title: string): Promise<void> {
-  await page.getByRole('combobox').click();
+  await button('全局搜索文件名').click();
   await keyboard.type(title);
-  await page.getByRole('option', { name: title }).click();
+  await page.locator('.search-entry').filter({ hasText: title }).click();
 }
 
 const bodies = async () => {
@@ -90,33 +95,33 @@ function typeOn(): { typed: () => string; ended: Promise<void> } {
 }
 
 test.each([
-  { when: 'the client is quit', end: () => client.quit(), lost: 0 },
+  { when: 'the client is quit', name: 'quit ', end: () => client.quit(), lost: 0 },
   {
     when: 'it is killed',
+    name: 'killed ',
     async end() {
       for (const pid of machine.clientProcesses()) process.kill(pid, 'SIGKILL');
       await client.program.ended;
     },
     lost: 11,
   },
-])('what is typed when $when is there after the next start', async ({ end, lost }) => {
-  await begin();
+])('what is typed when $when is there after the next start', async ({ name, end, lost }) => {
+  await begin(name);
   const typing = typeOn();
   await wait(3500);
   const before = typing.typed();
   await end();
   await typing.ended;
   await startAgain();
-  await expect.poll(() => editor().textContent()).toMatch(/^abc/);
-  const text = (await editor().textContent())!;
+  await expect.poll(() => editor().textContent()).toMatch(name);
+  const text = (await editor().textContent())!.slice(name.length);
   expect(typing.typed().startsWith(text)).toBe(true);
   expect(text.length).toBeGreaterThanOrEqual(before.length - lost);
-  await expect.poll(() => bodiesWith(text)).toEqual([`<p>${text}</p>`]);
+  await expect.poll(() => bodiesWith(name)).toEqual([`<p>${name}${text}</p>`]);
 });
 
 test('a quit in the middle of a composed word keeps its letters', async () => {
-  await begin();
-  await keyboard.type('中文');
+  await begin('中文');
   const session = await page.page().context().newCDPSession(page.page());
   await session.send('Input.imeSetComposition', { text: 'bian', selectionStart: 4, selectionEnd: 4 });
   await expect.poll(() => editor().textContent()).toBe('中文bian');
@@ -131,13 +136,18 @@ test('whoever writes in thirty notes and changes them at once finds each text in
   await page.page().keyboard.press('F5');
   await row(titles[0]!).waitFor();
   for (const [number, title] of titles.entries()) {
-    if (number % 10 === 4) await find(title);
+    // Behind a new note, or one that the list has come to since, the next one isn't drawn.
+    if (number % 5 === 4) await find(title);
     else await row(title).click();
     await expect.poll(() => editor().textContent()).toBe(title);
     await editor().click();
     await keyboard.press('Control+End');
     await keyboard.type('abcdefghijklmnopqrst');
-    if (number % 10 === 3) await begin().then(() => keyboard.type('new'));
+    if (number % 10 === 3) await begin('new');
+    if (number % 10 === 8) {
+      await showGroup('全部笔记', '未分组');
+      await showGroup('未分组', '全部笔记');
+    }
     if (number % 10 === 6) {
       await page.evaluate(() => {
         location.hash = '/';
@@ -151,14 +161,14 @@ test('whoever writes in thirty notes and changes them at once finds each text in
     ...Array(3).fill('<p>new</p>'),
   ];
   await expect
-    .poll(async () => (await bodies()).filter(body => /n\d+\.|new/.test(body)).toSorted())
+    .poll(async () => (await bodies()).filter(body => /^<p>(n\d+\.|new)/.test(body)).toSorted())
     .toEqual(expected.toSorted());
 });
 
 test('what is written without the service arrives once it is there again, also after a quit', async () => {
   const { port } = notes.user;
   await machine.cloud.kill();
-  for (const text of ['first', 'second', 'third']) await begin().then(() => keyboard.type(text));
+  for (const text of ['first', 'second', 'third']) await begin(text);
   expect(await client.quit()).toBe(0);
   machine.cloud = machine.run(process.execPath, [path.join(dist, 'cloud/index.js')], {
     VD_CLOUD_PORT: String(port),
@@ -171,29 +181,29 @@ test('what is written without the service arrives once it is there again, also a
 });
 
 test.each([
-  { when: 'is slow', fault: { delayMs: 5000 } },
-  { when: 'works, but its answer gets lost', fault: { after: true } },
-])('a note whose first save $when is one note with the newest text', async ({ fault }) => {
+  { when: 'is slow', name: 'slow', fault: { delayMs: 5000 } },
+  {
+    when: 'works, but its answer gets lost',
+    name: 'lost',
+    fault: { after: true, drop: true, delayMs: 2000 },
+  },
+])('a note whose first save $when is one note with the newest text', async ({ name, fault }) => {
   await notes.user.control('PUT', 'faults', [{ match: { name: 'NoteAdd' }, times: 1, ...fault }]);
   const { group_id, group_name } = (await notes.groups()).find(group => group.enable_user_oper)!;
-  await begin();
-  await keyboard.type('early');
+  await begin(`${name} early`);
   await button('保存中...').waitFor();
   await keyboard.type(' and late');
-  await wait(400);
-  await row('early and late').click({ button: 'right' });
+  await row(`${name} early and late`).click({ button: 'right' });
   await page.getByRole('menuitem', { name: '重命名' }).click();
-  await keyboard.type('named');
+  await keyboard.type(`${name} named`);
   await keyboard.press('Enter');
-  await row('named').click({ button: 'right' });
+  await row(`${name} named`).click({ button: 'right' });
   await page.getByRole('menuitem', { name: '更改分组' }).click();
   await page.getByRole('dialog').getByText(group_name).click();
   await button('确定').click();
   await expect
-    .poll(async () =>
-      (await notes.list()).filter(note => /early|named/.test(note.note_summary + note.note_title)),
-    )
-    .toMatchObject([{ note_title: 'named', group_id, note_summary: 'early and late' }]);
+    .poll(async () => (await notes.list()).filter(note => note.note_summary.startsWith(name)))
+    .toMatchObject([{ note_title: `${name} named`, group_id, note_summary: `${name} early and late` }]);
   await button('已保存').waitFor();
 });
 
