@@ -1,128 +1,149 @@
-import { readdirSync, readFileSync, rmSync, statSync } from 'node:fs';
+import { mkdirSync, readdirSync, readFileSync, rmSync } from 'node:fs';
 import path from 'node:path';
-import { zipSync } from 'fflate';
-import type { Frame } from 'playwright-core';
+import { strToU8, zipSync } from 'fflate';
+import type { Frame, Locator } from 'playwright-core';
 import sharp from 'sharp';
 import { afterAll, beforeAll, expect, test } from 'vitest';
+import type { CloudClient } from '../cloud/client/CloudClient';
 import { SafeBoxClient } from '../cloud/client/SafeBoxClient';
 import { besideName, type Client, demoAccount, rowOf, until } from './client';
 import { noteOpened } from './editors';
 import { Machine } from './machine';
 
-/** Stands in the password, the answers, and all names and contents in the box. */
-const marker = 'qvzkxj';
+const password = 'password-Vrzlq';
+const answers = ['answer-Kwnxd', 'answer-Tgpjb'];
+/** In the names and in the contents of what lies in the box. */
+const marker = 'Qxvmz';
 
 let machine: Machine;
+let cloud: CloudClient;
 let client: Client;
 let page: Frame;
-let noted: string;
+/** Where the path of what an application gets is written down. */
+let opened: string;
 beforeAll(async () => {
-  machine = await Machine.start();
-  noted = noteOpened(machine, 'text/plain');
+  machine = await Machine.start({ display: true, bus: true });
+  machine.env.TMPDIR = path.join(machine.folder, 'tmp');
+  mkdirSync(machine.env.TMPDIR);
+  opened = noteOpened(machine, 'text/plain');
+  noteOpened(machine, 'video/mp4');
+  cloud = machine.cloudClient();
+  await cloud.signIn(demoAccount);
   client = await machine.startClient();
   page = await client.enter();
 });
 afterAll(() => machine?.stop());
 
 const press = (name: string) => page.getByRole('button', { name, exact: true }).click();
-const nameOf = (name: string) => page.locator('[data-row-name]').getByText(name, { exact: true });
+const key = (name: string) => page.page().keyboard.press(name);
 
-/** The files of this machine that hold one of the texts, in either form that browsers use; but for the cloud's. */
-function traces(secrets: string[]): string[] {
-  const forms = secrets.flatMap(text => [Buffer.from(text), Buffer.from(text, 'utf16le')]);
-  const cloudFolder = path.basename(machine.env.VD_CLOUD_DATA!);
-  const found: string[] = [];
-  const look = (folder: string) => {
-    for (const name of readdirSync(folder)) {
-      const file = path.join(folder, name);
-      const about = statSync(file, { throwIfNoEntry: false });
-      if (!about || name === cloudFolder) continue;
-      if (forms.some(form => Buffer.from(name).includes(form))) found.push(file);
-      if (about.isDirectory()) look(file);
-      else if (about.isFile()) {
-        const content = readFileSync(file);
-        if (forms.some(form => content.includes(form))) found.push(file);
-      }
-    }
-  };
-  look(machine.folder);
-  return found;
+/** Whatever must not be found. */
+const secrets: Buffer[] = [];
+const addSecret = (...texts: string[]) =>
+  secrets.push(...texts.flatMap(text => [Buffer.from(text), Buffer.from(text, 'utf16le')]));
+
+/** Which files of the client and which temporary ones tell something. */
+function traces(): string[] {
+  const folders = [machine.userData, machine.env.TMPDIR!];
+  return folders.flatMap(folder =>
+    readdirSync(folder, { recursive: true, withFileTypes: true }).flatMap(entry => {
+      const at = path.join(entry.parentPath, entry.name);
+      const content = Buffer.concat([Buffer.from(at), entry.isFile() ? readFileSync(at) : Buffer.of()]);
+      return secrets.some(secret => content.includes(secret)) ? [at] : [];
+    }),
+  );
 }
 
-async function fill(): Promise<void> {
-  const user = machine.cloudClient();
-  await user.signIn(demoAccount);
-  const box = new SafeBoxClient(user);
-  await until(async () => (await box.unlock(marker)) === undefined);
-  const picture = await sharp({ create: { width: 2000, height: 900, channels: 3, background: 'teal' } })
-    .withMetadata({ exif: { IFD0: { Copyright: marker } } })
-    .jpeg()
-    .toBuffer();
-  await box.upload(`${marker}.jpg`, picture);
-  await box.upload(`${marker}.txt`, Buffer.from(`${marker} in a text`));
-  const inner = { [`${marker}-inner.txt`]: Buffer.from(`${marker} in an archive`) };
-  await box.upload(`${marker}.zip`, zipSync(inner));
+/** Opens it in its application, and answers the copy. */
+async function open(name: string): Promise<string> {
+  rmSync(opened, { force: true });
+  await rowOf(page, name).dblclick(besideName);
+  return until(() => readFileSync(opened, 'utf8').trim());
 }
 
-const unlock = async () => {
-  await page.getByPlaceholder('请输入保险箱密码').fill(marker);
-  await page.page().keyboard.press('Enter');
-};
+/** From now on the page remembers the token that it sends. */
+const watchToken = () =>
+  page.evaluate(() => {
+    const { stringify } = JSON;
+    JSON.stringify = ((...value: Parameters<typeof stringify>) => {
+      const text = stringify(...value);
+      const [, token] = /"safe_token":"([^"]+)/.exec(text) ?? [];
+      if (token) Object.assign(globalThis, { token });
+      return text;
+    }) as typeof stringify;
+  });
+const watchedToken = () => page.evaluate(() => (globalThis as { token?: string }).token!);
 
-test('what is done in the box leaves nothing on this machine', async () => {
+/** Waits for a picture, of which nothing may be left either. */
+async function look(picture: Locator): Promise<void> {
+  await picture.waitFor();
+  const { bytes } = await cloud.ask((await picture.getAttribute('src'))!);
+  secrets.push(bytes.subarray(-60, -20));
+}
+
+test('a box is set up', async () => {
   await press('保险箱');
   await press('开启保险箱');
-  await page.getByPlaceholder('请输入密码（至少 6 位）').fill(marker);
-  await page.getByPlaceholder('请再次输入密码').fill(marker);
+  await page.getByPlaceholder('请输入密码（至少 6 位）').fill(password);
+  await page.getByPlaceholder('请再次输入密码').fill(password);
   await press('下一步');
   await page.getByRole('button', { name: '密保问题' }).click();
-  for (const answer of await page.getByPlaceholder('请输入答案').all()) await answer.fill(marker);
+  const fields = page.getByPlaceholder('请输入答案');
+  for (const [index, answer] of answers.entries()) await fields.nth(index).fill(answer);
   await press('完成');
   await page.getByText('保险箱为空').waitFor();
-  await fill();
-  await page.page().keyboard.press('F5');
-
-  await nameOf(`${marker}.jpg`).click();
-  await until(() =>
-    page.locator('img[src*="size=1600"]').evaluate(img => (img as HTMLImageElement).complete),
-  );
-  await page.page().keyboard.press('Escape');
-  await nameOf(`${marker}.txt`).click();
-  const copy = await until(() => readFileSync(noted, 'utf8').trim());
-  expect(traces([marker])).toContain(copy);
-  await nameOf(`${marker}.zip`).click();
-  await nameOf(`${marker}-inner.txt`).waitFor();
-  await press('解压到此处');
-  await page.getByText('解压成功').waitFor();
-  await page.page().keyboard.press('Enter');
-  await press('退出');
-  await nameOf(`${marker}-inner.txt`).waitFor();
-  await rowOf(page, `${marker}.zip`).click(besideName);
-  await page.page().keyboard.press('F2');
-  await page.page().keyboard.type(`${marker}-other`);
-  await page.page().keyboard.press('Enter');
-  await nameOf(`${marker}-other.zip`).waitFor();
-
-  await press('上锁');
-  await page.getByPlaceholder('请输入保险箱密码').waitFor();
-  expect(await page.content()).not.toContain(marker);
-  // Only what the stand-in for the application has written itself.
-  await expect.poll(() => traces([marker])).toEqual([noted]);
-  await client.quit();
-  expect(traces([marker])).toEqual([noted]);
 });
 
-test('a client that was killed with the box open clears up at its next start', async () => {
-  rmSync(noted);
+test('after the lock, nothing that was looked at is left on the machine', async () => {
+  const box = new SafeBoxClient(cloud);
+  await box.unlock(password);
+  const text = strToU8(`text ${marker}`);
+  const picture = sharp({ create: { width: 400, height: 300, channels: 3, background: 'teal' } });
+  await box.upload(`${marker}.png`, await picture.png().toBuffer());
+  await box.upload(`${marker}.txt`, text);
+  await box.upload(`${marker}.mp4`, text);
+  await box.upload(`${marker}.zip`, zipSync({ [`in ${marker}.log`]: text }, { level: 0 }));
+  addSecret(marker, password, ...answers);
+  await watchToken();
+
+  await key('F5');
+  await look(rowOf(page, `${marker}.png`).locator('img'));
+  await rowOf(page, `${marker}.png`).dblclick(besideName);
+  await look(page.locator('[role=dialog] img').first());
+  await key('Escape');
+  for (const name of [`${marker}.txt`, `${marker}.mp4`])
+    expect(readFileSync(await open(name))).toEqual(Buffer.from(text));
+  await rowOf(page, `${marker}.zip`).dblclick(besideName);
+  await page.getByText(`in ${marker}.log`).waitFor();
+  await press('解压到此处');
+  await press('完成');
+  await press('退出');
+  await rowOf(page, `in ${marker}.log`).click(besideName);
+  await key('F2');
+  await page.page().keyboard.insertText(`new ${marker}`);
+  await key('Enter');
+  await rowOf(page, `new ${marker}.log`).waitFor();
+
+  addSecret(await watchedToken());
+  expect(traces()).toHaveLength(2);
+  await press('上锁');
+  await page.getByPlaceholder('请输入保险箱密码').waitFor();
+  await expect.poll(traces).toEqual([]);
+  await client.quit();
+  expect(traces()).toEqual([]);
+});
+
+test('a start removes what a killed client has left', async () => {
   client = await machine.startClient();
   page = await client.page('index');
   await press('保险箱');
-  await unlock();
-  await nameOf(`${marker}.txt`).click();
-  await until(() => readFileSync(noted, 'utf8').trim());
-  await client.program.kill();
-  expect(traces([marker])).not.toEqual([noted]);
+  await page.getByPlaceholder('请输入保险箱密码').fill(password);
+  await key('Enter');
+  await open(`${marker}.txt`);
+  client.program.signal('SIGKILL');
+  await client.program.ended;
+  expect(traces()).toHaveLength(1);
   client = await machine.startClient();
   await client.page('index');
-  await expect.poll(() => traces([marker])).toEqual([noted]);
+  expect(traces()).toEqual([]);
 });
