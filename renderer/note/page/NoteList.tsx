@@ -13,7 +13,7 @@ import { indexOfRow, type RowIds } from '../../fileList/rows/useRowSelection';
 import { useVirtualWindow } from '../../fileList/useVirtualWindow';
 import { translate } from '../../foundation/i18n/i18n';
 import { useRetries } from '../../foundation/network/useRetries';
-import { Menu, type MenuItem, NameField } from '../../kit';
+import { Menu, NameField } from '../../kit';
 import type { NoteItem } from '../records';
 import {
   useNoteList,
@@ -26,6 +26,7 @@ import {
 } from '../selectors';
 import { useNotes } from '../service/useNotes';
 import { NoteRow, noteRowHeight } from './NoteRow';
+import { noteMenuOf } from './noteMenu';
 import { formatNoteListTime, noteDaysLeftLabel } from './noteTimes';
 import type { NoteActions } from './useNoteActions';
 
@@ -184,54 +185,9 @@ export function NoteList({ isRecycle, actions, onRetry, onMore, onWrite, ...prop
       <Menu
         open={menuNote !== undefined}
         position={menu?.position}
-        items={menuNote ? menuOf(menuNote) : []}
+        items={menuNote ? noteMenuOf(menuNote, { isRecycle, actions, startEditing }) : []}
         onClose={() => setMenu(undefined)}
       />
     </>
   );
-
-  function menuOf(note: NoteItem): MenuItem[] {
-    if (isRecycle) {
-      return [
-        {
-          key: 'restore',
-          label: translate('还原'),
-          icon: 'undo',
-          onClick: () => void actions.restore(note),
-        },
-        {
-          key: 'clear',
-          label: translate('永久删除'),
-          icon: 'delete',
-          danger: true,
-          onClick: () => actions.askToClear(note),
-        },
-      ];
-    }
-    return [
-      { key: 'share', label: translate('分享'), icon: 'share', onClick: () => void actions.share(note) },
-      {
-        key: 'rename',
-        label: translate('重命名'),
-        icon: 'edit',
-        extra: 'F2',
-        onClick: () => startEditing(note.key),
-      },
-      {
-        key: 'group',
-        label: translate('更改分组'),
-        icon: 'folder-move',
-        onClick: () => actions.changeGroup(note),
-      },
-      { key: 'line', type: 'separator' },
-      {
-        key: 'delete',
-        label: translate('删除'),
-        icon: 'delete',
-        danger: true,
-        extra: 'Delete',
-        onClick: () => actions.askToDelete(note),
-      },
-    ];
-  }
 }

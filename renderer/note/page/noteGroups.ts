@@ -6,12 +6,11 @@ import type { NoteGroup } from '../records';
 /** What other programs keep there isn't for this page. */
 const hiddenNoteGroupNames: readonly string[] = ['名片夹', '收藏文章'];
 
-export const visibleGroupsOf = (groups: readonly NoteGroup[]): NoteGroup[] =>
-  groups.filter(({ groupName }) => !hiddenNoteGroupNames.includes(groupName));
-
-/** Where notes can lie: the deleted ones have a place of their own. */
+/** Those that notes are put into. The deleted ones have a place of their own. */
 export const placesOf = (groups: readonly NoteGroup[]): NoteGroup[] =>
-  visibleGroupsOf(groups).filter(({ groupName }) => groupName !== noteRecycleGroup.name);
+  groups.filter(
+    ({ groupName }) => !hiddenNoteGroupNames.includes(groupName) && groupName !== noteRecycleGroup.name,
+  );
 
 /** The group that every account has is called so by the service, in Chinese. */
 export const noteGroupDisplayName = (name: string): string =>
