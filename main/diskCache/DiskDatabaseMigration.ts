@@ -13,6 +13,8 @@ export class DiskDatabaseMigration {
       this.db.pragma('foreign_keys = ON');
       // Said outright: the library takes FULL in the run that creates a file, and NORMAL later.
       this.db.pragma('synchronous = NORMAL');
+      // Nobody finds names in the file that the user has moved into the safe box.
+      this.db.pragma('secure_delete = ON');
     } catch (error) {
       this.db.close();
       throw error;

@@ -19,6 +19,8 @@ export class FileBackend implements StorageBackend {
     try {
       db.pragma('journal_mode = WAL');
       db.pragma('synchronous = NORMAL');
+      // What was deleted or replaced may have named files that are in the safe box by now.
+      db.pragma('secure_delete = ON');
       if ((db.pragma('user_version', { simple: true }) as number) < 1) {
         db.exec(`
           CREATE TABLE IF NOT EXISTS kv (key TEXT PRIMARY KEY, value TEXT NOT NULL, updated_at INTEGER NOT NULL);
