@@ -77,7 +77,7 @@ export function BoxFolderPage({ folder, viewMode, sort, ...props }: BoxFolderPag
           count={rows.count}
           isLoading={folder.isLoading}
           failure={failure && { message: translate('保险箱加载失败'), reason: failure.reason }}
-          empty={{ title: translate('保险箱为空') }}
+          empty={{ title: path.length > 1 ? translate('此目录为空') : translate('保险箱为空') }}
           onRetry={folder.retry}
         >
           <BoxFileList
