@@ -7,7 +7,7 @@ import { richTextFormats } from './formats';
 import { insertPictures } from './insertPictures';
 import { PicturesAside } from './PicturesAside';
 import { storedForm } from './storedForm';
-import { nameTools, richTextToolbar } from './tools';
+import { finishTools, richTextToolbar } from './tools';
 import { wordDone } from './wordDone';
 
 const pictureTypes = ['image/png', 'image/jpeg', 'image/webp', 'image/gif'];
@@ -63,12 +63,13 @@ export class RichText {
     if (readOnly) return;
     const toolbar = place.querySelector('.ql-toolbar')!;
     toolbar.classList.add('note-editor__tools');
-    nameTools(toolbar);
+    finishTools(quill, toolbar);
     quill.on('text-change', this.text.changed);
     // Of a word that is being composed the package tells nothing.
     quill.root.addEventListener('input', this.text.changed);
     quill.root.addEventListener('blur', this.text.tellNow);
     quill.root.addEventListener('dragover', takePictures);
+    quill.root.addEventListener('click', stayInLinks);
   }
 
   /** Takes over what was written elsewhere, around what is typed here. */
@@ -99,6 +100,12 @@ export class RichText {
         : aside.giveBack(insert as string);
     return new Delta(ops.map(op => ({ ...op, insert: whole(op) })));
   }
+}
+
+/** A click on a link leads into its words, as everywhere in the text. With Control it opens. */
+function stayInLinks(event: MouseEvent): void {
+  const isLink = event.target instanceof Element && event.target.closest('a');
+  if (isLink && !event.ctrlKey && !event.metaKey) event.preventDefault();
 }
 
 /** Files fall only where something expects them. */

@@ -1,3 +1,5 @@
+import type Quill from 'quill';
+import type BaseTheme from 'quill/themes/base.js';
 import { translate } from '../../../foundation/i18n/i18n';
 import './toolIcons';
 
@@ -10,8 +12,23 @@ export const richTextToolbar = [
   ['image'],
 ];
 
-/** Gives every tool its name and tip; the package has few names, and those in English. */
-export function nameTools(toolbar: Element): void {
+/** What the package's tools lack: names in the page's language, tips, and some keys. */
+export function finishTools(quill: Quill, toolbar: Element): void {
+  nameTools(toolbar);
+  for (const picker of (quill.theme as BaseTheme).pickers) {
+    const { container } = picker;
+    container.addEventListener('keydown', event => {
+      if (event.key !== ' ') return;
+      event.preventDefault();
+      event.target!.dispatchEvent(new KeyboardEvent('keydown', { key: 'Enter' }));
+    });
+    container.addEventListener('focusout', ({ relatedTarget }) => {
+      if (!container.contains(relatedTarget as Node | null)) picker.close();
+    });
+  }
+}
+
+function nameTools(toolbar: Element): void {
   for (const [tool, name] of Object.entries(buttonNames())) setName(toolbar.querySelector(tool)!, name);
   for (const { tool, name, choices } of pickerNames()) {
     const picker = toolbar.querySelector(`.ql-picker${tool}`)!;
