@@ -1,7 +1,7 @@
 import { gzipSync } from 'fflate';
 import type { PageMessage } from '../messages';
 
-const largeFrom = 256 * 1024;
+const largeFrom = 128 * 1024;
 const pieceLength = 128 * 1024;
 
 /** The parts of a large message, written one after the other. The last one is its answer. */
