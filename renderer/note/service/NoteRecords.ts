@@ -27,8 +27,8 @@ export interface NoteRecord {
   sent: string[];
   /** What the service said last, and when that was by this machine's clock. */
   told?: { mtime: number; at: number };
-  /** The latest time that the service had told when it was first sent this note. Its answer may have got lost. */
-  sentAfter?: number;
+  /** The latest time that the service had told when this note was begun here. Gone once it has the note. */
+  begunAfter?: number;
   /** The note that keeps what somebody else has written in this one. It is saved first. */
   copyKey?: string;
   /** This is such a note; the title is that of the other one. */
@@ -42,7 +42,7 @@ const freshFor = 10_000;
 
 /** As far as one knows without asking, the service still has what the page's text continues. */
 export const isCurrent = ({ told, base }: NoteRecord): boolean =>
-  told !== undefined && told.mtime === base?.mtime && Date.now() - told.at < freshFor;
+  told !== undefined && told.mtime === base?.mtime && Math.abs(Date.now() - told.at) < freshFor;
 
 const untouched = () => ({ isUnsent: false, revision: 0, sent: [] });
 
@@ -121,7 +121,7 @@ export class NoteRecords {
   /** A first save may have worked though its answer hasn't come. */
   private findSent({ serverId, createdAt, md5 }: NoteItem): NoteRecord | undefined {
     const sent = this.all().find(
-      note => !note.serverId && createdAt > (note.sentAfter ?? Infinity) && note.sent.includes(md5),
+      note => !note.serverId && createdAt > (note.begunAfter ?? Infinity) && note.sent.includes(md5),
     );
     if (sent) this.identify(sent, serverId);
     return sent;

@@ -8,6 +8,9 @@ import { isCurrent, type NoteRecord, type NoteRecords } from './NoteRecords';
 import type { UnsentNotes } from './unsent';
 
 const noSuchNote = 1020;
+const longText = 500_000;
+
+const breath = () => new Promise(resolve => setTimeout(resolve));
 
 export interface NoteSaverNeeds {
   api: Pick<NoteApi, 'getDetail' | 'listNotes' | 'addNote' | 'modifyNote'>;
@@ -48,10 +51,11 @@ export class NoteSaver {
     const there = isSure ? undefined : await this.look(note);
     if (there && isSame(note, there)) {
       note.sent = [];
-      this.confirm(note, stateOf(note, there.md5), there.updatedAt);
+      const { revision, content } = note;
+      this.confirm(note, { revision, md5: there.md5, isOwnText: content !== undefined }, there.updatedAt);
       return;
     }
-    const sent = this.beginSending(note, there?.content);
+    const sent = await this.beginSending(note, there?.content);
     const { noteMtime } = await this.needs.api.modifyNote(note.serverId, sent.text, note.changedAt);
     this.confirm(note, sent, noteMtime);
   }
@@ -82,26 +86,25 @@ export class NoteSaver {
   /** The first save. An earlier one may have worked though its answer never came: then a list has it. */
   private async add(note: NoteRecord): Promise<void> {
     const { api, records } = this.needs;
-    if (note.sentAfter !== undefined) await this.readLists(note, note.sentAfter);
+    if (note.sent.length) await this.readLists(note);
     if (note.serverId) {
       await this.save(note);
       return;
     }
-    note.sentAfter ??= records.latestTime;
-    const sent = this.beginSending(note);
+    const sent = await this.beginSending(note);
     const { noteId, noteMtime } = await api.addNote(sent.text);
     records.identify(note, noteId);
     this.confirm(note, sent, noteMtime);
   }
 
   /** Until the note is found. They begin with what was changed last. */
-  private async readLists(note: NoteRecord, after: number): Promise<void> {
+  private async readLists(note: NoteRecord): Promise<void> {
     const { api, records } = this.needs;
     for (let offset = 0; !note.serverId; ) {
       const { items, finished } = await api.listNotes(offset, notePageSize);
       for (const item of items) records.meet(item);
       const last = items.at(-1);
-      if (finished || !last || last.updatedAt <= after) return;
+      if (finished || !last || last.updatedAt <= note.begunAfter!) return;
       offset += items.length;
     }
   }
@@ -114,28 +117,34 @@ export class NoteSaver {
       throw error;
     }
     note.serverId = '';
+    note.begunAfter = this.needs.records.latestTime;
     await this.add(note);
   }
 
-  /** A note that only got a new title keeps the body that the service has. */
-  private beginSending(note: NoteRecord, bodyThere = ''): Sent & { text: NoteText } {
-    const { content = bodyThere } = note;
+  /** What is sent was stored before: the client may end before the answer comes. */
+  private async beginSending(note: NoteRecord, bodyThere = ''): Promise<Sent & { text: NoteText }> {
+    this.needs.unsent.keep();
+    // A note that only got a new title keeps the body that the service has.
+    const { noteType, summary, groupId, revision, content = bodyThere } = note;
+    const text = { noteType, title: titleToSend(note), summary, content, groupId };
+    const isOwnText = note.content !== undefined;
+    // With megabytes of pictures each step takes its time, and somebody is typing.
+    const isLong = content.length > longText;
+    if (isLong) await breath();
     const md5 = md5Hex(content);
     if (!note.sent.includes(md5)) note.sent.push(md5);
-    // The client may end before the answer comes, and the next one has to know of this.
-    this.needs.unsent.keep();
-    const { noteType, summary, groupId } = note;
-    return { ...stateOf(note, md5), text: { noteType, title: titleToSend(note), summary, content, groupId } };
+    if (isLong) await breath();
+    return { revision, md5, isOwnText, text };
   }
 
   private confirm(note: NoteRecord, { revision, md5, isOwnText }: Sent, mtime: number): void {
     const { records, unsent, onSaved, onAdded } = this.needs;
-    const isFirst = note.sentAfter !== undefined;
+    const isFirst = note.begunAfter !== undefined;
     records.hear(note, mtime);
     // The page may still show an older body than the one that was only given a new title.
     if (isOwnText || note.base?.md5 === md5) note.base = { mtime, md5 };
     note.sent = note.sent.filter(sent => sent !== md5);
-    note.sentAfter = undefined;
+    note.begunAfter = undefined;
     note.copyKey = undefined;
     // An older text that is still on its way would replace this one: only another look can tell.
     if (note.sent.length) note.told = undefined;
@@ -151,12 +160,6 @@ interface Sent {
   /** It is what was written here. */
   isOwnText: boolean;
 }
-
-const stateOf = ({ revision, content }: NoteRecord, md5: string): Sent => ({
-  revision,
-  md5,
-  isOwnText: content !== undefined,
-});
 
 const titleToSend = ({ title }: NoteRecord) => title || translate('无标题');
 

@@ -1,5 +1,6 @@
 import { unsentNotesKey } from '../../../common/unsentNotes';
 import type { UserScopedStorage } from '../../foundation/account/UserScopedStorage';
+import { md5Hex } from '../../foundation/crypto/digests';
 import { translate } from '../../foundation/i18n/i18n';
 import { createLogger } from '../../foundation/log';
 import { deriveNoteTitle } from '../deriveNoteTitle';
@@ -35,11 +36,16 @@ export class UnsentNotes {
   private passTimer?: ReturnType<typeof setTimeout>;
   private storeTimer?: ReturnType<typeof setTimeout>;
   private mayStoreAt = 0;
+  private isStored = true;
   private isLeaving = false;
 
   constructor(private readonly needs: UnsentNeeds) {
     this.uid = needs.storage.getUid();
-    for (const note of this.stored()) needs.records.add(note);
+    for (const note of this.stored()) {
+      // The last page may have sent it without living to see the answer.
+      if (note.content !== undefined) note.sent.push(md5Hex(note.content));
+      needs.records.add(note);
+    }
   }
 
   all(): NoteRecord[] {
@@ -49,6 +55,8 @@ export class UnsentNotes {
   change(note: NoteRecord, changes: Partial<NoteRecord>): void {
     Object.assign(note, changes, { isUnsent: true, changedAt: Date.now() });
     note.revision++;
+    if (!note.serverId) note.begunAfter ??= this.needs.records.latestTime;
+    this.isStored = false;
     if ('content' in changes) this.unnamed.add(note);
     if ('title' in changes) this.unnamed.delete(note);
     this.behind.add(note);
@@ -66,7 +74,8 @@ export class UnsentNotes {
     note.isUnsent = false;
     note.isMoved = undefined;
     note.content = undefined;
-    note.sentAfter = undefined;
+    note.begunAfter = undefined;
+    this.isStored = false;
     this.storeSoon();
   }
 
@@ -84,7 +93,7 @@ export class UnsentNotes {
   /** From here on nothing gets lost, whatever happens to the page. */
   keep(): void {
     this.passOn();
-    this.store();
+    if (!this.isStored) this.store();
   }
 
   /** The page goes, and editors may still tell their last words. */
@@ -106,6 +115,7 @@ export class UnsentNotes {
   private store(): void {
     clearTimeout(this.storeTimer);
     this.storeTimer = undefined;
+    this.isStored = true;
     const start = performance.now();
     const notes = this.all().map(({ told, ...note }) => note);
     const { storage } = this.needs;
