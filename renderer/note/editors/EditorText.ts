@@ -1,4 +1,4 @@
-import { PacedWork } from './PacedWork';
+import { PacedWork } from '../PacedWork';
 
 interface EditorTextNeeds<Contents> {
   /** What the editor holds, in its own form. */

@@ -35,7 +35,7 @@ export interface NoteRecord {
   copyOf?: string;
 }
 
-export type NewNote = Pick<NoteRecord, 'noteType' | 'title' | 'summary' | 'groupId' | 'content' | 'copyOf'>;
+type NewNote = Pick<NoteRecord, 'noteType' | 'title' | 'summary' | 'groupId' | 'content'>;
 
 /** So long after the service has told of a note, nobody is expected to have changed it elsewhere. */
 const freshFor = 10_000;

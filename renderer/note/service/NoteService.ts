@@ -235,7 +235,7 @@ export class NoteService {
 
   dispose(): void {
     this.saving.dispose();
-    this.unsent.dispose();
+    this.unsent.keep();
   }
 
   /** For somebody who has chosen a note on another page and doesn't get to see it. */

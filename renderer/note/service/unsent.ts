@@ -4,6 +4,7 @@ import { md5Hex } from '../../foundation/crypto/digests';
 import { translate } from '../../foundation/i18n/i18n';
 import { createLogger } from '../../foundation/log';
 import { deriveNoteTitle } from '../deriveNoteTitle';
+import { PacedWork } from '../PacedWork';
 import { editorTypeOf } from './mapNotes';
 import type { NoteRecord, NoteRecords } from './NoteRecords';
 
@@ -34,8 +35,7 @@ export class UnsentNotes {
   private readonly unnamed = new Set<NoteRecord>();
   private firstChange?: number;
   private passTimer?: ReturnType<typeof setTimeout>;
-  private storeTimer?: ReturnType<typeof setTimeout>;
-  private mayStoreAt = 0;
+  private readonly storing = new PacedWork(() => this.store());
   private isStored = true;
   private isLeaving = false;
 
@@ -76,7 +76,7 @@ export class UnsentNotes {
     note.content = undefined;
     note.begunAfter = undefined;
     this.isStored = false;
-    this.storeSoon();
+    this.storing.soon();
   }
 
   /** Whoever opens a note now finds all that was written in it. */
@@ -87,13 +87,13 @@ export class UnsentNotes {
     this.unnamed.clear();
     for (const note of this.behind) this.needs.show(note);
     this.behind.clear();
-    this.storeSoon();
+    if (!this.isStored) this.storing.soon();
   }
 
   /** From here on nothing gets lost, whatever happens to the page. */
   keep(): void {
     this.passOn();
-    if (!this.isStored) this.store();
+    this.storing.ifDue();
   }
 
   /** The page goes, and editors may still tell their last words. */
@@ -102,27 +102,12 @@ export class UnsentNotes {
     this.keep();
   }
 
-  dispose(): void {
-    this.keep();
-    clearTimeout(this.storeTimer);
-  }
-
-  /** Megabytes of pictures take their time, and somebody is typing. */
-  private storeSoon(): void {
-    this.storeTimer ??= setTimeout(() => this.store(), Math.max(this.mayStoreAt - performance.now(), 0));
-  }
-
   private store(): void {
-    clearTimeout(this.storeTimer);
-    this.storeTimer = undefined;
     this.isStored = true;
-    const start = performance.now();
     const notes = this.all().map(({ told, ...note }) => note);
     const { storage } = this.needs;
     if (notes.length) storage.setString(unsentNotesKey, JSON.stringify(notes), this.uid);
-    else if (storage.getString(unsentNotesKey, this.uid)) storage.removeKey(unsentNotesKey, this.uid);
-    const end = performance.now();
-    this.mayStoreAt = end + 10 * (end - start);
+    else storage.removeKey(unsentNotesKey, this.uid);
   }
 
   private stored(): NoteRecord[] {

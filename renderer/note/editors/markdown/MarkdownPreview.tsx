@@ -1,6 +1,6 @@
 import { useEffect, useRef, useState } from 'react';
 import { renderMarkdown } from '../../../foundation/html/renderMarkdown';
-import { PacedWork } from '../PacedWork';
+import { PacedWork } from '../../PacedWork';
 
 /** Follows the text as quickly as typing allows. */
 export function MarkdownPreview({ text }: { text: string }) {
