@@ -263,6 +263,8 @@ export const channels = {
     canUploadCopy: request<[copyId: string, replacedSha1?: string], boolean>(),
     retainPendingCopy: request<[copyId: string], boolean>(),
     followItems: request<[items: PlacedItem[]], void>(),
+    /** Of files and folders that lie in the safe box now, by their keys. */
+    dropCopies: request<[keys: string[]], void>(),
     status: push<[status: NativeOpenStatus]>(),
     fileChanged: push<[change: NativeEditChange]>(),
   },

@@ -169,6 +169,7 @@ export function makeVdBridge(transport: PageTransport) {
         canUploadCopy: 2,
         retainPendingCopy: 1,
         followItems: 1,
+        dropCopies: 1,
         cleanupBackup: 2,
       }),
       onStatus: listen(channels.nativeOpen.status),

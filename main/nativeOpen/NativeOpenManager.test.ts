@@ -27,6 +27,7 @@ import { NativeOpenManager } from './NativeOpenManager';
 import { FileWatcher } from './programs/FileWatcher';
 import { NoProgram, type OpenHelper } from './programs/OpenHelper';
 import { ProcessDetector } from './programs/ProcessDetector';
+import { dropCopies } from './reclaim/dropCopies';
 import { recoverUnsentEdits } from './UnsentEdits';
 
 const times = { pollMs: 40, settleMs: 60, processCheckMs: 1000, lookMs: 500 };
@@ -200,6 +201,19 @@ test.each<{ what: string; item: Partial<PlacedItem>; place: Partial<NativeEditCh
   for (const change of host.changes.slice(1)) expect([change, canGo(change)]).toMatchObject([place, true]);
   restart();
   expect(host.edits.backups.listPendingBackups()).toMatchObject([place]);
+});
+
+test.each([
+  { key: 'f', stays: 0 },
+  { key: 'folder', stays: 0 },
+  { key: 'f', before: sent, stays: 0 },
+  { key: 'f', before: unseen, stays: 1 },
+  { key: 'another', stays: 1 },
+])('of a file that was moved into the safe box no copy stays but one with an edit', async row => {
+  const file = await host.open(cloudFile({ pdirKey: 'p', ppdirKey: 'folder' }));
+  await row.before?.(file);
+  await dropCopies([row.key], host);
+  expect([workFolders().length, host.edits.sessions.listRecords().length]).toEqual([row.stays, row.stays]);
 });
 
 test.each([

@@ -7,6 +7,7 @@ import type { AppStorage } from '../storage/AppStorage';
 import type { TransferRecoveryCoordinator } from '../transfer/TransferRecoveryCoordinator';
 import type { EditStorage } from './EditStorage';
 import type { NativeEdit } from './NativeEdit';
+import { dropCopies } from './reclaim/dropCopies';
 import { EditReclamation } from './reclaim/EditReclamation';
 import { isSafeBaseName } from './records/editNames';
 import { isNativeEditTarget } from './records/editTargets';
@@ -63,6 +64,13 @@ export function registerNativeOpenHandlers({
   registry.handle(nativeOpen.followItems, async (page, items) => {
     const manager = nativeEdit.accessOf(page)?.context.manager;
     if (Array.isArray(items)) await manager?.followItems(items.filter(isPlacedItem));
+  });
+
+  registry.handle(nativeOpen.dropCopies, async (page, keys) => {
+    const context = nativeEdit.accessOf(page)?.context;
+    if (!context || !Array.isArray(keys)) return;
+    const manager = context.ensureNativeOpenManager();
+    await dropCopies(keys, { storage: editStorage, edits: context.edits, manager });
   });
 
   registry.handle(nativeOpen.listPendingBackups, async page => {

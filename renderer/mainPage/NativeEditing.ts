@@ -59,6 +59,13 @@ export class NativeEditing {
       .catch(error => log.warn('[NativeEdit] followItems failed:', error));
   };
 
+  /** These lie in the safe box now: nobody finds them among the copies of documents that were open. */
+  readonly forget = (items: readonly Pick<PlacedItem, 'key'>[]): void => {
+    this.needs.platform.nativeOpen
+      ?.dropCopies(items.map(({ key }) => key))
+      .catch(error => log.warn('[NativeEdit] dropCopies failed:', error));
+  };
+
   /**
    * Whether an edit may still go back to its cloud file, where it replaces nothing unknown. Fails when that can't be told,
    * also when the account changes meanwhile: a good edit must not be given up for that.

@@ -112,6 +112,7 @@ export function bootstrap({ platform, container, store, userScopedStorage }: Boo
     onItemsRemoved: followRemoval,
     onMovedIntoSafeBox(items) {
       container.resolve(diskServiceToken).dropItems(items);
+      editing.forget(items);
       const files = items.filter(({ isDir }) => !isDir);
       container.resolve(albumServiceToken).removePhotosLocal(files.map(({ key }) => key));
       followRemoval();

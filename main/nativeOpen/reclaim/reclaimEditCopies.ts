@@ -136,7 +136,7 @@ function isUnused(sessions: EditSessionStore, uuid: string, { file }: ReclaimCan
  * It holds what was last handed over for upload, and that has arrived: its snapshot stays as long as it waits, and also when
  * its upload has failed or was given up.
  */
-async function isInCloud(
+export async function isInCloud(
   { sha1OfFile }: EditStorage,
   { sessions, backups }: AccountEdits,
   uuid: string,
