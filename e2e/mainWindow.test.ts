@@ -98,9 +98,9 @@ test('the settings window opens once and follows the section', async () => {
   await invoke(index, channels.settings.openSettings, { section: 'about' });
   const settings = await client.page('settings');
   expect(settings.url()).toContain('?section=about');
-  const sections = await heard(settings, channels.settings.navigate);
+  await settings.getByText('用户协议').waitFor();
   await invoke(index, channels.settings.openSettings, { section: 'transfer' });
-  await until(async () => (await sections()).includes('transfer'));
+  await settings.getByText('下载位置').waitFor();
 });
 
 test('links lead to the system browser and never out of a page', async () => {
