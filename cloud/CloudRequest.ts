@@ -13,6 +13,8 @@ export class CloudRequest {
   readonly cookies: Map<string, string>;
   readonly method: string;
   readonly headers: IncomingMessage['headers'];
+  /** Where a developer's client wants it to go: its cookie, and of a command what its header says, once it is read. */
+  readonly env: { env_name?: string; env_id?: string };
   /** As it comes in. */
   body: AsyncIterable<Buffer>;
   /** The message itself lets go of it once it is read. */
@@ -35,6 +37,7 @@ export class CloudRequest {
         return [pair.slice(0, at), pair.slice(at + 1)];
       }),
     );
+    this.env = { env_name: this.cookies.get('env_name') };
   }
 
   /** For the log: without the signature, with which a reader could use the address. */

@@ -1,7 +1,9 @@
+import { cleanUpRoutes } from './accounts/cleanUp';
 import { jumpRoutes } from './accounts/jump';
 import { membershipRoutes } from './accounts/membership';
 import { providerRoutes } from './accounts/providerPages';
 import { signInRoutes } from './accounts/signIn';
+import { unfreezeRoutes } from './accounts/unfreeze';
 import type { Cloud } from './Cloud';
 import { commandRoute } from './commands/commandRoute';
 import { cloudPlayRoute } from './contents/cloudPlay';
@@ -20,6 +22,7 @@ import { socialSpaceRoute } from './visitors/socialSpacePage';
 import { clientConfigRoutes } from './web/clientConfig';
 import { feedbackRoutes } from './web/feedback';
 import { plainPageRoutes } from './web/plainPages';
+import { promotionRoutes } from './web/promotions';
 import { staticRoutes } from './web/staticFiles';
 
 export function routesOf(cloud: Cloud): Route[] {
@@ -39,6 +42,9 @@ export function routesOf(cloud: Cloud): Route[] {
     ...signInRoutes(cloud),
     ...jumpRoutes(cloud, site),
     ...membershipRoutes(cloud, site),
+    ...cleanUpRoutes(cloud, site),
+    ...unfreezeRoutes(cloud, site),
+    ...promotionRoutes(cloud, site),
     ...feedbackRoutes(cloud, site),
     ...clientConfigRoutes(cloud, site),
     ...onlineDocumentRoutes(cloud, site),

@@ -30,6 +30,10 @@ export interface Config {
   adsHost: string;
   /** Reports of actions on advertisements; likewise. */
   adReportHost: string;
+  /** Where the two are asked, and the client's name there. */
+  adsAddress: string;
+  adReportAddress: string;
+  adPageId: string;
   /** Hosts of preview pictures; their subdomains count too. Pictures from here are kept for 30 days. */
   previewPictureHosts: string[];
   /** Hosts of the two providers' avatars, and of thumbnails, which come in any size that is asked for. */
@@ -64,6 +68,9 @@ export function makeConfig(cloudPort: number, replaced: Partial<Config> = {}): C
     beaconHost: 'beacon.localhost',
     adsHost: 'ads.localhost',
     adReportHost: 'reports.localhost',
+    adsAddress: `http://ads.localhost:${cloudPort}/fetch`,
+    adReportAddress: `http://reports.localhost:${cloudPort}/action`,
+    adPageId: 'harbel_desktop',
     previewPictureHosts: ['thumb.harbel.localhost', 'thumb.tolvo.localhost', 'cover.pictures.localhost'],
     avatarHosts: ['avatar.tolvo.localhost', 'avatar.yelk.localhost'],
     thumbnailHosts: ['thumb.harbel.localhost', 'thumb.tolvo.localhost'],

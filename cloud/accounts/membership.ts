@@ -1,9 +1,9 @@
 import type { Cloud } from '../Cloud';
 import type { CloudRequest } from '../CloudRequest';
 import { type Answer, type Route, redirect, refuse } from '../route';
-import { signedIn } from '../signedIn';
 import type { Account, AccountInfo } from '../store/AccountTable';
-import { escapeText, page, signInFirst } from '../web/page';
+import { forAccount } from '../web/forAccount';
+import { escapeText, page } from '../web/page';
 import { type SiteText, siteTexts } from '../web/siteTexts';
 import { membership, userInfoOf } from './userInfo';
 
@@ -48,15 +48,6 @@ export const membershipRoutes = (cloud: Cloud, host: string): Route[] =>
       run: request => forAccount(request, cloud, account => buy(request, account, cloud)),
     },
   ]);
-
-function forAccount(
-  request: CloudRequest,
-  cloud: Cloud,
-  run: (account: Account) => Answer | Promise<Answer>,
-) {
-  const account = signedIn(request, cloud);
-  return account ? run(account) : signInFirst(request, cloud);
-}
 
 function show(request: CloudRequest, title: SiteText, account: Account, cloud: Cloud): Answer {
   const { lang, text } = siteTexts(request);

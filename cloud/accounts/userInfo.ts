@@ -5,6 +5,9 @@ import type { Account, AccountInfo } from '../store/AccountTable';
 const gigabyte = 1024 ** 3;
 const year = 365 * 24 * 60 * 60 * 1000;
 
+/** Of an account whose files fit. */
+export const normalSpace = { user_status: 0, left_cleaning_days: 0, left_frozen_days: 0 };
+
 export type Tier = 'none' | 'member' | 'superMember';
 
 /** What a membership of a year brings, or its end. */
@@ -20,7 +23,7 @@ export function membership(
   return {
     total_space: { none: 10, member: 2 * 1024, superMember: 6 * 1024 }[tier] * gigabyte,
     harbel_flag: { none: 0, member: 1, superMember: 2 }[tier],
-    space_clean_info: old?.space_clean_info ?? { user_status: 0, left_cleaning_days: 0, left_frozen_days: 0 },
+    space_clean_info: old?.space_clean_info ?? normalSpace,
     harbel_vip_info: {
       harbel_vip: isMember,
       super_vip: isSuper,
@@ -51,16 +54,20 @@ export function userInfoOf(account: Account, cloud: Cloud): UserInfoAnswer {
   const { uid, root, main, info, hasPassword } = account;
   const { store } = cloud;
   const all = store.nodes.get(root)!;
+  const used_space = all.size + store.drive.sizeBeside(uid);
+  // Whoever has made room in time has nothing to fear any more.
+  const isSettled = info.space_clean_info.user_status === 1 && used_space < info.total_space;
   return {
     uin: String(uid),
     root_dir_key: root,
     main_dir_key: main,
     ...faceOf(account, cloud),
-    used_space: all.size + store.drive.sizeBeside(uid),
+    used_space,
     file_total: all.file_count,
     // The main folder is not one that a user has made.
     dir_total: all.dir_count - 1,
     is_pwd_open: hasPassword,
     ...info,
+    ...(isSettled && { space_clean_info: normalSpace }),
   };
 }

@@ -1,6 +1,7 @@
 import { randomUUID } from 'node:crypto';
 import { clientAppId } from '../../common/clientAppId';
 import { makeAnswer, makeFailure, readRequest } from '../../common/wire/envelope';
+import { harbelActClient } from '../../common/wire/harbelActClient';
 import { harbelClipBoard } from '../../common/wire/harbelClipBoard';
 import { harbelCloudConfig } from '../../common/wire/harbelCloudConfig';
 import { harbelCollectorClient } from '../../common/wire/harbelCollectorClient';
@@ -22,6 +23,7 @@ import type { CloudRequest } from '../CloudRequest';
 import { Refusal } from '../refusal';
 import { type Answer, json, type Route } from '../route';
 import { sessionOf, signedIn } from '../signedIn';
+import { actClientRows } from './harbelActClient';
 import { clipBoardRows } from './harbelClipBoard';
 import { cloudConfigRows } from './harbelCloudConfig';
 import { collectorRows } from './harbelCollectorClient';
@@ -56,6 +58,7 @@ const rows = new Map([
   ...rowsOf(harbelShareDir, shareDirRows),
   ...rowsOf(harbelRecentFeedClient, recentFeedRows),
   ...rowsOf(harbelNote, noteRows),
+  ...rowsOf(harbelActClient, actClientRows),
   ...rowsOf(harbelOdOfflineDownloadClient, offlineRows),
 ]);
 
@@ -90,6 +93,7 @@ async function answer(cloud: Cloud, request: CloudRequest): Promise<object> {
   const name = called.slice(called.indexOf('/') + 1);
   const envelope = readRequest(name, await request.json());
   if (envelope?.header.cmd !== row.cmd) throw new Refusal(199004);
+  request.env.env_id = envelope.header.env_id;
 
   const account = signedIn(request, cloud);
   if (!account) throw new Refusal(190011);

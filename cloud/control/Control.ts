@@ -1,3 +1,5 @@
+import type { RawAd } from '../../common/wire/ads';
+import type { ActNotion } from '../../common/wire/harbelActClient';
 import type { CollectionEntry } from '../../common/wire/harbelCollectorClient';
 import { CallLimits } from './CallLimits';
 import { Faults } from './Faults';
@@ -16,6 +18,12 @@ const firstClientConfig = {
   dev_list: '',
 };
 
+/** What people are shown unasked. None by default: a dialog over the main window is in everybody's way. */
+interface Promotions {
+  ads: RawAd[];
+  notion?: ActNotion;
+}
+
 interface SentCode {
   time: number;
   uid: number;
@@ -32,6 +40,9 @@ export class Control {
   readonly underway = new Underway();
   readonly pace = new WorkPace();
   clientConfig: object = firstClientConfig;
+  promotions: Promotions = { ads: [] };
+  /** What clients have told of people who saw an ad or clicked on it. */
+  adReports: unknown[] = [];
   /** What people would have got on their phones and by mail. */
   outbox: SentCode[] = [];
   /** What every account has saved from elsewhere. */
@@ -45,6 +56,8 @@ export class Control {
     this.log.clear();
     this.clientConfig = firstClientConfig;
     this.collection = [];
+    this.promotions = { ads: [] };
+    this.adReports = [];
     this.outbox = [];
   }
 }

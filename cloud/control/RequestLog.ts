@@ -1,7 +1,7 @@
 import type { CloudRequest } from '../CloudRequest';
 import type { Fault } from './Faults';
 
-/** Never cookies, bodies or a whole query: sign-in addresses carry secrets there. */
+/** Never other cookies, bodies or a whole query: sign-in addresses carry secrets there. */
 export interface LoggedRequest {
   time: number;
   method: string;
@@ -11,6 +11,7 @@ export interface LoggedRequest {
   command?: string;
   account?: string;
   g_tk?: string;
+  env: CloudRequest['env'];
   /** Of a download: which part was asked for. */
   range?: string;
   /** Bytes of the two bodies. They grow while the request is under way. */
@@ -44,6 +45,7 @@ export class RequestLog {
       command,
       account: request.cookies.get('uid'),
       g_tk: request.query.get('g_tk') ?? undefined,
+      env: request.env,
       range: request.headers.range,
       received: 0,
       sent: 0,

@@ -1,3 +1,4 @@
+import type { ActNotion } from '../../common/wire/harbelActClient';
 import { userInfoOf } from '../accounts/userInfo';
 import type { Cloud } from '../Cloud';
 import type { CloudRequest } from '../CloudRequest';
@@ -77,6 +78,13 @@ const operations: Record<string, Operation> = {
     control.clientConfig = fieldsOf(body);
     return json({});
   },
+  'PUT promotions': ({ control }, body) => {
+    const { ads = [], notion } = fieldsOf(body);
+    if (!Array.isArray(ads)) return refuse(400, 'Send "ads" as a list, or "notion", or both.');
+    control.promotions = { ads, notion: notion as ActNotion };
+    return json({});
+  },
+  'GET ad-reports': ({ control }) => json(control.adReports),
   'POST fill': (cloud, body) => {
     const { uid, path, files = 0, folders = 0, ending = 'txt', kinds = false, safe_box } = fieldsOf(body);
     const account = accountOf(uid, cloud);

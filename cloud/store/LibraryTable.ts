@@ -11,6 +11,7 @@ export interface Category {
 /** The files of an account from all its folders. */
 export class LibraryTable {
   private readonly page: Statement<[object], DriveNode>;
+  private readonly bySize: Statement<[number, number], DriveNode>;
   private readonly favorites: Statement<[number, number], DriveNode>;
   private readonly star: Statement<[number | null, string]>;
 
@@ -26,6 +27,11 @@ export class LibraryTable {
        ${files} AND doc_type IN (SELECT value FROM json_each(@docTypes))
          AND share_group IS NULL AND NOT in_safe_box AND ${isBehind}
        ORDER BY place, key LIMIT @count`,
+    );
+    this.bySize = db.prepare(
+      `SELECT * FROM nodes WHERE uid = ? AND is_dir = 0 AND binned_with IS NULL
+         AND share_group IS NULL AND NOT in_safe_box
+       ORDER BY size DESC, key LIMIT ?`,
     );
     this.favorites = db.prepare(
       `SELECT * FROM nodes WHERE uid = ? AND starred IS NOT NULL AND binned_with IS NULL
@@ -43,6 +49,11 @@ export class LibraryTable {
   ): DriveNode[] {
     const lists = { endings: JSON.stringify(endings), docTypes: JSON.stringify(docTypes) };
     return this.page.all({ uid, ...lists, ...after, count });
+  }
+
+  /** In the drive itself; neither groups nor the safe box. */
+  largest(uid: number, count: number): DriveNode[] {
+    return this.bySize.all(uid, count);
   }
 
   /** The latest first. */

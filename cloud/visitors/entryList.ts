@@ -1,5 +1,6 @@
 import type { DriveNode } from '../store/NodeTable';
 import type { Note } from '../store/NoteTable';
+import { sizeText } from '../web/sizeText';
 import { drawing, nameMarkup } from './visitorPage';
 import type { VisitorTexts } from './visitorTexts';
 
@@ -27,13 +28,6 @@ function kindOf({ is_dir, doc_type, name }: DriveNode): string {
   if (is_dir) return 'folder';
   if (doc_type) return documentKinds[doc_type] ?? 'document';
   return Object.keys(kinds).find(kind => kinds[kind]!.test(name)) ?? 'unknown';
-}
-
-const units = ['B', 'KB', 'MB', 'GB', 'TB'];
-
-function sizeText(bytes: number): string {
-  const unit = Math.min(units.length - 1, Math.floor(Math.log(Math.max(1, bytes)) / Math.log(1024)));
-  return `${(bytes / 1024 ** unit).toFixed(unit && 2)} ${units[unit]}`;
 }
 
 /** Folders lead to where they are listed, files to their bytes, notes and online documents to their text. */

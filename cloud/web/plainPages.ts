@@ -1,6 +1,7 @@
 import type { Cloud } from '../Cloud';
 import type { Route } from '../route';
-import { page } from './page';
+import { signedIn } from '../signedIn';
+import { escapeText, page } from './page';
 import { type SiteText, siteTexts } from './siteTexts';
 
 const site: Record<string, { title: SiteText; says: SiteText }> = {
@@ -29,10 +30,20 @@ const site: Record<string, { title: SiteText; says: SiteText }> = {
   '/survey': { title: '问卷调研', says: '目前没有进行中的问卷。' },
 };
 
-const support: typeof site = { '/': { title: '帮助与反馈', says: '请通过反馈页面联系我们。' } };
+const support: typeof site = {
+  '/': { title: '帮助与反馈', says: '请通过反馈页面联系我们。' },
+  '/storage-rules.html': {
+    title: '账号冻结与数据清理规则',
+    says: '账号的文件超出存储空间时，先有一段清理期。清理期结束后账号会被冻结；冻结超过 30 天，账号会被重置，数据会被清理。购买空间或清理文件后即恢复正常。',
+  },
+};
 
-export const plainPageRoutes = ({ config }: Cloud): Route[] =>
-  Object.entries({ [config.siteAddress]: site, [config.supportAddress]: support }).flatMap(
+/** The client opens them with the person signed in, and they say whom they know. */
+const personal = ['/authorize', '/appeal/my_appeal'];
+
+export const plainPageRoutes = (cloud: Cloud): Route[] => {
+  const { config } = cloud;
+  return Object.entries({ [config.siteAddress]: site, [config.supportAddress]: support }).flatMap(
     ([address, pages]) =>
       Object.entries(pages).map(([path, { title, says }]) => ({
         host: new URL(address).hostname,
@@ -40,8 +51,11 @@ export const plainPageRoutes = ({ config }: Cloud): Route[] =>
         path,
         run(request) {
           const { lang, text } = siteTexts(request);
-          const body = `<main><h1>${text(title)}</h1><p>${text(says)}</p></main>`;
+          const account = personal.includes(path) ? signedIn(request, cloud) : undefined;
+          const who = account ? `<p>${escapeText(account.info.nick_name)}</p>` : '';
+          const body = `<main><h1>${text(title)}</h1>${who}<p>${text(says)}</p></main>`;
           return page({ title: text(title), lang, body });
         },
       })),
   );
+};

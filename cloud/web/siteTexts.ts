@@ -45,6 +45,16 @@ const english = {
   '开通会员（一年）': 'Get VIP (one year)',
   结束会员: 'End the membership',
   '增加 100 GB 空间': 'Add 100 GB of space',
+  清理存储空间: 'Free Up Storage',
+  永久删除所选文件: 'Delete the Selected Files for Good',
+  解冻账号: 'Unfreeze Your Account',
+  开通超级会员并解冻: 'Get SVIP and Unfreeze',
+  账号已冻结: 'The account is frozen',
+  账号状态正常: 'The account is in order',
+  会员活动: 'Member Event',
+  账号冻结与数据清理规则: 'Account Freeze and Data Cleanup Rules',
+  '账号的文件超出存储空间时，先有一段清理期。清理期结束后账号会被冻结；冻结超过 30 天，账号会被重置，数据会被清理。购买空间或清理文件后即恢复正常。':
+    'An account with more files than room first has some days to clean up. After that it is frozen. After 30 more days it is reset, and its data is cleared. Buy storage or free some up, and all is well again.',
   正文: 'Text',
   保存: 'Save',
 };

@@ -1,4 +1,5 @@
 import type { AnswerOf } from './command';
+import type { harbelActClient } from './harbelActClient';
 import type { harbelClipBoard } from './harbelClipBoard';
 import type { harbelCloudConfig } from './harbelCloudConfig';
 import type { harbelCollectorClient } from './harbelCollectorClient';
@@ -18,6 +19,7 @@ import type { harbelShareDir } from './harbelShareDir';
 
 type Answers<Table> = { [Name in keyof Table]: AnswerOf<Table[Name]> }[keyof Table];
 type Answer =
+  | Answers<typeof harbelActClient>
   | Answers<typeof harbelClipBoard>
   | Answers<typeof harbelCloudConfig>
   | Answers<typeof harbelCollectorClient>
@@ -71,6 +73,7 @@ export const answerFields: Kinds & typeof ofArchives = {
   ...ofArchives,
 
   /** Account numbers and the like come as texts or as numbers. */
+  act_id: 'id!',
   owner_uin: 'id!',
   task_id: 'id!',
   uin: 'id!',
@@ -168,6 +171,7 @@ export const answerFields: Kinds & typeof ofArchives = {
   album: 'text',
   avatar: 'text',
   brief: 'text',
+  button_text: 'text',
   cookie: 'text',
   cookie_name: 'text',
   cookie_value: 'text',
@@ -213,6 +217,7 @@ export const answerFields: Kinds & typeof ofArchives = {
   owner_nick_name: 'text',
   owner_nickname: 'text',
   play_url: 'text',
+  popup_url: 'text',
   preview_url: 'text',
   pwd: 'text',
   question: 'text',
@@ -235,6 +240,7 @@ export const answerFields: Kinds & typeof ofArchives = {
   sub_title: 'text',
   task_name: 'text',
   task_status_desc: 'text',
+  text: 'text',
   thumb_url: 'text',
   title: 'text',
   upload_ext_info: 'text',
@@ -336,6 +342,7 @@ export const answerFields: Kinds & typeof ofArchives = {
   is_safe_box_open: 'flag',
   is_set: 'flag',
   is_set_phone: 'flag',
+  need_popup: 'flag',
   old_harbel_vip: 'flag',
   old_super_vip: 'flag',
   super_vip: 'flag',
@@ -361,7 +368,9 @@ export const answerFields: Kinds & typeof ofArchives = {
   mail_item: 'record',
   note_basic_info: 'record',
   note_item: 'record',
+  notion: 'record',
   phone_item: 'record',
+  popup: 'record',
   recent_op_info: 'record',
   rich_media_summary: 'record',
   safe_strategy: 'record',
@@ -370,6 +379,7 @@ export const answerFields: Kinds & typeof ofArchives = {
   text_summary: 'record',
   valdren_docs_info: 'record',
   video_summary: 'record',
+  yellow_bar: 'record',
   key_word_high_light: 'texts',
   thumb_url_list: 'texts',
   /** One note, or a list of others. */
