@@ -54,7 +54,7 @@ export type HostMessage =
   | { kind: 'frameRate'; perSecond: number };
 
 /**
- * Begins a message that travels packed, as Base64. The browser needs far longer to pass a long text on than to unpack
+ * Begins each piece of a message that travels packed, as Base64. The browser needs far longer to pass a long text on than to unpack
  * it, above all one with letters beyond Latin.
  */
 export const packedMark = 'gzip,';

@@ -18,6 +18,8 @@ const unloadLimitMs = 3000;
 const answerLimitMs = 5000;
 /** Shorter texts are passed on sooner than packed. */
 const packedFrom = 4096;
+/** In bytes. The page stands still while the browser hands one over. */
+const pieceLength = 128 * 1024;
 
 /** Where a page is shown: in a window of its own, or in a view of a frame. */
 export interface PagePlace {
@@ -214,12 +216,15 @@ export class FramePage implements ShellPage {
   tell(message: HostMessage): void {
     if (this.destroyed || !this.document || !(this.isOwn || message.kind === 'frameRate')) return;
     const { session, context } = this.document;
-    const told = session.send('Runtime.callFunctionOn', {
-      functionDeclaration: `text => globalThis.${pageRuntime}?.receive(text)`,
-      arguments: [{ value: packed(JSON.stringify(message)) }],
-      uniqueContextId: context,
-    });
-    told.catch(() => {}); // the document is gone, and its listeners with it
+    const pieces = piecesOf(JSON.stringify(message));
+    for (const [place, piece] of pieces.entries()) {
+      const told = session.send('Runtime.callFunctionOn', {
+        functionDeclaration: `(piece, isLast) => globalThis.${pageRuntime}?.receive(piece, isLast)`,
+        arguments: [{ value: piece }, { value: place === pieces.length - 1 }],
+        uniqueContextId: context,
+      });
+      told.catch(() => {}); // the document is gone, and its listeners with it
+    }
   }
 
   closeAfterUnload(): void {
@@ -276,5 +281,11 @@ export class FramePage implements ShellPage {
   }
 }
 
-const packed = (text: string): string =>
-  text.length < packedFrom ? text : packedMark + gzipSync(text, { level: 1 }).toString('base64');
+function piecesOf(text: string): string[] {
+  if (text.length < packedFrom) return [text];
+  const packed = gzipSync(text, { level: 1 });
+  return Array.from({ length: Math.ceil(packed.length / pieceLength) }, (_, place) => {
+    const start = place * pieceLength;
+    return packedMark + packed.subarray(start, start + pieceLength).toString('base64');
+  });
+}

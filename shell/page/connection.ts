@@ -22,6 +22,8 @@ export class Connection {
   private readonly binding = (globalThis as unknown as Record<string, (text: string) => void>)[pageBinding]!;
   private readonly listeners: ((message: HostMessage) => void)[] = [];
   private lastNumber = 0;
+  /** The one whose pieces are coming. */
+  private packed?: PackedText;
   /** The end of the messages that are being unpacked. */
   private unpacking?: Promise<void>;
   private readonly outbox = new Outbox(message =>
@@ -57,14 +59,20 @@ export class Connection {
     this.listeners.push(listener);
   }
 
-  receive(text: string): void {
-    const isPacked = text.startsWith(packedMark);
-    if (!isPacked && !this.unpacking) {
+  receive(piece: string, isLast: boolean): void {
+    if (piece.startsWith(packedMark)) {
+      this.packed ??= new PackedText();
+      this.packed.add(piece.slice(packedMark.length));
+    }
+    if (!isLast) return;
+    const text = this.packed?.end() ?? piece;
+    this.packed = undefined;
+    if (typeof text === 'string' && !this.unpacking) {
       this.hear(text);
       return;
     }
     // Nothing overtakes a message that takes its time.
-    const heard = Promise.all([isPacked ? unpack(text) : text, this.unpacking])
+    const heard = Promise.all([text, this.unpacking])
       .then(([whole]) => this.hear(whole))
       .catch(reportError)
       .finally(() => {
@@ -84,18 +92,30 @@ export function failed({ message, ...more }: PageFailure): Error {
   return Object.assign(new Error(message), more);
 }
 
-/** Read in pieces by hand, it takes a third of the time that the browser's own `Response` needs for a long text. */
-async function unpack(text: string): Promise<string> {
-  const { writable, readable } = new DecompressionStream('gzip');
-  const writer = writable.getWriter();
-  writer.write(Uint8Array.fromBase64(text.slice(packedMark.length))).catch(() => {}); // told by the reader
-  writer.close().catch(() => {});
-  const reader = readable.getReader();
-  const decoder = new TextDecoder();
-  let whole = '';
-  for (;;) {
-    const { done, value } = await reader.read();
-    if (done) return whole + decoder.decode();
-    whole += decoder.decode(value, { stream: true });
+/** Unpacks a text while its pieces are coming. */
+class PackedText {
+  private readonly stream = new DecompressionStream('gzip');
+  private readonly writer = this.stream.writable.getWriter();
+  private readonly whole = this.read();
+
+  add(piece: string): void {
+    this.writer.write(Uint8Array.fromBase64(piece)).catch(() => {}); // told by the reader
+  }
+
+  end(): Promise<string> {
+    this.writer.close().catch(() => {});
+    return this.whole;
+  }
+
+  /** By hand, it takes a third of the time that the browser's own `Response` needs for a long text. */
+  private async read(): Promise<string> {
+    const reader = this.stream.readable.getReader();
+    const decoder = new TextDecoder();
+    let whole = '';
+    for (;;) {
+      const { done, value } = await reader.read();
+      if (done) return whole + decoder.decode();
+      whole += decoder.decode(value, { stream: true });
+    }
   }
 }

@@ -35,7 +35,7 @@ const files = isOwn ? new FilePaths(connection) : undefined;
 if (files) place.transport = makeTransport(connection, files);
 
 const runtime = {
-  receive: (text: string) => connection.receive(text),
+  receive: (piece: string, isLast: boolean) => connection.receive(piece, isLast),
   filesOf: (id: number) => files?.filesOf(id) ?? [],
   leave: () => leaving.leave(),
   reload: () => leaving.reload(),
