@@ -54,22 +54,26 @@ export class Outbox {
     this.pass(JSON.stringify({ kind: 'piece', data, isLast } satisfies PageMessage));
   }
 
-  /** Long texts among the arguments, or right in one of them, are written when their turn comes. */
+  /** Long texts among the arguments, or in one of them, are written when their turn comes. */
   private takeOutLongTexts(message: PageMessage): { frame: PageMessage; longTexts: string[] } {
     const longTexts: string[] = [];
     if (!('args' in message)) return { frame: message, longTexts };
-    const leaveGap = (value: unknown) => {
-      if (typeof value !== 'string' || !this.isLarge(value)) return value;
-      longTexts.push(value);
-      return gap;
+    const leaveGaps = (value: unknown): unknown => {
+      if (typeof value === 'string') {
+        if (!this.isLarge(value)) return value;
+        longTexts.push(value);
+        return gap;
+      }
+      if (!isRecord(value)) return value;
+      return Object.fromEntries(Object.entries(value).map(([key, part]) => [key, leaveGaps(part)]));
     };
-    const args = message.args.map(argument => {
-      if (!argument || typeof argument !== 'object' || Array.isArray(argument)) return leaveGap(argument);
-      return Object.fromEntries(Object.entries(argument).map(([key, value]) => [key, leaveGap(value)]));
-    });
+    const args = message.args.map(leaveGaps);
     return { frame: longTexts.length ? { ...message, args } : message, longTexts };
   }
 }
+
+const isRecord = (value: unknown): value is object =>
+  typeof value === 'object' && value !== null && Object.getPrototypeOf(value) === Object.prototype;
 
 /** Stands for a text that has been taken out; no other text holds it. */
 const gap = `gap-${Math.random()}-${Math.random()}`;
