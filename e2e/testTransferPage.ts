@@ -13,7 +13,10 @@ import { startTestTransferHost } from './testTransferHost';
 /** The transfers of a page without a browser, over a real cloud and the host's real engines. */
 export async function openTestTransferPage(
   cloud: TestCloud,
-  more: Pick<Parameters<typeof createTransferServiceBundle>[0], 'validateNativeEditTarget'> = {},
+  more: Pick<
+    Parameters<typeof createTransferServiceBundle>[0],
+    'getSafeToken' | 'validateNativeEditTarget'
+  > = {},
 ) {
   const folder = mkdtempSync(path.join(tmpdir(), 'harbel-transfers-'));
   const drive = await openTestDrive(cloud);

@@ -1,0 +1,40 @@
+import { writeFileSync } from 'node:fs';
+import path from 'node:path';
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import { SafeBoxClient } from '../../../cloud/client/SafeBoxClient';
+import { startTestCloud, type TestCloud } from '../../../cloud/testCloud';
+import { openTestTransferPage } from '../../../e2e/testTransferPage';
+
+const password = 'open sesame';
+
+let cloud: TestCloud;
+beforeAll(async () => {
+  cloud = await startTestCloud();
+});
+afterAll(() => cloud.stop());
+
+test('an upload into the safe box goes on after a restart when the box is open again', async () => {
+  let safeToken: string | null = null;
+  const page = await openTestTransferPage(cloud, { getSafeToken: () => safeToken });
+  const { user } = page.drive;
+  await user.ask('/vip', { method: 'POST', body: 'offer=member' });
+  const box = await new SafeBoxClient(user).setUp(password);
+  const file = path.join(page.folder, 'diary.txt');
+  writeFileSync(file, 'secret'.repeat(100_000));
+  await user.control('PUT', 'faults', [{ match: { path: '/upload/' }, bytesPerSecond: 50_000 }]);
+  const place = { pdirKey: box.main, ppdirKey: '', targetPath: '保险箱' };
+  await page.transfers.addUpload({ filePaths: [file], ...place, safeToken: box.token });
+  await expect.poll(() => page.rows()[0]!.loadedBytes).toBeGreaterThan(0);
+  page.restartKilled();
+  const retry = () => page.transfers.retryUpload(page.rows()[0]!.id);
+  await retry();
+  expect(page.rows()).toMatchObject([{ status: 'failed', errorMessage: '保险箱任务需重新验证密码' }]);
+
+  await user.control('PUT', 'faults', []);
+  await box.unlock(password);
+  safeToken = box.token;
+  await retry();
+  await expect.poll(() => page.rows()[0]!.status).toBe('completed');
+  expect([await box.names(), await page.items()]).toEqual([['diary.txt'], []]);
+  await page.stop();
+});
