@@ -31,6 +31,7 @@ export const serverTexts = {
   '文件过大，请使用Harbel客户端进行下载': 'File is too large. Please download it with the Harbel client.',
   '获取账号信息失败，请稍后重试': 'Failed to get account info. Please try again later.',
   '独立密码操作失败，请重试': 'Independent Password operation failed. Please try again.',
+  已经设置过独立密码: 'An Independent Password is already set',
   '独立密码操作过于频繁，请稍后重试': 'Too many Independent Password requests. Please try again later.',
   '设备地址校验失败，请稍后重试': 'Device address check failed. Please try again later.',
   访问被拒绝: 'Access denied',
