@@ -215,6 +215,21 @@ test('a folder that is gone is not shown, whoever deleted it', async () => {
   }
 });
 
+test('of a folder that went into the safe box, nothing below is shown any more, not even without a connection', async () => {
+  const drive = await openTestDrive(cloud, 0);
+  const [above, below] = [await drive.fill('/a/b', 0), await drive.fill('/a/b/c', 2)];
+  const first = drive.start();
+  for (const key of [above, below]) await first.open(key);
+  await expect.poll(() => drive.database.countItems(below)).toBe(2);
+  await drive.user.control('PUT', 'faults', [{ match: { name: listCommand }, status: 503 }]);
+
+  const page = drive.start();
+  page.disk.dropItems([{ key: above, parentKey: drive.folder, isDir: true }]);
+  await expect.poll(() => drive.database.countItems(below)).toBe(0);
+  await page.open(below).catch(() => {});
+  expect(page.names()).toEqual([]);
+});
+
 test('what is known of a long folder stays on the screen when the service is busy', async () => {
   const drive = await openTestDrive(cloud, 1200);
   await drive.start().open(drive.folder);

@@ -110,9 +110,18 @@ export class DiskService {
   /** They have gone another way than through here. No listing shows them until the service names them again. */
   dropItems(items: readonly Pick<DiskItem, 'key' | 'parentKey' | 'isDir'>[]): void {
     this.mutator.noteGone(items);
-    for (const { isDir, key } of items) if (isDir) this.loader.forgetDir(key);
+    for (const { isDir, key } of items) if (isDir) void this.forgetTree(key);
     this.openFolder.showChanges();
     this.invalidateDirCaches(items.map(({ parentKey }) => parentKey));
+  }
+
+  /** The history still leads to each folder below, and without a connection the rows of this machine would be shown. */
+  private async forgetTree(dirKey: string): Promise<void> {
+    const held = this.cache.get(dirKey)?.items.filter(({ isDir }) => isDir) ?? [];
+    // The host answers before it forgets them.
+    const known = this.needs.localStore.getSubDirsAsync(dirKey);
+    this.loader.forgetDir(dirKey);
+    for (const key of new Set([...held, ...(await known)].map(({ key }) => key))) await this.forgetTree(key);
   }
 
   patchCachedItem(dirKey: string, itemKey: string, fields: Partial<DiskItem>): void {
