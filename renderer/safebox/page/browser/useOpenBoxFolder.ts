@@ -1,5 +1,6 @@
 import { useEffect, useEffectEvent, useMemo, useRef, useState } from 'react';
 import type { DiskItem } from '../../../../common/diskItem';
+import { isGone } from '../../../drive/api/isGone';
 import type { DirPathEntry } from '../../../drive/records';
 import { itemComparison, type SortSpec } from '../../../fileList/kinds/itemOrder';
 import { useListRows } from '../../../fileList/rows/useListRows';
@@ -36,6 +37,7 @@ export function useOpenBoxFolder(sort: SortSpec) {
   /** Of each folder that was entered, by its key. */
   const paths = useRef(new Map<string, readonly DirPathEntry[]>()).current;
   const [openingKey, setOpeningKey] = useState<string | undefined>(rootKey);
+  /** The key is of the folder that is tried next. */
   const [failure, setFailure] = useState<{ key: string; reason: string }>();
   const [moreError, setMoreError] = useState<string>();
 
@@ -52,15 +54,20 @@ export function useOpenBoxFolder(sort: SortSpec) {
   const { reset } = selection;
   useEffect(() => reset(), [listedKey, reset]);
 
+  const above = (key: string) => paths.get(key)?.at(-2)?.key ?? rootKey;
   const turn = useRef(0);
   const open = async (key: string) => {
     const mine = ++turn.current;
     setOpeningKey(key);
     setMoreError(undefined);
-    const reason = await loadDir.runOrThrow(key).then(() => undefined, failureText);
+    const failed = await loadDir.runOrThrow(key).then(
+      () => undefined,
+      // Where somebody has deleted a folder, the way leads back to the one that held it.
+      error => ({ key: isGone(error) ? above(key) : key, reason: failureText(error) }),
+    );
     // Another one may have been opened since.
     if (mine !== turn.current) return;
-    setFailure(reason === undefined ? undefined : { key, reason });
+    setFailure(failed);
     setOpeningKey(undefined);
   };
   const openTop = useEffectEvent(() => void open(rootKey));
