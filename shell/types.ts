@@ -197,8 +197,11 @@ export interface ShellWindow {
   setTitle(title: string): void;
   /** Its pages get no clicks and no keys until each answer has been called. */
   blockInput(): Stop;
-  /** Cuts a pop-up to these rectangles of its content; clicks beside them reach what lies beneath. None hides it. */
-  setShape(rectangles: Rectangle[]): void;
+  /**
+   * Cuts a pop-up to these rectangles of its content, with round corners; clicks beside them reach what lies beneath.
+   * None hides it.
+   */
+  setShape(rectangles: Rectangle[], radius?: number): void;
   /** Asks `closeRequested` first, as the window's close button does. */
   close(): void;
   /** Closes without asking. */

@@ -15,6 +15,9 @@ const margin = 12;
 const firstHeight = 100;
 const leastHeight = 80;
 const mostCards = 5;
+/** As the page draws them. */
+const cardRadius = 12;
+const cardColour = '#ffffff';
 const defaultDurationMs = 5000;
 const graceMs = 3000;
 const thumbTypes: Record<string, string> = {
@@ -94,7 +97,7 @@ export class NotificationPopup {
       position: place,
       title: 'Harbel',
       icon,
-      background: '#00000000',
+      background: cardColour,
       resizable: false,
       minimizable: false,
       maximizable: false,
@@ -146,7 +149,7 @@ export class NotificationPopup {
     const place = await this.placeFor(height);
     if (window.destroyed) return;
     window.setBounds(place);
-    window.setShape(cardRectangles(rects));
+    window.setShape(cardRectangles(rects), cardRadius);
     if (!window.visible) window.showInactive();
   }
 

@@ -13,6 +13,7 @@ import { createServiceToken, type ServiceContainer } from '../foundation/contain
 import { buildVersionContract, type VersionIdentity } from '../foundation/helpers/versionContract';
 import { networkServiceToken } from '../foundation/network/NetworkService';
 import { registerNoteService } from '../note/service/registerNoteService';
+import { registerNotificationService } from '../notification/registerNotificationService';
 import { registerPdfConvertService } from '../pdf/registerPdfConvertService';
 import { registerFilmPlayer } from '../preview/registerFilmPlayer';
 import { registerSafeBoxService } from '../safebox/service/registerSafeBoxService';
@@ -33,6 +34,7 @@ const versionIdentityToken = createServiceToken<VersionIdentity>('VersionIdentit
 const features = [
   registerAccountServices,
   registerDriveServices,
+  registerNotificationService,
   registerTransferServices,
   registerClipboardService,
   registerSearchService,

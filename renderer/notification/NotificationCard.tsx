@@ -1,10 +1,10 @@
 import { useEffect, useRef, useState } from 'react';
 import type { NotificationCard as Card } from '../../common/notification';
 import { FileTypeIcon } from '../fileList/controls/FileTypeIcon';
-import { extOfName } from '../foundation/helpers/fileTypes';
 import { translate } from '../foundation/i18n/i18n';
 import { Mark } from '../kit/drawings/marks';
 import { KitIcon } from '../kit/icons/KitIcon';
+import { iconOf } from './iconOf';
 
 const leavingMs = 200;
 
@@ -65,8 +65,8 @@ export function NotificationCard({ card, onClick, onGone }: NotificationCardProp
   );
 }
 
-function CardIcon({ card: { icon, count = 1, fileName } }: { card: Card }) {
-  if (icon) return <img src={icon} alt="" />;
-  if (count > 1) return <FileTypeIcon type="multi-doc" size={36} />;
-  return fileName ? <FileTypeIcon ext={extOfName(fileName)} size={36} /> : <Mark size={28} />;
+function CardIcon({ card }: { card: Card }) {
+  const { picture, fileKind } = iconOf(card);
+  if (picture) return <img src={picture} alt="" />;
+  return fileKind ? <FileTypeIcon {...fileKind} size={36} /> : <Mark size={28} />;
 }

@@ -1,14 +1,13 @@
 import { diskDownloadServiceToken } from '../drive/services/DiskDownloadService';
 import { diskServiceToken } from '../drive/services/DiskService';
 import type { PageParts } from '../foundation/container/pageParts';
-import { pendingTokens } from '../foundation/container/pendingServices';
 import { createServiceToken, type ServiceContainer } from '../foundation/container/ServiceContainer';
 import { getClientAppId } from '../foundation/helpers/clientAppId';
-import { createLogger } from '../foundation/log';
 import { apiClientToken } from '../foundation/request/ApiClient';
+import { notificationServiceToken } from '../notification/NotificationService';
 import { applyTransferSettings } from './applyTransferSettings';
 import { createDirPages } from './download/createDirPages';
-import type { OfflineTaskCompletedEvent, TransferBatchNotice, TransferDirection } from './model/records';
+import type { OfflineTaskCompletedEvent } from './model/records';
 import { NativeOpenService, nativeOpenServiceToken } from './nativeEdit/NativeOpenService';
 import type { TransferPersistence } from './persistence/TransferPersistence';
 import {
@@ -20,8 +19,6 @@ import type { TransferServiceDeps } from './serviceDeps';
 import { tellOfBatch } from './tellOfBatch';
 import { transferHealth } from './tracking/transferHealth';
 import { uploadServiceToken } from './upload/InstantUploadService';
-
-const log = createLogger('transfer');
 
 /** Made together: both speak to the cloud through one session. */
 const transferServicesToken = createServiceToken<TransferServiceBundle>('TransferServices');
@@ -61,42 +58,10 @@ export function registerTransferServices(container: ServiceContainer, needs: Tra
     return needs.createSafeBoxDir({ dirName: name, pdirKey: parentKey, ppdirKey: above ?? '', safeToken });
   };
 
-  const notify =
-    <Notice extends TransferBatchNotice | OfflineTaskCompletedEvent>(
-      method: string,
-      ...fields: (keyof Notice)[]
-    ) =>
-    (notice: Notice) => {
-      const shown = container
-        .resolve(pendingTokens.NotificationService)
-        [method]?.(...fields.map(field => notice[field]));
-      shown?.catch(error => log.info(`${method} was not shown`, error));
-    };
-
-  const tellOfOfflineTask = notify<OfflineTaskCompletedEvent>(
-    'notifyOfflineTaskCompleted',
-    'taskName',
-    'dirKey',
-  );
-
-  const tellOfEnd = (direction: TransferDirection, method: string) => {
-    const show = notify<TransferBatchNotice>(method, 'count', 'fileName', 'localFilePath', 'failedCount');
-    return (notice: TransferBatchNotice) => {
-      tellOfBatch(direction, notice.failedCount ?? 0, notice.count);
-      show(notice);
-    };
-  };
-  const tellOfFailure = (direction: TransferDirection, method: string) => {
-    const show = notify<TransferBatchNotice>(method, 'count', 'fileName', 'errorMessage');
-    return (notice: TransferBatchNotice) => {
-      tellOfBatch(direction, notice.count);
-      show(notice);
-    };
-  };
-
   container.register(transferServicesToken, () => {
     const drive = container.resolve(diskServiceToken);
     const downloads = container.resolve(diskDownloadServiceToken);
+    const desktop = container.resolve(notificationServiceToken);
     const bundle = createTransferServiceBundle({
       platform,
       apiClient: container.resolve(apiClientToken),
@@ -136,14 +101,26 @@ export function registerTransferServices(container: ServiceContainer, needs: Tra
       onUploadCompleted: needs.onUploadCompleted,
       onUploadFailed: needs.onUploadFailed,
       onDownloadCompleted: needs.onDownloadCompleted,
-      onUploadBatchCompleted: tellOfEnd('upload', 'notifyUploadBatchCompleted'),
-      onDownloadBatchCompleted: tellOfEnd('download', 'notifyDownloadBatchCompleted'),
+      onUploadBatchCompleted(notice) {
+        tellOfBatch('upload', notice.failedCount ?? 0, notice.count);
+        void desktop.notifyUploadBatchCompleted(notice);
+      },
+      onDownloadBatchCompleted(notice) {
+        tellOfBatch('download', notice.failedCount ?? 0, notice.count);
+        void desktop.notifyDownloadBatchCompleted(notice);
+      },
       onOfflineTaskCompleted(task) {
         needs.onOfflineTaskCompleted(task);
-        tellOfOfflineTask(task);
+        void desktop.notifyOfflineTaskCompleted(task);
       },
-      onUploadBatchFailed: tellOfFailure('upload', 'notifyUploadBatchFailed'),
-      onDownloadBatchFailed: tellOfFailure('download', 'notifyDownloadBatchFailed'),
+      onUploadBatchFailed(notice) {
+        tellOfBatch('upload', notice.count);
+        void desktop.notifyUploadBatchFailed(notice);
+      },
+      onDownloadBatchFailed(notice) {
+        tellOfBatch('download', notice.count);
+        void desktop.notifyDownloadBatchFailed(notice);
+      },
     });
     applyTransferSettings(platform, bundle.transferService);
     return bundle;

@@ -171,8 +171,8 @@ export class BrowserWindow extends TrackedWindow implements ShellWindow {
     };
   }
 
-  setShape(rectangles: Rectangle[]): void {
-    this.do(native => native.setShape(rectangles));
+  setShape(rectangles: Rectangle[], radius = 0): void {
+    this.do(native => native.setShape(rectangles, radius));
   }
 
   close(): void {

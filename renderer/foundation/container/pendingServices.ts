@@ -4,7 +4,7 @@ import { createServiceToken, type ServiceContainer, type ServiceToken } from './
 
 export type PendingService = Record<string, (...args: unknown[]) => Promise<unknown>>;
 
-const names = ['VersionService', 'AdsService', 'NotificationService'] as const;
+const names = ['VersionService'] as const;
 
 type PendingServiceName = (typeof names)[number];
 

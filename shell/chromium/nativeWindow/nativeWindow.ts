@@ -33,5 +33,5 @@ export interface NativeWindow {
   setRights(rights: WindowRights): Promise<void>;
   /** Above all others on every workspace, without a frame, and not in the task bar. */
   becomePopup(): Promise<void>;
-  setShape(parts: Rectangle[]): Promise<void>;
+  setShape(parts: Rectangle[], radius: number): Promise<void>;
 }

@@ -2,6 +2,7 @@ import { Signal, type Stop } from '../../signal';
 import type { Rectangle, Size } from '../../types';
 import type { BrowserBounds } from './browserBounds';
 import type { NativeWindow, WindowRights, WindowState } from './nativeWindow';
+import { roundedRectangle } from './roundedRectangle';
 import { type Edges, wholeWithin } from './wholeWithin';
 import type { X11, XWindow } from './x11';
 
@@ -107,11 +108,11 @@ export class X11Window implements NativeWindow {
     await this.x11.setFrame(this.id, null);
   }
 
-  async setShape(parts: Rectangle[]): Promise<void> {
+  async setShape(parts: Rectangle[], radius: number): Promise<void> {
     const scale = await this.scale();
     await this.x11.setShape(
       this.id,
-      parts.map(part => scaled(part, scale)),
+      parts.flatMap(part => roundedRectangle(scaled(part, scale), radius * scale)),
     );
   }
 

@@ -76,7 +76,7 @@ export const settingsAndNoticesTexts = {
   访问文件: 'Open File',
   备份完成: 'Backup Complete',
   分享链接检测: 'Share Link Detected',
-  '{{fileName}} 等 {{count}} 个文件': '{{fileName}} and {{count}} more file(s)',
+  '{{fileName}} 等 {{count}} 个文件': '{{fileName}} and others ({{count}} files)',
   '共 {{count}} 个文件': '{{count}} file(s) in total',
   常规设置: 'General Settings',
   关于Harbel: 'About',

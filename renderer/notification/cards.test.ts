@@ -1,0 +1,21 @@
+import { expect, test } from 'vitest';
+import { iconOf } from './iconOf';
+import { titleOfFiles } from './titleOfFiles';
+
+const multiple = { fileKind: { type: 'multi-doc' } };
+
+test.each([
+  { card: { icon: 'data:x', count: 3, fileName: 'a.txt' }, icon: { picture: 'data:x' } },
+  { card: { count: 3, fileName: 'a.txt' }, icon: multiple },
+  { card: { count: 1, fileName: '报告.v2.PDF' }, icon: { fileKind: { ext: 'pdf' } } },
+  { card: { fileName: '.bashrc' }, icon: { fileKind: {} } },
+  { card: {}, icon: {} },
+])('the icon of $card is $icon', ({ card, icon }) => expect(iconOf(card)).toEqual(icon));
+
+test.each([
+  ['a.txt', 1, 'a.txt'],
+  ['a.txt', 2, 'a.txt 等 2 个文件'],
+  ['', 2, '共 2 个文件'],
+])('the title of "%s" and %i files is "%s"', (fileName, count, title) =>
+  expect(titleOfFiles(fileName, count)).toBe(title),
+);
