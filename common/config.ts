@@ -10,6 +10,8 @@ export interface Config {
   /** The product's web site, without a slash at its end. */
   siteAddress: string;
   supportAddress: string;
+  /** The article on what becomes of accounts with more files than room. */
+  storageRulesAddress: string;
   /** Where the product trades a provider's sign-in for a session. */
   userAddress: string;
   /** The two providers' sign-in pages. */
@@ -57,6 +59,7 @@ export function makeConfig(cloudPort: number, replaced: Partial<Config> = {}): C
     makerDomain: 'valdren.localhost',
     siteAddress: `http://www.harbel.localhost:${cloudPort}`,
     supportAddress: `http://support.harbel.localhost:${cloudPort}`,
+    storageRulesAddress: `http://support.harbel.localhost:${cloudPort}/storage-rules.html`,
     userAddress: `http://user.harbel.localhost:${cloudPort}`,
     tolvoAddress: `http://open.tolvo.localhost:${cloudPort}`,
     yelkAddress: `http://graph.yelk.localhost:${cloudPort}`,

@@ -13,10 +13,9 @@ import { CutFiles } from './CutFiles';
 export function usePasteLocalFiles() {
   const transfers = useService(transferServiceToken);
   const { ipc } = usePlatform();
-  const { upload, refuseWhenFull } = useCheckedUpload();
+  const upload = useCheckedUpload();
 
   const pasteLocalFiles = async ({ filePaths, isCut }: LocalFiles, path: readonly DirPathEntry[]) => {
-    if (refuseWhenFull()) return;
     const cutFiles = isCut ? new CutFiles({ transfers, ipc }) : undefined;
     let filePathsCount = 0;
     await upload(filePaths, placeOfPath(path)!, (sent, tasks) => {

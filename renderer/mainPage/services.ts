@@ -13,6 +13,7 @@ import { createServiceToken, type ServiceContainer } from '../foundation/contain
 import { buildVersionContract, type VersionIdentity } from '../foundation/helpers/versionContract';
 import { networkServiceToken } from '../foundation/network/NetworkService';
 import { registerNoteService } from '../note/service/registerNoteService';
+import { registerAdsService } from '../notices/ads/registerAdsService';
 import { registerNotificationService } from '../notification/registerNotificationService';
 import { registerPdfConvertService } from '../pdf/registerPdfConvertService';
 import { registerFilmPlayer } from '../preview/registerFilmPlayer';
@@ -50,6 +51,7 @@ const features = [
   registerInboxService,
   registerNoteService,
   registerSafeBoxService,
+  registerAdsService,
   registerClientServices,
 ];
 

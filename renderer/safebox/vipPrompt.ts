@@ -1,4 +1,5 @@
 import '../../bridge/page/globals';
+import { buildDesktopAid } from '../foundation/helpers/desktopAid';
 import { sendUsageBeacon } from '../telemetry/usageBeacon';
 
 /** Where in the client somebody came to the membership page from. */
@@ -9,10 +10,6 @@ export const vipPromptTexts = {
   open: { title: '开会员提示', text: '开通会员，专享保险箱所有功能' },
   renew: { title: '会员到期提示', text: '续费会员，继续专享保险箱所有功能' },
 } as const;
-
-/** The membership page knows the desktop clients by these names. */
-export const buildDesktopAid = (position: string): string =>
-  (/macintosh|mac os/i.test(navigator.userAgent) ? '30032_mac_desk_' : '30031_wd_desk_') + position;
 
 export const safeBoxVipPageUrl = (from = safeBoxMoveAid): string =>
   `${vdBuild.siteAddress}/vip/privilege?isShowWebpayBox=1&aid=${buildDesktopAid(from)}`;

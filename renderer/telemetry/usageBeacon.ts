@@ -24,6 +24,7 @@ export const beaconHighSpeed = () => sendUsageBeacon('high-speed-clk');
 export const beaconSharePanelShow = () => sendUsageBeacon('web-share_panel-show');
 export const beaconSearchHomepageShow = () => sendUsageBeacon('search-homepage-show');
 export const beaconSearchResultShow = () => sendUsageBeacon('search-result-show');
+export const beaconExpandTipsShow = () => sendUsageBeacon('expand_tips-show');
 export const beaconClientSettingShow = () => sendUsageBeacon('client-setting-show');
 export const beaconPaySuccess = () => sendUsageBeacon('pay_success-event');
 

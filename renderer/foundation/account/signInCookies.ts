@@ -23,7 +23,7 @@ export function clearSignInCookies(platform: PlatformAdapter, domain: string): v
   for (const name of ['uid', 'uid_key']) platform.cookie.delete(name, { domain, path: '/' });
 }
 
-function readCookie(name: string): string | undefined {
+export function readCookie(name: string): string | undefined {
   const value = new RegExp(`(?:^|; )${name}=([^;]*)`).exec(globalThis.document?.cookie ?? '')?.[1];
   return value && decodeURIComponent(value);
 }

@@ -12,6 +12,8 @@ export interface RestCall extends WebRequest {
   url: string;
   /** Further attempts when no answer comes: 2 for reading, else none. */
   retry?: number;
+  /** To a service with which the session has nothing to do: its 401 doesn't end it. */
+  isForeign?: boolean;
   /** Has an effect only where the page itself sends. */
   signal?: AbortSignal;
 }
@@ -56,7 +58,7 @@ export class ApiClient {
     }
   }
 
-  private async exchange({ retry, signal, ...call }: RestCall): Promise<ApiReply> {
+  private async exchange({ retry, signal, isForeign, ...call }: RestCall): Promise<ApiReply> {
     const url = /^http/i.test(call.url) ? call.url : this.baseURL + call.url;
     const request = { timeoutMs: 15_000, ...call, url, headers: withRouting(call.headers) };
     const { runtime, ipc } = getPlatform();
@@ -71,7 +73,7 @@ export class ApiClient {
       });
       throw new ApiError({ status: 0, url, message });
     }
-    if (status === 401) {
+    if (status === 401 && !isForeign) {
       this.options.onSessionExpired?.();
       throw new SessionExpiredError();
     }

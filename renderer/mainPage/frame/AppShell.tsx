@@ -1,18 +1,19 @@
 import { type ReactNode, useCallback, useRef, useState } from 'react';
 import { channels } from '../../../bridge/channels';
 import { usePhotosAhead } from '../../album/library/usePhotosAhead';
+import type { UserInfo } from '../../foundation/account/records';
+import { useAuth } from '../../foundation/account/useAuth';
 import { useUser } from '../../foundation/account/useUser';
 import { useService } from '../../foundation/container/useService';
 import { translate } from '../../foundation/i18n/i18n';
 import { usePlatform } from '../../foundation/platform/usePlatform';
-import { Avatar, Button } from '../../kit';
+import { Avatar, Button, EmbeddedPageDialog, ErrorBoundary } from '../../kit';
 import { useOpenAddress } from '../../kit/message/useOpenAddress';
-import {
-  AccountResetNotice,
-  AdPopupDispatcher,
-  NotionPopupDispatcher,
-  SpaceNoticeDispatcher,
-} from '../../notices/notices';
+import { NotionPopupDispatcher } from '../../notices/activities/NotionPopupDispatcher';
+import { AdPopupDispatcher } from '../../notices/ads/AdPopupDispatcher';
+import { AccountResetNotice } from '../../notices/storage/AccountResetNotice';
+import { SpaceNoticeDispatcher } from '../../notices/storage/SpaceNoticeDispatcher';
+import { spaceNoticeOf } from '../../notices/storage/spaceNoticeOf';
 import { GlobalSearchBox } from '../../search/GlobalSearchBox';
 import {
   beaconHighSpeed,
@@ -25,7 +26,7 @@ import { transferServiceToken } from '../../transfer/service/TransferService';
 import { AccountMenu } from './AccountMenu';
 import { BetaMenu } from './BetaMenu';
 import { useClientConfig } from './clientConfig';
-import { EmbeddedPageDialog } from './EmbeddedPageDialog';
+import { DeveloperOptionsDialog } from './DeveloperOptionsDialog';
 import { IconSidebar } from './IconSidebar';
 import { MoreMenu } from './MoreMenu';
 import { ShellLayout } from './ShellLayout';
@@ -43,7 +44,8 @@ const nearlyFull = 0.9;
 
 /** The frame around every page of a signed-in account. */
 export function AppShell({ children }: { children: ReactNode }) {
-  const { env, ipc } = usePlatform();
+  const { app, env, ipc } = usePlatform();
+  const { uin } = useAuth();
   const { userInfo } = useUser();
   const signOut = useSignOut();
   const { nameQuestions } = useService(transferServiceToken);
@@ -56,6 +58,7 @@ export function AppShell({ children }: { children: ReactNode }) {
   const [isSigningOut, setSigningOut] = useState(false);
   const [embedded, setEmbedded] = useState<string>();
   const [storageNotices, setStorageNotices] = useState(0);
+  const [showsDeveloperOptions, setShowsDeveloperOptions] = useState(false);
 
   const ownFeedbackPage = `${site}/feedback.html?pc`;
   const surveyPage = config.surveyUrl ?? `${site}/survey`;
@@ -65,10 +68,10 @@ export function AppShell({ children }: { children: ReactNode }) {
   usePhotosAhead();
 
   const openMembershipCentre = () => void signedIn(`${site}/vip?isShowWebpayBox=1&aid=desktop`);
-  const showStorage = ({ usedSpace, totalSpace }: { usedSpace: number; totalSpace: number }) => {
+  const showStorage = (info: UserInfo) => {
     beaconSaveProgress();
-    if (SpaceNoticeDispatcher.ready && usedSpace >= nearlyFull * totalSpace)
-      setStorageNotices(count => count + 1);
+    const isNearlyFull = info.usedSpace >= nearlyFull * info.totalSpace;
+    if (isNearlyFull && spaceNoticeOf(info, Date.now())) setStorageNotices(count => count + 1);
     else void signedIn(`${site}/vip/capacity`);
   };
 
@@ -142,21 +145,41 @@ export function AppShell({ children }: { children: ReactNode }) {
         iconSidebarSlot={
           <>
             <IconSidebar {...entries} />
-            <MoreMenu {...moreMenu} />
+            <MoreMenu
+              {...moreMenu}
+              onDeveloperOptions={
+                uin && config.devList.includes(uin) ? () => setShowsDeveloperOptions(true) : undefined
+              }
+            />
           </>
         }
         contentSlot={
           <>
-            <AccountResetNotice />
-            <SpaceNoticeDispatcher forceShowTrigger={storageNotices} />
-            <NotionPopupDispatcher />
-            <AdPopupDispatcher />
-            {children}
+            <div className="shell__notices">
+              <ErrorBoundary small>
+                <AccountResetNotice />
+                <SpaceNoticeDispatcher forceShowTrigger={storageNotices} onSignOut={() => void signOut()} />
+                <NotionPopupDispatcher />
+                <AdPopupDispatcher />
+              </ErrorBoundary>
+            </div>
+            <div className="shell__page">{children}</div>
           </>
         }
       />
       <ConflictDialogHost questions={nameQuestions} />
-      <EmbeddedPageDialog address={embedded} onClose={useCallback(() => setEmbedded(undefined), [])} />
+      <EmbeddedPageDialog
+        address={embedded}
+        label={translate('帮助与反馈')}
+        onClose={useCallback(() => setEmbedded(undefined), [])}
+      />
+      {showsDeveloperOptions && (
+        <DeveloperOptionsDialog
+          uid={uin ?? ''}
+          version={app.getVersion()}
+          onClose={() => setShowsDeveloperOptions(false)}
+        />
+      )}
       <SignOutDialog
         open={isSigningOut}
         onCancel={() => setSigningOut(false)}

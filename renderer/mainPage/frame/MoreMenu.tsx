@@ -12,10 +12,12 @@ interface MoreMenuProps {
   open: boolean;
   anchor: Anchor;
   onClose: () => void;
+  /** Only for the accounts of developers. */
+  onDeveloperOptions?: () => void;
 }
 
 /** What has no place of its own in the side bar. The phone's entry shows the code that leads to its application. */
-export function MoreMenu({ open, anchor, onClose }: MoreMenuProps) {
+export function MoreMenu({ open, anchor, onClose, onDeveloperOptions }: MoreMenuProps) {
   const { env, ipc } = usePlatform();
   const navigate = useNavigate();
   const { inBrowser } = useOpenAddress();
@@ -60,6 +62,14 @@ export function MoreMenu({ open, anchor, onClose }: MoreMenuProps) {
           onPointerEnter={hideCode}
           onClick={choose(() => ipc.invoke(channels.settings.openSettings))}
         />
+        {onDeveloperOptions && (
+          <MenuRow
+            icon="code"
+            label={translate('开发者选项')}
+            onPointerEnter={hideCode}
+            onClick={choose(onDeveloperOptions)}
+          />
+        )}
         {showsCode && <AppCode site={site} />}
       </div>
     </Popover>

@@ -1,10 +1,10 @@
 import { transferVipStateOf } from '../../foundation/account/membership';
 import { useUser } from '../../foundation/account/useUser';
+import { buildDesktopAid } from '../../foundation/helpers/desktopAid';
 import { translate } from '../../foundation/i18n/i18n';
 import { usePlatform } from '../../foundation/platform/usePlatform';
 import { Button, NoticeBar } from '../../kit';
 import { useOpenAddress } from '../../kit/message/useOpenAddress';
-import { buildDesktopAid } from '../../safebox/vipPrompt';
 
 /** How long deleted notes stay, by the account's membership. */
 export function RetentionNotice() {

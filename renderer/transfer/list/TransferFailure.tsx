@@ -1,6 +1,6 @@
 import { isGoneCode } from '../../drive/api/isGone';
 import { translate } from '../../foundation/i18n/i18n';
-import { EllipsisText, Tooltip } from '../../kit';
+import { EllipsisText, TextLink, Tooltip } from '../../kit';
 import { inPresentLanguage } from '../model/inPresentLanguage';
 import { isStorageFullError } from './model/isStorageFullError';
 import type { TransferRowModel } from './model/records';
@@ -28,9 +28,9 @@ export function TransferFailure({ row, usedSpace, totalSpace, onBuy }: TransferF
       <Tooltip text={reason}>
         <span>{translate('存储空间不足')}</span>
       </Tooltip>{' '}
-      <button type="button" tabIndex={-1} className="transfer-failure__link" onClick={onBuy}>
+      <TextLink tabIndex={-1} onClick={onBuy}>
         {translate('购买容量')}
-      </button>
+      </TextLink>
     </span>
   );
 }

@@ -1,10 +1,13 @@
 import { useState } from 'react';
 import type { SelectedFiles } from '../../drive/SelectedFiles';
 import type { FileFeature } from '../../fileList/fileMenus';
+import { useUser } from '../../foundation/account/useUser';
 import { translate } from '../../foundation/i18n/i18n';
 import { usePlatform } from '../../foundation/platform/usePlatform';
 import { attempt } from '../../kit/message/attempt';
 import { showToast } from '../../kit/message/feedbackToast';
+import { StorageFullNotice } from '../../notices/storage/StorageFullNotice';
+import { isUploadRefused } from '../../notices/storage/spaceNoticeOf';
 import { DirPickerDialog } from '../../picker/DirPickerDialog';
 import { beaconUploadDrag, beaconUploadEntrance, beaconUploadFolder } from '../../telemetry/usageBeacon';
 import { useUploadFolderSetting } from '../useUploadFolderSetting';
@@ -14,10 +17,12 @@ import { useCheckedUpload } from './useCheckedUpload';
 /** Sends local files and folders to the listed folder. */
 export function useUploading({ path, isNarrowed, announcesTransfers }: SelectedFiles): FileFeature {
   const { fs } = usePlatform();
-  const { upload: uploadChecked, refuseWhenFull } = useCheckedUpload();
+  const { userInfo } = useUser();
+  const uploadChecked = useCheckedUpload();
   const { uploadDirKey, uploadPath } = useUploadFolderSetting();
   /** They wait for a folder to be chosen. */
   const [homeless, setHomeless] = useState<string[]>([]);
+  const [isRefused, setRefused] = useState(false);
   if (!path) return { actions: {} };
 
   const announce = announcesTransfers ? () => showToast(translate('已加入上传列表')) : undefined;
@@ -32,7 +37,10 @@ export function useUploading({ path, isNarrowed, announcesTransfers }: SelectedF
   };
 
   const pick = async (openDirectory: boolean) => {
-    if (refuseWhenFull()) return;
+    if (isUploadRefused(userInfo)) {
+      setRefused(true);
+      return;
+    }
     const { canceled, filePaths } = await fs.pickFiles({ openDirectory, multiple: true });
     if (canceled) return;
     const chosenPlace = {
@@ -64,17 +72,21 @@ export function useUploading({ path, isNarrowed, announcesTransfers }: SelectedF
     },
     takeDropped(filePaths, folder) {
       beaconUploadDrag();
-      if (refuseWhenFull()) return;
       void (folder ? upload(filePaths, placeOfPath([...path, folder])!) : send(filePaths));
     },
-    dialogs: homeless.length > 0 && (
-      <DirPickerDialog
-        onConfirm={choice => {
-          setHomeless([]);
-          void upload(homeless, placeOfChoice(choice));
-        }}
-        onCancel={() => setHomeless([])}
-      />
+    dialogs: (
+      <>
+        {homeless.length > 0 && (
+          <DirPickerDialog
+            onConfirm={choice => {
+              setHomeless([]);
+              void upload(homeless, placeOfChoice(choice));
+            }}
+            onCancel={() => setHomeless([])}
+          />
+        )}
+        <StorageFullNotice open={isRefused} onClose={() => setRefused(false)} />
+      </>
     ),
   };
 }

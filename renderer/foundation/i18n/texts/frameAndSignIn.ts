@@ -45,7 +45,6 @@ export const frameAndSignInTexts = {
   返回旧版: 'Back to Old Version',
   确定退出Harbel: 'Confirm Exit',
   '退出Harbel后，文件将无法同步': 'After exiting Harbel, files will no longer sync',
-  内嵌页面: 'Embedded Page',
   面包屑导航: 'Breadcrumb Navigation',
   正序: 'Ascending',
   倒序: 'Descending',

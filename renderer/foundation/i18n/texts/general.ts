@@ -67,8 +67,6 @@ export const generalTexts = {
   Harbel分享: 'Harbel Share',
   '我通过Harbel给您分享：{{shareName}}': 'I shared with you via Harbel: {{shareName}}',
   '{{frozenDeadline}}24时前': 'before 24:00 on {{frozenDeadline}}',
-  '为确保您能正常使用存储服务，请尽快于 {{frozenDeadline}}24时前进行解冻处理。':
-    'To keep using the storage service, please unfreeze your account before 24:00 on {{frozenDeadline}}.',
   名称: 'Name',
   大小: 'Size',
   类型: 'Type',

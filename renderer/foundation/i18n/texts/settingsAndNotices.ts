@@ -28,25 +28,24 @@ export const settingsAndNoticesTexts = {
   '超级会员尊享 6TB 超大存储空间': 'SVIP members enjoy 6 TB of massive storage',
   '若逾期未处理，平台将对您的账号及存储空间进行冻结。感谢您的理解与支持！':
     'If this is not resolved in time, the platform will freeze your account and storage. Thank you for your understanding and support!',
-  ', 选择「升级存储空间」或「清理存储空间」进行处理。': ', using "Upgrade Storage" or "Free Up Storage".',
-  '亲爱的Harbel用户：很抱歉地通知您，您的账号存储空间已超额，为确保您能正常使用存储服务，请尽快于':
-    'Dear Harbel user: We regret to inform you that your storage is over quota. To keep using the storage service, please resolve it as soon as possible before',
+  '亲爱的Harbel用户：很抱歉地通知您，您的账号存储空间已超额，为确保您能正常使用存储服务，请尽快于{{deadline}}，选择「升级存储空间」或「清理存储空间」进行处理。':
+    'Dear Harbel user: We are sorry to tell you that your storage is over quota. To keep using the storage service, please use "Upgrade Storage" or "Free Up Storage" {{deadline}}.',
   存储空间超额提醒: 'Storage Over Quota',
-  '亲爱的Harbel用户：很抱歉地再次通知您，您的账号由于超额存储未及时处理，根据平台':
-    'Dear Harbel user: We regret to inform you again that, due to unhandled storage overage, per the platform',
-  '现已被冻结。': 'your account is now frozen.',
-  '若逾期未处理，平台将进行数据清理及存储空间回收。感谢您的理解与支持！':
-    'If this is not resolved in time, the platform will clear your data and reclaim the storage. Thank you for your understanding and support!',
+  '亲爱的Harbel用户：很抱歉地再次通知您，您的账号由于超额存储未及时处理，根据平台{{rules}}现已被冻结。':
+    'Dear Harbel user: We are sorry to tell you that your storage stayed over quota for too long. Under the {{rules}}, your account is now frozen.',
+  '为确保您能正常使用存储服务，请尽快于 {{frozenDeadline}}24时前进行解冻处理。若逾期未处理，平台将进行数据清理及存储空间回收。感谢您的理解与支持！':
+    'To keep using the storage service, please unfreeze your account before 24:00 on {{frozenDeadline}}. After that the platform will clear your data and reclaim the storage. Thank you for your understanding and support!',
   账号冻结与数据清理规则: 'Account Freeze and Data Cleanup Rules',
   '《超额存储管理规则》': 'Storage Overage Rules',
-  '如已续费，解除冻结状态请点击': 'If you have already renewed, unfreeze your account here:',
+  '如已续费，解除冻结状态请点击{{refresh}}':
+    'If you have already renewed, unfreeze your account here: {{refresh}}',
   当前账号已冻结: 'Your account is frozen',
-  '账号冻结超过30天将自动重置账号，账号数据将被清理，了解':
-    'Accounts frozen for more than 30 days are reset automatically and their data is cleared. To learn more, see',
-  '账号冻结后，您将无法使用Harbel。了解更多，请查看':
-    'Once frozen, you will lose access to Harbel. To learn more, see',
-  '超额存储导致冻结后，您将无法使用Harbel。了解更多，请查看':
-    'After freezing due to storage overage, you will lose access to Harbel. To learn more, see',
+  '账号冻结超过30天将自动重置账号，账号数据将被清理，了解{{rules}}':
+    'Accounts frozen for more than 30 days are reset automatically and their data is cleared. To learn more, see {{rules}}',
+  '账号冻结后，您将无法使用Harbel。了解更多，请查看{{rules}}':
+    'Once frozen, you will lose access to Harbel. To learn more, see {{rules}}',
+  '超额存储导致冻结后，您将无法使用Harbel。了解更多，请查看{{rules}}。':
+    'After freezing due to storage overage, you will lose access to Harbel. To learn more, see {{rules}}.',
   超额存储管理规则: 'Storage Overage Rules',
   当前操作被禁用: 'This operation is disabled',
   '当前账号存储空间已满，快来开通会员重享超大存储空间、极速上传下载、在线解压等多项特权吧':
@@ -56,7 +55,7 @@ export const settingsAndNoticesTexts = {
   '你的账号因为长期超额存储未处理，已被重置，数据已被清理。':
     'Your account was reset because its storage stayed over quota for too long, and its data has been cleared.',
   当前账号被重置: 'Your account was reset',
-  详情了解: 'For details, see',
+  '详情了解{{rules}}': 'For details, see {{rules}}',
   广告拉取失败: 'Failed to get the ads',
   活动广告: 'Promotion',
   活动通知: 'Event Notice',

@@ -1,16 +1,16 @@
 import { useEffect, useRef } from 'react';
-import { translate } from '../../foundation/i18n/i18n';
-import { ModalDialog } from '../../kit';
+import { ModalDialog } from './ModalDialog';
 import './EmbeddedPageDialog.css';
 
 interface EmbeddedPageDialogProps {
   /** Nothing is shown without one. */
   address?: string;
+  label: string;
   onClose: () => void;
 }
 
 /** A page of the web site inside the client. It can ask to be closed, and is when its form was sent. */
-export function EmbeddedPageDialog({ address, onClose }: EmbeddedPageDialogProps) {
+export function EmbeddedPageDialog({ address, label, onClose }: EmbeddedPageDialogProps) {
   const frame = useRef<HTMLIFrameElement>(null);
   const open = address !== undefined;
 
@@ -26,12 +26,12 @@ export function EmbeddedPageDialog({ address, onClose }: EmbeddedPageDialogProps
   }, [open, onClose]);
 
   return (
-    <ModalDialog open={open} label={translate('内嵌页面')} width={640} onClose={onClose}>
+    <ModalDialog open={open} label={label} width={640} onClose={onClose}>
       {/* biome-ignore lint/a11y/useIframeTitle: a title would be a tooltip as well */}
       <iframe
         ref={frame}
         className="embedded-page"
-        aria-label={translate('内嵌页面')}
+        aria-label={label}
         src={address}
         sandbox="allow-same-origin allow-scripts allow-forms allow-popups"
       />

@@ -1,0 +1,86 @@
+import { useCallback, useEffect, useState } from 'react';
+import '../../../bridge/page/globals';
+import { isWithinDomain } from '../../../common/hosts';
+import { useUser } from '../../foundation/account/useUser';
+import { useService } from '../../foundation/container/useService';
+import { buildDesktopAid } from '../../foundation/helpers/desktopAid';
+import { translate } from '../../foundation/i18n/i18n';
+import { createLogger } from '../../foundation/log';
+import { requestServiceToken } from '../../foundation/request/RequestService';
+import { Button, EmbeddedPageDialog, NoticeBar } from '../../kit';
+import { useOpenAddress } from '../../kit/message/useOpenAddress';
+import { activityOf } from './activityOf';
+import { NotionApi } from './NotionApi';
+
+const log = createLogger('notices');
+
+/** Tells of the service's present activity, in a page of its own and in a line above all pages. */
+export function NotionPopupDispatcher() {
+  const { inBrowser, signedIn } = useOpenAddress();
+  const { popup, bar, closePopup, closeBar } = useActivity();
+
+  const hasBar = bar !== undefined;
+  useEffect(() => {
+    // Under it no page needs an offer of its own.
+    document.body.classList.toggle('vd-yellow-bar', hasBar);
+    return () => document.body.classList.remove('vd-yellow-bar');
+  }, [hasBar]);
+
+  const open = (address = '') => {
+    const { siteAddress, webDomain } = vdBuild;
+    const aid = buildDesktopAid('notion_yellowbar');
+    if (!address) return signedIn(`${siteAddress}/vip/privilege?isShowCouponAlert=1&aid=${aid}`);
+    const isOurs = URL.canParse(address) && isWithinDomain(new URL(address).hostname, webDomain);
+    return isOurs ? signedIn(address) : inBrowser(address);
+  };
+
+  return (
+    <>
+      {bar && (
+        <NoticeBar
+          theme="lamp"
+          text={bar.text}
+          action={
+            bar.button && (
+              <Button theme="lamp" size="small" onClick={() => void open(bar.address)}>
+                {bar.button}
+              </Button>
+            )
+          }
+          onClose={closeBar}
+        />
+      )}
+      <EmbeddedPageDialog address={popup} label={translate('活动通知')} onClose={closePopup} />
+    </>
+  );
+}
+
+/** Asks until there is an answer, anew with each change of the account. */
+function useActivity() {
+  const request = useService(requestServiceToken);
+  const { userInfo } = useUser();
+  const [activity, setActivity] = useState<ReturnType<typeof activityOf>>();
+
+  const isAsking = userInfo !== null && activity === undefined;
+  useEffect(() => {
+    if (!isAsking) return;
+    let isGone = false;
+    new NotionApi(request).fetchActNotionInfo().then(
+      answer => {
+        log.info('[NotionPopupDispatcher] fetchActNotionInfo rsp =', JSON.stringify(answer));
+        if (!isGone) setActivity(activityOf(answer.notion));
+      },
+      error => log.warn('[NotionPopupDispatcher] fetchActNotionInfo 失败:', error),
+    );
+    return () => {
+      isGone = true;
+    };
+  }, [isAsking, userInfo, request]);
+
+  const hide = (part: 'popup' | 'bar') => setActivity(shown => ({ ...shown, [part]: undefined }));
+  return {
+    ...activity,
+    closePopup: useCallback(() => hide('popup'), []),
+    closeBar: () => hide('bar'),
+  };
+}

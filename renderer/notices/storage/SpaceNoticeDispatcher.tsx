@@ -1,0 +1,57 @@
+import { useEffect, useState } from 'react';
+import { useLocation } from 'react-router';
+import { useUser } from '../../foundation/account/useUser';
+import { translate } from '../../foundation/i18n/i18n';
+import { Button, NoticeBar } from '../../kit';
+import { beaconExpandTipsShow } from '../../telemetry/usageBeacon';
+import { SpaceNoticeDialog } from './SpaceNoticeDialog';
+import { spaceNoticeOf } from './spaceNoticeOf';
+
+interface SpaceNoticeDispatcherProps {
+  /** Another number shows the notice again. */
+  forceShowTrigger: number;
+  onSignOut: () => void;
+}
+
+/** Tells an account that its storage is full or frozen. Once that was dismissed, a line above the pages goes on. */
+export function SpaceNoticeDispatcher({ forceShowTrigger, onSignOut }: SpaceNoticeDispatcherProps) {
+  const { userInfo, spaceCleanInfo } = useUser();
+  const { pathname } = useLocation();
+  const [dismissed, setDismissed] = useState<number>();
+  const [isBarClosed, setBarClosed] = useState(false);
+  const notice = userInfo ? spaceNoticeOf(userInfo, Date.now()) : undefined;
+  const isFull = notice?.kind === 'full';
+
+  useEffect(() => {
+    if (isFull) beaconExpandTipsShow();
+  }, [isFull]);
+
+  if (!notice) return null;
+  if (dismissed !== forceShowTrigger)
+    return (
+      <SpaceNoticeDialog
+        notice={notice}
+        onClose={() => setDismissed(forceShowTrigger)}
+        onSignOut={onSignOut}
+      />
+    );
+  if (notice.kind === 'frozen' || isBarClosed || pathname.startsWith('/transfer')) return null;
+  return (
+    <NoticeBar
+      theme={isFull ? 'info' : 'danger'}
+      text={
+        isFull
+          ? translate('存储空间已满，请尽快清理或扩容')
+          : translate('当前账号有被冻结风险，{{leftDays}}天后账号将被冻结', {
+              leftDays: spaceCleanInfo.leftCleaningDays,
+            })
+      }
+      action={
+        <Button variant="text" size="small" onClick={() => setDismissed(undefined)}>
+          {translate('了解详情')}
+        </Button>
+      }
+      onClose={() => setBarClosed(true)}
+    />
+  );
+}
