@@ -38,6 +38,22 @@ import type {
   PlacedItem,
   RetainedEditCopy,
 } from '../common/nativeOpen';
+import type {
+  ConnectivityProgress,
+  ConnectivityReport,
+  DownloadTestCase,
+  DownloadTestProgress,
+  DownloadTestReport,
+  NetDiagHistoryEntry,
+  NetDiagLogEvent,
+  NetDiagPlan,
+  ReportShareRequest,
+  ReportShareResult,
+  UploadTestCase,
+  UploadTestProgress,
+  UploadTestReport,
+  UploadTestRequest,
+} from '../common/netDiag';
 import type { NetworkEvent, NetworkState, SiteCookie, WebAnswer, WebRequest } from '../common/networkRecords';
 import type { NotificationCard, NotificationEvent, NotificationWindowAction } from '../common/notification';
 import type { NotificationRequest } from '../common/notificationRequest';
@@ -430,20 +446,20 @@ export const channels = {
   },
   /** Network diagnostics. */
   netdiag: {
-    open: request<[request?: unknown]>(),
-    plan: request<[request?: unknown]>(),
-    runConnectivity: request<[request?: unknown]>(),
-    uploadPlan: request<[request?: unknown]>(),
-    runUpload: request<[request?: unknown]>(),
-    cancelUpload: request<[request?: unknown]>(),
-    shareReport: request<[request?: unknown]>(),
-    downloadPlan: request<[request?: unknown]>(),
-    runDownload: request<[request?: unknown]>(),
-    history: request<[request?: unknown]>(),
-    connectivityProgress: push<[progress: unknown]>(),
-    uploadProgress: push<[progress: unknown]>(),
-    downloadProgress: push<[progress: unknown]>(),
-    logEvent: push<[event: unknown]>(),
+    open: request<[], void>(),
+    plan: request<[], NetDiagPlan>(),
+    runConnectivity: request<[], ConnectivityReport>(),
+    uploadPlan: request<[], UploadTestCase[]>(),
+    runUpload: request<[options: UploadTestRequest], UploadTestReport>(),
+    cancelUpload: request<[], void>(),
+    shareReport: request<[reports: ReportShareRequest], ReportShareResult>(),
+    downloadPlan: request<[], DownloadTestCase[]>(),
+    runDownload: request<[], DownloadTestReport>(),
+    history: request<[], NetDiagHistoryEntry[]>(),
+    connectivityProgress: push<[progress: ConnectivityProgress]>(),
+    uploadProgress: push<[progress: UploadTestProgress]>(),
+    downloadProgress: push<[progress: DownloadTestProgress]>(),
+    logEvent: push<[event: NetDiagLogEvent]>(),
   },
   diag: {
     mirrorP0: send<[events: unknown]>(),
