@@ -43,6 +43,8 @@ export interface Config {
   thumbnailHosts: string[];
   /** Addresses whose requests are looked at for preview pictures. */
   previewPictureAddresses: string[];
+  /** What the network diagnosis asks. */
+  netdiag: NetDiagConfig;
   /** The key of the update-policy service's application. */
   updatePolicyAppKey: string;
   /** The video player's program; empty for the client's own. */
@@ -51,9 +53,28 @@ export interface Config {
   commit: string;
 }
 
+/** Addresses of servers are origins, without a slash at their end. */
+export interface NetDiagConfig {
+  /** The origin that the checks look for. */
+  target: string;
+  services: Record<'web' | 'user' | 'yelk' | 'qrCode' | 'download' | 'documents', string>;
+  /** Name servers of other providers, as an IPv4 address that may carry a port. */
+  publicResolvers: [string, string];
+  /** Pages of two system vendors that contain "Success" and "Microsoft Connect Test". */
+  portals: [string, string];
+  /** Large public files that can be read in parts; the first one that answers is measured. */
+  mirrors: string[];
+  /** Of another provider: sends as many bytes as are asked for, and takes any. */
+  speedTest: string;
+}
+
+/** Of the group, single entries can be replaced, too. */
+export type ConfigChanges = Partial<Omit<Config, 'netdiag'>> & { netdiag?: Partial<NetDiagConfig> };
+
 export const defaultCloudPort = 8640;
 
-export function makeConfig(cloudPort: number, replaced: Partial<Config> = {}): Config {
+export function makeConfig(cloudPort: number, { netdiag, ...replaced }: ConfigChanges = {}): Config {
+  const outside = (host: string) => `http://${host}.outside.localhost:${cloudPort}`;
   return {
     webDomain: 'harbel.localhost',
     makerDomain: 'valdren.localhost',
@@ -82,6 +103,22 @@ export function makeConfig(cloudPort: number, replaced: Partial<Config> = {}): C
       'http://*.tolvo.localhost:*/*',
       'http://*.pictures.localhost:*/*',
     ],
+    netdiag: {
+      target: `http://www.harbel.localhost:${cloudPort}`,
+      services: {
+        web: `http://www.harbel.localhost:${cloudPort}`,
+        user: `http://user.harbel.localhost:${cloudPort}`,
+        yelk: `http://graph.yelk.localhost:${cloudPort}`,
+        qrCode: `http://open.tolvo.localhost:${cloudPort}`,
+        download: `http://www.harbel.localhost:${cloudPort}`,
+        documents: `http://doc.harbel.localhost:${cloudPort}`,
+      },
+      publicResolvers: [`127.0.0.1:${cloudPort}`, `127.0.0.1:${cloudPort}`],
+      portals: [`${outside('portal-1')}/portal/1`, `${outside('portal-2')}/portal/2`],
+      mirrors: [1, 2, 3, 4, 5, 6].map(each => `${outside(`mirror-${each}`)}/mirror/${each}`),
+      speedTest: outside('speed'),
+      ...netdiag,
+    },
     updatePolicyAppKey: 'harbel-desktop',
     playerProgram: '',
     commit: '',
