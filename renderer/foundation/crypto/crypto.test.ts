@@ -9,10 +9,13 @@ import {
 import { expect, test } from 'vitest';
 import { aesEcbEncryptBase64, md5Bytes, md5Hex, rsaEncryptHex, sha1Hex } from '.';
 
-test.for(['', 'abc', '密码 🔑', 'x'.repeat(200)])('the digests of "%s" are the usual ones', text => {
-  expect(md5Hex(text)).toBe(createHash('md5').update(text).digest('hex'));
-  expect(sha1Hex(text)).toBe(createHash('sha1').update(text).digest('hex'));
-});
+test.for(['', 'abc', '密码 🔑', `x${'🔑'.repeat(70_000)}`])(
+  'the digests of text %# are the usual ones',
+  text => {
+    expect(md5Hex(text)).toBe(createHash('md5').update(text).digest('hex'));
+    expect(sha1Hex(text)).toBe(createHash('sha1').update(text).digest('hex'));
+  },
+);
 
 test.for([0, 1, 15, 16, 17])('AES of %i bytes is the usual one', length => {
   const plain = new Uint8Array(length).fill(7);
