@@ -17,7 +17,7 @@ export async function openLocally(item: DiskItem, { previewService, nativeOpen }
   const request = nativeOpen.beginOpenRequest(item.key);
   try {
     const info = await previewService.fetchDownloadInfoForNativeOpen(item);
-    if (!request.aborted) await nativeOpen.openNatively(item, info, 'drive');
+    if (!request.aborted) await nativeOpen.openNatively(item, info);
     return true;
   } catch (error) {
     if (request.aborted || (error as Error).message === 'cancel') return true;

@@ -17,8 +17,6 @@ export interface SafeBoxState {
   currentDirKey: string;
   currentPpdirKey: string;
   finishFlag: boolean;
-  totalDirCount: number;
-  totalFileCount: number;
 }
 
 interface SafeBoxListing {
@@ -26,8 +24,6 @@ interface SafeBoxListing {
   finishFlag: boolean;
   dirKey: string;
   ppdirKey: string;
-  totalDirCount: number;
-  totalFileCount: number;
 }
 
 const initialState: SafeBoxState = {
@@ -41,8 +37,6 @@ const initialState: SafeBoxState = {
   currentDirKey: '',
   currentPpdirKey: '',
   finishFlag: true,
-  totalDirCount: 0,
-  totalFileCount: 0,
 };
 
 declare module '../foundation/store/appState' {

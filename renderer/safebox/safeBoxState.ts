@@ -1,8 +1,7 @@
 import { useAppSelector } from '../foundation/store/appState';
 
 export const useSafeBoxSetupStatus = () => useAppSelector(state => state.safeBox.setupStatus);
-export const useSafeBoxToken = () => useAppSelector(state => state.safeBox.safeToken);
-export const useSafeBoxUnlocked = () => useSafeBoxToken() !== null;
+export const useSafeBoxUnlocked = () => useAppSelector(state => state.safeBox.safeToken !== null);
 export const useSafeBoxItems = () => useAppSelector(state => state.safeBox.items);
 export const useSafeBoxLoading = () => useAppSelector(state => state.safeBox.loading);
 export const useSafeBoxCurrentDirKey = () => useAppSelector(state => state.safeBox.currentDirKey);

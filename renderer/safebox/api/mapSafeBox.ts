@@ -16,8 +16,6 @@ export interface SafeBoxListPage {
   /** Folders first. */
   items: DiskItem[];
   finishFlag: boolean;
-  totalDirCount: number;
-  totalFileCount: number;
   /** The folder above. */
   pdirKey: string;
 }
@@ -32,8 +30,6 @@ export function mapListPage({ dir_list = [] }: Loose<SafeListAnswer>, listedKey:
   return {
     items: mapEntries(folder.dir_list, folder.file_list, listedKey).map(withPrivatePicture),
     finishFlag: folder.finish_flag ?? true,
-    totalDirCount: folder.total_dir_count ?? 0,
-    totalFileCount: folder.total_file_count ?? 0,
     pdirKey: folder.pdir_key ?? '',
   };
 }

@@ -1,5 +1,5 @@
 import type { DiskItem } from '../../../common/diskItem';
-import type { EditSource, NativeOpenStatus } from '../../../common/nativeOpen';
+import type { NativeOpenStatus } from '../../../common/nativeOpen';
 import type { NativeOpenDownloadInfo } from '../../drive/services/DiskPreviewService';
 import { extOfItem } from '../../fileList/kinds/fileKinds';
 import { createServiceToken } from '../../foundation/container/ServiceContainer';
@@ -46,11 +46,10 @@ export class NativeOpenService {
   async openNatively(
     { key, name, parentKey, grandParentKey = '' }: DiskItem,
     info: NativeOpenDownloadInfo,
-    source: EditSource = 'safe-box',
   ): Promise<void> {
     await this.needs.platform.nativeOpen?.open({
       ...info,
-      source,
+      source: 'drive',
       fileId: key,
       fileName: name,
       pdirKey: parentKey,

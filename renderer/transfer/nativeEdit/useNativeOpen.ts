@@ -3,7 +3,7 @@ import { useService } from '../../foundation/container/useService';
 import { useAppSelector } from '../../foundation/store/appState';
 import { nativeOpenServiceToken } from './NativeOpenService';
 
-/** The files that are being opened in local applications, and what screens do with them. */
+/** The files that are being opened in local applications. */
 export function useNativeOpen() {
   const service = useService(nativeOpenServiceToken);
   const openingFiles = useAppSelector(state => state.nativeOpen.openingFiles);
@@ -11,7 +11,6 @@ export function useNativeOpen() {
     () => ({
       openingFiles,
       cancelOpen: (fileId: string) => service.cancelOpen(fileId),
-      openNatively: (...args: Parameters<typeof service.openNatively>) => service.openNatively(...args),
     }),
     [service, openingFiles],
   );
