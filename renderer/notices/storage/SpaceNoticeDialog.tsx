@@ -98,7 +98,7 @@ export function SpaceNoticeDialog({ notice, onClose, onSignOut }: SpaceNoticeDia
                   )}
                 >
                   <strong>
-                    {translate('{{frozenDeadline}}24时前', {
+                    {translate('{{frozenDeadline}} 24时前', {
                       frozenDeadline: storageDeadlineDate(notice.leftDays - 1),
                     })}
                   </strong>
@@ -128,7 +128,7 @@ export function SpaceNoticeDialog({ notice, onClose, onSignOut }: SpaceNoticeDia
               </p>
               <p>
                 {translate(
-                  '为确保您能正常使用存储服务，请尽快于 {{frozenDeadline}}24时前进行解冻处理。若逾期未处理，平台将进行数据清理及存储空间回收。感谢您的理解与支持！',
+                  '为确保您能正常使用存储服务，请尽快于 {{frozenDeadline}} 24时前进行解冻处理。若逾期未处理，平台将进行数据清理及存储空间回收。感谢您的理解与支持！',
                   { frozenDeadline: storageDeadlineDate(notice.leftDays) },
                 )}
               </p>

@@ -66,7 +66,7 @@ export const generalTexts = {
   '星期日(简)': 'Sun',
   Harbel分享: 'Harbel Share',
   '我通过Harbel给您分享：{{shareName}}': 'I shared with you via Harbel: {{shareName}}',
-  '{{frozenDeadline}}24时前': 'before 24:00 on {{frozenDeadline}}',
+  '{{frozenDeadline}} 24时前': 'before 24:00 on {{frozenDeadline}}',
   名称: 'Name',
   大小: 'Size',
   类型: 'Type',

@@ -33,7 +33,7 @@ export const settingsAndNoticesTexts = {
   存储空间超额提醒: 'Storage Over Quota',
   '亲爱的Harbel用户：很抱歉地再次通知您，您的账号由于超额存储未及时处理，根据平台{{rules}}现已被冻结。':
     'Dear Harbel user: We are sorry to tell you that your storage stayed over quota for too long. Under the {{rules}}, your account is now frozen.',
-  '为确保您能正常使用存储服务，请尽快于 {{frozenDeadline}}24时前进行解冻处理。若逾期未处理，平台将进行数据清理及存储空间回收。感谢您的理解与支持！':
+  '为确保您能正常使用存储服务，请尽快于 {{frozenDeadline}} 24时前进行解冻处理。若逾期未处理，平台将进行数据清理及存储空间回收。感谢您的理解与支持！':
     'To keep using the storage service, please unfreeze your account before 24:00 on {{frozenDeadline}}. After that the platform will clear your data and reclaim the storage. Thank you for your understanding and support!',
   账号冻结与数据清理规则: 'Account Freeze and Data Cleanup Rules',
   '《超额存储管理规则》': 'Storage Overage Rules',
