@@ -399,10 +399,23 @@ export interface SessionResponse {
   body: Uint8Array;
 }
 
+/** A download of which only the length matters. */
+export interface CountedRequest extends Pick<SessionRequest, 'url' | 'headers' | 'cookie' | 'signal'> {
+  /** Where redirects have led. */
+  onHead?(status: number, headers: Headers): void;
+  /** So many more bytes have come. */
+  onBytes?(count: number): void;
+}
+
 export interface ShellSession {
   hook(hook: SessionHook): Stop;
   /** Sends a request by the quickest way that the session's proxy allows. Reply cookies land in the store. */
   request(request: SessionRequest): Promise<SessionResponse>;
+  /**
+   * Gets an address over the browser, past its cache, and drops what comes. Where nothing comes, it fails with the
+   * browser's name for the reason, such as "net::ERR_CONNECTION_REFUSED".
+   */
+  count(request: CountedRequest): Promise<void>;
   cookiesFor(url: string): Promise<Cookie[]>;
   setCookie(cookie: Cookie): Promise<void>;
   clearCookies(): Promise<void>;
@@ -413,6 +426,8 @@ export interface ShellSession {
   answerProxyLogin(answer: (proxy: { host: string; port: number }) => ProxyLogin | undefined): void;
   /** Which proxy an address would take, as "DIRECT" or "PROXY host:port". Fails where only the browser knows. */
   resolveProxy(url: string): Promise<string>;
+  /** Asks the browser where only it knows, by a request to the address. It may name several, divided by ";". */
+  findProxy(url: string): Promise<string>;
 }
 
 export interface ProxyLogin {

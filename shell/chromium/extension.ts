@@ -15,6 +15,8 @@ export class Extension {
   readonly told = new Signal<[name: string, value: unknown]>();
   /** The worker has died, and another one comes. What happened meanwhile is never told. */
   readonly lost = new Signal();
+  /** The browser's own view of the protocol; there as soon as the worker is. */
+  browser?: Session;
   private current: Promise<Session>;
   private begin!: (worker: Promise<Session>) => void;
 
@@ -32,6 +34,7 @@ export class Extension {
   }
 
   async start(protocol: Protocol): Promise<void> {
+    this.browser = protocol.browser;
     this.begin(this.load(protocol));
     await this.current;
   }

@@ -5,27 +5,30 @@ const running = new Map();
 const logins = new Map();
 
 globalThis.desktop = {
-  async sendRequest({ id, url, method, headers, body }) {
-    const abort = new AbortController();
-    running.set(id, abort);
-    try {
-      const response = await fetch(url, {
-        method,
-        // The host knows the request by this header when it passes, and takes it off.
-        headers: { ...headers, 'x-host-request': String(id) },
-        body: body === null ? undefined : Uint8Array.fromBase64(body),
-        credentials: 'include',
-        cache: 'no-store',
-        signal: abort.signal,
-      });
-      return {
-        status: response.status,
-        headers: Object.fromEntries(response.headers),
-        body: await pack(await response.arrayBuffer()),
-      };
-    } finally {
-      running.delete(id);
-    }
+  sendRequest(request) {
+    return exchange(request, async response => ({
+      status: response.status,
+      headers: Object.fromEntries(response.headers),
+      body: await pack(await response.arrayBuffer()),
+    }));
+  },
+
+  /** Of the body only its length is told, piece by piece. */
+  countRequest(request) {
+    const tell = value => tellHost(JSON.stringify({ name: 'counted', value: { id: request.id, ...value } }));
+    return exchange(request, async ({ status, headers, body }) => {
+      tell({ head: { status, headers: Object.fromEntries(headers) } });
+      let bytes = 0;
+      let told = 0;
+      for await (const { length } of body ?? []) {
+        bytes += length;
+        if (performance.now() < told + 20) continue;
+        tell({ bytes });
+        told = performance.now();
+        bytes = 0;
+      }
+      if (bytes) tell({ bytes });
+    });
   },
 
   abortRequest(id) {
@@ -68,6 +71,25 @@ globalThis.desktop = {
     logins.get(requestId)?.(authCredentials ? { authCredentials } : { cancel: true });
   },
 };
+
+async function exchange({ id, url, method, headers, body }, take) {
+  const abort = new AbortController();
+  running.set(id, abort);
+  try {
+    const response = await fetch(url, {
+      method,
+      // The host knows the request by this header when it passes, and takes it off.
+      headers: { ...headers, 'x-host-request': String(id) },
+      body: body === null ? undefined : Uint8Array.fromBase64(body),
+      credentials: 'include',
+      cache: 'no-store',
+      signal: abort.signal,
+    });
+    return await take(response);
+  } finally {
+    running.delete(id);
+  }
+}
 
 /** The debugging pipe takes a hundred times longer for a text than a socket does, so it gets short ones. */
 async function pack(bytes) {

@@ -1,10 +1,11 @@
 import { promisify } from 'node:util';
 import { gunzip } from 'node:zlib';
-import type { Headers } from '../../types';
+import type { Stop } from '../../signal';
+import type { CountedRequest, Headers } from '../../types';
 import { evaluate } from '../evaluate';
 import type { Extension } from '../extension';
 import type { Session } from '../protocol';
-import type { Exchange, Reply } from './exchange';
+import type { Exchange, Moved, Reply } from './exchange';
 import { lowerCased, type PausedRequest, toEntries } from './fetch';
 
 const unpack = promisify(gunzip);
@@ -14,18 +15,61 @@ const nowhere = 'http://127.0.0.1:1/';
 const mostTries = 20;
 
 interface RunningExchange extends Exchange {
-  moved?: Reply;
+  counter?: Counter;
+  moved?: Moved;
+  /** The browser's own name of the request, and why it has failed. */
+  networkId?: string;
+  reason?: string;
 }
+
+interface PackedAnswer {
+  status: number;
+  headers: Headers;
+  body: string;
+}
+
+/** Hears of an answer that nobody keeps. */
+export type Counter = Pick<CountedRequest, 'onHead' | 'onBytes'>;
 
 /** Requests that the browser sends, from the worker of the extension. */
 export class BrowserRequests {
   private readonly running = new Map<string, RunningExchange>();
   private readonly watched = new WeakMap<Session, Promise<void>>();
   private lastId = 0;
+  /** So many requests want to know why they fail. */
+  private explained = 0;
 
-  constructor(private readonly extension: Extension) {}
+  constructor(private readonly extension: Extension) {
+    extension.told.on((name, value) => {
+      if (name !== 'counted') return;
+      const { id, head, bytes } = value as { id: string; head?: Omit<PackedAnswer, 'body'>; bytes?: number };
+      const counter = this.running.get(id)?.counter;
+      if (head) counter?.onHead?.(head.status, head.headers);
+      if (bytes) counter?.onBytes?.(bytes);
+    });
+  }
 
   async exchange(exchange: Exchange): Promise<Reply> {
+    const answer = await this.run<PackedAnswer>('sendRequest', exchange);
+    if ('movedTo' in answer) return answer;
+    return { ...answer, body: await unpack(Buffer.from(answer.body, 'base64')) };
+  }
+
+  /** Ends with the last byte, or where the address has moved. */
+  async count(exchange: Exchange, counter: Counter): Promise<Moved | undefined> {
+    const stop = this.explain(await this.extension.worker);
+    const onHead: Counter['onHead'] = (...head) => {
+      stop();
+      counter.onHead?.(...head);
+    };
+    try {
+      return await this.run<undefined>('countRequest', { ...exchange, counter: { ...counter, onHead } });
+    } finally {
+      stop();
+    }
+  }
+
+  private async run<Answer>(name: string, exchange: RunningExchange): Promise<Answer | Moved> {
     const { extension } = this;
     const worker = await extension.worker;
     if (!this.watched.has(worker)) this.watched.set(worker, this.watch(worker));
@@ -33,26 +77,41 @@ export class BrowserRequests {
     const { url, method, headers, body, signal } = exchange;
     signal?.throwIfAborted();
     const id = String(++this.lastId);
-    const running: RunningExchange = { ...exchange };
+    const running = { ...exchange };
     this.running.set(id, running);
-    const abort = () => void extension.call('abortRequest', id).catch(() => {});
+    const abort = () => {
+      running.counter = undefined;
+      extension.call('abortRequest', id).catch(() => {});
+    };
     signal?.addEventListener('abort', abort);
     try {
-      const answer = await extension.call<{ status: number; headers: Headers; body: string }>('sendRequest', {
+      return await extension.call<Answer>(name, {
         id,
         url,
         method,
         headers,
         body: body === undefined ? null : Buffer.from(body as string).toString('base64'),
       });
-      return { ...answer, body: await unpack(Buffer.from(answer.body, 'base64')) };
     } catch (error) {
       if (running.moved) return running.moved;
-      throw error;
+      throw running.reason ? new Error(running.reason) : error;
     } finally {
       signal?.removeEventListener('abort', abort);
       this.running.delete(id);
     }
+  }
+
+  /** The worker's script isn't told why a request fails. The browser tells it, at the price of slower downloads. */
+  private explain(worker: Session): Stop {
+    if (this.explained++ === 0) {
+      void worker.send('Network.enable', { maxTotalBufferSize: 0, maxResourceBufferSize: 0 }).catch(() => {});
+    }
+    let isOver = false;
+    return () => {
+      if (isOver) return;
+      isOver = true;
+      if (--this.explained === 0) void worker.send('Network.disable').catch(() => {});
+    };
   }
 
   /** Requests of the worker pass here, because a script can't set their cookies and origin itself. */
@@ -69,6 +128,10 @@ export class BrowserRequests {
         )
         .catch(() => {}); // aborted meanwhile
     });
+    worker.on<{ requestId: string; errorText: string }>('Network.loadingFailed', failure => {
+      const failed = [...this.running.values()].find(({ networkId }) => networkId === failure.requestId);
+      if (failed) failed.reason = failure.errorText;
+    });
     let passes = false;
     const stop = worker.on<PausedRequest>('Fetch.requestPaused', ({ request }) => {
       passes ||= request.url === nowhere;
@@ -83,10 +146,11 @@ export class BrowserRequests {
   }
 
   /** None for a request that ends here. */
-  private headersFor({ request, redirectedRequestId }: PausedRequest): Headers | undefined {
+  private headersFor({ request, redirectedRequestId, networkId }: PausedRequest): Headers | undefined {
     const { [idHeader]: id = '', origin: _extension, ...headers } = lowerCased(request.headers);
     const running = this.running.get(id);
     if (!running) return undefined;
+    running.networkId = networkId;
     if (redirectedRequestId) {
       running.moved = { movedTo: request.url, method: request.method };
       return undefined;

@@ -11,7 +11,10 @@ export interface Exchange {
   isOnce?: boolean;
 }
 
-export type Reply =
-  | { status: number; headers: Headers; body: Uint8Array }
-  /** The same body goes there, unless the method has become another one. */
-  | { movedTo: string; method: string };
+/** The same body goes there, unless the method has become another one. */
+export interface Moved {
+  movedTo: string;
+  method: string;
+}
+
+export type Reply = { status: number; headers: Headers; body: Uint8Array } | Moved;

@@ -35,6 +35,7 @@ export interface PausedRequest {
     postDataEntries?: { bytes?: string }[];
   };
   redirectedRequestId?: string;
+  networkId?: string;
   responseErrorReason?: string;
   responseStatusCode?: number;
   responseHeaders?: HeaderEntry[];

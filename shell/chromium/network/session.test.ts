@@ -129,6 +129,25 @@ test('a request that nobody answers can be aborted', async () => {
   );
 });
 
+test('a download is counted where redirects lead, with headers that scripts of pages cannot set', async () => {
+  const told: unknown[] = [];
+  const counted = {
+    headers: { range: 'bytes=0-2', 'accept-encoding': 'identity', referer: 'https://x.org/' },
+    cookie: 'own=1',
+    onHead: (status: number) => told.push(status),
+    onBytes: (count: number) => told.push(count),
+  };
+  await session.count({ ...counted, url: address('localhost', '/moved?to=/there') });
+  expect(told).toEqual([200, 3]);
+  expect(seen.at(-1)).toMatchObject({ url: '/there', headers: { ...counted.headers, cookie: 'own=1' } });
+
+  const signal = AbortSignal.timeout(200);
+  await expect(session.count({ ...counted, url: address('localhost', '/never'), signal })).rejects.toThrow();
+  await expect(session.count({ ...counted, url: 'http://127.0.0.1:2/' })).rejects.toThrow(
+    'net::ERR_CONNECTION_REFUSED',
+  );
+});
+
 test('a proxy with a login comes and goes while the browser runs', async () => {
   const url = 'http://cloud.example/x';
   const get = async () => {

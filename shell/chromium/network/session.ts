@@ -1,6 +1,8 @@
 import type { Stop } from '../../signal';
 import type {
   Cookie,
+  CountedRequest,
+  Headers,
   ProxyLogin,
   ProxyRule,
   SessionHook,
@@ -18,6 +20,7 @@ import type { Exchange, Reply } from './exchange';
 import { type FetchDispatcher, lowerCased } from './fetch';
 import { HostRequests, NotSentError } from './hostRequests';
 import { NetworkChange } from './networkChange';
+import { ProxyFromLog } from './proxyFromLog';
 
 const mostRedirects = 20;
 
@@ -32,6 +35,7 @@ export class BrowserSession implements ShellSession {
   private readonly network = new NetworkChange();
   private readonly byHost: HostRequests;
   private readonly byBrowser: BrowserRequests;
+  private readonly proxyFromLog: ProxyFromLog;
 
   constructor(private readonly needs: { extension: Extension; fetch: FetchDispatcher }) {
     const { extension } = needs;
@@ -40,6 +44,17 @@ export class BrowserSession implements ShellSession {
     this.routes = new DirectRoutes(url => this.proxy.resolve(url));
     this.byHost = new HostRequests({ extension, cookies: this.cookies });
     this.byBrowser = new BrowserRequests(extension);
+    this.proxyFromLog = new ProxyFromLog({
+      extension,
+      ask: url =>
+        this.byBrowser.exchange({
+          url,
+          method: 'HEAD',
+          headers: {},
+          cookie: '',
+          signal: AbortSignal.timeout(500),
+        }),
+    });
     extension.told.on(name => name === 'online' && this.forgetRoutes());
   }
 
@@ -48,13 +63,21 @@ export class BrowserSession implements ShellSession {
   }
 
   request(request: SessionRequest): Promise<SessionResponse> {
-    const headers = Object.entries(lowerCased(request.headers));
-    const first = {
-      ...request,
-      method: request.method.toUpperCase(),
-      headers: Object.fromEntries(headers.filter(([name]) => !connectionHeaders.test(name))),
-    };
-    return unlessAborted(this.follow(first), request.signal);
+    const first = { ...request, method: request.method.toUpperCase(), headers: headersOf(request) };
+    return unlessAborted(
+      this.follow(first, exchange => this.send(exchange)),
+      request.signal,
+    );
+  }
+
+  async count({ onHead, onBytes, ...request }: CountedRequest): Promise<void> {
+    const first = { ...request, method: 'GET', headers: headersOf(request) };
+    const nothing = { status: 0, headers: {}, body: new Uint8Array() };
+    const work = this.follow(
+      first,
+      async exchange => (await this.byBrowser.count(exchange, { onHead, onBytes })) ?? nothing,
+    );
+    await unlessAborted(work, request.signal);
   }
 
   /** The machine was asleep, or is in another network. */
@@ -93,15 +116,18 @@ export class BrowserSession implements ShellSession {
     return this.proxy.resolve(url);
   }
 
-  private async follow({
-    cookie: gathered,
-    redirect: judge,
-    ...first
-  }: SessionRequest): Promise<SessionResponse> {
+  findProxy(url: string): Promise<string> {
+    return this.proxy.resolve(url).catch(() => this.proxyFromLog.find(url));
+  }
+
+  private async follow(
+    { cookie: gathered, redirect: judge, ...first }: SessionRequest,
+    send: (exchange: Exchange) => Promise<Reply>,
+  ): Promise<SessionResponse> {
     const ownCookie = await gathered;
     let exchange: Exchange = { ...first, cookie: ownCookie };
     for (let redirects = 0; redirects <= mostRedirects; redirects++) {
-      const reply = await this.send(exchange);
+      const reply = await send(exchange);
       if (!('movedTo' in reply)) return { url: exchange.url, ...reply };
       const { movedTo: url, method } = reply;
       // Cookies given for one host are not for another.
@@ -133,6 +159,9 @@ export class BrowserSession implements ShellSession {
     return this.byBrowser.exchange(exchange);
   }
 }
+
+const headersOf = ({ headers }: Pick<SessionRequest, 'headers'>): Headers =>
+  Object.fromEntries(Object.entries(lowerCased(headers)).filter(([name]) => !connectionHeaders.test(name)));
 
 /** What of a request goes along to another address. */
 function contentFor(
