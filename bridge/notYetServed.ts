@@ -6,16 +6,10 @@ type Served =
 
 /** Operations that still want a handler. Whoever serves one strikes it out here. */
 export const notYetServed: readonly Served[] = [
-  channels.netdiag.open,
-  channels.netdiag.plan,
-  channels.netdiag.runConnectivity,
-  channels.netdiag.uploadPlan,
   channels.netdiag.runUpload,
   channels.netdiag.cancelUpload,
   channels.netdiag.shareReport,
-  channels.netdiag.downloadPlan,
   channels.netdiag.runDownload,
-  channels.netdiag.history,
   channels.diag.mirrorP0,
   channels.diag.getPreviousCleanExit,
 ];

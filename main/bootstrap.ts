@@ -122,7 +122,7 @@ export async function bootstrap(host: Host): Promise<void> {
   registry.answerSync(channels.version.getAppVersionSync, () => app.version);
   host.notificationPopup.init();
   registerBridgeHandlers(host);
-  registerNetDiagHandlers(registry);
+  registerNetDiagHandlers(host);
   registry.handle(channels.settings.openSettings, (_page, request) => {
     const { section } = Object(request);
     host.settingsWindow.openSettingsWindow(typeof section === 'string' ? section : undefined);

@@ -23,6 +23,9 @@ import { EditStorage } from './nativeOpen/EditStorage';
 import { NativeEdit } from './nativeOpen/NativeEdit';
 import { OpenHelper } from './nativeOpen/programs/OpenHelper';
 import { SafeBoxCopies } from './nativeOpen/SafeBoxCopies';
+import type { DiagLog } from './netdiag/DiagLog';
+import { logClientConfig } from './netdiag/logClientConfig';
+import { NetDiagWindow } from './netdiag/NetDiagWindow';
 import { isServiceOnline } from './network/isServiceOnline';
 import { PictureCaching } from './network/PictureCaching';
 import { PictureStore } from './network/PictureStore';
@@ -214,6 +217,7 @@ export function createHost({ application, userData, logFolder, headless, debuggi
   });
   const notificationPopup = new NotificationPopup({ shell, browser, registry, pages, icon, deepLinks });
   const settingsWindow = new SettingsWindow({ shell, browser, registry, pages, icon, frameColour });
+  const netDiagWindow = new NetDiagWindow({ shell, browser, registry, pages, icon, frameColour });
   const tray = new Tray({
     shell,
     resources,
@@ -305,6 +309,12 @@ export function createHost({ application, userData, logFolder, headless, debuggi
     quit,
     pictureCaching: new PictureCaching({ store: new PictureStore(path.join(userData, 'pictures')), config }),
     settingsWindow,
+    netDiagWindow,
+    logClientConfig: (log: DiagLog) =>
+      logClientConfig(
+        { shell, settings, membership: transferMembership, siteAddress: config.siteAddress },
+        log,
+      ),
     webWindows: new WebWindows({ shell, browser, icon }),
     notificationPopup,
     browserFailures: new BrowserFailures({

@@ -1,0 +1,118 @@
+import { request as httpRequest, type IncomingHttpHeaders } from 'node:http';
+import { request as httpsRequest } from 'node:https';
+import { connect, type LookupFunction } from 'node:net';
+import { lookupAsBrowsers } from '../../../shell/loopback';
+
+/**
+ * For connections that are timed. By itself Node tries IPv6 first where a name has both, and gives up after 250 ms: a
+ * slow line would look twice as slow.
+ */
+export const oneRoute = {
+  autoSelectFamily: false,
+  lookup: ((host, options, callback) =>
+    lookupAsBrowsers(host, { ...options, order: 'ipv4first' }, callback)) as LookupFunction,
+};
+
+/** The milliseconds until the connection stood, without the search for the name. Null: it never did. */
+export function tcpConnectTime(
+  host: string,
+  port: number,
+  ms: number,
+  family?: 4 | 6,
+): Promise<number | null> {
+  return new Promise(resolve => {
+    let began = performance.now();
+    const socket = connect({ host, port, family, ...oneRoute });
+    const end = (time: number | null) => {
+      clearTimeout(timer);
+      socket.destroy();
+      resolve(time);
+    };
+    const timer = setTimeout(end, ms, null);
+    socket.once('lookup', () => {
+      began = performance.now();
+    });
+    socket.once('connect', () => end(performance.now() - began));
+    socket.once('error', () => end(null));
+  });
+}
+
+export interface ProbeOptions {
+  method?: 'GET' | 'HEAD';
+  /** So long nothing may come. */
+  timeoutMs: number;
+  /** Take any certificate. */
+  insecure?: boolean;
+}
+
+/** In milliseconds from the start. */
+export interface ProbeTiming {
+  dns?: number;
+  tcp?: number;
+  tls?: number;
+  /** The head of the answer. */
+  ttfb: number;
+  total: number;
+}
+
+export interface ProbeAnswer {
+  status: number;
+  headers: IncomingHttpHeaders;
+  /** Its first few thousand characters. */
+  body: string;
+  timing: ProbeTiming;
+}
+
+const keptCharacters = 4096;
+
+/** Asks without any proxy, over a connection of its own. */
+export function httpProbe(
+  url: string,
+  { method = 'GET', timeoutMs, insecure }: ProbeOptions,
+): Promise<ProbeAnswer> {
+  return new Promise((resolve, reject) => {
+    const began = performance.now();
+    const elapsed = () => Math.round(performance.now() - began);
+    const timing: ProbeTiming = { ttfb: 0, total: 0 };
+    const late = () => request.destroy(new Error('请求超时'));
+    const request = (url.startsWith('https:') ? httpsRequest : httpRequest)(url, {
+      ...oneRoute,
+      method,
+      // A kept connection would show no times.
+      agent: false,
+      headers: { 'user-agent': 'HarbelNetworkDiag/1.0' },
+      timeout: timeoutMs,
+      rejectUnauthorized: !insecure,
+    });
+    // An answer that only trickles has no pause.
+    const limit = setTimeout(late, 2 * timeoutMs);
+    request.once('close', () => clearTimeout(limit));
+    request.once('timeout', late);
+    request.once('error', reject);
+    request.once('socket', socket => {
+      socket.once('lookup', () => {
+        timing.dns = elapsed();
+      });
+      socket.once('connect', () => {
+        timing.tcp = elapsed();
+      });
+      socket.once('secureConnect', () => {
+        timing.tls = elapsed();
+      });
+    });
+    request.once('response', response => {
+      timing.ttfb = elapsed();
+      let body = '';
+      response.setEncoding('utf8');
+      response.on('data', (text: string) => {
+        if (body.length < keptCharacters) body += text;
+      });
+      response.once('error', reject);
+      response.once('end', () => {
+        timing.total = elapsed();
+        resolve({ status: response.statusCode ?? 0, headers: response.headers, body, timing });
+      });
+    });
+    request.end();
+  });
+}

@@ -1,0 +1,78 @@
+import {
+  type CheckResult,
+  type CheckState,
+  type ConnectivityProgress,
+  type ConnectivityReport,
+  categoryNames,
+  type DiagConclusion,
+  type NetDiagLogEvent,
+} from '../../../common/netDiag';
+import type { DiagLog } from '../DiagLog';
+import { errorText } from '../errorText';
+import type { CheckContext, CheckOutcome, NetDiagCheck } from './check';
+import { connectivityChecks } from './checks';
+import { withTimeout } from './withTimeout';
+
+interface RunNeeds extends Pick<CheckContext, 'config' | 'resolveProxy' | 'fetchViaSession'> {
+  log: DiagLog;
+  onProgress(progress: ConnectivityProgress): void;
+}
+
+const levelOf = (state: CheckState): NetDiagLogEvent['level'] =>
+  state === 'fail' ? 'error' : state === 'warn' ? 'warn' : 'info';
+
+/** Looks at each link between this machine and the service, one after the other. Never fails. */
+export async function runConnectivityChecks(
+  { log, onProgress, ...needs }: RunNeeds,
+  checks = connectivityChecks,
+): Promise<ConnectivityReport> {
+  const { target } = needs.config.netdiag;
+  const context: CheckContext = {
+    ...needs,
+    target: new URL(target),
+    found: { systemIps: [], proxy: null, hasGlobalV6: false, clientOk: false },
+  };
+  const startedAt = Date.now();
+  const total = checks.length;
+  log('info', `诊断目标：${target}，共 ${total} 项检测`);
+  const results: CheckResult[] = [];
+  for (const [index, check] of checks.entries()) {
+    const { id, category, label, desc } = check;
+    const info = { id, category, label, desc };
+    const running: CheckResult = { ...info, state: 'running', summary: '检测中…', details: [], elapsedMs: 0 };
+    onProgress({ index, total, result: running });
+    const began = performance.now();
+    const outcome = await outcomeOf(check, context);
+    const elapsedMs = Math.round(performance.now() - began);
+    const result = { ...info, details: [], ...outcome, elapsedMs };
+    results.push(result);
+    onProgress({ index, total, result });
+    log(levelOf(result.state), `[${categoryNames[category]}] ${label}：${result.summary}`);
+  }
+  const conclusion = concludeConnectivity(results);
+  log(levelOf(conclusion.state), `结论：${conclusion.text}`);
+  return { target, results, conclusion, startedAt, finishedAt: Date.now() };
+}
+
+async function outcomeOf({ run, timeoutMs }: NetDiagCheck, context: CheckContext): Promise<CheckOutcome> {
+  try {
+    return await withTimeout(run(context), timeoutMs, '检测');
+  } catch (error) {
+    return { state: 'fail', summary: `检测异常：${errorText(error)}` };
+  }
+}
+
+/** The lowest broken link breaks those above it, too. */
+export function concludeConnectivity(results: CheckResult[]): DiagConclusion {
+  const [first, ...others] = results.filter(({ state }) => state === 'fail');
+  if (first) {
+    const suggestion = first.suggestion ? `。建议：${first.suggestion}` : '';
+    const more = others.length ? `（另有 ${others.length} 项失败，可能由此连带）` : '';
+    return { state: 'fail', text: `问题定位：${first.label}——${first.summary}${suggestion}${more}` };
+  }
+  const warned = results.filter(({ state }) => state === 'warn').map(({ label }) => label);
+  if (warned.length) {
+    return { state: 'warn', text: `网络基本可用，${warned.length} 项需关注：${warned.join('、')}` };
+  }
+  return { state: 'ok', text: '网络连通正常，未发现问题' };
+}
