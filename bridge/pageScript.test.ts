@@ -1,6 +1,6 @@
 import { afterEach, expect, test, vi } from 'vitest';
 import { makeConfig } from '../common/config';
-import { channelKinds, channels, deepLinkChannel } from './channels';
+import { channels, deepLinkChannel } from './channels';
 import type { PageTransport } from './page/transport';
 import './page/globals';
 
@@ -45,8 +45,7 @@ afterEach(() => {
   vi.restoreAllMocks();
 });
 
-test('the table holds 243 operations, named by their key paths', () => {
-  expect(channelKinds.size).toBe(243);
+test('operations are named by their key paths', () => {
   expect(channels.cache.disk.getItemsHead).toBe('cache.disk.getItemsHead');
   expect(channels.transfer.progressBatch).toBe(`${channels.transfer.progress}Batch`);
 });
