@@ -228,6 +228,8 @@ test('of a folder that went into the safe box, nothing below is shown any more, 
   await expect.poll(() => drive.database.countItems(below)).toBe(0);
   await page.open(below).catch(() => {});
   expect(page.names()).toEqual([]);
+  const path = [drive.folder, above, below].map(key => ({ key, name: key }));
+  expect(page.disk.withNewNames(path)).toEqual(path.slice(0, 1));
 });
 
 test('what is known of a long folder stays on the screen when the service is busy', async () => {

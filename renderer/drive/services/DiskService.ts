@@ -44,6 +44,8 @@ export class DiskService {
   private readonly loader: DiskListLoader;
   private readonly mutator: DiskMutator;
   private readonly openFolder: OpenFolder;
+  /** Folders that have gone another way than through here. */
+  private readonly dropped = new Set<string>();
   private publishTimer?: ReturnType<typeof setTimeout>;
 
   constructor(private readonly needs: DiskServiceNeeds) {
@@ -120,6 +122,7 @@ export class DiskService {
     const held = this.cache.get(dirKey)?.items.filter(({ isDir }) => isDir) ?? [];
     // The host answers before it forgets them.
     const known = this.needs.localStore.getSubDirsAsync(dirKey);
+    this.dropped.add(dirKey);
     this.loader.forgetDir(dirKey);
     for (const key of new Set([...held, ...(await known)].map(({ key }) => key))) await this.forgetTree(key);
   }
@@ -129,10 +132,14 @@ export class DiskService {
     if (dirKey === this.openFolder.dirKey) this.openFolder.showChanges();
   }
 
-  /** The same folders, called as the listings above them call them now. */
-  withNewNames(path: readonly DirPathEntry[]): readonly DirPathEntry[] {
+  /** The same folders, called as the listings above them call them now; down to where one was dropped. */
+  withNewNames(whole: readonly DirPathEntry[]): readonly DirPathEntry[] {
     const nameOf = ({ key }: DirPathEntry, above?: DirPathEntry) =>
       above && this.cache.get(above.key)?.items.find(item => item.key === key)?.name;
+    const isDropped = (folder: DirPathEntry, index: number) =>
+      this.dropped.has(folder.key) && !nameOf(folder, whole[index - 1]);
+    const end = whole.findIndex(isDropped);
+    const path = end > 0 ? whole.slice(0, end) : whole;
     const names = path.map((folder, index) => nameOf(folder, path[index - 1]) ?? folder.name);
     return path.every(({ name }, index) => name === names[index])
       ? path
