@@ -15,6 +15,7 @@ import { onlineDocumentRoutes } from './contents/onlineDocuments';
 import { pictureRoutes } from './contents/pictures';
 import { thumbRoute } from './contents/thumbs';
 import { uploadRoutes } from './contents/transfer';
+import { portalRoutes } from './outside/portalPages';
 import type { Route } from './route';
 import { collectPageRoutes } from './visitors/collectPages';
 import { sharePageRoutes } from './visitors/sharePages';
@@ -51,6 +52,7 @@ export function routesOf(cloud: Cloud): Route[] {
     ...sharePageRoutes(cloud, site),
     ...collectPageRoutes(cloud, site),
     socialSpaceRoute(cloud),
+    ...portalRoutes(cloud),
     ...plainPageRoutes(cloud),
   ];
 }

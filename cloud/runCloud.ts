@@ -13,6 +13,7 @@ import { PdfConversions } from './media/PdfConversions';
 import { PictureReader } from './media/PictureReader';
 import { ScaledPictures } from './media/ScaledPictures';
 import { OfflineDownloads } from './offline/OfflineDownloads';
+import { startNameServer } from './outside/nameServer';
 import { routesOf } from './routes';
 import { SignedLinks } from './SignedLinks';
 import { SafeKeys } from './safebox/SafeKeys';
@@ -61,7 +62,12 @@ export async function runCloud({ folder, port: wanted, log }: Options): Promise<
     };
     serve(server, routesOf(cloud), cloud, log);
     notePort(folder, port);
-    const stops = [cloud.offline.start(), cloud.unpackings.start(), cloud.pictureReader.start()];
+    const stops = [
+      cloud.offline.start(),
+      cloud.unpackings.start(),
+      cloud.pictureReader.start(),
+      startNameServer(port),
+    ];
     return {
       port,
       stop() {
