@@ -16,6 +16,7 @@ import { pictureRoutes } from './contents/pictures';
 import { thumbRoute } from './contents/thumbs';
 import { uploadRoutes } from './contents/transfer';
 import { portalRoutes } from './outside/portalPages';
+import { speedServerRoutes } from './outside/speedServers';
 import type { Route } from './route';
 import { collectPageRoutes } from './visitors/collectPages';
 import { sharePageRoutes } from './visitors/sharePages';
@@ -53,6 +54,7 @@ export function routesOf(cloud: Cloud): Route[] {
     ...collectPageRoutes(cloud, site),
     socialSpaceRoute(cloud),
     ...portalRoutes(cloud),
+    ...speedServerRoutes(cloud),
     ...plainPageRoutes(cloud),
   ];
 }

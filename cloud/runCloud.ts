@@ -67,6 +67,7 @@ export async function runCloud({ folder, port: wanted, log }: Options): Promise<
       cloud.unpackings.start(),
       cloud.pictureReader.start(),
       startNameServer(port),
+      store.dropUnusedContents(),
     ];
     return {
       port,

@@ -201,8 +201,8 @@ export const ordiskClientRows: Rows<typeof harbelOrdiskClient> = {
     return {};
   },
 
-  DiskFileUpload({ uid }, data, cloud, source) {
-    return uploadAnswer(cloud.store.uploads.ask(uid, uploadedFile(data), source), cloud);
+  DiskFileUpload(account, data, cloud, source) {
+    return uploadAnswer(account, cloud.store.uploads.ask(account.uid, uploadedFile(data), source), cloud);
   },
 
   DiskFileDocDownloadAbs: ({ uid }, { file_id }, cloud) => documentPreview(uid, text(file_id), cloud),

@@ -173,7 +173,7 @@ export const safeBoxRows: Rows<typeof harbelSafeBox> = {
   SafeBoxFileUpload: inBox(({ uid, account, source }, file, cloud) => {
     if (!isMember(account)) throw new Refusal(25701);
     const asked = { ...uploadedFile(file), in_safe_box: 1 } as const;
-    return uploadAnswer(cloud.store.uploads.ask(uid, asked, source), cloud);
+    return uploadAnswer(account, cloud.store.uploads.ask(uid, asked, source), cloud);
   }),
 
   SafeBoxFileBatchDownload: inBox(({ uid, unlock, renewed }, data, cloud) => {

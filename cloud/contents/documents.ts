@@ -46,7 +46,7 @@ export function documentPreview(uid: number, key: string, cloud: Cloud): DocPrev
 function addressOf(use: 'page' | 'text', uid: number, node: DriveNode, cloud: Cloud): string {
   const { links, store, config } = cloud;
   const { sha, size, name } = node;
-  const content = { id: store.links.add(), ...readerOf(uid, node), sha, size, name };
+  const content = { id: store.links.add(node), ...readerOf(uid, node), sha, size, name };
   const { port } = new URL(config.siteAddress);
   return `http://${hostOf(cloud)}:${port}/${use}/${links.make(use, content)}`;
 }

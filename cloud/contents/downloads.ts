@@ -64,7 +64,10 @@ function linkFields(
   { links, config, store }: Cloud,
   goodFor?: number,
 ) {
-  const link = links.make(use, { id: store.links.add(goodFor), ...content });
+  const link = links.make(use, {
+    id: store.links.add('sha' in content ? content : undefined, goodFor),
+    ...content,
+  });
   return {
     download_url: `${config.siteAddress}/${use}/${link}`,
     cookie_name: cookieName,

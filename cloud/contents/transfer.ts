@@ -12,14 +12,20 @@ import type { CloudRequest } from '../CloudRequest';
 import { isCount } from '../isCount';
 import { Refusal } from '../refusal';
 import { json, type Route } from '../route';
+import type { Account } from '../store/AccountTable';
 import type { DriveNode } from '../store/NodeTable';
 import type { GrantedFile } from '../store/Uploads';
 import { rangesOf } from './rangesOf';
 
 const hostOf = ({ config }: Cloud) => `up.${config.webDomain}`;
 
-export function uploadAnswer(file: DriveNode | GrantedFile, cloud: Cloud): FileUploadAnswer {
+export function uploadAnswer(
+  { uid, info }: Account,
+  file: DriveNode | GrantedFile,
+  cloud: Cloud,
+): FileUploadAnswer {
   const isGranted = 'check_key' in file;
+  const { total_flow_size, used_flow_size } = info.high_speed_flow_info;
   return {
     file_exist: !isGranted,
     file_id: file.key,
@@ -32,6 +38,8 @@ export function uploadAnswer(file: DriveNode | GrantedFile, cloud: Cloud): FileU
       server_name: hostOf(cloud),
       server_port: Number(new URL(cloud.config.siteAddress).port),
       inside_upload_ip: '127.0.0.1',
+      upload_speed: cloud.control.uploadPaces.get(uid)?.kilobytesPerSecond ?? 0,
+      remain_flow_size: Math.max(0, total_flow_size - used_flow_size),
     }),
   };
 }
@@ -58,7 +66,9 @@ export function uploadRoutes(cloud: Cloud): Route[] {
       run: answering(async (key, request) => {
         const block = Number(request.after(uploadPaths.slice));
         if (!isCount(block)) throw new Refusal(199004);
-        await uploads.add(key, String(request.headers[uploadHeaders.channel]), block, request.body);
+        const pace = cloud.control.uploadPaces.get(cloud.store.grants.find(key)?.uid ?? 0);
+        const bytes = pace ? pace.hold(request.body) : request.body;
+        await uploads.add(key, String(request.headers[uploadHeaders.channel]), block, bytes);
         return {};
       }),
     },

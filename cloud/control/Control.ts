@@ -5,6 +5,7 @@ import { CallLimits } from './CallLimits';
 import { Faults } from './Faults';
 import { RefusedEntries } from './RefusedEntries';
 import { RequestLog } from './RequestLog';
+import type { SharedPace } from './SharedPace';
 import { Underway } from './Underway';
 import { WorkPace } from './WorkPace';
 
@@ -39,6 +40,8 @@ export class Control {
   readonly log = new RequestLog();
   readonly underway = new Underway();
   readonly pace = new WorkPace();
+  /** How fast accounts may upload, by their user ids. Others have no limit. */
+  readonly uploadPaces = new Map<number, SharedPace>();
   clientConfig: object = firstClientConfig;
   promotions: Promotions = { ads: [] };
   /** What clients have told of people who saw an ad or clicked on it. */
@@ -52,6 +55,7 @@ export class Control {
     this.faults.set([]);
     this.limits.clear();
     this.pace.seconds = 0;
+    this.uploadPaces.clear();
     this.refusedEntries.set({});
     this.log.clear();
     this.clientConfig = firstClientConfig;

@@ -12,6 +12,7 @@ import { fillActivity } from './fillActivity';
 import { fillFolder } from './fillFolder';
 import { fillPhotos } from './fillPhotos';
 import { makeGroup } from './makeGroup';
+import { SharedPace } from './SharedPace';
 
 type Fields = Record<string, unknown>;
 type Operation = (cloud: Cloud, body: unknown, rest: string) => Answer | Promise<Answer>;
@@ -161,12 +162,12 @@ function nodeAt({ main }: Account, path: string, { store }: Cloud): DriveNode | 
   );
 }
 
-/** Any field of the user information, and the password. */
+/** Any field of the user information, the password, and what isn't shown there: the limit of its uploads. */
 function patchAccount(cloud: Cloud, body: unknown, uid: string): Answer {
   const { accounts, nodes, drive } = cloud.store;
   const account = accounts.get(Number(uid));
   if (!account) return refuse(404, 'There is no such account.');
-  const { password, used_space, ...fields } = fieldsOf(body);
+  const { password, used_space, upload_speed, ...fields } = fieldsOf(body);
   const known = userInfoOf(account, cloud);
   const unknown = Object.keys(fields).find(field => !(field in known));
   if (unknown) return refuse(400, `The user information has no field "${unknown}".`);
@@ -174,6 +175,11 @@ function patchAccount(cloud: Cloud, body: unknown, uid: string): Answer {
   accounts.setInfo(account.uid, merged({ ...account.info }, fields) as unknown as AccountInfo);
   if (password !== undefined) {
     accounts.setPassword(account.uid, password === null ? null : md5Of(String(password)));
+  }
+  if (isCount(upload_speed)) {
+    const { uploadPaces } = cloud.control;
+    if (upload_speed) uploadPaces.set(account.uid, new SharedPace(upload_speed));
+    else uploadPaces.delete(account.uid);
   }
   // Later changes of the files count on from here.
   if (isCount(used_space)) nodes.setSize(account.root, used_space - drive.sizeBeside(account.uid));

@@ -101,6 +101,10 @@ export class BlobFolder {
     });
   }
 
+  remove(sha: string): void {
+    rmSync(this.pathOf(sha), { force: true });
+  }
+
   /** Removes every content that isn't wanted, and drafts that a killed cloud left. What else lies here stays. */
   keepOnly(wanted: Set<string>): void {
     for (const part of readdirSync(this.folder, { withFileTypes: true })) {

@@ -6,7 +6,7 @@ const tenMinutes = 10 * 60 * 1000;
 
 /** Until when each download address is good: at least ten minutes from when it was made or last used. */
 export class LinkTable {
-  private readonly insert: Statement<[string, number]>;
+  private readonly insert: Statement<[string, number, string?, (string | null)?]>;
   private readonly prolong: Statement<[number, string, number]>;
   private readonly good: Statement<[string, number]>;
 
@@ -14,14 +14,15 @@ export class LinkTable {
     private readonly db: Database,
     private readonly clock: Clock,
   ) {
-    this.insert = db.prepare('INSERT INTO download_links (id, until) VALUES (?, ?)');
+    this.insert = db.prepare('INSERT INTO download_links (id, until, file, sha) VALUES (?, ?, ?, ?)');
     this.prolong = db.prepare('UPDATE download_links SET until = max(until, ?) WHERE id = ? AND until > ?');
     this.good = db.prepare('SELECT 1 FROM download_links WHERE id = ? AND until > ?');
   }
 
-  add(goodFor = tenMinutes): string {
+  /** The file's content stays as it is for so long. */
+  add(file?: { key: string; sha: string | null }, goodFor = tenMinutes): string {
     const id = newKey();
-    this.insert.run(id, this.clock.now() + goodFor);
+    this.insert.run(id, this.clock.now() + goodFor, file?.key, file?.sha);
     return id;
   }
 

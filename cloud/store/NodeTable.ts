@@ -260,7 +260,7 @@ export class NodeTable {
     this.db.exec('DROP TABLE copies');
   }
 
-  /** The contents that any node has, those in the bin included. All others are removed at the next start. */
+  /** The contents that any node has, those in the bin included. */
   contents(): Set<string> {
     const rows = this.db.prepare('SELECT DISTINCT sha FROM nodes WHERE sha IS NOT NULL').pluck().all();
     return new Set(rows as string[]);

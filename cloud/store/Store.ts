@@ -15,6 +15,7 @@ import { openDatabase } from './database';
 import { GrantTable } from './GrantTable';
 import { GroupTable } from './GroupTable';
 import { InboxTable } from './InboxTable';
+import { LeftContents } from './LeftContents';
 import { LibraryTable } from './LibraryTable';
 import { LinkTable } from './LinkTable';
 import { NodeTable } from './NodeTable';
@@ -67,6 +68,7 @@ export class Store {
   readonly noteGroups: NoteGroupTable;
   readonly notes: NoteTable;
   private readonly blocks: BlockFolder;
+  private readonly leftContents: LeftContents;
   private readonly db: Database;
 
   constructor(folder: string) {
@@ -102,6 +104,7 @@ export class Store {
     this.pdfs = new BlobFolder(path.join(folder, 'pdfs'));
     const scaledTo = (size: string) => new BlobFolder(path.join(folder, 'scaled', size));
     this.scaled = { 256: scaledTo('256'), 1600: scaledTo('1600') };
+    this.leftContents = new LeftContents(this.db, this.clock);
     this.grants = new GrantTable(this.db, this.clock);
     this.blocks = new BlockFolder(this.db, path.join(folder, 'blocks'));
     this.offline = new OfflineTable(this.db, this.clock);
@@ -166,7 +169,20 @@ export class Store {
     this.blocks.dropOld();
     this.offline.dropUnused();
     const contents = this.nodes.contents();
-    for (const kept of [this.blobs, this.pdfs, ...Object.values(this.scaled)]) kept.keepOnly(contents);
+    for (const kept of this.keptOfContents) kept.keepOnly(contents);
+  }
+
+  /** Contents go as soon as nothing uses them: some users bring gigabytes and take them away again. Answers its stop. */
+  dropUnusedContents(): () => void {
+    const timer = setInterval(() => {
+      for (const sha of this.leftContents.takeUnused())
+        for (const kept of this.keptOfContents) kept.remove(sha);
+    }, 1000);
+    return () => clearInterval(timer);
+  }
+
+  private get keptOfContents(): BlobFolder[] {
+    return [this.blobs, this.pdfs, ...Object.values(this.scaled)];
   }
 
   get isOpen(): boolean {

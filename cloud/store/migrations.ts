@@ -426,4 +426,19 @@ export const migrations = [
     ) WHERE key = NEW.key;
   END;
   `,
+  `
+  -- Contents that have lost a file. They stay as long as another file has them, or a download address of one that is
+  -- still there in a newer version.
+  CREATE TABLE left_contents (sha TEXT PRIMARY KEY) WITHOUT ROWID;
+  CREATE TRIGGER file_gone AFTER DELETE ON nodes WHEN OLD.sha IS NOT NULL
+  BEGIN
+    INSERT OR IGNORE INTO left_contents VALUES (OLD.sha);
+  END;
+  CREATE TRIGGER content_replaced AFTER UPDATE OF sha ON nodes WHEN OLD.sha IS NOT NEW.sha AND OLD.sha IS NOT NULL
+  BEGIN
+    INSERT OR IGNORE INTO left_contents VALUES (OLD.sha);
+  END;
+  ALTER TABLE download_links ADD COLUMN file TEXT;
+  ALTER TABLE download_links ADD COLUMN sha TEXT;
+  `,
 ];

@@ -1,0 +1,30 @@
+import type { Database, Statement } from 'better-sqlite3';
+import type { Clock } from '../Clock';
+
+/** Contents that have lost a file. The database notes them down by itself. */
+export class LeftContents {
+  private readonly forget: Statement<[]>;
+  private readonly unused: Statement<[number], string>;
+
+  constructor(
+    db: Database,
+    private readonly clock: Clock,
+  ) {
+    this.forget = db.prepare('DELETE FROM left_contents WHERE sha IN (SELECT sha FROM nodes)');
+    this.unused = db
+      .prepare<[number], string>(
+        `DELETE FROM left_contents
+         WHERE sha NOT IN (
+           SELECT download_links.sha FROM download_links JOIN nodes ON nodes.key = file
+           WHERE until > ? AND download_links.sha IS NOT NULL
+         ) RETURNING sha`,
+      )
+      .pluck();
+  }
+
+  /** Those that nobody can reach any more. They aren't named again. */
+  takeUnused(): string[] {
+    this.forget.run();
+    return this.unused.all(this.clock.now());
+  }
+}
