@@ -1,7 +1,8 @@
+import { escapeHtml } from '../../common/escapeHtml';
 import type { Cloud } from '../Cloud';
 import { type Route, redirect } from '../route';
 import { forAccount } from '../web/forAccount';
-import { escapeText, page } from '../web/page';
+import { page } from '../web/page';
 import { siteTexts } from '../web/siteTexts';
 import { sizeText } from '../web/sizeText';
 import { userInfoOf } from './userInfo';
@@ -26,7 +27,7 @@ export const cleanUpRoutes = (cloud: Cloud, host: string): Route[] => [
         const { nick_name, used_space, total_space } = userInfoOf(account, cloud);
         const rows = cloud.store.library.largest(account.uid, mostFiles).map(
           ({ key, name, size }) =>
-            `<li><label><input type="checkbox" name="file" value="${key}"> ${escapeText(name)}
+            `<li><label><input type="checkbox" name="file" value="${key}"> ${escapeHtml(name)}
 <span>${sizeText(size)}</span></label></li>`,
         );
         return page({
@@ -34,7 +35,7 @@ export const cleanUpRoutes = (cloud: Cloud, host: string): Route[] => [
           lang,
           style,
           body: `<main><h1>${text('清理存储空间')}</h1>
-<p>${escapeText(nick_name)} · ${sizeText(used_space)} / ${sizeText(total_space)}</p>
+<p>${escapeHtml(nick_name)} · ${sizeText(used_space)} / ${sizeText(total_space)}</p>
 <form method="post"><ul>${rows.join('')}</ul>
 <button class="main">${text('永久删除所选文件')}</button></form></main>`,
         });

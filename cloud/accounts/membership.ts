@@ -1,9 +1,10 @@
+import { escapeHtml } from '../../common/escapeHtml';
 import type { Cloud } from '../Cloud';
 import type { CloudRequest } from '../CloudRequest';
 import { type Answer, type Route, redirect, refuse } from '../route';
 import type { Account, AccountInfo } from '../store/AccountTable';
 import { forAccount } from '../web/forAccount';
-import { escapeText, page } from '../web/page';
+import { page } from '../web/page';
 import { type SiteText, siteTexts } from '../web/siteTexts';
 import { membership, userInfoOf } from './userInfo';
 
@@ -61,7 +62,7 @@ function show(request: CloudRequest, title: SiteText, account: Account, cloud: C
     title: text(title),
     lang,
     body: `<main><h1>${text(title)}</h1>
-<p>${escapeText(nick_name)} · ${text(tiers[harbel_flag]!)} · ${size(used_space)} / ${size(total_space)}</p>
+<p>${escapeHtml(nick_name)} · ${text(tiers[harbel_flag]!)} · ${size(used_space)} / ${size(total_space)}</p>
 <form method="post" class="row">${buttons.join('\n')}</form></main>`,
   });
 }

@@ -1,9 +1,10 @@
 import { renderSVG } from 'uqr';
+import { escapeHtml } from '../../common/escapeHtml';
 import type { Cloud } from '../Cloud';
 import type { CloudRequest } from '../CloudRequest';
 import { type Answer, type Route, redirect, refuse } from '../route';
 import type { Account, Provider } from '../store/AccountTable';
-import { escapeText, page } from '../web/page';
+import { page } from '../web/page';
 import { signInTexts } from '../web/signInTexts';
 import { addAccount } from './addAccount';
 import { secretAnswer } from './signInCookies';
@@ -56,7 +57,7 @@ function show(signIn: SignInPage, request: CloudRequest, { store }: Cloud, refus
   const accounts = store.accounts.list().sort((a, b) => isOwn(b) - isOwn(a));
   const { lang, text, name } = signInTexts(request);
   const buttons = accounts.map(
-    ({ uid, info }) => `<button name="account" value="${uid}">${escapeText(name(info.nick_name))}</button>`,
+    ({ uid, info }) => `<button name="account" value="${uid}">${escapeHtml(name(info.nick_name))}</button>`,
   );
   return secretAnswer(
     page({

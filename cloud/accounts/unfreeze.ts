@@ -1,7 +1,8 @@
+import { escapeHtml } from '../../common/escapeHtml';
 import type { Cloud } from '../Cloud';
 import { type Route, redirect } from '../route';
 import { forAccount } from '../web/forAccount';
-import { escapeText, page } from '../web/page';
+import { page } from '../web/page';
 import { siteTexts } from '../web/siteTexts';
 import { membership, normalSpace } from './userInfo';
 
@@ -24,7 +25,7 @@ export const unfreezeRoutes = (cloud: Cloud, host: string): Route[] => [
           title: text('解冻账号'),
           lang,
           body: `<main><h1>${text('解冻账号')}</h1>
-<p>${escapeText(info.nick_name)} · ${text(isFrozen ? '账号已冻结' : '账号状态正常')}</p>${way}</main>`,
+<p>${escapeHtml(info.nick_name)} · ${text(isFrozen ? '账号已冻结' : '账号状态正常')}</p>${way}</main>`,
         });
       }),
   },

@@ -1,5 +1,6 @@
 import { stat } from 'node:fs/promises';
 import { Readable } from 'node:stream';
+import { escapeHtml } from '../../common/escapeHtml';
 import { textParts } from '../../common/textParts';
 import type { DocPreviewAnswer } from '../../common/wire/harbelOrdiskClient';
 import { cookieHeaders } from '../accounts/signInCookies';
@@ -11,7 +12,7 @@ import { Refusal } from '../refusal';
 import { type Answer, html, type Route, redirect, refuse } from '../route';
 import { signedIn } from '../signedIn';
 import type { DriveNode } from '../store/NodeTable';
-import { escapeText, signInFirst } from '../web/page';
+import { signInFirst } from '../web/page';
 import { isEnglish } from '../web/signInTexts';
 import { keepingGood } from './downloads';
 import { fileAnswer } from './fileAnswer';
@@ -96,7 +97,7 @@ async function showPage(request: CloudRequest, cloud: Cloud): Promise<Answer> {
   const text = isText ? await readBeginning(cloud.store.blobs.pathOf(link.sha)) : '';
   const body = isText
     ? `<body><main>${textParts(text)
-        .map(part => `<pre>${escapeText(part)}</pre>`)
+        .map(part => `<pre>${escapeHtml(part)}</pre>`)
         .join('')}</main>`
     : `<link rel="stylesheet" href="/pdfjs/web/pdf_viewer.css">
 <link rel="modulepreload" href="/pdfjs/build/pdf.min.mjs">
@@ -109,7 +110,7 @@ async function showPage(request: CloudRequest, cloud: Cloud): Promise<Answer> {
     `<!doctype html>
 <html lang="${isEnglish(request) ? 'en' : 'zh-CN'}">
 <meta charset="utf-8">
-<title>${escapeText(link.name)}</title>
+<title>${escapeHtml(link.name)}</title>
 <link rel="stylesheet" href="/pages/document.css">
 <script type="module" src="/pages/keys.js"></script>
 ${body}`,

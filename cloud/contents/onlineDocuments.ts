@@ -1,3 +1,4 @@
+import { escapeHtml } from '../../common/escapeHtml';
 import type { Cloud } from '../Cloud';
 import type { CloudRequest } from '../CloudRequest';
 import { Refusal } from '../refusal';
@@ -5,7 +6,7 @@ import { type Answer, type Route, redirect, refuse } from '../route';
 import { signedIn } from '../signedIn';
 import type { Account } from '../store/AccountTable';
 import type { DriveNode } from '../store/NodeTable';
-import { escapeText, page, signInFirst } from '../web/page';
+import { page, signInFirst } from '../web/page';
 import { siteTexts } from '../web/siteTexts';
 import { mayStillRead, type Reader, readerOf } from './reader';
 
@@ -87,8 +88,8 @@ function show(request: CloudRequest, cloud: Cloud): Answer {
   return page({
     title: found.name,
     lang,
-    body: `<main><h1>${escapeText(found.name)}</h1><form method="post">
-<textarea name="text" aria-label="${text('正文')}">\n${escapeText(cloud.store.blobs.text(found.sha!))}</textarea>
+    body: `<main><h1>${escapeHtml(found.name)}</h1><form method="post">
+<textarea name="text" aria-label="${text('正文')}">\n${escapeHtml(cloud.store.blobs.text(found.sha!))}</textarea>
 <button class="main">${text('保存')}</button></form></main>`,
   });
 }

@@ -1,10 +1,10 @@
 import { rmSync } from 'node:fs';
+import { escapeHtml } from '../../common/escapeHtml';
 import type { Cloud } from '../Cloud';
 import type { CloudRequest } from '../CloudRequest';
 import { type Answer, type Route, refuse } from '../route';
 import { fittingName } from '../store/nodeName';
 import type { Store } from '../store/Store';
-import { escapeText } from '../web/page';
 import { drawing, nameMarkup, notice, visitorPage } from './visitorPage';
 import { visitorTexts } from './visitorTexts';
 
@@ -34,7 +34,7 @@ function show(request: CloudRequest, { store }: Cloud): Answer {
   return visitorPage(texts, {
     title,
     scripts: ['collect.js', 'ownTime.js'],
-    body: `<h1>${nameMarkup(title)}</h1><p>${escapeText(collector)} · ${end}</p>
+    body: `<h1>${nameMarkup(title)}</h1><p>${escapeHtml(collector)} · ${end}</p>
 <label class="drop"><input type="file" multiple><span class="main">${say('选择文件')}</span>${say('或把文件拖到这里')}</label>
 <p role="status"></p><ul></ul><template>${drawing('unknown')}</template>`,
   });

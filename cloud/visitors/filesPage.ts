@@ -1,3 +1,4 @@
+import { escapeHtml } from '../../common/escapeHtml';
 import type { Cloud } from '../Cloud';
 import type { CloudRequest } from '../CloudRequest';
 import { fileAnswer } from '../contents/fileAnswer';
@@ -7,7 +8,6 @@ import { makeSharePass } from '../sharePass';
 import { signedIn } from '../signedIn';
 import type { DriveNode } from '../store/NodeTable';
 import type { Share } from '../store/ShareTable';
-import { escapeText } from '../web/page';
 import { entryList } from './entryList';
 import { showNote, soleNote } from './notePage';
 import { breadcrumb, shareHead } from './shareHead';
@@ -108,6 +108,6 @@ function showDocument(
     title: name,
     body: `<h1>${nameMarkup(name)}</h1>
 ${breadcrumb(share, pathTo(key, share, cloud)!, texts)}
-<pre>${escapeText(cloud.store.blobs.text(sha!))}</pre>`,
+<pre>${escapeHtml(cloud.store.blobs.text(sha!))}</pre>`,
   });
 }

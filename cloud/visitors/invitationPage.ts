@@ -1,9 +1,10 @@
+import { escapeHtml } from '../../common/escapeHtml';
 import type { Cloud } from '../Cloud';
 import type { CloudRequest } from '../CloudRequest';
 import { type Answer, redirect } from '../route';
 import { signedIn } from '../signedIn';
 import type { Share } from '../store/ShareTable';
-import { escapeText, signInFirst } from '../web/page';
+import { signInFirst } from '../web/page';
 import { clientLinks, drawing, gone, nameMarkup, visitorPage } from './visitorPage';
 import { visitorTexts } from './visitorTexts';
 
@@ -30,7 +31,7 @@ export function showInvitation(share: Share, request: CloudRequest, cloud: Cloud
   return visitorPage(texts, {
     title: group.name,
     body: `<div class="head">${drawing('folder-shared')}<div><h1>${nameMarkup(group.name)}</h1>
-<p>${about.map(escapeText).join(' · ')}</p>
+<p>${about.map(escapeHtml).join(' · ')}</p>
 ${isMember ? `<p role="status">${say('您已加入，可以在客户端的共享组中查看')}</p>` : ''}</div>${way}</div>`,
   });
 }

@@ -1,6 +1,7 @@
 import { readFile } from 'node:fs/promises';
 import path from 'node:path';
 import { marked } from 'marked';
+import { escapeHtml } from '../../common/escapeHtml';
 import { markdownNoteType } from '../../common/wire/harbelNote';
 import type { Cloud } from '../Cloud';
 import type { CloudRequest } from '../CloudRequest';
@@ -8,7 +9,6 @@ import { lookFolder } from '../ownFolders';
 import { type Answer, html } from '../route';
 import type { Note } from '../store/NoteTable';
 import type { Share } from '../store/ShareTable';
-import { escapeText } from '../web/page';
 import { breadcrumb, shareHead } from './shareHead';
 import { gone, visitorPage } from './visitorPage';
 import { visitorTexts } from './visitorTexts';
@@ -63,7 +63,7 @@ export async function sendNote(share: Share, request: CloudRequest, { store }: C
 <meta charset="utf-8">
 <meta name="viewport" content="width=device-width">
 <base target="_blank">
-<title>${escapeText(note.title)}</title>
+<title>${escapeHtml(note.title)}</title>
 <style>${(await Promise.all(styles)).join('')}body { margin: 0; }</style>
 <div class="note-text${isMarkdown ? ' note-text--markdown' : ''}" data-theme="light">
 ${isMarkdown ? marked.parse(body, { async: false }) : body}

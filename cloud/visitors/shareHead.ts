@@ -1,7 +1,7 @@
+import { escapeHtml } from '../../common/escapeHtml';
 import type { Cloud } from '../Cloud';
 import type { CloudRequest } from '../CloudRequest';
 import type { Share } from '../store/ShareTable';
-import { escapeText } from '../web/page';
 import { clientLinks, nameMarkup } from './visitorPage';
 import { type VisitorTexts, visitorTexts } from './visitorTexts';
 
@@ -15,7 +15,7 @@ export function shareHead(share: Share, request: CloudRequest, { store }: Cloud)
     : texts.say('永久有效');
   const hasFiles = store.shares.nodes(share).length > 0;
   return `<div class="head"><div><h1>${nameMarkup(share.name)}</h1>
-<p>${escapeText(giver)} · ${end}</p></div>
+<p>${escapeHtml(giver)} · ${end}</p></div>
 ${hasFiles ? clientLinks(texts, `/s/${share.key}/client`, texts.say('在客户端下载')) : ''}</div>`;
 }
 

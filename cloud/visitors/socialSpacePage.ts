@@ -1,6 +1,7 @@
+import { escapeHtml } from '../../common/escapeHtml';
 import type { Cloud } from '../Cloud';
 import type { Route } from '../route';
-import { escapeText, page } from '../web/page';
+import { page } from '../web/page';
 import { visitorTexts } from './visitorTexts';
 
 /** Stands for the social space, and shows what would be posted there. */
@@ -12,7 +13,7 @@ export function socialSpaceRoute({ config }: Cloud): Route {
     path: pathname,
     run(request) {
       const { lang, say } = visitorTexts(request);
-      const given = (name: string) => escapeText(request.query.get(name) ?? '');
+      const given = (name: string) => escapeHtml(request.query.get(name) ?? '');
       return page({
         title: 'Ranvik',
         lang,

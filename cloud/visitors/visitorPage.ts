@@ -1,6 +1,6 @@
+import { escapeHtml } from '../../common/escapeHtml';
 import { withoutTurns } from '../../common/withoutTurns';
 import { type Answer, html } from '../route';
-import { escapeText } from '../web/page';
 import type { VisitorTexts } from './visitorTexts';
 
 /** The pages show names that strangers have chosen, in a browser that may be signed in here. */
@@ -32,7 +32,7 @@ export const visitorPage = ({ lang }: VisitorTexts, { title, body, scripts = [],
 <html lang="${lang}">
 <meta charset="utf-8">
 <meta name="viewport" content="width=device-width">
-<title>${escapeText(withoutTurns(title))}</title>
+<title>${escapeHtml(withoutTurns(title))}</title>
 <link rel="stylesheet" href="/look/tokens.css">
 <link rel="stylesheet" href="/pages/visitors.css">
 ${scripts.map(name => `<script type="module" src="/pages/${name}"></script>`).join('')}
@@ -45,7 +45,7 @@ ${scripts.map(name => `<script type="module" src="/pages/${name}"></script>`).jo
 });
 
 /** A name that somebody has chosen. */
-export const nameMarkup = (name: string) => `<bdi>${escapeText(withoutTurns(name))}</bdi>`;
+export const nameMarkup = (name: string) => `<bdi>${escapeHtml(withoutTurns(name))}</bdi>`;
 
 /** With a label it says something that no text beside it does. */
 export const drawing = (name: string, label?: string) =>

@@ -1,3 +1,4 @@
+import { escapeHtml } from '../../common/escapeHtml';
 import type { Cloud } from '../Cloud';
 import type { CloudRequest } from '../CloudRequest';
 import { type Answer, html } from '../route';
@@ -52,16 +53,12 @@ export const page = ({ title, body, style: more = '', lang = 'zh-CN', headers }:
 <html lang="${lang}">
 <meta charset="utf-8">
 <meta name="viewport" content="width=device-width">
-<title>${escapeText(title)}</title>
+<title>${escapeHtml(title)}</title>
 <style>${style}${more}</style>
 ${body}
 </html>`,
     headers,
   );
-
-const signs: Record<string, string> = { '&': '&amp;', '<': '&lt;', '>': '&gt;', '"': '&quot;', "'": '&#39;' };
-
-export const escapeText = (text: string) => text.replace(/[&<>"']/g, sign => signs[sign]!);
 
 /** A page that was reached without a session: it comes when the person has signed in. */
 export function signInFirst(request: CloudRequest, { config }: Cloud): Answer {

@@ -1,7 +1,8 @@
+import { escapeHtml } from '../../common/escapeHtml';
 import type { Cloud } from '../Cloud';
 import type { Route } from '../route';
 import { signedIn } from '../signedIn';
-import { escapeText, page } from './page';
+import { page } from './page';
 import { type SiteText, siteTexts } from './siteTexts';
 
 const site: Record<string, { title: SiteText; says: SiteText }> = {
@@ -52,7 +53,7 @@ export const plainPageRoutes = (cloud: Cloud): Route[] => {
         run(request) {
           const { lang, text } = siteTexts(request);
           const account = personal.includes(path) ? signedIn(request, cloud) : undefined;
-          const who = account ? `<p>${escapeText(account.info.nick_name)}</p>` : '';
+          const who = account ? `<p>${escapeHtml(account.info.nick_name)}</p>` : '';
           const body = `<main><h1>${text(title)}</h1>${who}<p>${text(says)}</p></main>`;
           return page({ title: text(title), lang, body });
         },
