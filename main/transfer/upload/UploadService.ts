@@ -90,6 +90,16 @@ export class UploadService {
     return this.threadCount;
   }
 
+  /** An account is signed in. */
+  get hasContext(): boolean {
+    return this.uin !== '';
+  }
+
+  /** Files that are hashed or uploaded. */
+  get liveTaskCount(): number {
+    return this.shas.live.ids().length + this.uploads.live.ids().length;
+  }
+
   /** Answers the size in effect. */
   applyMaxThreadCount(requested: number): number {
     const count = usablePool(requested);

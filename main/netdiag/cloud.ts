@@ -1,0 +1,187 @@
+import { clientAppId } from '../../common/clientAppId';
+import type { Config } from '../../common/config';
+import type { AccountTier } from '../../common/netDiag';
+import { tokenHash } from '../../common/tokenHash';
+import type { UploadInfo } from '../../common/transferInputs';
+import type { Command, Loose } from '../../common/wire/command';
+import { commandPath, makeRequest, readAnswer } from '../../common/wire/envelope';
+import { type DirListAnswer, harbelOrdiskClient as drive } from '../../common/wire/harbelOrdiskClient';
+import type { ShellSession } from '../../shell/types';
+import type { CredentialStore } from '../account/CredentialStore';
+import { cookieHeader } from '../network/cookieHeader';
+import type { WebRequestProxy } from '../network/WebRequestProxy';
+import { errorText } from './errorText';
+import { uploadChannelCount } from './speed/tiers';
+
+const longestMs = 15_000;
+const blockSize = 4 * 1024 * 1024;
+
+/** Sends a command of the web API for one account, whoever is signed in by then. */
+export type Webapp = <Request extends object, Answer extends object>(
+  command: Command<Request, Answer>,
+  data: Request,
+) => Promise<Loose<Answer>>;
+
+export interface WebappNeeds {
+  session: Pick<ShellSession, 'request'>;
+  config: Pick<Config, 'siteAddress' | 'applicationId'>;
+  credentials: Pick<CredentialStore, 'loadCredential'>;
+  webRequests: Pick<WebRequestProxy, 'readSessionToken'>;
+}
+
+/** For the account that is signed in now; null without one. */
+export function createNetDiagWebapp(needs: WebappNeeds): Webapp | null {
+  const { session, config, credentials, webRequests } = needs;
+  const credential = credentials.loadCredential();
+  if (!credential?.uid) return null;
+  const { uid } = credential;
+  const cookie = cookieHeader(credential);
+  const token = webRequests
+    .readSessionToken()
+    .catch(() => null)
+    .then(stored => stored ?? tokenHash(`${uid}${Date.now()}`));
+  return async ({ protocol, name, cmd }, data) => {
+    const path = `${commandPath(protocol, name)}?g_tk=${await token}&hbt_appid=${config.applicationId}`;
+    const header = { cmd, uin: uid, appid: clientAppId(process.platform === 'darwin'), type: 1 };
+    const seq = Math.floor(Math.random() * 2_000_000_000);
+    const { status, body } = await session.request({
+      url: config.siteAddress + path,
+      method: 'POST',
+      headers: { 'content-type': 'application/json' },
+      cookie,
+      body: JSON.stringify(makeRequest(name, { ...header, seq }, data)),
+      signal: AbortSignal.timeout(longestMs),
+    });
+    if (status < 200 || status > 299) throw new Error(`HTTP ${status}`);
+    const answer = readAnswer(name, JSON.parse(new TextDecoder().decode(body)));
+    if (answer.state === 'done') return answer.data as never;
+    if (answer.state === 'refused') throw new Error(`${answer.message || '协议错误'}（${answer.code}）`);
+    throw new Error(answer.field ? `响应的字段有误：${answer.field}` : '响应缺少 data');
+  };
+}
+
+export interface CloudDir {
+  dirKey: string;
+  pdirKey: string;
+  ppdirKey: string;
+  name: string;
+}
+
+/** The folder in which a user's own folders and files lie. */
+export function mainDirOf({
+  main_dir_key,
+  root_dir_key = '',
+}: Loose<{ main_dir_key: string; root_dir_key: string }>): CloudDir | undefined {
+  const dirKey = main_dir_key || root_dir_key;
+  return dirKey ? { dirKey, pdirKey: root_dir_key, ppdirKey: '', name: '' } : undefined;
+}
+
+export async function createCloudDir(webapp: Webapp, parent: CloudDir, name: string): Promise<CloudDir> {
+  const { dir_key, dir_name } = await webapp(drive.DiskDirCreate, {
+    ppdir_key: parent.pdirKey,
+    pdir_key: parent.dirKey,
+    dir_name: name,
+    file_exist_option: 2,
+    create_type: 1,
+  });
+  if (!dir_key) throw new Error('建目录未返回 dir_key');
+  return { dirKey: dir_key, pdirKey: parent.dirKey, ppdirKey: parent.pdirKey, name: dir_name || name };
+}
+
+/** The folder has left the drive, but lies in the recycle bin. */
+export class LeftInBinError extends Error {}
+
+/** For good, with what earlier removals have left in the recycle bin. */
+export async function removeCloudDir(
+  webapp: Webapp,
+  dir: CloudDir,
+  leftInBin: readonly CloudDir[] = [],
+): Promise<void> {
+  await webapp(drive.DiskDirFileBatchDeleteEx, {
+    dir_list: [{ ppdir_key: dir.ppdirKey, pdir_key: dir.pdirKey, dir_key: dir.dirKey, dir_name: dir.name }],
+    file_list: [],
+  });
+  try {
+    await webapp(drive.DiskRecycleDirFileClear, {
+      dir_list: [dir, ...leftInBin].map(({ dirKey }) => ({ dir_key: dirKey })),
+      file_list: [],
+    });
+  } catch (error) {
+    throw new LeftInBinError(errorText(error));
+  }
+}
+
+/** Page after page. */
+export async function* listCloudDir(
+  webapp: Webapp,
+  { dirKey, name }: Pick<CloudDir, 'dirKey' | 'name'>,
+): AsyncGenerator<Loose<DirListAnswer>> {
+  for (let start = 0; ; ) {
+    const page = await webapp(drive.DiskDirFileInfoList, {
+      dir_key: dirKey,
+      dir_name: name,
+      load_type: 1,
+      start,
+      count: 200,
+      get_abstract_url: false,
+      get_dir_detail_info: false,
+    });
+    yield page;
+    const entries = (page.DirItem_items?.length ?? 0) + (page.FileItem_items?.length ?? 0);
+    if (page.finish_flag !== false || !entries) return;
+    start += entries;
+  }
+}
+
+export interface FileSha {
+  shaList: string[];
+  fileSha: string;
+  fileSize: number;
+}
+
+export interface UploadGrant {
+  host: string;
+  serverChannelCount?: number;
+  /** 0: no limit. */
+  uploadSpeedKBps: number;
+  remainFlowSize?: number;
+  info: UploadInfo & { channelCount: number };
+}
+
+/** "instant": the service has the content already, and the file is in its folder. */
+export async function applyUpload(
+  webapp: Webapp,
+  tier: AccountTier,
+  { dir, name, sha }: { dir: CloudDir; name: string; sha: FileSha },
+): Promise<UploadGrant | 'instant'> {
+  const answer = await webapp(drive.DiskFileUpload, {
+    ppdir_key: dir.pdirKey,
+    pdir_key: dir.dirKey,
+    filename: name,
+    file_sha: sha.fileSha,
+    file_md5: '',
+    file_size: sha.fileSize,
+    file_exist_option: 2,
+    ext_info: { batch_id: '', batch_index: 1, batch_total: 1 },
+  });
+  if (answer.file_exist === true) return 'instant';
+  if (!answer.check_key) throw new Error('申请上传未返回 check_key');
+  const { server_name = '', channel_count = 0 } = answer;
+  return {
+    host: server_name,
+    ...(channel_count > 0 && { serverChannelCount: channel_count }),
+    uploadSpeedKBps: answer.upload_speed ?? 0,
+    remainFlowSize: answer.remain_flow_size,
+    info: {
+      checkKey: answer.check_key,
+      fileSha1: sha.shaList,
+      serverName: server_name,
+      serverIp: answer.inside_upload_ip ?? '',
+      serverPort: answer.server_port ?? 80,
+      channelCount: uploadChannelCount(tier, channel_count),
+      extChannelCount: 0,
+      blockSize,
+      uploadEx: answer.upload_ext_info ?? '',
+    },
+  };
+}

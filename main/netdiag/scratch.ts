@@ -1,0 +1,40 @@
+import { randomFill } from 'node:crypto';
+import { mkdtemp, open, rm, statfs } from 'node:fs/promises';
+import { tmpdir } from 'node:os';
+import path from 'node:path';
+import { promisify } from 'node:util';
+
+const fill = promisify(randomFill);
+const largestChunk = 4 * 1024 * 1024;
+
+/** Local files that a test needs for a while. */
+export const scratchFiles = {
+  makeTempDir: () => mkdtemp(path.join(tmpdir(), 'harbel-netdiag-upload-')),
+
+  /** Random, so that the service can't know the content. */
+  async writeRandomFile(file: string, size: number, signal: AbortSignal): Promise<void> {
+    const chunk = Buffer.alloc(Math.min(size, largestChunk));
+    const handle = await open(file, 'w');
+    try {
+      for (let left = size; left > 0; left -= chunk.length) {
+        signal.throwIfAborted();
+        await fill(chunk);
+        await handle.writeFile(chunk.subarray(0, left));
+      }
+    } finally {
+      await handle.close();
+    }
+  },
+
+  remove: (target: string) => rm(target, { recursive: true, force: true }),
+
+  /** Nothing when the system can't say. */
+  async freeBytes(target: string): Promise<number | undefined> {
+    try {
+      const { bavail, bsize } = await statfs(target);
+      return bavail * bsize;
+    } catch {
+      return undefined;
+    }
+  },
+};

@@ -1,0 +1,91 @@
+import type {
+  DownloadTestProgress,
+  DownloadTestReport,
+  UploadTestProgress,
+  UploadTestReport,
+} from '../../../common/netDiag';
+import type { TransferMembership } from '../../transfer/TransferMembership';
+import { createNetDiagWebapp, type WebappNeeds } from '../cloud';
+import type { DiagLog } from '../DiagLog';
+import { uploadEngineAdapter } from '../engine';
+import { tierOf } from '../tierOf';
+import { runDownloadTest } from './runDownloadTest';
+import { runUploadTest } from './runUploadTest';
+import type { SpeedTestNeeds } from './SpeedTestNeeds';
+
+interface SpeedTestsNeeds extends WebappNeeds {
+  session: WebappNeeds['session'] & SpeedTestNeeds['session'];
+  config: WebappNeeds['config'] & SpeedTestNeeds['config'];
+  engines: Parameters<typeof uploadEngineAdapter>[0];
+  membership: Pick<TransferMembership, 'get'>;
+  logClientConfig(log: DiagLog): Promise<void>;
+}
+
+interface Listener<Progress> {
+  log: DiagLog;
+  onProgress(progress: Progress): void;
+}
+
+interface Run {
+  stop: AbortController;
+  ended: Promise<unknown>;
+}
+
+/** The speed tests of the signed-in account. Each ends only when everything that it has made is gone. */
+export class SpeedTests {
+  private upload: Run | undefined;
+  private readonly downloads = new Set<Run>();
+
+  constructor(private readonly needs: SpeedTestsNeeds) {}
+
+  async runUpload({
+    includeFolder,
+    ...listener
+  }: Listener<UploadTestProgress> & { includeFolder: boolean }): Promise<UploadTestReport> {
+    if (this.upload) throw new Error('上传测速正在进行中');
+    const stop = new AbortController();
+    const work = this.prepared(listener.log, stop).then(needs =>
+      runUploadTest({ ...needs, ...listener, includeFolder }),
+    );
+    this.upload = { stop, ended: work };
+    return work.finally(() => {
+      this.upload = undefined;
+    });
+  }
+
+  /** Its results so far come as usual. */
+  cancelUpload(): void {
+    this.upload?.stop.abort();
+  }
+
+  async runDownload(listener: Listener<DownloadTestProgress>): Promise<DownloadTestReport> {
+    const stop = new AbortController();
+    const work = this.prepared(listener.log, stop).then(needs => runDownloadTest({ ...needs, ...listener }));
+    const run: Run = { stop, ended: work };
+    this.downloads.add(run);
+    return work.finally(() => this.downloads.delete(run));
+  }
+
+  /** The account ends, or the client: no test goes on. Answers when nothing of them is left. */
+  async stopAll(): Promise<void> {
+    const runs = [...this.downloads, ...(this.upload ? [this.upload] : [])];
+    for (const { stop } of runs) stop.abort();
+    await Promise.allSettled(runs.map(({ ended }) => ended));
+  }
+
+  /** With the account of this moment, whoever signs in meanwhile. */
+  private async prepared(log: DiagLog, stop: AbortController): Promise<SpeedTestNeeds> {
+    const { session, config, engines, membership, logClientConfig } = this.needs;
+    const needs = {
+      session,
+      config,
+      webapp: createNetDiagWebapp(this.needs),
+      engine: uploadEngineAdapter(engines),
+      fallbackTier: tierOf(membership.get()),
+      log,
+      signal: stop.signal,
+    };
+    await logClientConfig(log);
+    return needs;
+  }
+}

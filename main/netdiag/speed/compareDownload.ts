@@ -1,0 +1,65 @@
+import {
+  type DiagConclusion,
+  type DownloadCaseResult,
+  type DownloadComparison,
+  formatDiagPercent,
+  formatDiagRate,
+} from '../../../common/netDiag';
+
+/** Below this a line counts as slow. */
+export const slowBps = 2 ** 20;
+
+/** Whether slow downloads come from the service or from the line. */
+export function compareDownload(results: readonly DownloadCaseResult[]): DownloadComparison {
+  const best = (wanted: (result: DownloadCaseResult) => boolean) => {
+    const rates = results
+      .filter(result => result.state === 'ok' && wanted(result))
+      .map(({ steadyBps }) => steadyBps);
+    return Math.max(0, ...rates) || null;
+  };
+  const harbelBps = best(({ id }) => id === 'hb-current');
+  const harbelSingleBps = best(({ id }) => id === 'hb-single');
+  const bandwidthBps = best(({ group }) => group === 'third-party');
+  const thirdPartySingleBps = best(({ group, concurrency }) => group === 'third-party' && concurrency === 1);
+  const ratio = harbelBps && bandwidthBps ? harbelBps / bandwidthBps : null;
+  const rates = { harbelBps, harbelSingleBps, bandwidthBps, thirdPartySingleBps, ratio };
+  return {
+    ...rates,
+    conclusion: concludeDownload(
+      rates,
+      results.find(({ id }) => id === 'hb-current'),
+    ),
+  };
+}
+
+function concludeDownload(
+  rates: Omit<DownloadComparison, 'conclusion'>,
+  current: DownloadCaseResult | undefined,
+): DiagConclusion {
+  const { harbelBps, harbelSingleBps, bandwidthBps, thirdPartySingleBps } = rates;
+  if (!harbelBps) {
+    const state = current?.state === 'skip' ? 'warn' : 'fail';
+    return { state, text: `Harbel下载测速未完成：${current?.message || '未知原因'}` };
+  }
+  const own = `Harbel下载 ${formatDiagRate(harbelBps)}`;
+  if (!bandwidthBps) return { state: 'warn', text: `${own}；第三方资源测速失败，无法与第三方参考对比` };
+  const line = formatDiagRate(bandwidthBps);
+  if (bandwidthBps < slowBps) {
+    const advice = '下载带宽可能受限（单连接也只用到线路的一部分）';
+    return { state: 'warn', text: `第三方单连接下载最快仅约 ${line}，${advice}；${own}` };
+  }
+  const ratio = harbelBps / bandwidthBps;
+  if (ratio > 1) {
+    const why = `多连接叠加超过了单连接可用速度，本机下载带宽不低于 ${formatDiagRate(harbelBps)}，下载链路正常`;
+    return { state: 'ok', text: `${own}，超过第三方单连接参考（约 ${line}）——${why}` };
+  }
+  const share = formatDiagPercent(ratio);
+  if (ratio >= 0.6) {
+    return { state: 'ok', text: `${own}，达到第三方单连接参考（约 ${line}）的 ${share}，下载链路正常` };
+  }
+  if (harbelSingleBps && thirdPartySingleBps && harbelSingleBps < thirdPartySingleBps / 2) {
+    const single = `单连接 ${formatDiagRate(harbelSingleBps)}，仅为第三方单连接（${formatDiagRate(thirdPartySingleBps)}）的 ${formatDiagPercent(harbelSingleBps / thirdPartySingleBps)}`;
+    return { state: 'warn', text: `Harbel下载节点到本机的链路较慢：${single}；可尝试切换网络或稍后重试` };
+  }
+  return { state: 'warn', text: `${own}，为第三方单连接参考（约 ${line}）的 ${share}，未能充分利用带宽` };
+}

@@ -1,0 +1,45 @@
+import type { RateStats } from '../../../common/netDiag';
+
+/** How many bytes had come `t` milliseconds after the beginning. */
+export interface RatePoint {
+  t: number;
+  bytes: number;
+}
+
+const warmUpMs = 1000;
+/** A shorter run says nothing about a steady rate. */
+export const steadyMs = 2500;
+
+/** Between two points the bytes have come evenly. */
+export function bytesAt(points: readonly RatePoint[], t: number): number {
+  if (t <= 0) return 0;
+  let before: RatePoint = { t: 0, bytes: 0 };
+  for (const point of points) {
+    if (point.t >= t) {
+      const share = point.t === before.t ? 1 : (t - before.t) / (point.t - before.t);
+      return before.bytes + (point.bytes - before.bytes) * share;
+    }
+    before = point;
+  }
+  return before.bytes;
+}
+
+export function computeRateStats(points: readonly RatePoint[], durationMs: number): RateStats {
+  const gain = (from: number, to: number) => bytesAt(points, to) - bytesAt(points, from);
+  const avgBps = durationMs > 0 ? (gain(0, durationMs) / durationMs) * 1000 : 0;
+  const isSteady = durationMs >= steadyMs;
+  const steadyBps = isSteady ? (gain(warmUpMs, durationMs) / (durationMs - warmUpMs)) * 1000 : avgBps;
+  const seconds = endsUpTo(durationMs, 1000, 250).map(end => gain(end - 1000, end));
+  const samples = endsUpTo(durationMs, 500, 500).map(end => Math.round(gain(end - 500, end) * 2));
+  return {
+    avgBps: Math.round(avgBps),
+    steadyBps: Math.round(steadyBps),
+    peakBps: Math.round(seconds.length ? Math.max(...seconds) : avgBps),
+    samples,
+  };
+}
+
+function endsUpTo(limit: number, first: number, step: number): number[] {
+  const count = Math.max(0, Math.floor((limit - first) / step) + 1);
+  return Array.from({ length: count }, (_, at) => first + at * step);
+}

@@ -1,0 +1,68 @@
+import path from 'node:path';
+import { formatDiagRate, type UploadPhases } from '../../../common/netDiag';
+import { errorText } from '../errorText';
+import { scratchFiles } from '../scratch';
+import { steadyMs } from './computeRateStats';
+import { RateMeter } from './RateMeter';
+import { sendFile } from './sendFile';
+import type { CaseOutcome, DriveCaseRun } from './UploadCaseRun';
+
+const windowMs = 20_000;
+
+/** One file, for as long as it takes to see a steady speed. */
+export async function runLargeFile(run: DriveCaseRun): Promise<CaseOutcome> {
+  const { needs, test, scratch, dir, sending, noteGrant, tell } = run;
+  const { signal } = needs;
+  const name = 'large.bin';
+  const file = path.join(scratch, name);
+  await scratchFiles.writeRandomFile(file, test.totalBytes, signal);
+
+  const end = new AbortController();
+  let timer: NodeJS.Timeout | undefined;
+  let host: string | undefined;
+  let phases: UploadPhases | undefined;
+  let sendingSince = 0;
+  let isDone = false;
+  let failure: string | undefined;
+  const meter = new RateMeter((bytes, liveBps) => tell({ message: '上传中…', host, bytes, liveBps }));
+  try {
+    await sendFile(sending, { path: file, name, dir }, AbortSignal.any([signal, end.signal]), {
+      onApplied(answer, times) {
+        phases = { ...times, transferMs: 0 };
+        sendingSince = performance.now();
+        if (answer === 'instant') return;
+        host = answer.host;
+        noteGrant(answer);
+      },
+      onProgress(bytes, flowState) {
+        timer ??= setTimeout(() => end.abort(), windowMs);
+        meter.begin();
+        meter.countFrame(flowState);
+        meter.advance(name, bytes);
+      },
+    });
+    isDone = true;
+    if (host) meter.end(name, test.totalBytes);
+  } catch (error) {
+    if (!signal.aborted && !end.signal.aborted) failure = errorText(error);
+  }
+  clearTimeout(timer);
+  const measured = meter.stop();
+  if (phases && host) phases.transferMs = Math.round(performance.now() - sendingSince);
+  const { highSpeedRatio } = meter;
+  const figures = { ...measured, highSpeedRatio, host, phases, ...(failure && { firstError: failure }) };
+  if (isDone && !host) {
+    const message = '命中秒传，未产生真实上传（测试数据被去重）';
+    return { ...figures, state: 'fail', message, filesInstant: 1 };
+  }
+  const { bytes, durationMs, steadyBps, peakBps } = measured;
+  if (!bytes && signal.aborted) return { ...figures, state: 'cancelled', message: '已停止' };
+  if (!bytes) return { ...figures, state: 'fail', message: `上传失败：${failure ?? '未发出数据'}` };
+  const message = [
+    isDone ? '已传完' : `计时 ${Math.round(durationMs / 1000)} 秒`,
+    `：稳定 ${formatDiagRate(steadyBps)}，峰值 ${formatDiagRate(peakBps)}`,
+    durationMs < steadyMs ? '（上传时长不足 2.5 秒，结果仅供参考）' : '',
+    failure ? `；中途失败：${failure}` : '',
+  ].join('');
+  return { ...figures, state: 'ok', message, filesDone: isDone ? 1 : 0 };
+}

@@ -1,0 +1,53 @@
+import { formatDiagRate } from '../../../common/netDiag';
+import { errorText } from '../errorText';
+import { postRandomBody } from './postRandomBody';
+import { RateMeter } from './RateMeter';
+import type { CaseOutcome, UploadCaseRun } from './UploadCaseRun';
+
+const windowMs = 8000;
+const firstByteMs = 10_000;
+const postSize = 25 * 2 ** 20;
+
+/** What the line carries to somebody else's server: one connection, one request after the other. */
+export async function runOutsideUpload({ needs, tell }: UploadCaseRun): Promise<CaseOutcome> {
+  const { config, signal } = needs;
+  const end = new AbortController();
+  const meter = new RateMeter((bytes, liveBps) => tell({ bytes, liveBps }));
+  let timer = setTimeout(() => end.abort(), firstByteMs);
+  let failure = '';
+  const send = async () => {
+    const all = AbortSignal.any([signal, end.signal]);
+    while (!all.aborted) {
+      const post = {};
+      let sent = 0;
+      const status = await postRandomBody(`${config.netdiag.speedTest}/__up`, postSize, all, bytes => {
+        if (!sent && !meter.bytes) {
+          clearTimeout(timer);
+          timer = setTimeout(() => end.abort(), windowMs);
+          meter.begin();
+        }
+        sent += bytes;
+        meter.advance(post, sent);
+      });
+      meter.end(post, sent);
+      if (status >= 400) throw new Error(`HTTP ${status}`);
+    }
+  };
+  const over = new Promise<void>(resolve => {
+    for (const each of [signal, end.signal]) each.addEventListener('abort', () => resolve(), { once: true });
+  });
+  const sending = send().catch(error => {
+    if (!signal.aborted && !end.signal.aborted) failure = errorText(error);
+  });
+  await Promise.race([sending, over]);
+  clearTimeout(timer);
+  end.abort();
+  const measured = meter.stop();
+  const { bytes, steadyBps, peakBps } = measured;
+  if (bytes) {
+    const message = `稳定 ${formatDiagRate(steadyBps)}，峰值 ${formatDiagRate(peakBps)}`;
+    return { ...measured, state: 'ok', message };
+  }
+  if (signal.aborted) return { ...measured, state: 'cancelled', message: '已停止' };
+  return { ...measured, state: 'fail', message: `上行测速失败：${failure || '未发出数据'}` };
+}

@@ -1,0 +1,38 @@
+import type { AccountTier } from '../../../common/netDiag';
+import { formatDiagSize } from '../../../common/netDiag';
+import type { Loose } from '../../../common/wire/command';
+import type { UserInfoAnswer } from '../../../common/wire/harbelOrdiskClient';
+
+type UserInfo = Loose<UserInfoAnswer>;
+
+const spareSpace = 256 * 2 ** 20;
+
+export function tierOfUserInfo({ harbel_flag = 0, harbel_vip_info: vip }: UserInfo): AccountTier {
+  if (harbel_flag >= 2 || vip?.super_vip) return 'svip';
+  return harbel_flag === 1 || vip?.harbel_vip ? 'vip' : 'none';
+}
+
+/** In milliseconds; 0 when there is none. */
+export function vipEndTimeOf({ harbel_vip_info: vip }: UserInfo, tier: AccountTier): number {
+  const time = Number(tier === 'svip' ? vip?.super_vip_end_time : tier === 'vip' ? vip?.harbel_end_time : 0);
+  if (!Number.isFinite(time) || time <= 0) return 0;
+  return time > 1e11 ? time : time * 1000;
+}
+
+/** How many connections a download gets. */
+export function downloadConcurrency(tier: AccountTier, offered = 0): number {
+  const usual = { none: 2, vip: 2, svip: 4 }[tier];
+  const count = offered > 0 ? offered : usual;
+  return Math.min(Math.max(tier === 'none' ? Math.min(count, 2) : count, 1), 6);
+}
+
+/** How many connections an upload gets. */
+export const uploadChannelCount = (tier: AccountTier, offered = 0): number =>
+  offered > 0 ? Math.trunc(offered) : tier === 'svip' ? 6 : 4;
+
+/** Nothing when there is room, or when nobody knows. */
+export function cloudSpaceShortage(free: number | undefined, needed: number): string | undefined {
+  const wanted = needed + spareSpace;
+  if (free === undefined || free < 0 || free >= wanted) return undefined;
+  return `云端剩余空间不足：需要约 ${formatDiagSize(wanted)}，剩余 ${formatDiagSize(free)}`;
+}
