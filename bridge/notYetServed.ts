@@ -5,11 +5,4 @@ type Served =
   Channel<'request', never, unknown> | Channel<'send', never, unknown> | Channel<'sync', never, unknown>;
 
 /** Operations that still want a handler. Whoever serves one strikes it out here. */
-export const notYetServed: readonly Served[] = [
-  channels.netdiag.runUpload,
-  channels.netdiag.cancelUpload,
-  channels.netdiag.shareReport,
-  channels.netdiag.runDownload,
-  channels.diag.mirrorP0,
-  channels.diag.getPreviousCleanExit,
-];
+export const notYetServed: readonly Served[] = [channels.diag.mirrorP0, channels.diag.getPreviousCleanExit];

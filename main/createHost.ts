@@ -26,6 +26,8 @@ import { SafeBoxCopies } from './nativeOpen/SafeBoxCopies';
 import type { DiagLog } from './netdiag/DiagLog';
 import { logClientConfig } from './netdiag/logClientConfig';
 import { NetDiagWindow } from './netdiag/NetDiagWindow';
+import { ReportSharing } from './netdiag/report/ReportSharing';
+import { SpeedTests } from './netdiag/speed/SpeedTests';
 import { isServiceOnline } from './network/isServiceOnline';
 import { PictureCaching } from './network/PictureCaching';
 import { PictureStore } from './network/PictureStore';
@@ -175,6 +177,21 @@ export function createHost({ application, userData, logFolder, headless, debuggi
       log.warn("the account's cookies are missing:", error),
     );
   };
+  const logNetDiagConfig = (log: DiagLog) =>
+    logClientConfig(
+      { shell, settings, membership: transferMembership, siteAddress: config.siteAddress },
+      log,
+    );
+  const speedTests = new SpeedTests({
+    session: shell.session,
+    config,
+    credentials,
+    webRequests,
+    engines,
+    membership: transferMembership,
+    logClientConfig: logNetDiagConfig,
+  });
+
   const account = new AccountSignals();
   account.began.on(uid => {
     monitor.setMonitorUid(uid);
@@ -182,6 +199,7 @@ export function createHost({ application, userData, logFolder, headless, debuggi
     giveBrowserCookies();
   });
   account.ended.on(() => {
+    void speedTests.stopAll();
     transfers.endAccount();
     nativeEdit.disposeNativeEdit();
     safeBoxCopies.removeAll();
@@ -196,11 +214,15 @@ export function createHost({ application, userData, logFolder, headless, debuggi
 
   const quit = new GracefulQuit(shell.app, {
     begin() {
+      void speedTests.stopAll();
       downloadStartQueue.beginQuit();
       engines.beginTransferSdkClose();
       recovery.beginQuit();
     },
-    shutdown: () => engines.shutdownTransferSdk(),
+    async shutdown() {
+      const [isConfirmed] = await Promise.all([engines.shutdownTransferSdk(), speedTests.stopAll()]);
+      return isConfirmed;
+    },
     checkpointSaved: () => recovery.finishQuit(),
   });
   const monitorStart = new MonitorStart({
@@ -310,11 +332,9 @@ export function createHost({ application, userData, logFolder, headless, debuggi
     pictureCaching: new PictureCaching({ store: new PictureStore(path.join(userData, 'pictures')), config }),
     settingsWindow,
     netDiagWindow,
-    logClientConfig: (log: DiagLog) =>
-      logClientConfig(
-        { shell, settings, membership: transferMembership, siteAddress: config.siteAddress },
-        log,
-      ),
+    logClientConfig: logNetDiagConfig,
+    speedTests,
+    reportSharing: new ReportSharing({ session: shell.session, config, credentials, webRequests, engines }),
     webWindows: new WebWindows({ shell, browser, icon }),
     notificationPopup,
     browserFailures: new BrowserFailures({

@@ -9,7 +9,9 @@ import type { DiagLog } from './DiagLog';
 import { fetchViaSession } from './fetchViaSession';
 import { addNetDiagHistory, readHistory } from './history';
 import type { NetDiagWindow } from './NetDiagWindow';
-import { summarizeConnectivity } from './summaries';
+import type { ReportSharing } from './report/ReportSharing';
+import type { SpeedTests } from './speed/SpeedTests';
+import { summarizeConnectivity, summarizeDownload, summarizeUpload } from './summaries';
 
 interface NetDiagNeeds {
   registry: BridgeRegistry;
@@ -18,11 +20,14 @@ interface NetDiagNeeds {
   userData: string;
   netDiagWindow: NetDiagWindow;
   logClientConfig(log: DiagLog): Promise<void>;
+  speedTests: SpeedTests;
+  reportSharing: ReportSharing;
 }
 
 /** Serves the window of the network diagnosis. */
 export function registerNetDiagHandlers(needs: NetDiagNeeds): void {
-  const { registry, shell, config, userData, netDiagWindow, logClientConfig } = needs;
+  const { registry, shell, config, userData, netDiagWindow, logClientConfig, speedTests, reportSharing } =
+    needs;
   const { netdiag } = channels;
 
   const logOf =
@@ -60,6 +65,18 @@ export function registerNetDiagHandlers(needs: NetDiagNeeds): void {
     ),
   );
 
+  const runDownload = shared(() =>
+    noted(
+      'download',
+      log =>
+        speedTests.runDownload({
+          log,
+          onProgress: progress => netDiagWindow.pushNetDiagEvent(netdiag.downloadProgress, progress),
+        }),
+      summarizeDownload,
+    ),
+  );
+
   registry.handle(netdiag.open, () => netDiagWindow.openNetworkDiagWindow());
   registry.handle(netdiag.plan, () => ({
     target: config.netdiag.target,
@@ -68,6 +85,23 @@ export function registerNetDiagHandlers(needs: NetDiagNeeds): void {
   registry.handle(netdiag.uploadPlan, () => [...uploadTestCases]);
   registry.handle(netdiag.downloadPlan, () => [...downloadTestCases]);
   registry.handle(netdiag.runConnectivity, runConnectivity);
+  registry.handle(netdiag.runUpload, (_page, options) =>
+    noted(
+      'upload',
+      log =>
+        speedTests.runUpload({
+          includeFolder: Object(options).includeFolder === true,
+          log,
+          onProgress: progress => netDiagWindow.pushNetDiagEvent(netdiag.uploadProgress, progress),
+        }),
+      summarizeUpload,
+    ),
+  );
+  registry.handle(netdiag.cancelUpload, () => speedTests.cancelUpload());
+  registry.handle(netdiag.runDownload, runDownload);
+  registry.handle(netdiag.shareReport, (_page, reports) =>
+    reportSharing.share(Object(reports), logOf('connectivity')),
+  );
   registry.handle(netdiag.history, () => readHistory(userData));
 }
 
