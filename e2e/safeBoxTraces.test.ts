@@ -22,7 +22,7 @@ let page: Frame;
 /** Where the path of what an application gets is written down. */
 let opened: string;
 beforeAll(async () => {
-  machine = await Machine.start({ display: true, bus: true });
+  machine = await Machine.start();
   machine.env.TMPDIR = path.join(machine.folder, 'tmp');
   mkdirSync(machine.env.TMPDIR);
   opened = noteOpened(machine, 'text/plain');
