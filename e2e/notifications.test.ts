@@ -1,9 +1,13 @@
 import { execFileSync } from 'node:child_process';
+import { writeFileSync } from 'node:fs';
+import path from 'node:path';
 import type { Frame } from 'playwright-core';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { channels } from '../bridge/channels';
+import { defaultTransfer } from '../common/settings';
+import { harbelOrdiskClient } from '../common/wire/harbelOrdiskClient';
 import { heard, invoke } from './bridge';
-import { type Client, until } from './client';
+import { besideName, type Client, demoAccount, dropFiles, rowOf, until } from './client';
 import { Machine } from './machine';
 
 let machine: Machine;
@@ -25,6 +29,41 @@ function windowAt(x: number, y: number): string {
   xdotool('mousemove', String(Math.round(x)), String(Math.round(y)));
   return /WINDOW=\d+/.exec(xdotool('getmouselocation', '--shell'))![0];
 }
+
+test('finished transfers are told on cards, and a click leads to what was fetched', async () => {
+  const cloud = machine.cloudClient();
+  await cloud.signIn(demoAccount);
+  const { used_space, total_space } = await cloud.call(harbelOrdiskClient.DiskUserInfoGet, {});
+  const setSpace = (total_space: number) =>
+    cloud.control('PATCH', `accounts/${demoAccount}`, { total_space });
+  await setSpace(used_space + 1000);
+  const home = (name: string) => path.join(machine.env.HOME!, name);
+  const sizes = { 'a.txt': 1, 'b.txt': 2, 'too large.bin': 2000 };
+  for (const [name, size] of Object.entries(sizes)) writeFileSync(home(name), Buffer.alloc(size));
+  await dropFiles(index, Object.keys(sizes).map(home));
+  const popup = await client.page('notification');
+  const card = (title: string | RegExp) => popup.locator('li', { has: popup.getByText(title) });
+  await card(/^[ab]\.txt 等 2 个文件$/)
+    .getByText('2 个上传成功，1 个失败')
+    .waitFor();
+
+  await setSpace(total_space);
+  const download = { ...defaultTransfer, downloadPath: home(''), useDefaultDownloadPath: true };
+  await invoke(index, channels.settings.setTransfer, download);
+  await rowOf(index, '花田.jpg').click(besideName);
+  await index.page().keyboard.press('Control+d');
+  await card('花田.jpg').getByText('下载成功').waitFor();
+  expect(await card('花田.jpg').locator('img').getAttribute('src')).toMatch(/^data:image\/jpeg/);
+
+  await index.getByRole('button', { name: '新建' }).click();
+  await index.getByRole('menuitem', { name: 'BT/磁力链下载' }).click();
+  await index.getByRole('tab', { name: '链接下载' }).click();
+  const link = `http://127.0.0.1:${machine.env.VD_CLOUD_PORT}/ads/boat.png`;
+  await index.getByRole('dialog').getByRole('textbox').fill(link);
+  await index.getByRole('button', { name: '下一步' }).click();
+  await card('BT/磁力链任务完成').locator('.notification-main').click();
+  await rowOf(index, 'boat.png').waitFor();
+});
 
 test('cards lie whole above all windows, without the focus, and a click on one is heard', async () => {
   await until(() => activeWindow().includes('Harbel'));

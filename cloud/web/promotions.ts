@@ -57,7 +57,8 @@ export const promotionRoutes = ({ config, control }: Cloud, host: string): Route
       return page({
         title: text('会员活动'),
         lang,
-        style: 'main { min-height: 100vh; margin: 0 auto; } img { width: 100%; border-radius: 8px; }',
+        style:
+          'main { min-height: 100vh; margin: 0 auto; } img { width: 100%; height: 200px; border-radius: 8px; object-fit: cover; }',
         body: `<main><h1>${text('会员活动')}</h1>
 <p><img src="/ads/activity.png" alt=""></p>
 <a href="/vip" target="_blank">${text('会员中心')}</a></main>

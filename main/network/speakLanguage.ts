@@ -10,6 +10,7 @@ export const speakLanguage = (session: ShellSession, config: Config, language: (
       `${config.yelkAddress}/*`,
       `${config.siteAddress}/feedback.html*`,
       `${config.siteAddress}/survey*`,
+      `${config.siteAddress}/activity.html*`,
       // Not the documents themselves, which come in many parts.
       `http*://doc.${config.webDomain}*/page/*`,
     ],

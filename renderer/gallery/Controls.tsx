@@ -19,6 +19,7 @@ import {
   Switch,
   TabStrip,
   Tag,
+  TextLink,
   Tooltip,
 } from '../kit';
 import { Group } from './Group';
@@ -66,6 +67,7 @@ export const Controls = () => (
         </div>
       </div>
       <div className="gallery__row">
+        <TextLink>{translate('了解详情')}</TextLink>
         <IconButton icon="refresh" label={translate('刷新')} />
         <IconButton icon="star" label={translate('收藏')} pressed />
         <IconButton icon="delete" label={translate('删除')} disabled />
