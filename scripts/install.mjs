@@ -28,6 +28,11 @@ const programs = {
   loimpress: 'libreoffice-impress',
   '/usr/lib/python3/dist-packages/uno.py': 'python3-uno',
   gimp: 'gimp',
+  ip: 'iproute2',
+  ping: 'iputils-ping',
+  traceroute: 'traceroute',
+  nft: 'nftables',
+  certutil: 'libnss3-tools',
 };
 
 /** With which journeys edit files of the cloud. */
@@ -39,6 +44,9 @@ export const editors = [
   '/usr/lib/python3/dist-packages/uno.py',
   'gimp',
 ];
+
+/** What the test network is made of, and what the diagnosis calls. */
+export const networkTools = ['ip', 'ping', 'traceroute', 'nft', 'certutil'];
 
 const browserNames = ['chromium', 'chromium-browser', 'google-chrome'];
 

@@ -1,7 +1,7 @@
 // The whole check that a change has to pass: style, types, tests and journeys. Arguments go to the test runner.
 import { spawnSync } from 'node:child_process';
 import { fileURLToPath } from 'node:url';
-import { editors, installPackages, installPrograms, Missing } from './install.mjs';
+import { editors, installPackages, installPrograms, Missing, networkTools } from './install.mjs';
 
 const root = fileURLToPath(new URL('..', import.meta.url));
 const step = (command, args) => {
@@ -23,7 +23,7 @@ try {
     '7zz',
     'pdftohtml',
   ];
-  const programs = ['chromium', ...desktop, ...editors];
+  const programs = ['chromium', ...desktop, ...editors, ...networkTools];
   const missing = installPrograms(programs, { fonts: true, needed: ['chromium'] });
   if (missing.length) console.log(`Journeys that need ${missing.join(', ')} are skipped.`);
   installPackages();

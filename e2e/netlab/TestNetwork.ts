@@ -1,0 +1,221 @@
+import { execFileSync } from 'node:child_process';
+import { existsSync, mkdirSync, readdirSync, rmSync, writeFileSync } from 'node:fs';
+import path from 'node:path';
+import { fileURLToPath } from 'node:url';
+import { Program } from '../program';
+import { filesOf, makeCertificates, trustIssuer } from './certificates';
+import type { InternetFaults } from './internet';
+import { addresses, addresses6, netdiag } from './places';
+
+const run = (command: string, ...args: string[]) => execFileSync(command, args, { stdio: 'pipe' });
+/** Several commands of one program, a line each. */
+const batch = (namespace: string, lines: string) =>
+  execFileSync('ip', ['-n', namespace, '-batch', '-'], { input: lines, stdio: 'pipe' });
+
+const places = ['home', 'router', 'net'] as const;
+type Place = (typeof places)[number];
+
+/**
+ * A home behind a router, and beyond it a pretend internet: three network namespaces without a way out of them. Programs
+ * run in the home, and each link can be broken. Its names carry a process id, so that several can exist side by side.
+ */
+export class TestNetwork {
+  readonly folder: string;
+
+  constructor(private readonly id: string) {
+    this.folder = `/run/harbel-netlab-${id}`;
+  }
+
+  /** Only root can make namespaces, and not in every container. */
+  static isPossible(): boolean {
+    try {
+      run('ip', 'netns', 'add', `vdtry${process.pid}`);
+      run('ip', 'netns', 'delete', `vdtry${process.pid}`);
+      return true;
+    } catch {
+      return false;
+    }
+  }
+
+  /** The one in whose home this process runs. */
+  static current(): TestNetwork | undefined {
+    const { VD_NETLAB } = process.env;
+    return VD_NETLAB ? new TestNetwork(VD_NETLAB) : undefined;
+  }
+
+  /** The line is one of all programs in the home to each other, such as "80mbit". */
+  static async start({
+    line,
+  }: {
+    line?: string;
+  } = {}): Promise<{ network: TestNetwork; stop(): Promise<void> }> {
+    removeLeftOvers();
+    const network = new TestNetwork(String(process.pid));
+    let internet: Program | undefined;
+    const stop = async () => {
+      await internet?.kill();
+      network.remove();
+    };
+    try {
+      network.join(line);
+      const script = fileURLToPath(new URL('internet.ts', import.meta.url));
+      const node = [process.execPath, '--import', import.meta.resolve('tsx'), script, network.folder];
+      const [command, ...args] = network.commandIn('net', node);
+      internet = new Program(command!, args, process.env);
+      await internet.prints(/internet ready/);
+      return { network, stop };
+    } catch (error) {
+      await stop();
+      throw error;
+    }
+  }
+
+  /** For programs in the home. Their own home folder has to trust the issuer, too. */
+  get env(): NodeJS.ProcessEnv {
+    return {
+      VD_NETLAB: this.id,
+      VD_CONFIG: JSON.stringify({ netdiag }),
+      NODE_EXTRA_CA_CERTS: filesOf(this.folder, 'ca').cert,
+    };
+  }
+
+  trustIssuer(home: string): void {
+    trustIssuer(this.folder, home);
+  }
+
+  /** The command that runs another one there. */
+  commandIn(place: Place, command: string[]): string[] {
+    return ['ip', 'netns', 'exec', this.nameOf(place), ...command];
+  }
+
+  /** Something is wrong until the answer is called. */
+  breakInternet(faults: InternetFaults): () => void {
+    const tell = (value: InternetFaults) =>
+      writeFileSync(path.join(this.folder, 'faults.json'), JSON.stringify(value));
+    tell(faults);
+    return () => tell({});
+  }
+
+  /** A rule of the router, for one of its chains. */
+  breakRouter(rule: string, chain: 'forward' | 'input' | 'prerouting' = 'forward'): () => void {
+    const change = (command: string) =>
+      execFileSync('ip', ['netns', 'exec', this.nameOf('router'), 'nft', '-f', '-'], { input: command });
+    change(`add rule inet netlab ${chain} ${rule}`);
+    return () => void change(`flush chain inet netlab ${chain}`);
+  }
+
+  slowDown(): () => void {
+    const queue = (...args: string[]) =>
+      run(
+        'tc',
+        '-n',
+        this.nameOf('router'),
+        'qdisc',
+        ...args.slice(0, 1),
+        'dev',
+        'h1',
+        'root',
+        ...args.slice(1),
+      );
+    queue('add', 'tbf', 'rate', '3kbit', 'burst', '200', 'latency', '5s');
+    return () => void queue('delete');
+  }
+
+  pullCable(): () => void {
+    run('ip', '-n', this.nameOf('home'), 'link', 'set', 'h0', 'down');
+    return () => this.plugIn();
+  }
+
+  /** A line in the home's hosts file. */
+  addHost(line: string): () => void {
+    const write = (text: string) => writeFileSync(`/etc/netns/${this.nameOf('home')}/hosts`, text);
+    const own = '127.0.0.1 localhost\n::1 localhost\n';
+    write(`${own}${line}\n`);
+    return () => write(own);
+  }
+
+  private nameOf(place: Place): string {
+    return `vd${place}${this.id}`;
+  }
+
+  private join(line: string | undefined): void {
+    const [home, router, net] = places.map(place => this.nameOf(place)) as [string, string, string];
+    mkdirSync(this.folder, { recursive: true, mode: 0o700 });
+    makeCertificates(this.folder);
+    this.breakInternet({});
+    mkdirSync(`/etc/netns/${home}`, { recursive: true });
+    writeFileSync(`/etc/netns/${home}/resolv.conf`, `nameserver ${addresses.names[0]}\n`);
+    this.addHost('');
+    for (const name of [home, router, net]) {
+      run('ip', 'netns', 'add', name);
+      run('ip', '-n', name, 'link', 'set', 'lo', 'up');
+    }
+    run('ip', '-n', home, 'link', 'add', 'h0', 'type', 'veth', 'peer', 'name', 'h1', 'netns', router);
+    run('ip', '-n', net, 'link', 'add', 'n0', 'type', 'veth', 'peer', 'name', 'n1', 'netns', router);
+    const settings = ['net.ipv4.ip_forward=1', 'net.ipv6.conf.all.forwarding=1'];
+    run('ip', 'netns', 'exec', router, 'sysctl', '-w', ...settings);
+    batch(
+      router,
+      `address add ${addresses.homeRouter}/24 dev h1
+       address add ${addresses6.homeRouter}/64 dev h1 nodad
+       address add ${addresses.outerRouter}/24 dev n1
+       address add ${addresses6.outerRouter}/64 dev n1 nodad
+       link set h1 up
+       link set n1 up`,
+    );
+    const servers = [addresses.product, addresses.outside, ...addresses.names];
+    batch(
+      net,
+      `${servers.map(address => `address add ${address}/24 dev n0`).join('\n')}
+       address add ${addresses6.product}/64 dev n0 nodad
+       link set n0 up
+       route add default via ${addresses.outerRouter}
+       route add ::/0 via ${addresses6.outerRouter}`,
+    );
+    this.plugIn();
+    execFileSync('ip', ['netns', 'exec', router, 'nft', '-f', '-'], {
+      input: `table inet netlab {
+        chain forward { type filter hook forward priority 0; }
+        chain input { type filter hook input priority 0; }
+        chain prerouting { type nat hook prerouting priority -100; }
+      }`,
+    });
+    if (line) this.narrow(home, line);
+  }
+
+  /** A link that goes down loses its routes. */
+  private plugIn(): void {
+    batch(
+      this.nameOf('home'),
+      `address replace ${addresses.home}/24 dev h0
+       address replace ${addresses6.home}/64 dev h0 nodad
+       link set h0 up
+       route replace default via ${addresses.homeRouter}
+       route replace ::/0 via ${addresses6.homeRouter}`,
+    );
+  }
+
+  /** The client and the local cloud speak over the loopback device. */
+  private narrow(home: string, line: string): void {
+    const burst = Number.parseInt(line, 10) > 100 ? '512kb' : '64kb';
+    run('ip', '-n', home, 'link', 'set', 'lo', 'mtu', '1500');
+    const queue = ['tbf', 'rate', line, 'burst', burst, 'latency', '100ms'];
+    run('tc', '-n', home, 'qdisc', 'add', 'dev', 'lo', 'root', ...queue);
+  }
+
+  remove(): void {
+    for (const place of places) {
+      if (existsSync(`/run/netns/${this.nameOf(place)}`)) run('ip', 'netns', 'delete', this.nameOf(place));
+      rmSync(`/etc/netns/${this.nameOf(place)}`, { recursive: true, force: true });
+    }
+    rmSync(this.folder, { recursive: true, force: true });
+  }
+}
+
+/** Of networks whose process was killed. */
+function removeLeftOvers(): void {
+  for (const name of readdirSync('/run')) {
+    const id = /^harbel-netlab-(\d+)$/.exec(name)?.[1];
+    if (id && !existsSync(`/proc/${id}`)) new TestNetwork(id).remove();
+  }
+}

@@ -1,0 +1,38 @@
+import type { NetDiagConfig } from '../../common/config';
+
+/**
+ * home 192.168.50.2 ── 192.168.50.1 router 203.0.113.1 ── the pretend internet: the product, others, name servers
+ */
+export const addresses = {
+  home: '192.168.50.2',
+  homeRouter: '192.168.50.1',
+  outerRouter: '203.0.113.1',
+  product: '203.0.113.10',
+  outside: '203.0.113.20',
+  /** The one that the home uses, and two public ones. */
+  names: ['203.0.113.53', '203.0.113.54', '203.0.113.55'],
+} as const;
+
+export const addresses6 = {
+  home: '2001:db8:50::2',
+  homeRouter: '2001:db8:50::1',
+  outerRouter: '2001:db8:113::1',
+  product: '2001:db8:113::10',
+} as const;
+
+export const ports = { proxy: 8080, signInPage: 8081 };
+
+/** What the client is told of this internet. The speed tests stay with the local cloud. */
+export const netdiag: Partial<NetDiagConfig> = {
+  target: 'https://www.harbel.test',
+  services: {
+    web: 'https://www.harbel.test',
+    user: 'https://user.harbel.test',
+    yelk: 'https://graph.outside.test',
+    qrCode: 'https://qr.harbel.test',
+    download: 'https://download.harbel.test',
+    documents: 'https://docs.harbel.test',
+  },
+  publicResolvers: [addresses.names[1], addresses.names[2]],
+  portals: ['http://first.outside.test/portal', 'http://second.outside.test/portal'],
+};
