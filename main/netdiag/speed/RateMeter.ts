@@ -19,18 +19,18 @@ export class RateMeter {
   private startedAt: number | undefined;
   private frames = 0;
   private fastFrames = 0;
+  private lately: RatePoint[] = [];
   private readonly timers: NodeJS.Timeout[];
 
   /** Once it has begun, the callback hears of all bytes, and of the rate in the last second. */
   constructor(tell: TellRate) {
-    let lately: RatePoint[] = [];
     this.timers = [
       setInterval(() => this.sample(), sampleMs),
       setInterval(() => {
         if (this.startedAt === undefined) return;
         const now = { t: performance.now(), bytes: this.bytes };
-        lately = [...lately, now].filter(({ t }) => t >= now.t - 1000);
-        const [first = now] = lately;
+        this.lately = [...this.lately, now].filter(({ t }) => t >= now.t - 1000);
+        const [first = now] = this.lately;
         const ms = now.t - first.t;
         tell(now.bytes, ms > 0 ? Math.round(((now.bytes - first.bytes) / ms) * 1000) : 0);
       }, tellMs),
@@ -41,6 +41,7 @@ export class RateMeter {
   begin(at = performance.now()): void {
     if (this.startedAt !== undefined) return;
     this.startedAt = at;
+    this.lately = [{ t: at, bytes: 0 }];
     this.sample();
   }
 

@@ -96,7 +96,7 @@ export async function measureStreams(
         await openDownloadStream(session, stream, { signal: end.signal, onHead, onBytes });
       }
     } catch (error) {
-      broken ??= errorText(error);
+      if (!outcome) broken ??= errorText(error);
     }
   };
   const stop = () => finish(false, '已停止');
