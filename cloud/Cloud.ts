@@ -12,6 +12,7 @@ import type { SignedLinks } from './SignedLinks';
 import type { SafeKeys } from './safebox/SafeKeys';
 import type { VerifyCodes } from './safebox/VerifyCodes';
 import type { Store } from './store/Store';
+import type { UpdateOffers } from './updates/UpdateOffers';
 
 /** What commands and pages work with. */
 export interface Cloud {
@@ -29,4 +30,5 @@ export interface Cloud {
   scaledPictures: ScaledPictures;
   archives: ArchiveShelf;
   unpackings: Unpackings;
+  updateOffers: UpdateOffers;
 }

@@ -9,6 +9,8 @@ export class CloudRequest {
   /** Without the port; this machine's own address stands for the web site. */
   readonly host: string;
   readonly path: string;
+  /** Path and query as they were sent. */
+  readonly address: string;
   readonly query: URLSearchParams;
   readonly cookies: Map<string, string>;
   readonly method: string;
@@ -30,6 +32,7 @@ export class CloudRequest {
     this.body = message;
     this.host = host === '127.0.0.1' ? 'www.harbel.localhost' : host;
     this.path = path;
+    this.address = url;
     this.query = new URLSearchParams(query);
     this.cookies = new Map(
       (headers.cookie ?? '').split('; ').map(pair => {

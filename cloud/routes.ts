@@ -18,6 +18,7 @@ import { uploadRoutes } from './contents/transfer';
 import { portalRoutes } from './outside/portalPages';
 import { speedServerRoutes } from './outside/speedServers';
 import type { Route } from './route';
+import { updateRoutes } from './updates/updateRoutes';
 import { collectPageRoutes } from './visitors/collectPages';
 import { sharePageRoutes } from './visitors/sharePages';
 import { socialSpaceRoute } from './visitors/socialSpacePage';
@@ -55,6 +56,7 @@ export function routesOf(cloud: Cloud): Route[] {
     socialSpaceRoute(cloud),
     ...portalRoutes(cloud),
     ...speedServerRoutes(cloud),
+    ...updateRoutes(cloud, site),
     ...plainPageRoutes(cloud),
   ];
 }

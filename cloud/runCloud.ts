@@ -21,6 +21,7 @@ import { VerifyCodes } from './safebox/VerifyCodes';
 import { cloudAt, listen, PortTakenError, serve } from './server';
 import { FolderInUseError } from './store/database';
 import { Store } from './store/Store';
+import { UpdateOffers } from './updates/UpdateOffers';
 
 export interface RunningCloud {
   port: number;
@@ -44,9 +45,10 @@ export async function runCloud({ folder, port: wanted, log }: Options): Promise<
     store.tidy();
     const { server, port } = await listenAgain(wanted, readNote(folder)?.port);
     const control = new Control();
+    const config = makeConfig(port);
     const cloud = {
       store,
-      config: makeConfig(port),
+      config,
       control,
       links: new SignedLinks(store.secret('links')),
       codes: new CodeGuard(store.clock, store.shares),
@@ -59,6 +61,7 @@ export async function runCloud({ folder, port: wanted, log }: Options): Promise<
       scaledPictures: new ScaledPictures(store.blobs, store.scaled),
       archives: new ArchiveShelf(store.blobs),
       unpackings: new Unpackings(store, path.join(folder, 'unpacking'), control.pace),
+      updateOffers: new UpdateOffers({ folder: path.join(folder, 'updates'), config, clock: store.clock }),
     };
     serve(server, routesOf(cloud), cloud, log);
     notePort(folder, port);

@@ -45,8 +45,14 @@ export interface Config {
   previewPictureAddresses: string[];
   /** What the network diagnosis asks. */
   netdiag: NetDiagConfig;
+  /** Says which version a client should run. */
+  updatePolicyAddress: string;
   /** The key of the update-policy service's application. */
   updatePolicyAppKey: string;
+  /** Updates come from these hosts and those below them. */
+  updateHosts: string[];
+  /** The releases for macOS and for all other systems. */
+  releaseFolders: { mac: string; other: string };
   /** The video player's program; empty for the client's own. */
   playerProgram: string;
   /** The state of the source that runs: a full commit id, or empty. */
@@ -119,7 +125,13 @@ export function makeConfig(cloudPort: number, { netdiag, ...replaced }: ConfigCh
       speedTest: outside('speed'),
       ...netdiag,
     },
+    updatePolicyAddress: `http://update.harbel.localhost:${cloudPort}`,
     updatePolicyAppKey: 'harbel-desktop',
+    updateHosts: ['download.harbel.localhost', 'download.valdren.localhost'],
+    releaseFolders: {
+      mac: `http://download.harbel.localhost:${cloudPort}/client/mac`,
+      other: `http://download.harbel.localhost:${cloudPort}/client/win`,
+    },
     playerProgram: '',
     commit: '',
     ...replaced,

@@ -1,7 +1,12 @@
 /** Has a running local cloud do something that only its control door offers, and answers what it says. */
-export async function controlCloud(port = process.env.VD_CLOUD_PORT ?? 8640, operation, fields) {
+export async function controlCloud(
+  port = process.env.VD_CLOUD_PORT ?? 8640,
+  operation,
+  fields,
+  method = 'POST',
+) {
   const reply = await fetch(`http://127.0.0.1:${port}/control/${operation}`, {
-    method: 'POST',
+    method,
     headers: { 'x-cloud-control': '1', 'content-type': 'application/json' },
     body: JSON.stringify(fields),
   }).catch(() => {

@@ -1,3 +1,4 @@
+import type { UpdatePolicy } from '../../common/updatePolicy';
 import type { RawAd } from '../../common/wire/ads';
 import type { ActNotion } from '../../common/wire/harbelActClient';
 import type { CollectionEntry } from '../../common/wire/harbelCollectorClient';
@@ -48,6 +49,10 @@ export class Control {
   adReports: unknown[] = [];
   /** What people would have got on their phones and by mail. */
   outbox: SentCode[] = [];
+  /** Replaces fields of what clients hear of updates. */
+  updatePolicy: Partial<UpdatePolicy> = {};
+  /** What clients have told of their versions. */
+  versionReports: unknown[] = [];
   /** What every account has saved from elsewhere. */
   collection: CollectionEntry[] = [];
 
@@ -62,6 +67,8 @@ export class Control {
     this.collection = [];
     this.promotions = { ads: [] };
     this.adReports = [];
+    this.updatePolicy = {};
+    this.versionReports = [];
     this.outbox = [];
   }
 }

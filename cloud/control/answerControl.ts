@@ -86,6 +86,29 @@ const operations: Record<string, Operation> = {
     return json({});
   },
   'GET ad-reports': ({ control }) => json(control.adReports),
+  'PUT update-offer': async ({ updateOffers }, body) => {
+    const { folder, mandatory = false, share = 100 } = fieldsOf(body);
+    if (folder === undefined) {
+      updateOffers.end();
+      return json({});
+    }
+    if (typeof folder !== 'string' || !isCount(share) || share < 1 || share > 100) {
+      return refuse(
+        400,
+        'Send "folder", and "mandatory" and "share" (1 to 100) if you like; {} ends all offers.',
+      );
+    }
+    try {
+      return json({ version: await updateOffers.add(folder, { mandatory: mandatory === true, share }) });
+    } catch (error) {
+      return refuse(400, (error as Error).message);
+    }
+  },
+  'PUT update-policy': ({ control }, body) => {
+    control.updatePolicy = fieldsOf(body);
+    return json({});
+  },
+  'GET version-reports': ({ control }) => json(control.versionReports),
   'POST fill': (cloud, body) => {
     const { uid, path, files = 0, folders = 0, ending = 'txt', kinds = false, safe_box } = fieldsOf(body);
     const account = accountOf(uid, cloud);
