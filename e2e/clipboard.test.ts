@@ -171,9 +171,9 @@ describe.skipIf(!programs.every(isInstalled))('on a desktop', () => {
       const push = { kind: 'push', channel: channels.clipboard.onPasteReceived, args: [id, folder] };
       await page.evaluate(
         ([runtime, text]) =>
-          (globalThis as unknown as Record<string, { receive(text: string): void }>)[runtime!]!.receive(
-            text!,
-          ),
+          (globalThis as unknown as Record<string, { receive(piece: string, isLast: boolean): void }>)[
+            runtime!
+          ]!.receive(text!, true),
         [pageRuntime, JSON.stringify(push)],
       );
       await says('已移动 3 个文件(夹)到本地');
