@@ -40,29 +40,42 @@ const background = createLucideIcon({
   ],
 });
 
+const shapes = {
+  background,
+  bold: Bold,
+  italic: Italic,
+  underline: Underline,
+  strike: Strikethrough,
+  color: textColour,
+  check: ListTodo,
+  ordered: ListOrdered,
+  bullet: List,
+  outdent: ListIndentDecrease,
+  indent: ListIndentIncrease,
+  left: TextAlignStart,
+  center: TextAlignCenter,
+  right: TextAlignEnd,
+  justify: TextAlignJustify,
+  image: ImagePlus,
+} satisfies Record<string, LucideIcon>;
+
 /** The package takes pictures as markup. */
-const drawing = document.createElement('span');
-const root = createRoot(drawing);
-function markupOf(icon: LucideIcon): string {
-  flushSync(() => root.render(createElement(icon, { size: 16, 'aria-hidden': true })));
-  return drawing.innerHTML;
+function draw(): Record<keyof typeof shapes, string> {
+  const paper = document.createElement('div');
+  const root = createRoot(paper);
+  const drawings = Object.entries(shapes).map(([name, shape]) =>
+    createElement('span', { key: name, id: name }, createElement(shape, { size: 16, 'aria-hidden': true })),
+  );
+  flushSync(() => root.render(drawings));
+  const markups = Array.from(paper.children, drawing => [drawing.id, drawing.innerHTML]);
+  root.unmount();
+  return Object.fromEntries(markups);
 }
 
+const { check, ordered, bullet, outdent, indent, left, center, right, justify, ...others } = draw();
 Object.assign(Quill.import('ui/icons') as object, {
-  background: markupOf(background),
-  bold: markupOf(Bold),
-  italic: markupOf(Italic),
-  underline: markupOf(Underline),
-  strike: markupOf(Strikethrough),
-  color: markupOf(textColour),
-  list: { check: markupOf(ListTodo), ordered: markupOf(ListOrdered), bullet: markupOf(List) },
-  indent: { '-1': markupOf(ListIndentDecrease), '+1': markupOf(ListIndentIncrease) },
-  align: {
-    '': markupOf(TextAlignStart),
-    center: markupOf(TextAlignCenter),
-    right: markupOf(TextAlignEnd),
-    justify: markupOf(TextAlignJustify),
-  },
-  image: markupOf(ImagePlus),
+  ...others,
+  list: { check, ordered, bullet },
+  indent: { '-1': outdent, '+1': indent },
+  align: { '': left, center, right, justify },
 });
-root.unmount();
