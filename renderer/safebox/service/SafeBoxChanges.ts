@@ -57,12 +57,12 @@ export class SafeBoxChanges {
       this.inBatches(items, onProgress, batch =>
         this.needs.token.ask(token => this.needs.api.move(token, from, batch, to)),
       ),
-    ).catch(failingWith('move_failed', '移动失败', true));
+    ).catch(failingWith('move_failed', '移动失败'));
 
   rename = (item: NamedItem, newName: string): Promise<void> =>
     this.change(from =>
       this.needs.token.ask(token => this.needs.api.rename(token, { ...from, item, newName })),
-    ).catch(failingWith('rename_failed', '重命名失败', true));
+    ).catch(failingWith('rename_failed', '重命名失败'));
 
   /** Answers how many bytes it has freed. */
   remove = async (items: readonly NamedItem[], onProgress?: OnProgress): Promise<number> => {

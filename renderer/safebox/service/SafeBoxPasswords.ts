@@ -3,7 +3,7 @@ import { translate } from '../../foundation/i18n/i18n';
 import type { SafeBoxApi } from '../api/SafeBoxApi';
 import { sealPassword } from '../api/safeKey';
 import type { SafeAnswer, SafeCodeTarget, SafeStrategy } from '../records';
-import { failingWith } from './safeBoxFailures';
+import { failingPlainly } from './safeBoxFailures';
 
 interface PasswordsNeeds {
   api: SafeBoxApi;
@@ -30,51 +30,51 @@ export class SafeBoxPasswords {
     this.withSeal(async seal => {
       const safeKey = await seal(password);
       return { ...(await this.needs.api.verifyPassword(safeKey)), safeKey };
-    }).catch(failingWith('verify_failed', '密码验证失败'));
+    }).catch(failingPlainly('verify_failed', '密码验证失败'));
 
   set = (password: string, strategy?: SafeStrategy) =>
     this.withSeal(async seal =>
       this.needs.api.setPassword({ safeKey: await seal(password), strategy }),
-    ).catch(failingWith('setup_password_failed', '设置密码失败'));
+    ).catch(failingPlainly('setup_password_failed', '设置密码失败'));
 
   /** For an owner who has forgotten it; the strategy is the proof. */
   reset = async (password: string, strategy: SafeStrategy): Promise<void> => {
     await this.withSeal(async seal =>
       this.needs.api.setPassword({ safeKey: await seal(password), strategy, isReset: true }),
-    ).catch(failingWith('reset_password_failed', '重置密码失败'));
+    ).catch(failingPlainly('reset_password_failed', '重置密码失败'));
   };
 
   modify = (oldPassword: string, newPassword: string): Promise<void> =>
     this.withSeal(async seal =>
       this.needs.api.modifyPassword(await seal(oldPassword), await seal(newPassword)),
-    ).catch(failingWith('modify_password_failed', '修改密码失败'));
+    ).catch(failingPlainly('modify_password_failed', '修改密码失败'));
 
   getStrategy = () =>
-    this.needs.api.getSafeStrategy().catch(failingWith('get_strategy_failed', '获取安全策略失败'));
+    this.needs.api.getSafeStrategy().catch(failingPlainly('get_strategy_failed', '获取安全策略失败'));
 
   setStrategy = (safeKey: string, strategy: SafeStrategy): Promise<void> =>
     this.needs.api
       .setSafeStrategy(safeKey, strategy)
-      .catch(failingWith('set_strategy_failed', '密保方式设置失败'));
+      .catch(failingPlainly('set_strategy_failed', '密保方式设置失败'));
 
   getQuestions = (which: 'all' | 'chosen' = 'all') => this.needs.api.getSafeQuestions(which);
 
   verifyAnswers = (answers: readonly SafeAnswer[]) =>
     this.needs.api
       .verifySafeQuestion(answers)
-      .catch(failingWith('verify_question_failed', '密保问题校验失败'));
+      .catch(failingPlainly('verify_question_failed', '密保问题校验失败'));
 
   /** For a reset it goes only to where the owner has set it before. */
   sendCode = (target: SafeCodeTarget, isReset?: boolean): Promise<void> =>
     this.needs.api
       .sendVerifyCode(target, isReset)
-      .catch(failingWith('send_verify_code_failed', '验证码发送失败'));
+      .catch(failingPlainly('send_verify_code_failed', '验证码发送失败'));
 
   /** Answers a signature that takes the code's place when the password is reset. */
   checkCode = (target: SafeCodeTarget, code: string): Promise<string> =>
     this.needs.api
       .checkVerifyCode(target, code)
-      .catch(failingWith('check_verify_code_failed', '验证码校验失败'));
+      .catch(failingPlainly('check_verify_code_failed', '验证码校验失败'));
 
   private async withSeal<Answer>(
     work: (seal: (password: string) => Promise<string>) => Promise<Answer>,

@@ -16,7 +16,7 @@ import type { SafeBoxSetupStatus } from '../records';
 const tokenExpired = 25707;
 
 /** The day's tries with the password or with the questions are used up, or the box is locked. */
-const telling: readonly unknown[] = [25704, 25706, 25708];
+const endsOfTries: readonly unknown[] = [25704, 25706, 25708];
 
 /** What the service says of an account that can't use the box, or not fully. */
 const refusals: Record<number, { status: SafeBoxSetupStatus; Failure: new () => SafeBoxError }> = {
@@ -32,20 +32,28 @@ export const refusalOf = (error: unknown) => refusals[codeOf(error) ?? 0];
 export const refusalBy = (status: SafeBoxSetupStatus) =>
   Object.values(refusals).find(refusal => refusal.status === status);
 
-/** These words for people, unless the cause has better ones. */
-export function failureWith(reason: string, text: UiText, cause: unknown, saysWhy = false): unknown {
+/** Has these words for people, unless the cause has better ones. */
+function failureOf(reason: string, cause: unknown, message: string): unknown {
   const isClear =
     cause instanceof SafeBoxError || cause instanceof SessionExpiredError || isOfflineError(cause);
-  if (isClear) return cause;
-  const what = translateRuntimeText(text);
-  const own = saysWhy ? withReason(what, cause) : what;
-  const message = telling.includes(codeOf(cause)) ? messageOf(cause) : own;
-  return new SafeBoxError({ code: `safeBox/${reason}`, message, cause });
+  return isClear ? cause : new SafeBoxError({ code: `safeBox/${reason}`, message, cause });
 }
+
+/** Says what didn't work, and why. */
+export const failureWith = (reason: string, text: UiText, cause: unknown): unknown =>
+  failureOf(reason, cause, withReason(translateRuntimeText(text), cause));
 
 /** For `catch`. */
 export const failingWith =
-  (reason: string, text: UiText, saysWhy?: boolean) =>
+  (reason: string, text: UiText) =>
   (cause: unknown): never => {
-    throw failureWith(reason, text, cause, saysWhy);
+    throw failureWith(reason, text, cause);
+  };
+
+/** For passwords and proofs: of the reasons only those that end all tries are told. */
+export const failingPlainly =
+  (reason: string, text: UiText) =>
+  (cause: unknown): never => {
+    const isEnd = endsOfTries.includes(codeOf(cause));
+    throw failureOf(reason, cause, isEnd ? messageOf(cause) : translateRuntimeText(text));
   };
