@@ -1,10 +1,19 @@
+import { readdirSync } from 'node:fs';
+import { tmpdir } from 'node:os';
 import { fileURLToPath } from 'node:url';
 import { afterAll, beforeAll, expect, onTestFinished, test } from 'vitest';
+import { channels } from '../bridge/channels';
+import { harbelOrdiskClient } from '../common/wire/harbelOrdiskClient';
+import { invoke } from './bridge';
+import { CloudFiles } from './CloudFiles';
 import type { Machine } from './machine';
 import { breaks } from './netlab/breaks';
 import { compare, diagnose, moveIn } from './netlab/diagnose';
 import { TestNetwork } from './netlab/TestNetwork';
 import { Program } from './program';
+
+const { netdiag } = channels;
+const { DiskUserInfoGet } = harbelOrdiskClient;
 
 const network = TestNetwork.current();
 if (network) journeys(network);
@@ -29,6 +38,46 @@ function journeys(network: TestNetwork): void {
     machine = await moveIn(network);
   });
   afterAll(() => machine?.stop());
+
+  test('all three diagnoses find a healthy line, leave nothing behind, and can be handed on', async () => {
+    const client = await machine.startClient();
+    const main = await client.signIn();
+    const files = await CloudFiles.of(machine.cloudClient());
+    const state = async () => {
+      const { used_space } = await files.cloud.call(DiskUserInfoGet, {});
+      const blobs = readdirSync(`${machine.env.VD_CLOUD_DATA}/blobs`, { recursive: true }).length;
+      const scratch = readdirSync(tmpdir()).filter(name => name.includes('netdiag'));
+      return { used_space, blobs, scratch, tree: await files.tree() };
+    };
+    const before = await state();
+
+    await invoke(main, netdiag.open);
+    const window = await client.page('network-diag');
+    await invoke(main, netdiag.open);
+    expect(client.frames().filter(frame => frame.url().includes('network-diag'))).toHaveLength(1);
+
+    const connectivity = await invoke(window, netdiag.runConnectivity);
+    expect(connectivity.conclusion).toEqual({ state: 'ok', text: '网络连通正常，未发现问题' });
+    expect(connectivity.results.filter(({ state }) => state === 'ok')).toHaveLength(16);
+    const upload = await invoke(window, netdiag.runUpload, { includeFolder: false });
+    expect(upload.cases.map(({ state, message }) => [state, message])).toEqual(
+      upload.cases.map(() => ['ok', expect.any(String)]),
+    );
+    const download = await invoke(window, netdiag.runDownload);
+    expect(download.cases.map(({ state, message }) => [state, message])).toEqual(
+      download.cases.map(() => ['ok', expect.any(String)]),
+    );
+    expect(await state()).toEqual(before);
+    const history = await invoke(window, netdiag.history);
+    expect(history.map(({ kind }) => kind)).toEqual(['download', 'upload', 'connectivity']);
+
+    const { link, accessCode } = await invoke(window, netdiag.shareReport, { connectivity });
+    const visitor = machine.cloudClient();
+    expect((await visitor.ask(link)).body).not.toContain('网络诊断报告');
+    await visitor.ask(`${link}?pwd=${accessCode}`);
+    expect((await visitor.ask(link)).body).toContain('网络诊断报告');
+    await machine.forgetClient();
+  });
 
   test.each(
     breaks.filter(({ name }) => ['web sign-in', 'DNS lies', 'the client alone is shut out'].includes(name)),

@@ -117,7 +117,7 @@ export class TestNetwork {
         'root',
         ...args.slice(1),
       );
-    queue('add', 'tbf', 'rate', '3kbit', 'burst', '200', 'latency', '5s');
+    queue('add', 'tbf', 'rate', '4kbit', 'burst', '200', 'latency', '5s');
     return () => void queue('delete');
   }
 
@@ -203,12 +203,28 @@ export class TestNetwork {
     run('tc', '-n', home, 'qdisc', 'add', 'dev', 'lo', 'root', ...queue);
   }
 
+  /** With all that still runs there. */
   remove(): void {
     for (const place of places) {
-      if (existsSync(`/run/netns/${this.nameOf(place)}`)) run('ip', 'netns', 'delete', this.nameOf(place));
-      rmSync(`/etc/netns/${this.nameOf(place)}`, { recursive: true, force: true });
+      const name = this.nameOf(place);
+      if (existsSync(`/run/netns/${name}`)) {
+        for (const pid of String(run('ip', 'netns', 'pids', name))
+          .split('\n')
+          .filter(Boolean))
+          end(Number(pid));
+        run('ip', 'netns', 'delete', name);
+      }
+      rmSync(`/etc/netns/${name}`, { recursive: true, force: true });
     }
     rmSync(this.folder, { recursive: true, force: true });
+  }
+}
+
+function end(pid: number): void {
+  try {
+    process.kill(pid, 'SIGKILL');
+  } catch {
+    // It has just ended.
   }
 }
 

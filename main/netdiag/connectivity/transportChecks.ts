@@ -1,3 +1,4 @@
+import { isIPv4 } from 'node:net';
 import { setTimeout as wait } from 'node:timers/promises';
 import { connect } from 'node:tls';
 import { errorText } from '../errorText';
@@ -32,11 +33,14 @@ export function summarizeTcpProbes(sent: number, times: number[]) {
 }
 
 export async function checkTcp(context: CheckContext): Promise<CheckOutcome> {
-  const { hostname } = context.target;
-  const port = portOf(context.target);
+  const { target, found } = context;
+  const { hostname } = target;
+  const port = portOf(target);
+  // On a slow line the answers of the name server would stand in the way of those that are timed.
+  const address = found.systemIps.find(isIPv4) ?? found.systemIps[0] ?? hostname;
   const times: number[] = [];
   for (let turn = 0; turn < tries; turn++) {
-    const time = await tcpConnectTime(hostname, port, 3000);
+    const time = await tcpConnectTime(address, port, 3000);
     if (time !== null) times.push(time);
     await wait(100);
   }
