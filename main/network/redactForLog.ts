@@ -1,28 +1,4 @@
-const sensitiveWords = [
-  'token',
-  'cookie',
-  'pwd',
-  'password',
-  'passwd',
-  'pass_word',
-  'secret',
-  'skey',
-  'safe_key',
-  'uid_key',
-  'uidkey',
-  'g_tk',
-  'gtk',
-  'hbctoken',
-  'ticket',
-  'credential',
-  'sig',
-  'openid',
-  'check_key',
-  'checkkey',
-  'trans_key',
-  'answer',
-  'verify_code',
-];
+import { secretPairs, sensitiveWords } from '../../common/sensitiveWords';
 
 const deepest = 8;
 const mask = '***';
@@ -88,10 +64,5 @@ function cutForLog(text: string, limit: number): string {
 }
 
 /** The same for a text that can't be parsed: whatever stands behind a sensitive name. */
-export function redactText(text: string): string {
-  const names = sensitiveWords.join('|');
-  // A quoted value ends at the quote that began it, however often that is escaped itself.
-  const value = String.raw`(?:(\\*["'])(?:(?!\2)(?:\\.|[^\\]))*|[^\s,;&<>}]+)`;
-  const pair = new RegExp(String.raw`((?:${names})[\w-]*\\*["']?\s*[:=]\s*)${value}`, 'gi');
-  return text.replace(pair, `$1${mask}`);
-}
+export const redactText = (text: string): string =>
+  text.replace(secretPairs(sensitiveWords), `$<name>${mask}`);

@@ -1,4 +1,5 @@
 import type { FolderExpansion } from '../../../common/folderExpansion';
+import { maskFileName } from '../../../common/maskFileName';
 import { localBaseName } from '../model/localPaths';
 import type { UploadIntent } from '../model/records';
 import type { TransferScene } from '../tracking/records';
@@ -13,17 +14,9 @@ export const isForSafeBox = ({ safeToken, wasSafeBox }: Purpose): boolean => Boo
 
 /** What the list shows: names of the safe box are nobody else's business. */
 export const displayNameOf = (purpose: Purpose, fileName: string): string =>
-  isForSafeBox(purpose) ? maskSafeBoxName(fileName) : fileName;
+  isForSafeBox(purpose) ? maskFileName(fileName) : fileName;
 /** What the list keeps of where a file has come from, which ends with its name. */
 export const shownPathOf = (purpose: Purpose, path: string): string => (isForSafeBox(purpose) ? '' : path);
-
-export function maskSafeBoxName(name: string): string {
-  const dot = name.lastIndexOf('.');
-  const [base, extension] = dot > 0 ? [name.slice(0, dot), name.slice(dot)] : [name, ''];
-  if (base.length <= 2) return `*${extension}`;
-  const shown = base.length <= 4 ? 1 : 2;
-  return `${base.slice(0, shown)}***${base.slice(-shown)}${extension}`;
-}
 
 export function classifyUploadScene(intent: UploadIntent, isInFolder: boolean): TransferScene {
   const { origin, nativeEditFileId, imageOnly } = intent;
