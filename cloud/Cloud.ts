@@ -2,6 +2,7 @@ import type { Config } from '../common/config';
 import type { ArchiveShelf } from './archives/ArchiveShelf';
 import type { Unpackings } from './archives/Unpackings';
 import type { CodeGuard } from './CodeGuard';
+import type { ReportTable } from './collectors/ReportTable';
 import type { Control } from './control/Control';
 import type { OfficePages } from './media/OfficePages';
 import type { PdfConversions } from './media/PdfConversions';
@@ -18,6 +19,7 @@ import type { UpdateOffers } from './updates/UpdateOffers';
 export interface Cloud {
   config: Config;
   store: Store;
+  reports: ReportTable;
   control: Control;
   links: SignedLinks;
   codes: CodeGuard;

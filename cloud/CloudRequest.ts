@@ -85,15 +85,21 @@ export class CloudRequest {
     return new URLSearchParams(await this.text());
   }
 
-  private async text(): Promise<string> {
+  /** Nothing when there are more. */
+  async bytes(most: number): Promise<Buffer | undefined> {
     const parts: Buffer[] = [];
     let length = 0;
     for await (const part of this.body) {
       length += part.length;
-      if (length <= longestBody) parts.push(part);
+      if (length <= most) parts.push(part);
     }
     // Only now: whoever is still sending wouldn't hear the answer.
-    if (length > longestBody) throw new Refusal(1029);
-    return Buffer.concat(parts).toString();
+    return length > most ? undefined : Buffer.concat(parts);
+  }
+
+  private async text(): Promise<string> {
+    const body = await this.bytes(longestBody);
+    if (!body) throw new Refusal(1029);
+    return body.toString();
   }
 }

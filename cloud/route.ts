@@ -16,10 +16,12 @@ export interface Route {
   /** Without the port. */
   host: string;
   /** GET stands for HEAD, too. */
-  method: 'GET' | 'POST' | 'PUT';
+  method: 'GET' | 'POST' | 'PUT' | 'OPTIONS';
   path: string;
   /** Changes something, although browsers ask for it like for a page. */
   isAction?: true;
+  /** Any page may send here, and nobody needs to hear of it. */
+  isOpen?: true;
   run(request: CloudRequest): Answer | Promise<Answer>;
 }
 

@@ -5,6 +5,8 @@ import { providerRoutes } from './accounts/providerPages';
 import { signInRoutes } from './accounts/signIn';
 import { unfreezeRoutes } from './accounts/unfreeze';
 import type { Cloud } from './Cloud';
+import { collectorRoutes } from './collectors/collectorRoutes';
+import { reportsPageRoutes } from './collectors/reportsPage';
 import { commandRoute } from './commands/commandRoute';
 import { cloudPlayRoute } from './contents/cloudPlay';
 import { decompressRoutes } from './contents/decompress';
@@ -57,6 +59,8 @@ export function routesOf(cloud: Cloud): Route[] {
     ...portalRoutes(cloud),
     ...speedServerRoutes(cloud),
     ...updateRoutes(cloud, site),
+    ...collectorRoutes(cloud),
+    ...reportsPageRoutes(cloud, site),
     ...plainPageRoutes(cloud),
   ];
 }

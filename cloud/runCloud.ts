@@ -6,6 +6,7 @@ import { ArchiveShelf } from './archives/ArchiveShelf';
 import { Unpackings } from './archives/Unpackings';
 import { CannotStart } from './CannotStart';
 import { CodeGuard } from './CodeGuard';
+import { ReportTable } from './collectors/ReportTable';
 import { Control } from './control/Control';
 import { fillAtFirstStart } from './firstStart';
 import { OfficePages } from './media/OfficePages';
@@ -49,6 +50,7 @@ export async function runCloud({ folder, port: wanted, log }: Options): Promise<
     const cloud = {
       store,
       config,
+      reports: new ReportTable(folder),
       control,
       links: new SignedLinks(store.secret('links')),
       codes: new CodeGuard(store.clock, store.shares),
@@ -79,6 +81,7 @@ export async function runCloud({ folder, port: wanted, log }: Options): Promise<
         cloud.pdfConversions.stop();
         server.close();
         server.closeAllConnections();
+        cloud.reports.close();
         store.close();
       },
     };

@@ -63,7 +63,9 @@ export function serve(server: Server, routes: Route[], cloud: Cloud, log: (line:
     }
     const found = faults.take(request);
     const fault: Fault | undefined = underway.isFull(found) ? { status: 503 } : found;
-    const entry = entries.add(request, fault);
+    const route = routeOf(routes, request);
+    const isOpen = route?.isOpen === true;
+    const entry = entries.add(request, fault, !isOpen);
     const visit: Visit = { request, fault, socket: message.socket };
     response.once('close', underway.add(visit));
     request.body = flow(message, visit, bytes => {
@@ -73,14 +75,15 @@ export function serve(server: Server, routes: Route[], cloud: Cloud, log: (line:
 
     const work = () => {
       const stopTelling = tellProgress(response, () => entry.received);
-      return answerOf(routes, request).finally(stopTelling);
+      return answerOf(route, request).finally(stopTelling);
     };
     const done = fault?.after && (await work());
     if (fault?.delayMs) await wait(fault.delayMs);
-    const answer = spoiled(fault) ?? withFields(done ?? (await work()), fault?.fields);
+    const plain = spoiled(fault) ?? withFields(done ?? (await work()), fault?.fields);
+    const answer = isOpen ? forAnyPage(plain) : plain;
     const { status = 200, code, unknown } = answer;
     Object.assign(entry, { status, code, unknown, ms: Date.now() - started });
-    log(`${request.shown} ${status}`);
+    if (!isOpen) log(`${request.shown} ${status}`);
     if (fault?.hang) return;
     if (!status) response.destroy();
     else {
@@ -107,19 +110,31 @@ function withFields(answer: Answer, fields: Fault['fields']): Answer {
   return { ...answer, body: JSON.stringify(JSON.parse(answer.body, change)) };
 }
 
-async function answerOf(routes: Route[], request: CloudRequest): Promise<Answer> {
-  const { host, path, headers } = request;
-  const method = request.method === 'HEAD' ? 'GET' : request.method;
-  const route = routes.find(
+/** Without it a page can't tell that it was heard, and sends the same again. */
+const forAnyPage = (answer: Answer): Answer => ({
+  ...answer,
+  headers: { ...answer.headers, 'access-control-allow-origin': '*' },
+});
+
+function routeOf(routes: Route[], { host, path, method: asked }: CloudRequest): Route | undefined {
+  const method = asked === 'HEAD' ? 'GET' : asked;
+  return routes.find(
     each =>
       each.host === host &&
       each.method === method &&
       (each.path.endsWith('/*') ? path.startsWith(each.path.slice(0, -1)) : path === each.path),
   );
+}
+
+async function answerOf(route: Route | undefined, request: CloudRequest): Promise<Answer> {
   if (!route) return refuse(404, 'Not found');
   // Our cookies travel with whatever a site in the person's browser sends. The client says "none" or nothing.
-  const site = headers['sec-fetch-site'] ?? 'none';
-  if ((method !== 'GET' || route.isAction) && !['none', 'same-origin'].includes(site)) {
+  const site = request.headers['sec-fetch-site'] ?? 'none';
+  if (
+    (route.method !== 'GET' || route.isAction) &&
+    !route.isOpen &&
+    !['none', 'same-origin'].includes(site)
+  ) {
     return refuse(403, 'Only our own pages may ask.');
   }
   return guarded(request, () => route.run(request));

@@ -28,6 +28,15 @@ export interface Config {
   yelkAppId: string;
   /** Collector of usage beacons; pages may reach it, but it gets no cookies of the account. */
   beaconHost: string;
+  /** The client's channel there: 11 digits and small letters. */
+  beaconChannel: string;
+  /** Collector of what became of transfers, and the client's topic there. Without an address nothing is sent. */
+  telemetryAddress: string;
+  telemetryTopic: string;
+  /** Collector of errors and speed, for pages and host, and the client's product there; likewise. */
+  crashReportAddress: string;
+  crashReportProduct: string;
+  crashReportAppKey: string;
   /** Delivery of advertisements; likewise. */
   adsHost: string;
   /** Reports of actions on advertisements; likewise. */
@@ -96,6 +105,12 @@ export function makeConfig(cloudPort: number, { netdiag, ...replaced }: ConfigCh
     tolvoAppId: 'tv0123456789abcdef',
     yelkAppId: '101234567',
     beaconHost: 'beacon.localhost',
+    beaconChannel: '0a1b2c3d4e5',
+    telemetryAddress: `http://tarrow.localhost:${cloudPort}/collect`,
+    telemetryTopic: 'SDK-0123456789abcdef0123',
+    crashReportAddress: `http://krellog.localhost:${cloudPort}/rum/report`,
+    crashReportProduct: '0123456789',
+    crashReportAppKey: '01234567-89ab-4def-8123-456789abcdef',
     adsHost: 'ads.localhost',
     adReportHost: 'reports.localhost',
     adsAddress: `http://ads.localhost:${cloudPort}/fetch`,

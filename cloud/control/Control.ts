@@ -26,6 +26,14 @@ interface Promotions {
   notion?: ActNotion;
 }
 
+interface CollectorSettings {
+  whiteList: boolean;
+  /** Of a kind of report, the part that clients send: 0 to 1. */
+  sampleMap: Record<string, number>;
+}
+
+const firstCollectors: CollectorSettings = { whiteList: false, sampleMap: {} };
+
 interface SentCode {
   time: number;
   uid: number;
@@ -47,6 +55,8 @@ export class Control {
   promotions: Promotions = { ads: [] };
   /** What clients have told of people who saw an ad or clicked on it. */
   adReports: unknown[] = [];
+  /** What the collectors tell clients about how much to report. */
+  collectors: CollectorSettings = firstCollectors;
   /** What people would have got on their phones and by mail. */
   outbox: SentCode[] = [];
   /** Replaces fields of what clients hear of updates. */
@@ -70,5 +80,6 @@ export class Control {
     this.updatePolicy = {};
     this.versionReports = [];
     this.outbox = [];
+    this.collectors = firstCollectors;
   }
 }

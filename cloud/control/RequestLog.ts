@@ -33,8 +33,8 @@ export class RequestLog {
   private entries: LoggedRequest[] = [];
   private calls: Record<string, number> = {};
 
-  /** Answers the entry, which tells more as the request goes on. */
-  add(request: CloudRequest, fault?: Fault): LoggedRequest {
+  /** Answers the entry, which tells more as the request goes on. One that nobody looks for isn't kept. */
+  add(request: CloudRequest, fault?: Fault, isKept = true): LoggedRequest {
     const { method, host, path } = request;
     const command = /^\/webapp\/json\/(.+)$/.exec(path)?.[1];
     const entry: LoggedRequest = {
@@ -51,6 +51,7 @@ export class RequestLog {
       sent: 0,
       fault,
     };
+    if (!isKept) return entry;
     this.entries.push(entry);
     if (this.entries.length > kept) this.entries.shift();
     if (command) this.calls[command] = (this.calls[command] ?? 0) + 1;

@@ -3,6 +3,7 @@ import { userInfoOf } from '../accounts/userInfo';
 import type { Cloud } from '../Cloud';
 import type { CloudRequest } from '../CloudRequest';
 import { isCount } from '../isCount';
+import { isFromThisMachine } from '../isFromThisMachine';
 import { type Answer, json, refuse } from '../route';
 import { makeSharePass } from '../sharePass';
 import type { Account, AccountInfo } from '../store/AccountTable';
@@ -15,7 +16,12 @@ import { makeGroup } from './makeGroup';
 import { SharedPace } from './SharedPace';
 
 type Fields = Record<string, unknown>;
-type Operation = (cloud: Cloud, body: unknown, rest: string) => Answer | Promise<Answer>;
+type Operation = (
+  cloud: Cloud,
+  body: unknown,
+  rest: string,
+  query: URLSearchParams,
+) => Answer | Promise<Answer>;
 
 const operations: Record<string, Operation> = {
   'PUT faults': ({ control }, body) => {
@@ -83,6 +89,22 @@ const operations: Record<string, Operation> = {
     const { ads = [], notion } = fieldsOf(body);
     if (!Array.isArray(ads)) return refuse(400, 'Send "ads" as a list, or "notion", or both.');
     control.promotions = { ads, notion: notion as ActNotion };
+    return json({});
+  },
+  'GET reports': ({ reports }, _body, _rest, query) => {
+    const filter = {
+      after: Number(query.get('after')) || 0,
+      name: query.get('name') ?? undefined,
+      source: query.get('source') ?? undefined,
+    };
+    return json(query.get('raw') === '1' ? reports.bodies(filter) : reports.list(filter));
+  },
+  'PUT collectors': ({ control }, body) => {
+    const { whiteList = false, sampleMap = {} } = fieldsOf(body);
+    if (typeof whiteList !== 'boolean' || !Object.values(fieldsOf(sampleMap)).every(Number.isFinite)) {
+      return refuse(400, 'Send "whiteList", or "sampleMap" with numbers, or both.');
+    }
+    control.collectors = { whiteList, sampleMap: fieldsOf(sampleMap) as Record<string, number> };
     return json({});
   },
   'GET ad-reports': ({ control }) => json(control.adReports),
@@ -164,12 +186,12 @@ const operations: Record<string, Operation> = {
 
 /** Only for programs on this machine: no page can send the header, and it takes this machine's own address. */
 export async function answerControl(request: CloudRequest, cloud: Cloud): Promise<Answer> {
-  const isLocal = /^127\.0\.0\.1(:|$)/.test(request.headers.host ?? '');
-  if (!isLocal || request.headers['x-cloud-control'] !== '1') return refuse(404, 'Not found');
+  if (!isFromThisMachine(request) || request.headers['x-cloud-control'] !== '1')
+    return refuse(404, 'Not found');
   const [name = '', rest = ''] = request.after('/control/').split('/');
   const operation = operations[`${request.method} ${name}`];
   if (!operation) return refuse(404, 'There is no such operation.');
-  return operation(cloud, await request.json(), rest);
+  return operation(cloud, await request.json(), rest, request.query);
 }
 
 /** The named account, or the first. */

@@ -1,0 +1,60 @@
+import { telemetryFaults } from '../../common/telemetry/events';
+import { hostFaults } from '../../common/telemetry/hostEvents';
+import { usageFaults } from '../../common/telemetry/usageEvents';
+import type { Report, ReportSource } from './ReportTable';
+
+type Fields = Record<string, unknown>;
+
+/** The client's own marks on each record. */
+const marks = ['timestamp', 'msg', 'oxwellv2_goto'];
+
+const isRecord = (value: unknown): value is Fields =>
+  typeof value === 'object' && value !== null && !Array.isArray(value);
+
+/** What a body holds, or nothing when it has another form. */
+export function readReports(
+  body: string,
+  isKnown: (body: Fields) => boolean,
+  sourceOf: (ext: Fields) => ReportSource,
+): Report[] | undefined {
+  try {
+    const { bean, ext, scheme, d2, ...head } = JSON.parse(body) as Fields;
+    if (scheme !== 'v2' || !isRecord(bean) || !Array.isArray(d2) || !isKnown(head)) return undefined;
+    const source = sourceOf(JSON.parse(String(ext)));
+    return d2.flatMap(({ fields, message }: { fields: string; message: string[] }) =>
+      message.map(text => reportOf(source, String(bean.uid ?? ''), JSON.parse(fields), JSON.parse(text))),
+    );
+  } catch {
+    return undefined;
+  }
+}
+
+function reportOf(source: ReportSource, uid: string, kind: Fields, { name, ...record }: Fields): Report {
+  if (name === undefined || source === 'page') {
+    return { source, uid, name: String(name ?? kind.level), fields: { ...kind, ...record }, faults: [] };
+  }
+  const fields = Object.fromEntries(Object.entries(record).filter(([field]) => !marks.includes(field)));
+  const faultsOf = source === 'host' ? hostFaults : telemetryFaults;
+  return { source, uid, name: String(name), fields, faults: faultsOf(String(name), fields) };
+}
+
+export function readBeacon(query: URLSearchParams): Report {
+  const fields = Object.fromEntries(
+    Array.from(query, ([field, value]) => [field, field.endsWith('_ext') ? readRecord(value) : value]),
+  );
+  return {
+    source: 'usage',
+    name: query.get('event_id') ?? '',
+    uid: query.get('uin') ?? '',
+    fields,
+    faults: usageFaults(fields),
+  };
+}
+
+function readRecord(text: string): unknown {
+  try {
+    return JSON.parse(text);
+  } catch {
+    return text;
+  }
+}

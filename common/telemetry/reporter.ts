@@ -1,0 +1,129 @@
+/** One thing that is told. Its kind stands beside its own fields. */
+export type ReportRecord = Record<string, unknown> & {
+  timestamp: number;
+  type?: string;
+  level?: string;
+  plugin?: string;
+};
+
+export interface ReporterConfig {
+  /** The collector's name for what is reported here. */
+  id: string;
+  /** Given by collectors that know products in place of topics. */
+  appKey?: string;
+  hostUrl: { url: string };
+  /** Whose client it is; empty for nobody's. */
+  uid?: string;
+  version?: string;
+  env?: string;
+  pageUrl?: string;
+  extField?: Record<string, string>;
+  /** The last look at what leaves. */
+  onBeforeSend?(records: ReportRecord[]): ReportRecord[];
+  /** No try has worked. */
+  onSendFail?(records: ReportRecord[], failure: unknown): void;
+  /** Nothing will be sent any more. */
+  onDestroyed?(): void;
+}
+
+export interface ReporterNeeds {
+  /** Fails when the collector doesn't take the body. */
+  post(address: string, body: string): Promise<void>;
+  /** Hands the body to the system, for a page that is about to go. Answers whether the system takes it. */
+  beacon?(address: string, body: string): boolean;
+  /** Runs the work after so many milliseconds, unless the answer is called before. */
+  later(work: () => void, ms: number): () => void;
+}
+
+const quietMs = 1000;
+const mostAtOnce = 400;
+/** The system takes 64 KiB over from a page that goes. */
+const mostInBeacon = 40;
+const tries = 4;
+
+/** Gathers records and sends many in one request. Whoever reports never waits, and never hears of a failure. */
+export class Reporter {
+  private waiting: ReportRecord[] = [];
+  private stopWaiting?: () => void;
+  private isLeaving = false;
+
+  constructor(
+    private config: ReporterConfig,
+    private readonly needs: ReporterNeeds,
+  ) {}
+
+  setConfig(changes: Partial<ReporterConfig>): void {
+    // What was told before belongs to who was there then.
+    if ('uid' in changes && changes.uid !== this.config.uid) this.flush();
+    this.config = { ...this.config, ...changes };
+  }
+
+  reportEvent(event: { name: string } & Record<string, unknown>): void {
+    this.add({ timestamp: Date.now(), ...event, type: 'custom_event', level: 'info', plugin: 'custom' });
+  }
+
+  error(text: string): void {
+    this.add({ timestamp: Date.now(), msg: text, type: 'normal', level: 'error', plugin: 'custom' });
+  }
+
+  /** All that waits leaves at once, and so does whatever comes later. */
+  set sendNow(isLeaving: boolean) {
+    this.isLeaving = isLeaving;
+    if (isLeaving) this.flush();
+  }
+
+  private add(record: ReportRecord): void {
+    this.waiting.push(record);
+    if (this.isLeaving || this.waiting.length >= mostAtOnce) this.flush();
+    else {
+      this.stopWaiting?.();
+      this.stopWaiting = this.needs.later(() => this.flush(), quietMs);
+    }
+  }
+
+  private flush(): void {
+    this.stopWaiting?.();
+    this.stopWaiting = undefined;
+    const most = this.isLeaving ? mostInBeacon : mostAtOnce;
+    while (this.waiting.length) void this.send(this.waiting.splice(0, most));
+  }
+
+  private async send(gathered: ReportRecord[]): Promise<void> {
+    const { id, appKey, hostUrl, onBeforeSend, onSendFail } = this.config;
+    const records = onBeforeSend?.(gathered) ?? gathered;
+    const address = appKey === undefined ? hostUrl.url : `${hostUrl.url}?productId=${id}`;
+    const body = bodyOf(records, this.config);
+    if (this.isLeaving && this.needs.beacon) {
+      if (!this.needs.beacon(address, body)) onSendFail?.(records, new Error('The beacon was refused'));
+      return;
+    }
+    for (let left = tries; left > 0; left--) {
+      try {
+        await this.needs.post(address, body);
+        return;
+      } catch (failure) {
+        if (left === 1) onSendFail?.(records, failure);
+      }
+    }
+  }
+}
+
+/** Records of one kind stand together. */
+function bodyOf(records: ReportRecord[], config: ReporterConfig): string {
+  const { id, appKey, uid, version, env, pageUrl, extField = {} } = config;
+  const groups = new Map<string, string[]>();
+  for (const { type, level, plugin, ...message } of records) {
+    const fields = JSON.stringify({ type, level, plugin });
+    const group = groups.get(fields) ?? [];
+    groups.set(fields, group);
+    group.push(JSON.stringify(message));
+  }
+  return JSON.stringify({
+    ...(appKey === undefined ? { topic: id } : { productId: id, appKey }),
+    bean: { uid, version, env, from: pageUrl },
+    ext: JSON.stringify(extField),
+    scheme: 'v2',
+    d2: Array.from(groups, ([fields, message]) => ({ fields, message })),
+    v: appKey === undefined ? '2.6.18' : '1.1.2',
+  });
+}
