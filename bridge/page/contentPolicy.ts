@@ -7,11 +7,15 @@ export function contentPolicy(page: string, config: Config): string {
   const pictures = new Set([webDomain, ...previewPictureHosts, ...avatarHosts, ...thumbnailHosts]);
   const isSignIn = page === 'login.html';
   const providers = isSignIn ? [new URL(tolvoAddress).hostname, yelkDomain] : [];
+  const collectors = [config.telemetryAddress, config.crashReportAddress]
+    .filter(Boolean)
+    .map(address => new URL(address).hostname);
+  const reached = [webDomain, ...collectors, ...(config.beaconHost ? [config.beaconHost] : [])];
   return [
     "default-src 'self'",
     "style-src 'self' 'unsafe-inline'",
     `img-src 'self' data: blob: ${isSignIn ? 'https: ' : ''}${sources([...pictures])}`,
-    `connect-src 'self' https://host.invalid ${sources([webDomain])}`,
+    `connect-src 'self' https://host.invalid ${sources(reached)}`,
     `frame-src ${sources([webDomain, ...providers])}`,
     "object-src 'none'",
     "base-uri 'none'",

@@ -370,6 +370,10 @@ export type TelemetryFieldsOf<Name extends TelemetryEventName> = {
 export const isTelemetryEvent = (name: string): name is TelemetryEventName =>
   Object.hasOwn(telemetryEvents, name);
 
+/** Whether any event may have the field with this value. */
+export const isTelemetryValue = (field: string, value: unknown): boolean =>
+  Object.hasOwn(telemetryFields, field) && mayBe(telemetryFields[field as TelemetryField], value);
+
 /** What is wrong with an event, by the tables above. */
 export function telemetryFaults(name: string, fields: Record<string, unknown>): string[] {
   if (!isTelemetryEvent(name)) return [`unknown event ${name}`];
@@ -381,7 +385,7 @@ export function telemetryFaults(name: string, fields: Record<string, unknown>): 
     ...missing.map(field => `no ${field}`),
     ...Object.entries(fields).flatMap(([field, value]) => {
       if (!isKnown(field)) return name === 'probe_transfer' ? [] : [`unknown field ${field}`];
-      return mayBe(telemetryFields[field as TelemetryField], value) ? [] : [`wrong ${field}`];
+      return isTelemetryValue(field, value) ? [] : [`wrong ${field}`];
     }),
   ];
 }

@@ -1,16 +1,46 @@
-interface TarrowOptions {
-  appVersion: string;
-  osArch: string;
-  appEnv: 'PRODUCTION';
-  channel: 'stable';
-  isDev: boolean;
+import type {} from '../../bridge/page/globals';
+import type { TelemetryEventName, TelemetryFieldsOf } from '../../common/telemetry/events';
+import { getNetworkMonitor } from '../foundation/network/networkMonitor';
+import { OxwellWebClient } from './monitoring-kit';
+import { type Identity, TelemetryClient } from './TelemetryClient';
+
+/** One for the page, which has one collector: whoever has something to tell finds it here. */
+const client = new TelemetryClient({
+  storage: {
+    getItem: key => localStorage.getItem(key),
+    setItem: (key, value) => localStorage.setItem(key, value),
+    removeItem: key => localStorage.removeItem(key),
+  },
+  isOnline: () => getNetworkMonitor().isOnline(),
+});
+
+/** The collectors know two platforms. */
+export const resolveClientPlatform = (): Identity['clientPlatform'] =>
+  navigator.platform.startsWith('Win') ? 'pc-win' : 'pc-mac';
+
+/** Reports how transfers fare. */
+export function initTarrowTelemetry(about: Omit<Identity, 'clientPlatform'>): void {
+  const { telemetryAddress: url, telemetryTopic: id } = globalThis.vdBuild;
+  if (!url) return;
+  client.start({ clientPlatform: resolveClientPlatform(), ...about }, hooks => {
+    const { appVersion: version } = about;
+    const page = { version, env: 'production', pageUrl: 'harbel-desktop/app' };
+    return new OxwellWebClient({ id, hostUrl: { url }, ...page, ...hooks });
+  });
 }
 
-/** Reports how transfers fare. Nothing is reported yet. */
-export function initTarrowTelemetry(_options: TarrowOptions): void {}
+export const emitTarrowEvent = <Name extends TelemetryEventName>(
+  name: Name,
+  fields: TelemetryFieldsOf<Name>,
+): void => client.emit(name, fields);
 
 /** Whose transfers they are; empty for nobody's. */
-export function setTarrowUid(_uid: string): void {}
+export const setTarrowUid = (uid: string): void => client.setUid(uid);
 
 /** Sends again what could not be sent before. */
-export function replayTarrowQueue(): void {}
+export const replayTarrowQueue = (): number => client.replay();
+
+export const getTarrowRuntimeHealth = () => client.health();
+
+/** The page goes: all that waits leaves at once, and so does what is told from now on. */
+export const sendTarrowNow = (): void => client.leave();

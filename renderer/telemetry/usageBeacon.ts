@@ -1,16 +1,49 @@
+import type {} from '../../bridge/page/globals';
+import { clientAppId } from '../../common/clientAppId';
+import type { UsageDetails, UsageEventName } from '../../common/telemetry/usageEvents';
+import { readPersistedString, writePersistedString } from '../foundation/platform/persistedString';
+import { findPlatform } from '../foundation/platform/registry';
 import type { AppStore } from '../foundation/store/appState';
 import type { FileKind } from './classifyFileKind';
+import { UsageBeacons } from './UsageBeacons';
 
-interface BeaconFields {
-  common_ext?: Record<string, unknown>;
-  event_ext?: Record<string, unknown>;
-}
-
-/** Tells the collector of one event. Nothing is collected yet. */
-export function sendUsageBeacon(_eventId: string, _fields?: BeaconFields): void {}
+let store: Pick<AppStore, 'getState'> | undefined;
+let beacons: UsageBeacons | undefined;
 
 /** Whose account and kind of sign-in the events name. */
-export function setBeaconStore(_store: AppStore): void {}
+export function setBeaconStore(pageStore: AppStore): void {
+  store = pageStore;
+}
+
+/** Tells the collector of one event. */
+export function sendUsageBeacon(name: UsageEventName, fields: { common_ext?: UsageDetails } = {}): void {
+  beacons ??= startBeacons();
+  beacons.add(name, fields.common_ext);
+}
+
+/** One for the page, which has one collector. */
+function startBeacons(): UsageBeacons {
+  const { beaconHost, beaconChannel: channel, siteAddress } = globalThis.vdBuild;
+  const address = Object.assign(new URL('/kv', siteAddress), { hostname: beaconHost });
+  const platform = findPlatform();
+  const made = new UsageBeacons({
+    address: beaconHost && address.href,
+    channel,
+    appId: clientAppId(platform?.os.platform === 'mac'),
+    appVersion: platform?.app.getVersion() ?? '',
+    currentAccount() {
+      const { uin, loginType } = store?.getState().auth ?? {};
+      const isNamed = loginType === 'yelk' || loginType === 'tolvo';
+      return { uin: uin ?? '', uin_type: isNamed ? loginType : 'tolvo_openid' };
+    },
+    getCredential: async () => (await platform?.auth.getCredential()) ?? null,
+    read: readPersistedString,
+    write: writePersistedString,
+    post: target => void navigator.sendBeacon(target),
+  });
+  addEventListener('beforeunload', () => made.sendAll());
+  return made;
+}
 
 export const beaconLoginSuccess = () => sendUsageBeacon('login-success-click');
 export const beaconLoginFail = () => sendUsageBeacon('login-fail-click');
@@ -28,7 +61,7 @@ export const beaconExpandTipsShow = () => sendUsageBeacon('expand_tips-show');
 export const beaconClientSettingShow = () => sendUsageBeacon('client-setting-show');
 export const beaconPaySuccess = () => sendUsageBeacon('pay_success-event');
 
-const withFunction = (eventId: string) => (name: string) =>
+const withFunction = (eventId: UsageEventName) => (name: string) =>
   sendUsageBeacon(eventId, { common_ext: { function: name } });
 
 export const beaconShareCreate = (location: 'public' | 'secret', what: string) =>
@@ -49,7 +82,13 @@ export const beaconUploadResult = (isOk: boolean, kind: FileKind) =>
 export const beaconDownloadResult = (isOk: boolean, category: string) =>
   withFunction(isOk ? 'down-success-click' : 'down-fail-click')(category);
 
-const typeTabs: Record<string, string> = {
+type Tab = UsageEventName extends infer Name
+  ? Name extends `${infer Shown}-show`
+    ? Extract<Shown, `web-${string}_tab`>
+    : never
+  : never;
+
+const typeTabs: Record<string, Tab> = {
   all: 'web-disk_tab',
   doc: 'web-doc_tab',
   image: 'web-photo_tab',
@@ -57,7 +96,7 @@ const typeTabs: Record<string, string> = {
   music: 'web-audio_tab',
 };
 
-const routeTabs: Record<string, string> = {
+const routeTabs: Record<string, Tab> = {
   '/': 'web-recent_tab',
   '/files/recent': 'web-recent_tab',
   '/album': 'web-time_tab',
@@ -71,7 +110,7 @@ const routeTabs: Record<string, string> = {
 export const beaconRouteTab = (path: string) => beaconTab(routeTabs[path]);
 export const beaconCategoryTab = (tab: string) => beaconTab(typeTabs[tab]);
 
-function beaconTab(tab: string | undefined): void {
+function beaconTab(tab: Tab | undefined): void {
   if (!tab) return;
   sendUsageBeacon(`${tab}-show`);
   sendUsageBeacon(`${tab}-click`);

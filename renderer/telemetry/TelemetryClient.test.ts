@@ -1,0 +1,85 @@
+import { beforeEach, expect, test } from 'vitest';
+import type { TelemetryFieldsOf } from '../../common/telemetry/events';
+import type { ReportRecord } from '../../common/telemetry/reporter';
+import { TelemetryClient } from './TelemetryClient';
+
+const stored = new Map<string, string>();
+const storage = {
+  getItem: (key: string) => stored.get(key) ?? null,
+  setItem: (key: string, value: string) => void stored.set(key, value),
+  removeItem: (key: string) => void stored.delete(key),
+};
+beforeEach(() => stored.clear());
+
+const identity = {
+  clientPlatform: 'pc-mac',
+  osArch: 'x64',
+  appVersion: '1',
+  appEnv: 'PRODUCTION',
+  channel: 'stable',
+} as const;
+
+function startClient(isHeard = true) {
+  const sent: Record<string, unknown>[] = [];
+  const client = new TelemetryClient({ storage, isOnline: () => true });
+  const start = () =>
+    client.start(identity, ({ onSendFail }) => ({
+      sendNow: false,
+      setConfig() {},
+      reportEvent(event) {
+        if (isHeard) sent.push(event);
+        else onSendFail?.([{ timestamp: 1, ...event } as ReportRecord], new Error('gone'));
+      },
+    }));
+  return { client, start, sent, names: () => sent.map(({ name }) => name) };
+}
+
+const failure = (eventId: string, more = {}) =>
+  ({ eventId, result: 'failed', errorCategory: 'network', ...more }) as TelemetryFieldsOf<'download_result'>;
+
+test('what is told before the start waits, the last hundred events of it', () => {
+  const { client, start, sent } = startClient();
+  for (let count = 0; count < 101; count++) client.emit('download_result', failure(`e${count}`));
+  start();
+  expect([sent.length, sent[0]?.eventId, sent.at(-1)?.name]).toEqual([101, 'e1', 'app_boot']);
+  expect(client.health()).toMatchObject({ dropped: 1, emitted: 101 });
+});
+
+test('a failure that nobody heard of is told after the next start, to its own account alone', () => {
+  const before = startClient(false);
+  before.start();
+  before.client.setUid('700001');
+  before.client.emit('download_result', failure('lost', { errorMessage: '/home/li', fileName: 'a.pdf' }));
+  before.client.emit('download_result', failure('fine', { result: 'success' }));
+  expect([...stored.values()].join()).not.toMatch(/home|a\.pdf|fine/);
+
+  const other = startClient();
+  other.start();
+  other.client.setUid('700002');
+  expect(other.names()).toEqual(['app_boot']);
+  expect(other.client.health()).toMatchObject({ offlineQueueDepth: 1 });
+
+  const after = startClient();
+  after.start();
+  after.client.setUid('700001');
+  after.client.setUid('700001');
+  expect(after.sent.slice(1)).toEqual([
+    expect.objectContaining({ eventId: 'lost', replayedFromDisk: 'true' }),
+  ]);
+  expect(stored.size).toBe(0);
+});
+
+test('a sender that has given up is replaced by the next replay, without another boot', () => {
+  const made: string[] = [];
+  let destroy = () => {};
+  const client = new TelemetryClient({ storage, isOnline: () => true });
+  client.start(identity, ({ onDestroyed }) => {
+    destroy = () => onDestroyed?.();
+    return { sendNow: false, setConfig() {}, reportEvent: ({ name }) => void made.push(name) };
+  });
+  destroy();
+  client.emit('download_result', failure('waits'));
+  expect(made).toEqual(['app_boot']);
+  client.replay();
+  expect(made).toEqual(['app_boot', 'download_result']);
+});

@@ -1,0 +1,173 @@
+import { cut, withoutPrivateParts } from '../../common/telemetry/cleanText';
+import {
+  isTelemetryEvent,
+  type TelemetryEventName,
+  type TelemetryFieldsOf,
+} from '../../common/telemetry/events';
+import type { ReporterConfig, ReportRecord } from '../../common/telemetry/reporter';
+import { createLogger } from '../foundation/log';
+import { hashAccountScope, normalizeTarrowUid } from './accountScope';
+import type { OxwellWebClient } from './monitoring-kit';
+import { ReplayQueue, type TelemetryEvent } from './ReplayQueue';
+
+const log = createLogger('tarrow');
+
+type Hooks = Pick<ReporterConfig, 'uid' | 'onSendFail' | 'onDestroyed'>;
+type Sender = Pick<OxwellWebClient, 'reportEvent' | 'setConfig' | 'sendNow'>;
+export type Identity = Pick<
+  TelemetryFieldsOf<'app_boot'>,
+  'clientPlatform' | 'osArch' | 'appVersion' | 'appEnv' | 'channel'
+>;
+
+interface Needs {
+  storage: Pick<Storage, 'getItem' | 'setItem' | 'removeItem'>;
+  isOnline(): boolean;
+}
+
+const mostWaiting = 100;
+const mostCached = 100;
+
+/** Interrupted, settled or refused: what nobody would hear of otherwise. */
+const always = /_(interrupted|summary|settled|intent_failed)$|^native_open_result$/;
+const isReplayable = ({ name, fields }: TelemetryEvent): boolean =>
+  /^(up|down)load_result$/.test(name) ? fields.result !== 'success' : always.test(name);
+
+/** Tells the collector what becomes of transfers. Nobody who reports here waits, or hears of a failure. */
+export class TelemetryClient {
+  private makeSender?: (hooks: Hooks) => Sender;
+  private sender?: Sender;
+  private uid = '';
+  /** Until there is somebody to send them. */
+  private waiting: TelemetryEvent[] = [];
+  /** Of the last events that would be sent again: how often they have failed. */
+  private readonly attempts = new Map<string, number>();
+  private readonly replays: ReplayQueue;
+  private emitted = 0;
+  private dropped = 0;
+  private sendFail = 0;
+  private offlineReplayed = 0;
+
+  constructor(private readonly needs: Needs) {
+    this.replays = new ReplayQueue(needs.storage);
+  }
+
+  start(identity: Identity, makeSender: (hooks: Hooks) => Sender): void {
+    if (this.makeSender) return;
+    this.makeSender = makeSender;
+    this.connect();
+    this.replays.load();
+    const replayed = this.needs.isOnline() ? this.replay() : 0;
+    this.emit('app_boot', {
+      schemaVersion: '2',
+      ...identity,
+      oxwellReady: 'true',
+      bootId: crypto.randomUUID(),
+      replayedFromDiskCount: String(replayed),
+    });
+  }
+
+  emit<Name extends TelemetryEventName>(name: Name, fields: TelemetryFieldsOf<Name>): void {
+    const given = Object.entries(fields as Record<string, string | undefined>).filter(([, value]) => value);
+    const event = { name, fields: Object.fromEntries(given) as Record<string, string> };
+    if (this.sender) this.send(event, 0);
+    else {
+      this.waiting.push(event);
+      if (this.waiting.length > mostWaiting) {
+        this.waiting.shift();
+        this.dropped++;
+      }
+    }
+  }
+
+  setUid(uid: string): void {
+    this.uid = normalizeTarrowUid(uid);
+    this.sender?.setConfig({ uid: this.uid });
+    if (this.uid && this.needs.isOnline()) this.replay();
+  }
+
+  /** Answers how many events are sent again. */
+  replay(): number {
+    this.connect();
+    if (!this.sender || !this.replays.length) return 0;
+    const entries = this.replays.release(hashAccountScope(this.uid));
+    for (const { name, fields, fromDisk, replayAttempts } of entries) {
+      this.send(
+        { name, fields: { ...fields, ...(fromDisk && { replayedFromDisk: 'true' }) } },
+        replayAttempts,
+      );
+    }
+    this.offlineReplayed += entries.length;
+    return entries.length;
+  }
+
+  /** The page goes: all that waits leaves now. */
+  leave(): void {
+    if (this.sender) this.sender.sendNow = true;
+  }
+
+  /** How the client itself does. */
+  health() {
+    this.connect();
+    const { emitted, dropped, sendFail, offlineReplayed, replays } = this;
+    return {
+      oxwellReady: this.sender !== undefined,
+      emitted,
+      dropped: dropped + replays.dropped,
+      sendFail,
+      offlineQueueDepth: replays.length,
+      offlineReplayed,
+      offlineExpired: replays.expired,
+      offlineSkippedScope: replays.skipped,
+    };
+  }
+
+  /** A sender that has given up is replaced when there is something to tell. */
+  private connect(): void {
+    if (this.sender || !this.makeSender) return;
+    try {
+      this.sender = this.makeSender({
+        uid: this.uid,
+        onSendFail: (records, failure) => this.keep(records, failure),
+        onDestroyed: () => {
+          this.sender = undefined;
+        },
+      });
+    } catch (error) {
+      log.warn('[tarrow] init failed:', error);
+      return;
+    }
+    for (const event of this.waiting.splice(0)) this.send(event, 0);
+  }
+
+  private send(event: TelemetryEvent, attempts: number): void {
+    const { eventId } = event.fields;
+    if (eventId && attempts) {
+      if (this.attempts.size >= mostCached) this.attempts.delete(this.attempts.keys().next().value!);
+      this.attempts.set(eventId, attempts);
+    }
+    this.sender?.reportEvent({ name: event.name, ...event.fields });
+    this.emitted++;
+  }
+
+  private keep(records: readonly ReportRecord[], failure: unknown): void {
+    this.sendFail += Math.max(1, records.length);
+    const scope = hashAccountScope(this.uid);
+    for (const { name, timestamp, type, level, plugin, ...fields } of records) {
+      if (typeof name !== 'string' || !isTelemetryEvent(name)) continue;
+      const event = { name, fields: fields as Record<string, string> };
+      if (isReplayable(event)) this.replays.add(event, this.attempts.get(String(fields.eventId)) ?? 0, scope);
+    }
+    log.warn('[tarrow] send failed', {
+      count: records.length,
+      err: cut(withoutPrivateParts(failure instanceof Error ? failure.message : String(failure)), 64),
+      queuedReplay: this.replays.length,
+      events: records.slice(0, 10).map(({ name, result, stage, errorCategory, errorCode }) => ({
+        name,
+        result,
+        stage,
+        errorCategory,
+        errorCode,
+      })),
+    });
+  }
+}

@@ -1,0 +1,126 @@
+import type { CredentialRecord } from '../../common/credential';
+import type { UsageDetails, UsageEventName } from '../../common/telemetry/usageEvents';
+
+export interface Account {
+  uin: string;
+  uin_type: 'yelk' | 'tolvo' | 'tolvo_openid';
+}
+
+interface Needs {
+  /** Where beacons go; empty for nowhere. */
+  address: string;
+  channel: string;
+  appId: number;
+  appVersion: string;
+  /** Of the page's state: empty while nobody is signed in. */
+  currentAccount(): Account;
+  getCredential(): Promise<CredentialRecord | null>;
+  read(key: string): string | undefined;
+  write(key: string, text: string): void;
+  post(address: string): void;
+}
+
+interface Noted {
+  name: UsageEventName;
+  details: UsageDetails;
+  time: Date;
+  account: Account;
+}
+
+const accountKey = 'zumo_uin_cache';
+const deviceKey = 'browserStr';
+/** More in a row get lost on their way. */
+const mostInTurn = 10;
+const pauseMs = 100;
+
+/** Counts what people do. An event is only noted when it happens; what it takes to send it waits for a quiet moment. */
+export class UsageBeacons {
+  private readonly waiting: Noted[] = [];
+  private isSending = false;
+  private deviceId?: string;
+  /** The account last seen, and what the messaging service calls it. */
+  private known?: Account;
+  private openid = { uin: '', text: '' };
+
+  constructor(private readonly needs: Needs) {}
+
+  add(name: UsageEventName, details: UsageDetails = {}): void {
+    if (!this.needs.address) return;
+    this.waiting.push({ name, details, time: new Date(), account: this.needs.currentAccount() });
+    if (this.isSending) return;
+    this.isSending = true;
+    requestIdleCallback(() => void this.sendSome(), { timeout: 1000 });
+  }
+
+  /** The page goes. */
+  sendAll(): void {
+    for (const noted of this.waiting.splice(0)) this.send(noted);
+  }
+
+  private async sendSome(): Promise<void> {
+    const uin = this.waiting.at(-1)?.account.uin;
+    if (uin && uin !== this.openid.uin) {
+      const credential = await this.needs.getCredential().catch(() => null);
+      this.openid = { uin, text: credential?.harbelZtOpenid || credential?.harbelYelkOpenid || '' };
+    }
+    for (const noted of this.waiting.splice(0, mostInTurn)) this.send(noted);
+    if (this.waiting.length) setTimeout(() => void this.sendSome(), pauseMs);
+    else this.isSending = false;
+  }
+
+  private send({ name, details, time, account }: Noted): void {
+    const { address, channel, appId, appVersion, post } = this.needs;
+    const { uin, uin_type } = this.remembered(account);
+    const openid = uin === this.openid.uin ? this.openid.text : '';
+    const fields = {
+      attaid: channel,
+      uin,
+      event_begin_time: formatBeaconTime(time),
+      token: uin,
+      event_id: name,
+      app_version: appVersion,
+      common_ext: JSON.stringify({
+        user_mac: this.device(),
+        uin_type,
+        appid: appId,
+        version: appVersion || undefined,
+        ...details,
+      }),
+      event_ext: JSON.stringify({ openid: openid || undefined }),
+      openid,
+    };
+    post(`${address}?${new URLSearchParams(Object.entries(fields).filter(([, value]) => value))}`);
+  }
+
+  /** Before the first sign-in of a run, the account of the last one counts. */
+  private remembered(account: Account): Account {
+    if (!account.uin) return (this.known ??= this.readAccount()) ?? account;
+    if (account.uin !== this.known?.uin) this.needs.write(accountKey, JSON.stringify(account));
+    this.known = account;
+    return account;
+  }
+
+  private readAccount(): Account | undefined {
+    try {
+      const stored = JSON.parse(this.needs.read(accountKey) ?? '');
+      return stored?.uin ? stored : undefined;
+    } catch {
+      return undefined;
+    }
+  }
+
+  private device(): string {
+    if (this.deviceId) return this.deviceId;
+    const stored = this.needs.read(deviceKey);
+    this.deviceId = stored || Array.from({ length: 5 }, () => Math.random().toString(36).slice(2)).join('');
+    if (!stored) this.needs.write(deviceKey, this.deviceId);
+    return this.deviceId;
+  }
+}
+
+/** The local time, as in "2026-01-31 09:05:00". */
+export function formatBeaconTime(time: Date): string {
+  const two = (value: number) => String(value).padStart(2, '0');
+  const date = [time.getFullYear(), two(time.getMonth() + 1), two(time.getDate())].join('-');
+  return `${date} ${[time.getHours(), time.getMinutes(), time.getSeconds()].map(two).join(':')}`;
+}
