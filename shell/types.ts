@@ -159,6 +159,8 @@ export interface ShellWindows {
   focused(): ShellWindow | null;
   /** The window in which a page is shown, as its own page or in a view. */
   of(page: ShellPage): ShellWindow | null;
+  /** Somebody shows a window, of whatever kind. */
+  readonly shown: Signal<[window: ShellWindow]>;
 }
 
 export interface ShellWindow {

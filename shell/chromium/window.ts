@@ -39,6 +39,7 @@ export class BrowserWindow extends TrackedWindow implements ShellWindow {
   readonly closed = new Signal();
   /** The window wants the focus; without a display nobody else gives it. */
   readonly activated = new Signal();
+  readonly shown = new Signal();
   readonly pageAdded = new Signal<[page: FramePage]>();
   readonly page: FramePage | null;
   /** Of the window's own document; views have others. */
@@ -102,11 +103,13 @@ export class BrowserWindow extends TrackedWindow implements ShellWindow {
     this.visible = true;
     this.do(native => native.show(true));
     this.activated.emit();
+    this.shown.emit();
   }
 
   showInactive(): void {
     this.visible = true;
     this.do(native => native.show(false));
+    this.shown.emit();
   }
 
   hide(): void {

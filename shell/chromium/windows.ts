@@ -10,6 +10,7 @@ const lastUnloadLimitMs = 1000;
 export class Windows implements ShellWindows {
   readonly pageCreated = new Signal<[page: FramePage]>();
   readonly allClosed = new Signal();
+  readonly shown = new Signal<[window: ShellWindow]>();
   private open: BrowserWindow[] = [];
 
   constructor(
@@ -29,6 +30,7 @@ export class Windows implements ShellWindows {
     const window = new BrowserWindow({ ...options }, this.needs);
     this.open.push(window);
     if (this.headless) window.activated.on(() => this.takeFocus(window));
+    window.shown.on(() => this.shown.emit(window));
     window.pageAdded.on(page => this.pageCreated.emit(page));
     window.closed.on(() => {
       this.open = this.open.filter(other => other !== window);
