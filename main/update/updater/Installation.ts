@@ -1,0 +1,193 @@
+import {
+  accessSync,
+  constants,
+  existsSync,
+  readdirSync,
+  readFileSync,
+  readlinkSync,
+  renameSync,
+  rmSync,
+  symlinkSync,
+  writeFileSync,
+} from 'node:fs';
+import { rm } from 'node:fs/promises';
+import path from 'node:path';
+import {
+  compareInstallation,
+  isInstallationVersion,
+  isOlderVersion,
+} from '../../../common/version/installationVersion';
+import { flushFolder } from './flushFolder';
+
+/** What each installed version says of itself, in the file app.json. */
+export interface BuildInfo {
+  version: string;
+  commit: string;
+  /** Signs the releases that may take this one's place. */
+  updateKey: string;
+}
+
+const isTold = ' told';
+
+/**
+ * An installed client:
+ *
+ *     harbel                      the launcher, which everybody starts
+ *     current  → versions/1.0.0.97
+ *     fallback → versions/1.0.0.96    until the new version has started
+ *     failed                      names a version that didn't
+ *     versions/…                  whole versions, which nobody changes
+ */
+export class Installation {
+  private isStartConfirmed = false;
+
+  constructor(
+    readonly home: string,
+    readonly running: BuildInfo,
+  ) {}
+
+  /** Nothing when the application runs from elsewhere, such as the repository. */
+  static of(application: string): Installation | undefined {
+    const build = readBuildInfo(application);
+    const versions = path.dirname(path.resolve(application));
+    return build && path.basename(versions) === 'versions'
+      ? new Installation(path.dirname(versions), build)
+      : undefined;
+  }
+
+  /** Whether updates can be installed, and undone. */
+  get isWritable(): boolean {
+    try {
+      for (const folder of [this.home, this.versions]) accessSync(folder, constants.W_OK);
+      return process.env.VD_LAUNCHER === path.join(this.home, 'harbel');
+    } catch {
+      return false;
+    }
+  }
+
+  get versions(): string {
+    return path.join(this.home, 'versions');
+  }
+
+  folderOf(version: string): string {
+    return path.join(this.versions, version);
+  }
+
+  /** Versions are renamed into place when they are whole. */
+  has(version: string): boolean {
+    return readBuildInfo(this.folderOf(version))?.version === version;
+  }
+
+  /** Where a version is unpacked. */
+  draft(): string {
+    return path.join(this.versions, `.new-${process.pid}`);
+  }
+
+  /** Puts an unpacked version in its place. One that didn't start makes room. */
+  async add(draft: string, version: string): Promise<void> {
+    if (readBuildInfo(draft)?.version !== version) {
+      await rm(draft, { recursive: true, force: true });
+      throw new Error('安装包与更新清单不符');
+    }
+    await rm(this.folderOf(version), { recursive: true, force: true });
+    renameSync(draft, this.folderOf(version));
+    flushFolder(this.versions);
+  }
+
+  /** From the next start on. The launcher goes back by itself when that start fails. */
+  switchTo(version: string): void {
+    if (!this.has(version)) throw new Error(`${version} is not installed`);
+    const before = this.linked('current');
+    // Another client of this installation may have been quicker.
+    if (before !== undefined && !isOlderVersion(before, version)) return;
+    // What it names has proven that it starts; the current version perhaps not yet.
+    if (before !== undefined && !this.isOnTrial) this.link('fallback', before);
+    this.link('current', version);
+  }
+
+  /** A version has been put in place that hasn't shown a window yet. */
+  get isOnTrial(): boolean {
+    return this.linked('fallback') !== undefined;
+  }
+
+  /**
+   * This version has shown that it starts: now it stays, and what nobody needs any more goes. True when it has taken
+   * the place of another.
+   */
+  async confirmStart(): Promise<boolean> {
+    if (this.isStartConfirmed || !this.isWritable) return false;
+    this.isStartConfirmed = true;
+    const { version } = this.running;
+    if (this.linked('current') !== version) return false;
+    const before = this.linked('fallback');
+    rmSync(path.join(this.home, 'fallback'), { force: true });
+    flushFolder(this.home);
+    const failed = this.failedVersion;
+    if (failed !== undefined && !isOlderVersion(version, failed)) {
+      rmSync(path.join(this.home, 'failed'), { force: true });
+    }
+    const names = readdirSync(this.versions);
+    const older = names
+      .filter(name => isInstallationVersion(name) && isOlderVersion(name, version))
+      .sort(compareInstallation);
+    // A second client may still run the one before.
+    const needless = [...older.slice(0, -1), ...names.filter(isAbandonedDraft)];
+    for (const name of needless) await rm(path.join(this.versions, name), { recursive: true, force: true });
+    return before !== undefined && before !== version;
+  }
+
+  /** The launcher had to take it back. */
+  get failedVersion(): string | undefined {
+    const text = this.failure();
+    return text && path.basename(text.replace(isTold, ''));
+  }
+
+  /** True once after each return to this version. */
+  takeFailure(): boolean {
+    const text = this.failure();
+    if (!text || text.endsWith(isTold)) return false;
+    writeFileSync(path.join(this.home, 'failed'), text + isTold);
+    return true;
+  }
+
+  private failure(): string | undefined {
+    try {
+      return readFileSync(path.join(this.home, 'failed'), 'utf8').trim();
+    } catch {
+      return undefined;
+    }
+  }
+
+  private linked(name: 'current' | 'fallback'): string | undefined {
+    try {
+      return path.basename(readlinkSync(path.join(this.home, name)));
+    } catch {
+      return undefined;
+    }
+  }
+
+  /** There is never a moment without the link. */
+  private link(name: 'current' | 'fallback', version: string): void {
+    const draft = path.join(this.home, `.${name}-new`);
+    rmSync(draft, { force: true });
+    symlinkSync(`versions/${version}`, draft);
+    renameSync(draft, path.join(this.home, name));
+    flushFolder(this.home);
+  }
+}
+
+export function readBuildInfo(application: string): BuildInfo | undefined {
+  const file = path.join(application, 'app.json');
+  return existsSync(file) ? JSON.parse(readFileSync(file, 'utf8')) : undefined;
+}
+
+function isAbandonedDraft(name: string): boolean {
+  const pid = Number(/^\.new-(\d+)$/.exec(name)?.[1]);
+  if (!pid || pid === process.pid) return false;
+  try {
+    process.kill(pid, 0);
+    return false;
+  } catch (error) {
+    return (error as NodeJS.ErrnoException).code === 'ESRCH';
+  }
+}

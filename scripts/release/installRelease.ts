@@ -1,0 +1,29 @@
+import { chmodSync, closeSync, copyFileSync, mkdirSync, openSync, rmSync, symlinkSync } from 'node:fs';
+import path from 'node:path';
+import { fileURLToPath } from 'node:url';
+import { Installation } from '../../main/update/updater/Installation';
+import type { Release } from '../../main/update/updater/releaseManifest';
+import { unpackPackage } from '../../main/update/updater/unpackPackage';
+
+const launcher = fileURLToPath(new URL('harbel.sh', import.meta.url));
+
+/** Puts a release where people start it. Data and versions that are there stay. */
+export async function installRelease({ version, file }: Release, from: string, home: string): Promise<void> {
+  const installation = new Installation(path.resolve(home), { version, commit: '', updateKey: '' });
+  mkdirSync(installation.versions, { recursive: true });
+  const opened = openSync(path.join(from, file), 'r');
+  try {
+    const draft = installation.draft();
+    await unpackPackage(opened, draft);
+    await installation.add(draft, version);
+  } finally {
+    closeSync(opened);
+  }
+  const target = path.join(home, 'harbel');
+  // A shell reads its script while it runs: that of a running client must stay as it is.
+  rmSync(target, { force: true });
+  copyFileSync(launcher, target);
+  chmodSync(target, 0o755);
+  for (const left of ['current', 'fallback', 'failed']) rmSync(path.join(home, left), { force: true });
+  symlinkSync(`versions/${version}`, path.join(home, 'current'));
+}
