@@ -28,3 +28,23 @@ export type GuardDecision =
       skippable: boolean;
       message: string;
     };
+
+/** The last policy that the service gave, for times without it. */
+export interface PolicyCacheRecord {
+  policy: UpdatePolicy;
+  /** By this machine's clock. */
+  savedAt: number;
+}
+
+/** Names the running client to the update services. */
+export interface VersionIdentity {
+  product: string;
+  version: string;
+  channel: string;
+  env: string;
+  buildId: string;
+  clientId: string;
+  appId: string;
+  platform: 'mac' | 'win';
+  arch: string;
+}

@@ -1,6 +1,7 @@
 import { channels } from '../bridge/channels';
 import type { PowerEvent } from '../common/bridgeRecords';
 import { noProxy } from '../common/settings';
+import type { GuardDecision } from '../common/updatePolicy';
 import { tellPages } from './bridge/tellPages';
 import type { Host } from './createHost';
 import { logPageConsoles } from './lifecycle/logPageConsoles';
@@ -14,7 +15,7 @@ import { registerBridgeHandlers } from './registerBridgeHandlers';
 import { removeOldDrafts } from './storage/prepareUserData';
 import { registerStorageHandlers } from './storage/storageHandlers';
 import { checkLegacyWindowsClient, cleanupLegacyMacClient } from './update/legacyClient';
-import { applyGuardDecision, type GuardDecision, runVersionGuard } from './update/versionGuard';
+import { applyGuardDecision } from './update/versionGuard';
 import { createStartupWindow, type StartupWindow } from './windows/createStartupWindow';
 
 const log = createMainLogger('main');
@@ -83,6 +84,10 @@ export async function bootstrap(host: Host): Promise<void> {
   };
   const mandatoryUpdate = upgradeService.isMandatoryUpdatePending();
   let startupWindow = credentials.hasCredential() && !mandatoryUpdate ? openStartupWindow() : undefined;
+  // The start-up window proves nothing yet of a new version: most of the start comes after it.
+  shell.windows.shown.on(window => {
+    if (window !== startupWindow?.window) void upgradeService.confirmStart();
+  });
 
   host.deepLinks.registerDeepLinks();
 
@@ -136,8 +141,11 @@ export async function bootstrap(host: Host): Promise<void> {
 
   if (credentials.loadCredential()) {
     startupIsOver = true;
-    monitorStart.scheduleMonitorStart(host.mainWindow.openMainWindow({ startup: startupWindow }));
+    const page = host.mainWindow.openMainWindow({ startup: startupWindow });
+    page.loaded.once(() => void upgradeService.confirmStart());
+    monitorStart.scheduleMonitorStart(page);
     host.browserFailures.tell();
+    upgradeService.tellFailedUpdate();
     return;
   }
   // The credential has turned out to be of no use. The start-up window stays until the sign-in window can be seen.
@@ -155,6 +163,7 @@ export async function bootstrap(host: Host): Promise<void> {
   });
   monitorStart.scheduleMonitorStart(signInPage);
   host.browserFailures.tell();
+  upgradeService.tellFailedUpdate();
 }
 
 /** What has to be set before the desktop starts. */
@@ -221,7 +230,7 @@ async function applyProxy({ sessionProxy, settings }: Host): Promise<void> {
 
 type GuardOutcome = { ok: true; decision: GuardDecision } | { ok: false; error: unknown };
 
-function startVersionGuard({ trace, config }: Host) {
+function startVersionGuard({ trace, runVersionGuard }: Host) {
   trace.markStartup('version-guard-start');
   const began = performance.now();
   const mark = (name: string) => trace.markStartup(name, performance.now() - began);
@@ -229,7 +238,7 @@ function startVersionGuard({ trace, config }: Host) {
   const policyRequestStarted = new Promise<void>(resolve => {
     policyRequestIsOut = resolve;
   });
-  const outcome = runVersionGuard(config.updatePolicyAppKey, policyRequestIsOut).then(
+  const outcome = runVersionGuard({ onRequestStarted: policyRequestIsOut }).then(
     (decision): GuardOutcome => {
       mark('version-policy-complete');
       return { ok: true, decision };
@@ -243,12 +252,12 @@ function startVersionGuard({ trace, config }: Host) {
 }
 
 /** A guard that fails stops nobody from working. */
-async function mayGoOn({ monitorStart }: Host, outcome: GuardOutcome): Promise<boolean> {
+async function mayGoOn(host: Host, outcome: GuardOutcome): Promise<boolean> {
   try {
     if (!outcome.ok) throw outcome.error;
     const { decision } = outcome;
-    if (decision.kind === 'disabled') await monitorStart.startMonitorOnce();
-    if (await applyGuardDecision(decision)) return true;
+    if (decision.kind === 'disabled') await host.monitorStart.startMonitorOnce();
+    if (await applyGuardDecision(decision, host)) return true;
     log.info('[bootstrap] VersionGuard 阻断登录，decision:', decision.kind);
     return false;
   } catch (error) {

@@ -6,7 +6,7 @@ import { DeviceIdStore } from './account/DeviceIdStore';
 import { MachineIdentity } from './account/MachineIdentity';
 import { MachineSeal } from './account/MachineSeal';
 import { BridgeRegistry } from './bridge/registry';
-import { config } from './config';
+import { config as ownConfig } from './config';
 import { DirectoryCache } from './diskCache/DirectoryCache';
 import { BrowserFailures } from './lifecycle/BrowserFailures';
 import { DeepLinks } from './lifecycle/DeepLinks';
@@ -47,7 +47,8 @@ import { YelkSignInWindow } from './signIn/YelkSignInWindow';
 import { AppStorage } from './storage/AppStorage';
 import { createTransfers } from './transfer/createTransfers';
 import { TransferRecoveryCoordinator } from './transfer/TransferRecoveryCoordinator';
-import { UpgradeService } from './update/UpgradeService';
+import { createUpdates } from './update/createUpdates';
+import { Installation } from './update/updater/Installation';
 import { userDataFolder } from './userDataFolder';
 import { MainWindow } from './windows/MainWindow';
 import { NotificationPopup } from './windows/NotificationPopup';
@@ -73,24 +74,28 @@ export type Host = ReturnType<typeof createHost>;
 
 /** Other arguments are for one run: with a debugging port at each login, any program could drive the client. */
 const startCommand = (userData: string) => [
-  process.execPath,
-  process.env.VD_START_SCRIPT ?? process.argv[1] ?? '',
+  ...(process.env.VD_LAUNCHER
+    ? [process.env.VD_LAUNCHER]
+    : [process.execPath, process.env.VD_START_SCRIPT ?? process.argv[1] ?? '']),
   ...(userData === userDataFolder() ? [] : [`--user-data-dir=${userData}`]),
 ];
 
 /** Makes the objects of the host process and hands them to each other. Nothing has started yet. */
 export function createHost({ application, userData, logFolder, headless, debuggingPort }: HostOptions) {
   const trace = new StartupTrace();
+  const installation = Installation.of(application);
+  const { version = __APP_VERSION__, commit = ownConfig.commit } = installation?.running ?? {};
+  const config = { ...ownConfig, commit };
   const inApplication = (name: string) => path.join(application, name);
   const resources = inApplication('resources');
   const icon = path.join(resources, 'icon.png');
   const shell = createShell({
     name: 'Harbel',
-    version: __APP_VERSION__,
+    version,
     userData,
     pagesFolder: inApplication('renderer'),
     pageScript: inApplication('bridge/pageScript.js'),
-    pageGlobals: { vdBuild: config, vdAppVersion: __APP_VERSION__ },
+    pageGlobals: { vdBuild: config, vdAppVersion: version },
     shellPages: inApplication('shell'),
     startCommand: startCommand(userData),
     icon,
@@ -168,7 +173,6 @@ export function createHost({ application, userData, logFolder, headless, debuggi
     loginInfo: () => buildPlayerLoginInfo(credentials.loadCredential()),
   });
   const lifecycleLock = new TransferLifecycleLock();
-  const upgradeService = new UpgradeService();
 
   const giveBrowserCookies = () => {
     const credential = credentials.loadCredential();
@@ -224,6 +228,20 @@ export function createHost({ application, userData, logFolder, headless, debuggi
       return isConfirmed;
     },
     checkpointSaved: () => recovery.finishQuit(),
+  });
+  const { upgradeService, runVersionGuard } = createUpdates({
+    shell,
+    registry,
+    config,
+    credentials,
+    deviceId,
+    settings,
+    quit,
+    installation,
+    icon,
+    lookFolder: path.join(resources, 'look'),
+    theme,
+    frameColour,
   });
   const monitorStart = new MonitorStart({
     monitor,
@@ -326,6 +344,7 @@ export function createHost({ application, userData, logFolder, headless, debuggi
     safeBoxCopies,
     player,
     upgradeService,
+    runVersionGuard,
     monitor,
     monitorStart,
     quit,

@@ -7,6 +7,7 @@ import { FailedStart } from './lifecycle/FailedStart';
 import { createMainLogger, logSink } from './log/logger';
 import { LogFiles } from './logExport/LogFiles';
 import { prepareUserData } from './storage/prepareUserData';
+import { Installation } from './update/updater/Installation';
 import { userDataFolder } from './userDataFolder';
 
 const log = createMainLogger('main');
@@ -33,7 +34,9 @@ const options: HostOptions = {
 let host: Host | undefined;
 const failedStart = new FailedStart({
   userData,
-  hasDisplay: !values.headless && Boolean(process.env.DISPLAY),
+  // The launcher takes an update back that doesn't start, and nobody has to read why.
+  hasDisplay:
+    !values.headless && Boolean(process.env.DISPLAY) && !Installation.of(options.application)?.isOnTrial,
   openShell: folder => createHost({ ...options, userData: folder, debuggingPort: undefined }).shell,
   language: () => host?.settings.getLanguage() ?? 'zh-CN',
 });

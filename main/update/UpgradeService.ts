@@ -1,34 +1,296 @@
-import type { UpdateCheck, UpdateInfo, UpdateState } from '../../common/updateRecords';
+import { existsSync } from 'node:fs';
+import { rm } from 'node:fs/promises';
+import path from 'node:path';
+import { channels } from '../../bridge/channels';
+import type { Config } from '../../common/config';
+import type { GuardDecision } from '../../common/updatePolicy';
+import type { UpdateCheck, UpdateEvent, UpdateInfo, UpdateState } from '../../common/updateRecords';
+import { verifyPackageHash } from '../../common/version/packageCheck';
+import { assertTrustedUpdateSource, feedBaseUrl } from '../../common/version/updateSource';
+import { isMandatoryDecision } from '../../common/version/VersionGuard';
+import type { MessageOptions, Shell } from '../../shell/types';
+import type { BridgeRegistry } from '../bridge/registry';
+import { tellPages } from '../bridge/tellPages';
+import type { GracefulQuit } from '../lifecycle/GracefulQuit';
+import { createMainLogger } from '../log/logger';
+import type { SettingsStore } from '../settings/SettingsStore';
+import type { PolicyMode } from './fetchUpdatePolicy';
+import type { MandatoryUpdate } from './MandatoryUpdate';
+import { sha256File } from './sha256File';
+import type { UpdateDesk } from './UpdateDesk';
+import type { Installation } from './updater/Installation';
+import { updateTexts } from './updateTexts';
+import type { VersionFolder } from './VersionFolder';
+import type { RunVersionGuard } from './versionGuard';
 
-/** The client's own updates. None is looked for yet. */
+const log = createMainLogger('upgradeService');
+
+const minuteMs = 60_000;
+const firstCheckDelay = () => 10_000 + Math.floor(Math.random() * minuteMs);
+const nextCheckDelay = () => (6 * 60 + (Math.random() - 0.5) * 60) * minuteMs;
+
+interface UpgradeServiceNeeds {
+  shell: Pick<Shell, 'app' | 'windows' | 'dialogs'>;
+  registry: BridgeRegistry;
+  config: Pick<Config, 'updateHosts'>;
+  settings: SettingsStore;
+  quit: Pick<GracefulQuit, 'setQuitting'>;
+  desk: UpdateDesk;
+  mandatory: MandatoryUpdate;
+  versionFolder: VersionFolder;
+  installation: Installation | undefined;
+  runVersionGuard: RunVersionGuard;
+}
+
+/** Looks for newer versions, fetches them beside the work, and tells every page how far it is. */
 export class UpgradeService {
+  private state: UpdateState = { status: 'idle', info: null };
+  private timer?: NodeJS.Timeout;
+  private verification?: Promise<void>;
+
+  constructor(private readonly needs: UpgradeServiceNeeds) {}
+
   /** An update that has to be installed before anything else. */
   isMandatoryUpdatePending(): boolean {
-    return false;
+    return this.needs.versionFolder.isMandatoryUpdatePending();
   }
 
-  /** False when start-up is over because a mandatory update is being installed. */
+  /** False when start-up is over because a mandatory update comes first. */
   async initUpgradeService(): Promise<boolean> {
+    this.wireUpdaterEvents();
+    if (!(await this.needs.mandatory.resumePendingMandatoryUpdate())) return false;
+    this.scheduleUpdateCheck(firstCheckDelay());
+    log.info('[upgradeService] initialized, version:', this.needs.shell.app.version);
     return true;
   }
 
+  getState(): UpdateState {
+    return this.state;
+  }
+
   async checkForUpdates(): Promise<UpdateInfo | null> {
-    return null;
+    const { hasUpdate, latestVersion, releaseNotes } = await this.checkForUpdatesSilent();
+    if (!hasUpdate || !latestVersion) return null;
+    return { version: latestVersion, releaseDate: new Date().toISOString(), releaseNotes };
   }
 
   async checkForUpdatesSilent(): Promise<UpdateCheck> {
-    return { hasUpdate: false };
+    const { runVersionGuard, versionFolder, desk } = this.needs;
+    try {
+      const decision = await runVersionGuard({ mode: 'check', requireFreshPolicy: true });
+      log.info('[upgradeService] silent check decision:', decision.kind);
+      if (isMandatoryDecision(decision)) await this.startSilentUpdate(decision);
+      if (decision.kind !== 'rollout') return { hasUpdate: false };
+      desk.address = decision.downloadUrl;
+      const { releaseNotes } = versionFolder.readPolicyCache()?.policy ?? {};
+      return { hasUpdate: true, latestVersion: decision.targetVersion, releaseNotes };
+    } catch (error) {
+      log.error('[upgradeService] silent check failed:', error);
+      return { hasUpdate: false, failed: true };
+    }
   }
 
-  async downloadUpdate(): Promise<void> {}
-
-  getState(): UpdateState {
-    return { status: 'idle', info: null };
+  /** Ends when the new version lies on the disk and has been checked; an event tells whether it may be installed. */
+  async downloadUpdate(): Promise<void> {
+    const { desk, versionFolder, config, mandatory } = this.needs;
+    if (mandatory.isRunning) throw new Error('正在准备必须安装的更新');
+    if (this.repeatReady()) return;
+    const { updateManifestUrl, packageSha256 } = versionFolder.readPolicyCache()?.policy ?? {};
+    if (!desk.address) throw new Error('无可用的更新下载地址，请先检查更新');
+    const feed = feedBaseUrl(updateManifestUrl, desk.address);
+    assertTrustedUpdateSource(feed, config.updateHosts);
+    desk.address = feed;
+    desk.expectedSha256 = packageSha256;
+    desk.isVerified = false;
+    if (!(await desk.updater.check(feed))) throw new Error('未发现可下载的更新包');
+    await desk.updater.download();
+    await this.verification;
   }
 
-  quitAndInstall(_silent: boolean, _runAfter: boolean): void {
-    throw new Error('安装包尚未完成校验');
+  async startSilentUpdate(decision: GuardDecision): Promise<void> {
+    const { desk, mandatory } = this.needs;
+    if (isMandatoryDecision(decision)) {
+      desk.isVerified = false;
+      await mandatory.startMandatoryUpdate(decision);
+      return;
+    }
+    if (decision.kind !== 'rollout') return;
+    desk.address = decision.downloadUrl;
+    try {
+      await this.downloadUpdate();
+    } catch (error) {
+      log.warn('[upgradeService] 静默下载失败（下轮自动检查重试）:', (error as Error).message);
+    }
   }
 
-  async manualCheck(): Promise<void> {}
+  /** Whether nobody needs to ask for the update: people can switch that off, and some versions don't start here. */
+  comesByItself(decision: GuardDecision): boolean {
+    if (isMandatoryDecision(decision)) return true;
+    const { settings, installation } = this.needs;
+    return (
+      settings.getAutoUpdate() &&
+      decision.kind === 'rollout' &&
+      decision.targetVersion !== installation?.failedVersion
+    );
+  }
+
+  quitAndInstall(): void {
+    const { desk, quit } = this.needs;
+    const { status, info } = this.state;
+    if (!desk.isVerified || status !== 'ready-to-install' || !info) throw new Error('安装包尚未完成校验');
+    quit.setQuitting(true);
+    desk.updater.quitAndInstall(info.version);
+  }
+
+  /** The check of the menus: its answer is a box. */
+  async manualCheck(): Promise<void> {
+    clearTimeout(this.timer);
+    const { shell, settings } = this.needs;
+    const { title, isLatest, running, failed, ok } = updateTexts[settings.getLanguage()];
+    const answer = await this.checkUpdate('check');
+    if (!this.isReady()) this.scheduleUpdateCheck(nextCheckDelay());
+    if (answer === 'found') return;
+    const detail = running(shell.app.version);
+    await this.tell(
+      answer === 'failed'
+        ? { type: 'error', title, message: failed, buttons: [ok] }
+        : { type: 'info', title, message: isLatest, detail, buttons: [ok] },
+    );
+  }
+
+  /** People see a window of this version: it stays. */
+  async confirmStart(): Promise<void> {
+    const { installation, shell } = this.needs;
+    try {
+      const isNew = await installation?.confirmStart();
+      if (isNew)
+        await rm(path.join(shell.app.folder('userData'), 'updates'), { recursive: true, force: true });
+    } catch (error) {
+      log.warn('[upgradeService] older versions stay on the disk:', error);
+    }
+  }
+
+  /** Says once that the last update had to be undone. */
+  tellFailedUpdate(): void {
+    const { installation, settings } = this.needs;
+    if (!installation?.takeFailure()) return;
+    const { title, failed, ok } = updateTexts[settings.getLanguage()];
+    void this.tell({ type: 'error', title, message: failed, buttons: [ok] });
+  }
+
+  private async checkUpdate(mode: PolicyMode): Promise<'found' | 'nothing' | 'failed'> {
+    const { runVersionGuard, settings, shell } = this.needs;
+    try {
+      const decision = await runVersionGuard({ mode, requireFreshPolicy: true });
+      log.info('[upgradeService] Guard decision:', decision.kind);
+      if (decision.kind === 'normal') return 'nothing';
+      if (decision.kind === 'disabled') {
+        const { disabled, quit } = updateTexts[settings.getLanguage()];
+        await this.tell({ type: 'error', message: disabled, buttons: [quit] });
+        this.needs.quit.setQuitting(true);
+        shell.app.quit();
+        return 'found';
+      }
+      if (mode === 'push' && !this.comesByItself(decision)) return 'found';
+      log.info('[upgradeService] 发现新版本，静默下载:', decision.targetVersion);
+      await this.startSilentUpdate(decision);
+      return isMandatoryDecision(decision) || this.isReady() ? 'found' : 'failed';
+    } catch (error) {
+      log.error('[upgradeService] checkUpdate error:', error);
+      return 'failed';
+    }
+  }
+
+  private scheduleUpdateCheck(delayMs: number): void {
+    clearTimeout(this.timer);
+    this.timer = setTimeout(async () => {
+      await this.checkUpdate('push');
+      this.scheduleUpdateCheck(nextCheckDelay());
+    }, delayMs);
+  }
+
+  /** A frame with tabs can't carry the box; then it stands alone. */
+  private async tell(message: MessageOptions): Promise<void> {
+    const { windows, dialogs } = this.needs.shell;
+    const focused = windows.focused();
+    await dialogs.message(message, focused?.page ? focused : undefined);
+  }
+
+  private isReady(): boolean {
+    return this.state.status === 'ready-to-install' && this.needs.desk.isVerified;
+  }
+
+  private repeatReady(): boolean {
+    const { info } = this.state;
+    if (!this.isReady() || !info) return false;
+    this.broadcastUpdateEvent({ type: 'ready-to-install', info, verify: 'skipped' });
+    return true;
+  }
+
+  private wireUpdaterEvents(): void {
+    const { updater } = this.needs.desk;
+    updater.checking.on(() => {
+      log.info('[upgradeService] checking-for-update');
+      this.broadcastUpdateEvent({ type: 'checking' });
+    });
+    updater.available.on(info => {
+      log.info('[upgradeService] update-available:', info.version);
+      this.broadcastUpdateEvent({ type: 'available', info });
+    });
+    updater.notAvailable.on(() => {
+      log.info('[upgradeService] update-not-available');
+      this.broadcastUpdateEvent({ type: 'not-available' });
+    });
+    updater.progress.on(progress => this.broadcastUpdateEvent({ type: 'progress', progress }));
+    updater.downloaded.on((info, file) => {
+      if (this.needs.mandatory.isRunning) return;
+      log.info('[upgradeService] update-downloaded:', info.version);
+      this.broadcastUpdateEvent({ type: 'downloaded', info });
+      this.verification = this.verifyDownloadedPackage(info, file);
+    });
+    updater.failed.on(error => {
+      log.error('[upgradeService] error:', error);
+      this.broadcastUpdateEvent({ type: 'error', error: error.message });
+    });
+  }
+
+  private async verifyDownloadedPackage(info: UpdateInfo, file: string): Promise<void> {
+    const { desk } = this.needs;
+    const expected = desk.expectedSha256;
+    desk.isVerified = false;
+    try {
+      if (!existsSync(file)) throw new Error('安装包路径不可用，禁止安装');
+      if (expected) this.broadcastUpdateEvent({ type: 'verifying', info });
+      const { status } = verifyPackageHash(expected ? await sha256File(file) : '', expected);
+      desk.isVerified = true;
+      this.broadcastUpdateEvent({ type: 'ready-to-install', info, verify: status });
+    } catch (error) {
+      const { message } = error as Error;
+      log.error('[upgradeService] 安装包校验失败:', message);
+      this.broadcastUpdateEvent({ type: 'verify-failed', info, error: message });
+    }
+  }
+
+  /** Pages hear nothing of a mandatory update: its window takes their place. */
+  private broadcastUpdateEvent(event: UpdateEvent): void {
+    const { mandatory, shell, registry } = this.needs;
+    if (mandatory.isRunning) return;
+    this.state = nextState(this.state, event);
+    tellPages({ app: shell.app, registry }, channels.autoUpdate.eventBroadcast, event);
+  }
+}
+
+function nextState({ info }: UpdateState, event: UpdateEvent): UpdateState {
+  switch (event.type) {
+    case 'checking':
+    case 'not-available':
+      return { status: event.type, info: null };
+    case 'progress':
+      return { status: 'downloading', info };
+    case 'error':
+    case 'verify-failed':
+      return { status: 'error', info: null };
+    default:
+      return { status: event.type, info: event.info };
+  }
 }

@@ -21,9 +21,7 @@ export function registerUpdateHandlers(needs: UpdateHandlerNeeds): void {
 
   registry.handle(autoUpdate.checkForUpdates, () => upgradeService.checkForUpdates());
   registry.handle(autoUpdate.downloadUpdate, () => upgradeService.downloadUpdate());
-  registry.handle(autoUpdate.quitAndInstall, (_page, ...values: unknown[]) =>
-    upgradeService.quitAndInstall(values[0] === true, values[1] !== false),
-  );
+  registry.handle(autoUpdate.quitAndInstall, () => upgradeService.quitAndInstall());
   registry.handle(autoUpdate.getCurrentVersion, () => shell.app.version);
   registry.handle(autoUpdate.getState, () => upgradeService.getState());
 

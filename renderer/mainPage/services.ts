@@ -1,4 +1,5 @@
 import { channels } from '../../bridge/channels';
+import type { VersionIdentity } from '../../common/updatePolicy';
 import { registerAlbumService } from '../album/library/registerAlbumService';
 import { registerClipboardService } from '../clipboard/registerClipboardService';
 import { registerDriveServices } from '../drive/registerDriveServices';
@@ -10,7 +11,7 @@ import { registerAccountServices } from '../foundation/account/registerAccountSe
 import type { PageParts } from '../foundation/container/pageParts';
 import { registerPendingServices } from '../foundation/container/pendingServices';
 import { createServiceToken, type ServiceContainer } from '../foundation/container/ServiceContainer';
-import { buildVersionContract, type VersionIdentity } from '../foundation/helpers/versionContract';
+import { buildVersionContract } from '../foundation/helpers/versionContract';
 import { networkServiceToken } from '../foundation/network/NetworkService';
 import { registerNoteService } from '../note/service/registerNoteService';
 import { registerAdsService } from '../notices/ads/registerAdsService';

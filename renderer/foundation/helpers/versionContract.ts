@@ -1,7 +1,7 @@
+import type { VersionIdentity } from '../../../common/updatePolicy';
 import type { PlatformAdapter } from '../platform/PlatformAdapter';
 
-/** Names the running client to the update services. */
-export const buildVersionContract = ({ app, os }: Pick<PlatformAdapter, 'app' | 'os'>) => ({
+export const buildVersionContract = ({ app, os }: Pick<PlatformAdapter, 'app' | 'os'>): VersionIdentity => ({
   product: 'harbel',
   version: app.getVersion(),
   channel: 'stable',
@@ -13,8 +13,6 @@ export const buildVersionContract = ({ app, os }: Pick<PlatformAdapter, 'app' | 
   platform: os.platform === 'mac' ? 'mac' : 'win',
   arch: os.arch,
 });
-
-export type VersionIdentity = ReturnType<typeof buildVersionContract>;
 
 /** What is told with a report of the running version. */
 export const buildVersionReport = (identity: VersionIdentity, deviceId: string, accountId: string) => ({

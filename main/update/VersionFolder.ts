@@ -1,0 +1,57 @@
+import { existsSync, readFileSync } from 'node:fs';
+import path from 'node:path';
+import type { PolicyCacheRecord, UpdatePolicy } from '../../common/updatePolicy';
+import { createMainLogger } from '../log/logger';
+import { writeFileWhole } from '../storage/writeFileWhole';
+
+const log = createMainLogger('versionPolicyStore');
+
+export interface MandatoryUpdateRecord {
+  /** Which version ran when the record was written. */
+  sourceVersion: string;
+  targetVersion: string;
+}
+
+/** What the client remembers of updates: the last policy, and an update that it can't go on without. */
+export class VersionFolder {
+  constructor(private readonly needs: { userData: string; version: string }) {}
+
+  readPolicyCache(): PolicyCacheRecord | undefined {
+    const file = this.file('policyCache.json');
+    if (!existsSync(file)) return undefined;
+    try {
+      const record = JSON.parse(readFileSync(file, 'utf8'));
+      if (Object(record).policy) return record;
+    } catch {}
+    log.warn('[versionPolicyStore] 缓存文件损坏，忽略');
+    return undefined;
+  }
+
+  writePolicyCache(policy: UpdatePolicy): void {
+    writeFileWhole(this.file('policyCache.json'), JSON.stringify({ policy, savedAt: Date.now() }));
+    log.info('[versionPolicyStore] 策略缓存已持久化');
+  }
+
+  readMandatoryRecord(): MandatoryUpdateRecord | null {
+    try {
+      const record = JSON.parse(readFileSync(this.file('mandatory.json'), 'utf8'));
+      return typeof Object(record).sourceVersion === 'string' ? record : null;
+    } catch {
+      return null;
+    }
+  }
+
+  /** Without a target there is nothing to wait for any more. */
+  writeMandatoryRecord(targetVersion?: string): void {
+    const record = targetVersion === undefined ? null : { sourceVersion: this.needs.version, targetVersion };
+    writeFileWhole(this.file('mandatory.json'), JSON.stringify(record));
+  }
+
+  isMandatoryUpdatePending(): boolean {
+    return this.readMandatoryRecord()?.sourceVersion === this.needs.version;
+  }
+
+  private file(name: string): string {
+    return path.join(this.needs.userData, 'version', name);
+  }
+}
