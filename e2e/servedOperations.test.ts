@@ -3,15 +3,15 @@ import { tmpdir } from 'node:os';
 import path from 'node:path';
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { channelKinds, channels } from '../bridge/channels';
-import { notYetServed } from '../bridge/notYetServed';
 import { bootstrap } from '../main/bootstrap';
 import { createHost } from '../main/createHost';
+import { Monitor } from '../main/monitor/Monitor';
 import { dist } from './machine';
 
 /** Pages draw and move the title bar on Windows alone. */
 const onlyOnWindows = [channels.window.startDragging, channels.window.stopDragging];
 
-test('every operation that wants a handler has one, or is known to lack it', async () => {
+test('every operation that wants a handler has one', async () => {
   const folder = mkdtempSync(path.join(tmpdir(), 'harbel-host-'));
   vi.stubGlobal('__APP_VERSION__', '1.0.0');
   const userData = path.join(folder, 'HarbelDesktop');
@@ -20,6 +20,7 @@ test('every operation that wants a handler has one, or is known to lack it', asy
     userData,
     logFolder: path.join(userData, 'logs'),
     headless: true,
+    monitor: new Monitor(),
   });
   onTestFinished(async () => {
     const ended = new Promise(resolve => {
@@ -37,6 +38,6 @@ test('every operation that wants a handler has one, or is known to lack it', asy
     .filter(([, kinds]) => kinds.some(kind => kind === 'request' || kind === 'send' || kind === 'sync'))
     .map(([channel]) => channel);
   const without = wanted.filter(channel => !host.registry.isServed(channel));
-  const known = [...notYetServed, ...(process.platform === 'win32' ? [] : onlyOnWindows)];
+  const known = process.platform === 'win32' ? [] : onlyOnWindows;
   expect(without.sort()).toEqual([...known].sort());
 });

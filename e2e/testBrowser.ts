@@ -15,6 +15,7 @@ export class TestBrowser {
     const profile = mkdtempSync(path.join(tmpdir(), 'harbel-browser-'));
     const browser = await Browser.start(findChromium()!, {
       profile,
+      crashFolder: profile,
       headless: true,
       switches: new Map(Object.entries(switches).map(([name, value]) => [name, [value]])),
     });

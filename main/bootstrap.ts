@@ -1,3 +1,4 @@
+import path from 'node:path';
 import { channels } from '../bridge/channels';
 import type { PowerEvent } from '../common/bridgeRecords';
 import { noProxy } from '../common/settings';
@@ -8,6 +9,7 @@ import { logPageConsoles } from './lifecycle/logPageConsoles';
 import { settledWithin } from './lifecycle/settledWithin';
 import { isDevelopment } from './log/development';
 import { createMainLogger, logSink } from './log/logger';
+import { startCrashCapture } from './monitor/crashDumps';
 import { registerNetDiagHandlers } from './netdiag/netDiagHandlers';
 import { speakLanguage } from './network/speakLanguage';
 import { registerAppEvents } from './registerAppEvents';
@@ -22,7 +24,7 @@ const log = createMainLogger('main');
 
 /** Brings the client from an empty process to its first window. Each step counts on those before it. */
 export async function bootstrap(host: Host): Promise<void> {
-  const { shell, registry, trace, credentials, settings, upgradeService, monitor, monitorStart } = host;
+  const { shell, registry, trace, credentials, settings, upgradeService, monitorStart } = host;
   const { app } = shell;
   /** Set by a quit; then no window may open any more. */
   let quitBegun = false;
@@ -33,7 +35,6 @@ export async function bootstrap(host: Host): Promise<void> {
 
   prepare(host);
   trace.markStartup('bootstrap-start');
-  monitor.installEarlyErrorCapture();
   const preloadBegan = performance.now();
   const credentialPreloaded = credentials
     .preloadCredential()
@@ -101,10 +102,10 @@ export async function bootstrap(host: Host): Promise<void> {
   await trace.timeStartupStep('session-proxy-ready', () => applyProxy(host));
   if (quitBegun) return;
 
-  const startCrashCapture = () =>
-    trace.timeStartupStep('crash-capture-ready', () => monitor.startCrashCapture());
+  const captureCrashes = () =>
+    trace.timeStartupStep('crash-capture-ready', () => startCrashCapture(path.join(host.userData, 'crash')));
   if (mandatoryUpdate) {
-    await startCrashCapture();
+    await captureCrashes();
     await monitorStart.startMonitorOnce();
   }
   if (!(await upgradeService.initUpgradeService()) || quitBegun) return;
@@ -116,7 +117,7 @@ export async function bootstrap(host: Host): Promise<void> {
   if (startupWindow) await settledWithin(Promise.race([startupWindow.shown, guard.outcome]), 500);
   if (quitBegun) return;
 
-  if (!mandatoryUpdate) await startCrashCapture();
+  if (!mandatoryUpdate) await captureCrashes();
   cleanupLegacyMacClient();
   void checkLegacyWindowsClient();
 
@@ -180,12 +181,15 @@ function prepare({ shell, registry }: Host): void {
   app.serveCalls(registry);
 }
 
-function watchProcesses({ shell: { app }, lifecycleLock, browserFailures }: Host): void {
+function watchProcesses({ shell: { app }, registry, lifecycleLock, browserFailures }: Host): void {
   lifecycleLock.initOnStartup();
+  lifecycleLock.serve(registry);
   browserFailures.watch();
-  app.pageGone.on((_page, reason, exitCode) => lifecycleLock.dumpOnProcessGone('page', reason, exitCode));
-  app.childProcessGone.on((kind, reason, exitCode) =>
-    lifecycleLock.dumpOnProcessGone(kind, reason, exitCode),
+  app.pageProcessGone.on((reason, exitCode) =>
+    lifecycleLock.dumpOnProcessGone('render-process-gone', reason, exitCode),
+  );
+  app.childProcessGone.on((_kind, reason, exitCode) =>
+    lifecycleLock.dumpOnProcessGone('child-process-gone', reason, exitCode),
   );
 }
 

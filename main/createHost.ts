@@ -16,7 +16,8 @@ import { isDevelopment } from './log/development';
 import { createMainLogger } from './log/logger';
 import { LogExporter } from './logExport/LogExporter';
 import { LogFiles } from './logExport/LogFiles';
-import { Monitor } from './monitor/Monitor';
+import { connectMonitor } from './monitor/connectMonitor';
+import type { Monitor } from './monitor/Monitor';
 import { MonitorStart } from './monitor/MonitorStart';
 import { TransferLifecycleLock } from './monitor/TransferLifecycleLock';
 import { EditStorage } from './nativeOpen/EditStorage';
@@ -68,6 +69,7 @@ export interface HostOptions {
   logFolder: string;
   headless: boolean;
   debuggingPort?: number;
+  monitor: Monitor;
 }
 
 export type Host = ReturnType<typeof createHost>;
@@ -81,7 +83,14 @@ const startCommand = (userData: string) => [
 ];
 
 /** Makes the objects of the host process and hands them to each other. Nothing has started yet. */
-export function createHost({ application, userData, logFolder, headless, debuggingPort }: HostOptions) {
+export function createHost({
+  application,
+  userData,
+  logFolder,
+  headless,
+  debuggingPort,
+  monitor,
+}: HostOptions) {
   const trace = new StartupTrace();
   const installation = Installation.of(application);
   const { version = __APP_VERSION__, commit = ownConfig.commit } = installation?.running ?? {};
@@ -129,7 +138,6 @@ export function createHost({ application, userData, logFolder, headless, debuggi
   });
 
   const appStorage = new AppStorage(userData);
-  const monitor = new Monitor();
   const hashThreads = new HashThreads();
   const editStorage = new EditStorage(userData, hashThreads);
   const isOnline = () => isServiceOnline(shell.system, config.siteAddress);
@@ -172,7 +180,7 @@ export function createHost({ application, userData, logFolder, headless, debuggi
     findPlace: () => playerPlaceOf({ application, userData, program: config.playerProgram }),
     loginInfo: () => buildPlayerLoginInfo(credentials.loadCredential()),
   });
-  const lifecycleLock = new TransferLifecycleLock();
+  const lifecycleLock = new TransferLifecycleLock(userData);
 
   const giveBrowserCookies = () => {
     const credential = credentials.loadCredential();
@@ -248,6 +256,14 @@ export function createHost({ application, userData, logFolder, headless, debuggi
     credentials,
     trace,
     isQuitting: () => quit.isQuitting(),
+    connect: uid =>
+      connectMonitor(uid, {
+        session: shell.session,
+        config,
+        application,
+        version: __APP_VERSION__,
+        isDevelopment,
+      }),
   });
 
   const browser = new SystemBrowser({

@@ -4,13 +4,12 @@ import { parseArgs } from 'node:util';
 import { bootstrap } from './bootstrap';
 import { createHost, type Host, type HostOptions } from './createHost';
 import { FailedStart } from './lifecycle/FailedStart';
-import { createMainLogger, logSink } from './log/logger';
+import { logSink } from './log/logger';
 import { LogFiles } from './logExport/LogFiles';
+import { Monitor } from './monitor/Monitor';
 import { prepareUserData } from './storage/prepareUserData';
 import { Installation } from './update/updater/Installation';
 import { userDataFolder } from './userDataFolder';
-
-const log = createMainLogger('main');
 
 const { values } = parseArgs({
   options: {
@@ -23,7 +22,9 @@ const { values } = parseArgs({
 
 const userData = path.resolve(values['user-data-dir'] ?? userDataFolder());
 const logFolder = path.join(userData, 'logs');
+const monitor = new Monitor();
 const options: HostOptions = {
+  monitor,
   application: fileURLToPath(new URL('..', import.meta.url)),
   userData,
   logFolder,
@@ -41,10 +42,7 @@ const failedStart = new FailedStart({
   language: () => host?.settings.getLanguage() ?? 'zh-CN',
 });
 
-// Such a failure costs what it broke off, and not the whole client.
-for (const lost of ['uncaughtException', 'unhandledRejection'] as const) {
-  process.on(lost, (error: unknown) => log.error('nobody caught:', error));
-}
+monitor.installEarlyErrorCapture();
 // A closed terminal takes no more lines.
 for (const stream of [process.stdout, process.stderr]) stream.on('error', () => {});
 

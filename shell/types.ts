@@ -82,6 +82,8 @@ export interface ShellApp {
   readonly pageCreated: Signal<[page: ShellPage]>;
   /** A page's process has died. The page is loaded anew, unless that happens again and again. */
   readonly pageGone: Signal<[page: ShellPage, reason: string, exitCode: number | undefined]>;
+  /** Once for each process, whatever pages it had, with its exit code. */
+  readonly pageProcessGone: Signal<[reason: string, exitCode: number]>;
   readonly childProcessGone: Signal<[kind: string, reason: string, exitCode: number | undefined]>;
 
   /** Asks for the end; a listener of `quitRequested` can hold it. */

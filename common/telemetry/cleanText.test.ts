@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { sanitizeErrorMessage, withoutPrivateParts } from './cleanText';
+import { sanitizeErrorMessage, withoutPrivateParts, withoutPrivateTrail } from './cleanText';
 
 test.each([
   ["open '/home/li/我的文档/离婚协议 张三.pdf'", "open '[path]'"],
@@ -42,4 +42,19 @@ test('a long text takes no time', () => {
   const started = performance.now();
   for (const part of ['/a b', "'/", 'token="', 'a.b', '「', 'x/']) sanitizeErrorMessage(part.repeat(50_000));
   expect(performance.now() - started).toBeLessThan(1000);
+});
+
+test('a trail names own files alone', () => {
+  const trail = [
+    "Error: ENOENT: no such file or directory, open '/home/li/工资 表.xlsx'",
+    '    at Object.open (node:internal/fs:12:3)',
+    '    at async Store.read (file:///opt/harbel/main/index.js:40:7)',
+    '    at /home/li/扩展/a.js:1:2',
+  ].join('\n');
+  expect(withoutPrivateTrail(trail, '/opt/harbel/').split('\n')).toEqual([
+    "Error: ENOENT: no such file or directory, open '[path]'",
+    '    at Object.open (node:internal/fs:12:3)',
+    '    at async Store.read (main/index.js:40:7)',
+    '    at [path]:1:2',
+  ]);
 });

@@ -40,6 +40,26 @@ export function withoutPrivateParts(text: string, names: readonly string[] = [])
     .replace(randomRuns, '[redacted]');
 }
 
+/** Of a stack trace: where it was, in which file, and at which place of it. */
+const trailLine = /^(\s+at (?:[\w.$<># [\]]+ \()?)([^()]*?)((?::\d+){1,2}\)?)$/;
+
+/**
+ * An error's text with its trail, in which own files are named below the application's folder. In other scripts than
+ * ours there are only words of people and of our own screens, which the trail makes needless.
+ */
+export function withoutPrivateTrail(text: string, ownFolder: string): string {
+  return text
+    .split('\n')
+    .slice(0, 40)
+    .map(line => {
+      const [, before, file = '', place] = trailLine.exec(line) ?? [];
+      if (before === undefined) return withoutPrivateParts(line).replace(/\P{ASCII}+/gu, '***');
+      const own = file.replace(/^file:\/\//, '').split(ownFolder);
+      return `${before}${own[0] === '' && own[1] ? own[1] : file.startsWith('node:') ? file : '[path]'}${place}`;
+    })
+    .join('\n');
+}
+
 /** A failure as it may leave the machine: at most 64 characters, and none of an address. */
 export const sanitizeErrorMessage = (text: string | undefined, names?: readonly string[]): string =>
   cut(withoutPrivateParts(text?.trim() ?? '', names), 64);

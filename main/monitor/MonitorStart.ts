@@ -1,3 +1,4 @@
+import type { Reporter } from '../../common/telemetry/reporter';
 import type { ShellPage } from '../../shell/types';
 import type { CredentialStore } from '../account/CredentialStore';
 import type { StartupTrace } from '../lifecycle/StartupTrace';
@@ -16,17 +17,18 @@ export class MonitorStart {
       credentials: CredentialStore;
       trace: StartupTrace;
       isQuitting(): boolean;
+      connect(uid: string): Reporter;
     },
   ) {}
 
   async startMonitorOnce(): Promise<void> {
     if (this.started) return;
     this.started = true;
-    const { monitor, credentials, trace, isQuitting } = this.needs;
+    const { monitor, credentials, trace, isQuitting, connect } = this.needs;
     if (isQuitting()) return;
     try {
       await trace.timeStartupStep('monitor-ready', () =>
-        monitor.startMonitor(credentials.loadCredential()?.uid),
+        monitor.startMonitor(credentials.loadCredential()?.uid, connect),
       );
     } catch (error) {
       log.error('[bootstrap] setupMonitor failed:', error);

@@ -5,7 +5,11 @@ import { NoProgram, OpenDeclined } from './programs/OpenHelper';
 
 /** What the page is told. Nothing needs to be said when the person has declined, or when the page finds another way. */
 export function failedOpening(error: unknown): Omit<NativeOpenStatus, 'fileId'> {
-  if (error instanceof OpenDeclined || error instanceof NoProgram) return { status: 'cancelled' };
+  if (error instanceof OpenDeclined) return { status: 'cancelled' };
+  // With a code it counts as a failure, although nobody is told of one.
+  if (error instanceof NoProgram) {
+    return { status: 'cancelled', errorCode: TransferErrorCode.TARGET_UNAVAILABLE };
+  }
   if (error instanceof OpenFailure)
     return { status: 'error', error: error.message, errorCode: error.errorCode };
   const errorCode = diskErrorCode(error, 'download');

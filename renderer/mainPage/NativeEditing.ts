@@ -10,6 +10,8 @@ import { networkServiceToken } from '../foundation/network/NetworkService';
 import type { PlatformAdapter } from '../foundation/platform/PlatformAdapter';
 import type { AppStore } from '../foundation/store/appState';
 import { KitMessage } from '../kit';
+import type { TransferHealthMonitor } from '../telemetry/transfer/TransferHealthMonitor';
+import { transferErrorReasonOf } from '../transfer/model/errors';
 import { NativeEditBackupUploader } from '../transfer/nativeEdit/NativeEditBackupUploader';
 import { nativeOpenActions } from '../transfer/nativeEdit/nativeOpenSlice';
 import { OthersSaves } from '../transfer/nativeEdit/OthersSaves';
@@ -23,6 +25,7 @@ interface NativeEditingNeeds {
   platform: PlatformAdapter;
   store: AppStore;
   userScopedStorage: UserScopedStorage;
+  monitor: Pick<TransferHealthMonitor, 'handleNativeOpenStatus' | 'handleNativeEditStartFailed'>;
 }
 
 /** Has the files that are open in local applications go back to the drive of the account that is signed in. */
@@ -95,7 +98,7 @@ export class NativeEditing {
 
   private startNativeEditWatcher(uid: string): void {
     if (uid === this.uid && this.uploader) return;
-    const { container, platform, store } = this.needs;
+    const { container, platform, store, monitor } = this.needs;
     this.uploader?.dispose();
     this.uploader = undefined;
     this.uid = uid;
@@ -109,13 +112,15 @@ export class NativeEditing {
       validateNativeEditTarget: this.validateNativeEditTarget,
       onNotify: (text, level) =>
         level === 'error' ? KitMessage.error(text, 10_000) : KitMessage.info(text, 2000),
-      onStartFailed() {}, // nobody keeps account of it yet
+      onStartFailed: ({ fileName, error }) =>
+        monitor.handleNativeEditStartFailed({ fileName, error, errorReason: transferErrorReasonOf(error) }),
     });
   }
 
   private readonly mirrorNativeOpenStatus = (change: NativeOpenStatus): void => {
     const { fileId, status, fileName } = change;
     const { dispatch } = this.needs.store;
+    this.needs.monitor.handleNativeOpenStatus(change);
     if (status === 'downloading' || status === 'opening') {
       const progress = change.progress ?? (status === 'opening' ? 100 : 0);
       dispatch(nativeOpenActions.setFileStatus({ fileId, status, progress, fileName }));

@@ -38,6 +38,7 @@ import { createTransferFollowUps } from './afterTransfers';
 import { NativeEditing } from './NativeEditing';
 import { createRefreshers } from './refreshers';
 import { registerServices } from './services';
+import { TransferHealth } from './TransferHealth';
 
 interface BootstrapNeeds {
   platform: PlatformAdapter;
@@ -65,8 +66,23 @@ const accountSlices = [
 /** Joins services, session and host. The order counts. */
 export function bootstrap({ platform, container, store, userScopedStorage }: BootstrapNeeds): void {
   // First: when the page goes, its lists are the first to be saved.
-  const transfers = new TransferSession({ container, platform, store });
-  const editing = new NativeEditing({ container, platform, store, userScopedStorage });
+  const transfers = new TransferSession({
+    container,
+    platform,
+    store,
+    onRestored: interrupted => health.begin(interrupted),
+  });
+  const network = new NetworkService({
+    initialStatus: 'online',
+    onPlatformStatusChange: followHostNetwork(platform.network),
+  });
+  setNetworkMonitor(network);
+  network.onStatusChange(online => {
+    if (online) replayTarrowQueue();
+  });
+  const health = new TransferHealth({ platform, store, userScopedStorage, network });
+  const { monitor } = health;
+  const editing = new NativeEditing({ container, platform, store, userScopedStorage, monitor });
   const notes = new NoteSession(container);
   /** What each account needs once it is known, in this order. */
   const loginSteps: ((uid: string) => void)[] = [
@@ -90,21 +106,21 @@ export function bootstrap({ platform, container, store, userScopedStorage }: Boo
     refreshers.album.schedule();
   };
 
-  const network = new NetworkService({
-    initialStatus: 'online',
-    onPlatformStatusChange: followHostNetwork(platform.network),
-  });
-  setNetworkMonitor(network);
-  network.onStatusChange(online => {
-    if (online) replayTarrowQueue();
-  });
-
   registerServices(container, {
     platform,
     store,
     userScopedStorage,
     network,
     transferPersistence: transfers.persistence,
+    transferListeners: {
+      onAttemptStarted: monitor.handleAttemptStarted,
+      onAttemptResult: monitor.handleAttemptResult,
+      onAttemptCancelled: monitor.handleAttemptCancelled,
+      onBatchSettled: monitor.handleBatchSettled,
+      onIntentFailed: monitor.handleIntentFailed,
+      onTaskDismissed: monitor.handleTaskDismissed,
+    },
+    onTransferSettings: health.noteSettings,
     validateNativeEditTarget: editing.validateNativeEditTarget,
     getSafeToken: () => store.getState().safeBox.safeToken,
     ...createTransferFollowUps({ container, refreshers, dirRefreshes }),
@@ -138,6 +154,7 @@ export function bootstrap({ platform, container, store, userScopedStorage }: Boo
     onLogout() {
       for (const refresher of Object.values(refreshers)) refresher.cancel();
       for (const step of loginSteps) step('');
+      monitor.handleLogout();
       void container.resetInstances();
       for (const { reset } of accountSlices) store.dispatch(reset());
     },

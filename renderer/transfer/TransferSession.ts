@@ -1,4 +1,5 @@
 import { channels } from '../../bridge/channels';
+import type { TransferTaskSnapshot } from '../../common/transferTask';
 import type { ServiceContainer } from '../foundation/container/ServiceContainer';
 import { createLogger } from '../foundation/log';
 import type { PlatformAdapter } from '../foundation/platform/PlatformAdapter';
@@ -10,6 +11,8 @@ import { transferServiceToken } from './service/TransferService';
 const log = createLogger('transfer');
 
 interface SessionNeeds {
+  /** Hears of the tasks that were under way when the account's client ended. */
+  onRestored(interrupted: readonly TransferTaskSnapshot[]): void;
   container: ServiceContainer;
   platform: PlatformAdapter;
   store: AppStore;
@@ -48,6 +51,7 @@ export class TransferSession {
         kept.downloadPendingInputs,
         kept.uploadFolders,
       );
+    this.needs.onRestored(kept.interrupted);
   };
 
   /** The host knows that the lists are those of the last quit: only then does anything go on by itself. */

@@ -7,6 +7,7 @@ import type { TransferService } from './service/TransferService';
 export function applyTransferSettings(
   { ipc }: PlatformAdapter,
   { parallelism }: TransferService,
+  onSettings: (settings: TransferSettings) => void,
 ): () => void {
   const limitsBytes = ipc.invoke(channels.upload.supportsByteRateLimit).catch(() => false);
   const orNothing = () => undefined;
@@ -24,6 +25,7 @@ export function applyTransferSettings(
     if (mine !== reads) return; // they have changed since
     if (poolSize !== undefined) parallelism.setDownloadPoolCapacity(poolSize);
     if (!settings) return;
+    onSettings(settings);
     const { uploadSpeedLimitType, uploadSpeedLimitValue } = settings;
     const isLimited = uploadSpeedLimitType === 'limited' && uploadSpeedLimitValue > 0;
     parallelism.applyUploadThrottle(!canLimitBytes && isLimited);

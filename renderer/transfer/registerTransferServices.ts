@@ -1,3 +1,4 @@
+import type { TransferSettings } from '../../common/settings';
 import { diskDownloadServiceToken } from '../drive/services/DiskDownloadService';
 import { diskServiceToken } from '../drive/services/DiskService';
 import type { PageParts } from '../foundation/container/pageParts';
@@ -17,7 +18,6 @@ import {
 import { transferServiceToken } from './service/TransferService';
 import type { TransferServiceDeps } from './serviceDeps';
 import { tellOfBatch } from './tellOfBatch';
-import { transferHealth } from './tracking/transferHealth';
 import { uploadServiceToken } from './upload/InstantUploadService';
 
 /** Made together: both speak to the cloud through one session. */
@@ -41,6 +41,17 @@ interface TransferNeeds
       | 'validateNativeEditTarget'
     > {
   onOfflineTaskCompleted(task: OfflineTaskCompletedEvent): void;
+  /** Hears how each attempt goes. */
+  transferListeners: Pick<
+    TransferServiceDeps,
+    | 'onAttemptStarted'
+    | 'onAttemptResult'
+    | 'onAttemptCancelled'
+    | 'onBatchSettled'
+    | 'onIntentFailed'
+    | 'onTaskDismissed'
+  >;
+  onTransferSettings(settings: TransferSettings): void;
   transferPersistence: TransferPersistence;
   /** For uploads with a token of the safe box, which needs transfers itself. */
   createSafeBoxDir(request: SafeBoxDirRequest): Promise<{ dirKey: string }>;
@@ -97,7 +108,7 @@ export function registerTransferServices(container: ServiceContainer, needs: Tra
       getSafeToken: needs.getSafeToken,
       queryDirContent: dirKey => drive.queryDirContent(dirKey),
       validateNativeEditTarget: needs.validateNativeEditTarget,
-      ...transferHealth,
+      ...needs.transferListeners,
       onUploadCompleted: needs.onUploadCompleted,
       onUploadFailed: needs.onUploadFailed,
       onDownloadCompleted: needs.onDownloadCompleted,
@@ -122,7 +133,7 @@ export function registerTransferServices(container: ServiceContainer, needs: Tra
         void desktop.notifyDownloadBatchFailed(notice);
       },
     });
-    applyTransferSettings(platform, bundle.transferService);
+    applyTransferSettings(platform, bundle.transferService, needs.onTransferSettings);
     return bundle;
   });
   container.register(

@@ -1,5 +1,6 @@
 import type { DiskItem } from '../../common/diskItem';
 import type { EditTarget } from '../../common/nativeOpen';
+import type { AttemptListeners, TransferIntentFailure } from '../../common/transferAttempts';
 import type { DownloadStartInput } from '../../common/transferInputs';
 import type { PlatformAdapter } from '../foundation/platform/PlatformAdapter';
 import type { AppState, AppStore } from '../foundation/store/appState';
@@ -15,7 +16,6 @@ import type {
   UploadContext,
   UploadFailedEvent,
 } from './model/records';
-import type { AttemptListeners, TransferIntentFailure } from './tracking/records';
 import type { InstantUploadService } from './upload/InstantUploadService';
 import type { TransferApi } from './upload/TransferApi';
 import type { UploadSchedulerOptions } from './upload/UploadScheduler';

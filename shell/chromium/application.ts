@@ -14,6 +14,7 @@ export class Application implements ShellApp {
   readonly version: string;
   readonly startFailed: Signal<[error: unknown]>;
   readonly pageCreated = new Signal<[page: ShellPage]>();
+  readonly pageProcessGone = new Signal<[reason: string, exitCode: number]>();
   readonly pageGone = new Signal<[page: ShellPage, reason: string, exitCode: number | undefined]>();
   readonly childProcessGone = new Signal<[kind: string, reason: string, exitCode: number | undefined]>();
   readonly quitRequested = new Signal<[request: Holdable]>();
@@ -47,6 +48,7 @@ export class Application implements ShellApp {
       if (this.endCode === undefined) this.allWindowsClosed.emit();
     });
     engine.pageGone.on((...gone) => this.pageGone.emit(...gone));
+    engine.pageProcessGone.on((...gone) => this.pageProcessGone.emit(...gone));
     engine.ended.on(how => this.takeEngineEnd(how));
     for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) process.on(signal, () => this.quit());
     session.ending.on(() => this.quit());

@@ -11,6 +11,8 @@ import { Protocol } from './protocol';
 export interface BrowserOptions {
   /** Chromium's own data. */
   profile: string;
+  /** Where it leaves dumps of its dead processes. Else they lie among those of the person's own browser. */
+  crashFolder: string;
   headless: boolean;
   debuggingPort?: number;
   /** Switches of the application, by name. */
@@ -57,6 +59,7 @@ export class Browser {
     const child = spawn('sh', ['-c', prepareAndRun, program, ...startSwitches(options)], {
       detached: true,
       stdio: ['ignore', 'ignore', 'ignore', 'pipe', 'pipe'],
+      env: { ...process.env, BREAKPAD_DUMP_LOCATION: options.crashFolder },
     });
     const failed = new Promise<never>((_, reject) => child.once('error', reject));
     const protocol = new Protocol(child.stdio[3] as Writable, child.stdio[4] as Readable);

@@ -4,6 +4,7 @@ import { pageBinding } from '../messages';
 import { Signal } from '../signal';
 import type { PageCalls, Point, ShellOptions, ShellPage, Size } from '../types';
 import { Browser, findChromium } from './browser';
+import { tellDeadProcesses } from './deadProcesses';
 import { Deferred } from './deferred';
 import type { Extension } from './extension';
 import { Frames } from './frames';
@@ -19,6 +20,7 @@ export class Engine {
   readonly switches = new Map<string, string[]>();
   readonly startFailed = new Signal<[error: unknown]>();
   readonly ended = new Signal<[how: string | number | null]>();
+  readonly pageProcessGone = new Signal<[reason: string, exitCode: number]>();
   readonly pageGone = new Signal<[page: ShellPage, reason: string, exitCode: number | undefined]>();
   readonly resized = new Signal<[frameId: string, size: Size]>();
   /** With a window's close button. */
@@ -84,6 +86,7 @@ export class Engine {
     this.switches.set('class', [options.name]);
     this.browser = Browser.start(program, {
       profile: path.join(options.userData, 'browser'),
+      crashFolder: path.join(options.userData, 'crash'),
       headless,
       debuggingPort,
       switches: this.switches,
@@ -104,6 +107,7 @@ export class Engine {
     });
     const desk = new PageDesk({ frames, fetch, calls: () => this.calls, log });
     frames.pageGone.on((...gone) => this.pageGone.emit(...gone));
+    tellDeadProcesses(protocol, (...gone) => this.pageProcessGone.emit(...gone));
     desk.keyPressed.on(key => keys.press(key));
     desk.resized.on((frameId, size) => this.resized.emit(frameId, size));
     frames.closeAsked.on(frameId => this.closeAsked.emit(frameId));

@@ -1,7 +1,7 @@
+import type { RetryInheritance, TransferScene } from '../../../common/transferAttempts';
 import type { DownloadStartInput } from '../../../common/transferInputs';
 import type { DownloadTaskInput, RestoredDownload } from '../model/records';
 import type { PersistenceCallbacks } from '../serviceDeps';
-import type { RetryInheritance, TransferScene } from '../tracking/records';
 
 type Stored = Pick<
   PersistenceCallbacks,

@@ -1,10 +1,10 @@
+import type { TransferTriggerType } from '../../../common/transferAttempts';
 import type { DownloadStartInput } from '../../../common/transferInputs';
 import { translate } from '../../foundation/i18n/i18n';
 import { errorMessageOf } from '../model/errors';
 import type { DownloadTaskInput } from '../model/records';
 import type { Parallelism } from '../service/Parallelism';
 import type { TransferCore } from '../service/TransferCore';
-import type { TransferTriggerType } from '../tracking/records';
 import type { TransferAttemptTracker } from '../tracking/TransferAttemptTracker';
 import { transferActions } from '../transferSlice';
 import type { DownloadContexts } from './DownloadContexts';

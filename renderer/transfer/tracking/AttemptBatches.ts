@@ -1,5 +1,5 @@
+import type { TransferBatchSettled, TransferScene } from '../../../common/transferAttempts';
 import type { TransferDirection } from '../model/records';
-import type { TransferBatchSettled, TransferScene } from './records';
 
 const mostBatches = 500;
 

@@ -1,7 +1,3 @@
-import type { FailureDiag } from '../../../common/transferTask';
-import { createLogger } from '../../foundation/log';
-import type { TransferDirection } from '../model/records';
-import { AttemptBatches } from './AttemptBatches';
 import type {
   AttemptListeners,
   RetryInheritance,
@@ -9,7 +5,11 @@ import type {
   TransferMode,
   TransferScene,
   TransferTriggerType,
-} from './records';
+} from '../../../common/transferAttempts';
+import type { FailureDiag } from '../../../common/transferTask';
+import { createLogger } from '../../foundation/log';
+import type { TransferDirection } from '../model/records';
+import { AttemptBatches } from './AttemptBatches';
 
 const log = createLogger('TransferAttemptTracker');
 

@@ -1,5 +1,5 @@
+import type { TransferScene } from '../../../common/transferAttempts';
 import type { DownloadSource } from '../../drive/services/DiskDownloadService';
-import type { TransferScene } from './records';
 
 /** From which place of the client a download was asked for. */
 export function classifyDownloadScene(about: {

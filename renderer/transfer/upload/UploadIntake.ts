@@ -1,5 +1,10 @@
 import { channels } from '../../../bridge/channels';
 import type { FolderExpansion } from '../../../common/folderExpansion';
+import type {
+  RetryInheritance,
+  TransferIntentFailure,
+  TransferScene,
+} from '../../../common/transferAttempts';
 import type { TransferTaskSnapshot } from '../../../common/transferTask';
 import { translate, translateRuntimeText } from '../../foundation/i18n/i18n';
 import { createLogger } from '../../foundation/log';
@@ -11,7 +16,6 @@ import { newTaskId } from '../model/taskIds';
 import type { Parallelism } from '../service/Parallelism';
 import type { TransferCore } from '../service/TransferCore';
 import type { TransferServiceDeps } from '../serviceDeps';
-import type { RetryInheritance, TransferIntentFailure, TransferScene } from '../tracking/records';
 import type { TransferAttemptTracker } from '../tracking/TransferAttemptTracker';
 import { transferActions } from '../transferSlice';
 import type { EmptyFolders, IntakeWatch } from './EmptyFolders';

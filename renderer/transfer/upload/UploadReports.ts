@@ -1,10 +1,10 @@
+import type { TransferMode } from '../../../common/transferAttempts';
 import type { TransferTaskSnapshot } from '../../../common/transferTask';
 import { createLogger } from '../../foundation/log';
 import type { TransferPerfReporter } from '../../telemetry/perfReporter';
 import type { UploadCompletedEvent, UploadFailedEvent } from '../model/records';
 import type { TransferCore } from '../service/TransferCore';
 import type { TransferServiceDeps } from '../serviceDeps';
-import type { TransferMode } from '../tracking/records';
 import type { TransferAttemptTracker } from '../tracking/TransferAttemptTracker';
 import { transferActions } from '../transferSlice';
 import type { UploadContexts } from './UploadContexts';

@@ -1,8 +1,8 @@
 import type { FolderExpansion } from '../../../common/folderExpansion';
 import { maskFileName } from '../../../common/maskFileName';
+import type { TransferScene } from '../../../common/transferAttempts';
 import { localBaseName } from '../model/localPaths';
 import type { UploadIntent } from '../model/records';
-import type { TransferScene } from '../tracking/records';
 
 /** The name that a file gets in the cloud. An edited copy has one of its own on the disk. */
 export const uploadFileNameOf = (intent: UploadIntent, path: string, isWindows: boolean): string =>

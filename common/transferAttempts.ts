@@ -1,5 +1,6 @@
-import type { FailureDiag } from '../../../common/transferTask';
-import type { TransferDirection } from '../model/records';
+import type { FailureDiag, TransferTaskSnapshot } from './transferTask';
+
+type TransferDirection = TransferTaskSnapshot['direction'];
 
 export type TransferTriggerType = 'initial' | 'manual_retry' | 'resume_pause' | 'restart_rehydrate';
 export type TransferScene =

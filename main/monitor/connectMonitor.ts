@@ -1,0 +1,53 @@
+import type { Config } from '../../common/config';
+import { withoutPrivateTrail } from '../../common/telemetry/cleanText';
+import { Reporter, type ReportRecord } from '../../common/telemetry/reporter';
+import type { ShellSession } from '../../shell/types';
+
+interface Needs {
+  session: Pick<ShellSession, 'request'>;
+  config: Pick<Config, 'crashReportAddress' | 'crashReportProduct' | 'crashReportAppKey'>;
+  /** The folder of the built application: what lies in it may be named. */
+  application: string;
+  version: string;
+  isDevelopment: boolean;
+}
+
+const longestMs = 5000;
+
+/** Sends what the host reports, as the account's proxy wants it and without anybody's cookies. */
+export function connectMonitor(uid: string, needs: Needs): Reporter {
+  const { session, config, application, version, isDevelopment } = needs;
+  const { crashReportAddress: url, crashReportProduct: id, crashReportAppKey: appKey } = config;
+  const clean = (record: ReportRecord) =>
+    Object.fromEntries(
+      Object.entries(record).map(([name, value]) => [
+        name,
+        typeof value === 'string' ? withoutPrivateTrail(value, application) : value,
+      ]),
+    ) as ReportRecord;
+  return new Reporter(
+    {
+      id,
+      appKey,
+      hostUrl: { url },
+      uid,
+      env: isDevelopment ? 'development' : 'production',
+      extField: { appVersion: version },
+      onBeforeSend: records => records.map(clean),
+    },
+    {
+      async post(address, body) {
+        if (!url) return;
+        const headers = { 'content-type': 'text/plain;charset=UTF-8' };
+        const signal = AbortSignal.timeout(longestMs);
+        const sent = { url: address, method: 'POST', headers, cookie: '', body, signal };
+        const { status } = await session.request(sent);
+        if (status >= 400) throw new Error(`The collector answered ${status}`);
+      },
+      later(work, ms) {
+        const timer = setTimeout(work, ms).unref();
+        return () => clearTimeout(timer);
+      },
+    },
+  );
+}

@@ -1,0 +1,182 @@
+import { cut, withoutPrivateParts } from '../../../common/telemetry/cleanText';
+
+/** "P0" are failures and what happens to the machine, "P1" is ordinary progress. Of "P2", equal ones become one. */
+export interface TransferDiagEntry {
+  ts: number;
+  priority: 'P0' | 'P1' | 'P2';
+  kind: string;
+  journeyId?: string;
+  taskId?: string;
+  batchId?: string;
+  direction?: string;
+  stage?: string;
+  result?: string;
+  errorCategory?: string;
+  errorCode?: string;
+  httpStatus?: string;
+  downloadHost?: string;
+  xTraceId?: string;
+  osErrno?: string;
+  detail?: string;
+  /** For how many it stands. */
+  repeatCount?: number;
+}
+
+export interface TransferDiagDump {
+  triggerReason: string;
+  dumpedAt: number;
+  journeyId?: string;
+  journeyTrail: TransferDiagEntry[];
+  recentGlobalEnv: TransferDiagEntry[];
+}
+
+interface Journey {
+  hasP0: boolean;
+  updatedAt: number;
+  entries: TransferDiagEntry[];
+}
+
+interface Options {
+  onDump(dump: TransferDiagDump): void;
+  /** Gets the gravest entries: the host still has them when the page is dead. */
+  onMirrorP0(entries: TransferDiagEntry[]): void;
+}
+
+const limits = { global: 50, journeys: 50, inJourney: 20, mirrored: 100, dumps: 20, dumpLetters: 262_144 };
+const cooldownMs = 60_000;
+const mirrorMs = 5000;
+const longest = {
+  ...{ journeyId: 64, taskId: 64, batchId: 64, direction: 16, stage: 32, result: 24 },
+  ...{ errorCategory: 32, errorCode: 32, httpStatus: 8 },
+};
+const longestCleaned = { downloadHost: 128, xTraceId: 64, osErrno: 24, detail: 96 };
+const worthALook = ['verify_failed', 'watchdog', 'app_restart', 'unknown'];
+
+/** A short trail of what happened to transfers. It is written to the log when a failure is worth a closer look. */
+export class TransferDiagRingBuffer {
+  private globalRing: TransferDiagEntry[] = [];
+  private readonly journeys = new Map<string, Journey>();
+  private readonly lastDumps = new Map<string, number>();
+  private pendingP0: TransferDiagEntry[] = [];
+  private mirrorTimer?: ReturnType<typeof setTimeout>;
+  private dumpCount = 0;
+
+  constructor(private readonly options: Options) {}
+
+  record(given: Omit<TransferDiagEntry, 'ts'>): void {
+    const entry = clampDiagEntry({ ...given, ts: Date.now() });
+    const isGrave = entry.priority === 'P0';
+    if (!entry.journeyId || isGrave) pushByPriority(this.globalRing, entry, limits.global);
+    if (entry.journeyId) {
+      const journey = this.journeys.get(entry.journeyId) ?? this.addJourney(entry.journeyId);
+      journey.updatedAt = entry.ts;
+      journey.hasP0 ||= isGrave;
+      pushByPriority(journey.entries, entry, limits.inJourney);
+    }
+    if (!isGrave) return;
+    this.pendingP0 = [...this.pendingP0, entry].slice(-limits.mirrored);
+    this.mirrorTimer ??= setTimeout(() => this.flushMirrorNow(), mirrorMs);
+  }
+
+  /** Writes the trail of a failure that says too little by itself, or that has come back. */
+  dumpIfWorthIt(
+    journeyId: string,
+    {
+      result,
+      errorCategory,
+      attemptSeq,
+    }: Record<'result' | 'errorCategory', string> & { attemptSeq: number },
+  ): void {
+    if (result !== 'failed' && result !== 'unknown') return;
+    if (worthALook.includes(errorCategory)) this.dump(journeyId, `category:${errorCategory}`);
+    else if (attemptSeq >= 2) this.dump(journeyId, `repeated_failure:attempt_${attemptSeq}`);
+  }
+
+  getSnapshot(journeyId?: string): TransferDiagDump {
+    return this.dumpOf('manual_snapshot', journeyId);
+  }
+
+  flushMirrorNow(): void {
+    clearTimeout(this.mirrorTimer);
+    this.mirrorTimer = undefined;
+    if (this.pendingP0.length) this.options.onMirrorP0(this.pendingP0);
+    this.pendingP0 = [];
+  }
+
+  clear(): void {
+    this.flushMirrorNow();
+    this.globalRing = [];
+    this.journeys.clear();
+    this.lastDumps.clear();
+    this.dumpCount = 0;
+  }
+
+  private addJourney(id: string): Journey {
+    if (this.journeys.size >= limits.journeys) {
+      const all = [...this.journeys];
+      const quiet = all.filter(([, { hasP0 }]) => !hasP0);
+      const [oldest] = (quiet.length ? quiet : all).sort(([, a], [, b]) => a.updatedAt - b.updatedAt);
+      this.journeys.delete(oldest![0]);
+    }
+    const journey: Journey = { hasP0: false, updatedAt: 0, entries: [] };
+    this.journeys.set(id, journey);
+    return journey;
+  }
+
+  private dump(journeyId: string, reason: string): void {
+    const now = Date.now();
+    const last = this.lastDumps.get(journeyId);
+    if (this.dumpCount >= limits.dumps || (last !== undefined && now - last < cooldownMs)) return;
+    this.lastDumps.set(journeyId, now);
+    this.dumpCount++;
+    this.options.onDump(this.dumpOf(reason, journeyId));
+  }
+
+  private dumpOf(triggerReason: string, journeyId?: string): TransferDiagDump {
+    const journeyTrail = [...(this.journeys.get(journeyId ?? '')?.entries ?? [])];
+    const recentGlobalEnv = this.globalRing.slice(-15);
+    const dump = { triggerReason, dumpedAt: Date.now(), journeyId, journeyTrail, recentGlobalEnv };
+    while (JSON.stringify(dump).length > limits.dumpLetters) {
+      const longer = [recentGlobalEnv, journeyTrail].find(({ length }) => length > 5);
+      if (!longer) break;
+      longer.shift();
+    }
+    return dump;
+  }
+}
+
+function clampDiagEntry(entry: TransferDiagEntry): TransferDiagEntry {
+  const { ts, priority, kind } = entry;
+  const short = Object.entries(longest).map(([name, most]) => [name, textOf(entry, name)?.slice(0, most)]);
+  const cleaned = Object.entries(longestCleaned).map(([name, most]) => [
+    name,
+    cut(withoutPrivateParts(textOf(entry, name) ?? ''), most),
+  ]);
+  return { ts, priority, kind, ...Object.fromEntries([...short, ...cleaned].filter(([, text]) => text)) };
+}
+
+const textOf = (entry: TransferDiagEntry, name: string) =>
+  entry[name as keyof TransferDiagEntry] as string | undefined;
+
+const isSame = (a: TransferDiagEntry, b: TransferDiagEntry): boolean =>
+  a.kind === b.kind && a.journeyId === b.journeyId && a.detail === b.detail && a.result === b.result;
+
+/** What matters less makes room for what matters more, and of the same the oldest. */
+export function pushByPriority(list: TransferDiagEntry[], entry: TransferDiagEntry, most: number): void {
+  const last = list.at(-1);
+  if (last?.priority === 'P2' && entry.priority === 'P2' && isSame(last, entry)) {
+    list[list.length - 1] = { ...last, repeatCount: (last.repeatCount ?? 1) + 1, ts: entry.ts };
+    return;
+  }
+  if (list.length >= most) {
+    const lowest = (['P2', 'P1', 'P0'] as const).find(each =>
+      list.some(({ priority }) => priority === each),
+    )!;
+    if (entry.priority > lowest) return;
+    list.splice(
+      list.findIndex(({ priority }) => priority === lowest),
+      1,
+    );
+  }
+  list.push(entry);
+}
