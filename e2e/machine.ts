@@ -13,6 +13,7 @@ import path from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
 import { fileURLToPath } from 'node:url';
 import { CloudClient } from '../cloud/client/CloudClient';
+import type { StoredReport } from '../cloud/collectors/ReportTable';
 import { Client } from './client';
 import { Program } from './program';
 import { busArguments } from './testBus';
@@ -143,11 +144,25 @@ export class Machine {
     rmSync(this.userData, { recursive: true, force: true, maxRetries: 10 });
   }
 
+  /** Fails when a client has told what it should not have. */
   async stop(): Promise<void> {
     await this.forgetClient();
+    const wrong = await this.wrongReports();
     for (const client of this.cloudClients) client.close();
     await Promise.all(this.programs.map(program => program.kill().catch(() => {})));
     rmSync(this.folder, { recursive: true, force: true, maxRetries: 10 });
+    if (wrong.length) throw new Error(`These reports are not as they should be:\n${wrong.join('\n')}`);
+  }
+
+  /** Nothing is known of a cloud that has ended. */
+  private async wrongReports(): Promise<string[]> {
+    if (!Number(this.env.VD_CLOUD_PORT)) return [];
+    const reports = await this.cloudClient()
+      .control('GET', 'reports')
+      .catch(() => []);
+    return (reports as StoredReport[])
+      .filter(({ faults }) => faults.length)
+      .map(({ name, faults, fields }) => `${name}: ${faults} ${JSON.stringify(fields)}`);
   }
 
   /** What the programs need, but no list of them: which one opens a file must not depend on what is installed. */

@@ -37,7 +37,7 @@ test('also where the locale knows no UTF-8, a file with a Chinese name can be dr
 
 test('a failure that nobody caught is logged, and the client stays', async () => {
   client.program.signal('SIGUSR2');
-  await client.program.prints(/nobody caught: a stray failure/);
+  await client.program.prints(/(nobody caught|early-error).*a stray failure/);
   expect(await invoke(await client.page('index'), settings.getTheme)).toBe('light');
 });
 

@@ -34,7 +34,7 @@ export class Monitor {
     if (this.isCapturing) return;
     this.isCapturing = true;
     for (const [event, kind] of Object.entries(lost)) {
-      process.on(event, (error: unknown) => this.takeError(`${kind}: ${textOf(error)}`));
+      process.on(event, (error: unknown) => this.takeError(textOf(error), kind));
     }
   }
 
@@ -85,10 +85,15 @@ export class Monitor {
     }
   }
 
-  private takeError(text: string): void {
-    log.error('[early-error]', text);
-    if (this.sender) this.sender.error(text);
-    else if (this.errors.length < mostErrors) this.errors.push(text);
+  private takeError(text: string, earlyKind: string): void {
+    if (this.sender) {
+      log.error('nobody caught:', text);
+      this.sender.error(text);
+      return;
+    }
+    const early = `${earlyKind}: ${text}`;
+    log.error('[early-error]', early);
+    if (this.errors.length < mostErrors) this.errors.push(early);
   }
 
   private add(direction: Direction, work: (window: TransferPerfWindow) => void): void {

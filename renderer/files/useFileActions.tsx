@@ -109,7 +109,10 @@ export function useFileActions(options: FileActionsOptions) {
       icon: 'delete',
       extra: 'Delete',
       danger: true,
-      onClick: () => ask('delete'),
+      onClick() {
+        beaconMultiselect('delete');
+        ask('delete');
+      },
     },
     details: {
       label: translate('详细信息'),

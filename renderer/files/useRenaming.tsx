@@ -6,6 +6,7 @@ import { validateFileName } from '../drive/validateFileName';
 import { translate } from '../foundation/i18n/i18n';
 import { attempt } from '../kit/message/attempt';
 import { showFailure, showToast } from '../kit/message/feedbackToast';
+import { beaconFileManage } from '../telemetry/usageBeacon';
 import { RenameDialog } from './RenameDialog';
 
 interface RenamingOptions extends Pick<SelectedFiles, 'gathered' | 'refresh'> {
@@ -23,6 +24,7 @@ export function useRenaming({ gathered, refresh, sendAway }: RenamingOptions) {
       attempt(() => disk.rename.runOrThrow(item, name), translate('重命名失败')),
     );
     if (isDone) {
+      beaconFileManage('rename');
       gathered?.renamed(item, name);
       showToast(translate('重命名成功'));
     }

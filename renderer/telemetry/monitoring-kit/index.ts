@@ -3,8 +3,8 @@ import { Reporter, type ReporterConfig } from '../../../common/telemetry/reporte
 const longestMs = 5000;
 
 /** Sends over the page's own connections, below everything that a person waits for. */
-class PageReporter extends Reporter {
-  constructor(config: ReporterConfig) {
+class PageReporter<Config extends ReporterConfig> extends Reporter {
+  constructor(config: Config) {
     super(config, {
       async post(address, body) {
         const answer = await fetch(address, {
@@ -25,5 +25,13 @@ class PageReporter extends Reporter {
   }
 }
 
-export class OxwellWebClient extends PageReporter {}
-export class KrellogRenderer extends PageReporter {}
+interface KrellogConfig extends ReporterConfig {
+  /** The device; empty for a new one at each start. */
+  aid: string;
+  krellogType: 'oa';
+  /** What it watches by itself. Nothing is watched yet. */
+  plugin: Record<string, unknown>;
+}
+
+export class OxwellWebClient extends PageReporter<ReporterConfig> {}
+export class KrellogRenderer extends PageReporter<KrellogConfig> {}

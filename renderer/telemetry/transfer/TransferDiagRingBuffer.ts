@@ -64,7 +64,7 @@ export class TransferDiagRingBuffer {
   constructor(private readonly options: Options) {}
 
   record(given: Omit<TransferDiagEntry, 'ts'>): void {
-    const entry = clampDiagEntry({ ...given, ts: Date.now() });
+    const entry = { ...given, ts: Date.now() };
     const isGrave = entry.priority === 'P0';
     if (!entry.journeyId || isGrave) pushByPriority(this.globalRing, entry, limits.global);
     if (entry.journeyId) {
@@ -99,7 +99,7 @@ export class TransferDiagRingBuffer {
   flushMirrorNow(): void {
     clearTimeout(this.mirrorTimer);
     this.mirrorTimer = undefined;
-    if (this.pendingP0.length) this.options.onMirrorP0(this.pendingP0);
+    if (this.pendingP0.length) this.options.onMirrorP0(this.pendingP0.map(clampDiagEntry));
     this.pendingP0 = [];
   }
 
@@ -113,14 +113,21 @@ export class TransferDiagRingBuffer {
 
   private addJourney(id: string): Journey {
     if (this.journeys.size >= limits.journeys) {
-      const all = [...this.journeys];
-      const quiet = all.filter(([, { hasP0 }]) => !hasP0);
-      const [oldest] = (quiet.length ? quiet : all).sort(([, a], [, b]) => a.updatedAt - b.updatedAt);
-      this.journeys.delete(oldest![0]);
+      this.journeys.delete(this.leastNeeded());
     }
     const journey: Journey = { hasP0: false, updatedAt: 0, entries: [] };
     this.journeys.set(id, journey);
     return journey;
+  }
+
+  /** Without a grave entry before those with one, and of the same the one that has been quiet for longest. */
+  private leastNeeded(): string {
+    let [found, rank] = ['', Number.POSITIVE_INFINITY];
+    for (const [id, { hasP0, updatedAt }] of this.journeys) {
+      const own = hasP0 ? updatedAt * 2 : updatedAt;
+      if (own < rank) [found, rank] = [id, own];
+    }
+    return found;
   }
 
   private dump(journeyId: string, reason: string): void {
@@ -133,8 +140,8 @@ export class TransferDiagRingBuffer {
   }
 
   private dumpOf(triggerReason: string, journeyId?: string): TransferDiagDump {
-    const journeyTrail = [...(this.journeys.get(journeyId ?? '')?.entries ?? [])];
-    const recentGlobalEnv = this.globalRing.slice(-15);
+    const journeyTrail = (this.journeys.get(journeyId ?? '')?.entries ?? []).map(clampDiagEntry);
+    const recentGlobalEnv = this.globalRing.slice(-15).map(clampDiagEntry);
     const dump = { triggerReason, dumpedAt: Date.now(), journeyId, journeyTrail, recentGlobalEnv };
     while (JSON.stringify(dump).length > limits.dumpLetters) {
       const longer = [recentGlobalEnv, journeyTrail].find(({ length }) => length > 5);
@@ -145,14 +152,22 @@ export class TransferDiagRingBuffer {
   }
 }
 
+/** As it may be written down. Most entries never are, so this waits until then. */
 function clampDiagEntry(entry: TransferDiagEntry): TransferDiagEntry {
-  const { ts, priority, kind } = entry;
+  const { ts, priority, kind, repeatCount } = entry;
   const short = Object.entries(longest).map(([name, most]) => [name, textOf(entry, name)?.slice(0, most)]);
   const cleaned = Object.entries(longestCleaned).map(([name, most]) => [
     name,
     cut(withoutPrivateParts(textOf(entry, name) ?? ''), most),
   ]);
-  return { ts, priority, kind, ...Object.fromEntries([...short, ...cleaned].filter(([, text]) => text)) };
+  const repeats = repeatCount === undefined ? {} : { repeatCount };
+  return {
+    ts,
+    priority,
+    kind,
+    ...repeats,
+    ...Object.fromEntries([...short, ...cleaned].filter(([, text]) => text)),
+  };
 }
 
 const textOf = (entry: TransferDiagEntry, name: string) =>

@@ -1,0 +1,27 @@
+import { expect, test } from 'vitest';
+import { cleanPageRecord } from './cleanPageRecord';
+
+const folder = 'file:///home/li/harbel/renderer/';
+
+test.each([
+  [`TypeError: x\n    at f (${folder}assets/main.js:10:5)`, 'TypeError: x\n    at f (assets/main.js:10:5)'],
+  [`${folder}index.html#/search?keyword=工资`, 'index.html#/search'],
+  ['http://thumb.harbel.localhost:8640/a/b?sig=1', 'thumb.harbel.localhost:8640'],
+  ['blob:null/1234', '[url]'],
+  ["open '/home/li/工资 表.xlsx'", "open '[path]'"],
+])('%s', (text, cleaned) => {
+  const snapshootInfo = JSON.stringify({ view: { url: text } });
+  const record = {
+    timestamp: 1,
+    msg: text,
+    urlQuery: 'q',
+    request: { reqHeaders: {}, url: text },
+    snapshootInfo,
+  };
+  expect(cleanPageRecord(record, folder)).toEqual({
+    timestamp: 1,
+    msg: cleaned,
+    request: { url: cleaned },
+    snapshootInfo: JSON.stringify({ view: { url: cleaned } }),
+  });
+});
