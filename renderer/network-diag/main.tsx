@@ -1,9 +1,11 @@
 import { createRoot } from 'react-dom/client';
 import { followTheme } from '../foundation/page/followTheme';
+import { ErrorBoundary } from '../kit';
+import { NetworkDiagPage } from './NetworkDiagPage';
 
 followTheme();
 createRoot(document.getElementById('root')!).render(
-  <main>
-    <h1>网络诊断</h1>
-  </main>,
+  <ErrorBoundary>
+    <NetworkDiagPage />
+  </ErrorBoundary>,
 );

@@ -1,5 +1,6 @@
 import { useRef, useState } from 'react';
 import '../../bridge/page/globals';
+import { channels } from '../../bridge/channels';
 import { translate } from '../foundation/i18n/i18n';
 import { usePlatform } from '../foundation/platform/usePlatform';
 import { AppIcon, Button, SettingRow } from '../kit';
@@ -19,7 +20,7 @@ const documents = () => [
 ];
 
 export function AboutSection() {
-  const { app } = usePlatform();
+  const { app, ipc } = usePlatform();
   const { inBrowser } = useOpenAddress();
   const [isIdentityShown, clickLogo] = useFifthClick();
   const [isExporting, setExporting] = useState(false);
@@ -52,6 +53,9 @@ export function AboutSection() {
       ))}
       <SettingRow title={translate('日志导出')}>
         <Button onClick={() => setExporting(true)}>{translate('导出')}</Button>
+      </SettingRow>
+      <SettingRow title={translate('网络诊断')}>
+        <Button onClick={() => void ipc.invoke(channels.netdiag.open)}>{translate('打开')}</Button>
       </SettingRow>
       {isExporting && <LogExportDialog onClose={() => setExporting(false)} />}
       <p className="settings-soft settings-about__notice">{translate('版权所有 © Valdren，保留所有权利')}</p>
