@@ -119,8 +119,8 @@ test('an archive reaches nothing outside of it, and without room it leaves nothi
   const folder = await openArchive('通向外面.zip');
   await nameOf('里面.txt').waitFor();
   const account = `accounts/${demoAccount}`;
-  const { total_space } = (await cloud.control('PATCH', account, {})) as { total_space: number };
-  await cloud.control('PATCH', account, { total_space: 1 });
+  const { total_space, used_space } = await cloud.call(harbelOrdiskClient.DiskUserInfoGet, {});
+  await cloud.control('PATCH', account, { total_space: used_space + 1 });
   await unpackHere();
   await page.getByText('存储空间不足').waitFor();
   await press('Escape');
