@@ -1,7 +1,7 @@
 import { readdirSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { fileURLToPath } from 'node:url';
-import { afterAll, beforeAll, expect, onTestFinished, test } from 'vitest';
+import { afterAll, afterEach, beforeAll, expect, onTestFinished, test } from 'vitest';
 import { channels } from '../bridge/channels';
 import { harbelOrdiskClient } from '../common/wire/harbelOrdiskClient';
 import { invoke } from './bridge';
@@ -37,6 +37,7 @@ function journeys(network: TestNetwork): void {
   beforeAll(async () => {
     machine = await moveIn(network);
   });
+  afterEach(() => machine.forgetClient());
   afterAll(() => machine?.stop());
 
   test('all three diagnoses find a healthy line, leave nothing behind, and can be handed on', async () => {
@@ -45,9 +46,10 @@ function journeys(network: TestNetwork): void {
     const files = await CloudFiles.of(machine.cloudClient());
     const state = async () => {
       const { used_space } = await files.cloud.call(DiskUserInfoGet, {});
-      const blobs = readdirSync(`${machine.env.VD_CLOUD_DATA}/blobs`, { recursive: true }).length;
+      const inBlobs = { recursive: true, withFileTypes: true } as const;
+      const blobs = readdirSync(`${machine.env.VD_CLOUD_DATA}/blobs`, inBlobs).filter(each => each.isFile());
       const scratch = readdirSync(tmpdir()).filter(name => name.includes('netdiag'));
-      return { used_space, blobs, scratch, tree: await files.tree() };
+      return { used_space, blobs: blobs.length, scratch, tree: await files.tree() };
     };
     const before = await state();
 
@@ -67,7 +69,8 @@ function journeys(network: TestNetwork): void {
     expect(download.cases.map(({ state, message }) => [state, message])).toEqual(
       download.cases.map(() => ['ok', expect.any(String)]),
     );
-    expect(await state()).toEqual(before);
+    // The cloud clears up once a second.
+    await expect.poll(state).toEqual(before);
     const history = await invoke(window, netdiag.history);
     expect(history.map(({ kind }) => kind)).toEqual(['download', 'upload', 'connectivity']);
 
@@ -76,11 +79,10 @@ function journeys(network: TestNetwork): void {
     expect((await visitor.ask(link)).body).not.toContain('网络诊断报告');
     await visitor.ask(`${link}?pwd=${accessCode}`);
     expect((await visitor.ask(link)).body).toContain('网络诊断报告');
-    await machine.forgetClient();
   });
 
   test.each(
-    breaks.filter(({ name }) => ['web sign-in', 'DNS lies', 'the client alone is shut out'].includes(name)),
+    breaks.filter(({ name }) => ['web sign-in', 'one domain', 'the client alone is shut out'].includes(name)),
   )('the diagnosis names what is broken: $name', async each => {
     for (const { shown, expected, isSame } of compare(each, await diagnose(machine, network, each)))
       expect(isSame, `${shown}\ninstead of ${expected}`).toBe(true);

@@ -12,7 +12,7 @@ export interface Comparison {
   isSame: boolean;
 }
 
-/** What a client that has just started says while something is broken. The browser remembers names for a minute. */
+/** What a new client says while something is broken: the browser remembers names for a minute. */
 export async function diagnose(machine: Machine, network: TestNetwork, { make, proxy, isUntrusted }: Break) {
   const home = isUntrusted ? `${machine.folder}/untrusting` : machine.env.HOME!;
   const client = await machine.startClient({ env: { HOME: home } });
