@@ -20,6 +20,8 @@ export interface Weather {
   delayMs?: number;
   lost?: 'request' | 'answer';
   refusedWith?: number;
+  /** Nobody hears of it any more, but then it arrives all the same. */
+  lateMs?: number;
 }
 
 const rows = new Map(rowsOf(harbelNote, noteRows));
@@ -66,15 +68,26 @@ export function openTestNotes() {
 
   async function send({ protocol, name, cmd, data = {} }: WebappCall): Promise<object> {
     notes.calls.push(name);
-    const { delayMs = 10, lost, refusedWith } = notes.weather(name);
+    const { delayMs = 10, lost, refusedWith, lateMs } = notes.weather(name);
     await sleep(delayMs / 2);
     const about = { protocol, cmdName: name, cmd };
     if (lost === 'request') throw new ApiError({ status: 0, url: name });
     if (refusedWith) throw new RequestProtocolError({ ...about, ret: refusedWith });
     notes.lastAsked = Date.now();
+    const run = () => rows.get(`${protocol}/${name}`)!.run(account, data, cloud, 'pc', '');
+    if (lateMs) {
+      setTimeout(
+        () =>
+          void Promise.resolve()
+            .then(run)
+            .catch(() => {}),
+        lateMs,
+      );
+      throw new ApiError({ status: 0, url: name });
+    }
     let answer: object;
     try {
-      answer = structuredClone(await rows.get(`${protocol}/${name}`)!.run(account, data, cloud, 'pc', ''));
+      answer = structuredClone(await run());
     } catch (error) {
       if (!(error instanceof Refusal)) throw error;
       await sleep(delayMs / 2);

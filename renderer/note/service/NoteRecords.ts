@@ -23,8 +23,10 @@ export interface NoteRecord {
   content?: string;
   /** The service's body that the page's text continues, or may replace. */
   base?: { mtime: number; md5: string };
-  /** Digests of the bodies that were sent from here and may still arrive: there was no answer. */
+  /** Digests of the bodies that were sent from here, as long as one is without an answer. */
   sent: string[];
+  /** Until then one of them may still arrive and replace a newer one. */
+  doubtUntil?: number;
   /** What the service said last, and when that was by this machine's clock. */
   told?: { mtime: number; at: number };
   /** The latest time that the service had told when this note was begun here. Gone once it has the note. */
@@ -37,6 +39,8 @@ export interface NoteRecord {
 
 type NewNote = Pick<NoteRecord, 'noteType' | 'title' | 'summary' | 'groupId' | 'content'>;
 
+/** In milliseconds: so long after its failure a save may still arrive. */
+export const longestDelay = 5000;
 /** So long after the service has told of a note, nobody is expected to have changed it elsewhere. */
 const freshFor = 10_000;
 

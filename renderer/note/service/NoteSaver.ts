@@ -4,7 +4,7 @@ import { translate } from '../../foundation/i18n/i18n';
 import { notePageSize } from '../noteSlice';
 import type { NoteItem } from '../records';
 import type { NoteApi, NoteText } from './NoteApi';
-import { isCurrent, type NoteRecord, type NoteRecords } from './NoteRecords';
+import { isCurrent, longestDelay, type NoteRecord, type NoteRecords } from './NoteRecords';
 import type { UnsentNotes } from './unsent';
 
 const noSuchNote = 1020;
@@ -47,16 +47,18 @@ export class NoteSaver {
   }
 
   private async replace(note: NoteRecord): Promise<void> {
+    const askedAt = Date.now();
     const isSure = note.content !== undefined && isCurrent(note);
     const there = isSure ? undefined : await this.look(note);
     if (there && isSame(note, there)) {
-      note.sent = [];
       const { revision, content } = note;
-      this.confirm(note, { revision, md5: there.md5, isOwnText: content !== undefined }, there.updatedAt);
+      const isOwnText = content !== undefined;
+      this.confirm(note, { askedAt, revision, md5: there.md5, isOwnText }, there.updatedAt);
       return;
     }
     const sent = await this.beginSending(note, there?.content);
-    const { noteMtime } = await this.needs.api.modifyNote(note.serverId, sent.text, note.changedAt);
+    const asked = this.needs.api.modifyNote(note.serverId, sent.text, note.changedAt);
+    const { noteMtime } = await answerTo(asked, note);
     this.confirm(note, sent, noteMtime);
   }
 
@@ -70,7 +72,6 @@ export class NoteSaver {
     const copy = isForeign(note, there) ? this.copy(there, note.title) : undefined;
     note.copyKey = copy?.key;
     note.base = { mtime: there.updatedAt, md5: there.md5 };
-    note.sent = note.sent.filter(md5 => md5 !== there.md5);
     if (copy) await this.save(copy);
     return there;
   }
@@ -116,8 +117,7 @@ export class NoteSaver {
       this.needs.unsent.drop(note);
       throw error;
     }
-    note.serverId = '';
-    note.begunAfter = this.needs.records.latestTime;
+    this.needs.unsent.change(note, { serverId: '' });
     await this.add(note);
   }
 
@@ -134,27 +134,39 @@ export class NoteSaver {
     const md5 = md5Hex(content);
     if (!note.sent.includes(md5)) note.sent.push(md5);
     if (isLong) await breath();
-    return { revision, md5, isOwnText, text };
+    return { askedAt: Date.now(), revision, md5, isOwnText, text };
   }
 
-  private confirm(note: NoteRecord, { revision, md5, isOwnText }: Sent, mtime: number): void {
+  private confirm(note: NoteRecord, { askedAt, revision, md5, isOwnText }: Sent, mtime: number): void {
     const { records, unsent, onSaved, onAdded } = this.needs;
     const isFirst = note.begunAfter !== undefined;
     records.hear(note, mtime);
     // The page may still show an older body than the one that was only given a new title.
     if (isOwnText || note.base?.md5 === md5) note.base = { mtime, md5 };
-    note.sent = note.sent.filter(sent => sent !== md5);
     note.begunAfter = undefined;
     note.copyKey = undefined;
-    // An older text that is still on its way would replace this one: only another look can tell.
-    if (note.sent.length) note.told = undefined;
-    else if (note.revision === revision) unsent.drop(note);
+    // An older text that is still on its way would replace this one: only a later look can tell.
+    if ((note.doubtUntil ?? 0) > askedAt) note.told = undefined;
+    else {
+      note.sent = [];
+      if (note.revision === revision) unsent.drop(note);
+    }
     onSaved(note);
     if (isFirst) onAdded(note);
   }
 }
 
+async function answerTo<Answer>(asked: Promise<Answer>, note: NoteRecord): Promise<Answer> {
+  try {
+    return await asked;
+  } catch (error) {
+    note.doubtUntil = Date.now() + longestDelay;
+    throw error;
+  }
+}
+
 interface Sent {
+  askedAt: number;
   revision: number;
   md5: string;
   /** It is what was written here. */

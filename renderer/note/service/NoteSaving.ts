@@ -69,7 +69,11 @@ export class NoteSaving {
    */
   async finish(note: NoteRecord): Promise<void> {
     try {
-      while (note.isUnsent) await this.save(note);
+      // It may stay unsent for a while though the service has all of it.
+      for (let revision = -1; note.isUnsent && note.revision !== revision; ) {
+        revision = note.revision;
+        await this.save(note);
+      }
     } catch (error) {
       if (!this.refused.has(note)) throw error;
     }

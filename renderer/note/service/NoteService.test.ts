@@ -244,6 +244,21 @@ test('what was written elsewhere is kept before it is replaced, also when that t
   expect(notes.bodies()).toEqual(['OLD A', 'OLD B']);
 });
 
+test('an older text that was given up and arrives soon after the newer one is replaced again', async () => {
+  const id = notes.add('a');
+  const device = await openList();
+  once('NoteModify', { lateMs: 3000 });
+  device.page.service.updateNote(id, { content: 'a b' });
+  await pass(2);
+  device.page.service.updateNote(id, { content: 'a b c' });
+  await pass(2);
+  expect(notes.bodies()).toEqual(['a b c']);
+  await pass(0.8);
+  expect(notes.bodies()).toEqual(['a b']);
+  await pass(2);
+  expect(notes.bodies()).toEqual(['a b c']);
+});
+
 test('a text that the service refuses waits for the next change, and the reason is told once', async () => {
   const id = notes.add('a');
   const device = await openList();

@@ -6,7 +6,7 @@ import { createLogger } from '../../foundation/log';
 import { deriveNoteTitle } from '../deriveNoteTitle';
 import { PacedWork } from '../PacedWork';
 import { editorTypeOf } from './mapNotes';
-import type { NoteRecord, NoteRecords } from './NoteRecords';
+import { longestDelay, type NoteRecord, type NoteRecords } from './NoteRecords';
 
 const log = createLogger('NoteService');
 
@@ -44,6 +44,7 @@ export class UnsentNotes {
     for (const note of this.stored()) {
       // The last page may have sent it without living to see the answer.
       if (note.content !== undefined) note.sent.push(md5Hex(note.content));
+      note.doubtUntil = Date.now() + longestDelay;
       needs.records.add(note);
     }
   }

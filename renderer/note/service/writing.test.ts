@@ -29,12 +29,13 @@ class Writer {
 }
 
 const fair = (): Weather => ({});
-const weathersOf = (dice: Dice): (() => Weather)[] => [
+const weathersOf = (dice: Dice): ((command: string) => Weather)[] => [
   fair,
   () => ({ delayMs: dice.between(1, 5000) }),
   () => ({ lost: dice.pick([undefined, 'request', 'answer'] as const), delayMs: dice.between(1, 500) }),
   () => ({ refusedWith: dice.pick([undefined, 190044]) }),
   () => ({ lost: 'request' }),
+  command => (command === 'NoteModify' ? { lateMs: dice.between(1, 4500) } : {}),
 ];
 
 // With an even number somebody else writes in the same notes.
