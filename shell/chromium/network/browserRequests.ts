@@ -16,6 +16,7 @@ const mostTries = 20;
 
 interface RunningExchange extends Exchange {
   counter?: Counter;
+  stopExplaining?: Stop;
   moved?: Moved;
   /** The browser's own name of the request, and why it has failed. */
   networkId?: string;
@@ -43,8 +44,11 @@ export class BrowserRequests {
     extension.told.on((name, value) => {
       if (name !== 'counted') return;
       const { id, head, bytes } = value as { id: string; head?: Omit<PackedAnswer, 'body'>; bytes?: number };
-      const counter = this.running.get(id)?.counter;
-      if (head) counter?.onHead?.(head.status, head.headers);
+      const { counter, stopExplaining } = this.running.get(id) ?? {};
+      if (head) {
+        stopExplaining?.();
+        counter?.onHead?.(head.status, head.headers);
+      }
       if (bytes) counter?.onBytes?.(bytes);
     });
   }
@@ -56,17 +60,8 @@ export class BrowserRequests {
   }
 
   /** Ends with the last byte, or where the address has moved. */
-  async count(exchange: Exchange, counter: Counter): Promise<Moved | undefined> {
-    const stop = this.explain(await this.extension.worker);
-    const onHead: Counter['onHead'] = (...head) => {
-      stop();
-      counter.onHead?.(...head);
-    };
-    try {
-      return await this.run<undefined>('countRequest', { ...exchange, counter: { ...counter, onHead } });
-    } finally {
-      stop();
-    }
+  count(exchange: Exchange, counter: Counter): Promise<Moved | undefined> {
+    return this.run<undefined>('countRequest', { ...exchange, counter });
   }
 
   private async run<Answer>(name: string, exchange: RunningExchange): Promise<Answer | Moved> {
@@ -77,7 +72,7 @@ export class BrowserRequests {
     const { url, method, headers, body, signal } = exchange;
     signal?.throwIfAborted();
     const id = String(++this.lastId);
-    const running = { ...exchange };
+    const running: RunningExchange = { ...exchange, stopExplaining: this.explain(worker) };
     this.running.set(id, running);
     const abort = () => {
       running.counter = undefined;
@@ -97,6 +92,7 @@ export class BrowserRequests {
       throw running.reason ? new Error(running.reason) : error;
     } finally {
       signal?.removeEventListener('abort', abort);
+      running.stopExplaining?.();
       this.running.delete(id);
     }
   }
