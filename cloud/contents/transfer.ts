@@ -25,6 +25,7 @@ export function uploadAnswer(
   cloud: Cloud,
 ): FileUploadAnswer {
   const isGranted = 'check_key' in file;
+  const pace = cloud.control.uploadPaces.get(uid);
   const { total_flow_size, used_flow_size } = info.high_speed_flow_info;
   return {
     file_exist: !isGranted,
@@ -38,7 +39,8 @@ export function uploadAnswer(
       server_name: hostOf(cloud),
       server_port: Number(new URL(cloud.config.siteAddress).port),
       inside_upload_ip: '127.0.0.1',
-      upload_speed: cloud.control.uploadPaces.get(uid)?.kilobytesPerSecond ?? 0,
+      // What lies in the buffers of several connections would look like speed.
+      ...(pace && { channel_count: 1, upload_speed: pace.kilobytesPerSecond }),
       remain_flow_size: Math.max(0, total_flow_size - used_flow_size),
     }),
   };

@@ -20,6 +20,8 @@ const blockSize = 4 * 1024 * 1024;
 export type Webapp = <Request extends object, Answer extends object>(
   command: Command<Request, Answer>,
   data: Request,
+  /** It makes something, of which a second one would stay. */
+  options?: { isOnce: true },
 ) => Promise<Loose<Answer>>;
 
 export interface WebappNeeds {
@@ -40,7 +42,7 @@ export function createNetDiagWebapp(needs: WebappNeeds): Webapp | null {
     .readSessionToken()
     .catch(() => null)
     .then(stored => stored ?? tokenHash(`${uid}${Date.now()}`));
-  return async ({ protocol, name, cmd }, data) => {
+  return async ({ protocol, name, cmd }, data, options) => {
     const path = `${commandPath(protocol, name)}?g_tk=${await token}&hbt_appid=${config.applicationId}`;
     const header = { cmd, uin: uid, appid: clientAppId(process.platform === 'darwin'), type: 1 };
     const seq = Math.floor(Math.random() * 2_000_000_000);
@@ -51,6 +53,7 @@ export function createNetDiagWebapp(needs: WebappNeeds): Webapp | null {
       cookie,
       body: JSON.stringify(makeRequest(name, { ...header, seq }, data)),
       signal: AbortSignal.timeout(longestMs),
+      ...options,
     });
     if (status < 200 || status > 299) throw new Error(`HTTP ${status}`);
     const answer = readAnswer(name, JSON.parse(new TextDecoder().decode(body)));
@@ -77,13 +80,14 @@ export function mainDirOf({
 }
 
 export async function createCloudDir(webapp: Webapp, parent: CloudDir, name: string): Promise<CloudDir> {
-  const { dir_key, dir_name } = await webapp(drive.DiskDirCreate, {
+  const making = {
     ppdir_key: parent.pdirKey,
     pdir_key: parent.dirKey,
     dir_name: name,
     file_exist_option: 2,
     create_type: 1,
-  });
+  };
+  const { dir_key, dir_name } = await webapp(drive.DiskDirCreate, making, { isOnce: true });
   if (!dir_key) throw new Error('建目录未返回 dir_key');
   return { dirKey: dir_key, pdirKey: parent.dirKey, ppdirKey: parent.pdirKey, name: dir_name || name };
 }

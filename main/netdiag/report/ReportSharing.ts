@@ -70,14 +70,16 @@ async function shareReport(
   const fileName = `网络诊断报告-${timeStamp(time)}.html`;
   const { dir, fileId } = await uploadReport(needs, fileName, buildReportHtml(time, reports));
 
-  const { short_url, raw_url, share_key } = await webapp(shares.HarbelShareAddV2, {
+  const making = {
     file_list: [{ pdir_key: dir.dirKey, file_id: fileId }],
     dir_list: [],
     note_list: [],
     share_type: 0,
     share_name: fileName,
     harbel_share_auth_info: { expired_time: 0 },
-  });
+  };
+  const added = await webapp(shares.HarbelShareAddV2, making, { isOnce: true });
+  const { short_url, raw_url, share_key } = added;
   const link = short_url || raw_url;
   if (!link || !share_key) throw new Error('创建分享链接未返回地址');
   const accessCode = newAccessCode();

@@ -96,7 +96,8 @@ export async function measureStreams(
         await openDownloadStream(session, stream, { signal: end.signal, onHead, onBytes });
       }
     } catch (error) {
-      if (!outcome) broken ??= errorText(error);
+      // Once something has come, the browser says only that it broke off.
+      if (!outcome) broken ??= bytes ? '传输途中断开' : errorText(error);
     }
   };
   const stop = () => finish(false, '已停止');
