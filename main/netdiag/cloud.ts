@@ -46,7 +46,7 @@ export function createNetDiagWebapp(needs: WebappNeeds): Webapp | null {
     const path = `${commandPath(protocol, name)}?g_tk=${await token}&hbt_appid=${config.applicationId}`;
     const header = { cmd, uin: uid, appid: clientAppId(process.platform === 'darwin'), type: 1 };
     const seq = Math.floor(Math.random() * 2_000_000_000);
-    const { status, body } = await session.request({
+    const sent = session.request({
       url: config.siteAddress + path,
       method: 'POST',
       headers: { 'content-type': 'application/json' },
@@ -54,6 +54,9 @@ export function createNetDiagWebapp(needs: WebappNeeds): Webapp | null {
       body: JSON.stringify(makeRequest(name, { ...header, seq }, data)),
       signal: AbortSignal.timeout(longestMs),
       ...options,
+    });
+    const { status, body } = await sent.catch(error => {
+      throw new Error(error.name === 'TimeoutError' ? '请求超时' : `网络请求失败（${errorText(error)}）`);
     });
     if (status < 200 || status > 299) throw new Error(`HTTP ${status}`);
     const answer = readAnswer(name, JSON.parse(new TextDecoder().decode(body)));

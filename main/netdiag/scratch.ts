@@ -3,6 +3,7 @@ import { mkdtemp, open, rm, statfs } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import path from 'node:path';
 import { promisify } from 'node:util';
+import { errorText } from './errorText';
 
 const fill = promisify(randomFill);
 const largestChunk = 4 * 1024 * 1024;
@@ -21,6 +22,8 @@ export const scratchFiles = {
         await fill(chunk);
         await handle.writeFile(chunk.subarray(0, left));
       }
+    } catch (error) {
+      throw signal.aborted ? error : new Error(`写入测试文件失败：${errorText(error)}`);
     } finally {
       await handle.close();
     }

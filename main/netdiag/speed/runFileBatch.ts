@@ -54,7 +54,7 @@ export async function runFileBatch(run: DriveCaseRun, options: BatchOptions): Pr
       await ahead.prepare(index, prefetch);
       return true;
     } catch (error) {
-      if (!signal.aborted) notes.push(`写入测试文件失败：${errorText(error)}`);
+      if (!signal.aborted) notes.push(errorText(error));
       end.abort();
       return false;
     }

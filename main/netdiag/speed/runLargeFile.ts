@@ -57,7 +57,11 @@ export async function runLargeFile(run: DriveCaseRun): Promise<CaseOutcome> {
   }
   const { bytes, durationMs, steadyBps, peakBps } = measured;
   if (!bytes && signal.aborted) return { ...figures, state: 'cancelled', message: '已停止' };
-  if (!bytes) return { ...figures, state: 'fail', message: `上传失败：${failure ?? '未发出数据'}` };
+  // What went into the buffers of a dead connection is no speed.
+  if (!steadyBps) {
+    const reason = failure ?? (bytes ? '传输途中断开' : '未发出数据');
+    return { ...figures, state: 'fail', message: `上传失败：${reason}` };
+  }
   const message = [
     isDone ? '已传完' : `计时 ${Math.round(durationMs / 1000)} 秒`,
     `：稳定 ${formatDiagRate(steadyBps)}，峰值 ${formatDiagRate(peakBps)}`,

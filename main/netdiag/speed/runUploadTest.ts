@@ -234,7 +234,7 @@ class UploadTest {
       });
     } catch (error) {
       if (signal.aborted) return { state: 'cancelled', message: '已停止' };
-      return { state: 'fail', message: `失败：${errorText(error)}` };
+      return { state: 'fail', message: `上传失败：${errorText(error)}` };
     } finally {
       await scratchFiles.remove(scratch).catch(() => {});
       if (dir) await this.removeCaseDir(webapp, dir, test);

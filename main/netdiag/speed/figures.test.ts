@@ -1,0 +1,139 @@
+import { expect, test } from 'vitest';
+import {
+  type DownloadCaseResult,
+  downloadTestCases,
+  type UploadCaseResult,
+  uploadTestCases,
+} from '../../../common/netDiag';
+import { compareDownload } from './compareDownload';
+import { compareUpload } from './compareUpload';
+import { computeRateStats } from './computeRateStats';
+import { pickDownloadCandidates } from './findDownloadCandidates';
+import { splitRanges } from './splitRanges';
+import { cloudSpaceShortage, downloadConcurrency } from './tiers';
+
+const megabyte = 2 ** 20;
+
+test('a steady rate leaves out the first second, and a short run has none', () => {
+  const slowStart = [
+    { t: 1000, bytes: 100 },
+    { t: 3000, bytes: 2100 },
+  ];
+  expect(computeRateStats(slowStart, 3000)).toEqual({
+    avgBps: 700,
+    steadyBps: 1000,
+    peakBps: 1000,
+    samples: [100, 100, 1000, 1000, 1000, 1000],
+  });
+  expect(computeRateStats([{ t: 750, bytes: 750 }], 750)).toEqual({
+    avgBps: 1000,
+    steadyBps: 1000,
+    peakBps: 1000,
+    samples: [1000],
+  });
+  expect(computeRateStats([], 0)).toEqual({ avgBps: 0, steadyBps: 0, peakBps: 0, samples: [] });
+});
+
+test.each([
+  { size: 100_000, parts: 4, ranges: [[0, 99_999]] },
+  {
+    size: 200_000,
+    parts: 4,
+    ranges: [
+      [0, 66_665],
+      [66_666, 133_331],
+      [133_332, 199_999],
+    ],
+  },
+  { size: 10, parts: 1, ranges: [[0, 9]] },
+])('$size bytes over $parts connections', ({ size, parts, ranges }) => {
+  expect(splitRanges(size, parts)).toEqual(ranges);
+});
+
+test('the account and the service decide how many connections a download gets', () => {
+  const counts = [['none', 8], ['svip', 8], ['svip'], ['vip', 1], ['none']] as const;
+  expect(counts.map(([tier, offered]) => downloadConcurrency(tier, offered))).toEqual([2, 6, 4, 1, 2]);
+});
+
+test('small files are measured only where there is no big one', () => {
+  const files = [1, 5, 20, 3].map(size => ({ fileId: 'f', pdirKey: 'd', name: '', size: size * megabyte }));
+  const sizes = (from: typeof files) => {
+    const { candidates, small } = pickDownloadCandidates(from);
+    return [small, ...candidates.map(({ size }) => size / megabyte)];
+  };
+  expect(sizes(files)).toEqual([false, 20]);
+  expect(sizes(files.filter(({ size }) => size < 10 * megabyte))).toEqual([true, 5, 3]);
+});
+
+test('a test needs room for more than its own files', () => {
+  expect(cloudSpaceShortage(300 * megabyte, 64 * megabyte)).toBe(
+    '云端剩余空间不足：需要约 320.0 MB，剩余 300.0 MB',
+  );
+  expect(cloudSpaceShortage(400 * megabyte, 64 * megabyte)).toBeUndefined();
+});
+
+/** In megabytes a second; a text is why there is none. */
+type Rates = Record<string, number | string>;
+
+const resultsOf = <Case extends { id: string }>(cases: readonly Case[], rates: Rates) =>
+  cases.map(each => {
+    const rate = rates[each.id] ?? 0;
+    const bps = typeof rate === 'number' ? rate * megabyte : 0;
+    const figures = { steadyBps: bps, avgBps: bps, filesPerSec: 10 };
+    return { ...each, ...figures, state: typeof rate === 'number' ? 'ok' : 'skip', message: rate };
+  });
+
+test.each<{ rates: Rates; verdict: string }>([
+  { rates: { 'hb-current': '未登录' }, verdict: 'warn Harbel下载测速未完成：未登录' },
+  { rates: { 'hb-current': 5 }, verdict: 'warn Harbel下载 5.00 MB/s；第三方资源测速失败' },
+  {
+    rates: { 'hb-current': 0.4, 'tp-cn-single': 0.5 },
+    verdict: 'warn 第三方单连接下载最快仅约 512 KB/s，下载带宽可能受限',
+  },
+  {
+    rates: { 'hb-current': 12, 'tp-intl-single': 10 },
+    verdict: 'ok Harbel下载 12.00 MB/s，超过第三方单连接参考',
+  },
+  {
+    rates: { 'hb-current': 6, 'tp-cn-single': 10 },
+    verdict: 'ok Harbel下载 6.00 MB/s，达到第三方单连接参考（约 10.00 MB/s）的 60%',
+  },
+  {
+    rates: { 'hb-current': 5, 'hb-single': 4, 'tp-cn-single': 10 },
+    verdict: 'warn Harbel下载节点到本机的链路较慢：单连接 4.00 MB/s，仅为第三方单连接（10.00 MB/s）的 40%',
+  },
+  {
+    rates: { 'hb-current': 5, 'hb-single': 5, 'tp-cn-single': 10 },
+    verdict: 'warn Harbel下载 5.00 MB/s，为第三方单连接参考（约 10.00 MB/s）的 50%，未能充分利用带宽',
+  },
+])('downloads: $verdict', ({ rates, verdict }) => {
+  const results = resultsOf(downloadTestCases, rates).map(each => ({ ...each, concurrency: 1 }));
+  const { state, text } = compareDownload(results as unknown as DownloadCaseResult[]).conclusion;
+  expect(`${state} ${text}`.startsWith(verdict), text).toBe(true);
+});
+
+test.each<{ rates: Rates; limit?: number; usedUp?: boolean; verdict: string }>([
+  { rates: { 'up-large': '空间不足' }, verdict: 'warn Harbel上传测速未完成：空间不足' },
+  {
+    rates: { 'up-large': 550 / 1024, 'tp-up': 2 },
+    limit: 500,
+    verdict: 'warn 服务端对当前账号下发上传限速 500 KB/s，实测 550 KB/s 已贴近限速',
+  },
+  {
+    rates: { 'up-large': 1, 'tp-up': 2 },
+    limit: 500,
+    verdict: 'warn Harbel上传 1.00 MB/s，为第三方单连接上行参考（约 2.00 MB/s）的 50%',
+  },
+  { rates: { 'up-large': 1, 'tp-up': 2 }, usedUp: true, verdict: 'warn 极速上传流量已用完' },
+  {
+    rates: { 'up-large': 4, 'tp-up': 2, 'up-folder': 1 },
+    verdict: 'ok Harbel上传 4.00 MB/s，超过第三方单连接上行参考',
+  },
+])('uploads: $verdict', ({ rates, limit, usedUp, verdict }) => {
+  const results = resultsOf(uploadTestCases, rates) as unknown as UploadCaseResult[];
+  const highSpeedFlow = usedUp ? { total: 10, used: 10 } : null;
+  const { conclusion } = compareUpload(results, { serverUploadSpeedKBps: limit, highSpeedFlow });
+  const { state, text } = conclusion;
+  expect(`${state} ${text}`.startsWith(verdict), text).toBe(true);
+  expect(text.includes('为大文件速度的 25%——大量小文件时瓶颈在单文件固定开销')).toBe('up-folder' in rates);
+});
