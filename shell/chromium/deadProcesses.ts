@@ -9,10 +9,10 @@ interface Crash {
 const sameProcessMs = 100;
 
 /** Tells each process of pages that dies, once. */
-export function tellDeadProcesses(
+export async function tellDeadProcesses(
   { browser }: Protocol,
   tell: (reason: string, exitCode: number) => void,
-): void {
+): Promise<void> {
   let last: Crash & { at: number } = { status: '', errorCode: 0, at: 0 };
   browser.on<Crash & { targetId: string }>('Target.targetCrashed', ({ status, errorCode }) => {
     const at = performance.now();
@@ -20,4 +20,6 @@ export function tellDeadProcesses(
     last = { status, errorCode, at };
     if (!isTold) tell(status, errorCode);
   });
+  // Else it tells nothing of them.
+  await browser.send('Target.setDiscoverTargets', { discover: true });
 }

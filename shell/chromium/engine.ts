@@ -107,7 +107,7 @@ export class Engine {
     });
     const desk = new PageDesk({ frames, fetch, calls: () => this.calls, log });
     frames.pageGone.on((...gone) => this.pageGone.emit(...gone));
-    tellDeadProcesses(protocol, (...gone) => this.pageProcessGone.emit(...gone));
+    await tellDeadProcesses(protocol, (...gone) => this.pageProcessGone.emit(...gone));
     desk.keyPressed.on(key => keys.press(key));
     desk.resized.on((frameId, size) => this.resized.emit(frameId, size));
     frames.closeAsked.on(frameId => this.closeAsked.emit(frameId));
