@@ -44,8 +44,10 @@ export class UpdateOffers {
     if (known && known.sha256 !== artifact.sha256) {
       throw new Error(`${version} was offered with other content: give the release another build number.`);
     }
+    const now = this.needs.clock.now();
+    const rules = this.rules(now);
     const rule = {
-      id: `offer-${this.document.policyRevision + 1}`,
+      id: artifact.artifactId,
       state: 'active',
       priority: this.document.policyRevision + 1,
       // Each client keeps its answer.
@@ -53,7 +55,7 @@ export class UpdateOffers {
       bucketStart: 0,
       bucketEnd: share * 100,
       modes: mandatory ? ['force'] : ['check', 'push'],
-      retainUntil: 0,
+      retainUntil: rules.find(({ id }) => id === artifact.artifactId)?.retainUntil ?? 0,
       // Else it would hide newer ones from those who have it.
       belowVersion: version,
       artifactId: artifact.artifactId,
@@ -62,7 +64,7 @@ export class UpdateOffers {
     } satisfies RolloutRule;
     const replacement = this.replacement(
       { ...this.document.artifacts, [artifact.artifactId]: known ?? artifact },
-      [...this.rules().map(each => (each.salt === version ? this.closed(each) : each)), rule],
+      [...rules.filter(({ id }) => id !== rule.id), rule],
       artifact.arch,
     );
 
@@ -72,13 +74,16 @@ export class UpdateOffers {
     for (const name of [manifestName, release.file]) cpSync(path.join(from, name), path.join(draft, name));
     rmSync(folder, { recursive: true, force: true });
     renameSync(draft, folder);
-    this.publish(replacement);
+    this.publish(replacement, now);
     return version;
   }
 
   end(): void {
-    const rules = this.rules().map(rule => this.closed(rule));
-    this.publish(this.replacement(this.document.artifacts, rules));
+    const now = this.needs.clock.now();
+    const rules = this.rules(now).map(rule =>
+      isOpen(rule) ? { ...rule, state: 'completed' as const, retainUntil: now + retentionMs } : rule,
+    );
+    this.publish(this.replacement(this.document.artifacts, rules), now);
   }
 
   folderOf(version: string): string {
@@ -95,17 +100,10 @@ export class UpdateOffers {
   }
 
   /** Of all processors: a rule belongs to the one of its package. */
-  private rules(): RolloutRule[] {
-    const now = this.needs.clock.now();
+  private rules(now: number): RolloutRule[] {
     return Object.values(this.document.distributionChannels[channel]!.targets)
       .flatMap(target => target.rollouts)
       .filter(rule => isOpen(rule) || rule.retainUntil > now);
-  }
-
-  private closed(rule: RolloutRule): RolloutRule {
-    return isOpen(rule)
-      ? { ...rule, state: 'completed', retainUntil: this.needs.clock.now() + retentionMs }
-      : rule;
   }
 
   private replacement(
@@ -148,9 +146,9 @@ export class UpdateOffers {
     };
   }
 
-  private publish(document: VersionPolicyDocument): void {
+  private publish(document: VersionPolicyDocument, now: number): void {
     validatePolicy(document, this.needs.config.updateHosts);
-    assertPolicyReplacement(this.document, document, this.needs.clock.now());
+    assertPolicyReplacement(this.document, document, now);
     mkdirSync(this.needs.folder, { recursive: true });
     const draft = `${this.documentFile}.tmp`;
     writeFileSync(draft, JSON.stringify(document));

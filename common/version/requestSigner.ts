@@ -19,9 +19,8 @@ interface SignerNeeds {
 export function createVersionRequestSigner({ appKey, getCredential }: SignerNeeds): VersionRequestSigner {
   return {
     async sign({ method, url, body }) {
+      if (!isSignedAddress(url)) return {};
       const path = pathWithQuery(url);
-      if (!path.startsWith('/client/version/') && !path.includes('/update-service/client/version/'))
-        return {};
       const timestamp = String(Date.now());
       const text = await textToSign({ method, path, timestamp, body: bodyText(body) });
       const signature = await hmacSha256Hex(appKey, text);
@@ -35,6 +34,12 @@ export function createVersionRequestSigner({ appKey, getCredential }: SignerNeed
       };
     },
   };
+}
+
+/** Such an address must go out as it is. */
+export function isSignedAddress(address: string): boolean {
+  const path = pathWithQuery(address);
+  return path.startsWith('/client/version/') || path.includes('/update-service/client/version/');
 }
 
 const bodyText = (body: unknown) => (body === undefined ? '' : JSON.stringify(body));

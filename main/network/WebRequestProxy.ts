@@ -2,6 +2,7 @@ import type { Config } from '../../common/config';
 import type { CredentialRecord } from '../../common/credential';
 import { isWithinDomain } from '../../common/hosts';
 import type { WebAnswer, WebRequest } from '../../common/networkRecords';
+import { isSignedAddress } from '../../common/version/requestSigner';
 import type { SessionResponse, ShellSession } from '../../shell/types';
 import { createMainLogger } from '../log/logger';
 import { cookieHeader } from './cookieHeader';
@@ -128,6 +129,7 @@ export class WebRequestProxy {
 
   /** Adds the client's registration and, for the product, the session's own token. */
   private async complete(url: string): Promise<string> {
+    if (isSignedAddress(url)) return url;
     const address = `${url}${url.includes('?') ? '&' : '?'}hbt_appid=${this.needs.config.applicationId}`;
     if (!this.isProductAddress(url)) return address;
     try {

@@ -9,10 +9,10 @@ import { registerCollectionService } from '../files/collection/registerCollectio
 import { registerLibraryService } from '../files/library/registerLibraryService';
 import { registerAccountServices } from '../foundation/account/registerAccountServices';
 import type { PageParts } from '../foundation/container/pageParts';
-import { registerPendingServices } from '../foundation/container/pendingServices';
 import { createServiceToken, type ServiceContainer } from '../foundation/container/ServiceContainer';
 import { buildVersionContract } from '../foundation/helpers/versionContract';
 import { networkServiceToken } from '../foundation/network/NetworkService';
+import { requestServiceToken } from '../foundation/request/RequestService';
 import { registerNoteService } from '../note/service/registerNoteService';
 import { registerAdsService } from '../notices/ads/registerAdsService';
 import { registerNotificationService } from '../notification/registerNotificationService';
@@ -24,6 +24,7 @@ import { registerInboxService } from '../share/collect/registerInboxService';
 import { registerShareDirService } from '../share/groups/registerShareDirService';
 import { registerShareService } from '../share/links/registerShareService';
 import { registerTransferServices } from '../transfer/registerTransferServices';
+import { createVersionServiceBundle, type VersionServiceBundle } from '../update/createVersionServiceBundle';
 
 interface DeviceIdProvider {
   getDeviceId(): string;
@@ -31,6 +32,7 @@ interface DeviceIdProvider {
 }
 
 const deviceIdProviderToken = createServiceToken<DeviceIdProvider>('DeviceIdProvider');
+const versionServiceToken = createServiceToken<VersionServiceBundle>('VersionService');
 const versionIdentityToken = createServiceToken<VersionIdentity>('VersionIdentity');
 
 const features = [
@@ -73,15 +75,26 @@ export function registerServices(
   needs: NeedsOfAll<(typeof features)[number]>,
 ): void {
   for (const register of features) register(container, needs);
-  registerPendingServices(container);
 }
 
 /** What pages know of the running client itself. */
-function registerClientServices(container: ServiceContainer, { platform, network }: PageParts): void {
+function registerClientServices(container: ServiceContainer, { platform, network, store }: PageParts): void {
   container.register(deviceIdProviderToken, () => {
     const getDeviceId = () => platform.ipc.invokeSync(channels.version.getDeviceId);
     return { getDeviceId, resetDeviceId: getDeviceId };
   });
   container.register(networkServiceToken, () => network);
   container.register(versionIdentityToken, () => buildVersionContract(platform));
+  container.register(versionServiceToken, () =>
+    createVersionServiceBundle({
+      requestService: container.resolve(requestServiceToken),
+      versionIdentity: container.resolve(versionIdentityToken),
+      deviceIdProvider: container.resolve(deviceIdProviderToken),
+      platform,
+      getCredential: async () => (await platform.auth.getCredential()) ?? undefined,
+      dispatch: store.dispatch,
+      apiBaseUrl: '/update-service',
+      appKey: vdBuild.updatePolicyAppKey,
+    }),
+  );
 }

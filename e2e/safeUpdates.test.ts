@@ -1,0 +1,219 @@
+import { generateKeyPairSync, randomBytes } from 'node:crypto';
+import { mkdirSync, readdirSync, readFileSync, renameSync, symlinkSync, writeFileSync } from 'node:fs';
+import path from 'node:path';
+import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest';
+import type { UpdatePolicy } from '../common/updatePolicy';
+import type { Release } from '../main/update/updater/releaseManifest';
+import { hasSmallDisk, SmallDisk } from './SmallDisk';
+import { TrialDesk } from './updates/TrialDesk';
+
+let desk: TrialDesk;
+beforeAll(async () => {
+  desk = await TrialDesk.open();
+});
+beforeEach(() => desk.reset());
+afterAll(() => desk?.close());
+
+const versions = () => readdirSync(path.join(desk.home, 'versions')).sort();
+const change = (policy: Partial<UpdatePolicy>) => desk.client.control('PUT', 'update-policy', policy);
+
+test('an update takes the place of the running version', async () => {
+  await desk.offer(97);
+  const client = desk.start('check download install');
+  await client.prints(/1\.0\.0\.97 rests, idle/);
+  expect(versions()).toEqual(['1.0.0.96', '1.0.0.97']);
+  expect(desk.exists(desk.home, 'fallback') || desk.exists(desk.userData, 'updates')).toBe(false);
+});
+
+test('whatever somebody does to the feed, nothing gets ready that was not signed and promised', async () => {
+  const spoil = (release: Release) => {
+    const file = path.join(desk.served(97), release.file);
+    const content = readFileSync(file);
+    content[1000]! ^= 1;
+    writeFileSync(file, content);
+  };
+  const stranger = generateKeyPairSync('ed25519').privateKey;
+  for (const { does, says, asksForPackage = false } of [
+    { does: spoil, says: /download fails: 安装包与更新清单不符/, asksForPackage: true },
+    {
+      does: async () => {
+        const { sha256 } = await desk.pack(97, { key: stranger, behaviour: 'throws' });
+        desk.replaceServed(97, 97);
+        await change({ packageSha256: sha256 });
+      },
+      says: /download fails: 更新清单签名无效/,
+    },
+    {
+      does: async () => {
+        await desk.pack(95);
+        desk.replaceServed(97, 95);
+      },
+      says: /download fails: 未发现可下载的更新包/,
+    },
+    {
+      does: () => change({ packageSha256: 'a'.repeat(64) }),
+      says: /install fails: 安装包尚未完成校验/,
+      asksForPackage: true,
+    },
+    {
+      does: () => change({ updateManifestUrl: 'https://192.168.0.1/latest.yml' }),
+      says: /download fails: 更新源指向内网或回环地址，已拒绝：192\.168\.0\.1/,
+    },
+    {
+      does: () => change({ updateManifestUrl: `http://evil.localhost:${desk.cloud.port}/latest.yml` }),
+      says: /download fails: 更新源域名不在白名单内/,
+    },
+    {
+      does: () => desk.resign(97, { unpackedSize: 2 ** 50 }),
+      says: /download fails: 磁盘空间不足，无法更新/,
+    },
+    { does: () => desk.resign(97, { arch: 'other' }), says: /download fails: 未发现可下载的更新包/ },
+  ]) {
+    await desk.reset();
+    await does(await desk.offer(97));
+    const client = desk.start('check download install');
+    await client.prints(says);
+    await client.prints(/1\.0\.0\.96 rests, (error|not-available|idle)/);
+    expect((await desk.parts()).length > 0, String(says)).toBe(asksForPackage);
+    await client.kill();
+  }
+});
+
+test('a download that broke off goes on where it stopped, and a spoilt one begins anew', async () => {
+  const { size, file } = await desk.offer(97);
+  const half = Math.floor(size / 2);
+  const updates = path.join(desk.userData, 'updates');
+  const { sha256 } = JSON.parse(
+    JSON.parse(readFileSync(path.join(desk.served(97), 'latest-linux.yml'), 'utf8')).release,
+  );
+  for (const content of [
+    readFileSync(path.join(desk.served(97), file)).subarray(0, half),
+    Buffer.alloc(half),
+  ]) {
+    mkdirSync(updates, { recursive: true });
+    writeFileSync(path.join(updates, `${sha256}.part`), content);
+    await desk.client.control('POST', 'reset');
+    const client = desk.start('check download');
+    await client.prints(/rests/);
+    expect((await desk.parts())[0]!.range).toMatch(new RegExp(`^bytes=${half}-`));
+    await client.kill();
+  }
+  const client = desk.start('check download install');
+  await client.prints(/1\.0\.0\.97 rests/);
+});
+
+test('checks and a click at once share one download', async () => {
+  await desk.offer(97);
+  const client = desk.start('all');
+  await client.prints(/1\.0\.0\.96 rests, ready-to-install/);
+  const ranges = (await desk.parts()).map(({ range }) => range);
+  expect(new Set(ranges).size).toBe(ranges.length);
+});
+
+test('a page of somebody else on the way is no policy, and the last one stays', async () => {
+  await desk.offer(97, { mandatory: false });
+  await desk.start('check').prints(/"latestVersion":"1\.0\.0\.97"/);
+  for (const fault of [{ status: 200 }, { fields: { disabled: null } }]) {
+    const match = { path: '/update-service/' };
+    await desk.client.control('PUT', 'faults', [{ match, times: 10, ...fault }]);
+    const client = desk.start('manual');
+    await client.prints(/box 更新失败，请稍后重试/);
+    await client.kill();
+  }
+  const kept = readFileSync(path.join(desk.userData, 'version/policyCache.json'), 'utf8');
+  expect(JSON.parse(kept).policy.latestVersion).toBe('1.0.0.97');
+});
+
+test('a version that ends or hangs at its start is taken back, and the person hears of it once', async () => {
+  for (const behaviour of ['throws', 'hangs']) {
+    await desk.reset();
+    await desk.offer(behaviour === 'throws' ? 98 : 99, { behaviour });
+    const client = desk.start('check download install');
+    await client.prints(/1\.0\.0\.9[89] begins[\s\S]*1\.0\.0\.96 box 更新失败，请稍后重试/);
+    await client.kill();
+    const again = desk.start();
+    await again.prints(/1\.0\.0\.96 rests/);
+    expect(again.output).not.toContain('box');
+  }
+});
+
+test('whenever everything is killed, the next start runs a whole version and leaves nothing behind', async () => {
+  const link = (name: string, build: number) => {
+    const draft = path.join(desk.home, 'draft');
+    symlinkSync(`versions/1.0.0.${build}`, draft);
+    renameSync(draft, path.join(desk.home, name));
+  };
+  for (const { moment, leaves, runs } of [
+    { moment: 'while unpacking', leaves: () => desk.leaveDraft(), runs: 96 },
+    { moment: 'between the two links', leaves: () => link('fallback', 96), runs: 96 },
+    {
+      moment: 'before the first window',
+      leaves() {
+        link('fallback', 96);
+        link('current', 97);
+      },
+      runs: 97,
+    },
+  ]) {
+    await desk.reset();
+    await desk.offer(97);
+    const client = desk.start('check download');
+    await client.prints(/rests, ready-to-install/);
+    await client.kill();
+    leaves();
+    const next = desk.start();
+    await next.prints(new RegExp(`1\\.0\\.0\\.${runs} rests`));
+    expect(versions(), moment).toEqual(['1.0.0.96', '1.0.0.97']);
+    expect(desk.exists(desk.home, 'fallback'), moment).toBe(false);
+    await next.kill();
+  }
+});
+
+test('a mandatory update comes before everything else, until it is installed', async () => {
+  await desk.offer(97, { mandatory: true });
+  const record = () => JSON.parse(readFileSync(path.join(desk.userData, 'version/mandatory.json'), 'utf8'));
+  for (const TRIAL_ANSWER of ['exit', 'crash']) {
+    const client = desk.start('manual', { TRIAL_ANSWER });
+    await client.prints(/window/);
+    expect(await client.ended).toBe(0);
+    expect(record()).toEqual({ sourceVersion: '1.0.0.96', targetVersion: '1.0.0.97' });
+  }
+  await desk.client.control('PUT', 'faults', [{ match: { path: '/update-service/' }, times: 9, drop: true }]);
+  const offline = desk.start();
+  expect(await offline.ended).toBe(0);
+  expect(offline.output).not.toContain('runs');
+
+  await desk.client.control('PUT', 'faults', []);
+  const client = desk.start('', { TRIAL_ANSWER: 'restart' });
+  await client.prints(/1\.0\.0\.97 rests/);
+  expect(client.output).not.toContain('1.0.0.96 runs');
+  expect(record()).toBeNull();
+});
+
+test('a mandatory update whose feed has another version is refused', async () => {
+  await desk.offer(100, { mandatory: true });
+  await desk.pack(97);
+  desk.replaceServed(100, 97);
+  const client = desk.start('manual');
+  await client.prints(/更新清单版本与强更目标不一致/);
+  await client.prints(/1\.0\.0\.96 rests/);
+});
+
+test.skipIf(!hasSmallDisk)('a disk that fills up on the way costs the package and nothing else', async () => {
+  const { size } = await desk.offer(101, { behaviour: randomBytes(300_000).toString('hex') });
+  const disk = new SmallDisk(desk.userData, `${Math.ceil(size / 1024) * 2}k`);
+  try {
+    await desk.client.control('PUT', 'faults', [
+      { match: { path: '/client/' }, times: 99, bytesPerSecond: 40_000 },
+    ]);
+    const client = desk.start('check download');
+    await expect.poll(async () => (await desk.parts()).length).toBeGreaterThan(1);
+    disk.fill();
+    await client.prints(/download fails: ENOSPC/);
+    expect(readdirSync(path.join(desk.userData, 'updates'))).toEqual([]);
+    expect(versions()).toEqual(['1.0.0.96']);
+    await client.kill();
+  } finally {
+    disk.unmount();
+  }
+});

@@ -1,0 +1,128 @@
+import { existsSync, readFileSync } from 'node:fs';
+import { request as httpRequest } from 'node:http';
+import path from 'node:path';
+import { buffer } from 'node:stream/consumers';
+import { fileURLToPath } from 'node:url';
+import { makeConfig } from '../../common/config';
+import { createUpdates } from '../../main/update/createUpdates';
+import { exitAddress, restartAddress } from '../../main/update/mandatoryUpdatePage';
+import { Installation } from '../../main/update/updater/Installation';
+import { Holdable, Signal } from '../../shell/signal';
+import type { SessionRequest, SessionResponse } from '../../shell/types';
+
+// An installed client that has nothing but its updates. It prints what a person would see, and does what
+// TRIAL_STEPS says.
+
+const application = fileURLToPath(new URL('..', import.meta.url));
+const installation = Installation.of(application)!;
+const { version } = installation.running;
+const say = (text: string) => console.log(`${version} ${text}`);
+const { TRIAL_DATA: userData = '', TRIAL_STEPS: steps = '', TRIAL_ANSWER: answer = 'exit' } = process.env;
+say('begins');
+
+const behaviour = path.join(application, 'behaviour');
+if (existsSync(behaviour)) {
+  if (readFileSync(behaviour, 'utf8') === 'throws') process.exit(1);
+  await new Promise(() => setInterval(() => {}, 1000));
+}
+
+let startsAgain = false;
+const app = {
+  version,
+  folder: () => userData,
+  pages: () => [],
+  pageGone: new Signal<[page: unknown]>(),
+  willQuit: new Signal(),
+  relaunch() {
+    startsAgain = true;
+  },
+  quit() {
+    app.willQuit.emit();
+    process.exit(startsAgain ? Number(process.env.VD_START_AGAIN_CODE) : 0);
+  },
+};
+
+/** Shows nothing, and is answered at once. */
+function createWindow() {
+  const page = {
+    focus() {},
+    loadFailed: new Signal(),
+    navigationWanted: new Signal<[navigation: Holdable, url: string]>(),
+    load(html: string) {
+      say(`window ${/<title>(.*?)</.exec(decodeURIComponent(html))![1]}`);
+      if (answer === 'crash') setImmediate(() => app.pageGone.emit(page));
+      const address = answer === 'restart' ? restartAddress : exitAddress;
+      setImmediate(() => page.navigationWanted.emit(new Holdable(), address));
+    },
+  };
+  return { page, closed: new Signal(), closeRequested: new Signal(), readyToShow: new Signal() };
+}
+
+async function send({ url, headers, signal, redirect }: SessionRequest): Promise<SessionResponse> {
+  const { hostname, port, pathname, search } = new URL(url);
+  const sent = httpRequest({
+    host: '127.0.0.1',
+    port,
+    path: pathname + search,
+    headers: { ...headers, host: `${hostname}:${port}` },
+    signal,
+  });
+  const response = await new Promise<import('node:http').IncomingMessage>((resolve, reject) => {
+    sent.on('response', resolve).on('error', reject).end();
+  });
+  const { statusCode = 0, headers: answered } = response;
+  if (answered.location) await redirect?.(answered.location);
+  return {
+    url,
+    status: statusCode,
+    headers: answered as Record<string, string>,
+    body: await buffer(response),
+  };
+}
+
+const { upgradeService } = createUpdates({
+  shell: {
+    app,
+    session: { request: send },
+    windows: { all: () => [], focused: () => null, create: createWindow, shown: new Signal() },
+    dialogs: { message: async ({ message }: { message: string }) => say(`box ${message}`) },
+  },
+  registry: { push() {} },
+  config: makeConfig(Number(process.env.VD_CLOUD_PORT)),
+  credentials: { loadCredential: () => null },
+  deviceId: { loadOrCreateDeviceId: () => 'trial' },
+  settings: { getAutoUpdate: () => true, getLanguage: () => 'zh-CN' },
+  quit: { setQuitting() {} },
+  installation,
+  icon: '',
+  lookFolder: path.join(application, 'look'),
+  theme: () => 'light',
+  frameColour: () => '',
+} as unknown as Parameters<typeof createUpdates>[0]);
+
+if (await upgradeService.initUpgradeService()) {
+  await upgradeService.confirmStart();
+  upgradeService.tellFailedUpdate();
+  say('runs');
+  for (const step of steps.split(' ').filter(Boolean)) await take(step);
+  say(`rests, ${upgradeService.getState().status}`);
+}
+
+async function take(step: string): Promise<void> {
+  try {
+    if (step === 'check') say(`check ${JSON.stringify(await upgradeService.checkForUpdatesSilent())}`);
+    if (step === 'manual') await upgradeService.manualCheck();
+    if (step === 'download') await upgradeService.downloadUpdate();
+    if (step === 'install') upgradeService.quitAndInstall();
+    if (step === 'all') {
+      const { manualCheck, downloadUpdate } = upgradeService;
+      await Promise.all([
+        manualCheck.call(upgradeService),
+        manualCheck.call(upgradeService),
+        upgradeService.checkForUpdates().then(() => downloadUpdate.call(upgradeService)),
+      ]);
+    }
+  } catch (error) {
+    say(`${step} fails: ${(error as Error).message}`);
+  }
+}
