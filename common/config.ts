@@ -52,6 +52,8 @@ export interface Config {
   thumbnailHosts: string[];
   /** Addresses whose requests are looked at for preview pictures. */
   previewPictureAddresses: string[];
+  /** Says whether people on Windows may be asked to remove the client of the previous generation. */
+  legacyPromptAddress: string;
   /** What the network diagnosis asks. */
   netdiag: NetDiagConfig;
   /** Says which version a client should run. */
@@ -140,6 +142,7 @@ export function makeConfig(cloudPort: number, { netdiag, ...replaced }: ConfigCh
       speedTest: outside('speed'),
       ...netdiag,
     },
+    legacyPromptAddress: `http://www.harbel.localhost:${cloudPort}/config/legacy-prompt.json`,
     updatePolicyAddress: `http://update.harbel.localhost:${cloudPort}`,
     updatePolicyAppKey: 'harbel-desktop',
     updateHosts: ['download.harbel.localhost', 'download.valdren.localhost'],

@@ -16,7 +16,9 @@ import { registerAppEvents } from './registerAppEvents';
 import { registerBridgeHandlers } from './registerBridgeHandlers';
 import { removeOldDrafts } from './storage/prepareUserData';
 import { registerStorageHandlers } from './storage/storageHandlers';
-import { checkLegacyWindowsClient, cleanupLegacyMacClient } from './update/legacyClient';
+import { checkLegacyWindowsClient } from './update/legacy/checkLegacyWindowsClient';
+import { cleanupLegacyMacClient } from './update/legacy/cleanupLegacyMacClient';
+import { legacyMachine } from './update/legacy/LegacyMachine';
 import { applyGuardDecision } from './update/versionGuard';
 import { createStartupWindow, type StartupWindow } from './windows/createStartupWindow';
 
@@ -118,8 +120,9 @@ export async function bootstrap(host: Host): Promise<void> {
   if (quitBegun) return;
 
   if (!mandatoryUpdate) await captureCrashes();
-  cleanupLegacyMacClient();
-  void checkLegacyWindowsClient();
+  const machine = legacyMachine(host);
+  cleanupLegacyMacClient(machine);
+  void checkLegacyWindowsClient(machine);
 
   await trace.timeStartupStep('disk-database-ready', () => host.directoryCache.open());
   await startEngines(host, credentialAtStart?.uid);
