@@ -53,32 +53,38 @@ function journeys(network: TestNetwork): void {
     };
     const before = await state();
 
-    await invoke(main, netdiag.open);
+    await invoke(main, channels.settings.openSettings, { section: 'about' });
+    const settings = await client.page('settings');
+    const open = settings.getByRole('group', { name: '网络诊断' }).getByRole('button');
+    await open.click();
     const window = await client.page('network-diag');
-    await invoke(main, netdiag.open);
+    await open.click();
+    await window.getByRole('button', { name: '一键诊断' }).click();
+    await window.getByText('一键诊断中 （3/3）下载测速').waitFor({ timeout: 200_000 });
+    await window.getByRole('button', { name: '一键诊断' }).waitFor({ timeout: 100_000 });
     expect(client.frames().filter(frame => frame.url().includes('network-diag'))).toHaveLength(1);
 
-    const connectivity = await invoke(window, netdiag.runConnectivity);
-    expect(connectivity.conclusion).toEqual({ state: 'ok', text: '网络连通正常，未发现问题' });
-    expect(connectivity.results.filter(({ state }) => state === 'ok')).toHaveLength(16);
-    const upload = await invoke(window, netdiag.runUpload, { includeFolder: false });
-    expect(upload.cases.map(({ state, message }) => [state, message])).toEqual(
-      upload.cases.map(() => ['ok', expect.any(String)]),
-    );
-    const download = await invoke(window, netdiag.runDownload);
-    expect(download.cases.map(({ state, message }) => [state, message])).toEqual(
-      download.cases.map(() => ['ok', expect.any(String)]),
-    );
+    const verdictOf = async (tab: string) => {
+      await window.getByRole('tab', { name: tab }).click();
+      return window.getByRole('status').filter({ visible: true }).innerText();
+    };
+    expect(await verdictOf('连通性诊断')).toContain('网络连通正常，未发现问题');
+    expect(await verdictOf('上传速度诊断')).toMatch(/Harbel上传 [\d.]+ MB/);
+    expect(await verdictOf('下载速度诊断')).toMatch(/Harbel下载 [\d.]+ MB/);
     // The cloud clears up once a second.
     await expect.poll(state).toEqual(before);
-    const history = await invoke(window, netdiag.history);
-    expect(history.map(({ kind }) => kind)).toEqual(['download', 'upload', 'connectivity']);
+    const [, upload, connectivity] = await invoke(window, netdiag.history);
+    expect(connectivity?.summary).toContain('16 通过 / 0 警告 / 0 失败 / 1 跳过');
+    expect(upload?.kind).toBe('upload');
 
-    const { link, accessCode } = await invoke(window, netdiag.shareReport, { connectivity });
+    await window.getByRole('button', { name: '分享结果' }).click();
+    const [link, accessCode] = await Promise.all(
+      ['分享链接', '访问码'].map(name => window.getByRole('textbox', { name }).inputValue()),
+    );
     const visitor = machine.cloudClient();
-    expect((await visitor.ask(link)).body).not.toContain('网络诊断报告');
+    expect((await visitor.ask(link!)).body).not.toContain('网络诊断报告');
     await visitor.ask(`${link}?pwd=${accessCode}`);
-    expect((await visitor.ask(link)).body).toContain('网络诊断报告');
+    expect((await visitor.ask(link!)).body).toContain('网络诊断报告');
   });
 
   test.each(
