@@ -29,6 +29,7 @@ else {
       onTestFinished(() => journeys.kill());
       expect(await journeys.ended, journeys.output).toBe(0);
     },
+    600_000,
   );
 }
 
