@@ -77,6 +77,7 @@ export const breaks: Break[] = [
     says: {
       'dns.system': '域名解析失败：解析超时（8s）',
       'dns.public': '系统 DNS 解析失败，公共 DNS 可正常解析',
+      verdict: '问题定位：系统 DNS 解析——域名解析失败：解析超时（8s）…',
     },
   },
   {

@@ -70,6 +70,17 @@ test.each([
   expect(concludeConnectivity(results(...of)).text).toBe(text);
 });
 
+test('name servers that are silent are not taken for a lost internet', () => {
+  const failed = ['local.internet', 'dns.system', 'dns.public'].map(id => ({
+    ...results({ state: 'fail', summary: 'gone' })[0]!,
+    id,
+    label: id,
+  }));
+  const textOf = (list: CheckResult[]) => concludeConnectivity(list).text;
+  expect(textOf(failed)).toBe('问题定位：dns.system——gone（另有 2 项失败，可能由此连带）');
+  expect(textOf(failed.slice(0, 2))).toBe('问题定位：local.internet——gone（另有 1 项失败，可能由此连带）');
+});
+
 test('the figures of ten connections', () => {
   expect(summarizeTcpProbes(10, [100, 120, 90.4, 100, 100, 100, 100])).toMatchObject({
     received: 7,

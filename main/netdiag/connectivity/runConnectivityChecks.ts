@@ -64,10 +64,14 @@ async function outcomeOf({ run, timeoutMs }: NetDiagCheck, context: CheckContext
 
 /** The lowest broken link breaks those above it, too. */
 export function concludeConnectivity(results: CheckResult[]): DiagConclusion {
-  const [first, ...others] = results.filter(({ state }) => state === 'fail');
+  const failed = results.filter(({ state }) => state === 'fail');
+  // It fails only where public name servers answer. So the internet is there, and the check of it lacked names alone.
+  const lacksNames = failed.some(({ id }) => id === 'dns.public');
+  const first = failed.find(({ id }) => !lacksNames || id !== 'local.internet');
   if (first) {
+    const others = failed.length - 1;
     const suggestion = first.suggestion ? `。建议：${first.suggestion}` : '';
-    const more = others.length ? `（另有 ${others.length} 项失败，可能由此连带）` : '';
+    const more = others ? `（另有 ${others} 项失败，可能由此连带）` : '';
     return { state: 'fail', text: `问题定位：${first.label}——${first.summary}${suggestion}${more}` };
   }
   const warned = results.filter(({ state }) => state === 'warn').map(({ label }) => label);
