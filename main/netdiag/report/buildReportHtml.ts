@@ -36,7 +36,8 @@ const style = `
   table { width: 100%; margin: 0 0 12px; border-collapse: collapse; }
   th, td { padding: 8px; border-bottom: 1px solid var(--line); text-align: left; vertical-align: top; }
   th { color: var(--text-soft); font-weight: 400; white-space: nowrap; }
-  td { min-width: 56px; }
+  .wide td:not(:first-child, :nth-last-child(2)) { white-space: nowrap; }
+  .wide :is(td:first-child, td:nth-last-child(2)) { min-width: 112px; }
   .kv { max-width: 480px; }
   .kv th { width: 130px; }
   .tag { display: inline-block; padding: 0 8px; border-radius: 4px; white-space: nowrap; }

@@ -3,7 +3,7 @@ import { formatDiagRate, type UploadPhases } from '../../../common/netDiag';
 import { errorText } from '../errorText';
 import { scratchFiles } from '../scratch';
 import { steadyMs } from './computeRateStats';
-import { RateMeter } from './RateMeter';
+import { type Measured, RateMeter } from './RateMeter';
 import { sendFile } from './sendFile';
 import type { CaseOutcome, DriveCaseRun } from './UploadCaseRun';
 
@@ -24,6 +24,7 @@ export async function runLargeFile(run: DriveCaseRun): Promise<CaseOutcome> {
   let sendingSince = 0;
   let isDone = false;
   let failure: string | undefined;
+  let measured: Measured | undefined;
   const meter = new RateMeter((bytes, liveBps) => tell({ message: '上传中…', host, bytes, liveBps }));
   try {
     await sendFile(sending, { path: file, name, dir }, AbortSignal.any([signal, end.signal]), {
@@ -39,15 +40,17 @@ export async function runLargeFile(run: DriveCaseRun): Promise<CaseOutcome> {
         meter.begin();
         meter.countFrame(flowState);
         meter.advance(name, bytes);
+        // The service still checks the file, which is no matter of the line.
+        if (bytes >= test.totalBytes) measured ??= meter.stop();
       },
     });
     isDone = true;
-    if (host) meter.end(name, test.totalBytes);
+    meter.advance(name, host ? test.totalBytes : 0);
   } catch (error) {
     if (!signal.aborted && !end.signal.aborted) failure = errorText(error);
   }
   clearTimeout(timer);
-  const measured = meter.stop();
+  measured ??= meter.stop();
   if (phases && host) phases.transferMs = Math.round(performance.now() - sendingSince);
   const { highSpeedRatio } = meter;
   const figures = { ...measured, highSpeedRatio, host, phases, ...(failure && { firstError: failure }) };
@@ -56,7 +59,7 @@ export async function runLargeFile(run: DriveCaseRun): Promise<CaseOutcome> {
     return { ...figures, state: 'fail', message, filesInstant: 1 };
   }
   const { bytes, durationMs, steadyBps, peakBps } = measured;
-  if (!bytes && signal.aborted) return { ...figures, state: 'cancelled', message: '已停止' };
+  if (!steadyBps && signal.aborted) return { ...figures, state: 'cancelled', message: '已停止' };
   // What went into the buffers of a dead connection is no speed.
   if (!steadyBps) {
     const reason = failure ?? (bytes ? '传输途中断开' : '未发出数据');
