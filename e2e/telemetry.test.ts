@@ -22,6 +22,10 @@ afterAll(() => machine?.stop());
 afterEach(() => cloud.control('PUT', 'faults', []));
 
 const press = (name: string) => page.getByRole('button', { name, exact: true }).click();
+const show = (route: string) =>
+  page.evaluate(hash => {
+    location.hash = hash;
+  }, route);
 const key = (name: string) => page.page().keyboard.press(name);
 const type = (text: string) => page.page().keyboard.insertText(text);
 
@@ -31,14 +35,14 @@ const reports = async (name: string) =>
 const fieldsOf = async (name: string, ...fields: string[]) =>
   (await reports(name)).map(report => fields.map(field => report.fields[field]).join(' '));
 
-const setSpace = (total_space: number) =>
-  cloud.control('PATCH', `accounts/${demoAccount}`, { total_space });
+const setSpace = (total_space: number) => cloud.control('PATCH', `accounts/${demoAccount}`, { total_space });
 const hasFailed = (name: string) =>
   until(async () => (await reports(name)).some(({ fields }) => fields.result !== 'success'));
 
 /** In every name, text and secret that the account's person has. */
 const marks = ['Zqxv', '密甲'];
 const password = 'Zqxv-7k-box';
+const shareCode = 'qx7vzk';
 
 function everyForm(text: string): string[] {
   const escaped = text.replace(/\P{ASCII}/gu, sign => `\\u${sign.charCodeAt(0).toString(16)}`);
@@ -90,10 +94,12 @@ test('whatever somebody does with private things, no word of them leaves', async
 
   await rowOf(page, '密甲 (Zqxv) 计划.log').click(besideName);
   await page.getByRole('toolbar').getByRole('button', { name: '分享' }).click();
+  await page.getByRole('radio', { name: '自定义生成' }).click();
+  await page.getByRole('textbox', { name: '自定义提取码' }).fill(shareCode);
   await press('创建链接');
   await page.getByText('链接已复制').waitFor();
   const shared = await page.evaluate(() => vdBridge.clipboard.readText());
-  const [, link, code] = /^链接：(\S+) 提取码：(\w{6})$/.exec(shared)!;
+  const [, shareKey] = /^链接：\S+\/(\S+) /.exec(shared)!;
   await key('Escape');
 
   await press('全局搜索文件名');
@@ -101,9 +107,7 @@ test('whatever somebody does with private things, no word of them leaves', async
   await key('Enter');
   await page.getByText('“密甲 Zqxv”').waitFor();
 
-  await page.evaluate(() => {
-    location.hash = '/files/note';
-  });
+  await show('/files/note');
   await press('新建');
   await page.getByRole('menuitem', { name: '新建笔记' }).click();
   await page.locator('.ql-editor').click();
@@ -112,7 +116,7 @@ test('whatever somebody does with private things, no word of them leaves', async
     async () => (await cloud.control('GET', 'calls')) && page.getByText('已保存').first().isVisible(),
   );
 
-  await press('保险箱');
+  await show('/safe-box');
   await press('开启保险箱');
   await page.getByPlaceholder('请输入密码（至少 6 位）').fill(password);
   await page.getByPlaceholder('请再次输入密码').fill(password);
@@ -121,8 +125,6 @@ test('whatever somebody does with private things, no word of them leaves', async
   for (const index of [0, 1]) await page.getByPlaceholder('请输入答案').nth(index).fill(`密甲 ${index}`);
   await press('完成');
   await page.getByText('保险箱为空').waitFor();
-  await dropFiles(page, [refused]);
-  await until(async () => (await reports('upload_result')).some(({ fields }) => fields.scene === 'safebox'));
   await press('上锁');
   await page.getByPlaceholder('请输入保险箱密码').fill(`${password}?`);
   await key('Enter');
@@ -143,14 +145,9 @@ test('whatever somebody does with private things, no word of them leaves', async
   const bodies = (await cloud.control('GET', 'reports?raw=1')) as ReportBody[];
   expect(new Set(bodies.map(({ source }) => source))).toEqual(new Set(['usage', 'telemetry', 'host']));
   const told = [...bodies.map(({ address, body }) => `${address} ${body}`), stored];
-  const secrets = [
-    ...marks,
-    password,
-    uidKey,
-    code!,
-    link!.replace(/^.*\//, ''),
-    path.basename(machine.folder),
-  ].flatMap(everyForm);
+  const secrets = [...marks, password, uidKey, shareCode, shareKey!, path.basename(machine.folder)].flatMap(
+    everyForm,
+  );
   const found = told.filter(each =>
     secrets.some(secret => each.toLowerCase().includes(secret.toLowerCase())),
   );

@@ -50,11 +50,13 @@ test('a trail names own files alone', () => {
     '    at Object.open (node:internal/fs:12:3)',
     '    at async Store.read (file:///opt/harbel/main/index.js:40:7)',
     '    at /home/li/扩展/a.js:1:2',
+    "    at process.<anonymous> (data:text/javascript,open('%E5%AF%86'%20(li)):1:37)",
   ].join('\n');
   expect(withoutPrivateTrail(trail, '/opt/harbel/').split('\n')).toEqual([
     "Error: ENOENT: no such file or directory, open '[path]'",
     '    at Object.open (node:internal/fs:12:3)',
     '    at async Store.read (main/index.js:40:7)',
     '    at [path]:1:2',
+    '    at process.<anonymous> ([path]:1:37)',
   ]);
 });

@@ -6,7 +6,7 @@ import { fileExtensions } from './events';
 const longest = 1000;
 
 const scriptTags = /<\/?script[^>]*>?/gi;
-const webAddresses = /\b(?!file:)[a-z][a-z\d+.-]*:\/\/[^\s'"<>]*/gi;
+const webAddresses = /\b(?:data:|(?!file:)[a-z][a-z\d+.-]*:\/\/)[^\s'"<>]*/gi;
 const secrets = secretPairs(['safe_?token', ...sensitiveWords, 'upload_?ex', 'auth']);
 /** From the first quote to the last on its line: a path may have apostrophes, too. */
 const quotedPaths = /(?<![\p{L}\p{N}])(['"`])(?=[^'"`\n]*[\\/])[^\n]*\1/gu;
@@ -40,8 +40,8 @@ export function withoutPrivateParts(text: string, names: readonly string[] = [])
     .replace(randomRuns, '[redacted]');
 }
 
-/** Of a stack trace: where it was, in which file, and at which place of it. */
-const trailLine = /^(\s+at (?:[\w.$<># [\]]+ \()?)([^()]*?)((?::\d+){1,2}\)?)$/;
+/** Of a stack trace: in which function it was, in which file, and at which place of it. */
+const trailLine = /^(\s+at )([\w.$<># [\]]* \()?(.*?)((?::\d+)*)\)?$/;
 
 /**
  * An error's text with its trail, in which own files are named below the application's folder. In other scripts than
@@ -52,10 +52,12 @@ export function withoutPrivateTrail(text: string, ownFolder: string): string {
     .split('\n')
     .slice(0, 40)
     .map(line => {
-      const [, before, file = '', place] = trailLine.exec(line) ?? [];
-      if (before === undefined) return withoutPrivateParts(line).replace(/\P{ASCII}+/gu, '***');
-      const own = file.replace(/^file:\/\//, '').split(ownFolder);
-      return `${before}${own[0] === '' && own[1] ? own[1] : file.startsWith('node:') ? file : '[path]'}${place}`;
+      const [, at, inside = '', file = '', place] = trailLine.exec(line) ?? [];
+      if (at === undefined) return withoutPrivateParts(line).replace(/\P{ASCII}+/gu, '***');
+      const own = file.replace(/^file:\/\//, '').replace(ownFolder, '');
+      // A module may also be an address that holds its whole text.
+      const named = /^(node:)?\w[\w./-]*$/.test(own) ? own : '[path]';
+      return `${at}${inside}${named}${place}${inside && ')'}`;
     })
     .join('\n');
 }

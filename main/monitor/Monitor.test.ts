@@ -21,19 +21,13 @@ test('an error before there is a collector is told after the start, and the proc
   const others = process.listeners('unhandledRejection');
   process.removeAllListeners('unhandledRejection');
   monitor.installEarlyErrorCapture();
+  const isLost = new Promise(resolve => process.once('unhandledRejection', resolve));
   void Promise.reject(new Error('lost'));
-  await vi
-    .waitFor(
-      () => {
-        start();
-        expect(reports).toEqual([expect.stringContaining('STARTUP_PROMISE_ERROR: Error: lost')]);
-      },
-      { timeout: 1000 },
-    )
-    .finally(() => {
-      process.removeAllListeners('unhandledRejection');
-      for (const listener of others) process.on('unhandledRejection', listener);
-    });
+  await isLost;
+  process.removeAllListeners('unhandledRejection');
+  for (const listener of others) process.on('unhandledRejection', listener);
+  start();
+  expect(reports).toEqual([expect.stringContaining('STARTUP_PROMISE_ERROR: Error: lost')]);
 });
 
 test('what transfers take is summed up every ten seconds in which something moves', () => {

@@ -60,7 +60,6 @@ export class TransferJourneyLedger {
       });
     }
     const abandoned = this.sweepExpired();
-    this.trim();
     this.flushNow();
     return abandoned;
   }
@@ -127,9 +126,9 @@ export class TransferJourneyLedger {
         lastErrorCategory: 'app_restart',
         lastErrorCode: known?.lastErrorCode ?? '0',
       });
+      this.trim();
       this.schedule();
     }
-    this.trim();
   }
 
   recordTaskDismissed(taskId: string, journeyId?: string): TransferJourneyEntry | undefined {
@@ -206,11 +205,12 @@ export class TransferJourneyLedger {
 
   /** A task that was resumed has another id, and what it calls its journey may be the id before that. */
   private find(taskId: string, journeyId = taskId): TransferJourneyEntry | undefined {
-    return (
-      this.entries.get(journeyId) ??
-      this.entries.get(taskId) ??
-      [...this.entries.values()].find(({ lastTaskId }) => lastTaskId === taskId || lastTaskId === journeyId)
-    );
+    const known = this.entries.get(journeyId) ?? this.entries.get(taskId);
+    if (known) return known;
+    for (const entry of this.entries.values()) {
+      if (entry.lastTaskId === taskId || entry.lastTaskId === journeyId) return entry;
+    }
+    return undefined;
   }
 
   /** The entry, with what the attempt tells of it. */
@@ -249,15 +249,15 @@ export class TransferJourneyLedger {
     return { ...entry };
   }
 
-  /** What has ended goes first, then what nobody has touched for longest. */
+  /** After each new entry. What has ended goes first, then what nobody has touched for longest. */
   private trim(): void {
-    const tooMany = this.entries.size - most;
-    if (tooMany <= 0) return;
-    const isOpen = ({ settledResult }: TransferJourneyEntry) => Number(!settledResult);
-    const order = [...this.entries.values()].sort(
-      (a, b) => isOpen(a) - isOpen(b) || a.lastAttemptAt - b.lastAttemptAt,
-    );
-    for (const { journeyId } of order.slice(0, tooMany)) this.entries.delete(journeyId);
+    if (this.entries.size <= most) return;
+    let [found, rank] = ['', Number.POSITIVE_INFINITY];
+    for (const { journeyId, settledResult, lastAttemptAt } of this.entries.values()) {
+      const own = settledResult ? lastAttemptAt : lastAttemptAt * 2;
+      if (own < rank) [found, rank] = [journeyId, own];
+    }
+    this.entries.delete(found);
     this.isDirty = true;
   }
 
