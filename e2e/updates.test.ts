@@ -1,0 +1,80 @@
+import { rmSync } from 'node:fs';
+import path from 'node:path';
+import { fileURLToPath } from 'node:url';
+import type { Locator } from 'playwright-core';
+import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest';
+import type { Release } from '../main/update/updater/releaseManifest';
+import { clientFiles } from '../scripts/release/clientFiles';
+import { installRelease } from '../scripts/release/installRelease';
+import { releaseKey, writeRelease } from '../scripts/release/writeRelease';
+import { Client } from './client';
+import { Machine } from './machine';
+
+// With the real client, packed twice.
+
+let machine: Machine;
+let old: Release;
+const inFolder = (name: string) => path.join(machine.folder, name);
+
+beforeAll(async () => {
+  machine = await Machine.start();
+  const files = clientFiles(fileURLToPath(new URL('..', import.meta.url)));
+  const key = releaseKey(inFolder('key.pem'));
+  const pack = (build: number) =>
+    writeRelease({
+      version: `1.0.0.${build}`,
+      commit: '',
+      notes: '',
+      files,
+      key,
+      into: inFolder(`${build}`),
+    });
+  [old] = await Promise.all([pack(96), pack(97)]);
+});
+beforeEach(async () => {
+  await machine.forgetClient();
+  await installRelease(old, inFolder('96'), inFolder('installed'));
+});
+afterAll(() => machine?.stop());
+
+const offer = (mandatory: boolean) =>
+  machine.cloudClient().control('PUT', 'update-offer', { folder: inFolder('97'), mandatory });
+
+/** The last run's port must not be taken for the next one's. */
+const forgetPort = () => rmSync(path.join(machine.userData, 'browser/DevToolsActivePort'), { force: true });
+
+function start(): Promise<Client> {
+  forgetPort();
+  return Client.connect(machine.run(inFolder('installed/harbel'), machine.clientArgs), machine.userData);
+}
+
+/** The client that the launcher starts after this click. */
+async function afterClick({ program }: Client, button: Locator): Promise<Client> {
+  forgetPort();
+  await button.click();
+  return Client.connect(program, machine.userData);
+}
+
+const versionIn = async (client: Client, page: string) => (await client.page(page)).evaluate('vdAppVersion');
+
+test('a click on the banner restarts the client as the new version, still signed in', async () => {
+  await offer(false);
+  const client = await start();
+  const page = await client.enter();
+  expect(await versionIn(client, 'index')).toBe('1.0.0.96');
+  const updated = await afterClick(client, page.getByRole('button', { name: '重启完成更新' }));
+  expect(await versionIn(updated, 'index')).toBe('1.0.0.97');
+});
+
+test('a mandatory update covers the client, and comes first at the next start', async () => {
+  await offer(true);
+  const client = await start();
+  await (await client.frame('data:text/html')).getByText(/暂不更新并退出|Exit without updating/).click();
+  expect(await client.program.ended).toBe(0);
+
+  const again = await start();
+  const cover = await again.frame('data:text/html');
+  expect(again.frames().some(frame => frame.url().includes('/renderer/'))).toBe(false);
+  const updated = await afterClick(again, cover.getByText(/重启更新|Restart and update/));
+  expect(await versionIn(updated, 'login')).toBe('1.0.0.97');
+});
