@@ -101,19 +101,25 @@ test('a folder goes on being uploaded into the locked box', async () => {
   await rowOf(page, 'diary').waitFor();
 });
 
+/** When the file has arrived, the folder is listed again. */
+const heal = () => cloud.control('PUT', 'faults', []);
+
 test.for([
-  { what: 'the details', open: () => choose('旅行', '详细信息'), next: () => {} },
+  { what: 'the details', open: () => choose('旅行', '详细信息'), next: heal },
   {
     what: 'a picker of folders',
     open: () => choose('旅行', '移动到'),
-    next: () => page.getByRole('dialog').getByText('diary').dblclick(),
+    async next() {
+      await page.getByRole('dialog').getByText('diary').click();
+      await page.page().keyboard.press('ArrowRight');
+      await heal();
+    },
   },
-  { what: 'a picture', open: () => rowOf(page, 'sea.png').dblclick(besideName), next: () => {} },
+  { what: 'a picture', open: () => rowOf(page, 'sea.png').dblclick(besideName), next: heal },
 ])(
   'when the unlock has run out behind $what, the next call leaves nothing but the lock',
   async ({ open, next }) => {
-    // The folder is listed again when this has arrived.
-    await cloud.control('PUT', 'faults', [{ match: { path: '/upload/' }, delayMs: 3000, times: 1 }]);
+    await cloud.control('PUT', 'faults', [{ match: { path: '/upload/' }, bytesPerSecond: 1 }]);
     await uploadFolder('late', ['a.txt']);
     await open();
     await page.locator('[role=dialog]').waitFor();

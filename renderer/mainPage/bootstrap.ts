@@ -123,6 +123,7 @@ export function bootstrap({ platform, container, store, userScopedStorage }: Boo
     onTransferSettings: health.noteSettings,
     validateNativeEditTarget: editing.validateNativeEditTarget,
     getSafeToken: () => store.getState().safeBox.safeToken,
+    onSafeBoxFailure: (...failure) => container.resolve(safeBoxServiceToken).token.noteFailure(...failure),
     ...createTransferFollowUps({ container, refreshers, dirRefreshes }),
     onFilesChanged: refreshers.userInfo.schedule,
     onItemsRemoved: followRemoval,

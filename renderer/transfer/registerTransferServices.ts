@@ -38,6 +38,7 @@ interface TransferNeeds
       | 'onUploadFailed'
       | 'onDownloadCompleted'
       | 'getSafeToken'
+      | 'onSafeBoxFailure'
       | 'validateNativeEditTarget'
     > {
   onOfflineTaskCompleted(task: OfflineTaskCompletedEvent): void;
@@ -106,6 +107,7 @@ export function registerTransferServices(container: ServiceContainer, needs: Tra
       },
       createCloudDir,
       getSafeToken: needs.getSafeToken,
+      onSafeBoxFailure: needs.onSafeBoxFailure,
       queryDirContent: dirKey => drive.queryDirContent(dirKey),
       validateNativeEditTarget: needs.validateNativeEditTarget,
       ...needs.transferListeners,

@@ -49,6 +49,7 @@ export interface TransferServiceDeps extends AttemptListeners {
   ): Promise<{ dirKey: string }>;
   /** That of the open safe box; null while it is locked. */
   getSafeToken?(): string | null;
+  onSafeBoxFailure?(error: unknown, safeToken: string): void;
   queryDirContent?(dirKey: string): Promise<Pick<DiskItem, 'key' | 'name' | 'isDir'>[]>;
   validateNativeEditTarget?(target: EditTarget, localCopyId?: string): Promise<boolean>;
   uploadSchedulerOptions?: UploadSchedulerOptions;

@@ -31,6 +31,7 @@ export class SafeBoxService {
   readonly folder: SafeBoxFolder;
   readonly files: SafeBoxFiles;
   readonly changes: SafeBoxChanges;
+  readonly token: SafeToken;
   private readonly store: SafeBoxServiceNeeds['store'];
   private isOver = false;
 
@@ -38,11 +39,8 @@ export class SafeBoxService {
     // What is answered after the account has signed out belongs to nobody.
     const dispatch: AppStore['dispatch'] = action => (this.isOver ? action : store.dispatch(action));
     this.store = { dispatch, getState: store.getState };
-    const common = {
-      ...needs,
-      store: this.store,
-      token: new SafeToken({ store: this.store, onRunOut: this.close }),
-    };
+    this.token = new SafeToken({ store: this.store, onRunOut: this.close });
+    const common = { ...needs, store: this.store, token: this.token };
     this.status = new SafeBoxStatus(common);
     this.passwords = new SafeBoxPasswords(common);
     this.folder = new SafeBoxFolder(common);

@@ -33,9 +33,14 @@ export class SafeToken {
       if (renewedToken && isStillHeld()) this.needs.store.dispatch(safeBoxActions.setSafeToken(renewedToken));
       return answer;
     } catch (error) {
-      if (!isTokenRefused(error)) throw error;
-      if (isStillHeld()) this.needs.onRunOut();
-      throw new SafeBoxTokenExpiredError(error);
+      this.noteFailure(error, sent);
+      throw isTokenRefused(error) ? new SafeBoxTokenExpiredError(error) : error;
     }
+  }
+
+  /** Uploads ask by themselves, and may be the first to hear that the token has run out. */
+  noteFailure(error: unknown, sent: string): void {
+    if (isTokenRefused(error) && this.needs.store.getState().safeBox.safeToken === sent)
+      this.needs.onRunOut();
   }
 }

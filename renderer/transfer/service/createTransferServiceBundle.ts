@@ -23,6 +23,7 @@ export function createTransferServiceBundle({
 }: BundleOptions): TransferServiceBundle {
   const transferApi = new TransferApi({
     getSafeToken: deps.getSafeToken,
+    onSafeBoxFailure: deps.onSafeBoxFailure,
     request: createRequestService({
       apiClient,
       defaultAppId,

@@ -24,7 +24,7 @@ export class TransferApi {
   constructor(
     private readonly needs: { request: Pick<RequestService, 'webapp'> } & Pick<
       TransferServiceDeps,
-      'getSafeToken'
+      'getSafeToken' | 'onSafeBoxFailure'
     >,
   ) {}
 
@@ -39,10 +39,12 @@ export class TransferApi {
     }
     // The box may have been opened anew since the upload was queued.
     const safe_token = this.needs.getSafeToken?.() ?? safeToken;
-    const answer = await request.webapp({
-      ...harbelSafeBox.SafeBoxFileUpload,
-      data: { safe_token, safe_req: data },
-    });
+    const answer = await request
+      .webapp({ ...harbelSafeBox.SafeBoxFileUpload, data: { safe_token, safe_req: data } })
+      .catch(error => {
+        this.needs.onSafeBoxFailure?.(error, safe_token);
+        throw error;
+      });
     const ofFile = answer.safe_rsp ?? answer;
     logWithoutKeys(ofFile);
     return ofFile;
