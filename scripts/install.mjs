@@ -33,6 +33,7 @@ const programs = {
   traceroute: 'traceroute',
   nft: 'nftables',
   certutil: 'libnss3-tools',
+  openssl: 'openssl',
 };
 
 /** With which journeys edit files of the cloud. */
@@ -46,7 +47,7 @@ export const editors = [
 ];
 
 /** What the test network is made of, and what the diagnosis calls. */
-export const networkTools = ['ip', 'ping', 'traceroute', 'nft', 'certutil'];
+export const networkTools = ['ip', 'ping', 'traceroute', 'nft', 'certutil', 'openssl'];
 
 const browserNames = ['chromium', 'chromium-browser', 'google-chrome'];
 

@@ -1,7 +1,8 @@
 import { execFileSync } from 'node:child_process';
-import { existsSync, mkdirSync, readdirSync, rmSync, writeFileSync } from 'node:fs';
+import { existsSync, mkdirSync, readdirSync, renameSync, rmSync, writeFileSync } from 'node:fs';
 import path from 'node:path';
 import { fileURLToPath } from 'node:url';
+import { isInstalled } from '../machine';
 import { Program } from '../program';
 import { filesOf, makeCertificates, trustIssuer } from './certificates';
 import type { InternetFaults } from './internet';
@@ -28,6 +29,7 @@ export class TestNetwork {
 
   /** Only root can make namespaces, and not in every container. */
   static isPossible(): boolean {
+    if (!['openssl', 'ping', 'traceroute', 'nft', 'certutil'].every(isInstalled)) return false;
     try {
       run('ip', 'netns', 'add', `vdtry${process.pid}`);
       run('ip', 'netns', 'delete', `vdtry${process.pid}`);
@@ -90,8 +92,11 @@ export class TestNetwork {
 
   /** Something is wrong until the answer is called. */
   breakInternet(faults: InternetFaults): () => void {
-    const tell = (value: InternetFaults) =>
-      writeFileSync(path.join(this.folder, 'faults.json'), JSON.stringify(value));
+    const file = path.join(this.folder, 'faults.json');
+    const tell = (value: InternetFaults) => {
+      writeFileSync(`${file}.tmp`, JSON.stringify(value));
+      renameSync(`${file}.tmp`, file);
+    };
     tell(faults);
     return () => tell({});
   }
@@ -105,20 +110,10 @@ export class TestNetwork {
   }
 
   slowDown(): () => void {
-    const queue = (...args: string[]) =>
-      run(
-        'tc',
-        '-n',
-        this.nameOf('router'),
-        'qdisc',
-        ...args.slice(0, 1),
-        'dev',
-        'h1',
-        'root',
-        ...args.slice(1),
-      );
-    queue('add', 'tbf', 'rate', '4kbit', 'burst', '200', 'latency', '5s');
-    return () => void queue('delete');
+    const router = this.nameOf('router');
+    const queue = ['tbf', 'rate', '4kbit', 'burst', '200', 'latency', '5s'];
+    run('tc', '-n', router, 'qdisc', 'add', 'dev', 'h1', 'root', ...queue);
+    return () => void run('tc', '-n', router, 'qdisc', 'delete', 'dev', 'h1', 'root');
   }
 
   pullCable(): () => void {
@@ -152,8 +147,8 @@ export class TestNetwork {
     }
     run('ip', '-n', home, 'link', 'add', 'h0', 'type', 'veth', 'peer', 'name', 'h1', 'netns', router);
     run('ip', '-n', net, 'link', 'add', 'n0', 'type', 'veth', 'peer', 'name', 'n1', 'netns', router);
-    const settings = ['net.ipv4.ip_forward=1', 'net.ipv6.conf.all.forwarding=1'];
-    run('ip', 'netns', 'exec', router, 'sysctl', '-w', ...settings);
+    const forward = 'echo 1 | tee /proc/sys/net/ipv4/ip_forward /proc/sys/net/ipv6/conf/all/forwarding';
+    run('ip', 'netns', 'exec', router, 'sh', '-c', forward);
     batch(
       router,
       `address add ${addresses.homeRouter}/24 dev h1

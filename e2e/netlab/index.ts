@@ -15,7 +15,9 @@ if (takeOption('table')) args.unshift('npx', 'tsx', table);
 
 if (!args.length || !TestNetwork.isPossible()) {
   console.error(
-    args.length ? 'No network can be made here: only root can.' : 'Say which command to run there.',
+    args.length
+      ? 'No network can be made here: it takes root, and the right to make namespaces.'
+      : 'Say which command to run there.',
   );
   process.exit(1);
 }
