@@ -6,7 +6,7 @@ import { channels } from '../bridge/channels';
 import { harbelOrdiskClient } from '../common/wire/harbelOrdiskClient';
 import { invoke } from './bridge';
 import { CloudFiles } from './CloudFiles';
-import type { Machine } from './machine';
+import { Machine } from './machine';
 import { breaks } from './netlab/breaks';
 import { compare, diagnose, moveIn } from './netlab/diagnose';
 import { TestNetwork } from './netlab/TestNetwork';
@@ -31,6 +31,23 @@ else {
     },
     600_000,
   );
+
+  test('a sign-out ends an upload test, and nothing of it stays, not even what the client has not heard of', async () => {
+    const machine = await Machine.start();
+    onTestFinished(() => machine.stop());
+    const client = await machine.startClient();
+    const main = await client.signIn();
+    const files = await CloudFiles.of(machine.cloudClient());
+    const before = await files.tree();
+    await files.cloud.control('PUT', 'faults', [{ match: { name: 'DiskDirCreate' }, after: true }]);
+    await invoke(main, netdiag.open);
+    const window = await client.page('network-diag');
+    // The window closes before the answer comes.
+    invoke(window, netdiag.runUpload, { includeFolder: false }).catch(() => {});
+    await expect.poll(() => files.tree()).not.toEqual(before);
+    await invoke(main, channels.auth.logout);
+    await expect.poll(() => files.tree()).toEqual(before);
+  });
 }
 
 function journeys(network: TestNetwork): void {
