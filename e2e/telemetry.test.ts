@@ -5,6 +5,7 @@ import type { Frame } from 'playwright-core';
 import { afterAll, afterEach, beforeAll, expect, test } from 'vitest';
 import type { CloudClient } from '../cloud/client/CloudClient';
 import type { ReportBody, StoredReport } from '../cloud/collectors/ReportTable';
+import { harbelOrdiskClient } from '../common/wire/harbelOrdiskClient';
 import { besideName, type Client, demoAccount, dropFiles, rowOf, showFiles, until } from './client';
 import { Machine } from './machine';
 import { transferPage } from './transferPage';
@@ -36,6 +37,11 @@ const fieldsOf = async (name: string, ...fields: string[]) =>
   (await reports(name)).map(report => fields.map(field => report.fields[field]).join(' '));
 
 const setSpace = (total_space: number) => cloud.control('PATCH', `accounts/${demoAccount}`, { total_space });
+/** But for a byte: of a full account the client speaks by itself. */
+async function fillUp(): Promise<void> {
+  const { used_space } = await cloud.call(harbelOrdiskClient.DiskUserInfoGet, {});
+  await setSpace(used_space + 1);
+}
 const hasFailed = (name: string) =>
   until(async () => (await reports(name)).some(({ fields }) => fields.result !== 'success'));
 
@@ -83,7 +89,7 @@ test('whatever somebody does with private things, no word of them leaves', async
   await page.getByRole('dialog', { name: '下载到' }).waitFor();
   await key('Enter');
   await hasFailed('download_result');
-  await setSpace(1);
+  await fillUp();
   const refused = path.join(folder, '密甲 Zqxv 3.txt');
   writeFileSync(refused, `${text} 3`);
   await dropFiles(page, [refused]);
@@ -187,10 +193,10 @@ test('after a crash, one sees from outside what it has cut off and that it went 
 
 test('a failure that the collector did not take comes after the next start, once', async () => {
   await cloud.control('PUT', 'faults', [{ match: { path: '/collect' }, status: 500 }]);
-  await setSpace(1);
+  await fillUp();
   const before = (await reports('upload_result')).length;
   await showFiles(page);
-  await page.locator('[data-row-id]:visible').first().waitFor();
+  await rowOf(page, '花田.jpg').waitFor();
   const file = path.join(machine.folder, 'late.txt');
   writeFileSync(file, 'late');
   await dropFiles(page, [file]);

@@ -25,6 +25,7 @@ export function startRenderer(): void {
     osArch: platform.os.arch,
     appEnv: 'PRODUCTION',
     channel: 'stable',
+    isDev,
   });
   const userScopedStorage = new UserScopedStorage(platform.storage);
   const root = createAppRoot({

@@ -19,14 +19,26 @@ export const resolveClientPlatform = (): Identity['clientPlatform'] =>
   navigator.platform.startsWith('Win') ? 'pc-win' : 'pc-mac';
 
 /** Reports how transfers fare. */
-export function initTarrowTelemetry(about: Omit<Identity, 'clientPlatform'>): void {
+export function initTarrowTelemetry({
+  isDev,
+  ...about
+}: Omit<Identity, 'clientPlatform'> & { isDev: boolean }): void {
   const { telemetryAddress: url, telemetryTopic: id } = globalThis.vdBuild;
   if (!url) return;
-  client.start({ clientPlatform: resolveClientPlatform(), ...about }, hooks => {
+  const identity = { clientPlatform: resolveClientPlatform(), ...about };
+  if (isDev) offerProbe(identity);
+  client.start(identity, hooks => {
     const { appVersion: version } = about;
     const page = { version, env: 'production', pageUrl: 'harbel-desktop/app' };
     return new OxwellWebClient({ id, hostUrl: { url }, ...page, ...hooks });
   });
+}
+
+/** For the console of a developer's page. */
+function offerProbe({ osArch, ...identity }: Identity): void {
+  const __tarrowReportProbe = (fields: Record<string, string> = {}) =>
+    emitTarrowEvent('probe_transfer', { schemaVersion: '2', ...identity, isProbe: 'true', ...fields });
+  Object.assign(globalThis, { __tarrowReportEvent: emitTarrowEvent, __tarrowReportProbe });
 }
 
 export const emitTarrowEvent = <Name extends TelemetryEventName>(
