@@ -1,5 +1,6 @@
 import type {} from '../../bridge/page/globals';
 import { clientAppId } from '../../common/clientAppId';
+import type { Config } from '../../common/config';
 import type { UsageDetails, UsageEventName } from '../../common/telemetry/usageEvents';
 import { readPersistedString, writePersistedString } from '../foundation/platform/persistedString';
 import { findPlatform } from '../foundation/platform/registry';
@@ -23,11 +24,12 @@ export function sendUsageBeacon(name: UsageEventName, fields: { common_ext?: Usa
 
 /** One for the page, which has one collector. */
 function startBeacons(): UsageBeacons {
-  const { beaconHost, beaconChannel: channel, siteAddress } = globalThis.vdBuild;
-  const address = Object.assign(new URL('/kv', siteAddress), { hostname: beaconHost });
+  // The gallery shows screens without a client around them.
+  const { beaconHost, beaconChannel: channel = '', siteAddress }: Partial<Config> = globalThis.vdBuild ?? {};
+  const address = beaconHost ? Object.assign(new URL('/kv', siteAddress), { hostname: beaconHost }).href : '';
   const platform = findPlatform();
   const made = new UsageBeacons({
-    address: beaconHost && address.href,
+    address,
     channel,
     appId: clientAppId(platform?.os.platform === 'mac'),
     appVersion: platform?.app.getVersion() ?? '',
