@@ -24,10 +24,11 @@ export function sendUsageBeacon(name: UsageEventName, fields: { common_ext?: Usa
 
 /** One for the page, which has one collector. */
 function startBeacons(): UsageBeacons {
-  // The gallery shows screens without a client around them.
-  const { beaconHost, beaconChannel: channel = '', siteAddress }: Partial<Config> = globalThis.vdBuild ?? {};
-  const address = beaconHost ? Object.assign(new URL('/kv', siteAddress), { hostname: beaconHost }).href : '';
   const platform = findPlatform();
+  const { beaconHost, beaconChannel: channel = '', siteAddress }: Partial<Config> = globalThis.vdBuild ?? {};
+  // The gallery and tests have screens and services without a client around them.
+  const isClient = platform && beaconHost;
+  const address = isClient ? Object.assign(new URL('/kv', siteAddress), { hostname: beaconHost }).href : '';
   const made = new UsageBeacons({
     address,
     channel,
