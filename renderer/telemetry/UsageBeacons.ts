@@ -7,7 +7,6 @@ export interface Account {
 }
 
 interface Needs {
-  /** Where beacons go; empty for nowhere. */
   address: string;
   channel: string;
   appId: number;
@@ -45,7 +44,6 @@ export class UsageBeacons {
   constructor(private readonly needs: Needs) {}
 
   add(name: UsageEventName, details: UsageDetails = {}): void {
-    if (!this.needs.address) return;
     this.waiting.push({ name, details, time: new Date(), account: this.needs.currentAccount() });
     if (this.isSending) return;
     this.isSending = true;

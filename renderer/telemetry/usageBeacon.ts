@@ -1,7 +1,7 @@
 import type {} from '../../bridge/page/globals';
 import { clientAppId } from '../../common/clientAppId';
-import type { Config } from '../../common/config';
 import type { UsageDetails, UsageEventName } from '../../common/telemetry/usageEvents';
+import type { PlatformAdapter } from '../foundation/platform/PlatformAdapter';
 import { readPersistedString, writePersistedString } from '../foundation/platform/persistedString';
 import { findPlatform } from '../foundation/platform/registry';
 import type { AppStore } from '../foundation/store/appState';
@@ -18,28 +18,28 @@ export function setBeaconStore(pageStore: AppStore): void {
 
 /** Tells the collector of one event. */
 export function sendUsageBeacon(name: UsageEventName, fields: { common_ext?: UsageDetails } = {}): void {
-  beacons ??= startBeacons();
+  const platform = findPlatform();
+  // The gallery and tests have screens and services without a client around them.
+  if (!platform || !globalThis.vdBuild.beaconHost) return;
+  beacons ??= startBeacons(platform);
   beacons.add(name, fields.common_ext);
 }
 
 /** One for the page, which has one collector. */
-function startBeacons(): UsageBeacons {
-  const platform = findPlatform();
-  const { beaconHost, beaconChannel: channel = '', siteAddress }: Partial<Config> = globalThis.vdBuild ?? {};
-  // The gallery and tests have screens and services without a client around them.
-  const isClient = platform && beaconHost;
-  const address = isClient ? Object.assign(new URL('/kv', siteAddress), { hostname: beaconHost }).href : '';
+function startBeacons(platform: PlatformAdapter): UsageBeacons {
+  const { beaconHost: hostname, beaconChannel: channel, siteAddress } = globalThis.vdBuild;
+  const { href: address } = Object.assign(new URL('/kv', siteAddress), { hostname });
   const made = new UsageBeacons({
     address,
     channel,
-    appId: clientAppId(platform?.os.platform === 'mac'),
-    appVersion: platform?.app.getVersion() ?? '',
+    appId: clientAppId(platform.os.platform === 'mac'),
+    appVersion: platform.app.getVersion(),
     currentAccount() {
       const { uin, loginType } = store?.getState().auth ?? {};
       const isNamed = loginType === 'yelk' || loginType === 'tolvo';
       return { uin: uin ?? '', uin_type: isNamed ? loginType : 'tolvo_openid' };
     },
-    getCredential: async () => (await platform?.auth.getCredential()) ?? null,
+    getCredential: () => platform.auth.getCredential(),
     read: readPersistedString,
     write: writePersistedString,
     post: target => void navigator.sendBeacon(target),
