@@ -43,6 +43,7 @@ export function renderMandatoryUpdatePage(options: MandatoryPageOptions, lookFol
   const { chinese, dark, unavailable, version, targetVersion } = options;
   const texts = chinese ? chineseTexts : englishTexts;
   const look = (name: string) => readFileSync(path.join(lookFolder, name), 'utf8');
+  const logo = look('logo.svg');
   const target = !unavailable && targetVersion ? `&nbsp;→&nbsp;${escapeHtml(targetVersion)}` : '';
   const buttons = unavailable
     ? `<a class="main" href="${exitAddress}" autofocus>${texts.exit}</a>`
@@ -54,12 +55,13 @@ export function renderMandatoryUpdatePage(options: MandatoryPageOptions, lookFol
 <meta charset="utf-8">
 <meta http-equiv="Content-Security-Policy" content="${policy}">
 <title>${texts.title}</title>
+<link rel="icon" href="data:image/svg+xml,${encodeURIComponent(logo)}">
 <style>${look('tokens.css')}${look('base.css')}${style}</style>
 </head>
 <body>
 <header>Valdren Harbel</header>
 <main>
-${look('logo.svg')}
+${logo}
 <h1>${texts.title}</h1>
 <p>${unavailable ? texts.unavailable : texts.ready}</p>
 <p class="version">${texts.version} ${escapeHtml(version)}${target}</p>
