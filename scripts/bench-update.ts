@@ -39,12 +39,13 @@ try {
   const release = await pack(97);
   const { file, size, version } = release;
   print('size of the package', `${(size / 1e6).toFixed(1)} MB`);
-  await machine.cloudClient().control('PUT', 'update-offer', { folder: inFolder('97') });
+  const cloud = machine.cloudClient();
+  await cloud.control('PUT', 'update-offer', { folder: inFolder('97') });
 
   const url = `http://127.0.0.1:${machine.env.VD_CLOUD_PORT}/client/${version}/${file}`;
   const host = `download.harbel.localhost:${machine.env.VD_CLOUD_PORT}`;
   const fetchPart = async (from: number, to: number) => {
-    const answer = await machine.cloudClient().ask(`http://${host}/client/${version}/${file}`, {
+    const answer = await cloud.ask(`http://${host}/client/${version}/${file}`, {
       headers: { range: `bytes=${from}-${to}` },
     });
     return answer.bytes;

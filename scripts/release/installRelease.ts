@@ -8,14 +8,19 @@ import { unpackPackage } from '../../main/update/updater/unpackPackage';
 const launcher = fileURLToPath(new URL('harbel.sh', import.meta.url));
 
 /** Puts a release where people start it. Data and versions that are there stay. */
-export async function installRelease({ version, file }: Release, from: string, home: string): Promise<void> {
+export async function installRelease(
+  { version, file, sha256 }: Release,
+  from: string,
+  home: string,
+): Promise<void> {
   const installation = new Installation(path.resolve(home), { version, commit: '', updateKey: '' });
   mkdirSync(installation.versions, { recursive: true });
+  for (const left of ['current', 'fallback', 'failed']) rmSync(path.join(home, left), { force: true });
   const opened = openSync(path.join(from, file), 'r');
   try {
     const draft = installation.draft();
     await unpackPackage(opened, draft);
-    await installation.add(draft, version);
+    await installation.add(draft, version, sha256);
   } finally {
     closeSync(opened);
   }
@@ -24,6 +29,5 @@ export async function installRelease({ version, file }: Release, from: string, h
   rmSync(target, { force: true });
   copyFileSync(launcher, target);
   chmodSync(target, 0o755);
-  for (const left of ['current', 'fallback', 'failed']) rmSync(path.join(home, left), { force: true });
   symlinkSync(`versions/${version}`, path.join(home, 'current'));
 }

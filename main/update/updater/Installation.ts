@@ -28,6 +28,8 @@ export interface BuildInfo {
 }
 
 const isTold = ' told';
+/** In each version's folder: the digest of the package that it came in. */
+const packageNote = 'package.sha256';
 
 /**
  * An installed client:
@@ -78,17 +80,27 @@ export class Installation {
     return readBuildInfo(this.folderOf(version))?.version === version;
   }
 
+  /** Whether this very package is unpacked already. One that didn't start is unpacked anew. */
+  holds(version: string, sha256: string): boolean {
+    if (!this.has(version)) return false;
+    if (this.isLinked(version)) return true;
+    return (
+      version !== this.failedVersion && textOf(path.join(this.folderOf(version), packageNote)) === sha256
+    );
+  }
+
   /** Where a version is unpacked. */
   draft(): string {
     return path.join(this.versions, `.new-${process.pid}`);
   }
 
-  /** Puts an unpacked version in its place. One that didn't start makes room. */
-  async add(draft: string, version: string): Promise<void> {
-    if (readBuildInfo(draft)?.version !== version) {
+  /** Puts an unpacked version in its place. One that is of no use makes room, but never one that somebody may start. */
+  async add(draft: string, version: string, sha256: string): Promise<void> {
+    if (readBuildInfo(draft)?.version !== version || this.isLinked(version)) {
       await rm(draft, { recursive: true, force: true });
       throw new Error('安装包与更新清单不符');
     }
+    writeFileSync(path.join(draft, packageNote), sha256, { flush: true });
     await rm(this.folderOf(version), { recursive: true, force: true });
     renameSync(draft, this.folderOf(version));
     flushFolder(this.versions);
@@ -138,24 +150,24 @@ export class Installation {
 
   /** The launcher had to take it back. */
   get failedVersion(): string | undefined {
-    const text = this.failure();
+    const text = this.failure;
     return text && path.basename(text.replace(isTold, ''));
   }
 
   /** True once after each return to this version. */
   takeFailure(): boolean {
-    const text = this.failure();
+    const text = this.failure;
     if (!text || text.endsWith(isTold)) return false;
     writeFileSync(path.join(this.home, 'failed'), text + isTold);
     return true;
   }
 
-  private failure(): string | undefined {
-    try {
-      return readFileSync(path.join(this.home, 'failed'), 'utf8').trim();
-    } catch {
-      return undefined;
-    }
+  private get failure(): string | undefined {
+    return textOf(path.join(this.home, 'failed'));
+  }
+
+  private isLinked(version: string): boolean {
+    return this.linked('current') === version || this.linked('fallback') === version;
   }
 
   private linked(name: 'current' | 'fallback'): string | undefined {
@@ -173,6 +185,14 @@ export class Installation {
     symlinkSync(`versions/${version}`, draft);
     renameSync(draft, path.join(this.home, name));
     flushFolder(this.home);
+  }
+}
+
+function textOf(file: string): string | undefined {
+  try {
+    return readFileSync(file, 'utf8').trim();
+  } catch {
+    return undefined;
   }
 }
 

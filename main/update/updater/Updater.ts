@@ -127,7 +127,7 @@ export class Updater {
     const installation = this.needs.installation as Installation;
     const { version, size, file: name } = release;
     const file = new PackageFile(path.join(this.needs.userData, 'updates'), release);
-    const isUnpacked = installation.has(version) && installation.failedVersion !== version;
+    const isUnpacked = installation.holds(version, release.sha256);
     await this.assertRoom(release, file, isUnpacked);
     const getPart: FetchPart = async (from, to) => {
       const { status, body } = await this.get(`${feed}/${name}`, { from, to }, signal);
@@ -150,7 +150,7 @@ export class Updater {
         });
       });
       try {
-        if (!isUnpacked) await this.unpack(opened.fd, version, signal);
+        if (!isUnpacked) await this.unpack(opened.fd, release, signal);
       } finally {
         await opened.close();
       }
@@ -161,11 +161,11 @@ export class Updater {
     this.downloaded.emit(infoOf(release), file.path);
   }
 
-  private async unpack(fd: number, version: string, signal: AbortSignal): Promise<void> {
+  private async unpack(fd: number, { version, sha256 }: Release, signal: AbortSignal): Promise<void> {
     const installation = this.needs.installation as Installation;
     const draft = installation.draft();
     await unpackPackage(fd, draft, signal);
-    await installation.add(draft, version);
+    await installation.add(draft, version, sha256);
   }
 
   private async assertRoom(release: Release, file: PackageFile, isUnpacked: boolean): Promise<void> {
