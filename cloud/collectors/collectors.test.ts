@@ -1,7 +1,8 @@
 import { gzipSync } from 'node:zlib';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { makeConfig } from '../../common/config';
-import { Reporter, type ReporterConfig, type ReportRecord } from '../../common/telemetry/reporter';
+import type { ReportRecord } from '../../common/telemetry/reportBody';
+import { Reporter, type ReporterConfig } from '../../common/telemetry/reporter';
 import { startTestCloud, type TestCloud } from '../testCloud';
 import type { StoredReport } from './ReportTable';
 

@@ -1,10 +1,4 @@
-/** One thing that is told. Its kind stands beside its own fields. */
-export type ReportRecord = Record<string, unknown> & {
-  timestamp: number;
-  type?: string;
-  level?: string;
-  plugin?: string;
-};
+import { type ReportRecord, reportBody } from './reportBody';
 
 export interface ReporterConfig {
   /** The collector's name for what is reported here. */
@@ -90,9 +84,15 @@ export class Reporter {
 
   private async send(gathered: ReportRecord[]): Promise<void> {
     const { id, appKey, hostUrl, onBeforeSend, onSendFail } = this.config;
+    const { uid, version, env, pageUrl, extField } = this.config;
     const records = onBeforeSend?.(gathered) ?? gathered;
     const address = appKey === undefined ? hostUrl.url : `${hostUrl.url}?productId=${id}`;
-    const body = bodyOf(records, this.config);
+    const body = reportBody(records, {
+      target: appKey === undefined ? { topic: id } : { productId: id, appKey },
+      bean: { uid, version, env, from: pageUrl },
+      ext: extField,
+      v: appKey === undefined ? '2.6.18' : '1.1.2',
+    });
     if (this.isLeaving && this.needs.beacon) {
       if (!this.needs.beacon(address, body)) onSendFail?.(records, new Error('The beacon was refused'));
       return;
@@ -106,24 +106,4 @@ export class Reporter {
       }
     }
   }
-}
-
-/** Records of one kind stand together. */
-function bodyOf(records: ReportRecord[], config: ReporterConfig): string {
-  const { id, appKey, uid, version, env, pageUrl, extField = {} } = config;
-  const groups = new Map<string, string[]>();
-  for (const { type, level, plugin, ...message } of records) {
-    const fields = JSON.stringify({ type, level, plugin });
-    const group = groups.get(fields) ?? [];
-    groups.set(fields, group);
-    group.push(JSON.stringify(message));
-  }
-  return JSON.stringify({
-    ...(appKey === undefined ? { topic: id } : { productId: id, appKey }),
-    bean: { uid, version, env, from: pageUrl },
-    ext: JSON.stringify(extField),
-    scheme: 'v2',
-    d2: Array.from(groups, ([fields, message]) => ({ fields, message })),
-    v: appKey === undefined ? '2.6.18' : '1.1.2',
-  });
 }

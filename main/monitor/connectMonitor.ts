@@ -1,6 +1,7 @@
 import type { Config } from '../../common/config';
 import { withoutPrivateTrail } from '../../common/telemetry/cleanText';
-import { Reporter, type ReportRecord } from '../../common/telemetry/reporter';
+import type { ReportRecord } from '../../common/telemetry/reportBody';
+import { Reporter } from '../../common/telemetry/reporter';
 import type { ShellSession } from '../../shell/types';
 
 interface Needs {

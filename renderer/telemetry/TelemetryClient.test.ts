@@ -1,6 +1,6 @@
 import { beforeEach, expect, test } from 'vitest';
 import type { TelemetryFieldsOf } from '../../common/telemetry/events';
-import type { ReportRecord } from '../../common/telemetry/reporter';
+import type { ReportRecord } from '../../common/telemetry/reportBody';
 import { TelemetryClient } from './TelemetryClient';
 
 const stored = new Map<string, string>();

@@ -4,7 +4,8 @@ import {
   type TelemetryEventName,
   type TelemetryFieldsOf,
 } from '../../common/telemetry/events';
-import type { ReporterConfig, ReportRecord } from '../../common/telemetry/reporter';
+import type { ReportRecord } from '../../common/telemetry/reportBody';
+import type { ReporterConfig } from '../../common/telemetry/reporter';
 import { createLogger } from '../foundation/log';
 import { hashAccountScope, normalizeTarrowUid } from './accountScope';
 import type { OxwellWebClient } from './monitoring-kit';

@@ -1,8 +1,11 @@
 import { withoutPrivateParts } from '../../common/telemetry/cleanText';
-import type { ReportRecord } from '../../common/telemetry/reporter';
+import type { ReportRecord } from '../../common/telemetry/reportBody';
 
 /** Of a request: what was asked, and who asked. */
 const dropped = ['urlQuery', 'reqHeaders', 'resHeaders'];
+/** Random, and made by the monitor itself. */
+const ownIds = ['id', 'oxwellv2_goto', 'trace', 'span', 'link_session_id', 'link_span_id'];
+const ownId = /^([\da-f]{16}|[\da-f]{32})$/;
 const addresses = /((?:https?|file|wss?|blob|data):[^\s'"<>()]+)/;
 
 /** What the monitor has seen of the page, as it may leave the machine. Its own pages lie in the folder. */
@@ -13,7 +16,10 @@ export function cleanPageRecord(record: ReportRecord, pagesFolder: string): Repo
     if (typeof value !== 'object' || value === null) return value;
     const kept = Object.entries(value).filter(([name]) => !dropped.includes(name));
     return Object.fromEntries(
-      kept.map(([name, inner]) => [name, name === 'snapshootInfo' ? inside(inner) : clean(inner)]),
+      kept.map(([name, inner]) => {
+        if (name === 'snapshootInfo') return [name, inside(inner)];
+        return [name, ownIds.includes(name) && ownId.test(String(inner)) ? inner : clean(inner)];
+      }),
     );
   };
   /** It is a record in a text. */
