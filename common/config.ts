@@ -37,6 +37,10 @@ export interface Config {
   crashReportAddress: string;
   crashReportProduct: string;
   crashReportAppKey: string;
+  /** Collectors of what pages notice, by the kind of service. One address takes reports, one tells their rates. */
+  pageCollectors: Record<PageCollectorKind, { url: string; whiteListUrl: string }>;
+  /** Where the monitoring of pages reports its own failures. */
+  monitoringTopic: string;
   /** Delivery of advertisements; likewise. */
   adsHost: string;
   /** Reports of actions on advertisements; likewise. */
@@ -70,6 +74,8 @@ export interface Config {
   commit: string;
 }
 
+export type PageCollectorKind = 'pro' | 'test' | 'oa' | 'rum_cloud' | 'rum_pro_sgp';
+
 /** Addresses of servers are origins, without a slash at their end. */
 export interface NetDiagConfig {
   /** The origin that the checks look for. */
@@ -92,6 +98,8 @@ export const defaultCloudPort = 8640;
 
 export function makeConfig(cloudPort: number, { netdiag, ...replaced }: ConfigChanges = {}): Config {
   const outside = (host: string) => `http://${host}.outside.localhost:${cloudPort}`;
+  const crashes = `http://krellog.localhost:${cloudPort}`;
+  const pageCollector = { url: `${crashes}/rum/report`, whiteListUrl: `${crashes}/rum/config` };
   return {
     webDomain: 'harbel.localhost',
     makerDomain: 'valdren.localhost',
@@ -110,9 +118,17 @@ export function makeConfig(cloudPort: number, { netdiag, ...replaced }: ConfigCh
     beaconChannel: '0a1b2c3d4e5',
     telemetryAddress: `http://tarrow.localhost:${cloudPort}/collect`,
     telemetryTopic: 'SDK-0123456789abcdef0123',
-    crashReportAddress: `http://krellog.localhost:${cloudPort}/rum/report`,
+    crashReportAddress: `${crashes}/rum/report`,
     crashReportProduct: '0123456789',
     crashReportAppKey: '01234567-89ab-4def-8123-456789abcdef',
+    pageCollectors: {
+      pro: pageCollector,
+      test: pageCollector,
+      oa: pageCollector,
+      rum_cloud: pageCollector,
+      rum_pro_sgp: pageCollector,
+    },
+    monitoringTopic: 'SDK-fedcba98765432100123',
     adsHost: 'ads.localhost',
     adReportHost: 'reports.localhost',
     adsAddress: `http://ads.localhost:${cloudPort}/fetch`,

@@ -65,6 +65,8 @@ test('whatever somebody does with private things, no word of them leaves', async
   const failure = `open '${folder}/密甲.txt' token=Zqxv`;
   const hostFailure = `process.on('SIGUSR2', () => { throw new Error(${JSON.stringify(failure)}) })`;
   const options = `--import=data:text/javascript,${encodeURIComponent(hostFailure)}`;
+  // Such a user is watched in full.
+  await cloud.control('PUT', 'collectors', { whiteList: true });
   client = await machine.startClient({ env: { HOME: home, NODE_OPTIONS: options } });
   page = await client.signIn();
 
@@ -140,16 +142,23 @@ test('whatever somebody does with private things, no word of them leaves', async
       throw new Error(failure);
     });
     void Promise.reject(new Error(failure));
+    // React hangs all that the page shows on its elements.
+    void Promise.reject(document.querySelector('main, #root'));
     console.error(failure);
   }, failure);
   client.program.signal('SIGUSR2');
-  await until(async () => (await reports('error')).length);
   const { uidKey } = (await page.evaluate(() => vdBridge.auth.getCredential()))!;
+  await page.evaluate(key => fetch(`${vdBuild.siteAddress}/nowhere?uid_key=${key}`), uidKey).catch(() => {});
+  for (const source of ['page', 'host']) {
+    await until(async () => (await reports('error')).some(report => report.source === source));
+  }
   const stored = await page.evaluate(() => JSON.stringify({ ...localStorage }));
   await client.quit();
 
   const bodies = (await cloud.control('GET', 'reports?raw=1')) as ReportBody[];
-  expect(new Set(bodies.map(({ source }) => source))).toEqual(new Set(['usage', 'telemetry', 'host']));
+  expect(new Set(bodies.map(({ source }) => source))).toEqual(
+    new Set(['usage', 'telemetry', 'page', 'host']),
+  );
   const told = [...bodies.map(({ address, body }) => `${address} ${body}`), stored];
   const secrets = [...marks, password, uidKey, shareCode, shareKey!, path.basename(machine.folder)].flatMap(
     everyForm,

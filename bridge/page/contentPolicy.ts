@@ -7,7 +7,7 @@ export function contentPolicy(page: string, config: Config): string {
   const pictures = new Set([webDomain, ...previewPictureHosts, ...avatarHosts, ...thumbnailHosts]);
   const isSignIn = page === 'login.html';
   const providers = isSignIn ? [new URL(tolvoAddress).hostname, yelkDomain] : [];
-  const collectors = [config.telemetryAddress, config.crashReportAddress]
+  const collectors = [config.telemetryAddress, config.crashReportAddress, config.pageCollectors.oa.url]
     .filter(Boolean)
     .map(address => new URL(address).hostname);
   const reached = [webDomain, ...collectors, ...(config.beaconHost ? [config.beaconHost] : [])];

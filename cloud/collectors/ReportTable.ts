@@ -14,7 +14,15 @@ export interface Report {
   faults: string[];
 }
 
-export interface StoredReport extends Report {
+/** How the request with a report came. */
+export interface ReportWay {
+  /** A page that goes leaves a beacon. */
+  via: 'beacon' | 'xhr';
+  gzip: boolean;
+  bytes: number;
+}
+
+export interface StoredReport extends Report, ReportWay {
   id: number;
   at: number;
   /** How often it has come: clients repeat what they believe lost. */
@@ -39,7 +47,11 @@ export interface ReportFilter {
   most?: number;
 }
 
-type Row = Omit<StoredReport, 'fields' | 'faults'> & { fields: string; faults: string };
+type Row = Omit<StoredReport, 'fields' | 'faults' | 'gzip'> & {
+  fields: string;
+  faults: string;
+  gzip: number;
+};
 
 const kept = 20_000;
 
@@ -54,18 +66,25 @@ export class ReportTable {
     this.db = new Database(path.join(folder, 'reports.db'));
     this.db.pragma('journal_mode = WAL');
     this.db.pragma('synchronous = OFF');
+    const form = 2;
+    if (this.db.pragma('user_version', { simple: true }) !== form) {
+      this.db.exec(
+        `DROP TABLE IF EXISTS bodies; DROP TABLE IF EXISTS reports; PRAGMA user_version = ${form}`,
+      );
+    }
     this.db.exec(`
       CREATE TABLE IF NOT EXISTS bodies (
         id INTEGER PRIMARY KEY AUTOINCREMENT, at INTEGER, source TEXT, address TEXT, body TEXT, bytes INTEGER);
       CREATE TABLE IF NOT EXISTS reports (
         id INTEGER PRIMARY KEY AUTOINCREMENT, at INTEGER, source TEXT, name TEXT, uid TEXT, event_id TEXT UNIQUE,
-        times INTEGER DEFAULT 1, fields TEXT, faults TEXT);
+        times INTEGER DEFAULT 1, fields TEXT, faults TEXT, via TEXT, gzip INTEGER, bytes INTEGER);
       CREATE INDEX IF NOT EXISTS reports_by_name ON reports (source, name);`);
     this.addBody = this.db.prepare(
       'INSERT INTO bodies (at, source, address, body, bytes) VALUES (?, ?, ?, ?, ?)',
     );
     this.addReport = this.db.prepare(
-      `INSERT INTO reports (at, source, name, uid, event_id, fields, faults) VALUES (?, ?, ?, ?, ?, ?, ?)
+      `INSERT INTO reports (at, source, name, uid, event_id, fields, faults, via, gzip, bytes)
+       VALUES (?, ?, ?, ?, ?, ?, ?, ?, ?, ?)
        ON CONFLICT (event_id) DO UPDATE SET times = times + 1`,
     );
     this.dropOld = ['bodies', 'reports'].map(table =>
@@ -73,16 +92,14 @@ export class ReportTable {
     );
   }
 
-  add(
-    request: Pick<ReportBody, 'at' | 'source' | 'address' | 'body'> & { bytes: number },
-    reports: Report[],
-  ): void {
-    const { at, source, address, body, bytes } = request;
+  add(request: Pick<ReportBody, 'at' | 'source' | 'address' | 'body'> & ReportWay, reports: Report[]): void {
+    const { at, source, address, body, via, gzip, bytes } = request;
     this.db.transaction(() => {
       this.addBody.run(at, source, address, body, bytes);
       for (const { source, name, uid, fields, faults } of reports) {
         const { eventId = null } = fields;
-        this.addReport.run(at, source, name, uid, eventId, JSON.stringify(fields), JSON.stringify(faults));
+        const texts = [fields, faults].map(each => JSON.stringify(each));
+        this.addReport.run(at, source, name, uid, eventId, ...texts, via, Number(gzip), bytes);
       }
       for (const drop of this.dropOld) drop.run();
     })();
@@ -92,7 +109,7 @@ export class ReportTable {
   list({ after = 0, source, name, text, most = kept }: ReportFilter): StoredReport[] {
     const rows = this.db
       .prepare<unknown[], Row>(
-        `SELECT id, at, source, name, uid, times, fields, faults FROM reports
+        `SELECT id, at, source, name, uid, times, fields, faults, via, gzip, bytes FROM reports
          WHERE id > @after AND (@source IS NULL OR source = @source) AND (@name IS NULL OR name = @name)
          AND (@text IS NULL OR instr(lower(source || ' ' || name || ' ' || uid || ' ' || fields || faults), @text))
          ORDER BY id DESC LIMIT @most`,
@@ -104,7 +121,12 @@ export class ReportTable {
         text: text?.toLowerCase() ?? null,
         most,
       });
-    return rows.map(row => ({ ...row, fields: JSON.parse(row.fields), faults: JSON.parse(row.faults) }));
+    return rows.map(row => ({
+      ...row,
+      gzip: row.gzip === 1,
+      fields: JSON.parse(row.fields),
+      faults: JSON.parse(row.faults),
+    }));
   }
 
   bodies({ after = 0, source }: ReportFilter): ReportBody[] {

@@ -14,12 +14,21 @@ export function collectorRoutes({ config, reports, control, store }: Cloud): Rou
   const crashes = new URL(config.crashReportAddress);
   const { beaconHost } = config;
 
-  const add = (request: CloudRequest, source: ReportSource, body: Buffer | string, found: Report[]) => {
+  const add = (
+    request: CloudRequest,
+    source: ReportSource,
+    body: Buffer | string,
+    found: Report[],
+    bytes = Buffer.byteLength(body),
+  ) => {
     const address = `${request.path}?${request.query}`;
     const withCookie = request.headers.cookie === undefined ? [] : ['came with a cookie'];
     const told = found.map(report => ({ ...report, faults: [...report.faults, ...withCookie] }));
     const at = store.clock.now();
-    reports.add({ at, source, address, body: String(body), bytes: Buffer.byteLength(body) }, told);
+    const { headers } = request;
+    const via = headers['sec-fetch-mode'] === 'no-cors' ? 'beacon' : 'xhr';
+    const gzip = headers['content-encoding'] === 'gzip';
+    reports.add({ at, source, address, body: String(body), via, gzip, bytes }, told);
   };
 
   const collect = async (
@@ -27,10 +36,11 @@ export function collectorRoutes({ config, reports, control, store }: Cloud): Rou
     isKnown: (head: Record<string, unknown>) => boolean,
     sourceOf: (ext: Record<string, unknown>) => ReportSource,
   ): Promise<Answer> => {
-    const body = await unzipped(request);
+    const sent = await request.bytes(longestBody);
+    const body = sent && (await unzipped(request, sent));
     const found = body && readReports(String(body), isKnown, sourceOf);
     if (!found) return refuse(400, 'This is no report.');
-    add(request, found[0]?.source ?? sourceOf({}), body, found);
+    add(request, found[0]?.source ?? sourceOf({}), body, found, sent.length);
     return json({ code: 0 });
   };
 
@@ -55,7 +65,7 @@ export function collectorRoutes({ config, reports, control, store }: Cloud): Rou
       run: request =>
         collect(
           request,
-          ({ topic }) => topic === config.telemetryTopic,
+          ({ topic }) => topic === config.telemetryTopic || topic === config.monitoringTopic,
           () => 'telemetry',
         ),
     },
@@ -98,8 +108,7 @@ export function collectorRoutes({ config, reports, control, store }: Cloud): Rou
 }
 
 /** Nothing when it is too long, or can't be read. */
-async function unzipped(request: CloudRequest): Promise<Buffer | undefined> {
-  const body = await request.bytes(longestBody);
-  if (!body || request.headers['content-encoding'] !== 'gzip') return body;
+async function unzipped(request: CloudRequest, body: Buffer): Promise<Buffer | undefined> {
+  if (request.headers['content-encoding'] !== 'gzip') return body;
   return promisify(gunzip)(body, { maxOutputLength: longestBody }).catch(() => undefined);
 }

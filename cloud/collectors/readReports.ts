@@ -1,5 +1,6 @@
 import { telemetryFaults } from '../../common/telemetry/events';
 import { hostFaults } from '../../common/telemetry/hostEvents';
+import { pageFaults, pageRecordName } from '../../common/telemetry/pageRecords';
 import { usageFaults } from '../../common/telemetry/usageEvents';
 import type { Report, ReportSource } from './ReportTable';
 
@@ -30,8 +31,11 @@ export function readReports(
 }
 
 function reportOf(source: ReportSource, uid: string, kind: Fields, { name, ...record }: Fields): Report {
-  if (name === undefined || source === 'page') {
-    return { source, uid, name: String(name ?? kind.level), fields: { ...kind, ...record }, faults: [] };
+  if (name === undefined) {
+    const fields = { ...kind, ...record };
+    // The host tells its errors so, too.
+    const named = source === 'host' ? String(kind.level) : pageRecordName(fields);
+    return { source, uid, name: named, fields, faults: source === 'host' ? [] : pageFaults(named, fields) };
   }
   const fields = Object.fromEntries(Object.entries(record).filter(([field]) => !marks.includes(field)));
   const faultsOf = source === 'host' ? hostFaults : telemetryFaults;

@@ -1,5 +1,6 @@
 import { telemetryEvents } from '../../common/telemetry/events';
 import { hostEvents } from '../../common/telemetry/hostEvents';
+import { pageRecords } from '../../common/telemetry/pageRecords';
 import { usageEvents } from '../../common/telemetry/usageEvents';
 import type { Cloud } from '../Cloud';
 import type { CloudRequest } from '../CloudRequest';
@@ -28,7 +29,12 @@ const english = {
   尚未出现的事件: 'Events That Never Came',
 };
 
-const known = { telemetry: Object.keys(telemetryEvents), host: hostEvents, usage: usageEvents };
+const known = {
+  telemetry: Object.keys(telemetryEvents),
+  page: pageRecords,
+  host: hostEvents,
+  usage: usageEvents,
+};
 
 const policy =
   "default-src 'none'; style-src 'self'; script-src 'self'; connect-src 'self'; base-uri 'none'; form-action 'none'; frame-ancestors 'none'";

@@ -63,7 +63,7 @@ function show({ rows, names, sources, missing }) {
   fill('missing', missing, ({ source, name }) => [source, name]);
 }
 
-function lineOf({ at, source, name, uid, fields, faults }) {
+function lineOf({ at, source, name, uid, fields, faults, via, gzip, bytes }) {
   const { result, errorCategory, errorCode, errorMessage, msg } = fields;
   const error = errorCategory && errorCategory !== 'none' ? [errorCategory, errorCode, errorMessage] : [msg];
   const line = element('details', faults.length ? 'wrong' : '');
@@ -79,7 +79,9 @@ function lineOf({ at, source, name, uid, fields, faults }) {
     element('span', '', error.filter(Boolean).join(' · ')),
   );
   line.append(head);
-  line.addEventListener('toggle', () => line.append(detailsOf(fields, faults)), { once: true });
+  line.addEventListener('toggle', () => line.append(detailsOf({ ...fields, via, gzip, bytes }, faults)), {
+    once: true,
+  });
   return line;
 }
 
