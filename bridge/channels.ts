@@ -127,7 +127,13 @@ export const channels = {
     nativePaste: request<[], PasteValue>(),
     nativeCanPaste: request<[], boolean>(),
     nativeGetPasteValue: request<[], PasteValue>(),
-    onPasteReceived: push<[context: unknown, pasteDir: string]>(),
+    /** `patienceMs`: for so long a file manager waits for `nativeHandOver`. */
+    onPasteReceived: push<[context: unknown, pasteDir: string, patienceMs?: number]>(),
+    /**
+     * The folder holds all that is pasted, or never will. Answers whether a file manager has got the files: of cut ones,
+     * when it has taken them away.
+     */
+    nativeHandOver: request<[pasteDir: string, isWhole: boolean], boolean>(),
     onClipboardChanged: push(),
   },
   /** The window that shows the calling page. */

@@ -1,12 +1,11 @@
-import { mkdirSync, readdirSync, writeFileSync } from 'node:fs';
+import { mkdirSync, readdirSync, renameSync, writeFileSync } from 'node:fs';
 import path from 'node:path';
-import { pathToFileURL } from 'node:url';
+import { fileURLToPath, pathToFileURL } from 'node:url';
 import type { Frame } from 'playwright-core';
 import { afterAll, beforeAll, beforeEach, describe, expect, test } from 'vitest';
 import { channels } from '../bridge/channels';
 import type { CloudClient } from '../cloud/client/CloudClient';
 import { harbelOrdiskClient } from '../common/wire/harbelOrdiskClient';
-import { pageRuntime } from '../shell/messages';
 import { invoke } from './bridge';
 import { besideName, type Client, demoAccount, dropFiles, rowOf, showFiles } from './client';
 import { isInstalled, Machine } from './machine';
@@ -156,34 +155,55 @@ describe.skipIf(!programs.every(isInstalled))('on a desktop', () => {
       expect(await namesInCloud(target)).toEqual([]);
     });
 
-    test('items that are pasted there come down, and cut ones leave the drive', async () => {
+    test('it gets what was copied here when somebody pastes, and cut files leave the drive with it', async () => {
       const target = await fill('/下来', 2, 1);
       await fill('/下来/文件夹 1', 1);
-      const folder = local('pasted here');
-      mkdirSync(folder);
+      const names = ['文件 1.txt', '文件 2.txt', '文件夹 1', '文件夹 1/文件 1.txt'];
+      const top = names.slice(0, 3);
+      const onItsWay = path.join(machine.userData, 'pasted');
+      /** As a file manager asks. */
+      const paste = async () => {
+        const asked = machine.run('xclip', [
+          '-selection',
+          'clipboard',
+          '-t',
+          'x-special/gnome-copied-files',
+          '-o',
+        ]);
+        await asked.ended;
+        const [operation, ...addresses] = asked.output.trim().split('\n');
+        const paths = addresses.map(address => fileURLToPath(address)).toSorted();
+        return { operation, paths, folder: path.dirname(paths[0] ?? '') };
+      };
       await open('下来');
       await row('文件 2.txt').waitFor();
       await press('Control+a');
-      const from = client.program.output.length;
+      await press('Control+c');
+      await says('已复制 3 项到剪贴板');
+      await open();
+      expect(readdirSync(onItsWay)).toEqual([]);
+      const [first, second] = [await paste(), await paste()];
+      for (const { operation, paths, folder } of [first, second]) {
+        expect(operation).toBe('copy');
+        expect(paths.map(each => path.basename(each))).toEqual(top);
+        expect(readdirSync(folder, { recursive: true }).toSorted()).toEqual(names);
+      }
+      expect(second.folder).not.toBe(first.folder);
+
+      await open('下来');
+      await row('文件 2.txt').waitFor();
+      await press('Control+a');
       await press('Control+x');
-      const [, id] = await client.program.prints(/nativeCut handler, context: (\d+)/, from);
-      // Here the system doesn't tell where a file manager has pasted.
-      const push = { kind: 'push', channel: channels.clipboard.onPasteReceived, args: [id, folder] };
-      await page.evaluate(
-        ([runtime, text]) =>
-          (globalThis as unknown as Record<string, { receive(piece: string, isLast: boolean): void }>)[
-            runtime!
-          ]!.receive(text!, true),
-        [pageRuntime, JSON.stringify(push)],
-      );
+      await expect.poll(dimmed).toBe(3);
+      const { operation, paths } = await paste();
+      expect(operation).toBe('cut');
+      for (const each of paths) {
+        expect(await namesInCloud(target)).toEqual(top);
+        renameSync(each, local(`moved ${path.basename(each)}`));
+      }
       await says('已移动 3 个文件(夹)到本地');
       expect(await namesInCloud(target)).toEqual([]);
-      expect(readdirSync(folder, { recursive: true }).toSorted()).toEqual([
-        '文件 1.txt',
-        '文件 2.txt',
-        '文件夹 1',
-        '文件夹 1/文件 1.txt',
-      ]);
+      await expect(paste()).resolves.toMatchObject({ paths: [] });
     });
 
     test('rows and files are dropped into folders', async () => {

@@ -38,6 +38,7 @@ export function makeVdBridge(transport: PageTransport) {
         nativeCut: 1,
         nativePaste: 0,
         nativeGetPasteValue: 0,
+        nativeHandOver: 2,
       }),
       canNativePaste: request(channels.clipboard.nativeCanPaste, 0),
       onPasteReceived: listen(channels.clipboard.onPasteReceived),

@@ -23,7 +23,8 @@ interface ClipboardState {
   hasLocalFiles: boolean;
 }
 
-type PasteToLocalListener = (copied: CopiedItems, folder: string) => void;
+/** `patienceMs`: for so long the file manager waits for the items. Mostly it doesn't wait at all. */
+type PasteToLocalListener = (copied: CopiedItems, folder: string, patienceMs?: number) => void;
 
 /**
  * What can be pasted: cloud items that were copied or cut here, and local files. The host puts something on the system's
@@ -40,7 +41,7 @@ export class ClipboardService {
 
   constructor(private readonly clipboard: PlatformAdapter['clipboard']) {
     this.stops = [
-      clipboard.onPasteReceived((contextId, folder) => this.handlePasteReceived(contextId, folder)),
+      clipboard.onPasteReceived((...pasted) => this.handlePasteReceived(...pasted)),
       clipboard.onClipboardChanged(() => {
         this.endCut();
         void this.lookForLocalFiles();
@@ -102,14 +103,15 @@ export class ClipboardService {
     await this.lookForLocalFiles();
   }
 
-  private handlePasteReceived(contextId: unknown, folder: string): void {
+  private handlePasteReceived(contextId: unknown, folder: string, patienceMs?: number): void {
     const copied = this.contexts.get(contextId);
     if (!copied) {
       log.warn('[ClipboardService.handlePasteReceived] contextId 不在 contextMap 中!', contextId);
+      if (patienceMs !== undefined) void this.clipboard.nativeHandOver(folder, false);
       return;
     }
     if (copied.action === 'cut') this.endCut();
-    for (const listener of this.pasteToLocalListeners) listener(copied, folder);
+    for (const listener of this.pasteToLocalListeners) listener(copied, folder, patienceMs);
   }
 
   private async lookForLocalFiles(): Promise<void> {

@@ -18,8 +18,10 @@ export interface LocalDownloadNeeds {
 
 interface StartedDownloads {
   taskIds: string[];
-  /** Every file is on its way. Online documents never are. */
-  isWhole: boolean;
+  /** Some files are not on their way. */
+  hasFailed: boolean;
+  /** They are left out: there is nothing to download. */
+  hasOnlineDocs: boolean;
 }
 
 /** Starts to bring the items to a local folder, with all that lies in them. */
@@ -30,25 +32,27 @@ export async function downloadItemsToLocal(
 ): Promise<StartedDownloads> {
   for (const { name } of items) checkLocalName(name, folder);
   const files = items.filter(({ isDir }) => !isDir);
-  const taskIds = await startFiles(files, folder, needs);
-  let isWhole = taskIds.length === files.length;
+  const wanted = files.filter(file => !isOnlineDoc(file));
+  const taskIds = await startFiles(wanted, folder, needs);
+  let hasFailed = taskIds.length < wanted.length;
+  let hasOnlineDocs = wanted.length < files.length;
   for (const { key, name } of items.filter(({ isDir }) => isDir)) {
     const path = localFolderPath(folder, name);
     await needs.ensureDir(path);
     const below = await downloadItemsToLocal(await needs.listDir(key), path, needs);
     taskIds.push(...below.taskIds);
-    isWhole &&= below.isWhole;
+    hasFailed ||= below.hasFailed;
+    hasOnlineDocs ||= below.hasOnlineDocs;
   }
-  return { taskIds, isWhole };
+  return { taskIds, hasFailed, hasOnlineDocs };
 }
 
 /** Answers the tasks of those that could be started. */
 async function startFiles(files: DiskItem[], folder: string, needs: LocalDownloadNeeds): Promise<string[]> {
-  const wanted = files.filter(file => !isOnlineDoc(file));
-  if (!wanted.length) return [];
-  const links = new Map((await needs.fetchLinks(wanted)).map(link => [link.fileId, link]));
+  if (!files.length) return [];
+  const links = new Map((await needs.fetchLinks(files)).map(link => [link.fileId, link]));
   const started: string[] = [];
-  for (const item of wanted) {
+  for (const item of files) {
     const createdAt = Date.now();
     const taskId = `task-paste-${createdAt}-${Math.random().toString(36).slice(2, 8)}`;
     try {

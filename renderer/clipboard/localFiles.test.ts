@@ -9,7 +9,8 @@ import { openTestTransferPage } from '../../e2e/testTransferPage';
 import type { PlatformAdapter } from '../foundation/platform/PlatformAdapter';
 import type { CopiedItems } from './ClipboardService';
 import { CutFiles } from './CutFiles';
-import { pasteToLocal } from './pasteToLocal';
+import { handToFileManager } from './handToFileManager';
+import { type LocalPasteNeeds, pasteToLocal } from './pasteToLocal';
 
 let cloud: TestCloud;
 let page: Awaited<ReturnType<typeof openTestTransferPage>>;
@@ -83,6 +84,18 @@ test('a cut folder stays when it holds more than was sent', async () => {
   await expect.poll(() => trashed).toEqual(['unchanged']);
 });
 
+function pasteNeeds(): LocalPasteNeeds {
+  const { diskService, downloadService, host, store, transfers } = page;
+  return {
+    store,
+    listDir: dirKey => diskService.queryDirContent(dirKey),
+    fetchLinks: async files => (await downloadService.fetchDownloadInfo(files)).fileList,
+    ensureDir: host.platform.fs.ensureDir,
+    start: input => transfers.addDownload(input),
+    remove: gone => diskService.remove(gone),
+  };
+}
+
 interface Case {
   what: string;
   action?: CopiedItems['action'];
@@ -110,21 +123,40 @@ test.each<Case>([
   await expect.poll(statuses).toEqual(['completed']);
   const there = await page.items();
   if (fault) await transfersAre(fault);
-  const { diskService, downloadService, host, store, transfers } = page;
   const target = path.join(page.folder, 'below/pasted');
   mkdirSync(target, { recursive: true });
   const items = there.map(item => ({ ...item, ...change?.(item) }));
-  await pasteToLocal({ action, items, sourceDirKey: page.drive.user.main }, target, {
-    store,
-    listDir: dirKey => diskService.queryDirContent(dirKey),
-    fetchLinks: async files => (await downloadService.fetchDownloadInfo(files)).fileList,
-    ensureDir: host.platform.fs.ensureDir,
-    start: input => transfers.addDownload(input),
-    remove: gone => diskService.remove(gone),
-  }).catch(() => {});
+  await pasteToLocal({ action, items, sourceDirKey: page.drive.user.main }, target, pasteNeeds()).catch(
+    () => {},
+  );
   expect(await page.items()).toHaveLength(isMoved ? 0 : there.length);
   expect(existsSync(path.join(page.folder, 'below/outside'))).toBe(false);
   if (!isMoved) return;
   for (const file of ['source/1.txt', 'source/below/2.txt', '3.txt'])
     expect(readFileSync(path.join(target, file), 'utf8')).toBe(file.repeat(100_000));
+});
+
+test('a file manager that has waited too long gets nothing, the downloads end, and cut items stay', async () => {
+  await cut(['source/1.txt', 'source/below/2.txt', '3.txt'], 'source', '3.txt');
+  await expect.poll(statuses).toEqual(['completed']);
+  const uploads = page.rows().length;
+  const items = await page.items();
+  await transfersAre({ bytesPerSecond: 50_000 });
+  const target = path.join(page.folder, 'pasted');
+  mkdirSync(target);
+  const answers: boolean[] = [];
+  const handing = handToFileManager(
+    { action: 'cut', items, sourceDirKey: page.drive.user.main },
+    target,
+    AbortSignal.timeout(1000),
+    {
+      ...pasteNeeds(),
+      handOver: async (_folder, isWhole) => answers.push(isWhole) > 0,
+      giveUp: taskId => page.transfers.removeTask(taskId, 'download'),
+    },
+  );
+  await expect(handing).rejects.toMatchObject({ name: 'TimeoutError' });
+  expect(answers).toEqual([false]);
+  expect(page.rows()).toHaveLength(uploads);
+  expect(await page.items()).toHaveLength(items.length);
 });

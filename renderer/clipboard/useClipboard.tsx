@@ -10,7 +10,6 @@ import { showFailure, showFeedbackToast, showToast } from '../kit/message/feedba
 import { beaconFileManage } from '../telemetry/usageBeacon';
 import { type CopiedItems, clipboardServiceToken } from './ClipboardService';
 import { usePasteLocalFiles } from './usePasteLocalFiles';
-import { usePasteToLocal } from './usePasteToLocal';
 
 /** Copies, cuts and pastes files of the drive, and takes those that were copied on this machine. */
 export function useClipboard({ selected, path, gathered, clearSelection }: SelectedFiles): FileFeature {
@@ -18,7 +17,6 @@ export function useClipboard({ selected, path, gathered, clearSelection }: Selec
   const { copied, hasLocalFiles } = useSyncExternalStore(clipboard.follow, clipboard.getState);
   const disk = useDiskController({ subscribeDir: false });
   const pasteLocalFiles = usePasteLocalFiles();
-  usePasteToLocal();
   const cutKeys = useMemo(
     () => new Set(copied?.action === 'cut' ? copied.items.map(({ key }) => key) : []),
     [copied],

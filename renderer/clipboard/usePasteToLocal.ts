@@ -7,21 +7,26 @@ import { createLogger } from '../foundation/log';
 import { usePlatform } from '../foundation/platform/usePlatform';
 import type { AppState } from '../foundation/store/appState';
 import { showFailure, showToast } from '../kit/message/feedbackToast';
+import { notificationServiceToken } from '../notification/NotificationService';
+import { transferServiceToken } from '../transfer/service/TransferService';
 import { useTransfer } from '../transfer/useTransfer';
 import { type CopiedItems, clipboardServiceToken } from './ClipboardService';
-import { pasteToLocal } from './pasteToLocal';
+import { handToFileManager } from './handToFileManager';
+import { type LocalPasteNeeds, pasteToLocal } from './pasteToLocal';
 
 const log = createLogger('clipboard');
 
-/** Follows what is pasted in the file manager, as long as the screen is there. */
+/** Follows what is pasted in the file manager. */
 export function usePasteToLocal(): void {
   const clipboard = useService(clipboardServiceToken);
   const store = useStore<AppState>();
-  const { fs } = usePlatform();
+  const { clipboard: bridge, fs } = usePlatform();
+  const transfers = useService(transferServiceToken);
+  const notifications = useService(notificationServiceToken);
   const disk = useDiskController({ subscribeDir: false });
   const { download } = useTransfer({ subscribeTasks: false });
 
-  const paste = useEffectEvent(async (copied: CopiedItems, folder: string) => {
+  const paste = useEffectEvent(async (copied: CopiedItems, folder: string, patienceMs?: number) => {
     const count = copied.items.length;
     const firstName = copied.items[0]!.name;
     showToast(
@@ -29,20 +34,34 @@ export function usePasteToLocal(): void {
         ? translate('开始下载 {{firstName}} 等 {{count}} 个文件(夹)', { firstName, count })
         : translate('开始下载 {{firstName}}', { firstName }),
     );
+    const limit = patienceMs === undefined ? undefined : AbortSignal.timeout(patienceMs);
     try {
-      await pasteToLocal(copied, folder, {
+      const needs: LocalPasteNeeds = {
         store,
         listDir: async dirKey => (await disk.queryDirContent.runOrThrow(dirKey))!,
         fetchLinks: async files => (await disk.download.runOrThrow(files))!.fileList,
         ensureDir: fs.ensureDir,
         start: download.runOrThrow,
         remove: disk.remove.runOrThrow,
-      });
+      };
+      if (limit)
+        await handToFileManager(copied, folder, limit, {
+          ...needs,
+          handOver: bridge.nativeHandOver,
+          giveUp: taskId => transfers.removeTask(taskId, 'download'),
+        });
+      else await pasteToLocal(copied, folder, needs);
       if (copied.action === 'cut') showToast(translate('已移动 {{count}} 个文件(夹)到本地', { count }));
     } catch (error) {
       log.error('[pasteToLocal]', error);
-      showFailure(translate('下载到本地失败'));
+      const text =
+        error === limit?.reason
+          ? translate('内容较大，请改用「下载」保存到本地')
+          : translate('下载到本地失败');
+      // Whoever waits in the file manager may not see this window.
+      if (limit) void notifications.notifyOther(text);
+      else showFailure(text);
     }
   });
-  useEffect(() => clipboard.onPasteToLocal((copied, folder) => void paste(copied, folder)), [clipboard]);
+  useEffect(() => clipboard.onPasteToLocal((...pasted) => void paste(...pasted)), [clipboard]);
 }

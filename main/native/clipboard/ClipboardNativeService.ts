@@ -3,11 +3,13 @@ import { lstatSync, mkdirSync, rmSync, unlinkSync, writeFileSync } from 'node:fs
 import path from 'node:path';
 import type { PasteValue } from '../../../common/pasteValue';
 import { createMainLogger } from '../../log/logger';
-import type { ClipboardFiles, ClipboardMonitor } from './ClipboardMonitor';
+import type { ClipboardFiles, ClipboardMonitor, OfferedFiles } from './ClipboardMonitor';
+import type { PastedFiles } from './PastedFiles';
 
 const log = createMainLogger('clipboard-native');
 
-type Pasted = (context: unknown, pasteDir: string) => void;
+/** `patienceMs`: for so long the file manager waits until the folder is filled. Mostly it doesn't wait at all. */
+type Pasted = (context: unknown, pasteDir: string, patienceMs?: number) => void;
 
 interface Placeholder {
   context: unknown;
@@ -19,7 +21,8 @@ const placeholderName = /^[0-9a-f]{8}-[0-9a-f]{4}-4[0-9a-f]{3}-[89ab][0-9a-f]{3}
 
 /**
  * Lets cloud items be pasted in the system's file manager, and local files in pages. Copied cloud items stand on the
- * system's clipboard as an empty placeholder file; where a copy of it appears, the items are wanted.
+ * system's clipboard as an empty placeholder file; where a copy of it appears, the items are wanted. Where file managers
+ * ask for what they paste, the items are offered as they are.
  */
 export class ClipboardNativeService {
   private static readonly MAX_MAP_SIZE = 100;
@@ -36,6 +39,7 @@ export class ClipboardNativeService {
     private readonly native: ClipboardMonitor,
     /** Only Windows has one of its own, which goes at the end; elsewhere the system clears its temporary folder. */
     private readonly placeholderFolder: { path: string; isOwn: boolean },
+    private readonly pastedFiles?: PastedFiles,
   ) {
     log.info('ClipboardNativeService 初始化...');
     native.registerPasteReceiver(newPath => this.handlePasteReceived(newPath));
@@ -70,12 +74,33 @@ export class ClipboardNativeService {
     this.currentContext = entry.context;
     const tag = type === 'placeHolder' ? '[copy]' : '[cut]';
     try {
-      this.native.copy(this.createTempFile(uuid));
+      if (this.pastedFiles && this.native.offer)
+        this.native.offer(this.offerOf(entry, type, this.pastedFiles));
+      else this.native.copy(this.createTempFile(uuid));
       log.info(`${tag} native.copy 完成，已写入系统剪贴板`);
     } catch (error) {
       log.warn(`${tag} 未能写入系统剪贴板!`, error);
     }
     return uuid;
+  }
+
+  /** Each paste of copied items fetches them anew; cut ones are fetched once, and wait until they are taken. */
+  private offerOf(entry: Placeholder, type: string, pastedFiles: PastedFiles): OfferedFiles {
+    const isCut = type === 'cutPlaceHolder';
+    let fetched: Promise<string[]> | undefined;
+    const fetch = async () => {
+      const paths = await pastedFiles.fetch({
+        ask: (...where) => this.tellPasted(entry, ...where),
+        onTaken: isCut
+          ? () => {
+              if (this.currentContext === entry.context) this.clearCutClipboard();
+            }
+          : undefined,
+      });
+      if (!isCut || !paths.length) fetched = undefined;
+      return paths;
+    };
+    return { isCut, fetch: () => (fetched ??= fetch()) };
   }
 
   /** A cut can be pasted once. */
@@ -95,6 +120,11 @@ export class ClipboardNativeService {
   readClipboardFilePaths(): ClipboardFiles | null {
     const files = this.clipboardFiles('readClipboardFilePaths error:');
     return files?.filePaths.length ? files : null;
+  }
+
+  /** A page has filled the folder for which a file manager waits, or has given up. */
+  async handOver(folder: string, isWhole: boolean): Promise<boolean> {
+    return (await this.pastedFiles?.handOver(folder, isWhole)) ?? false;
   }
 
   onPasteReceived(listener: Pasted): void {
@@ -146,9 +176,14 @@ export class ClipboardNativeService {
       this.fileCutMap.clear();
       this.native.clearClipboard();
     }
-    const pasteDir = path.dirname(filePath);
-    for (const listener of [entry.callback, ...this.pasteReceivedListeners])
-      listener(entry.context, pasteDir);
+    this.tellPasted(entry, path.dirname(filePath));
+  }
+
+  private tellPasted(
+    { context, callback }: Placeholder,
+    ...where: [pasteDir: string, patienceMs?: number]
+  ): void {
+    for (const listener of [callback, ...this.pasteReceivedListeners]) listener(context, ...where);
   }
 
   private handleClipboardChanged(): void {

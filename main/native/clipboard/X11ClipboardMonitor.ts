@@ -1,6 +1,7 @@
-import type x11 from 'x11';
+import { pathToFileURL } from 'node:url';
 import { createMainLogger } from '../../log/logger';
-import type { ClipboardFiles, ClipboardMonitor } from './ClipboardMonitor';
+import type { ClipboardFiles, ClipboardMonitor, OfferedFiles } from './ClipboardMonitor';
+import { X11Selection } from './X11Selection';
 import { readCopiedFiles } from './xclip';
 
 const log = createMainLogger('clipboard-native');
@@ -8,23 +9,32 @@ const noFiles: ClipboardFiles = { filePaths: [], cut: false };
 
 /**
  * The clipboard under X11. It tells of changes, and keeps what files there are, since they can't be asked for at
- * once. Where a file manager pasted something can't be learnt here. So `copy` only empties the clipboard: a
- * placeholder on it would be pasted as an empty file, and nobody would take it away again.
+ * once. Where a file manager pastes something can't be learnt here, but it asks the clipboard's owner for the files
+ * and waits for them. So files are offered, and never asked for while the offer is ours: that would fetch them.
  */
 export class X11ClipboardMonitor implements ClipboardMonitor {
   private files = noFiles;
+  private offered?: OfferedFiles;
   private turn = 0;
+  /** Those that the server hasn't told back yet. */
   private ownChanges = 0;
   private readonly listeners: (() => void)[] = [];
-  private readonly clipboard = this.watch();
+  private readonly selection = X11Selection.open({
+    changed: owner => this.hearChange(owner),
+    asked: () => this.fetchOffered(),
+  });
   /** Changes are told from then on, and what was there before them has been read; so has each change since. */
-  ready = this.clipboard.then(
+  ready = this.selection.then(
     () => this.read(this.turn),
     error => log.warn('[clipboard-monitor] the clipboard cannot be watched:', error),
   );
 
-  copy(): void {
-    this.clearClipboard();
+  /** Not for placeholders: one would be pasted as an empty file, and nobody would take it away again. */
+  copy(): void {}
+
+  offer(files: OfferedFiles): void {
+    this.offered = files;
+    this.change(selection => selection.own());
   }
 
   getClipboardFiles(): ClipboardFiles {
@@ -37,47 +47,39 @@ export class X11ClipboardMonitor implements ClipboardMonitor {
     this.listeners.push(listener);
   }
 
+  /** What others have put there stays. */
   clearClipboard(): void {
+    if (!this.offered) return;
+    this.offered = undefined;
+    this.change(selection => selection.clear());
+  }
+
+  private change(how: (selection: X11Selection) => void): void {
     this.files = noFiles;
     this.turn += 1;
-    this.clipboard.then(
-      clear => {
+    this.selection.then(
+      selection => {
         this.ownChanges += 1;
-        clear();
+        how(selection);
       },
       () => {}, // told once, by the constructor
     );
   }
 
-  /** Answers how to empty the clipboard. */
-  private async watch(): Promise<() => void> {
-    const { default: x11 } = await import('x11');
-    const { client, screen } = await new Promise<Parameters<Parameters<typeof x11.createClient>[0]>[1]>(
-      (resolve, reject) => {
-        const connecting = x11.createClient((error, display) => (error ? reject(error) : resolve(display)));
-        connecting.on('error', reject);
-      },
-    );
-    const selection = await new Promise<number>((resolve, reject) =>
-      client.InternAtom(false, 'CLIPBOARD', (error, atom) => (error ? reject(error) : resolve(atom))),
-    );
-    client.on('event', event => {
-      if (event.name === 'SelectionNotify' && event.selection === selection) this.hearChange(event.owner);
-    });
-    const fixes = await new Promise<Parameters<Parameters<typeof client.require>[1]>[1]>((resolve, reject) =>
-      client.require('fixes', (error, found) => (error ? reject(error) : resolve(found))),
-    );
-    const { SetSelectionOwner, SelectionWindowDestroy, SelectionClientClose } = fixes.SelectionEventMask;
-    const changes = SetSelectionOwner | SelectionWindowDestroy | SelectionClientClose;
-    fixes.SelectSelectionInput(screen[0]!.root, selection, changes);
-    return () => client.SetSelectionOwner(0, selection);
+  private async fetchOffered(): Promise<string> {
+    const { offered } = this;
+    const paths = (await offered?.fetch()) ?? [];
+    if (!paths.length) return '';
+    return [offered?.isCut ? 'cut' : 'copy', ...paths.map(path => pathToFileURL(path).href)].join('\n');
   }
 
-  private hearChange(owner: number): void {
-    if (owner === 0 && this.ownChanges > 0) {
-      this.ownChanges -= 1;
+  private hearChange(owner: 'nobody' | 'us' | 'others'): void {
+    if (this.ownChanges > 0) {
+      // What others did before is over by then.
+      if (owner !== 'others') this.ownChanges -= 1;
       return;
     }
+    this.offered = undefined;
     const turn = ++this.turn;
     this.ready = this.read(turn);
     void this.ready.then(() => {

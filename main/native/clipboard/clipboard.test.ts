@@ -4,8 +4,9 @@ import { tmpdir } from 'node:os';
 import path from 'node:path';
 import { afterAll, beforeAll, describe, expect, test, vi } from 'vitest';
 import { ClipboardNativeService } from './ClipboardNativeService';
-import { readFilePaths, writeCommand, writeFilePaths, writeScript } from './filePaths';
+import { writeCommand, writeFilePaths, writeScript } from './filePaths';
 import { X11ClipboardMonitor } from './X11ClipboardMonitor';
+import { readCopiedFiles } from './xclip';
 
 /** A system whose clipboard takes files, and whose file manager can paste them. */
 function desktop() {
@@ -92,7 +93,6 @@ describe.skipIf(!programs)('on a real display', () => {
     monitor.clipboardChanged(changed);
     await monitor.ready;
     expect(monitor.getClipboardFiles()).toEqual({ filePaths: paths, cut: false });
-    expect(await readFilePaths(async () => [], 'linux')).toEqual(paths);
 
     const manager = spawn('xclip', ['-selection', 'clipboard', '-t', 'x-special/gnome-copied-files'], {
       stdio: ['pipe', 'ignore', 'ignore'],
@@ -101,10 +101,20 @@ describe.skipIf(!programs)('on a real display', () => {
     await expect.poll(() => monitor.getClipboardFiles()).toEqual({ filePaths: ['/tmp/a'], cut: true });
     expect(changed).toHaveBeenCalledTimes(1);
 
-    changed.mockClear();
+    // What isn't ours stays.
     monitor.clearClipboard();
+    expect((await readCopiedFiles()).filePaths).toEqual(['/tmp/a']);
+
+    changed.mockClear();
+    // More than one request to the server can hold.
+    const many = Array.from({ length: 5000 }, (_, index) => `/tmp/the folder of one paste/文件 ${index}.txt`);
+    const fetch = vi.fn(async () => many);
+    monitor.offer({ isCut: true, fetch });
     expect(monitor.getClipboardFiles().filePaths).toEqual([]);
-    await expect.poll(() => readFilePaths(async () => [], 'linux')).toEqual([]);
+    await expect.poll(readCopiedFiles).toEqual({ filePaths: many, cut: true });
+    expect(fetch).toHaveBeenCalledTimes(1);
+    monitor.clearClipboard();
+    await expect.poll(readCopiedFiles).toEqual({ filePaths: [], cut: false });
     expect(changed).not.toHaveBeenCalled();
   });
 });

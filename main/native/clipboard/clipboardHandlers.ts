@@ -8,6 +8,7 @@ import { createMainLogger } from '../../log/logger';
 import { ClipboardNativeService } from './ClipboardNativeService';
 import { readFilePaths, writeFilePaths } from './filePaths';
 import { getClipboardMonitor } from './loader';
+import { PastedFiles } from './PastedFiles';
 
 const log = createMainLogger('ipc:clipboard');
 const nothing = () => {};
@@ -48,6 +49,9 @@ export function registerClipboardHandlers({ shell, registry }: ClipboardHandlerN
     log.info('[ipc:clipboard] nativeCut done, uuid:', uuid);
     return uuid;
   });
+  registry.handle(clipboard.nativeHandOver, async (_page, folder, isWhole) =>
+    (await native()).handOver(text(folder), isWhole === true),
+  );
   registry.handle(clipboard.nativePaste, async () => (await native()).paste());
   registry.handle(clipboard.nativeCanPaste, async () => (await native()).canPaste());
   registry.handle(clipboard.nativeGetPasteValue, async () => (await native()).getPasteValue());
@@ -56,9 +60,13 @@ export function registerClipboardHandlers({ shell, registry }: ClipboardHandlerN
 function startService({ app }: Shell, registry: BridgeRegistry): ClipboardNativeService {
   const isOwn = process.platform === 'win32';
   const folder = isOwn ? path.join(app.folder('appData'), 'Valdren/HarbelApp/clipboard') : app.folder('temp');
-  const service = new ClipboardNativeService(getClipboardMonitor(), { path: folder, isOwn });
-  service.onPasteReceived((context, pasteDir) =>
-    tellPages({ app, registry }, channels.clipboard.onPasteReceived, context, pasteDir),
+  const service = new ClipboardNativeService(
+    getClipboardMonitor(),
+    { path: folder, isOwn },
+    new PastedFiles(path.join(app.folder('userData'), 'pasted')),
+  );
+  service.onPasteReceived((...pasted) =>
+    tellPages({ app, registry }, channels.clipboard.onPasteReceived, ...pasted),
   );
   service.onClipboardChanged(() => tellPages({ app, registry }, channels.clipboard.onClipboardChanged));
   app.willQuit.on(() => service.cleanup());

@@ -1,7 +1,7 @@
 import { execFile } from 'node:child_process';
 import { promisify } from 'node:util';
 import { createMainLogger } from '../../log/logger';
-import { readCopiedFiles, writeCopiedFiles } from './xclip';
+import { writeCopiedFiles } from './xclip';
 
 const log = createMainLogger('clipboard-native');
 const run = promisify(execFile);
@@ -13,9 +13,8 @@ export async function readFilePaths(
 ): Promise<string[]> {
   try {
     if (platform === 'darwin') return lines((await run('osascript', ['-e', readScript])).stdout);
-    if (platform !== 'win32') return (await readCopiedFiles()).filePaths;
     const paths = await readNative(nativePaths);
-    if (paths.length) return paths;
+    if (paths.length || platform !== 'win32') return paths;
     return lines(
       (await run('powershell', ['-NoProfile', '-Command', readCommand], { encoding: 'utf8' })).stdout,
     );

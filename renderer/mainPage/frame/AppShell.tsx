@@ -1,6 +1,7 @@
 import { type ReactNode, useCallback, useRef, useState } from 'react';
 import { channels } from '../../../bridge/channels';
 import { usePhotosAhead } from '../../album/library/usePhotosAhead';
+import { usePasteToLocal } from '../../clipboard/usePasteToLocal';
 import type { UserInfo } from '../../foundation/account/records';
 import { useAuth } from '../../foundation/account/useAuth';
 import { useUser } from '../../foundation/account/useUser';
@@ -66,6 +67,7 @@ export function AppShell({ children }: { children: ReactNode }) {
   useSurveyAutoPopup({ enabled: config.surveyShow, url: surveyPage, open: openSurvey });
   useFocusRefresh();
   usePhotosAhead();
+  usePasteToLocal();
 
   const openMembershipCentre = () => void signedIn(`${site}/vip?isShowWebpayBox=1&aid=desktop`);
   const showStorage = (info: UserInfo) => {

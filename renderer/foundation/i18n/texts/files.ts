@@ -183,6 +183,8 @@ export const filesTexts = {
   '请先关闭对话框，再拖入文件': 'Close the dialog before you drop files',
   '已移动 {{count}} 个文件(夹)到本地': 'Moved {{count}} file(s)/folder(s) to local',
   下载到本地失败: 'Failed to download to this computer',
+  '内容较大，请改用「下载」保存到本地':
+    'This is too large to paste. Use "Download" to save it to this computer.',
   '新建文件夹{{date}}{{ts}}': 'New Folder{{date}}{{ts}}',
   该目录下已存在同名文件或文件夹: 'A file or folder with this name already exists here',
   '已移动 {{itemsCount}} 项': 'Moved {{itemsCount}} item(s)',

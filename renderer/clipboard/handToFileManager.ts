@@ -1,0 +1,50 @@
+import type { DownloadStartInput } from '../../common/transferInputs';
+import type { CopiedItems } from './ClipboardService';
+import { type LocalPasteNeeds, startDownloads } from './pasteToLocal';
+import { waitForDownloads } from './waitForDownloads';
+
+interface HandOverNeeds extends LocalPasteNeeds {
+  /** Tells the file manager, and answers whether it has got the files: of cut ones, when it has taken them away. */
+  handOver(folder: string, isWhole: boolean): Promise<boolean>;
+  giveUp(taskId: string): Promise<unknown>;
+}
+
+/**
+ * Brings items to a folder from which the file manager takes them. It waits meanwhile, and gets all or nothing. Cut items
+ * leave the drive once it has taken them.
+ */
+export async function handToFileManager(
+  copied: CopiedItems,
+  folder: string,
+  limit: AbortSignal,
+  needs: HandOverNeeds,
+): Promise<void> {
+  const begun: string[] = [];
+  const start = async (input: DownloadStartInput) => {
+    limit.throwIfAborted();
+    begun.push(input.taskId);
+    await needs.start(input);
+    // The others had been given up by then.
+    if (limit.aborted) await needs.giveUp(input.taskId);
+  };
+  const bring = async () => {
+    const listDir = (dirKey: string) => {
+      limit.throwIfAborted();
+      return needs.listDir(dirKey);
+    };
+    const taskIds = await startDownloads(copied, folder, { ...needs, listDir, start });
+    if (!(await waitForDownloads(needs.store, taskIds))) throw new Error('Some downloads have ended early');
+  };
+  const isLate = new Promise<never>((_, reject) =>
+    limit.addEventListener('abort', () => reject(limit.reason), { once: true }),
+  );
+  isLate.catch(() => {}); // it may come when all is here
+  try {
+    await Promise.race([bring(), isLate]);
+  } catch (error) {
+    await Promise.allSettled([needs.handOver(folder, false), ...begun.map(needs.giveUp)]);
+    throw error;
+  }
+  if (!(await needs.handOver(folder, true))) throw new Error('The file manager has not taken the files');
+  if (copied.action === 'cut') await needs.remove(copied.items);
+}
