@@ -302,6 +302,14 @@ test('a check that was on its way during the set-up does not undo it', async () 
   expect(box.shown()).toMatchObject({ setupStatus: 'ready', safeToken: 'new', safeBoxDirKey: 'b' });
 });
 
+test('a box whose set-up was done without an answer is opened', async () => {
+  const box = openBox({ isOpen: false });
+  await box.service.lock();
+  box.answers.SafeBoxPasswordSet = noLine;
+  await box.service.setUp('password');
+  expect(box.shown()).toMatchObject({ setupStatus: 'ready', safeToken: 'again' });
+});
+
 test.for([
   { answer: {}, isGone: true, text: undefined, status: 'ready' },
   { answer: noLine(), isGone: true, text: '网络异常', status: 'ready' },

@@ -55,10 +55,16 @@ export class SafeBoxService {
 
   /** Afterwards the box is open. */
   setUp = async (password: string, strategy?: SafeStrategy): Promise<void> => {
-    const { safeToken, ...keys } = await this.passwords.set(password, strategy);
-    this.store.dispatch(safeBoxActions.setSafeBoxDirKeys(keys));
-    this.status.set('ready');
-    this.store.dispatch(safeBoxActions.setSafeToken(safeToken));
+    try {
+      const { safeToken, ...keys } = await this.passwords.set(password, strategy);
+      this.store.dispatch(safeBoxActions.setSafeBoxDirKeys(keys));
+      this.status.set('ready');
+      this.store.dispatch(safeBoxActions.setSafeToken(safeToken));
+    } catch (error) {
+      // It may have been done all the same, and only the answer got lost.
+      if ((await this.status.check().catch(() => {})) !== 'ready') throw error;
+      await this.unlock(password);
+    }
   };
 
   lock = async (): Promise<void> => {
