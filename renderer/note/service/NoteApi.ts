@@ -7,6 +7,9 @@ import type { RequestService } from '../../foundation/request/RequestService';
 import type { NoteGroup, NoteItem } from '../records';
 import { mapNoteGroup, mapNoteItem, noteBodyOf, noteContentOf } from './mapNotes';
 
+/** The service doesn't have it any more. */
+export const noSuchNote = 1020;
+
 export interface NoteListPage {
   items: NoteItem[];
   totalCount: number;
@@ -67,11 +70,11 @@ export class NoteApi {
     return { noteMtime: note_mtime };
   }
 
-  /** Into the deleted notes. */
+  /** Into the deleted notes, unless it has gone already: elsewhere, or by an earlier call whose answer got lost. */
   async deleteNote(noteId: string): Promise<void> {
     const data = { note_ids: [noteId] };
-    const { ret_msg } = await this.request.webapp({ ...harbelNote.NoteDelete, data });
-    refuseAny(ret_msg);
+    const { ret_msg = [] } = await this.request.webapp({ ...harbelNote.NoteDelete, data });
+    refuseAny(ret_msg.filter(({ retcode }) => retcode !== noSuchNote));
   }
 
   async moveNoteToGroup(noteId: string, groupId: number): Promise<void> {

@@ -3,11 +3,10 @@ import { RequestProtocolError } from '../../foundation/errors';
 import { translate } from '../../foundation/i18n/i18n';
 import { notePageSize } from '../noteSlice';
 import type { NoteItem } from '../records';
-import type { NoteApi, NoteText } from './NoteApi';
+import { type NoteApi, type NoteText, noSuchNote } from './NoteApi';
 import { isCurrent, longestDelay, type NoteRecord, type NoteRecords } from './NoteRecords';
 import type { UnsentNotes } from './unsent';
 
-const noSuchNote = 1020;
 const longText = 500_000;
 
 const breath = () => new Promise(resolve => setTimeout(resolve));

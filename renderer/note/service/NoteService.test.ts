@@ -343,6 +343,27 @@ test.each<{ what: string; when: string; work: (device: TestDevice, id: string) =
   expect(state()).toMatchObject({ totalCount: kept.length, notes: kept.map(() => ({ dirty: false })) });
 });
 
+test.each([
+  { when: 'another client was first', before: async (_: TestDevice, id: string) => notes.remove(id) },
+  {
+    when: 'the answer to the first try got lost',
+    async before({ page }: TestDevice, id: string) {
+      once('NoteDelete', { lost: 'answer' });
+      const trying = expect(page.service.deleteNote(id)).rejects.toThrow('删除笔记失败');
+      await pass(1);
+      await trying;
+    },
+  },
+])('a note can be deleted though $when', async ({ before }) => {
+  const id = notes.add('a');
+  const device = await openList();
+  await before(device, id);
+  void device.page.service.deleteNote(id);
+  await pass(1);
+  expect(device.page.state().notes).toEqual([]);
+  expect(notes.deleted()).toEqual(['a']);
+});
+
 test('what is refused changes nothing, and the failure says why', async () => {
   const id = notes.add('a');
   const { service, state } = (await openList()).page;
