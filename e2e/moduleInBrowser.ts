@@ -10,6 +10,7 @@ import { findChromium } from '../shell/chromium/browser';
 export async function moduleInBrowser(
   name: string,
   file: URL,
+  address = 'about:blank',
 ): Promise<{ page: Page; close: () => Promise<void> }> {
   const [bundle] = (await build({
     configFile: false,
@@ -19,6 +20,7 @@ export async function moduleInBrowser(
   })) as Rolldown.RolldownOutput[];
   const browser = await chromium.launch({ executablePath: findChromium()! });
   const page = await browser.newPage();
+  await page.goto(address);
   await page.addScriptTag({ content: bundle!.output[0].code });
   return { page, close: () => browser.close() };
 }

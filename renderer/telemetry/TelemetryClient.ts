@@ -5,16 +5,19 @@ import {
   type TelemetryFieldsOf,
 } from '../../common/telemetry/events';
 import type { ReportRecord } from '../../common/telemetry/reportBody';
-import type { ReporterConfig } from '../../common/telemetry/reporter';
 import { createLogger } from '../foundation/log';
 import { hashAccountScope, normalizeTarrowUid } from './accountScope';
-import type { OxwellWebClient } from './monitoring-kit';
+import type { KitConfig } from './monitoring-kit';
 import { ReplayQueue, type TelemetryEvent } from './ReplayQueue';
 
 const log = createLogger('tarrow');
 
-type Hooks = Pick<ReporterConfig, 'uid' | 'onSendFail' | 'onDestroyed'>;
-type Sender = Pick<OxwellWebClient, 'reportEvent' | 'setConfig' | 'sendNow'>;
+type Hooks = Pick<KitConfig, 'uid' | 'onSendFail' | 'onDestroyed'>;
+interface Sender {
+  reportEvent(event: { name: string } & Record<string, string | undefined>): void;
+  setConfig(changes: { uid: string }): void;
+  sendNow: boolean;
+}
 export type Identity = Pick<
   TelemetryFieldsOf<'app_boot'>,
   'clientPlatform' | 'osArch' | 'appVersion' | 'appEnv' | 'channel'
@@ -153,7 +156,8 @@ export class TelemetryClient {
   private keep(records: readonly ReportRecord[], failure: unknown): void {
     this.sendFail += Math.max(1, records.length);
     const scope = hashAccountScope(this.uid);
-    for (const { name, timestamp, type, level, plugin, ...fields } of records) {
+    for (const record of records) {
+      const { name, timestamp, type, level, plugin, msg, oxwellv2_goto, snapshootInfo, ...fields } = record;
       if (typeof name !== 'string' || !isTelemetryEvent(name)) continue;
       const event = { name, fields: fields as Record<string, string> };
       if (isReplayable(event)) this.replays.add(event, this.attempts.get(String(fields.eventId)) ?? 0, scope);

@@ -2,24 +2,40 @@ import type {} from '../../bridge/page/globals';
 import { cleanPageRecord } from './cleanPageRecord';
 import { KrellogRenderer } from './monitoring-kit';
 
+/** Where the page asks the host. */
+const hostAddress = 'https://host.invalid/';
+
 let monitor: KrellogRenderer | undefined;
+let about: { appVersion: string; isDev: boolean } | undefined;
+let uid = '';
 
 /** Watches the page's failures and speed. */
-export function initPageMonitor({ appVersion, isDev }: { appVersion: string; isDev: boolean }): void {
-  const { crashReportAddress: url, crashReportProduct: id, crashReportAppKey: appKey } = globalThis.vdBuild;
-  if (monitor || !url) return;
+export function initPageMonitor(given: NonNullable<typeof about>): void {
+  about = given;
+  connectPageMonitor();
+}
+
+/** One that has given up is replaced, once there is a collector again. */
+export function connectPageMonitor(): void {
+  const { crashReportProduct: id, crashReportAppKey: appKey, beaconHost, ...build } = globalThis.vdBuild;
+  if (!about || monitor || !build.crashReportAddress) return;
+  const { appVersion, isDev } = about;
+  const collectors = [build.telemetryAddress, build.crashReportAddress].filter(Boolean);
   const pagesFolder = new URL('.', location.href).href;
   try {
     monitor = new KrellogRenderer({
       id,
       appKey,
-      hostUrl: { url },
-      uid: '',
+      uid,
+      ignoredAddresses: [hostAddress, beaconHost, ...collectors.map(address => new URL(address).host)],
       aid: '',
       krellogType: 'oa',
       env: isDev ? 'debug' : 'production',
       extField: { appVersion, process: 'renderer' },
       onBeforeSend: records => records.map(record => cleanPageRecord(record, pagesFolder)),
+      onDestroyed() {
+        monitor = undefined;
+      },
       plugin: {
         ...{
           spa: true,
@@ -46,4 +62,7 @@ export function initPageMonitor({ appVersion, isDev }: { appVersion: string; isD
 }
 
 /** Whose page it is; empty for nobody's. */
-export const setPageMonitorUid = (uid: string): void => monitor?.setConfig({ uid });
+export function setPageMonitorUid(current: string): void {
+  uid = current;
+  monitor?.setConfig({ uid });
+}

@@ -2,6 +2,7 @@ import type {} from '../../bridge/page/globals';
 import type { TelemetryEventName, TelemetryFieldsOf } from '../../common/telemetry/events';
 import { getNetworkMonitor } from '../foundation/network/networkMonitor';
 import { OxwellWebClient } from './monitoring-kit';
+import { connectPageMonitor } from './pageMonitor';
 import { type Identity, TelemetryClient } from './TelemetryClient';
 
 /** One for the page, which has one collector: whoever has something to tell finds it here. */
@@ -23,14 +24,24 @@ export function initTarrowTelemetry({
   isDev,
   ...about
 }: Omit<Identity, 'clientPlatform'> & { isDev: boolean }): void {
-  const { telemetryAddress: url, telemetryTopic: id } = globalThis.vdBuild;
+  const { telemetryAddress: url, telemetryTopic: id, monitoringTopic: errorTopic } = globalThis.vdBuild;
   if (!url) return;
   const identity = { clientPlatform: resolveClientPlatform(), ...about };
   if (isDev) offerProbe(identity);
   client.start(identity, hooks => {
     const { appVersion: version } = about;
-    const page = { version, env: 'production', pageUrl: 'harbel-desktop/app' };
-    return new OxwellWebClient({ id, hostUrl: { url }, ...page, ...hooks });
+    return new OxwellWebClient({
+      id,
+      errorTopic,
+      hostUrl: { url, whiteListUrl: new URL('/oxwellcontrol/whitelist', url).href },
+      version,
+      pageUrl: 'harbel-desktop/app',
+      repeat: 0,
+      compress: true,
+      enableRetry: true,
+      plugin: { error: false, close: false, pagePerformance: false, webVitals: false },
+      ...hooks,
+    });
   });
 }
 
@@ -50,9 +61,15 @@ export const emitTarrowEvent = <Name extends TelemetryEventName>(
 export const setTarrowUid = (uid: string): void => client.setUid(uid);
 
 /** Sends again what could not be sent before. */
-export const replayTarrowQueue = (): number => client.replay();
+export function replayTarrowQueue(): number {
+  connectPageMonitor();
+  return client.replay();
+}
 
-export const getTarrowRuntimeHealth = () => client.health();
+export function getTarrowRuntimeHealth() {
+  connectPageMonitor();
+  return client.health();
+}
 
 /** The page goes: all that waits leaves at once, and so does what is told from now on. */
 export const sendTarrowNow = (): void => client.leave();

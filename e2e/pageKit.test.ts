@@ -1,0 +1,292 @@
+import { createServer, type Server } from 'node:http';
+import type { AddressInfo } from 'node:net';
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import { moduleInBrowser } from './moduleInBrowser';
+import type * as pageKit from './pageKit';
+
+declare const kit: typeof pageKit;
+
+let server: Server;
+let address: string;
+const reports: { url: string; body: string }[] = [];
+
+/** Says what came. Reports are kept apart. */
+beforeAll(async () => {
+  server = createServer((request, response) => {
+    const pieces: Buffer[] = [];
+    request.on('data', piece => pieces.push(piece));
+    request.on('end', () => {
+      const body = Buffer.concat(pieces);
+      if (request.url?.startsWith('/report')) reports.push({ url: request.url, body: body.toString() });
+      if (request.url === '/late') return;
+      const { method, url, headers } = request;
+      const said = {
+        method,
+        url,
+        type: headers['content-type'],
+        own: headers['x-own'],
+        body: body.toString('hex'),
+      };
+      response.setHeader('content-type', url === '/' ? 'text/html' : 'application/json');
+      response.end(url === '/' ? '<!doctype html><title>Kit</title>' : JSON.stringify(said));
+    });
+  });
+  await new Promise<void>(resolve => server.listen(0, '127.0.0.1', resolve));
+  address = `http://127.0.0.1:${(server.address() as AddressInfo).port}`;
+});
+afterAll(() => {
+  server.closeAllConnections();
+  server.close();
+});
+
+/** What a page can find out about its own functions. Runs in the page. */
+async function tryAll(): Promise<Record<string, unknown>> {
+  const found: Record<string, unknown> = {};
+  const note = async (name: string, work: () => unknown) => {
+    try {
+      found[name] = await work();
+    } catch (error) {
+      const { name: kind, message } = error as Error;
+      found[name] = `${kind}: ${message}`;
+    }
+  };
+  const json = async (answer: Promise<Response>) => (await answer).json();
+  const bytes = new Uint8Array([0, 255, 128, 10]);
+  await note('fetch by text', () => json(fetch('/a?b=1')));
+  await note('fetch by URL', () => json(fetch(new URL('/a', location.href), { headers: { 'x-own': '1' } })));
+  await note('fetch by request', () => json(fetch(new Request('/a', { method: 'POST', body: bytes }))));
+  await note('fetch with a stream', async () => {
+    const body = new Blob([bytes]).stream();
+    return json(fetch('/a', { method: 'POST', body, duplex: 'half' } as RequestInit));
+  });
+  await note('fetch aborted', () => fetch('/late', { signal: AbortSignal.abort() }));
+  await note('fetch refused', () => fetch('http://127.0.0.1:1/'));
+  await note('fetch of nothing', () => (fetch as () => Promise<Response>)());
+  await note('a body is read once', async () => {
+    const answer = await fetch('/a');
+    const before = answer.bodyUsed;
+    await answer.text();
+    return [before, answer.bodyUsed, answer.url.endsWith('/a')];
+  });
+  await note('a failure that nobody handles', async () => {
+    const heard = new Promise(resolve => {
+      addEventListener(
+        'unhandledrejection',
+        event => {
+          event.preventDefault();
+          resolve(String(event.reason));
+        },
+        { once: true },
+      );
+    });
+    void fetch('http://127.0.0.1:1/');
+    return heard;
+  });
+
+  const ask = (request: XMLHttpRequest, url: string, change: (request: XMLHttpRequest) => void = () => {}) =>
+    new Promise(resolve => {
+      const events: string[] = [];
+      const hear = ({ type }: Event) => {
+        events.push(type);
+        if (type !== 'loadend') return;
+        for (const name of names) request.removeEventListener(name, hear);
+        const { status, response } = request;
+        resolve([events, status, response instanceof Blob ? response.size : response]);
+      };
+      const names = ['load', 'error', 'abort', 'timeout', 'loadend'];
+      for (const name of names) request.addEventListener(name, hear);
+      request.open('POST', url);
+      request.setRequestHeader('x-own', '2');
+      change(request);
+      request.send(bytes);
+    });
+  const request = new XMLHttpRequest();
+  await note('XHR', () => ask(request, '/a'));
+  await note('XHR again', () => ask(request, '/b'));
+  await note('XHR as blob', () =>
+    ask(new XMLHttpRequest(), '/a', each => {
+      each.responseType = 'blob';
+    }),
+  );
+  await note('XHR that takes too long', () =>
+    ask(new XMLHttpRequest(), '/late', each => {
+      each.timeout = 50;
+    }),
+  );
+  await note('XHR refused', () => ask(new XMLHttpRequest(), 'http://127.0.0.1:1/'));
+  for (const url of ['/a', 'http://127.0.0.1:1/']) {
+    await note(`synchronous XHR ${url}`, () => {
+      const request = new XMLHttpRequest();
+      request.open('GET', url, false);
+      request.send();
+      return request.responseText;
+    });
+  }
+  await note('XHR unopened', () => new XMLHttpRequest().send());
+
+  await note('WebSocket', () => {
+    const socket = new WebSocket('ws://127.0.0.1:1');
+    const { CONNECTING, OPEN, CLOSED } = WebSocket;
+    return [
+      CONNECTING,
+      OPEN,
+      CLOSED,
+      socket instanceof WebSocket,
+      socket.constructor === WebSocket,
+      WebSocket.name,
+    ];
+  });
+  await note('WebSocket sends too early', () => new WebSocket('ws://127.0.0.1:1').send('x'));
+  await note('WebSocket without new', () => (WebSocket as unknown as () => void)());
+  await note('pushState', () => {
+    history.pushState({ a: 1 }, '', '#/x');
+    return [history.state, location.hash];
+  });
+  await note('pushState of what cannot be kept', () => history.pushState(() => {}, ''));
+  await note('an earlier onerror', () => {
+    const heard: unknown[] = [];
+    window.onerror = (message, _, __, ___, error) => {
+      heard.push(message, error?.message);
+      return true;
+    };
+    return new Promise(resolve => {
+      setTimeout(() => setTimeout(() => resolve(heard)));
+      setTimeout(() => {
+        throw new Error('of the page');
+      });
+    });
+  });
+  return found;
+}
+
+const watchAll = () => {
+  const fail = () => {
+    throw new Error('of an observer');
+  };
+  kit.watchFetch({ started: fail, answered: fail, failed: fail });
+  kit.watchXhr({ started: fail, moved: fail, ended: fail });
+  kit.watchWebSockets({ opened: fail, refused: fail, failed: fail });
+  kit.watchRoutes(fail);
+  kit.watchOpenedWindows(fail);
+};
+
+const startKit = (address: string) => {
+  const all = ['session', 'error', 'api', 'assetSpeed', 'pagePerformance', 'webVitals', 'spa', 'websocket'];
+  new kit.KrellogRenderer({
+    id: 'p',
+    delay: 50,
+    sample: 1,
+    hostUrl: { url: `${address}/report`, whiteListUrl: `${address}/config` },
+    plugin: Object.fromEntries(all.map(name => [name, true])),
+  });
+};
+
+async function findAll(prepare?: (address: string) => void) {
+  const { page, close } = await moduleInBrowser('kit', new URL('pageKit.ts', import.meta.url), address);
+  try {
+    if (prepare) await page.evaluate(prepare, address);
+    const found = await page.evaluate(tryAll);
+    if (prepare === startKit) await expect.poll(() => JSON.stringify(reports)).toContain('of the page');
+    return found;
+  } finally {
+    await close();
+  }
+}
+
+test('a page can not tell whether it is watched', async () => {
+  const expected = await findAll();
+  expect(Object.keys(expected).length).toBeGreaterThan(20);
+  expect(await findAll(startKit)).toEqual(expected);
+  expect(await findAll(watchAll)).toEqual(expected);
+});
+
+/** The same reports to both kinds of collectors. */
+const reportAll = (address: string) => {
+  const common = {
+    id: 'p',
+    uid: '7',
+    version: '1',
+    delay: 50,
+    pageUrl: 'here',
+    ext1: 'x',
+    extField: { build: 2 },
+  };
+  const plugin = Object.fromEntries(
+    ['pv', 'aid', 'error', 'device', 'close', 'pagePerformance', 'webVitals', 'dau'].map(name => [
+      name,
+      false,
+    ]),
+  );
+  for (const Client of [kit.OxwellWebClient, kit.KrellogRenderer]) {
+    const client = new Client({
+      ...common,
+      appKey: 'k',
+      plugin,
+      hostUrl: `${address}/report/${Client === kit.OxwellWebClient ? 'oxwell' : 'krellog'}`,
+    });
+    client.info('text', { msg: 'record', level: 'error', own: 1 });
+    client.whiteListInfo('for few');
+    client.report({ msg: 'worse', level: 'error' });
+    client.error(new Error('wrong'));
+    client.reportEvent('bare');
+    client.reportEvent({ name: 'event', own: 'o' });
+    client.reportEvent({ own: 'nameless' });
+    client.reportTime('took', 60_000);
+    client.reportTime('too long', 60_001);
+    client.info({ msg: { button: document.createElement('button') } });
+  }
+};
+
+const told = (own: object, ownOfEvent: object, ofAll = {}) =>
+  Object.entries({
+    'normal info': [{ msg: 'text' }, { msg: 'record', ...own }, { msg: '{"button":"button"}' }],
+    'normal error': [{ msg: 'worse' }],
+    'normal custom_error': [{ msg: expect.stringContaining('Error.message: wrong'), errorMsg: 'wrong' }],
+    'custom_event info': [
+      { name: 'bare', msg: 'report_event' },
+      { name: 'event', msg: '', ...ownOfEvent },
+    ],
+    'custom_time info': [{ name: 'took', duration: 60_000, msg: 'custom_time' }],
+  }).map(([kind, messages]) => {
+    const [type, level] = kind.split(' ');
+    const marks = { timestamp: expect.any(Number), oxwellv2_goto: expect.stringMatching(/^[\da-f]{16}$/) };
+    return {
+      fields: { from: 'here', type, level, plugin: 'custom' },
+      message: messages.map(message => ({ ...marks, ...ofAll, ...message })),
+    };
+  });
+
+/** Its records are texts. */
+function read(body: string) {
+  const { d2, ...head } = JSON.parse(body) as { d2: { fields: string; message: string[] }[] };
+  return {
+    ...head,
+    d2: d2.map(({ fields, message }) => ({
+      fields: JSON.parse(fields),
+      message: message.map(text => JSON.parse(text)),
+    })),
+  };
+}
+
+test('both kinds of collectors get the same reports, each in its own form', async () => {
+  const { page, close } = await moduleInBrowser('kit', new URL('pageKit.ts', import.meta.url), address);
+  try {
+    await page.evaluate(reportAll, address);
+    const sent = (name: string) => reports.find(({ url }) => url.startsWith(`/report/${name}`));
+    await expect.poll(() => [sent('oxwell'), sent('krellog')]).not.toContain(undefined);
+    const common = { bean: { version: '1', env: 'production', uid: '7' }, ext: '{"build":2}', scheme: 'v2' };
+    expect(read(sent('oxwell')!.body)).toEqual({
+      topic: 'p',
+      ...common,
+      d2: told({ own: 1 }, { own: 'o' }),
+      v: '2.6.18',
+    });
+    expect(sent('krellog')!.url).toBe('/report/krellog?productId=p');
+    expect(read(sent('krellog')!.body)).toEqual({
+      ...{ productId: 'p', appKey: 'k', ...common, v: '1.1.2' },
+      d2: told({ customKey: { own: 1 } }, { customKey: { own: 'o' } }, { ext1: 'x' }),
+    });
+  } finally {
+    await close();
+  }
+});

@@ -1,0 +1,93 @@
+import type { KitLogger } from './KitLogger';
+import type { Fields } from './records';
+import { stringifyError } from './texts';
+
+type Item = string | Error | Fields;
+
+const longestMs = 60_000;
+
+/** What is reported by hand. A wrong call is told to the kit's log, never to the caller. */
+export abstract class CustomReports {
+  abstract readonly logger: KitLogger;
+  private readonly timers = new Map<string, { start: number; extras: Fields }>();
+
+  protected abstract publishCustom(facts: Fields): void;
+
+  info(...items: Item[]): void {
+    for (const item of items) this.publishItem(item, { level: 'info', type: 'normal' });
+  }
+
+  /** Sent only of users whom the collector has on its list. */
+  whiteListInfo(...items: Item[]): void {
+    const kind = { level: 'info', type: 'normal', isWhiteListDyeLog: true };
+    for (const item of items) this.publishItem(item, { ...kind, ...ownKind(item) });
+  }
+
+  report(...items: Item[]): void {
+    for (const item of items) this.publishItem(item, { level: 'report', type: 'normal', ...ownKind(item) });
+  }
+
+  error(...items: Item[]): void {
+    for (const item of items) this.publishItem(item, { level: 'custom_error', type: 'normal' });
+  }
+
+  reportEvent(event: string | Fields): void {
+    if (!event) return;
+    const { name, ...fields } = typeof event === 'string' ? { name: event, msg: 'report_event' } : event;
+    if (!name) {
+      this.logger.warn('reportEvent params error');
+      return;
+    }
+    if (typeof name !== 'string') this.logger.warn('reportEvent params name must be string');
+    this.publishItem({ ...fields, name: String(name) }, { level: 'info', type: 'custom_event' });
+  }
+
+  time(name: string, extras: Fields = {}): void {
+    if (typeof name !== 'string') this.logger.warn('time: first param must be a string');
+    else if (this.timers.has(name)) this.logger.warn(`Timer ${name} already exists`);
+    else this.timers.set(name, { start: Date.now(), extras });
+  }
+
+  timeEnd(name: string, extras: Fields = {}): void {
+    if (typeof name !== 'string') {
+      this.logger.warn('timeEnd: first param must be a string');
+      return;
+    }
+    const timer = this.timers.get(name);
+    if (!timer) {
+      this.logger.warn(`Timer ${name} does not exist`);
+      return;
+    }
+    this.timers.delete(name);
+    this.publishTime({ ...timer.extras, ...extras, name, duration: Date.now() - timer.start });
+  }
+
+  reportTime(...[first, second]: [name: string, duration: number] | [record: Fields]): void {
+    const isRecord = typeof first === 'object' && first !== null;
+    const { name, duration, ...extras } = isRecord ? first : { name: first, duration: second };
+    if (typeof name !== 'string' || typeof duration !== 'number') {
+      const wrong = typeof name === 'string' ? 'second param must be number' : 'first param must be a string';
+      this.logger.warn(`reportTime: ${isRecord ? 'params error' : wrong}`);
+    } else if (!(duration >= 0 && duration <= longestMs)) {
+      this.logger.warn('reportTime: duration must between 0 and 60000');
+    } else this.publishTime({ ...extras, name, duration });
+  }
+
+  private publishTime(facts: Fields): void {
+    this.publishItem({ msg: 'custom_time', ...facts }, { level: 'info', type: 'custom_time' });
+  }
+
+  private publishItem(item: Item, kind: Fields): void {
+    const fields: Fields =
+      typeof item === 'string' ? { msg: item } : item instanceof Error ? { msg: item } : item;
+    const { msg = '' } = fields;
+    const isError = msg instanceof Error;
+    const errorMsg = isError ? msg.message : kind.level === 'custom_error' ? msg : undefined;
+    this.publishCustom({ errorMsg, ...fields, msg: isError ? stringifyError(msg) : msg, ...kind });
+  }
+}
+
+const ownKind = (item: Item): Fields => {
+  const { level, type } = (typeof item === 'object' ? item : {}) as Fields;
+  return { ...(level ? { level } : {}), ...(type ? { type } : {}) };
+};

@@ -1,0 +1,18 @@
+import type { Kit } from './Kit';
+import type { Fields } from './records';
+import type { KitPluginName } from './vocabulary';
+
+export interface PluginContext {
+  kit: Kit;
+  option: Fields;
+  publish(facts: Fields): void;
+}
+
+/** Notices one kind of thing. An instance starts those that its configuration names. */
+export interface KitPlugin {
+  name: KitPluginName;
+  /** One address is only reported so many times a minute. */
+  isLimited?: boolean;
+  /** Answers how it stops. */
+  start(context: PluginContext): (() => void) | undefined;
+}

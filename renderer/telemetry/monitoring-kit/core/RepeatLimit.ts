@@ -1,0 +1,27 @@
+const pauseMs = 60_000;
+const mostEntries = 5000;
+
+/** Lets each thing pass so many times. A minute after the first that didn't, all may come again. */
+export class RepeatLimit {
+  private readonly counts = new Map<string, number>();
+  private reset?: ReturnType<typeof setTimeout>;
+
+  admits(key: string, limit: number): boolean {
+    if (limit <= 0) return true;
+    const count = this.counts.get(key) ?? 0;
+    if (count >= limit) {
+      this.reset ??= setTimeout(() => this.clear(), pauseMs);
+      return false;
+    }
+    // Every picture has an address of its own.
+    if (this.counts.size >= mostEntries) this.counts.clear();
+    this.counts.set(key, count + 1);
+    return true;
+  }
+
+  clear(): void {
+    clearTimeout(this.reset);
+    this.reset = undefined;
+    this.counts.clear();
+  }
+}

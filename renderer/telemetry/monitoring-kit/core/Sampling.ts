@@ -1,0 +1,139 @@
+import type { Kit } from './Kit';
+import type { Waiting } from './KitProfile';
+import { type Fields, isRecord } from './records';
+import { isErrorLevel } from './vocabulary';
+
+const delayMs = 50;
+const delayWithoutUserMs = 500;
+
+/** Which records are sent: the collector says so for each user. Until it has answered, records wait. */
+export class Sampling {
+  /** Added to all times: the server's clock may go otherwise. */
+  serverTimeGap = 0;
+  isWhiteList = false;
+  private rates: Fields;
+  private state: 'unasked' | 'asking' | 'known' = 'unasked';
+  private askedFor?: string;
+  private parked: Waiting[] = [];
+  private turn = 0;
+  private timer?: ReturnType<typeof setTimeout>;
+
+  constructor(
+    private readonly kit: Kit,
+    private readonly needs: { askConfiguration(): Promise<string>; resume(records: Waiting[]): void },
+  ) {
+    const { sample } = kit.config;
+    this.rates = typeof sample === 'number' ? {} : { ...sample };
+  }
+
+  get isKnown(): boolean {
+    return this.state === 'known';
+  }
+
+  rateOf(plugin: string): number | undefined {
+    const { sample } = this.kit.config;
+    const rate = this.rates[plugin] ?? (typeof sample === 'number' ? sample : undefined);
+    return typeof rate === 'number' ? rate : undefined;
+  }
+
+  /** Those that may go on now. Of a page that goes, none may wait. */
+  pass(records: Waiting[]): Waiting[] {
+    if (this.isKnown || this.kit.sendNow) return records.filter(({ record }) => this.admits(record));
+    this.parked.push(...records);
+    if (this.state === 'unasked') void this.ask();
+    return [];
+  }
+
+  release(): void {
+    const records = this.parked;
+    this.parked = [];
+    if (records.length) this.needs.resume(records);
+  }
+
+  /** The rates may be others for another user. */
+  userChanged(): void {
+    if (this.state === 'unasked' || this.kit.config.uid === this.askedFor) return;
+    clearTimeout(this.timer);
+    this.timer = setTimeout(() => void this.ask(), this.kit.config.uid ? delayMs : delayWithoutUserMs);
+  }
+
+  stop(): void {
+    clearTimeout(this.timer);
+    this.turn++;
+    this.parked = [];
+  }
+
+  async ask(): Promise<void> {
+    const { config, profile } = this.kit;
+    const turn = ++this.turn;
+    this.state = 'asking';
+    this.askedFor = config.uid;
+    const started = Date.now();
+    let answer: Fields = {};
+    let errorMsg: string | undefined;
+    try {
+      answer = readAnswer(await this.needs.askConfiguration());
+    } catch (error) {
+      errorMsg = String(error);
+    }
+    if (turn !== this.turn) return; // asked for another user since
+    if (answer.code === 0) this.take(answer, started);
+    this.state = 'known';
+    this.kit.events.emit('sampleChange', undefined);
+    if (Math.random() < profile.rateNotes) {
+      this.kit.note({
+        msg: 'sampleConfig',
+        sampleConfig: this.rates,
+        endType: errorMsg === undefined ? 'normalEnd' : 'errorEnd',
+        errorMsg,
+        remoteSample: answer.sample_map ?? {},
+      });
+    }
+    this.release();
+  }
+
+  private take(answer: Fields, started: number): void {
+    const { config, profile } = this.kit;
+    this.isWhiteList = answer.is_in_white_list === true;
+    if (this.isWhiteList && config.whiteList) {
+      this.rates = Object.fromEntries(
+        [...Object.keys(config.plugin), ...Object.keys(this.rates)].map(name => [name, 1]),
+      );
+    } else if (isRecord(answer.sample_map)) {
+      for (const [name, percent] of Object.entries(answer.sample_map)) {
+        if (typeof percent !== 'number') continue;
+        this.rates[name.replace(/_(.)/g, (_, letter: string) => letter.toUpperCase())] = percent / 100;
+      }
+    }
+    this.serverTimeGap = timeGap(answer, started, Date.now(), profile.timeUnit);
+  }
+
+  private admits(record: Waiting['record']): boolean {
+    const { plugin } = record;
+    const { forceReportErrorLog, forceReportSlowLog } = this.kit.config;
+    if (plugin === undefined) return true;
+    if (record.isWhiteListDyeLog && !this.isWhiteList) return false;
+    if (this.kit.profile.unsampled.includes(plugin)) return true;
+    if (forceReportErrorLog && isErrorLevel(record)) return true;
+    const isSlow = record.isSlowApi || record.isSlowResource || record.isSlowFirstScreen;
+    if (forceReportSlowLog && (isSlow || (record.isFirstScreenDetails && this.kit.isSlowFirstScreen)))
+      return true;
+    const rate = this.rateOf(plugin === 'spa' ? 'pv' : plugin);
+    return rate === undefined || Math.random() < rate;
+  }
+}
+
+function readAnswer(text: string): Fields {
+  const answer: unknown = JSON.parse(text);
+  if (!isRecord(answer)) return {};
+  return answer.code === undefined && isRecord(answer.data) ? answer.data : answer;
+}
+
+/** How far the server's clock is ahead, when half of the way took each direction. */
+export function timeGap(answer: Fields, startedMs: number, nowMs: number, unit: number): number {
+  const [at, arrived] = [Number(answer.server_time), Number(answer.start_server_time)];
+  const [started, now] = [Math.floor(startedMs / unit), Math.floor(nowMs / unit)];
+  const delay = (now - started - (at - arrived)) / 2;
+  const gap = Math.floor(at + delay - now) * unit;
+  return Number.isFinite(gap) ? gap : 0;
+}

@@ -1,0 +1,221 @@
+import { type ReportRecord, reportBody } from '../../../../common/telemetry/reportBody';
+import type { Kit } from './Kit';
+import type { Gate, Waiting } from './KitProfile';
+import { RepeatLimit } from './RepeatLimit';
+import type { Fields } from './records';
+import { Sampling } from './Sampling';
+import { gzip, type KitRequest, request } from './Transport';
+import { isErrorLevel } from './vocabulary';
+
+const mostFailures = 60;
+/** The system takes 64 KiB over from a page that goes. */
+const mostInBeacon = 40;
+
+/** Gathers records, leaves out what is too much, and sends many in one request. */
+export class Sending {
+  readonly sampling: Sampling;
+  /** The page goes: nothing may wait any more. */
+  isLeaving = false;
+  private readonly gates: Gate[];
+  private readonly errors = new RepeatLimit();
+  private waiting: Waiting[] = [];
+  private quiet?: ReturnType<typeof setTimeout>;
+  /** Batches that are sent one after the other, so that the page can work in between. */
+  private released: Waiting[][] = [];
+  private nextBatch?: ReturnType<typeof setTimeout>;
+  private failures = 0;
+  private isStopped = false;
+  /** Requests that wait for it go out. */
+  ready: () => void = () => {};
+  private readonly readiness = new Promise<void>(resolve => {
+    this.ready = resolve;
+  });
+
+  constructor(private readonly kit: Kit) {
+    const resume = (records: Waiting[]) => this.gather(records);
+    this.sampling = new Sampling(kit, { resume, askConfiguration: () => this.askConfiguration() });
+    this.gates = kit.profile.gates.map(gate => gate(kit, resume));
+    if (kit.config.reportImmediately) this.ready();
+  }
+
+  add(records: Waiting[]): void {
+    this.gather(this.gates.reduce((passed, gate) => gate.pass(passed), records));
+  }
+
+  flush(): void {
+    const batches = this.released;
+    this.released = [];
+    for (const batch of batches) this.pass(batch);
+    this.sampling.release();
+    if (this.waiting.length) this.release();
+  }
+
+  stop(): void {
+    this.isStopped = true;
+    for (const gate of this.gates) gate.stop();
+    clearTimeout(this.quiet);
+    clearTimeout(this.nextBatch);
+    this.waiting = [];
+    this.released = [];
+    this.sampling.stop();
+    this.errors.clear();
+  }
+
+  /** Which users are watched more closely, and how much is reported. */
+  private askConfiguration(): Promise<string> {
+    const { hostUrl, uid, id } = this.kit.config;
+    if (!hostUrl.whiteListUrl || !id) return Promise.reject(new Error('There is nobody to ask'));
+    const address = `${hostUrl.whiteListUrl}?${new URLSearchParams({ uid, topic: id })}`;
+    return this.request({ address, method: 'GET', headers: this.topicHeader(id) });
+  }
+
+  /** One request. Its callbacks are called however it ends. */
+  async deliver(batch: readonly Waiting[]): Promise<void> {
+    try {
+      const records = this.cleaned(batch.map(({ record }) => record));
+      if (records.length) await this.send(records, batch[0]!.owner);
+    } catch (error) {
+      this.kit.logger.error('Reports are lost:', error);
+    } finally {
+      for (const { ended } of batch) if (ended) this.kit.guard(ended);
+    }
+  }
+
+  /** Records leave when no new one has come for a while. */
+  private gather(records: readonly Waiting[]): void {
+    if (this.isStopped || !records.length) return;
+    this.waiting.push(...records);
+    if (this.isLeaving || this.waiting.length >= this.kit.config.maxBatchReportLength) this.release();
+    else this.waitForQuiet();
+  }
+
+  private waitForQuiet(): void {
+    clearTimeout(this.quiet);
+    this.quiet = setTimeout(() => this.release(), this.kit.config.delay);
+  }
+
+  private release(): void {
+    clearTimeout(this.quiet);
+    const current = withoutOutdated(this.waiting);
+    const most = this.isLeaving ? current.length : this.kit.config.maxBatchReportLength;
+    this.waiting = current.slice(most);
+    if (this.waiting.length) this.waitForQuiet();
+    if (this.isLeaving) this.pass(current);
+    else {
+      this.released.push(current.slice(0, most));
+      this.nextBatch ??= setTimeout(() => this.passNext());
+    }
+  }
+
+  private passNext(): void {
+    const batch = this.released.shift();
+    this.nextBatch = this.released.length ? setTimeout(() => this.passNext()) : undefined;
+    if (batch) this.pass(batch);
+  }
+
+  private pass(batch: Waiting[]): void {
+    const passed = this.sampling.pass(batch).filter(({ record }) => this.isNewError(record));
+    for (const owner of new Set(passed.map(({ owner }) => owner))) {
+      const own = passed.filter(each => each.owner === owner);
+      const most = this.isLeaving ? mostInBeacon : own.length;
+      while (own.length) void this.deliver(own.splice(0, most));
+    }
+  }
+
+  private isNewError(record: ReportRecord): boolean {
+    if (!isErrorLevel(record) || !record.msg) return true;
+    const text = String(record.msg)
+      .replace(/[\r\n]+/g, '')
+      .slice(0, 200);
+    return this.errors.admits(`${record.level}_${text}`, this.kit.repeatOf(record.plugin));
+  }
+
+  /** Nothing, when what is private could not be taken out. */
+  private cleaned(records: ReportRecord[]): ReportRecord[] {
+    const { onBeforeSend } = this.kit.config;
+    try {
+      return onBeforeSend ? onBeforeSend(records) : records;
+    } catch (error) {
+      this.kit.logger.error('onBeforeSend failed:', error);
+      return [];
+    }
+  }
+
+  private async send(records: ReportRecord[], { id: topic, ...bean }: Fields): Promise<void> {
+    const { kit } = this;
+    const config = { ...kit.config, id: String(topic ?? '') };
+    if (!config.id || !config.hostUrl.url) {
+      const missing = config.id
+        ? 'request url is empty'
+        : 'Invalid parameters or missing project ID, request forbidden';
+      kit.logger.error(missing);
+      return;
+    }
+    const additions = kit.profile.additions(config);
+    const told = records.map(record => ({
+      ...additions,
+      ...record,
+      timestamp: record.timestamp + this.sampling.serverTimeGap,
+    }));
+    const body = reportBody(told, {
+      target: kit.profile.target(config),
+      bean: { ...kit.bean, ...bean },
+      ext: config.extField,
+      v: kit.profile.v,
+    });
+    let isErr = false;
+    let result: unknown;
+    try {
+      result = await this.post(kit.profile.reportAddress(config), body, config.id);
+      this.failures = 0;
+    } catch (failure) {
+      isErr = true;
+      result = failure;
+      kit.guard(() => config.onSendFail?.(records, failure));
+      if (++this.failures === mostFailures) void kit.destroy();
+    }
+    kit.guard(() => config.onSended?.(records, { isErr, result }));
+  }
+
+  private async post(address: string, body: string, id: string): Promise<unknown> {
+    if (this.isLeaving && navigator.sendBeacon(address, body)) return true;
+    await this.readiness;
+    const headers: Record<string, string> = {
+      'content-type': 'text/plain;charset=UTF-8',
+      ...this.topicHeader(id),
+    };
+    const isPacked = this.kit.config.compress && !this.isLeaving;
+    const packed = isPacked ? await gzip(body).catch(() => undefined) : undefined;
+    if (packed) headers['content-encoding'] = 'gzip';
+    return this.request({ address, method: 'POST', payload: packed ?? body, headers });
+  }
+
+  private topicHeader(id: string): Record<string, string> {
+    return this.kit.config.addXTopicKey ? { 'x-topic-key': id } : {};
+  }
+
+  private async request(asked: KitRequest): Promise<string> {
+    const { enableRetry, maxRetryCount } = this.kit.config;
+    for (let attempt = 0; ; attempt++) {
+      try {
+        return await request(asked);
+      } catch (failure) {
+        if (!enableRetry || attempt >= maxRetryCount) throw failure;
+        this.kit.logger.warn(`Request failed, retrying (${attempt}/${maxRetryCount})...`);
+      }
+    }
+  }
+}
+
+/** Of a file that was loaded more than once, the last time counts. */
+function withoutOutdated(records: readonly Waiting[]): Waiting[] {
+  const newer = new Set<unknown>();
+  return records
+    .toReversed()
+    .filter(({ record: { requestType, status, url } }) => {
+      const isOutdated = requestType === 'static' && status === 200 && newer.has(url);
+      if (url !== undefined) newer.add(url);
+      return !isOutdated;
+    })
+    .toReversed();
+}

@@ -1,0 +1,46 @@
+import { untouchedFetch } from '../hooks/fetchHook';
+
+export interface KitRequest {
+  address: string;
+  method: 'GET' | 'POST';
+  payload?: string | Uint8Array<ArrayBuffer>;
+  headers?: Record<string, string>;
+}
+
+const longestMs = 5000;
+let framePainted: Promise<void> | undefined;
+
+/** Nobody waits longer for the page because of the kit. */
+function firstFrame(): Promise<void> {
+  framePainted ??= new Promise(resolve => {
+    setTimeout(resolve, longestMs);
+    const observer = new PerformanceObserver(() => {
+      observer.disconnect();
+      resolve();
+    });
+    observer.observe({ type: 'paint', buffered: true });
+  });
+  return framePainted;
+}
+
+/** Below everything that a person waits for. Fails when the collector doesn't take it. */
+export async function request({ address, method, payload, headers }: KitRequest): Promise<string> {
+  await firstFrame();
+  const answer = await untouchedFetch(address, {
+    method,
+    body: payload,
+    headers,
+    credentials: 'omit',
+    priority: 'low',
+    signal: AbortSignal.timeout(longestMs),
+  });
+  const text = await answer.text();
+  if (!answer.ok) throw new Error(`The collector answered ${answer.status}`);
+  return text;
+}
+
+/** The collector can't tell the levels apart. */
+export async function gzip(text: string): Promise<Uint8Array<ArrayBuffer>> {
+  const packed = new Blob([text]).stream().pipeThrough(new CompressionStream('gzip'));
+  return new Uint8Array(await new Response(packed).arrayBuffer());
+}

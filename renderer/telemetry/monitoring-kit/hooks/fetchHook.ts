@@ -1,0 +1,107 @@
+import { Observers } from './Observers';
+import { addedHeaders, changedAddress, requestChanges } from './requestChanges';
+
+export interface FetchCall {
+  address: string;
+  method: string;
+  /** Only what is text. */
+  body: unknown;
+  headers: Headers;
+  startedAt: number;
+}
+
+export interface FetchObserver {
+  started?(call: FetchCall): void;
+  /** Before the page has it: its body can still be copied. */
+  answered?(call: FetchCall, response: Response): void;
+  failed?(call: FetchCall, failure: unknown): void;
+}
+
+/** The kit's own way out. Nobody watches it. */
+export const untouchedFetch = globalThis.fetch;
+
+const observers = new Observers<FetchObserver>();
+let isWrapped = false;
+
+export function watchFetch(observer: FetchObserver): () => void {
+  wrap();
+  return observers.add(observer);
+}
+
+/** Once for the page, and for good: somebody else may have wrapped it since. */
+function wrap(): void {
+  if (isWrapped) return;
+  isWrapped = true;
+  const original = globalThis.fetch;
+  globalThis.fetch = function fetch(this: unknown, ...given: Parameters<typeof original>) {
+    if (observers.isEmpty && !requestChanges.length) return Reflect.apply(original, this, given);
+    const sent = changed(given);
+    const call = callOf(...sent);
+    if (call) observers.tell(observer => observer.started?.(call));
+    const answer: Promise<Response> = Reflect.apply(original, this, sent);
+    if (!call) return answer;
+    // Not beside it: a failure that nobody handles must stay one.
+    return answer.then(
+      response => {
+        observers.tell(observer => observer.answered?.(call, response));
+        return response;
+      },
+      (failure: unknown) => {
+        observers.tell(observer => observer.failed?.(call, failure));
+        throw failure;
+      },
+    );
+  };
+}
+
+function changed(given: Parameters<typeof fetch>): Parameters<typeof fetch> {
+  if (!requestChanges.length) return given;
+  const [input, init] = given;
+  try {
+    const request = input instanceof Request ? input : undefined;
+    const address = request?.url ?? new URL(String(input), document.baseURI).href;
+    const other = changedAddress(address);
+    const headers = new Headers(init?.headers ?? request?.headers);
+    for (const { name, value } of addedHeaders(address)) if (!headers.has(name)) headers.set(name, value);
+    return [other === address ? input : request ? elsewhere(request, other) : other, { ...init, headers }];
+  } catch {
+    return given;
+  }
+}
+
+/** The same request to another address. */
+function elsewhere(request: Request, address: string): Request {
+  const { method, headers, body, mode, credentials, cache, redirect, referrer, signal } = request;
+  const { referrerPolicy, integrity } = request;
+  const how = {
+    method,
+    headers,
+    mode,
+    credentials,
+    cache,
+    redirect,
+    referrer,
+    signal,
+    referrerPolicy,
+    integrity,
+  };
+  return new Request(address, { ...how, ...(body && { body, duplex: 'half' }) } as RequestInit);
+}
+
+/** Reads nothing that can be read only once. */
+function callOf(input: RequestInfo | URL, init?: RequestInit): FetchCall | undefined {
+  try {
+    const request = input instanceof Request ? input : undefined;
+    const address = request?.url ?? new URL(String(input), document.baseURI).href;
+    const body = init?.body;
+    return {
+      address,
+      method: init?.method ?? request?.method ?? 'get',
+      body: typeof body === 'string' || body instanceof URLSearchParams ? String(body) : undefined,
+      headers: new Headers(init?.headers ?? request?.headers),
+      startedAt: performance.now(),
+    };
+  } catch {
+    return undefined; // The request will fail for the same reason.
+  }
+}

@@ -1,0 +1,25 @@
+import { Observers } from './Observers';
+
+const observers = new Observers<() => void>();
+let isWrapped = false;
+
+/** The page may have another address now. */
+export function watchRoutes(observer: () => void): () => void {
+  wrap();
+  return observers.add(observer);
+}
+
+function wrap(): void {
+  if (isWrapped) return;
+  isWrapped = true;
+  const tell = () => observers.tell(observer => observer());
+  for (const name of ['pushState', 'replaceState'] as const) {
+    const original = History.prototype[name];
+    History.prototype[name] = function (this: History, ...given) {
+      Reflect.apply(original, this, given);
+      tell();
+    };
+  }
+  window.addEventListener('hashchange', tell);
+  window.addEventListener('popstate', tell);
+}

@@ -1,0 +1,268 @@
+import { getRequestType, isSecure, isWanted, queryOf, withoutQuery } from '../core/addresses';
+import { bodyText, retCodeParser } from '../core/answers';
+import type { KitPlugin, PluginContext } from '../core/KitPlugin';
+import { type Fields, pick } from '../core/records';
+import { StreamTiming } from '../core/StreamTiming';
+import { noTiming, roundTime } from '../core/timing';
+import { readTrace, traceHeaderFor } from '../core/traceHeaders';
+import { type FetchCall, watchFetch } from '../hooks/fetchHook';
+import { changeRequests, type RequestChange } from '../hooks/requestChanges';
+import { watchXhr, type XhrCall, type XhrFailure } from '../hooks/xhrHook';
+
+/** Of an answer, in bytes: more is nobody's to copy. */
+const mostCopied = 1024 * 1024;
+const copiedTypes = /^text\/|json|event-stream/;
+const flvAddress = /\.flv(\?|$)/;
+
+interface Finished {
+  by: 'fetch' | 'xhr';
+  address: string;
+  method: string;
+  body: unknown;
+  elapsed: number;
+  status: number;
+  /** What went wrong on the way. */
+  failure?: string;
+  /** In place of the usual message. */
+  msg?: string;
+  contentType: string;
+  answer: string;
+  ctx: unknown;
+  requestHeader(name: string): string | null | undefined;
+  answerHeader(name: string): string | null | undefined;
+  stream?: Fields;
+  errorMsg?: string;
+  errorType?: string;
+}
+
+type Handler = (...given: unknown[]) => unknown;
+const call = (handler: unknown, ...given: unknown[]): unknown =>
+  typeof handler === 'function' ? (handler as Handler)(...given) : undefined;
+
+/** The page's own requests. */
+export const api: KitPlugin = {
+  name: 'api',
+  isLimited: true,
+  start(context) {
+    const stops = [watchFetches(context), watchXhrs(context)];
+    const { injectTraceHeader, urlRewrite } = context.option;
+    if (injectTraceHeader || urlRewrite) stops.push(changeRequests(changesOf(context)));
+    return () => {
+      for (const stop of stops) stop();
+    };
+  },
+};
+
+function changesOf({ kit, option }: PluginContext): RequestChange {
+  const {
+    injectTraceHeader: type,
+    injectTraceUrls: urls,
+    injectTraceIgnoreUrls: ignored,
+    urlRewrite,
+  } = option;
+  return {
+    header: address =>
+      type && !kit.ignores(address)
+        ? traceHeaderFor(address, { type: String(type), urls, ignored }, kit.profile.v)
+        : undefined,
+    address(address) {
+      const other = kit.ignores(address) ? undefined : kit.guard(() => call(urlRewrite, address, kit.config));
+      return typeof other === 'string' ? other : undefined;
+    },
+  };
+}
+
+function watchFetches(context: PluginContext): () => void {
+  const { kit, option } = context;
+  const finished = (of: FetchCall) => ({
+    by: 'fetch' as const,
+    ...{ address: of.address, method: of.method, body: of.body },
+    elapsed: performance.now() - of.startedAt,
+    requestHeader: (name: string) => of.headers.get(name),
+  });
+  return watchFetch({
+    answered(of, response) {
+      if (kit.ignores(of.address)) return;
+      const contentType = response.headers.get('content-type') ?? '';
+      const isStream = contentType.includes('text/event-stream') || call(option.isSSE, of.address) === true;
+      const timing = isStream ? new StreamTiming(of.startedAt, option.isFirstSSEChunk) : undefined;
+      const { status } = response;
+      const about = {
+        ...finished(of),
+        ...{ status, contentType, ctx: response },
+        failure: status <= 0 || status >= 400 ? 'failed' : undefined,
+        msg: status <= 0 || status >= 400 ? 'FETCH_ERROR' : undefined,
+        answerHeader: (name: string) => response.headers.get(name),
+      };
+      const isCopied = copiedTypes.test(contentType) && getRequestType(of.address, contentType) === 'api';
+      const copy = isCopied || isStream ? response.clone() : undefined;
+      void readCopy(copy, timing).then(answer => {
+        reportLater(context, { ...about, answer, stream: timing?.fields() });
+      });
+    },
+    failed(of, failure) {
+      if (kit.ignores(of.address) || option.reportWhenError === false) return;
+      const { name, message } =
+        failure instanceof Error ? failure : { name: 'fetch_error', message: String(failure) };
+      const about = {
+        ...finished(of),
+        ...{ status: 0, contentType: '', answer: '', ctx: undefined, failure: 'error' },
+        msg: `FETCH_ERROR: ${failure} \nurl: ${of.address}\nresdata: \nstatus: 0\nretcode: unknown\n `,
+        ...{ errorMsg: message, errorType: name },
+        answerHeader: () => undefined,
+      };
+      reportLater(context, about);
+    },
+  });
+}
+
+function watchXhrs(context: PluginContext): () => void {
+  const { kit, option } = context;
+  const streams = new WeakMap<XhrCall, { timing: StreamTiming; read: number }>();
+  return watchXhr({
+    moved(of) {
+      const { request } = of;
+      if (request.readyState === XMLHttpRequest.HEADERS_RECEIVED) {
+        const contentType = request.getResponseHeader('content-type') ?? '';
+        if (contentType.includes('text/event-stream') || call(option.isSSE, of.address) === true) {
+          streams.set(of, { timing: new StreamTiming(of.startedAt, option.isFirstSSEChunk), read: 0 });
+        }
+      }
+      const stream = streams.get(of);
+      if (!stream || request.readyState !== XMLHttpRequest.LOADING) return;
+      const text = textOf(request);
+      stream.timing.add(text.slice(stream.read));
+      stream.read = text.length;
+    },
+    ended(of, failure) {
+      if (kit.ignores(of.address)) return;
+      // The page may use the object again in the same turn.
+      const { request } = of;
+      const { status } = request;
+      const contentType = request.getResponseHeader('content-type') ?? '';
+      const failed: XhrFailure | 'failed' | undefined =
+        failure ?? (status === 0 || status >= 400 ? 'failed' : undefined);
+      const names = Array.isArray(option.resHeaders) ? option.resHeaders.map(String) : [];
+      const answered = new Map(names.map(name => [name, request.getResponseHeader(name)]));
+      const about: Finished = {
+        by: 'xhr',
+        ...{ address: of.address, method: of.method, body: of.body, status, contentType, failure: failed },
+        msg: failed && `AJAX_ERROR: request ${failed}`,
+        ...(failed && { errorMsg: `request ${failed}`, errorType: failed }),
+        elapsed: performance.now() - of.startedAt,
+        answer: copiedTypes.test(contentType) ? textOf(request).slice(0, mostCopied) : '',
+        ctx: request,
+        requestHeader: name => of.headers[name],
+        answerHeader: name => answered.get(name),
+        stream: streams.get(of)?.timing.fields(),
+      };
+      reportLater(context, about);
+    },
+  });
+}
+
+const textOf = (request: XMLHttpRequest): string =>
+  request.responseType === '' || request.responseType === 'text' ? request.responseText : '';
+
+/** The page keeps the answer itself. */
+async function readCopy(copy: Response | undefined, timing?: StreamTiming): Promise<string> {
+  const reader = copy?.body?.getReader();
+  if (!reader) return '';
+  const decoder = new TextDecoder();
+  let text = '';
+  try {
+    for (let size = 0; size < mostCopied; ) {
+      const { done, value } = await reader.read();
+      if (done) return text;
+      size += value.length;
+      const piece = decoder.decode(value, { stream: true });
+      timing?.add(piece, value.length);
+      text += piece;
+    }
+    void reader.cancel().catch(() => {});
+  } catch {
+    // The page has given it up, or the connection is gone.
+  }
+  return text;
+}
+
+/** Later, when the page has worked with the answer. */
+function reportLater(context: PluginContext, about: Finished): void {
+  setTimeout(() => void report(context, about).catch(error => context.kit.logger.warn('api:', error)));
+}
+
+async function report({ kit, option, publish }: PluginContext, about: Finished): Promise<void> {
+  const { address, status, failure, body, elapsed } = about;
+  const entry = performance.getEntriesByName(address, 'resource').at(-1) as
+    | PerformanceResourceTiming
+    | undefined;
+  const timing = entry ? kit.profile.timing(entry) : { ...noTiming, duration: roundTime(elapsed) };
+  const { forceReportSlowLog: slow } = kit.config;
+  const slowMs = (typeof slow === 'object' ? slow.slowApiThreshold : undefined) ?? 5000;
+  const extras = {
+    requestBy: about.by,
+    isHttps: isSecure(address),
+    urlQuery: queryOf(address),
+    transferSize: entry && (entry.transferSize || -1),
+    isFirstScreenDetails: slow && !kit.isFirstScreenReady ? true : undefined,
+    isSlowApi: slow && timing.duration > slowMs ? true : undefined,
+  };
+  const requestType = getRequestType(address, about.contentType, option.resourceTypeHandler as never);
+  const nextHopProtocol = entry?.nextHopProtocol ?? '';
+  if (requestType === 'static') {
+    const { errorMsg, errorType } = about;
+    publish({
+      ...timing,
+      ...pick(
+        { ...extras, requestBy: undefined, assetResponseStatus: status, errorType },
+        kit.profile.extras,
+      ),
+      ...{ errorMsg: kit.profile.extras.has('errorType') ? errorMsg : undefined, nextHopProtocol },
+      ...{ type: 'assets_speed', msg: 'api', url: withoutQuery(address), requestType },
+      status: status || 400,
+    });
+    return;
+  }
+  const ret =
+    failure && !status
+      ? { code: 'unknown', isErr: false }
+      : await retCodeParser(about.answer, option, { url: address, ctx: about.ctx, payload: body });
+  const hasFailed = failure !== undefined || ret.isErr;
+  const isForced = kit.sampling.isWhiteList || (hasFailed && option.reportWhenError !== false);
+  const isWatched = !flvAddress.test(address) && isWanted(address, option.reportUrls, option.ignoreUrls);
+  if ((!isForced && !isWatched) || (failure === 'abort' && option.reportAbort !== true)) return;
+  const isDetailed =
+    isForced ||
+    (option.apiDetail === true && isWanted(address, option.apiDetailReportUrls, option.apiDetailIgnoreUrls));
+  const [trace, span] = readTrace(about.requestHeader);
+  const given = call(option.urlHandler, address, body);
+  publish({
+    ...timing,
+    ...pick(extras, kit.profile.extras),
+    level: failure ? 'ajax_error' : ret.isErr ? 'error' : 'info',
+    type: 'api',
+    msg: about.msg ?? `url: ${address} \nstatus: ${status} \nretcode: ${ret.code}`,
+    errorMsg: hasFailed ? `${address},${status ? ret.code : 0}` : undefined,
+    url: withoutQuery(typeof given === 'string' ? given : address),
+    ...{ status, method: about.method, ret: ret.code, isErr: ret.isErr },
+    param: isDetailed
+      ? bodyText(typeof body === 'object' ? undefined : body, option.reqParamHandler, address)
+      : '',
+    data: isDetailed ? bodyText(about.answer, option.resBodyHandler, address) : '',
+    reqHeaders: headerText('req', option.reqHeaders, about.requestHeader),
+    resHeaders: headerText('res', option.resHeaders, about.answerHeader),
+    ...{ trace, span, nextHopProtocol, requestType, isSSE: about.stream !== undefined },
+    ...(about.stream && { ...about.stream, totalDuration: timing.duration }),
+  });
+}
+
+function headerText(
+  kind: string,
+  names: unknown,
+  headerOf: (name: string) => string | null | undefined,
+): string {
+  const found = (Array.isArray(names) ? names.map(String) : []).filter(name => headerOf(name));
+  return found
+    .map((name, index) => `${index ? '\n\n' : '\n'}${kind} header ${name}: ${headerOf(name)}`)
+    .join('');
+}
