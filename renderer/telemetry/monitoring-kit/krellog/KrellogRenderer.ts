@@ -16,6 +16,7 @@ import { pv } from '../plugins/pv';
 import { session } from '../plugins/session';
 import { spa } from '../plugins/spa';
 import { websocket } from '../plugins/websocket';
+import { webVitals } from '../plugins/webVitals';
 import { krellog } from './profile';
 
 /** Reports to collectors that know products. */
@@ -28,6 +29,7 @@ export class KrellogRenderer extends Kit {
     api,
     assetSpeed,
     pagePerformance,
+    webVitals,
     device,
     spa,
     close,

@@ -14,6 +14,7 @@ import { reporting } from '../plugins/reporting';
 import { session } from '../plugins/session';
 import { spa } from '../plugins/spa';
 import { websocket } from '../plugins/websocket';
+import { webVitals } from '../plugins/webVitals';
 import { oxwell } from './profile';
 
 /** Reports to collectors that know topics. */
@@ -26,6 +27,7 @@ export class OxwellWebClient extends Kit {
     api,
     assetSpeed,
     pagePerformance,
+    webVitals,
     device,
     spa,
     close,

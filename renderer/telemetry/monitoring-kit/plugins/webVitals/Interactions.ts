@@ -1,0 +1,57 @@
+type Interaction = Pick<PerformanceEventTiming, 'duration' | 'interactionId' | 'entryType'>;
+
+const mostKept = 10;
+/** Browsers number interactions in steps of seven, and one in fifty may be slower than what counts. */
+const step = 7;
+const ignoredShare = 50;
+
+/** How long the page has let people wait for an answer to a click or key. */
+export class Interactions {
+  private readonly slowest = new Map<number, number>();
+  private smallestId = Number.POSITIVE_INFINITY;
+  private largestId = 0;
+  private countBefore = 0;
+  private readonly observer = new PerformanceObserver(list => {
+    for (const entry of list.getEntries() as PerformanceEventTiming[]) this.add(entry);
+  });
+
+  constructor() {
+    this.observer.observe({
+      type: 'event',
+      durationThreshold: 40,
+      buffered: true,
+    } as PerformanceObserverInit);
+    this.observer.observe({ type: 'first-input', buffered: true });
+  }
+
+  get value(): number {
+    const longestFirst = [...this.slowest.values()].sort((one, other) => other - one);
+    const position = Math.floor((this.count - this.countBefore) / ignoredShare);
+    return longestFirst[Math.min(longestFirst.length - 1, position)] ?? 0;
+  }
+
+  add({ interactionId: id = 0, duration, entryType }: Interaction): void {
+    if (!id && entryType !== 'first-input') return;
+    if (id) {
+      this.smallestId = Math.min(this.smallestId, id);
+      this.largestId = Math.max(this.largestId, id);
+    }
+    this.slowest.set(id, Math.max(this.slowest.get(id) ?? 0, duration));
+    if (this.slowest.size <= mostKept) return;
+    const [fastest] = [...this.slowest].reduce((least, each) => (each[1] < least[1] ? each : least));
+    this.slowest.delete(fastest);
+  }
+
+  clear(): void {
+    this.countBefore = this.count;
+    this.slowest.clear();
+  }
+
+  stop(): void {
+    this.observer.disconnect();
+  }
+
+  private get count(): number {
+    return this.largestId ? (this.largestId - this.smallestId) / step + 1 : 0;
+  }
+}
