@@ -6,7 +6,8 @@ import { waitForDownloads } from './waitForDownloads';
 interface HandOverNeeds extends LocalPasteNeeds {
   /** Tells the file manager, and answers whether it has got the files: of cut ones, when it has taken them away. */
   handOver(folder: string, isWhole: boolean): Promise<boolean>;
-  giveUp(taskId: string): Promise<unknown>;
+  /** Ends the download and takes it off the list: nobody looks for files in that folder. */
+  forget(taskId: string): Promise<unknown>;
 }
 
 /**
@@ -25,7 +26,7 @@ export async function handToFileManager(
     begun.push(input.taskId);
     await needs.start(input);
     // The others had been given up by then.
-    if (limit.aborted) await needs.giveUp(input.taskId);
+    if (limit.aborted) await needs.forget(input.taskId);
   };
   const bring = async () => {
     const listDir = (dirKey: string) => {
@@ -41,10 +42,12 @@ export async function handToFileManager(
   isLate.catch(() => {}); // it may come when all is here
   try {
     await Promise.race([bring(), isLate]);
+    if (!(await needs.handOver(folder, true))) throw new Error('The file manager has not taken the files');
   } catch (error) {
-    await Promise.allSettled([needs.handOver(folder, false), ...begun.map(needs.giveUp)]);
+    await needs.handOver(folder, false);
     throw error;
+  } finally {
+    await Promise.allSettled(begun.map(needs.forget));
   }
-  if (!(await needs.handOver(folder, true))) throw new Error('The file manager has not taken the files');
   if (copied.action === 'cut') await needs.remove(copied.items);
 }

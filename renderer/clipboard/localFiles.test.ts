@@ -152,7 +152,7 @@ test('a file manager that has waited too long gets nothing, the downloads end, a
     {
       ...pasteNeeds(),
       handOver: async (_folder, isWhole) => answers.push(isWhole) > 0,
-      giveUp: taskId => page.transfers.removeTask(taskId, 'download'),
+      forget: taskId => page.transfers.removeTask(taskId, 'download'),
     },
   );
   await expect(handing).rejects.toMatchObject({ name: 'TimeoutError' });

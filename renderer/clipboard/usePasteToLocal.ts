@@ -47,8 +47,9 @@ export function usePasteToLocal(): void {
       if (limit)
         await handToFileManager(copied, folder, limit, {
           ...needs,
+          start: input => transfers.addQuietDownload(input),
           handOver: bridge.nativeHandOver,
-          giveUp: taskId => transfers.removeTask(taskId, 'download'),
+          forget: taskId => transfers.removeTask(taskId, 'download'),
         });
       else await pasteToLocal(copied, folder, needs);
       if (copied.action === 'cut') showToast(translate('已移动 {{count}} 个文件(夹)到本地', { count }));

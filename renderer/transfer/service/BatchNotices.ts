@@ -34,11 +34,17 @@ export class BatchNotices implements RowFollower {
   private readonly tasks = new Map<string, { direction: TransferDirection; isTerminal: boolean }>();
   private batches = { upload: emptyBatch(), download: emptyBatch() };
   private isDeferred = false;
+  /** Whoever has begun these tells of them. */
+  private readonly untold = new Set<string>();
   /** Nothing of the direction is left to do. */
   onEnd: (direction: TransferDirection) => void = () => {};
 
   constructor(private readonly needs: Needs) {
     needs.core.follow(this);
+  }
+
+  leaveOut(taskId: string): void {
+    this.untold.add(taskId);
   }
 
   completed(snapshot: TransferTaskSnapshot): void {
@@ -67,6 +73,7 @@ export class BatchNotices implements RowFollower {
     for (const id of taskIds) {
       const task = this.tasks.get(id);
       this.tasks.delete(id);
+      this.untold.delete(id);
       if (!task || task.isTerminal) continue;
       this.countActive(task.direction, -1);
       changed.add(task.direction);
@@ -127,6 +134,7 @@ export class BatchNotices implements RowFollower {
   reset(): void {
     this.isDeferred = false;
     this.tasks.clear();
+    this.untold.clear();
     this.batches = { upload: emptyBatch(), download: emptyBatch() };
   }
 
@@ -138,7 +146,8 @@ export class BatchNotices implements RowFollower {
   /** A folder counts as one, and what is in it as nothing. */
   private countEnd(snapshot: TransferTaskSnapshot): void {
     const { id, direction, status, parentId } = snapshot;
-    if (status === 'canceled' || parentId || this.needs.scheduled.get(id)?.input.parentTaskId) return;
+    if (status === 'canceled' || this.untold.has(id)) return;
+    if (parentId || this.needs.scheduled.get(id)?.input.parentTaskId) return;
     const batch = this.batches[direction];
     if (status === 'failed') {
       batch.failed++;

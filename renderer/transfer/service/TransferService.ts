@@ -70,6 +70,12 @@ export class TransferService {
     return this.parts.downloads.start(input);
   }
 
+  /** The same, and nobody is told on the desktop when it ends. */
+  addQuietDownload(input: DownloadStartInput): Promise<TransferTaskSnapshot> {
+    this.parts.notices.leaveOut(input.taskId);
+    return this.parts.downloads.start(input);
+  }
+
   scheduleDownload(inputs: DownloadTaskInput | DownloadTaskInput[]): void {
     this.parts.downloadIntake.scheduleDownload(inputs);
   }

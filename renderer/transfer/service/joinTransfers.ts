@@ -169,6 +169,7 @@ export function joinTransfers(deps: TransferServiceDeps) {
     core,
     frames,
     tracker,
+    notices,
     edits,
     intake,
     questions,
