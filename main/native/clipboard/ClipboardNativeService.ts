@@ -1,5 +1,5 @@
 import { randomUUID } from 'node:crypto';
-import { lstatSync, mkdirSync, rmSync, unlinkSync, writeFileSync } from 'node:fs';
+import { existsSync, lstatSync, mkdirSync, rmSync, unlinkSync, writeFileSync } from 'node:fs';
 import path from 'node:path';
 import type { PasteValue } from '../../../common/pasteValue';
 import { createMainLogger } from '../../log/logger';
@@ -100,7 +100,14 @@ export class ClipboardNativeService {
       if (!isCut || !paths.length) fetched = undefined;
       return paths;
     };
-    return { isCut, fetch: () => (fetched ??= fetch()) };
+    return {
+      isCut,
+      fetch: async () => {
+        fetched ??= fetch();
+        // A file manager that was stopped has moved some of them already.
+        return (await fetched).filter(file => existsSync(file));
+      },
+    };
   }
 
   /** A cut can be pasted once. */
