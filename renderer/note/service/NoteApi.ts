@@ -1,14 +1,17 @@
 import type { Loose } from '../../../common/wire/command';
 import { harbelNote, type NoteWireItem } from '../../../common/wire/harbelNote';
 import { md5Hex } from '../../foundation/crypto/digests';
-import { mapServerError } from '../../foundation/errors';
+import { mapServerError, RequestProtocolError } from '../../foundation/errors';
 import { needed } from '../../foundation/request/needed';
 import type { RequestService } from '../../foundation/request/RequestService';
 import type { NoteGroup, NoteItem } from '../records';
 import { mapNoteGroup, mapNoteItem, noteBodyOf, noteContentOf } from './mapNotes';
 
+const noSuchNote = 1020;
+
 /** The service doesn't have it any more. */
-export const noSuchNote = 1020;
+export const isGone = (error: unknown): boolean =>
+  error instanceof RequestProtocolError && error.ret === noSuchNote;
 
 export interface NoteListPage {
   items: NoteItem[];
@@ -74,7 +77,7 @@ export class NoteApi {
   async deleteNote(noteId: string): Promise<void> {
     const data = { note_ids: [noteId] };
     const { ret_msg = [] } = await this.request.webapp({ ...harbelNote.NoteDelete, data });
-    refuseAny(ret_msg.filter(({ retcode }) => retcode !== noSuchNote));
+    if (!ret_msg.some(isMissing)) refuseAny(ret_msg);
   }
 
   async moveNoteToGroup(noteId: string, groupId: number): Promise<void> {
@@ -85,15 +88,29 @@ export class NoteApi {
 
   async restoreNote(noteId: string): Promise<void> {
     const data = { note_ids: [noteId] };
-    const { rsp_item_list } = await this.request.webapp({ ...harbelNote.NoteRecycleRestore, data });
-    refuseAny(rsp_item_list);
+    const { rsp_item_list = [] } = await this.request.webapp({ ...harbelNote.NoteRecycleRestore, data });
+    // An earlier call may have done it, and the answer got lost.
+    const isDone = rsp_item_list.some(isMissing) && (await this.isThere(noteId));
+    if (!isDone) refuseAny(rsp_item_list);
   }
 
   /** Deletes for good. */
   async clearNote(noteId: string): Promise<void> {
     const data = { note_ids: [noteId] };
-    const { rsp_item_list } = await this.request.webapp({ ...harbelNote.NoteRecycleClear, data });
-    refuseAny(rsp_item_list);
+    const { rsp_item_list = [] } = await this.request.webapp({ ...harbelNote.NoteRecycleClear, data });
+    const isDone = rsp_item_list.some(isMissing) && !(await this.isThere(noteId));
+    if (!isDone) refuseAny(rsp_item_list);
+  }
+
+  /** And isn't deleted. */
+  private async isThere(noteId: string): Promise<boolean> {
+    try {
+      await this.getDetail(noteId);
+      return true;
+    } catch (error) {
+      if (isGone(error)) return false;
+      throw error;
+    }
   }
 
   async getGroups(): Promise<NoteGroup[]> {
@@ -139,6 +156,8 @@ const textFields = ({ noteType, title, summary, content, groupId }: NoteText) =>
 });
 
 /** The service takes a command as a whole and says for each thing in it whether that was done. */
+const isMissing = ({ retcode }: { retcode?: number }) => retcode === noSuchNote;
+
 function refuseAny(results: { retcode?: number }[] = []): void {
   const refused = results.find(({ retcode }) => retcode);
   if (refused) throw new Error(mapServerError(refused.retcode).message);

@@ -4,9 +4,8 @@ import { NoteDetailFailedError, NoteListFailedError } from '../errors';
 import { noteActions, notePageSize, noteRecycleGroup } from '../noteSlice';
 import type { NoteItem } from '../records';
 import { localNoteItem, unsentFields } from './mapNotes';
-import type { NoteApi, NoteListPage } from './NoteApi';
+import { isGone, type NoteApi, type NoteListPage } from './NoteApi';
 import { isCurrent, type NoteRecords } from './NoteRecords';
-import { isGone } from './NoteSaver';
 import type { NoteSaving } from './NoteSaving';
 import type { UnsentNotes } from './unsent';
 

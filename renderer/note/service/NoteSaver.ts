@@ -1,9 +1,8 @@
 import { md5Hex } from '../../foundation/crypto/digests';
-import { RequestProtocolError } from '../../foundation/errors';
 import { translate } from '../../foundation/i18n/i18n';
 import { notePageSize } from '../noteSlice';
 import type { NoteItem } from '../records';
-import { type NoteApi, type NoteText, noSuchNote } from './NoteApi';
+import { isGone, type NoteApi, type NoteText } from './NoteApi';
 import { isCurrent, longestDelay, type NoteRecord, type NoteRecords } from './NoteRecords';
 import type { UnsentNotes } from './unsent';
 
@@ -185,7 +184,3 @@ const isForeign = ({ content, base, sent }: NoteRecord, there: NoteItem) =>
   there.updatedAt !== base?.mtime &&
   there.md5 !== base?.md5 &&
   !sent.includes(there.md5);
-
-/** The service doesn't have it any more. */
-export const isGone = (error: unknown): boolean =>
-  error instanceof RequestProtocolError && error.ret === noSuchNote;

@@ -364,6 +364,23 @@ test.each([
   expect(notes.deleted()).toEqual(['a']);
 });
 
+test.each([
+  { command: 'NoteRecycleRestore', work: 'restoreNote', kept: ['a'] },
+  { command: 'NoteRecycleClear', work: 'permanentDeleteNote', kept: [] },
+] as const)('$work can be repeated when its answer got lost', async ({ command, work, kept }) => {
+  const id = notes.add('a');
+  notes.remove(id);
+  const { service } = (await openList()).page;
+  once(command, { lost: 'answer' });
+  const first = expect(service[work](id)).rejects.toThrow('失败');
+  await pass(1);
+  await first;
+  const second = service[work](id);
+  await pass(1);
+  await second;
+  expect({ kept: notes.bodies(), deleted: notes.deleted() }).toEqual({ kept, deleted: [] });
+});
+
 test('what is refused changes nothing, and the failure says why', async () => {
   const id = notes.add('a');
   const { service, state } = (await openList()).page;
