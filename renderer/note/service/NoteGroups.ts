@@ -31,7 +31,7 @@ export class NoteGroups {
 
   async add(name: string): Promise<NoteGroup> {
     const { api, store } = this.needs;
-    const group = await orFail(api.addGroup(name));
+    const group = await this.change(api.addGroup(name));
     store.dispatch(noteActions.groupAdded(group));
     return group;
   }
@@ -39,17 +39,27 @@ export class NoteGroups {
   async rename(groupId: number, name: string): Promise<void> {
     const { api, store } = this.needs;
     const old = store.getState().note.groups.find(group => group.groupId === groupId);
-    const given = await orFail(api.modifyGroup(groupId, name, old?.groupName ?? ''));
+    const given = await this.change(api.modifyGroup(groupId, name, old?.groupName ?? ''));
     store.dispatch(noteActions.groupRenamed({ groupId, groupName: given ?? name }));
   }
 
   /** Its notes belong to none from then on. */
   async remove(groupId: number): Promise<void> {
     const { api, store, lists } = this.needs;
-    await orFail(api.deleteGroup(groupId));
+    await this.change(api.deleteGroup(groupId));
     store.dispatch(noteActions.groupRemoved(groupId));
     this.recount();
     if (store.getState().note.selectedGroupId === groupId) await lists.switchGroup(0);
+  }
+
+  /** A failed one may have been done all the same, and only the answer got lost. */
+  private async change<Answer>(asked: Promise<Answer>): Promise<Answer> {
+    try {
+      return await orFail(asked);
+    } catch (error) {
+      this.recount();
+      throw error;
+    }
   }
 }
 

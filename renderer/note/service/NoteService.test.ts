@@ -381,6 +381,15 @@ test.each([
   expect({ kept: notes.bodies(), deleted: notes.deleted() }).toEqual({ kept, deleted: [] });
 });
 
+test('a group that was made without an answer is shown', async () => {
+  const { service, state } = (await openList()).page;
+  once('NoteGroupAdd', { lost: 'answer' });
+  const adding = expect(service.groups.add('A')).rejects.toThrow('分组操作失败');
+  await pass(1);
+  await adding;
+  expect(state().groups).toContainEqual(expect.objectContaining({ groupName: 'A' }));
+});
+
 test('what is refused changes nothing, and the failure says why', async () => {
   const id = notes.add('a');
   const { service, state } = (await openList()).page;
