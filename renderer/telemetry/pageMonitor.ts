@@ -64,5 +64,6 @@ export function connectPageMonitor(): void {
 /** Whose page it is; empty for nobody's. */
 export function setPageMonitorUid(current: string): void {
   uid = current;
+  connectPageMonitor();
   monitor?.setConfig({ uid });
 }
