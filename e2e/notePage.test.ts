@@ -95,7 +95,8 @@ test('groups are made, named and deleted where they are chosen, and count their 
   await focused('出海');
 
   await groupHead().press('Enter');
-  await page.getByRole('dialog').getByRole('button', { name: '出海 1' }).press('Tab');
+  const groups = page.getByRole('dialog', { name: '笔记分组' });
+  await groups.getByRole('button', { name: '出海 1' }).press('Tab');
   await press('Enter');
   await type('读书会');
   await press('Enter');
