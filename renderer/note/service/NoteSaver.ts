@@ -46,7 +46,8 @@ export class NoteSaver {
 
   private async replace(note: NoteRecord): Promise<void> {
     const askedAt = Date.now();
-    const isSure = note.content !== undefined && isCurrent(note);
+    // Somebody may have written between two saves that are seconds apart. Looking costs next to nothing, unless it is long.
+    const isSure = note.content !== undefined && note.content.length > longText && isCurrent(note);
     const there = isSure ? undefined : await this.look(note);
     if (there && isSame(note, there)) {
       const { revision, content } = note;

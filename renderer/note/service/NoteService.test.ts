@@ -223,8 +223,19 @@ test.each<{
   notes.calls.length = 0;
   service.updateNote(id, { content: 'OLD A!' });
   await pass(3);
-  expect(notes.calls).toEqual(['NoteModify']);
+  expect(notes.calls).toEqual(['NoteDetail', 'NoteModify']);
   expect(device.told).toHaveLength(told ? 1 : 0);
+});
+
+test('what somebody else writes is kept while one writes on and on', async () => {
+  const id = notes.add('OLD');
+  const { page } = await openList();
+  page.service.updateNote(id, { content: 'OLD A' });
+  await pass(3);
+  notes.change(id, 'OLD B');
+  page.service.updateNote(id, { content: 'OLD A and on' });
+  await pass(3);
+  expect(notes.bodies().toSorted()).toEqual(['OLD A and on', 'OLD B']);
 });
 
 test('what was written elsewhere is kept before it is replaced, also when that takes several tries', async () => {
