@@ -169,7 +169,7 @@ export interface BatchTargetRequest {
 }
 
 /** How it went for one entry of a batch. */
-interface ItemResult {
+export interface ItemResult {
   retcode: number;
   retmsg: string;
 }

@@ -1,4 +1,5 @@
 import { command, commandsOf, type Empty } from './command';
+import type { DirBatchListRequest } from './harbelOrdisk';
 import type {
   BatchDeleteRequest,
   BatchDownloadAnswer,
@@ -11,6 +12,7 @@ import type {
   FileRenameRequest,
   FileUploadAnswer,
   FileUploadRequest,
+  ItemResult,
 } from './harbelOrdiskClient';
 
 /** Files behind a password of their own. Commands inside the box carry the token of its unlock. */
@@ -23,7 +25,7 @@ export const harbelSafeBox = commandsOf('harbelSafeBox', {
   SafeBoxPasswordVerify: command<{ safe_key: string }, SafePasswordVerifyAnswer>(28405),
   SafeBoxCheckStatus: command<Empty, SafeStatusAnswer>(28406),
   SafeBoxPublicKeyGet: command<Empty, { public_key: string; rsa_public_key?: string }>(28408),
-  SafeBoxDirFileBatchList: command<InBox<SafeListRequest>, FromBox<SafeListAnswer>>(28411),
+  SafeBoxDirFileBatchList: command<InBox<DirBatchListRequest>, FromBox<SafeListAnswer>>(28411),
   SafeBoxFileUpload: command<InBox<FileUploadRequest>, FileUploadAnswer & { safe_rsp?: FileUploadAnswer }>(
     28415,
   ),
@@ -132,22 +134,6 @@ export interface SafeCodeRequest {
   verify_id: string;
 }
 
-export interface SafeListRequest {
-  pdir_key: string;
-  dir_list: {
-    dir_key: string;
-    dir_name: string;
-    get_type: number;
-    /** Counts over folders and files. */
-    start: number;
-    count: number;
-    sort_field: number;
-    reverse_order: boolean;
-    get_abstract_url: boolean;
-    get_dir_detail_info: boolean;
-  }[];
-}
-
 export interface SafeListAnswer {
   dir_list: {
     pdir_key: string;
@@ -170,16 +156,11 @@ export interface SafeDownloadAnswer {
   })[];
 }
 
-interface SafeItemResult {
-  retcode: number;
-  retmsg: string;
-}
-
 export interface SafeDeleteAnswer {
   freed_space: number;
   freed_index_cnt: number;
-  dir_list: (SafeItemResult & { dir_key: string })[];
-  file_list: (SafeItemResult & { file_id: string })[];
+  dir_list: (ItemResult & { dir_key: string })[];
+  file_list: (ItemResult & { file_id: string })[];
 }
 
 export interface SafeMoveInRequest {
