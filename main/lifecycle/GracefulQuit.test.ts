@@ -72,13 +72,9 @@ test('a page that hangs does not keep the client from quitting, and unconfirmed 
   expect(log).toEqual(['begin', 'hanging page', 'shutdown']);
 });
 
-test('without pages, or when an update asks for it, the first request passes', () => {
-  const [first, second, log] = [application(), application(), [] as string[]];
-  gracefulQuit(first, log);
-  first.quit();
-  const quit = gracefulQuit(second, log);
-  quit.setQuitFlushPages(() => [page(log, 'main page')]);
-  quit.skipQuitFlush();
-  second.quit();
-  expect([first.ends, second.ends, log]).toEqual([1, 1, []]);
+test('without pages the first request passes', () => {
+  const [app, log] = [application(), [] as string[]];
+  gracefulQuit(app, log);
+  app.quit();
+  expect([app.ends, log]).toEqual([1, []]);
 });

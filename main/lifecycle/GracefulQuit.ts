@@ -23,7 +23,6 @@ export interface QuitCallbacks {
 /** Holds the first quit request until the pages have saved and the engines have ended, then asks again. */
 export class GracefulQuit {
   private quitting = false;
-  private skip = false;
   private quitPages: () => ShellPage[] = () => [];
   private state: 'idle' | 'flushing' | 'done' = 'idle';
 
@@ -41,11 +40,6 @@ export class GracefulQuit {
     this.quitting = quitting;
   }
 
-  /** The next quit goes through without closing pages and engines first. */
-  skipQuitFlush(): void {
-    this.skip = true;
-  }
-
   /** Which pages save before a quit. */
   setQuitFlushPages(quitPages: () => ShellPage[]): void {
     this.quitPages = quitPages;
@@ -58,8 +52,7 @@ export class GracefulQuit {
         request.hold();
         return;
       }
-      const pages = this.skip ? [] : this.quitPages().filter(page => !page.destroyed);
-      this.skip = false;
+      const pages = this.quitPages().filter(page => !page.destroyed);
       if (!pages.length) {
         this.state = 'done';
         return;
