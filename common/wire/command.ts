@@ -3,6 +3,8 @@ export interface Command<Request extends object = object, Answer extends object 
   protocol: string;
   name: string;
   cmd: number;
+  /** Done a second time it would make another one, or fail: without an answer nobody but the caller sends it again. */
+  isOnce?: boolean;
   /** Only the compiler sees it. */
   types?: { request: Request; answer: Answer };
 }
@@ -14,9 +16,14 @@ export const command = <Request extends object, Answer extends object>(
   cmd: number,
 ): Command<Request, Answer> => ({ protocol: '', name: '', cmd });
 
+/** A command that makes, moves or deletes something. */
+export const deed = <Request extends object, Answer extends object>(
+  cmd: number,
+): Command<Request, Answer> => ({ ...command(cmd), isOnce: true });
+
 /** Gives each command of a table its protocol, and the table's key as its name. */
 export function commandsOf<Table extends Record<string, Command>>(protocol: string, table: Table): Table {
-  const named = Object.entries(table).map(([name, { cmd }]) => [name, { protocol, name, cmd }]);
+  const named = Object.entries(table).map(([name, row]) => [name, { ...row, protocol, name }]);
   return Object.fromEntries(named) as Table;
 }
 

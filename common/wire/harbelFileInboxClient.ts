@@ -1,8 +1,8 @@
-import { command, commandsOf, type Empty } from './command';
+import { command, commandsOf, deed, type Empty } from './command';
 
 /** Links through which others send files into a folder. */
 export const harbelFileInboxClient = commandsOf('harbelFileInboxClient', {
-  HarbelInboxAdd: command<InboxAddRequest, InboxAddAnswer>(254301),
+  HarbelInboxAdd: deed<InboxAddRequest, InboxAddAnswer>(254301),
   HarbelInboxAccessPolicySet: command<InboxPolicyRequest, Empty>(254320),
 });
 

@@ -1,4 +1,4 @@
-import { command, commandsOf, type Empty } from './command';
+import { command, commandsOf, deed, type Empty } from './command';
 import type { FileEntry } from './harbelOrdiskClient';
 
 /** Files from all folders of an account: by their kind, the favourites, and the photo library with its albums. */
@@ -10,9 +10,9 @@ export const harbelFileLibClient = commandsOf('harbelFileLibClient', {
   LibBatchQueryGroupStar: command<StarQueryRequest, StarQueryAnswer>(26251),
   LibGetPicGroup: command<{ get_abstract_url?: boolean }, { groups: PicGroup[] }>(26121),
   LibPageListGet: command<LibOffsetRequest, { FileItem_items: LibFileEntry[] }>(26111),
-  LibCreatePicGroup: command<{ group_name: string }, { group_id: number; group_name: string }>(26122),
+  LibCreatePicGroup: deed<{ group_name: string }, { group_id: number; group_name: string }>(26122),
   LibModPicGroup: command<RenamePicGroupRequest, Empty>(26123),
-  LibDeletePicGroup: command<{ group_id: number; group_name: string }, Empty>(26124),
+  LibDeletePicGroup: deed<{ group_id: number; group_name: string }, Empty>(26124),
   LibSetGroupCover: command<{ group_id: number } & PhotoName, Empty>(26127),
   LibBatchMovePicToGroup: command<MovePicsRequest, Empty>(26201),
 });

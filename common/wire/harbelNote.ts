@@ -1,15 +1,15 @@
-import { command, commandsOf, type Empty } from './command';
+import { command, commandsOf, deed, type Empty } from './command';
 
 /** Short documents of the account, in HTML or markdown. Times are in milliseconds since 1970. */
 export const harbelNote = commandsOf('harbelNote', {
-  NoteAdd: command<NoteAddRequest, NoteAddAnswer>(14001),
+  NoteAdd: deed<NoteAddRequest, NoteAddAnswer>(14001),
   /** Into the deleted notes. */
   NoteDelete: command<{ note_ids: string[] }, NoteResultsAnswer>(14002),
   NoteModify: command<NoteModifyRequest, NoteModifyAnswer>(14003),
   NoteDetail: command<{ note_id: string; is_from_recycle: boolean }, { item: NoteWireDetail }>(14005),
   NoteGroupGet: command<Empty, { group_items: NoteWireGroup[] }>(14011),
-  NoteGroupAdd: command<{ group_name: string }, { group_item: NoteWireGroup }>(14012),
-  NoteGroupDel: command<{ group_id: number }, { retcode: number }>(14013),
+  NoteGroupAdd: deed<{ group_name: string }, { group_item: NoteWireGroup }>(14012),
+  NoteGroupDel: deed<{ group_id: number }, { retcode: number }>(14013),
   NoteGroupMod: command<NoteGroupModRequest, { group_item: NoteWireGroup }>(14014),
   MoveNoteToGroup: command<
     { note_ids: string[]; dst_group_id: number },

@@ -1,11 +1,11 @@
-import { command, commandsOf, type Empty } from './command';
+import { command, commandsOf, deed, type Empty } from './command';
 
 /** Links and torrents that the service itself fetches into the drive. */
 export const harbelOdOfflineDownloadClient = commandsOf('harbelOdOfflineDownloadClient', {
   OdAddBtTorrentFile: command<TorrentFileRequest, TorrentAnswer>(28209),
   /** A magnet link is answered like a torrent file; any other link is a running task. */
-  OdAddUrlTask: command<{ url: string }, UrlTaskAnswer>(28211),
-  OdAddBtTask: command<BtTaskRequest, Empty>(28210),
+  OdAddUrlTask: deed<{ url: string }, UrlTaskAnswer>(28211),
+  OdAddBtTask: deed<BtTaskRequest, Empty>(28210),
   OdGetTaskList: command<Empty, { task_list: OfflineTaskEntry[] }>(28220),
   OdDelTaskItem: command<{ task_id: string[] }, Empty>(28221),
   OdContinueTask: command<{ sub_task_list: string[] }, Empty>(28230),

@@ -1,17 +1,17 @@
-import { command, commandsOf, type Empty } from './command';
+import { command, commandsOf, deed, type Empty } from './command';
 
 /** The drive: the account, its folders and files, and the recycle bin. Times are in milliseconds since 1970. */
 export const harbelOrdiskClient = commandsOf('harbelOrdiskClient', {
   DiskUserInfoGet: command<UserInfoRequest, UserInfoAnswer>(2201),
   DiskDirFileInfoList: command<DirListRequest, DirListAnswer>(2222),
-  DiskDirCreate: command<DirCreateRequest, DirEntry>(2614),
+  DiskDirCreate: deed<DirCreateRequest, DirEntry>(2614),
   DiskDirAttrModify: command<DirRenameRequest, DirEntry>(2615),
   DiskFileRename: command<FileRenameRequest, FileEntry>(2605),
-  DiskDirFileBatchMove: command<BatchTargetRequest, Empty>(2618),
-  DiskDirFileBatchCopy: command<BatchTargetRequest, BatchCopyAnswer>(2631),
-  DiskDirFileBatchDeleteEx: command<BatchDeleteRequest, Empty>(2509),
+  DiskDirFileBatchMove: deed<BatchTargetRequest, Empty>(2618),
+  DiskDirFileBatchCopy: deed<BatchTargetRequest, BatchCopyAnswer>(2631),
+  DiskDirFileBatchDeleteEx: deed<BatchDeleteRequest, Empty>(2509),
   DiskRecycleList: command<RecycleListRequest, RecycleListAnswer>(2702),
-  DiskRecycleDirFileBatchRestore: command<RecycleRestoreRequest, RecycleRestoreAnswer>(2708),
+  DiskRecycleDirFileBatchRestore: deed<RecycleRestoreRequest, RecycleRestoreAnswer>(2708),
   DiskRecycleDirFileClear: command<RecycleClearRequest, Empty>(2710),
   DiskRecycleClear: command<Empty, Empty>(2703),
   DiskFileBatchDownload: command<BatchDownloadRequest, BatchDownloadAnswer>(2402),

@@ -1,4 +1,4 @@
-import { command, commandsOf, type Empty } from './command';
+import { command, commandsOf, deed, type Empty } from './command';
 import type { DirBatchListRequest } from './harbelOrdisk';
 import type {
   BatchDeleteRequest,
@@ -20,8 +20,8 @@ export const harbelSafeBox = commandsOf('harbelSafeBox', {
   SafeBoxGetSafeQuestion: command<{ get_all_question?: boolean }, SafeQuestionsAnswer>(28400),
   SafeBoxVerifySafeQuestion: command<{ items: SafeAnswer[] }, SafeQuestionVerifyAnswer>(28401),
   /** The first set-up, and the reset after the owner has proved to be the owner. */
-  SafeBoxPasswordSet: command<SafePasswordSetRequest, SafePasswordSetAnswer>(28403),
-  SafeBoxPasswordMod: command<{ old_safe_key: string; new_safe_key: string }, Empty>(28404),
+  SafeBoxPasswordSet: deed<SafePasswordSetRequest, SafePasswordSetAnswer>(28403),
+  SafeBoxPasswordMod: deed<{ old_safe_key: string; new_safe_key: string }, Empty>(28404),
   SafeBoxPasswordVerify: command<{ safe_key: string }, SafePasswordVerifyAnswer>(28405),
   SafeBoxCheckStatus: command<Empty, SafeStatusAnswer>(28406),
   SafeBoxPublicKeyGet: command<Empty, { public_key: string; rsa_public_key?: string }>(28408),
@@ -30,14 +30,14 @@ export const harbelSafeBox = commandsOf('harbelSafeBox', {
     28415,
   ),
   SafeBoxFileBatchDownload: command<InBox<BatchDownloadRequest>, FromBox<SafeDownloadAnswer>>(28420),
-  SafeBoxDirFileBatchDel: command<InBox<BatchDeleteRequest>, FromBox<SafeDeleteAnswer>>(28425),
+  SafeBoxDirFileBatchDel: deed<InBox<BatchDeleteRequest>, FromBox<SafeDeleteAnswer>>(28425),
   SafeBoxFileRename: command<InBox<FileRenameRequest>, Empty>(28430),
-  SafeBoxDirCreate: command<InBox<DirCreateRequest>, FromBox<{ dir_key: string; dir_name: string }>>(28431),
+  SafeBoxDirCreate: deed<InBox<DirCreateRequest>, FromBox<{ dir_key: string; dir_name: string }>>(28431),
   SafeBoxDirAttrModify: command<InBox<DirRenameRequest>, Empty>(28432),
-  SafeBoxDirFileBatchMove: command<InBox<BatchTargetRequest>, Empty>(28433),
+  SafeBoxDirFileBatchMove: deed<InBox<BatchTargetRequest>, Empty>(28433),
   /** Works on a locked box, too. */
-  SafeBoxMoveIn: command<SafeMoveInRequest, Empty>(28450),
-  SafeBoxMoveOut: command<InBox<BatchTargetRequest>, Empty>(28451),
+  SafeBoxMoveIn: deed<SafeMoveInRequest, Empty>(28450),
+  SafeBoxMoveOut: deed<InBox<BatchTargetRequest>, Empty>(28451),
   SafeBoxCheckVerifyCode: command<SafeCodeRequest & { verify_code: string }, { code_signature: string }>(
     28459,
   ),

@@ -1,4 +1,4 @@
-import { command, commandsOf, type Empty } from './command';
+import { command, commandsOf, deed, type Empty } from './command';
 import type { ShareDownloadAnswer } from './harbelOrdiskClient';
 
 /** An account's own share links, and what lies behind those of others. */
@@ -9,7 +9,7 @@ export const harbelShare = commandsOf('harbelShare', {
   HarbelSharePwdCreate: command<{ share_key: string; share_pwd: string }, Empty>(12012),
   HarbelSharePwdModify: command<{ share_key: string; share_new_pwd: string }, Empty>(12013),
   HarbelSharePwdDelete: command<{ share_key: string }, Empty>(12014),
-  HarbelShareAddV2: command<ShareAddRequest, ShareAddAnswer>(12100),
+  HarbelShareAddV2: deed<ShareAddRequest, ShareAddAnswer>(12100),
   HarbelShareBatchDownload: command<ShareDownloadRequest, ShareDownloadAnswer>(12024),
   HarbelShareDirList: command<ShareDirListRequest, ShareDirListAnswer>(12031),
 });

@@ -1,4 +1,4 @@
-import { command, commandsOf, type Empty } from './command';
+import { command, commandsOf, deed, type Empty } from './command';
 import type { DirEntry, FileEntry } from './harbelOrdiskClient';
 
 /**
@@ -9,13 +9,13 @@ export const harbelShareDir = commandsOf('harbelShareDir', {
   ShareDirDirList: command<{ load_type: number }, ShareDirDirListAnswer>(245205),
   /** One folder of a group. */
   ShareDirAllList: command<ShareDirAllListRequest, ShareDirAllListAnswer>(245260),
-  ShareDirDirCreate: command<ShareDirDirCreateRequest, Empty>(245200),
+  ShareDirDirCreate: deed<ShareDirDirCreateRequest, Empty>(245200),
   /** Dissolves the owner's group; from a member it means leaving. */
-  ShareDirDirDelete: command<ShareDirDirDeleteRequest, Empty>(245202),
+  ShareDirDirDelete: deed<ShareDirDirDeleteRequest, Empty>(245202),
   ShareDirFileModify: command<ShareDirFileModifyRequest, Empty>(245228),
-  ShareDirDirFileBatchDelete: command<ShareDirBatchDeleteRequest, Empty>(245221),
-  ShareDirDirFileCopyFromHarbel: command<ShareDirCopyInRequest, Empty>(245230),
-  ShareDirDirFileCopyToHarbel: command<ShareDirCopyOutRequest, Empty>(245231),
+  ShareDirDirFileBatchDelete: deed<ShareDirBatchDeleteRequest, Empty>(245221),
+  ShareDirDirFileCopyFromHarbel: deed<ShareDirCopyInRequest, Empty>(245230),
+  ShareDirDirFileCopyToHarbel: deed<ShareDirCopyOutRequest, Empty>(245231),
 });
 
 /** The group that a request is about. */

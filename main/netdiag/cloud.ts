@@ -20,8 +20,6 @@ const blockSize = 4 * 1024 * 1024;
 export type Webapp = <Request extends object, Answer extends object>(
   command: Command<Request, Answer>,
   data: Request,
-  /** It makes something, of which a second one would stay. */
-  options?: { isOnce: true },
 ) => Promise<Loose<Answer>>;
 
 export interface WebappNeeds {
@@ -42,7 +40,7 @@ export function createNetDiagWebapp(needs: WebappNeeds): Webapp | null {
     .readSessionToken()
     .catch(() => null)
     .then(stored => stored ?? tokenHash(`${uid}${Date.now()}`));
-  return async ({ protocol, name, cmd }, data, options) => {
+  return async ({ protocol, name, cmd, isOnce }, data) => {
     const path = `${commandPath(protocol, name)}?g_tk=${await token}&hbt_appid=${config.applicationId}`;
     const header = { cmd, uin: uid, appid: clientAppId(process.platform === 'darwin'), type: 1 };
     const seq = Math.floor(Math.random() * 2_000_000_000);
@@ -53,7 +51,7 @@ export function createNetDiagWebapp(needs: WebappNeeds): Webapp | null {
       cookie,
       body: JSON.stringify(makeRequest(name, { ...header, seq }, data)),
       signal: AbortSignal.timeout(longestMs),
-      ...options,
+      isOnce,
     });
     const { status, body } = await sent.catch(error => {
       throw new Error(error.name === 'TimeoutError' ? '请求超时' : `网络请求失败（${errorText(error)}）`);
@@ -90,7 +88,7 @@ export async function createCloudDir(webapp: Webapp, parent: CloudDir, name: str
     file_exist_option: 2,
     create_type: 1,
   };
-  const { dir_key, dir_name } = await webapp(drive.DiskDirCreate, making, { isOnce: true });
+  const { dir_key, dir_name } = await webapp(drive.DiskDirCreate, making);
   if (!dir_key) throw new Error('建目录未返回 dir_key');
   return { dirKey: dir_key, pdirKey: parent.dirKey, ppdirKey: parent.pdirKey, name: dir_name || name };
 }

@@ -78,7 +78,7 @@ async function shareReport(
     share_name: fileName,
     harbel_share_auth_info: { expired_time: 0 },
   };
-  const added = await webapp(shares.HarbelShareAddV2, making, { isOnce: true });
+  const added = await webapp(shares.HarbelShareAddV2, making);
   const { short_url, raw_url, share_key } = added;
   const link = short_url || raw_url;
   if (!link || !share_key) throw new Error('创建分享链接未返回地址');

@@ -18,8 +18,6 @@ export interface WebappCall<Request extends object = object, Answer extends obje
   data?: NoInfer<Request>;
   /** For what travels longer than usual commands do. */
   timeoutMs?: number;
-  /** It makes something that would be there twice. */
-  isOnce?: boolean;
 }
 
 const log = createLogger('RequestService');

@@ -62,7 +62,7 @@ export class NoteApi {
   async addNote(text: NoteText): Promise<{ noteId: string; noteMtime: number }> {
     const timeoutMs = timeFor(text.content.length);
     const data = textFields(text);
-    const made = await this.request.webapp({ ...harbelNote.NoteAdd, data, timeoutMs, isOnce: true });
+    const made = await this.request.webapp({ ...harbelNote.NoteAdd, data, timeoutMs });
     return { noteId: needed(made.note_id), noteMtime: made.note_mtime ?? 0 };
   }
 

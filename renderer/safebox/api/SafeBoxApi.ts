@@ -45,9 +45,6 @@ const toWireTarget = ({ kind, verifyId }: SafeCodeTarget) => ({
   verify_id: verifyId,
 });
 
-/** A second try finds nothing where the first one was done unheard, and would tell a failure. */
-const once = { isOnce: true };
-
 /** A taken name gets a number. */
 const file_exist_option = 2;
 
@@ -160,7 +157,6 @@ export class SafeBoxApi {
     const { dirs, files } = apart(items);
     await this.request.webapp({
       ...harbelSafeBox.SafeBoxMoveIn,
-      ...once,
       data: {
         dir_list: dirs.map(item => ({ dir_key: item.key, dir_name: '', ...above(item) })),
         file_list: files.map(item => ({ file_id: item.key, filename: '', ...above(item) })),
@@ -252,7 +248,7 @@ export class SafeBoxApi {
     to: SafeBoxPlace,
   ): Promise<void> {
     const data = { safe_token: safeToken, safe_req: toMove(from, items, to) };
-    await this.request.webapp({ ...harbelSafeBox.SafeBoxDirFileBatchMove, ...once, data });
+    await this.request.webapp({ ...harbelSafeBox.SafeBoxDirFileBatchMove, data });
   }
 
   /** Into a folder of the drive. */
@@ -264,7 +260,7 @@ export class SafeBoxApi {
   ): Promise<void> {
     const to = { pdirKey: dirKey, ppdirKey: '' };
     const data = { safe_token: safeToken, safe_req: toMove(from, items, to) };
-    await this.request.webapp({ ...harbelSafeBox.SafeBoxMoveOut, ...once, data });
+    await this.request.webapp({ ...harbelSafeBox.SafeBoxMoveOut, data });
   }
 
   /** The answer may say of single items that they are still there. */
@@ -275,7 +271,6 @@ export class SafeBoxApi {
   ): Promise<FromSafeBox & { freedSpace: number; failedCount: number }> {
     const { safe_rsp = {}, safe_token } = await this.request.webapp({
       ...harbelSafeBox.SafeBoxDirFileBatchDel,
-      ...once,
       data: { safe_token: safeToken, safe_req: toLists(from, items) },
     });
     const { freed_space: freedSpace = 0, dir_list = [], file_list = [] } = safe_rsp;
