@@ -1,20 +1,7 @@
-interface VersionErrorFields {
-  message: string;
-  code: string;
-  cause?: unknown;
-  recoverable?: boolean;
-}
+import { DomainError } from '../DomainError';
 
-export class VersionError extends Error {
+export class VersionError extends DomainError {
   override name = 'VersionError';
-  readonly code: string;
-  readonly recoverable: boolean;
-
-  constructor({ message, code, cause, recoverable = true }: VersionErrorFields) {
-    super(message, cause === undefined ? undefined : { cause });
-    this.code = code;
-    this.recoverable = recoverable;
-  }
 }
 
 export class UntrustedUpdateSourceError extends VersionError {

@@ -1,5 +1,5 @@
+export * from '../../../common/DomainError';
 export * from './authErrors';
-export * from './DomainError';
 export * from './failureClass';
 export * from './messageOf';
 export * from './requestErrors';

@@ -1,5 +1,5 @@
+import { DomainError } from '../../../common/DomainError';
 import { translate } from '../i18n/i18n';
-import { DomainError } from './DomainError';
 import { mapServerError } from './serverErrors';
 
 export class ApiError extends DomainError {

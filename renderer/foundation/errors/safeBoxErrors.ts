@@ -1,5 +1,5 @@
+import { DomainError } from '../../../common/DomainError';
 import { translate } from '../i18n/i18n';
-import { DomainError } from './DomainError';
 
 export class SafeBoxError extends DomainError {
   override name = 'SafeBoxError';

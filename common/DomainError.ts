@@ -7,7 +7,7 @@ export interface DomainErrorFields {
   recoverable?: boolean;
 }
 
-/** The base of every failure that a page raises itself. */
+/** The base of every failure that pages raise themselves, and of what they share with the host. */
 export class DomainError extends Error {
   // Written out in each class, since the bundler shortens class names.
   override name = 'DomainError';
