@@ -65,7 +65,7 @@ test.concurrent.for<{ way: string; save(file: string): void | Promise<void>; hea
     way: 'beside a draft',
     async save(file) {
       writeFileSync(beside(file), 'x');
-      await wait(200);
+      await wait(130);
       rmSync(beside(file));
     },
     hears: [],
