@@ -15,6 +15,8 @@ export class Client {
     readonly browser: Browser,
   ) {
     const context = browser.contexts()[0]!;
+    // As patient as `until`.
+    context.setDefaultTimeout(60_000);
     // Playwright itself answers the questions of pages that nobody listens to, and would let a window close.
     const leaveQuestions = (page: Page) => page.on('dialog', () => {});
     context.pages().forEach(leaveQuestions);

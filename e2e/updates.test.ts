@@ -51,7 +51,8 @@ function start(): Promise<Client> {
 /** The client that the launcher starts after this click. */
 async function afterClick({ program }: Client, button: Locator): Promise<Client> {
   forgetPort();
-  await button.click();
+  // It comes when the whole new version lies on the disk.
+  await button.click({ timeout: 200_000 });
   return Client.connect(program, machine.userData);
 }
 
