@@ -39,6 +39,8 @@ export function openTestNotes() {
   const cloud = {
     store,
     control: { limits: { batch: 100 }, refusedEntries: { check: () => {} } },
+    config: { siteAddress: 'http://127.0.0.1:8640', previewPictureHosts: ['127.0.0.1'] },
+    links: { make: () => 'picture' },
   } as unknown as Cloud;
   const notes = {
     /** When the last command arrived. */
@@ -108,7 +110,8 @@ export class TestDevice {
   /** What people were told. */
   readonly told: string[] = [];
   page!: ReturnType<TestDevice['open']>;
-  private readonly entries = new Map<string, string>();
+  /** The entries of the store that outlives the page. */
+  readonly disk = new Map<string, string>();
 
   constructor(private readonly send: (call: WebappCall) => Promise<object>) {
     this.start();
@@ -133,9 +136,9 @@ export class TestDevice {
     const store = createAppStore();
     const page = { isAlive: true, store };
     const storage = new UserScopedStorage({
-      getString: key => this.entries.get(key),
-      setString: (key, value) => void (page.isAlive && this.entries.set(key, value)),
-      removeKey: key => void (page.isAlive && this.entries.delete(key)),
+      getString: key => this.disk.get(key),
+      setString: (key, value) => void (page.isAlive && this.disk.set(key, value)),
+      removeKey: key => void (page.isAlive && this.disk.delete(key)),
     });
     storage.setUid('1');
     // Nobody hears what is answered to a page that has gone.

@@ -1,5 +1,5 @@
 import { channels } from '../../bridge/channels';
-import { unsentNotesKey } from '../../common/unsentNotes';
+import { isOfUnsentNotes } from '../../common/unsentNotes';
 import type { Shell } from '../../shell/types';
 import type { BridgeRegistry } from '../bridge/registry';
 import type { DirectoryCache } from '../diskCache/DirectoryCache';
@@ -18,9 +18,6 @@ interface CacheResetNeeds {
   isDevelopment: boolean;
 }
 
-/** Nobody has them but this machine. */
-const isUnsentNotes = (key: string) => key.endsWith(`/${unsentNotesKey}`);
-
 /** Empties everything that the client can fetch again, then starts anew: the cure for a damaged cache. */
 export function registerCacheResetHandlers(needs: CacheResetNeeds): void {
   const { shell, registry, appStorage, directoryCache, lifecycleLock, isDevelopment } = needs;
@@ -29,7 +26,8 @@ export function registerCacheResetHandlers(needs: CacheResetNeeds): void {
     const steps = [
       () => directoryCache.discard(),
       () => shell.session.clearLocalStorage(),
-      () => appStorage.database?.clearAll(isUnsentNotes),
+      // Nobody has them but this machine.
+      () => appStorage.database?.clearAll(isOfUnsentNotes),
     ];
     for (const step of steps) {
       try {

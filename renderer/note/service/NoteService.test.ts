@@ -255,6 +255,22 @@ test('what was written elsewhere is kept before it is replaced, also when that t
   expect(notes.bodies()).toEqual(['OLD A', 'OLD B']);
 });
 
+test('a picture that the disk has lost is kept as the service has it', async () => {
+  const picture = `![](data:image/png;base64,${'A'.repeat(2000)})`;
+  const id = notes.add(`OLD ${picture}`);
+  const device = await openList();
+  notes.weather = () => offline;
+  device.page.service.updateNote(id, { content: `OLD A ${picture}` });
+  await pass(3);
+  device.kill();
+  for (const [key, value] of device.disk) if (picture.includes(value)) device.disk.delete(key);
+  notes.weather = () => ({});
+  device.start();
+  void device.page.service.saveLeftOver();
+  await pass(1);
+  expect(notes.bodies()).toEqual(['OLD A ![]()', `OLD ${picture}`]);
+});
+
 test('an older text that was given up and arrives soon after the newer one is replaced again', async () => {
   const id = notes.add('a');
   const device = await openList();

@@ -1,14 +1,11 @@
-import { unsentNotesKey } from '../../../common/unsentNotes';
 import type { UserScopedStorage } from '../../foundation/account/UserScopedStorage';
 import { md5Hex } from '../../foundation/crypto/digests';
 import { translate } from '../../foundation/i18n/i18n';
-import { createLogger } from '../../foundation/log';
 import { deriveNoteTitle } from '../deriveNoteTitle';
 import { PacedWork } from '../PacedWork';
 import { editorTypeOf } from './mapNotes';
 import { longestDelay, type NoteRecord, type NoteRecords } from './NoteRecords';
-
-const log = createLogger('NoteService');
+import { StoredNotes } from './StoredNotes';
 
 /** In milliseconds: after the last change, and at the latest after the first. */
 const pause = 300;
@@ -28,7 +25,7 @@ interface UnsentNeeds {
  * page, the client and the machine.
  */
 export class UnsentNotes {
-  private readonly uid: string;
+  private readonly storage: StoredNotes;
   /** Lists and storage have an older text of them. */
   private readonly behind = new Set<NoteRecord>();
   /** They are called after their text. */
@@ -40,8 +37,8 @@ export class UnsentNotes {
   private isLeaving = false;
 
   constructor(private readonly needs: UnsentNeeds) {
-    this.uid = needs.storage.getUid();
-    for (const note of this.stored()) {
+    this.storage = new StoredNotes(needs.storage);
+    for (const note of this.storage.read()) {
       // The last page may have sent it without living to see the answer.
       if (note.content !== undefined) note.sent.push(md5Hex(note.content));
       note.doubtUntil = Date.now() + longestDelay;
@@ -101,23 +98,12 @@ export class UnsentNotes {
   leave(): void {
     this.isLeaving = true;
     this.keep();
+    this.storage.dropPictures();
   }
 
   private store(): void {
     this.isStored = true;
-    const notes = this.all().map(({ told, ...note }) => note);
-    const { storage } = this.needs;
-    if (notes.length) storage.setString(unsentNotesKey, JSON.stringify(notes), this.uid);
-    else storage.removeKey(unsentNotesKey, this.uid);
-  }
-
-  private stored(): NoteRecord[] {
-    try {
-      return JSON.parse(this.needs.storage.getString(unsentNotesKey, this.uid) ?? '[]');
-    } catch {
-      log.error('[NoteService] 未保存的笔记无法读取');
-      return [];
-    }
+    this.storage.write(this.all());
   }
 }
 

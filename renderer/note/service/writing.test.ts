@@ -28,6 +28,9 @@ class Writer {
   }
 }
 
+/** Long ones aren't stored with the text. */
+const pictureOf = (number: number) => `data:image/png;base64,${String(number).padStart(1000, 'A')}`;
+
 const fair = (): Weather => ({});
 const weathersOf = (dice: Dice): ((command: string) => Weather)[] => [
   fair,
@@ -80,7 +83,8 @@ test.each(Array.from({ length: 60 }, (_, seed) => seed))('no word gets lost in s
     write: [
       30,
       () => {
-        const word = `w${words.size}.`;
+        const isPicture = dice.below(5) === 0;
+        const word = isPicture ? pictureOf(words.size) : `w${words.size}.`;
         if (writer.write(word)) words.set(word, Date.now());
       },
     ],
@@ -153,4 +157,5 @@ test.each(Array.from({ length: 60 }, (_, seed) => seed))('no word gets lost in s
   });
   expect(wrong).toEqual([]);
   expect(state().notes.filter(note => note.dirty)).toEqual([]);
+  expect([...device.disk.keys()]).toEqual([]);
 });
