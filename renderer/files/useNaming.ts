@@ -10,6 +10,7 @@ import { isPageCovered } from '../foundation/page/blockingOverlay';
 import { isEditable } from '../foundation/page/useRefreshShortcut';
 import { attempt, failed } from '../kit/message/attempt';
 import { showFailure } from '../kit/message/feedbackToast';
+import { beaconFileManage } from '../telemetry/usageBeacon';
 import { isStandIn, type NewFolder, newStandIn, withGivenNames } from './givenNames';
 
 interface NamingOptions {
@@ -112,6 +113,7 @@ export function useNaming({ disk, path, place, listed, onNewFolder, onAnswer }: 
       const real = made.current.get(item.key) ?? item;
       if (!isStandIn(real)) {
         const isTaken = await attempt(() => disk.rename.runOrThrow(real, name), translate('重命名失败'));
+        if (isTaken) beaconFileManage('rename');
         onAnswer(real, name, isTaken);
         if (!isTaken && now.current.newNames.get(id) === name) reopen(id, name);
       }
