@@ -4,5 +4,4 @@ export interface TransferPerfReport {
   metrics?: { name: string; ms: number }[];
   /** One when no value is given. */
   counts?: { name: string; value?: number }[];
-  bytes?: number;
 }

@@ -39,11 +39,11 @@ test('what transfers take is summed up every ten seconds in which something move
       direction: 'download',
       metrics: [10, 20, 30, 40].map(ms => ({ name: 'ttfb', ms })),
       counts: [{ name: 'retry' }, { name: 'retry', value: -3 }, { name: '9', value: 1 }],
-      bytes: 1_048_576,
     },
-    { direction: 'sync', bytes: 5 },
+    { direction: 'sync', counts: [{ name: 'retry' }] },
     null,
   ]);
+  monitor.addTransferPerfBytes('download', 1_048_576);
   vi.advanceTimersByTime(30_000);
   expect(reports).toEqual([
     {

@@ -71,7 +71,7 @@ export class Monitor {
   /** What a page has measured; it may be anything. */
   ingestTransferPerf(reports: unknown): void {
     for (const report of listOf(Array.isArray(reports) ? reports : [reports])) {
-      const { direction, metrics, counts, bytes } = report;
+      const { direction, metrics, counts } = report;
       if (direction !== 'upload' && direction !== 'download') continue;
       for (const { name, ms } of listOf(metrics)) {
         if (typeof name === 'string' && typeof ms === 'number') this.recordTransferPerf(direction, name, ms);
@@ -81,7 +81,6 @@ export class Monitor {
           this.countTransferPerf(direction, name, value);
         }
       }
-      if (typeof bytes === 'number') this.addTransferPerfBytes(direction, bytes);
     }
   }
 

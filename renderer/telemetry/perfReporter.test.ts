@@ -9,12 +9,12 @@ test('samples travel together, after a second or when there are many', () => {
   const reporter = new TransferPerfReporter({ send: reports => sent.push(reports), maxBufferedSamples: 4 });
   reporter.record('upload', 'sha', 12.6);
   reporter.count('upload', 'done', 0);
-  reporter.addBytes('download', 5);
+  reporter.count('download', 'done');
   vi.advanceTimersByTime(1000);
   expect(sent).toEqual([
     [
       { direction: 'upload', metrics: [{ name: 'sha', ms: 13 }] },
-      { direction: 'download', bytes: 5 },
+      { direction: 'download', counts: [{ name: 'done', value: 1 }] },
     ],
   ]);
   for (let i = 0; i < 4; i++) reporter.count('upload', 'done');

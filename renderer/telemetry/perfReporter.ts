@@ -5,7 +5,6 @@ type Direction = 'download' | 'upload';
 interface Samples {
   metrics: { name: string; ms: number }[];
   counts: Map<string, number>;
-  bytes: number;
 }
 
 interface ReporterOptions {
@@ -33,19 +32,11 @@ export class TransferPerfReporter {
     this.take(direction, ({ counts }) => counts.set(name, (counts.get(name) ?? 0) + amount));
   }
 
-  addBytes(direction: Direction, amount: number): void {
-    if (!(amount > 0 && Number.isFinite(amount))) return;
-    this.take(direction, samples => {
-      samples.bytes += amount;
-    });
-  }
-
   flush(): void {
-    const reports = [...this.samples].map(([direction, { metrics, counts, bytes }]) => ({
+    const reports = [...this.samples].map(([direction, { metrics, counts }]) => ({
       direction,
       ...(metrics.length && { metrics }),
       ...(counts.size && { counts: Array.from(counts, ([name, value]) => ({ name, value })) }),
-      ...(bytes && { bytes }),
     }));
     this.forget();
     if (!reports.length) return;
@@ -63,7 +54,7 @@ export class TransferPerfReporter {
 
   private take(direction: Direction, add: (samples: Samples) => void): void {
     if (this.isDisposed) return;
-    const samples = this.samples.get(direction) ?? { metrics: [], counts: new Map(), bytes: 0 };
+    const samples = this.samples.get(direction) ?? { metrics: [], counts: new Map() };
     this.samples.set(direction, samples);
     add(samples);
     const { flushIntervalMs = 1000, maxBufferedSamples = 200 } = this.options;

@@ -177,6 +177,7 @@ export class SessionBridge implements SessionHooks {
 
   private noteBytes(count: number, task: DownloadRecord | undefined): void {
     this.perf.addBytes(count);
+    this.needs.monitor.addTransferPerfBytes('download', count);
     if (!task) return;
     this.needs.feedSpeed(task.fileId, count);
     this.firstBytes.noteBytes(task);

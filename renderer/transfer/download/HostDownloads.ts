@@ -1,4 +1,3 @@
-import { bytesOf } from '../../../common/diskItem';
 import { TransferErrorCode } from '../../../common/transferErrorCode';
 import type { TransferTaskSnapshot } from '../../../common/transferTask';
 import { getTransferPerfReporter } from '../../telemetry/perfReporter';
@@ -83,7 +82,6 @@ export class HostDownloads {
     this.end(task, snapshot);
     if (task.status === 'done') {
       perf.record('download', 'download', performance.now() - startedAt);
-      perf.addBytes('download', bytesOf(task.input.item));
       perf.count('download', 'done');
     } else if (task.status === 'failed') perf.count('download', 'fail');
     return false;

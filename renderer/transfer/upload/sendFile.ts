@@ -118,9 +118,8 @@ class FileOnItsWay {
 
   private tellCompleted({ name }: TransferTaskSnapshot): void {
     const { perf, reports } = this.needs;
-    const { fileSize, instantResult } = this.params;
+    const { instantResult } = this.params;
     perf.record('upload', 'transfer', performance.now() - this.startedAt);
-    perf.addBytes('upload', fileSize);
     perf.count('upload', 'done');
     const { fileId, fileMtime, fileCtime } = instantResult;
     const about = { fileId, fileMtime, fileCtime, transferMode: 'normal' } as const;
