@@ -219,6 +219,8 @@ export const channels = {
     withdrawQueued: request<[input: WithdrawInput], void>(),
     pause: request<[taskId: string], void>(),
     cancel: request<[task: DownloadCancelInput], void>(),
+    /** Of tasks that have left the stored list. */
+    forgetTargets: send<[taskIds: string[]]>(),
     retry: request<[id: unknown]>(),
     remove: request<[id: unknown]>(),
     getTask: request<[id: unknown]>(),

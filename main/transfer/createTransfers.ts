@@ -3,10 +3,13 @@ import type { ShellApp, ShellSystem } from '../../shell/types';
 import type { BridgeRegistry } from '../bridge/registry';
 import type { Monitor } from '../monitor/Monitor';
 import type { SettingsStore } from '../settings/SettingsStore';
-import type { AppStorageDatabase } from '../storage/AppStorageDatabase';
 import { DownloadStartQueue } from './DownloadStartQueue';
 import { DownloadService } from './download/DownloadService';
-import { openDownloadTargetJournal } from './download/openDownloadTargetJournal';
+import {
+  forgetDownloadTargets,
+  type JournalOwner,
+  openDownloadTargetJournal,
+} from './download/openDownloadTargetJournal';
 import { PageDownloads } from './download/PageDownloads';
 import { ProxyClient } from './http/ProxyClient';
 import { TransferBroadcast } from './TransferBroadcast';
@@ -25,7 +28,7 @@ interface TransfersNeeds {
   hashThreads: HashThreads;
   isOnline(): boolean;
   /** Whose downloads are noted down, and where. */
-  journalOwner(): { uid: string | undefined; storage: AppStorageDatabase | null };
+  journalOwner(): JournalOwner;
   /** An edited copy goes up. */
   rememberEditPath(file: string): void;
 }
@@ -60,6 +63,7 @@ export function createTransfers(needs: TransfersNeeds) {
     settings,
     openJournal: (taskId, sourceFileId) =>
       openDownloadTargetJournal(needs.journalOwner(), taskId, sourceFileId),
+    forgetTargets: taskIds => forgetDownloadTargets(needs.journalOwner(), taskIds),
   });
   const uploads = new PageUploads({
     ...account,

@@ -25,8 +25,10 @@ export class TransferSession {
   private pendingRecovery?: { uid: string; recovery: QuitRecovery };
 
   constructor(private readonly needs: SessionNeeds) {
-    this.persistence = new TransferPersistence(needs.platform.storage, () =>
-      needs.container.resolve(transferServiceToken).noteUnlisted(),
+    this.persistence = new TransferPersistence(
+      needs.platform.storage,
+      () => needs.container.resolve(transferServiceToken).noteUnlisted(),
+      taskIds => needs.platform.ipc.send(channels.download.forgetTargets, taskIds),
     );
     bindTransferPersistence(needs.store, this.persistence);
     addEventListener('beforeunload', () => this.flushOnUnload());

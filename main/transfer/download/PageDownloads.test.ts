@@ -17,6 +17,11 @@ function open() {
   const page = { destroyed: false, closed: new Signal() } as unknown as ShellPage;
   const heard: TransferTaskSnapshot[][] = [];
   const orders: DownloadOrder[] = [];
+  let letGo = (_isStopped: boolean) => {};
+  const stopped = new Promise<boolean>(resolve => {
+    letGo = resolve;
+  });
+  const forgotten: string[] = [];
   let refusal: unknown;
   const service = {
     hasAccount: true,
@@ -28,11 +33,12 @@ function open() {
     },
     startDownload: () => {},
     pauseDownload: () => Promise.resolve(true),
-    stopDownload: () => Promise.resolve(true),
+    stopDownload: () => stopped,
   } as unknown as DownloadService;
   const downloads = new PageDownloads({
     engines: { getDownloadService: () => service },
     openJournal: () => undefined,
+    forgetTargets: taskIds => void forgotten.push(...taskIds),
     settings: { getTransfer: () => ({ downloadPath: '' }), getDownloadPath: () => '/home/ann' } as never,
     membership: new TransferMembership(),
     broadcast: new TransferBroadcast({
@@ -47,7 +53,16 @@ function open() {
       { taskId: 'a', downloadInfo: { filename: 'a.txt', fileSize: 9, downloadUrl: 'http://x/', ...info } },
       ended,
     );
-  return { page, downloads, orders, heard, start, refuse: (error: unknown) => (refusal = error) };
+  return {
+    page,
+    downloads,
+    orders,
+    heard,
+    forgotten,
+    letGo,
+    start,
+    refuse: (error: unknown) => (refusal = error),
+  };
 }
 
 test('what a page leaves out is filled in, and no limit stays none', () => {
@@ -97,4 +112,19 @@ test('the page hears the latest of each turn, the end at once, and nothing of ru
   report(6);
   await turn();
   expect(heard).toEqual([]);
+});
+
+test('what is noted of a target stays while anything may write there', async () => {
+  const { downloads, forgotten, letGo, start } = open();
+  start();
+  await downloads.forgetTargets(['a']);
+  expect(forgotten).toEqual([]);
+
+  void downloads.cancel('a');
+  const isForgotten = downloads.forgetTargets(['a']);
+  await turn();
+  expect(forgotten).toEqual([]);
+  letGo(true);
+  await isForgotten;
+  expect(forgotten).toEqual(['a']);
 });

@@ -1,4 +1,5 @@
 import path from 'node:path';
+import { setImmediate as nextTurn } from 'node:timers/promises';
 import type { DownloadInfo, DownloadStartInput } from '../../../common/transferInputs';
 import type { TransferTaskSnapshot } from '../../../common/transferTask';
 import type { ShellPage } from '../../../shell/types';
@@ -17,10 +18,13 @@ import type { DownloadTargetJournal } from './targetRecords';
 
 const log = createMainLogger('download-handler');
 const tag = '[download-handler]';
+/** Other work has its turn in between. */
+const tasksAtOnce = 500;
 
 interface PageDownloadsNeeds {
   engines: { getDownloadService(): DownloadService };
   openJournal(taskId: string, sourceFileId?: string): DownloadTargetJournal | undefined;
+  forgetTargets(taskIds: readonly string[]): void;
   settings: Pick<SettingsStore, 'getTransfer' | 'getDownloadPath'>;
   membership: TransferMembership;
   broadcast: TransferBroadcast;
@@ -38,6 +42,8 @@ interface Run {
 /** The downloads that pages have asked for, by the pages' own task ids. */
 export class PageDownloads {
   private readonly runs = new Map<string, Run>();
+  /** Canceled, while the engine still holds their files. */
+  private readonly stopping = new Map<string, Promise<unknown>>();
 
   constructor(private readonly needs: PageDownloadsNeeds) {}
 
@@ -78,7 +84,21 @@ export class PageDownloads {
     const confirmation = this.needs.engines.getDownloadService().stopDownload(run.fileId, true);
     this.needs.broadcast.broadcast(makeCanceledSnapshot(taskId, run.name), requester);
     this.forget(taskId);
+    if (confirmation) {
+      this.stopping.set(taskId, confirmation);
+      void confirmation.finally(() => this.stopping.delete(taskId));
+    }
     return confirmation;
+  }
+
+  /** The tasks are gone for good. What is noted of their targets goes once nothing writes there any more. */
+  async forgetTargets(taskIds: readonly string[]): Promise<void> {
+    for (let from = 0; from < taskIds.length; from += tasksAtOnce) {
+      const some = taskIds.slice(from, from + tasksAtOnce);
+      await Promise.all(some.map(taskId => this.stopping.get(taskId)));
+      this.needs.forgetTargets(some.filter(taskId => !this.runs.has(taskId)));
+      await nextTurn();
+    }
   }
 
   /** What has been loaded stays. */

@@ -1,6 +1,6 @@
 import { expect, onTestFinished, test } from 'vitest';
 import { AppStorageDatabase } from '../../storage/AppStorageDatabase';
-import { openDownloadTargetJournal } from './openDownloadTargetJournal';
+import { forgetDownloadTargets, openDownloadTargetJournal } from './openDownloadTargetJournal';
 import type { DownloadTargetRecord } from './targetRecords';
 
 const target: DownloadTargetRecord = {
@@ -44,6 +44,23 @@ test('a claim that somebody has removed is lost', () => {
   const [pathKey] = watchKeys(storage, () => open().save(target)).filter(key => key.includes(':path:'));
   storage.remove(pathKey!);
   expect(open().isOwnedByAnother('/d/a.bin')).toBe(true);
+});
+
+test('nothing is kept of a forgotten task, and all of others', () => {
+  const storage = openStorage();
+  const save = (taskId: string, targetPath: string, uid = '7') =>
+    openDownloadTargetJournal({ uid, storage }, taskId)!.save({ ...target, targetPath });
+  save('gone', '/d/a.bin');
+  save('overtaken', '/d/b.bin');
+  const keys = () => storage.overview('-', 0).map(([key]) => key);
+  save('newer', '/d/b.bin');
+  save('gone', '/d/c.bin', '8');
+  expect(keys()).toHaveLength(7);
+  forgetDownloadTargets({ uid: '7', storage }, ['gone', 'overtaken', 'unknown']);
+  expect(keys()).toHaveLength(4);
+  const open = (taskId: string, uid = '7') => openDownloadTargetJournal({ uid, storage }, taskId)!;
+  expect(open('newer').isOwnedByAnother('/d/b.bin')).toBe(false);
+  expect(open('gone', '8').record).toBeDefined();
 });
 
 test('another source is refused, an unknown one is not', () => {

@@ -18,9 +18,15 @@ const downloadTargetJournalKey = (kind: 'task' | 'path', values: string[]) =>
 
 const pathKeyOf = (path: string) => downloadTargetJournalKey('path', [pathComparisonKey(path)]);
 
+/** Whose targets, and where they are noted down. */
+export interface JournalOwner {
+  uid: string | undefined;
+  storage: AppStorageDatabase | null;
+}
+
 /** None when nothing would outlive this run: the download goes without. */
 export function openDownloadTargetJournal(
-  { uid, storage }: { uid: string | undefined; storage: AppStorageDatabase | null },
+  { uid, storage }: JournalOwner,
   taskId: string,
   sourceFileId?: string,
 ): DownloadTargetJournal | undefined {
@@ -53,4 +59,19 @@ export function openDownloadTargetJournal(
     save: target => storage.writeBatch(changesFor(target)),
     saveInTurn: target => storage.writeInTurn(changesFor(target)),
   };
+}
+
+/** Of tasks that nobody can go on with. A path that another task has taken meanwhile stays that one's. */
+export function forgetDownloadTargets({ uid, storage }: JournalOwner, taskIds: readonly string[]): void {
+  if (!uid || !storage || storage.inMemory) return;
+  const changes = taskIds.flatMap((taskId): StorageChanges => {
+    const taskKey = downloadTargetJournalKey('task', [uid, taskId]);
+    const saved = storage.get(taskKey);
+    if (saved === undefined) return [];
+    const record = readTargetRecord(saved);
+    const pathKey = record && pathKeyOf(record.targetPath);
+    const isOwnPath = pathKey && storage.get(pathKey) === taskKey;
+    return [[taskKey, null], ...(isOwnPath ? [[pathKey, null] satisfies StorageChanges[number]] : [])];
+  });
+  if (changes.length) storage.writeBatch(changes);
 }

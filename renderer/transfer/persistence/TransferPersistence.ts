@@ -61,6 +61,8 @@ export class TransferPersistence {
   private readonly downloadContexts = new Map<string, DownloadStartInput>();
   private readonly downloadPendingInputs = new Map<string, DownloadTaskInput>();
   private readonly uploadFolders = new Map<string, MadeFolder>();
+  /** Downloads that have left the list since it was written. */
+  private readonly dropped = new Set<string>();
   /** Records never change: each is turned into text once. */
   private readonly texts = new WeakMap<object, string>();
   private readonly chunkOf = new Map<string, number>();
@@ -71,11 +73,14 @@ export class TransferPersistence {
     private readonly storage: PlatformStorage,
     /** Uploads that were taken and aren't in the store yet. */
     private readonly noteUnlisted: () => TransferTaskSnapshot[] = () => [],
+    /** The stored list is without these downloads. */
+    private readonly forgetTargets: (taskIds: string[]) => void = () => {},
   ) {}
 
   setUid(uid: string): void {
     if (uid === this.uid) return;
     this.uid = uid;
+    this.dropped.clear();
     this.forgetWritten();
   }
 
@@ -84,7 +89,11 @@ export class TransferPersistence {
   removeUploadContext = (taskId: string) => void this.uploadContexts.delete(taskId);
   setDownloadContext = (taskId: string, input: DownloadStartInput) =>
     void this.downloadContexts.set(taskId, input);
-  removeDownloadContext = (taskId: string) => void this.downloadContexts.delete(taskId);
+  /** When the task is gone from the list. */
+  removeDownloadContext = (taskId: string) => {
+    this.downloadContexts.delete(taskId);
+    this.dropped.add(taskId);
+  };
   setDownloadPending = (taskId: string, input: DownloadTaskInput) =>
     void this.downloadPendingInputs.set(taskId, input);
   removeDownloadPending = (taskId: string) => void this.downloadPendingInputs.delete(taskId);
@@ -203,6 +212,7 @@ export class TransferPersistence {
   private *write(state: TransferState, quit?: TransferQuitCommit): Steps {
     const lists = { ...state, uploads: [...state.uploads, ...this.noteUnlisted()] };
     this.forgetFinished(lists);
+    const gone = this.goneFrom(lists);
     const { inline, order, chunks } = partitionLists(lists, this.chunkOf, this.writtenChunks.keys());
     const texts = new Map<number, string>();
     for (const [number, lists] of chunks) texts.set(number, yield* this.listsText(lists));
@@ -235,6 +245,15 @@ export class TransferPersistence {
       }
     }
     this.lastMeta = meta;
+    if (!gone.length) return;
+    for (const id of gone) this.dropped.delete(id);
+    this.forgetTargets(gone);
+  }
+
+  private goneFrom({ downloads }: TaskLists): string[] {
+    if (!this.dropped.size) return [];
+    const listed = new Set(downloads.map(({ id }) => id));
+    return [...this.dropped].filter(id => !listed.has(id));
   }
 
   /** What belongs to a task that can't be tried again is of no use. */

@@ -32,18 +32,23 @@ const state = (lists: Partial<TransferState>): TransferState => ({
 function storeAndPersistence({ writeMs = 0 } = {}) {
   const entries = new Map<string, string>();
   const writes: string[] = [];
-  const persistence = new TransferPersistence({
-    getString: key => entries.get(key),
-    setString(key, value) {
-      writes.push(key);
-      entries.set(key, value);
-      vi.advanceTimersByTime(writeMs);
+  const forgotten: string[] = [];
+  const persistence = new TransferPersistence(
+    {
+      getString: key => entries.get(key),
+      setString(key, value) {
+        writes.push(key);
+        entries.set(key, value);
+        vi.advanceTimersByTime(writeMs);
+      },
+      removeKey(key) {
+        writes.push(`-${key}`);
+        entries.delete(key);
+      },
     },
-    removeKey(key) {
-      writes.push(`-${key}`);
-      entries.delete(key);
-    },
-  });
+    undefined,
+    taskIds => forgotten.push(...taskIds),
+  );
   persistence.setUid('7');
   const restore = () => {
     let lists = emptyLists();
@@ -54,7 +59,7 @@ function storeAndPersistence({ writeMs = 0 } = {}) {
     return { ...result, lists, shown: lists.uploads.map(({ id, status }) => `${id} ${status}`) };
   };
   const meta = () => JSON.parse(entries.get('transfer_tasks_7')!);
-  return { entries, writes, persistence, restore, meta };
+  return { entries, writes, forgotten, persistence, restore, meta };
 }
 
 test('finished tasks lie in chunks that are written once, unfinished ones beside their order', () => {
@@ -212,4 +217,16 @@ test('that a newer upload has overtaken another is written at once', () => {
   persistence.persistOnChange(state({ uploads: [task('a', 'paused')] }), state({ uploads: [overtaken] }));
   vi.advanceTimersByTime(1);
   expect(restore().shown).toEqual(['a failed']);
+});
+
+test('the host forgets a download only when the stored list is without it', () => {
+  const { persistence, forgotten } = storeAndPersistence();
+  const both = state({ downloads: [task('a', 'completed'), task('b', 'completed')] });
+  persistence.removeDownloadContext('a');
+  // This write has begun before the row went.
+  persistence.flush(both);
+  expect(forgotten).toEqual([]);
+  persistence.flush(state({ downloads: [task('b', 'completed')] }));
+  persistence.flush(state({}));
+  expect(forgotten).toEqual(['a']);
 });
