@@ -32,7 +32,7 @@ const log = createLogger('TransferService');
 
 const grantExpired = 108388;
 
-/** It has expired, or the folder that it is for is gone. A new one may do. */
+/** It has expired, the folder that it is for is gone, or the file has changed since. A new one may do. */
 export class GrantVoidError extends TransferError {
   override name = 'GrantVoidError';
 
@@ -44,7 +44,7 @@ export class GrantVoidError extends TransferError {
 }
 
 const isGrantVoid = ({ status, errorCode }: TransferTaskSnapshot): boolean =>
-  status === 'failed' && (errorCode === grantExpired || targetDirMissingRets.includes(errorCode));
+  status === 'failed' && [grantExpired, contentChanged, ...targetDirMissingRets].includes(errorCode);
 
 /** Hands a file to the host's engine and follows it to its end. */
 export const sendFile = (
@@ -75,6 +75,7 @@ class FileOnItsWay {
     return new Promise((resolve, reject) => {
       const take = (frame: TransferTaskSnapshot) => {
         if (isGrantVoid(frame)) {
+          if (frame.errorCode === contentChanged) forgetSha(needs, taskId);
           // Its row goes on running while a new grant is fetched.
           task.end(() => {
             perf.count('upload', 'tokenExpired');
@@ -129,7 +130,6 @@ class FileOnItsWay {
   private failed({ errorCode, errorReason, errorMessage, failureDiag }: TransferTaskSnapshot): TransferError {
     const { needs, uploadHost } = this;
     needs.perf.count('upload', 'fail');
-    if (errorCode === contentChanged) forgetSha(needs, this.input.taskId);
     const message = errorMessage ?? translate('上传失败');
     const about = { stage: 'transfer', errorCode, errorReason };
     const diag = collectFailureDiag({ failureDiag }, { uploadHost });

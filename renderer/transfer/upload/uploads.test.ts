@@ -226,27 +226,31 @@ test('a folder that is deleted while its files are on their way is made anew for
   await expect.poll(() => page.statuses()).toEqual(all('completed'));
 });
 
-const changed = '文件在上传时有改动，请重试';
 test.each([
+  { when: 'grows', change: (source: string) => appendFileSync(source, ' and more'), there: 'first' },
   {
-    when: 'grows',
-    change: (source: string) => appendFileSync(source, ' and more'),
-    row: null,
-    there: 'first',
+    when: 'has been written anew',
+    change: (source: string) => writeFileSync(source, 'other'),
+    there: 'other',
   },
-  { when: 'is written anew', change: (source: string) => writeFileSync(source, 'other'), row: changed },
-  { when: 'shrinks', change: (source: string) => writeFileSync(source, ''), row: changed },
+  { when: 'has shrunk', change: (source: string) => writeFileSync(source, ''), there: '' },
+  {
+    when: 'is written anew all the time',
+    change: (source: string, times: number) => writeFileSync(source, `${times}`),
+    row: '文件在上传时有改动，请重试',
+  },
 ])(
   'what was hashed of a file that $when is sent, or its row says why not',
-  async ({ change, row, there }) => {
+  async ({ change, row = null, there }) => {
     const source = file('log.txt', 'first');
+    let times = 0;
     page.drive.beforeCall = command => {
-      if (command === 'DiskFileUpload') change(source);
+      if (command === 'DiskFileUpload') change(source, ++times);
     };
     await page.upload(source);
     await expect.poll(() => page.row('log.txt')!.status).toMatch(/completed|failed/);
     expect(page.row('log.txt')!.errorMessage).toBe(row);
-    expect(await contents()).toEqual(there ? { 'log.txt': there } : {});
+    expect(await contents()).toEqual(there === undefined ? {} : { 'log.txt': there });
   },
 );
 
