@@ -58,6 +58,18 @@ test('files are marked as favourites, and listed the latest first until the mark
   const { FileItem_items } = await cloud.call(harbelFileLibClient.LibInfoListGet, request);
   // The demo account has four of its own.
   expect(FileItem_items).toHaveLength(245 + 4);
+
+  await cloud.control('PUT', 'faults', [{ match: { name: 'DiskFileRename' }, retcode: 1000, times: 1 }]);
+  await press('Home');
+  await press('F2');
+  await page.page().keyboard.type('晨歌');
+  await press('Enter');
+  await page.getByText('内部错误，服务器繁忙').waitFor();
+  // What was refused can be tried again without typing it anew.
+  const field = page.getByRole('dialog', { name: '重命名' }).getByRole('textbox');
+  await until(async () => (await field.inputValue()) === '晨歌');
+  await press('Enter');
+  await page.getByText('重命名成功').waitFor();
 });
 
 test('songs from many folders stand in one list, and can be moved, renamed and deleted there', async () => {

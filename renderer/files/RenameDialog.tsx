@@ -5,16 +5,23 @@ import { Button, Input, ModalDialog } from '../kit';
 
 interface RenameDialogProps {
   item: Pick<DiskItem, 'name' | 'isDir'>;
+  /** What was typed before and refused. */
+  typed?: string;
   onConfirm: (name: string) => void;
   onCancel: () => void;
 }
 
 /** Asks for another name. The ending of a file stays as it is. */
-export function RenameDialog({ item: { name, isDir }, onConfirm, onCancel }: RenameDialogProps) {
+export function RenameDialog({
+  item: { name, isDir },
+  typed = name,
+  onConfirm,
+  onCancel,
+}: RenameDialogProps) {
   const dot = name.lastIndexOf('.');
   const stem = dot > 0 && !isDir ? name.slice(0, dot) : name;
   const ending = name.slice(stem.length);
-  const [text, setText] = useState(stem);
+  const [text, setText] = useState(typed.slice(0, typed.length - ending.length));
   const field = useRef<HTMLInputElement>(null);
   const isBlank = !text.trim();
   const confirm = () => {

@@ -6,8 +6,6 @@ import { validateFileName } from '../drive/validateFileName';
 import { useEditedName } from '../fileList/rows/useEditedName';
 import { localDate } from '../foundation/helpers/localDate';
 import { translate } from '../foundation/i18n/i18n';
-import { isPageCovered } from '../foundation/page/blockingOverlay';
-import { isEditable } from '../foundation/page/useRefreshShortcut';
 import { attempt, failed } from '../kit/message/attempt';
 import { showFailure } from '../kit/message/feedbackToast';
 import { beaconFileManage } from '../telemetry/usageBeacon';
@@ -37,7 +35,7 @@ export type Naming = ReturnType<typeof useNaming>;
 
 /** Makes folders in the open one and renames what lies there. Names are edited in their rows, and show at once. */
 export function useNaming({ disk, path, place, listed, onNewFolder, onAnswer }: NamingOptions) {
-  const { editedId, draft, startEditing, stopEditing } = useEditedName();
+  const { editedId, draft, startEditing, stopEditing, resumeEditing } = useEditedName();
   /** The row whose new name the service is busy with. */
   const [savedId, setSavedId] = useState<string>();
   const [newFolders, setNewFolders] = useState<readonly NewFolder[]>([]);
@@ -53,17 +51,9 @@ export function useNaming({ disk, path, place, listed, onNewFolder, onAnswer }: 
     });
   };
 
-  const now = useRef({ place, editedId, newNames });
-  now.current = { place, editedId, newNames };
-  /** After a refusal: opens the field again with what was typed, unless the user has gone on to something else. */
-  const reopen = (id: string, typed: string): boolean => {
-    const { editedId } = now.current;
-    if (now.current.place !== place) return false;
-    if (editedId === id) return true;
-    if (editedId !== undefined || isPageCovered() || isEditable(document.activeElement)) return false;
-    startEditing(id, typed);
-    return true;
-  };
+  const now = useRef({ place, newNames });
+  now.current = { place, newNames };
+  const reopen = (id: string, typed: string) => now.current.place === place && resumeEditing(id, typed);
 
   const dir = path.at(-1);
   const { items, idOf } = useMemo(() => {

@@ -3,6 +3,7 @@ import type { DiskItem } from '../../common/diskItem';
 import type { SelectedFiles } from '../drive/SelectedFiles';
 import { useDiskController } from '../drive/useDiskController';
 import { validateFileName } from '../drive/validateFileName';
+import { isUserBusy } from '../fileList/rows/useEditedName';
 import { translate } from '../foundation/i18n/i18n';
 import { attempt } from '../kit/message/attempt';
 import { showFailure, showToast } from '../kit/message/feedbackToast';
@@ -17,9 +18,9 @@ interface RenamingOptions extends Pick<SelectedFiles, 'gathered' | 'refresh'> {
 /** Asks for a new name in a dialog, for lists whose rows don't turn into fields. */
 export function useRenaming({ gathered, refresh, sendAway }: RenamingOptions) {
   const disk = useDiskController({ subscribeDir: false });
-  const [item, setItem] = useState<DiskItem>();
+  const [asked, setAsked] = useState<{ item: DiskItem; typed?: string }>();
 
-  const save = async (item: DiskItem, name: string) => {
+  const save = async (item: DiskItem, name: string, onRefused: (name: string) => void) => {
     const isDone = await sendAway([item], () =>
       attempt(() => disk.rename.runOrThrow(item, name), translate('重命名失败')),
     );
@@ -27,24 +28,29 @@ export function useRenaming({ gathered, refresh, sendAway }: RenamingOptions) {
       beaconFileManage('rename');
       gathered?.renamed(item, name);
       showToast(translate('重命名成功'));
-    }
+    } else onRefused(name);
     if (!gathered || !isDone) void refresh();
   };
-  /** Answers whether the item can have this name. */
-  const rename = (item: DiskItem, name: string): boolean => {
+  /** Answers whether the item can have this name. The service may still refuse it. */
+  const rename = (item: DiskItem, name: string, onRefused: (name: string) => void): boolean => {
     const problem = name === item.name ? '' : validateFileName(name);
     if (problem) showFailure(problem);
-    else {
-      setItem(undefined);
-      if (name !== item.name) void save(item, name);
-    }
+    else if (name !== item.name) void save(item, name, onRefused);
     return !problem;
   };
+  const confirm = (item: DiskItem, name: string) => {
+    const askAgain = (typed: string) => !isUserBusy() && setAsked({ item, typed });
+    if (rename(item, name, askAgain)) setAsked(undefined);
+  };
   return {
-    startRename: setItem,
+    startRename: (item: DiskItem) => setAsked({ item }),
     rename,
-    renameDialog: item && (
-      <RenameDialog item={item} onConfirm={name => rename(item, name)} onCancel={() => setItem(undefined)} />
+    renameDialog: asked && (
+      <RenameDialog
+        {...asked}
+        onConfirm={name => confirm(asked.item, name)}
+        onCancel={() => setAsked(undefined)}
+      />
     ),
   };
 }

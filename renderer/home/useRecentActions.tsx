@@ -45,7 +45,7 @@ export function useRecentActions({ feed, entries, selected, clearSelection }: Re
     clearSelection,
   };
 
-  const { editedId, draft, startEditing, stopEditing } = useEditedName();
+  const { editedId, draft, startEditing, stopEditing, resumeEditing } = useEditedName();
   const features = useFileFeatures(files);
   const own = useFileActions({
     ...files,
@@ -95,7 +95,8 @@ export function useRecentActions({ feed, entries, selected, clearSelection }: Re
       draft,
       cancel: stopEditing,
       commit(entry: RecentFeedEntry, name: string): void {
-        if (entry.kind === 'aggregated-photos' || own.rename(toRecentDiskItem(entry), name.trim()))
+        const onRefused = (name: string) => resumeEditing(feedEntryKey(entry), name);
+        if (entry.kind === 'aggregated-photos' || own.rename(toRecentDiskItem(entry), name.trim(), onRefused))
           stopEditing();
       },
     },

@@ -46,7 +46,7 @@ export function AlbumGroupGrid({ leftAlbum }: AlbumGroupGridProps) {
     startId: (madeId ?? leftAlbum)?.toString(),
     onOpen(id) {
       if (id === newAlbum) setMaking(true);
-      else if (Number(id) !== renamedId) void enterGroup.run(Number(id)).catch(() => {});
+      else if (id !== renamedId) void enterGroup.run(Number(id)).catch(() => {});
     },
     onMenu: (position, id) => setMenu({ position, groupId: Number(id) }),
   });
@@ -99,13 +99,14 @@ export function AlbumGroupGrid({ leftAlbum }: AlbumGroupGridProps) {
                 key={group.groupId}
                 group={group}
                 nameField={
-                  group.groupId === renamedId && (
+                  String(group.groupId) === renamedId && (
                     <NameField
                       value={group.groupName}
                       label={translate('重命名')}
                       select="all"
                       size="small"
-                      onCommit={name => changes.rename(group, name.trim())}
+                      draft={changes.draft}
+                      onCommit={name => void changes.rename(group, name.trim())}
                       onCancel={changes.stopRename}
                     />
                   )

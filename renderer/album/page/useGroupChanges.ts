@@ -1,5 +1,6 @@
 import { useState } from 'react';
 import { validateFileName } from '../../drive/validateFileName';
+import { useEditedName } from '../../fileList/rows/useEditedName';
 import { messageOf, NetworkOfflineError } from '../../foundation/errors';
 import { translate } from '../../foundation/i18n/i18n';
 import { attempt } from '../../kit/message/attempt';
@@ -10,8 +11,7 @@ import type { AlbumGroup } from '../records';
 /** New names for albums, and their end. */
 export function useGroupChanges(groups: readonly AlbumGroup[]) {
   const { renameGroup, deleteGroup } = useAlbumActions();
-  /** Its name is being edited. */
-  const [renamedId, setRenamedId] = useState<number>();
+  const { editedId, draft, startEditing, stopEditing, resumeEditing } = useEditedName();
   /** It goes if the user says so. */
   const [deleted, setDeleted] = useState<AlbumGroup>();
 
@@ -24,18 +24,21 @@ export function useGroupChanges(groups: readonly AlbumGroup[]) {
 
   return {
     problemOf,
-    renamedId,
-    startRename: setRenamedId,
-    stopRename: () => setRenamedId(undefined),
-    rename({ groupId, groupName }: AlbumGroup, name: string): void {
+    renamedId: editedId,
+    draft,
+    startRename: (groupId: number) => startEditing(String(groupId)),
+    stopRename: stopEditing,
+    async rename({ groupId, groupName }: AlbumGroup, name: string): Promise<void> {
       const isKept = !name || name === groupName;
       const problem = isKept ? '' : problemOf(name, groupId);
       if (problem) {
         showFailure(problem);
         return;
       }
-      setRenamedId(undefined);
-      if (!isKept) void attempt(() => renameGroup.runOrThrow(groupId, groupName, name));
+      stopEditing();
+      if (isKept) return;
+      const isTaken = await attempt(() => renameGroup.runOrThrow(groupId, groupName, name));
+      if (!isTaken) resumeEditing(String(groupId), name);
     },
     deleted,
     isDeleting: deleteGroup.state.status === 'pending',

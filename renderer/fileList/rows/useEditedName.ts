@@ -1,16 +1,34 @@
 import { useRef, useState } from 'react';
+import { isPageCovered } from '../../foundation/page/blockingOverlay';
+import { isEditable } from '../../foundation/page/useRefreshShortcut';
+
+/** Whether something that opens by itself would take the keys from what the user is doing. */
+export const isUserBusy = () => isPageCovered() || isEditable(document.activeElement);
 
 /** Which row shows a field in place of its name, and what was typed there while the row is out of view. */
 export function useEditedName() {
   const [editedId, setEditedId] = useState<string>();
   const draft = useRef<string>(undefined);
+  const now = useRef(editedId);
+  now.current = editedId;
+  const startEditing = (id: string, typed?: string): void => {
+    draft.current = typed;
+    setEditedId(id);
+  };
   return {
     editedId,
     draft,
-    startEditing(id: string, typed?: string): void {
-      draft.current = typed;
-      setEditedId(id);
-    },
+    startEditing,
     stopEditing: () => setEditedId(undefined),
+    /**
+     * After a refusal: opens the field again with what was typed, unless the user has gone on to something else.
+     * Answers whether it is open.
+     */
+    resumeEditing(id: string, typed: string): boolean {
+      if (now.current === id) return true;
+      if (now.current !== undefined || isUserBusy()) return false;
+      startEditing(id, typed);
+      return true;
+    },
   };
 }

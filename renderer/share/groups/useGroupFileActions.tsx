@@ -25,7 +25,7 @@ export function useGroupFileActions({ selected, clearSelection }: GroupFileActio
   const { invalidateDirCaches } = useDiskController({ subscribeDir: false });
   const scheduleDownload = useScheduleDownloadSelection();
   const { leaving, sendAway } = useDepartures();
-  const { editedId, draft, startEditing, stopEditing } = useEditedName();
+  const { editedId, draft, startEditing, stopEditing, resumeEditing } = useEditedName();
   const [dialog, setDialog] = useState<'save' | 'remove'>();
   /** What the dialog is about: meanwhile others may take a part of it out of the list. */
   const [items, setItems] = useState<GroupItem[]>([]);
@@ -50,9 +50,11 @@ export function useGroupFileActions({ selected, clearSelection }: GroupFileActio
   };
   const change = async (files: GroupItem[], run: () => Promise<unknown>, done: string, failed: string) => {
     const isDone = await sendAway(files, () => attempt(run, failed));
-    if (!isDone) return;
-    showToast(done);
-    clearSelection();
+    if (isDone) {
+      showToast(done);
+      clearSelection();
+    }
+    return isDone;
   };
   const save = (pdirKey: string, ppdirKey: string) => {
     close();
@@ -75,17 +77,18 @@ export function useGroupFileActions({ selected, clearSelection }: GroupFileActio
       translate('移除失败'),
     );
   };
-  const rename = (item: GroupItem, name: string) => {
+  const rename = async (item: GroupItem, name: string) => {
     const problem = name === item.name ? '' : validateFileName(name);
     if (problem) return showFailure(problem);
     stopEditing();
     if (name === item.name) return;
-    void change(
+    const isTaken = await change(
       [item],
       () => renameFile.runOrThrow(item, name),
       translate('重命名成功'),
       translate('重命名失败'),
     );
+    if (!isTaken) resumeEditing(item.key, name);
   };
 
   const only = selected.length === 1 ? selected[0] : undefined;
@@ -123,7 +126,7 @@ export function useGroupFileActions({ selected, clearSelection }: GroupFileActio
       draft,
       cancel: stopEditing,
       commit(item: GroupItem, name: string): void {
-        rename(item, name.trim());
+        void rename(item, name.trim());
       },
     },
     dialogs: (

@@ -4,8 +4,6 @@ import { validateFileName } from '../../../drive/validateFileName';
 import { useEditedName } from '../../../fileList/rows/useEditedName';
 import type { useDepartures } from '../../../files/useDepartures';
 import { translate } from '../../../foundation/i18n/i18n';
-import { isPageCovered } from '../../../foundation/page/blockingOverlay';
-import { isEditable } from '../../../foundation/page/useRefreshShortcut';
 import { attempt } from '../../../kit/message/attempt';
 import { showFailure } from '../../../kit/message/feedbackToast';
 import { useSafeBox } from '../../service/useSafeBox';
@@ -13,10 +11,10 @@ import { useSafeBox } from '../../service/useSafeBox';
 /** Renames what lies in the open folder of the box, each in its row. */
 export function useBoxNaming(folderKey: string, sendAway: ReturnType<typeof useDepartures>['sendAway']) {
   const { rename } = useSafeBox();
-  const { editedId, draft, startEditing, stopEditing } = useEditedName();
+  const { editedId, draft, startEditing, stopEditing, resumeEditing } = useEditedName();
   const [savedId, setSavedId] = useState<string>();
-  const now = useRef({ folderKey, editedId });
-  now.current = { folderKey, editedId };
+  const openFolder = useRef(folderKey);
+  openFolder.current = folderKey;
 
   const save = async (item: DiskItem, name: string) => {
     setSavedId(item.key);
@@ -24,11 +22,7 @@ export function useBoxNaming(folderKey: string, sendAway: ReturnType<typeof useD
       attempt(() => rename.runOrThrow(item, name), translate('重命名失败')),
     );
     setSavedId(undefined);
-    const isBusy = isPageCovered() || isEditable(document.activeElement);
-    const { current } = now;
-    // As it was typed, unless its user has gone on to something else.
-    if (!isTaken && !isBusy && current.folderKey === folderKey && current.editedId === undefined)
-      startEditing(item.key, name);
+    if (!isTaken && openFolder.current === folderKey) resumeEditing(item.key, name);
   };
   return {
     startRename: (key: string) => startEditing(key),
