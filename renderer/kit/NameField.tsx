@@ -37,16 +37,16 @@ export function NameField({ value, label, select, size, error, draft, onCommit, 
     });
   }, [value, select, draft]);
 
-  const leave = () => {
+  const leave = (soon: (focus: () => void) => void) => {
     if (document.activeElement !== field.current) return;
     field.current?.blur();
     // It is still there when the name was refused.
-    setTimeout(() => field.current?.focus());
+    soon(() => field.current?.focus());
   };
 
   useEffect(() => {
     // Buttons take no focus from whoever presses them, but the field is left all the same.
-    const press = ({ target }: MouseEvent) => target !== field.current && leave();
+    const press = ({ target }: MouseEvent) => target !== field.current && leave(setTimeout);
     document.addEventListener('mousedown', press);
     return () => document.removeEventListener('mousedown', press);
   }, []);
@@ -62,7 +62,8 @@ export function NameField({ value, label, select, size, error, draft, onCommit, 
       }}
       aria-label={label}
       error={error}
-      onEnter={leave}
+      // Before the next key, which is typed into the field.
+      onEnter={() => leave(queueMicrotask)}
       onKeyDown={event => {
         event.stopPropagation();
         if (event.key !== 'Escape' || isComposing(event)) return;
