@@ -1,3 +1,4 @@
+import { PicturesAside } from '../PicturesAside';
 import { findWrongField } from './findWrongField';
 
 /**
@@ -35,7 +36,7 @@ export function makeRequest(
   const versions = { major_version: 3, minor_version: 3, fix_version: 3, version: 3 };
   return {
     req_header: JSON.stringify({ cmd, uin, appid, ...versions, user_flag: 0, ...header }),
-    req_body: JSON.stringify({
+    req_body: toJson({
       ReqMsg_body: {
         ext_req_head: {
           token_info: { token_type: 3, login_key_type: 1540 },
@@ -46,6 +47,13 @@ export function makeRequest(
       },
     }),
   };
+}
+
+/** In a picture there is nothing to escape. JSON would look at each of its letters. */
+function toJson(message: object): string {
+  const aside = new PicturesAside();
+  const putAside = (_name: string, part: unknown) => (typeof part === 'string' ? aside.putAllOf(part) : part);
+  return aside.giveBack(JSON.stringify(message, putAside));
 }
 
 /** Answers nothing for what isn't a request of that name. */

@@ -122,13 +122,14 @@ export class NoteSaver {
 
   /** What is sent was stored before: the client may end before the answer comes. */
   private async beginSending(note: NoteRecord, bodyThere = ''): Promise<Sent & { text: NoteText }> {
+    // With megabytes of pictures each step takes its time, and somebody is typing.
+    const isLong = (note.content ?? bodyThere).length > longText;
+    if (isLong) await breath();
     this.needs.unsent.keep();
     // A note that only got a new title keeps the body that the service has.
     const { noteType, summary, groupId, revision, content = bodyThere } = note;
     const text = { noteType, title: titleToSend(note), summary, content, groupId };
     const isOwnText = note.content !== undefined;
-    // With megabytes of pictures each step takes its time, and somebody is typing.
-    const isLong = content.length > longText;
     if (isLong) await breath();
     const md5 = md5Hex(content);
     if (!note.sent.includes(md5)) note.sent.push(md5);

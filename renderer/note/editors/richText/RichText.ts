@@ -1,16 +1,18 @@
 import Quill, { Delta, type Op, type Range } from 'quill';
+import { PicturesAside } from '../../../../common/PicturesAside';
 import { sanitizeHtml } from '../../../foundation/html/sanitizeHtml';
 import { translate } from '../../../foundation/i18n/i18n';
 import { EditorText } from '../EditorText';
 import { changeBetween } from './changeBetween';
 import { richTextFormats } from './formats';
 import { insertPictures } from './insertPictures';
-import { PicturesAside } from './PicturesAside';
 import { storedForm } from './storedForm';
 import { finishTools, richTextToolbar } from './tools';
 import { wordDone } from './wordDone';
 
 const pictureTypes = ['image/png', 'image/jpeg', 'image/webp', 'image/gif'];
+
+const imageWithPicture = /(<img\s[^>]*?\bsrc=")(data:image\/\w+;base64,[\w+/=]+)/g;
 
 interface RichTextNeeds {
   text: string;
@@ -92,7 +94,8 @@ export class RichText {
   /** As in the package's own way to open HTML, an empty line at the end keeps the formats of the last one. */
   private read(text: string): Delta {
     const aside = new PicturesAside();
-    const html = `${sanitizeHtml(aside.putAllOf(text))}<p><br></p>`;
+    const short = text.replace(imageWithPicture, (_, before, address) => before + aside.put(address));
+    const html = `${sanitizeHtml(short)}<p><br></p>`;
     const { ops } = this.quill.clipboard.convert({ html, text: '\n' });
     const whole = ({ insert }: Op) =>
       typeof insert === 'object'

@@ -1,4 +1,4 @@
-import { PicturesAside } from './PicturesAside';
+import { PicturesAside } from '../../../../common/PicturesAside';
 
 const hardBlank = '\u00a0';
 

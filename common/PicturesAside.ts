@@ -1,10 +1,12 @@
-const isLong = (address: string) => address.length > 1000;
+const isLong = (text: string) => text.length > 1000;
+
+const pictures = /data:image\/[\w+.-]+;base64,[\w+/=]+/g;
 
 /** What no text holds by chance. A picture may have it as its address. */
 const mark = `data:image/png;aside-${Math.random().toString(36).slice(2)}-`;
 const marks = new RegExp(`${mark}(\\d+)`, 'g');
 
-/** Pictures that hold themselves are megabytes long, and each step of work on a text would copy them. */
+/** Pictures that hold themselves are megabytes long, and each step of work on a text would go through them. */
 export class PicturesAside {
   private readonly addresses: string[] = [];
 
@@ -12,11 +14,8 @@ export class PicturesAside {
     return isLong(address) ? mark + (this.addresses.push(address) - 1) : address;
   }
 
-  putAllOf(html: string): string {
-    return html.replace(
-      /(<img\s[^>]*?\bsrc=")(data:image\/\w+;base64,[\w+/=]+)/g,
-      (_, before: string, address: string) => before + this.put(address),
-    );
+  putAllOf(text: string): string {
+    return isLong(text) ? text.replace(pictures, address => this.put(address)) : text;
   }
 
   /** The parts are only hung together, which costs nothing until somebody reads the whole. */
