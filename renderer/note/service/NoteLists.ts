@@ -15,6 +15,8 @@ interface NoteListsNeeds {
   records: NoteRecords;
   unsent: UnsentNotes;
   saving: NoteSaving;
+  /** Somebody else works on notes of the account. */
+  onOthers(): void;
   /** Hears why a note that was chosen elsewhere can't be shown. */
   onUnreadable(error: unknown): void;
 }
@@ -35,12 +37,17 @@ export class NoteLists {
     return this.state.selectedGroupId === noteRecycleGroup.id;
   }
 
-  /** From the beginning. What is shown stays until the new list is there. */
+  /** The list and the open note as the service has them. */
   async load(): Promise<void> {
     void this.needs.saving.saveAll();
-    await this.loadPage(0);
+    await this.loadAnew();
     const { selectedNoteId } = this.state;
     if (selectedNoteId) await this.loadDetail(selectedNoteId);
+  }
+
+  /** From the beginning. What is shown stays until the new list is there. */
+  loadAnew(): Promise<void> {
+    return this.loadPage(0);
   }
 
   async loadMore(): Promise<void> {
@@ -79,7 +86,10 @@ export class NoteLists {
     const isNewest = note && (!note.serverId || note.content !== undefined || isCurrent(note));
     if (isNewest && this.shownAs(note.key)?.contentFetched) return;
     const item = this.present(await this.fetch(this.needs.records.idOf(noteId)));
+    const shown = this.shownAs(item.key);
     this.dispatch(noteActions.noteUpdated({ key: item.key, changes: item }));
+    const isReplaced = shown?.contentFetched && shown.content !== item.content;
+    if (isReplaced && !item.dirty) this.needs.onOthers();
   }
 
   private async loadPage(offset: number): Promise<void> {

@@ -196,7 +196,7 @@ test.each<{
     there: 'another text',
     elsewhere: id => notes.change(id, 'OLD B'),
     bodies: ['OLD A', 'OLD B'],
-    calls: ['NoteDetail', 'NoteAdd', 'NoteModify', 'NoteGroupGet'],
+    calls: ['NoteDetail', 'NoteAdd', 'NoteModify', 'NoteGroupGet', 'NotePageListGet'],
     told: '笔记「OLD A」在别处也有修改，已另存为新笔记',
   },
   {
@@ -529,4 +529,23 @@ test('a body that was changed elsewhere is shown when the note is looked at agai
   await pass(5);
   expect(state().notes.map(({ content }) => content)).toEqual(['c', 'b and more']);
   expect(notes.bodies()).toEqual(['b and more', 'c']);
+});
+
+test('two who write in one note see at once what became of their words', async () => {
+  const group = notes.groupId('A');
+  const id = notes.add('a', 'a', group);
+  const [one, other] = [await openList(), await openList()];
+  await pass(20);
+  one.page.service.updateNote(id, { content: 'a one' });
+  await pass(20);
+  other.page.service.updateNote(id, { content: 'a other' });
+  await pass(3);
+  void one.page.service.lists.loadDetail(id);
+  await pass(1);
+  for (const { page } of [one, other]) {
+    const { notes: shown, totalCount, allNotesTotal, groups } = page.state();
+    expect(shown.map(note => note.title).toSorted()).toEqual(['a one', 'a other']);
+    expect([totalCount, allNotesTotal]).toEqual([2, 2]);
+    expect(groups.find(({ groupId }) => groupId === group)?.noteCount).toBe(2);
+  }
 });

@@ -76,8 +76,11 @@ export class NoteService {
         update(note, { dirty: note.isUnsent, ...(!note.isUnsent && { updatedAt: note.told?.mtime }) });
       },
       onAdded: note => {
-        this.groups.recount();
-        if (note.copyOf === undefined) return;
+        if (note.copyOf === undefined) {
+          this.groups.recount();
+          return;
+        }
+        this.showOthers();
         tell(translate('笔记「{{title}}」在别处也有修改，已另存为新笔记', { title: note.copyOf }));
         note.copyOf = undefined;
       },
@@ -90,7 +93,11 @@ export class NoteService {
       tell: reason => tellFailure(withReason(translate('修改笔记失败'), reason)),
     });
     const { unsent, saving } = this;
-    this.lists = new NoteLists({ api, store, records, unsent, saving, onUnreadable: this.tellUnreadable });
+    this.lists = new NoteLists({
+      ...{ api, store, records, unsent, saving },
+      onOthers: () => this.showOthers(),
+      onUnreadable: this.tellUnreadable,
+    });
     this.groups = new NoteGroups({ api, store, lists: this.lists });
   }
 
@@ -236,6 +243,12 @@ export class NoteService {
   dispose(): void {
     this.saving.dispose();
     this.unsent.keep();
+  }
+
+  /** Whoever has changed a note that is open here may have kept the words of this page in a new one. */
+  private showOthers(): void {
+    this.lists.loadAnew().catch(() => {});
+    this.groups.recount();
   }
 
   /** For somebody who has chosen a note on another page and doesn't get to see it. */
