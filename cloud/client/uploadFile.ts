@@ -29,8 +29,13 @@ export class UploadClient {
     slice: number,
     size = content.length,
   ): Promise<UploadAnswer & Partial<UploadOpened>> {
-    const ends = Array.from({ length: Math.ceil(content.length / slice) }, (_, at) => (at + 1) * slice);
-    const shas = ends.map(end => sha1(content.subarray(0, end)));
+    const hash = createHash('sha1');
+    const shas = Array.from({ length: Math.ceil(content.length / slice) }, (_, at) =>
+      hash
+        .update(content.subarray(at * slice, (at + 1) * slice))
+        .copy()
+        .digest('hex'),
+    );
     return this.ask('POST', uploadPaths.open, { size, slice, shas, ex: '' });
   }
 
