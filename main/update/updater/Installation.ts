@@ -10,14 +10,14 @@ import {
   symlinkSync,
   writeFileSync,
 } from 'node:fs';
-import { rm } from 'node:fs/promises';
+import { rename, rm, writeFile } from 'node:fs/promises';
 import path from 'node:path';
 import {
   compareInstallation,
   isInstallationVersion,
   isOlderVersion,
 } from '../../../common/version/installationVersion';
-import { flushFolder } from './flushFolder';
+import { flush, flushNow } from './flush';
 
 /** What each installed version says of itself, in the file app.json. */
 export interface BuildInfo {
@@ -100,10 +100,10 @@ export class Installation {
       await rm(draft, { recursive: true, force: true });
       throw new Error('安装包与更新清单不符');
     }
-    writeFileSync(path.join(draft, packageNote), sha256, { flush: true });
+    await writeFile(path.join(draft, packageNote), sha256, { flush: true });
     await rm(this.folderOf(version), { recursive: true, force: true });
-    renameSync(draft, this.folderOf(version));
-    flushFolder(this.versions);
+    await rename(draft, this.folderOf(version));
+    await flush(this.versions);
   }
 
   /** From the next start on. The launcher goes back by itself when that start fails. */
@@ -133,7 +133,7 @@ export class Installation {
     if (this.linked('current') !== version) return false;
     const before = this.linked('fallback');
     rmSync(path.join(this.home, 'fallback'), { force: true });
-    flushFolder(this.home);
+    await flush(this.home);
     const failed = this.failedVersion;
     if (failed !== undefined && !isOlderVersion(version, failed)) {
       rmSync(path.join(this.home, 'failed'), { force: true });
@@ -184,7 +184,7 @@ export class Installation {
     rmSync(draft, { force: true });
     symlinkSync(`versions/${version}`, draft);
     renameSync(draft, path.join(this.home, name));
-    flushFolder(this.home);
+    flushNow(this.home);
   }
 }
 

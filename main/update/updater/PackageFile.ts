@@ -53,8 +53,8 @@ export class PackageFile {
     for (let atOnce = leastAtOnce; done < size; ) {
       const began = performance.now();
       const part = await getPart(done, Math.min(done + atOnce, size) - 1);
-      await file.write(part, 0, part.length, done);
-      done += part.length;
+      // A disk that fills up takes less.
+      done += (await file.write(part, 0, part.length, done)).bytesWritten;
       onBytes(done);
       const fitting = (part.length / (performance.now() - began)) * wantedMsPerPart;
       atOnce = Math.round(Math.min(Math.max(fitting, leastAtOnce), mostAtOnce));

@@ -1,8 +1,9 @@
-import { createWriteStream } from 'node:fs';
-import { mkdir, open, rm } from 'node:fs/promises';
+import { createReadStream, createWriteStream, fstatSync, read } from 'node:fs';
+import { mkdir, rm } from 'node:fs/promises';
 import path from 'node:path';
 import { pipeline } from 'node:stream/promises';
-import { type Entry, fromFdPromise, type ZipFile } from 'yauzl';
+import { type Entry, fromRandomAccessReaderPromise, RandomAccessReader, type ZipFile } from 'yauzl';
+import { flush } from './flush';
 
 const fileKind = 0o170000;
 const plainFile = 0o100000;
@@ -11,9 +12,22 @@ const isExecutable = 0o100;
 /** The disk and the threads behind it are busy with one while others wait. */
 const atOnce = 16;
 
+/** The library's own reader never ends when one of several files can't be written. */
+class OpenFile extends RandomAccessReader {
+  constructor(private readonly fd: number) {
+    super();
+  }
+
+  override _readStreamForRange(start: number, end: number) {
+    const leaveOpen = (_fd: number, done?: (error: null) => void) => done?.(null);
+    return createReadStream('', { fd: this.fd, fs: { read, close: leaveOpen }, start, end: end - 1 });
+  }
+}
+
 /** Unpacks an open zip file into a new folder. All is on the disk when this ends; a failure leaves nothing behind. */
 export async function unpackPackage(fd: number, into: string, signal?: AbortSignal): Promise<void> {
-  const zip = await fromFdPromise(fd, { autoClose: false, lazyEntries: true, strictFileNames: true });
+  const options = { autoClose: false, lazyEntries: true, strictFileNames: true };
+  const zip = await fromRandomAccessReaderPromise(new OpenFile(fd), fstatSync(fd).size, options);
   try {
     const entries: { entry: Entry; target: string }[] = [];
     for await (const entry of zip.eachEntry())
@@ -51,13 +65,4 @@ async function writeEntry(zip: ZipFile, entry: Entry, target: string): Promise<v
   }
   const mode = attributes & isExecutable ? 0o755 : 0o644;
   await pipeline(await zip.openReadStreamPromise(entry), createWriteStream(target, { flags: 'wx', mode }));
-}
-
-async function flush(fileOrFolder: string): Promise<void> {
-  const opened = await open(fileOrFolder);
-  try {
-    await opened.sync();
-  } finally {
-    await opened.close();
-  }
 }
