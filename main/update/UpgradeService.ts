@@ -82,7 +82,9 @@ export class UpgradeService {
       if (isMandatoryDecision(decision)) await this.startSilentUpdate(decision);
       if (decision.kind !== 'rollout') return { hasUpdate: false };
       desk.address = decision.downloadUrl;
-      const { releaseNotes } = versionFolder.readPolicyCache()?.policy ?? {};
+      const notes: unknown = versionFolder.readPolicyCache()?.policy.releaseNotes;
+      // A null or another kind is a missing text.
+      const releaseNotes = typeof notes === 'string' ? notes : undefined;
       return { hasUpdate: true, latestVersion: decision.targetVersion, releaseNotes };
     } catch (error) {
       log.error('[upgradeService] silent check failed:', error);

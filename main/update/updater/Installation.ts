@@ -142,8 +142,9 @@ export class Installation {
     const older = names
       .filter(name => isInstallationVersion(name) && isOlderVersion(name, version))
       .sort(compareInstallation);
-    // A second client may still run the one before.
-    const needless = [...older.slice(0, -1), ...names.filter(isAbandonedDraft)];
+    // A second client may still run the one before. It isn't always the next lower one: that may never have started.
+    const kept = older.find(name => name === before) ?? older.at(-1);
+    const needless = [...older.filter(name => name !== kept), ...names.filter(isAbandonedDraft)];
     for (const name of needless) await rm(path.join(this.versions, name), { recursive: true, force: true });
     return before !== undefined && before !== version;
   }
