@@ -63,6 +63,8 @@ export interface UploadContext {
   fileMark?: string;
   /** The file that the service would make of the content that was sent last. Nobody may have heard that it did. */
   granted?: { fileId: string; fileSha: string };
+  /** Its folder isn't known yet. If it is one of these, a newer upload lies in its place. */
+  newerIn?: string[];
   nativeEditRetryBackup?: string;
   nativeEditRetryCopyId?: string;
 }

@@ -52,7 +52,7 @@ export class LatestChoices implements RowFollower {
   assertLatest(taskId: string, pdirKey: string): void {
     this.arrived.flush();
     const context = this.needs.contexts.get(taskId);
-    if (!context || !this.isOlder(context, pdirKey)) return;
+    if (!context || !(context.newerIn?.includes(pdirKey) || this.isOlder(context, pdirKey))) return;
     const message = messageOfOutdated();
     throw new TransferError({ code: 'transfer/upload_failed', message, errorReason: outdated });
   }
@@ -61,17 +61,22 @@ export class LatestChoices implements RowFollower {
   chooseAgain(taskId: string): void {
     const { contexts } = this.needs;
     const context = contexts.get(taskId);
-    if (context) contexts.keep(taskId, { ...context, input: { ...context.input, chosenAt: Date.now() } });
+    if (!context) return;
+    const { newerIn, ...others } = context;
+    contexts.keep(taskId, { ...others, input: { ...context.input, chosenAt: Date.now() } });
   }
 
   private endOlder(uploads: TransferTaskSnapshot[]): void {
     const { core, contexts, folders, platform, tracker } = this.needs;
     let newest = 0;
+    const foldersByName = new Map<string, string[]>();
     for (const { id, targetDirKey } of uploads) {
       const context = contexts.get(id);
       if (!context) continue;
       const { chosenAt = 0 } = context.input;
       newest = Math.max(newest, chosenAt);
+      const name = this.nameOf(context);
+      if (targetDirKey) foldersByName.set(name, [...(foldersByName.get(name) ?? []), targetDirKey]);
       for (const place of this.placesOf(context, targetDirKey))
         this.there.set(place, Math.max(chosenAt, this.there.get(place) ?? 0));
     }
@@ -79,7 +84,11 @@ export class LatestChoices implements RowFollower {
     for (const [id, context] of contexts.entries()) {
       // Of a folder with thousands of files, each is as new as the others.
       if ((context.input.chosenAt ?? 0) >= newest) continue;
-      if (this.isOlder(context, folders.knownTarget(context)?.pdirKey)) older.add(id);
+      const pdirKey = folders.knownTarget(context)?.pdirKey;
+      const newerIn = foldersByName.get(this.nameOf(context));
+      if (this.isOlder(context, pdirKey)) older.add(id);
+      else if (!pdirKey && newerIn)
+        contexts.keep(id, { ...context, newerIn: [...(context.newerIn ?? []), ...newerIn] });
     }
     if (!older.size) return;
     const rows = core.getTransferStateView()?.uploads ?? [];
@@ -104,8 +113,13 @@ export class LatestChoices implements RowFollower {
   }
 
   /** The way that was chosen, and the folder that it has led to: several ways lead to one folder. */
-  private placesOf({ input, filePath, relDir = '' }: UploadContext, pdirKey?: string): string[] {
-    const name = uploadFileNameOf(input, filePath, this.needs.core.usesWindowsPaths());
+  private nameOf({ input, filePath }: UploadContext): string {
+    return uploadFileNameOf(input, filePath, this.needs.core.usesWindowsPaths());
+  }
+
+  private placesOf(context: UploadContext, pdirKey?: string): string[] {
+    const { input, relDir = '' } = context;
+    const name = this.nameOf(context);
     const chosen = `${input.pdirKey}/${relDir}/${name}`;
     return pdirKey ? [chosen, `${pdirKey}//${name}`] : [chosen];
   }

@@ -147,14 +147,25 @@ test.each([
   expect(await contents()).toEqual({ 'a.txt': 'older'.repeat(200_000) });
 });
 
-test('a file that was chosen for a folder later than all of the folder stays', async () => {
+test.each([
+  { when: 'comes', fault: { delayMs: 500 }, meanwhile: () => {} },
+  {
+    when: 'came before a kill',
+    fault: { hang: true } as const,
+    async meanwhile() {
+      await page.restartKilled();
+      await heal();
+      await page.transfers.startAll('upload');
+    },
+  },
+])('a file stays that $when for a folder later than all of it was chosen', async ({ fault, meanwhile }) => {
   const photos = path.dirname(file('a.txt', 'new', 'photos'));
   await page.upload(photos);
   await expect.poll(() => page.statuses()).toEqual({ 'a.txt': 'completed' });
   page.transfers.clearAllCompleted();
   const [folder] = await page.items();
   file('a.txt', 'older', 'photos');
-  await refuse('DiskDirCreate', { delayMs: 500 });
+  await refuse('DiskDirCreate', fault);
   await replace(photos);
   await page.transfers.addUpload({
     filePaths: [file('a.txt', 'newest', 'other')],
@@ -163,7 +174,10 @@ test('a file that was chosen for a folder later than all of the folder stays', a
     targetPath: 'Harbel/photos',
     fileExistOption: 1,
   });
-  await expect.poll(() => page.rows().map(({ status }) => status)).toEqual(['failed', 'completed']);
+  const rows = () => page.rows().map(({ status, errorMessage }) => errorMessage ?? status);
+  await expect.poll(rows).toContain('completed');
+  await meanwhile();
+  await expect.poll(() => rows().sort()).toEqual(['completed', '已被较新的上传取代']);
   const [there] = await page.disk.queryDirContent(folder!.key);
   expect(there!.size).toBe('newest'.length);
 });
