@@ -6,16 +6,16 @@ import { Uploads } from './upload/Uploads';
 export * from './download/checkpointFormat';
 export { recoveryPrefix } from './download/placing';
 export { type FileHash, type HashOptions, HashThreads } from './hash/HashThreads';
-export type { FileMark } from './hash/messages';
+export type { FileContent, FileMark } from './hash/messages';
 export { onlyOrdinaryFile } from './hash/readBack';
 export { trustedCertificates } from './trustedCertificates';
 export * from './types';
 
-export function download(): DownloadEngine {
-  return new Downloads();
+/** The threads may serve others, too. */
+export function download(threads: HashThreads): DownloadEngine {
+  return new Downloads(threads);
 }
 
-/** The threads may serve others, too. */
 export function upload(threads: HashThreads): UploadEngine {
   return new Uploads(threads);
 }

@@ -1,3 +1,5 @@
+import type { FileContent } from './hash/messages';
+
 /** Moves and checks bytes. Knows HTTP answers and disks, not the product: whoever hosts it opens its connections. */
 
 export interface TraceLine {
@@ -31,6 +33,8 @@ export interface DownloadEngineConfig {
 export interface DownloadFinish extends TaskFinish {
   /** Where the file lies that a guarded download has replaced. */
   recoveryPath?: string;
+  /** What was read back of the file while it was written; not always known. */
+  content?: FileContent;
 }
 
 export interface DownloadProgress {

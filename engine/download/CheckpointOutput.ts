@@ -6,6 +6,7 @@ import { type ClaimedFile, claimFile } from './claimFile';
 import { FileWriter } from './FileWriter';
 import type { Disk, Output } from './Output';
 import type { Placed } from './placing';
+import { ReadAlong } from './ReadAlong';
 import type { Range } from './ranges';
 
 interface Needs extends Disk {
@@ -25,6 +26,9 @@ export class CheckpointOutput implements Output {
   /** Of each block, the bytes that aren't on the disk yet. */
   private readonly left: number[] = [];
   private blocksLeft = 0;
+  private readonly readAlong: ReadAlong;
+  /** Blocks from the beginning without a gap. */
+  private inRow = 0;
   private placing?: Promise<Placed>;
 
   /** Fails with EBUSY while another engine writes the same file. */
@@ -51,7 +55,7 @@ export class CheckpointOutput implements Output {
     private readonly data: ClaimedFile,
     private readonly table: CheckpointTable,
   ) {
-    const { size, blockSize, target, backlog, onError } = needs;
+    const { size, blockSize, target, backlog, threads, onError } = needs;
     this.names = checkpointNames(target);
     this.blockSize = blockSize;
     for (let start = 0; start < size; start += blockSize)
@@ -62,6 +66,8 @@ export class CheckpointOutput implements Output {
       onError,
       onWritten: (position, bytes) => this.onWritten(position, bytes),
     });
+    this.readAlong = new ReadAlong(threads, data.handle);
+    this.tellReader();
   }
 
   write(position: number, bytes: Uint8Array): Promise<void> | undefined {
@@ -77,6 +83,7 @@ export class CheckpointOutput implements Output {
   }
 
   async close(): Promise<void> {
+    await this.readAlong.stop();
     // What has arrived need not be loaded again.
     if (!this.placing) await this.writer.settle().catch(() => {}); // told by onError
     const written = this.writer.close();
@@ -92,6 +99,7 @@ export class CheckpointOutput implements Output {
     await this.writer.settle();
     const { target, original, placer } = this.needs;
     const { data, header, table } = this.names;
+    const reading = this.readAlong.finish();
     const placed = await placer.place({
       file: data,
       inode: this.data.inode,
@@ -99,9 +107,10 @@ export class CheckpointOutput implements Output {
       original,
       leftovers: [header, table],
     });
+    const content = await reading;
     await this.table.close();
     await this.data.release();
-    return placed;
+    return { ...placed, content };
   }
 
   /** Without a finished block, or without the data, the files would only be in the way. */
@@ -130,6 +139,12 @@ export class CheckpointOutput implements Output {
       // A table that tells of the last block, too, would be that of a file that is whole and yet not at its target.
       if (!this.left[block] && --this.blocksLeft) this.table.markDone(block);
     }
+    if (!this.left[this.inRow]) this.tellReader();
+  }
+
+  private tellReader(): void {
+    while (this.left[this.inRow] === 0) this.inRow++;
+    this.readAlong.reach(Math.min(this.inRow * this.blockSize, this.needs.size));
   }
 }
 

@@ -2,6 +2,8 @@ import type { DownloadProgress, DownloadTaskActivity, DownloadTaskParams } from 
 import type { Backlog } from './Backlog';
 import type { Output } from './Output';
 import { Pace } from './Pace';
+import type { Placed } from './placing';
+import { bytesOf } from './ranges';
 import type { SessionRequests } from './SessionRequests';
 import type { TaskSlots } from './TaskSlots';
 import { Transfer } from './Transfer';
@@ -22,7 +24,7 @@ interface Needs {
   openOutput: (onError: (error: unknown) => void) => Promise<Output>;
   onNote: (message: string) => void;
   /** Once, and not after `stop`. */
-  onFinish: (code: number, message: string, recoveryPath?: string) => void;
+  onFinish: (code: number, message: string, placed?: Placed) => void;
 }
 
 /** The host looks again at the target, and may begin anew. */
@@ -100,8 +102,7 @@ export class DownloadTask {
   private receive(output: Output): void {
     const { params, requests, pool, onNote } = this.needs;
     const size = params.fileSize || Number.POSITIVE_INFINITY;
-    const missing = output.missing.reduce((bytes, { start, end }) => bytes + end - start, 0);
-    if (params.fileSize) this.loaded = this.toldLoaded = size - missing;
+    if (params.fileSize) this.loaded = this.toldLoaded = size - bytesOf(output.missing);
     this.speedFrom = { at: performance.now(), loaded: this.loaded };
     this.transfer = new Transfer({
       source: { url: params.url, directUrl: directUrl(params), cookie: params.header?.Cookie },
@@ -135,8 +136,8 @@ export class DownloadTask {
       const placing = output.place();
       // The next may come meanwhile, but not while too much waits for the disk.
       void Promise.resolve(this.needs.backlog.room).then(() => this.needs.slots.leave(this));
-      const { recoveryPath } = await placing;
-      if (!this.isStopped) this.needs.onFinish(0, '', recoveryPath);
+      const placed = await placing;
+      if (!this.isStopped) this.needs.onFinish(0, '', placed);
     } catch (error) {
       const isTaken = (error as NodeJS.ErrnoException).code === 'EEXIST';
       this.fail(isTaken ? targetIsTaken : -1, textOf(error));

@@ -1,5 +1,5 @@
 import { spawn } from 'node:child_process';
-import { randomBytes } from 'node:crypto';
+import { createHash, randomBytes } from 'node:crypto';
 import { once } from 'node:events';
 import { mkdtempSync, readdirSync, readFileSync, rmSync, statSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
@@ -26,6 +26,7 @@ afterEach(async () => {
   rmSync(folder, { recursive: true, force: true });
 });
 
+const sha1 = (bytes: Buffer) => createHash('sha1').update(bytes).digest('hex');
 const serve = async (size: number) => (server = await TestServer.start(randomBytes(size)));
 
 /** The file that all tests fetch. */
@@ -63,13 +64,17 @@ for (const { size, requests } of [
   { size: MiB, requests: 1 },
   { size: MiB + 1, requests: 2 },
   { size: 12 * MiB, requests: 4 },
+  { size: 100 * MiB, requests: 6 },
 ])
   test(`a file of ${size} bytes arrives whole, and alone`, async () => {
     await serve(size);
     const { finish } = await host.start(file());
-    expect(await finish).toMatchObject({ errCode: 0 });
+    const { errCode, content } = await finish;
+    expect(errCode).toBe(0);
     expectWholeAndAlone();
     expect(server.requests.length).toBeGreaterThanOrEqual(requests);
+    // What has several blocks was read back while they came.
+    expect(content?.sha1).toBe(size > MiB ? sha1(server.content) : undefined);
   });
 
 test('a package of unknown size begins anew after a break', async () => {

@@ -1,5 +1,6 @@
 import { lstat, rm } from 'node:fs/promises';
 import { HostLine } from '../HostLine';
+import type { HashThreads } from '../hash/HashThreads';
 import type {
   DownloadCallbacks,
   DownloadEngine,
@@ -25,13 +26,17 @@ const beatsBetweenChecks = 10;
 /** Brings files to the disk. Whoever hosts it sends its requests. */
 export class Downloads implements DownloadEngine {
   private host?: { callbacks: DownloadCallbacks; line: HostLine; requests: SessionRequests };
-  private readonly disk = { backlog: new Backlog(), parts: new PartFiles(), placer: new Placer() };
+  private readonly disk;
   private readonly slots = { 1: new TaskSlots(usualTasksAtOnce), 2: new TaskSlots(usualTasksAtOnce) };
   private readonly pool: Pool = { mostConnections: Number.POSITIVE_INFINITY };
   private readonly tasks = new Map<number, DownloadTask>();
   private lastTaskId = 0;
   private beat?: NodeJS.Timeout;
   private beats = 0;
+
+  constructor(threads: HashThreads) {
+    this.disk = { backlog: new Backlog(), parts: new PartFiles(), placer: new Placer(), threads };
+  }
 
   async init(config: DownloadEngineConfig, callbacks: DownloadCallbacks, hooks: SessionHooks): Promise<void> {
     const line = new HostLine(error =>
@@ -127,9 +132,11 @@ export class Downloads implements DownloadEngine {
       openOutput: onError => openOutput(this.disk, params, original, onError),
       onNote: message =>
         line.tell(() => callbacks.onTraceLog({ target: `download ${taskId}`, message, level: 3 })),
-      onFinish: (errCode, errMsg, recoveryPath) =>
+      onFinish: (errCode, errMsg, placed) =>
         line.tell(() => {
-          if (this.tasks.delete(taskId)) callbacks.onFinish({ taskId, errCode, errMsg, recoveryPath });
+          const { recoveryPath, content } = placed ?? {};
+          if (this.tasks.delete(taskId))
+            callbacks.onFinish({ taskId, errCode, errMsg, recoveryPath, content });
         }),
     });
     this.tasks.set(taskId, task);

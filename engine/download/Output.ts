@@ -1,3 +1,4 @@
+import type { HashThreads } from '../hash/HashThreads';
 import type { Backlog } from './Backlog';
 import type { PartFiles } from './PartFiles';
 import type { Placer } from './Placer';
@@ -24,4 +25,5 @@ export interface Disk {
   backlog: Backlog;
   parts: PartFiles;
   placer: Placer;
+  threads: HashThreads;
 }

@@ -1,6 +1,6 @@
 import { pauseAfter } from '../pauseAfter';
 import { troubleOf } from './answers';
-import { halfWay, type Range, shareOut } from './ranges';
+import { bytesOf, cutAfter, halfWay, type Range, shareOut } from './ranges';
 import type { SessionRequests } from './SessionRequests';
 
 export interface Source {
@@ -29,10 +29,20 @@ interface Connection {
 /** With the pauses before them they take 15 seconds, so that trouble of ten seconds ends no transfer. */
 const mostRejectedRetries = 5;
 
-/** Fetches what is missing of one file, over several connections. Each asks for a whole run of blocks at once. */
+const stripeBytes = 16 * 2 ** 20;
+const soonMs = 60_000;
+
+/**
+ * Fetches what is missing of one file, over several connections. What will be here soon comes in its order, in stripes,
+ * so that whoever reads the file can follow. Else each connection asks for all of its share at once: links die.
+ */
 export class Transfer {
   private readonly connections = new Set<Connection>();
+  /** In their order. */
   private gaps: Range[];
+  private inStripes: boolean;
+  private startedAt = 0;
+  private received = 0;
   /** As many connections as the server has shown to bear. */
   private bearable = Number.POSITIVE_INFINITY;
   private isDirect: boolean;
@@ -55,10 +65,12 @@ export class Transfer {
     },
   ) {
     this.isDirect = needs.source.directUrl !== undefined;
-    this.gaps = shareOut(needs.missing, needs.connectionLimit(), needs.blockSize);
+    this.gaps = [...needs.missing];
+    this.inStripes = needs.blockSize < Number.POSITIVE_INFINITY;
   }
 
   start(): void {
+    this.startedAt = performance.now();
     this.fill();
     if (!this.connections.size) this.needs.onDone();
   }
@@ -77,7 +89,7 @@ export class Transfer {
   private fill(): void {
     const most = Math.min(this.needs.connectionLimit(), this.bearable);
     while (!this.refusal && this.connections.size < most) {
-      const range = this.gaps.shift() ?? this.takeOver();
+      const range = this.nextGap() ?? this.takeOver();
       if (!range) return;
       const connection: Connection = {
         next: range.start,
@@ -91,6 +103,23 @@ export class Transfer {
       this.connections.add(connection);
       this.request(connection);
     }
+  }
+
+  private nextGap(): Range | undefined {
+    const { blockSize, connectionLimit } = this.needs;
+    if (this.inStripes) {
+      const left = bytesOf(this.gaps);
+      const count = connectionLimit();
+      const msLeft = (left / this.received) * (performance.now() - this.startedAt);
+      const isSlow = this.received > 0 && msLeft > soonMs;
+      this.inStripes = left > count * stripeBytes && !isSlow;
+      if (!this.inStripes) this.gaps = shareOut(this.gaps, count, blockSize);
+    }
+    const next = this.gaps.shift();
+    if (!next || !this.inStripes) return next;
+    const [stripe, rest] = cutAfter(next, stripeBytes, blockSize);
+    if (rest) this.gaps.unshift(rest);
+    return stripe;
   }
 
   /** The second half of the longest run. */
@@ -126,6 +155,7 @@ export class Transfer {
     const wanted = bytes.subarray(0, Math.min(bytes.length, connection.end - position));
     if (!wanted.length) return undefined;
     connection.next += wanted.length;
+    this.received += wanted.length;
     connection.receives = true;
     connection.losses = connection.rejections = 0;
     const room = this.needs.onData(position, wanted);
@@ -180,6 +210,7 @@ export class Transfer {
   private giveBack(connection: Connection): void {
     this.disconnect(connection);
     if (connection.next < connection.end) this.gaps.push({ start: connection.next, end: connection.end });
+    this.gaps.sort((a, b) => a.start - b.start);
     for (const receiving of this.connections) this.handBack(receiving);
     this.endIfIdle();
   }

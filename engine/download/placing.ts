@@ -15,6 +15,7 @@ import {
   writeSync,
 } from 'node:fs';
 import path from 'node:path';
+import type { FileContent } from '../hash/messages';
 import type { TargetCapture } from '../types';
 
 /** Puts finished files at their targets. Nothing that somebody else has put there is ever replaced. */
@@ -35,6 +36,8 @@ export interface Placed {
   inode: bigint;
   /** Where the replaced file lies now. */
   recoveryPath?: string;
+  /** What was read back of it while it was written. */
+  content?: FileContent;
 }
 
 /** Folders beside a target that keep what was replaced there. */

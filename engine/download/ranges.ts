@@ -4,6 +4,18 @@ export interface Range {
   end: number;
 }
 
+export const bytesOf = (ranges: Range[]) => ranges.reduce((bytes, { start, end }) => bytes + end - start, 0);
+
+/** The beginning of a range, of so many bytes and the rest of their last block, and what is left. */
+export function cutAfter({ start, end }: Range, bytes: number, blockSize: number): [Range, Range?] {
+  const border = Math.ceil((start + bytes) / blockSize) * blockSize;
+  if (border >= end) return [{ start, end }];
+  return [
+    { start, end: border },
+    { start: border, end },
+  ];
+}
+
 /** Cuts ranges at the borders of blocks until there is one for each of `count` connections, all about as long. */
 export function shareOut(ranges: Range[], count: number, blockSize: number): Range[] {
   if (ranges.every(({ start, end }) => end - start <= blockSize)) return ranges;

@@ -2,7 +2,7 @@ import { once } from 'node:events';
 import http from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { pipeline } from 'node:stream/promises';
-import { download } from '../index';
+import { download, HashThreads } from '../index';
 import type {
   DownloadEngine,
   DownloadFinish,
@@ -83,7 +83,8 @@ export class TestServer {
 
 /** An engine with a host that only sends its requests. */
 export class TestHost {
-  readonly engine: DownloadEngine = download();
+  readonly threads = new HashThreads();
+  readonly engine: DownloadEngine = download(this.threads);
   readonly progress: DownloadProgress[] = [];
   /** What the host finds wrong with every answer. */
   rejection?: string;

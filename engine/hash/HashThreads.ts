@@ -11,6 +11,13 @@ export interface HashOptions {
   onProgress?: (hashed: number, size: number) => void;
 }
 
+/** A file that is still being written, while it is hashed. */
+export interface GrowingHash {
+  /** Up to here it won't change any more; endless when it is whole. */
+  reach(bytes: number): void;
+  whole: Promise<FileHash>;
+}
+
 export interface FileHash {
   /** Of the whole file, in lower-case hex. */
   sha1: string;
@@ -36,14 +43,28 @@ export class HashThreads {
    * `file` is a path or an open descriptor, which stays open and keeps its position. When the promise has settled,
    * also after an abort, nothing reads the file any more.
    */
-  hashFile(
-    file: string | number,
-    { blockSize = Infinity, signal, onProgress }: HashOptions = {},
+  hashFile(file: string | number, options: HashOptions = {}): Promise<FileHash> {
+    return this.hash(this.leastBusy(), { id: ++this.lastId, file }, options);
+  }
+
+  /** The same for a file that is still being written: as far as it is there. */
+  hashGrowing(file: number, options: HashOptions): GrowingHash {
+    const thread = this.leastBusy();
+    const id = ++this.lastId;
+    return {
+      reach: there => thread.orders.add({ id, there }),
+      whole: this.hash(thread, { id, file, there: 0 }, options),
+    };
+  }
+
+  private hash(
+    { orders, runs }: Thread,
+    run: { id: number; file: string | number; there?: number },
+    { blockSize = Infinity, signal, onProgress }: HashOptions,
   ): Promise<FileHash> {
+    const { id } = run;
     return new Promise((resolve, reject) => {
       signal?.throwIfAborted();
-      const id = ++this.lastId;
-      const { orders, runs } = this.leastBusy();
       const stop = () => orders.add({ stop: id });
       runs.set(id, report => {
         if (report.state === 'running') {
@@ -60,7 +81,7 @@ export class HashThreads {
           reject(Object.assign(new Error(report.message), report.code && { code: report.code }));
       });
       signal?.addEventListener('abort', stop);
-      orders.add({ id, file, blockSize });
+      orders.add({ ...run, blockSize });
     });
   }
 

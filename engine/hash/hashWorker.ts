@@ -14,6 +14,8 @@ interface Run {
   size: number;
   hash: Hash;
   hashed: number;
+  /** How far the file may be read: it is still being written. */
+  there: number;
   shas: string[];
   toldAt: number;
 }
@@ -26,6 +28,8 @@ const host = parentPort!;
 const runs: Run[] = [];
 let working = false;
 
+const isReady = ({ hashed, there }: Run) => hashed < there;
+
 const reports = new Batch<HashReport>(all => host.postMessage(all));
 const tell = (report: HashReport) => reports.add(report);
 
@@ -36,7 +40,8 @@ host.on('message', (orders: HashOrder[]) => {
       try {
         if ('readBack' in order)
           tell({ id: order.id, state: 'readBack', content: readBack(order.readBack, piece) });
-        else begin(order);
+        else if ('file' in order) begin(order);
+        else grow(order);
       } catch (error) {
         fail(order.id, error);
       }
@@ -48,7 +53,7 @@ function stop(id: number): void {
   tell({ id, state: 'stopped' });
 }
 
-function begin({ id, file, blockSize }: Extract<HashOrder, { blockSize: number }>): void {
+function begin({ id, file, blockSize, there = Infinity }: Extract<HashOrder, { blockSize: number }>): void {
   const borrowed = typeof file === 'number';
   // Opening a pipe would wait for its other end, and every file of this thread with it.
   if (!(borrowed ? fstatSync(file) : statSync(file)).isFile()) throw new Error('Not a regular file');
@@ -62,17 +67,29 @@ function begin({ id, file, blockSize }: Extract<HashOrder, { blockSize: number }
     size,
     hash: createHash('sha1'),
     hashed: 0,
+    there,
     shas: [],
     toldAt: Date.now(),
   });
+  goOn();
+}
+
+function grow({ id, there }: { id: number; there: number }): void {
+  const run = runs.find(run => run.id === id);
+  if (run) run.there = there;
+  goOn();
+}
+
+function goOn(): void {
   if (!working) setImmediate(takeTurn);
   working = true;
 }
 
 function takeTurn(): void {
-  const run = runs.shift();
-  working = run !== undefined;
-  if (!run) return;
+  const at = runs.findIndex(isReady);
+  working = at >= 0;
+  if (!working) return;
+  const [run] = runs.splice(at, 1) as [Run];
   try {
     if (hashPiece(run)) runs.push(run);
     else {
@@ -90,7 +107,8 @@ function takeTurn(): void {
 /** Whether there may be more. */
 function hashPiece(run: Run): boolean {
   const toBlockEnd = run.blockSize - (run.hashed % run.blockSize);
-  const length = readSync(run.fd, piece, 0, Math.min(piece.length, toBlockEnd), run.hashed);
+  const most = Math.min(piece.length, toBlockEnd, run.there - run.hashed);
+  const length = readSync(run.fd, piece, 0, most, run.hashed);
   run.hashed += length;
   run.hash.update(piece.subarray(0, length));
   const rest = run.hashed % run.blockSize;

@@ -1,6 +1,8 @@
 /** What the threads that hash are told. */
 export type HashOrder =
-  | { id: number; file: string | number; blockSize: number }
+  | { id: number; file: string | number; blockSize: number; there?: number }
+  /** The file has grown up to here; endless when all of it is there. */
+  | { id: number; there: number }
   | { stop: number }
   | { id: number; readBack: string };
 

@@ -46,7 +46,7 @@ export function createTransfers(needs: TransfersNeeds) {
       new UploadService({ engine: upload(hashThreads), monitor, version, ...pool }),
     createDownloadService: pool =>
       new DownloadService({
-        engine: download(),
+        engine: download(hashThreads),
         hashThreads,
         proxyClient: new ProxyClient({ version, systemProxy: url => system.proxyFor(url) }),
         monitor,

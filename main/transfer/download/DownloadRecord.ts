@@ -1,6 +1,6 @@
 import type { BigIntStats } from 'node:fs';
 import type { DownloadInfo } from '../../../common/transferInputs';
-import type { FileMark } from '../../../engine';
+import type { FileContent, FileMark } from '../../../engine';
 import type { EngineEventCallback } from '../TransferEngineEvent';
 import type { TargetWish } from './DownloadTargets';
 import type { DownloadTargetJournal, DownloadTargetRecord } from './targetRecords';
@@ -80,6 +80,8 @@ export interface DownloadRecord {
   recoveryPath?: string;
   /** What the engine has placed at the target, until it is checked. */
   placedFile?: FileMark | Promise<FileMark | undefined>;
+  /** What the engine has read back while it wrote. */
+  readBack?: FileContent;
   /** A checkpoint is becoming the target: its end counts as the confirmation of a stop. */
   localPublication?: Promise<boolean>;
   verifyingFile?: AbortController;

@@ -27,6 +27,8 @@ import { SavedFileCheck } from './SavedFileCheck';
 const content = randomBytes(100_000);
 const wrong = randomBytes(100_000);
 const name = 'a.bin';
+const contentSha1 = createHash('sha1').update(content).digest('hex');
+const writtenBefore = { dev: 1n, ino: 1n, size: 100_000n, mtimeNs: 1n, ctimeNs: 1n, birthtimeNs: 1n };
 const threads = new HashThreads();
 afterAll(() => threads.end());
 
@@ -68,6 +70,13 @@ test.for<Case>([
     before: ({ folder }) => checkpointPaths(folder, name).forEach(file => void writeFileSync(file, '')),
     ret: -10001,
     msg: '下载文件校验失败。目标文件 SHA-1 与云端记录不符',
+    leaves: {},
+  },
+  {
+    when: 'somebody has written to it since it was right',
+    written: wrong,
+    record: { readBack: { sha1: contentSha1, version: writtenBefore } },
+    ret: -10001,
     leaves: {},
   },
   { when: 'it is too short', written: content.subarray(1), ret: -10002, leaves: {} },
@@ -173,7 +182,7 @@ test.for<Case>([
     const downloadInfo = {
       filename: name,
       fileSize: content.length,
-      fileSha1: createHash('sha1').update(content).digest('hex').toUpperCase(),
+      fileSha1: contentSha1.toUpperCase(),
       ...info,
     };
     void verifier.verify({

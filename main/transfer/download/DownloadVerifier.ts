@@ -94,12 +94,13 @@ export class DownloadVerifier {
     const isNew = !reconcileExisting && !checkpoint;
     if (isNew && sha1 && isSmallFile(downloadInfo) && (await this.isAsWanted(record, sha1)))
       return assertRecordedDestination(record);
+    const readBack = isNew ? record.readBack : undefined;
     const expected = { size: fileSize || undefined, sha1, record, signal };
     const { fileCheck } = this.needs;
     const written = checkpoint?.files[0].filePath ?? targetPath;
     const found = lookAt(written);
     if (isNew) record.placedFile = found;
-    const verified = await fileCheck.check(written, { ...expected, found, onProgress });
+    const verified = await fileCheck.check(written, { ...expected, found, readBack, onProgress });
     signal.throwIfAborted();
     assertRecordedDestination(record);
     if (checkpoint) {

@@ -48,7 +48,7 @@ export class EngineReports implements DownloadCallbacks {
     const { tasks, verify, restart, reportRequests } = this.needs;
     const record = this.running(finish.taskId);
     if (!record) return;
-    const { errCode, recoveryPath } = finish;
+    const { errCode, recoveryPath, content } = finish;
     if (errCode === recreateCode && record.autoRecreateCount < mostRecreations) {
       record.autoRecreateCount++;
       log.info(`[download] engine requested recreate (${recreateCode}), attempt=${record.autoRecreateCount}`);
@@ -59,6 +59,7 @@ export class EngineReports implements DownloadCallbacks {
     } else {
       if (record.httpDiagnostics?.anomalousGets) reportRequests(record, errCode);
       record.recoveryPath = record.guardedOverwrite ? recoveryPath : undefined;
+      record.readBack = content;
       verify(record);
     }
   }

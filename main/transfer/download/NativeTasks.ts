@@ -47,6 +47,7 @@ export class NativeTasks {
     Object.assign(record, {
       reconcileExisting: false,
       guardedOverwrite: false,
+      readBack: undefined,
       resumeCheckpoint: undefined,
       completeCheckpoint: undefined,
       firstByteFrom: Date.now(),

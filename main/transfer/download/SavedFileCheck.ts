@@ -1,7 +1,7 @@
 import { type BigIntStats, closeSync, constants, fstatSync, openSync } from 'node:fs';
 import path from 'node:path';
 import { TransferErrorCode } from '../../../common/transferErrorCode';
-import { type HashThreads, onlyOrdinaryFile } from '../../../engine';
+import { type FileContent, type FileMark, type HashThreads, onlyOrdinaryFile } from '../../../engine';
 import { DownloadTargetError } from '../failures';
 import { lookAt, targetChangedInCheck } from './checkpointFiles';
 import type { DownloadRecord } from './DownloadRecord';
@@ -27,6 +27,8 @@ interface Expected {
   size?: number;
   /** In lower-case hex; not compared when absent. */
   sha1?: string;
+  /** What somebody has read there already: it is read again only if it seems wrong. */
+  readBack?: FileContent;
   /** Whose original may still lie there. */
   record?: DownloadRecord;
   signal?: AbortSignal;
@@ -39,7 +41,7 @@ export class SavedFileCheck {
 
   /** Answers the file as it was checked, or throws what is wrong with it. */
   async check(file: string, expected: Expected): Promise<BigIntStats> {
-    const { size, sha1, record, signal, onProgress } = expected;
+    const { size, sha1, readBack, record, signal, onProgress } = expected;
     signal?.throwIfAborted();
     assertDestinationMounted(path.dirname(file));
     const found = expected.found ?? lookAt(file);
@@ -58,6 +60,7 @@ export class SavedFileCheck {
       const isWrongContent =
         !isWrongSize &&
         sha1 !== undefined &&
+        !(readBack?.sha1 === sha1 && isUnwritten(readBack.version, opened)) &&
         (await this.threads.hashFile(descriptor, { signal, onProgress })).sha1 !== sha1;
       signal?.throwIfAborted();
       const now = lookAt(file);
@@ -83,3 +86,7 @@ export class SavedFileCheck {
     }
   }
 }
+
+/** A name that came or went since says nothing about the content. */
+const isUnwritten = (before: FileMark, now: FileMark) =>
+  (['dev', 'ino', 'size', 'mtimeNs'] as const).every(field => before[field] === now[field]);

@@ -89,7 +89,7 @@ export class TestClient {
   constructor(userData: string) {
     this.storage = new AppStorageDatabase(path.join(userData, 'storage.db'));
     this.service = new DownloadService({
-      engine: download(),
+      engine: download(this.hashThreads),
       hashThreads: this.hashThreads,
       proxyClient: new ProxyClient({ version: '1.0.0', systemProxy: async () => 'DIRECT' }),
       monitor: new Monitor(),
