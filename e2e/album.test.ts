@@ -106,6 +106,8 @@ test('albums stay as they are when the service refuses a change, and the reason 
   await keys.type('家');
   await keys.press('Enter');
   await page.getByText('文件/目录名重名错误').waitFor();
+  // What was typed can be corrected, or given up.
+  await keys.press('Escape');
   await card('旅行').waitFor();
 
   await refuse('LibDeletePicGroup', 1020);

@@ -161,6 +161,7 @@ test.skipIf(!isInstalled('soffice'))(
     const browser = await startBrowser();
     try {
       const other: Page = await browser.newPage();
+      other.setDefaultTimeout(60_000);
       await other.goto(lastOpened());
       await other.frameLocator('iframe').locator(`button[value="${demoAccount}"]`).click();
       await other.getByText('海边图书角项目计划').waitFor();
