@@ -81,6 +81,20 @@ test('the last words that an editor tells while the page goes are kept', async (
   expect(notes.bodies()).toEqual([body('last words')]);
 });
 
+test('a note is called after its last words, whenever the client is killed', async () => {
+  const device = await openList();
+  const { key } = device.page.service.createNote('markdown');
+  device.page.service.updateNote(key, { content: 'Milk' });
+  await pass(0.31);
+  device.page.service.updateNote(key, { content: 'Milk and bread' });
+  await pass(0.01);
+  device.kill();
+  device.start();
+  void device.page.service.saveLeftOver();
+  await pass(1);
+  expect(notes.list()).toMatchObject([{ title: 'Milk and bread' }]);
+});
+
 /** Each ends with one note on the service that has the last text. */
 test.each<{ when: string; work: (device: TestDevice, id: string) => unknown; seconds?: number }>([
   { when: 'nothing is in the way', work: () => {} },

@@ -81,8 +81,7 @@ export class UnsentNotes {
   passOn(): void {
     clearTimeout(this.passTimer);
     this.firstChange = undefined;
-    for (const note of this.unnamed) note.title = titleOf(note);
-    this.unnamed.clear();
+    this.nameAll();
     for (const note of this.behind) this.needs.show(note);
     this.behind.clear();
     if (!this.isStored) this.storing.soon();
@@ -101,8 +100,14 @@ export class UnsentNotes {
     this.storage.dropPictures();
   }
 
+  private nameAll(): void {
+    for (const note of this.unnamed) note.title = titleOf(note);
+    this.unnamed.clear();
+  }
+
   private store(): void {
     this.isStored = true;
+    this.nameAll();
     this.storage.write(this.all());
   }
 }
