@@ -1,5 +1,14 @@
 import type { KeyObject } from 'node:crypto';
-import { cpSync, existsSync, mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import {
+  cpSync,
+  existsSync,
+  mkdirSync,
+  mkdtempSync,
+  readdirSync,
+  readFileSync,
+  rmSync,
+  writeFileSync,
+} from 'node:fs';
 import { tmpdir } from 'node:os';
 import path from 'node:path';
 import { fileURLToPath } from 'node:url';
@@ -38,8 +47,11 @@ export class TrialDesk {
         outDir: built,
         target: 'node20',
         rolldownOptions: {
-          input: path.join(root, 'e2e/updates/trialClient.ts'),
-          output: { entryFileNames: 'index.js' },
+          input: {
+            index: path.join(root, 'e2e/updates/trialClient.ts'),
+            unpackWorker: path.join(root, 'main/update/updater/unpackWorker.ts'),
+          },
+          output: { entryFileNames: '[name].js', chunkFileNames: '[name]-[hash].js' },
         },
       },
     });
@@ -48,7 +60,7 @@ export class TrialDesk {
     desk.files = [
       { name: 'bin/node', from: node },
       { name: 'package.json', content: '{"type": "module"}' },
-      { name: 'main/index.js', from: path.join(built, 'index.js') },
+      ...readdirSync(built).map(name => ({ name: `main/${name}`, from: path.join(built, name) })),
       ...['tokens.css', 'base.css', 'logo.svg'].map(name => ({
         name: `look/${name}`,
         from: path.join(root, 'resources/look', name),

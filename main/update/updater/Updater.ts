@@ -10,7 +10,7 @@ import { createMainLogger } from '../../log/logger';
 import type { Installation } from './Installation';
 import { type FetchPart, freeBytes, PackageFile } from './PackageFile';
 import { manifestName, type Release, readManifest } from './releaseManifest';
-import { unpackPackage } from './unpackPackage';
+import { unpackInThread } from './unpackInThread';
 
 const log = createMainLogger('updater');
 
@@ -164,7 +164,7 @@ export class Updater {
   private async unpack(fd: number, { version, sha256 }: Release, signal: AbortSignal): Promise<void> {
     const installation = this.needs.installation as Installation;
     const draft = installation.draft();
-    await unpackPackage(fd, draft, signal);
+    await unpackInThread(fd, draft, signal);
     await installation.add(draft, version, sha256);
   }
 
