@@ -4,101 +4,186 @@ import { mkdirSync, writeFileSync } from 'node:fs';
 import path from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
 import type { Frame } from 'playwright-core';
+import type { CloudClient } from '../cloud/client/CloudClient';
 import type { ReportBody } from '../cloud/collectors/ReportTable';
-import { type Client, dropFiles, until } from '../e2e/client';
+import { type Client, dropFiles, showFiles } from '../e2e/client';
 import { Machine } from '../e2e/machine';
-import { median } from './drive/figures';
+import { questionAddress } from '../shell/messages';
+import { median, print, printHeads } from './drive/figures';
 
+const starts = 7;
 const files = 2000;
-const rounds = 3;
+const rounds = 5;
+/** After so many, the client tells only the sums for the rest of the hour. */
+const toldRounds = 3;
+
 const off = JSON.stringify({ beaconHost: '', telemetryAddress: '', crashReportAddress: '' });
-const ways = { with: {}, without: { VD_CONFIG: off }, hanging: {} } as const;
-type Way = keyof typeof ways;
-type Figures = Record<'frame' | 'longest' | 'upload' | 'memory', number>;
+const hanging = ['/collect', '/rum/', '/kv', '/oxwellcontrol/'].map(path => ({
+  match: { path },
+  hang: true,
+}));
 
-const machine = await Machine.start();
-const cloud = machine.cloudClient();
-const bodies = async () => (await cloud.control('GET', 'reports?raw=1')) as ReportBody[];
+/** Somebody's client, with a cloud of its own. */
+class Desk {
+  /** Of each start: when the first frame was there, and how often the page had stood still for the host. */
+  readonly frames: number[] = [];
+  readonly reads: number[] = [];
+  /** Of each round. */
+  readonly uploads: number[] = [];
+  readonly longest: number[] = [];
+  readonly memory: number[] = [];
+  readonly requests: number[] = [];
+  readonly beacons: number[] = [];
+  private client!: Client;
+  private page!: Frame;
 
-async function start(way: Way): Promise<{ client: Client; page: Frame; frame: number }> {
-  const hang = [{ path: '/collect' }, { path: '/rum/' }, { path: '/kv' }].map(match => ({
-    match,
-    hang: true,
-    times: 1_000_000,
-  }));
-  await cloud.control('PUT', 'faults', way === 'hanging' ? hang : []);
-  const began = Date.now();
-  const client = await machine.startClient({ env: ways[way] });
-  const page = await client.page('index');
-  const seen = await page.waitForFunction(() => document.querySelector('.storage-button') && Date.now());
-  return { client, page, frame: ((await seen.jsonValue()) as number) - began };
+  private constructor(
+    readonly machine: Machine,
+    private readonly cloud: CloudClient,
+    private readonly env: NodeJS.ProcessEnv,
+  ) {}
+
+  static async open(env: NodeJS.ProcessEnv = {}, faults: object[] = []): Promise<Desk> {
+    const machine = await Machine.start();
+    const cloud = machine.cloudClient();
+    await cloud.control('PUT', 'faults', faults);
+    const client = await machine.startClient({ env });
+    await client.signIn();
+    await client.quit();
+    return new Desk(machine, cloud, env);
+  }
+
+  async start(): Promise<void> {
+    const began = Date.now();
+    this.client = await this.machine.startClient({ env: this.env });
+    this.page = await this.client.page('index');
+    const seen = await this.page.waitForFunction(address => {
+      const [frame] = performance.getEntriesByName('first-contentful-paint');
+      if (!frame) return undefined;
+      const reads = performance.getEntriesByName(address).filter(read => read.startTime < frame.startTime);
+      return { at: performance.timeOrigin + frame.startTime, reads: reads.length };
+    }, questionAddress);
+    const { at, reads } = (await seen.jsonValue())!;
+    this.frames.push(at - began);
+    this.reads.push(reads);
+  }
+
+  quit = () => this.client.quit();
+
+  async upload(): Promise<void> {
+    // From a folder of their own, so that none is there already.
+    const name = `round ${this.uploads.length}`;
+    const folder = path.join(this.machine.folder, name);
+    mkdirSync(folder);
+    for (let at = 0; at < files; at++) writeFileSync(path.join(folder, `${at}.txt`), `${name}, ${at}`);
+    const { page } = this;
+    await showFiles(page);
+    await page.locator('[data-row-id]:visible').first().waitFor();
+    const [last] = await this.told();
+    await page.evaluate(watchFrames);
+
+    const began = performance.now();
+    await dropFiles(page, [folder]);
+    await page.locator('.side-entry', { hasText: '传输' }).click();
+    await page.getByRole('tab', { name: `完成 (${files})` }).waitFor({ timeout: 600_000 });
+    this.uploads.push(performance.now() - began);
+    this.longest.push((await page.evaluate('endWatch()')) as number);
+
+    await page.getByRole('tab', { name: '完成' }).click();
+    await page.getByRole('button', { name: '清空全部记录' }).click();
+    await page.getByRole('button', { name: '确定' }).click();
+    // Reports of the last files are still on their way.
+    await wait(5000);
+    const bodies = await this.told(last?.id);
+    const timesOf = (wanted: string) => bodies.filter(({ source }) => source === wanted).map(({ at }) => at);
+    this.requests.push(timesOf('telemetry').length);
+    this.beacons.push(mostInSecond(timesOf('usage')));
+    this.memory.push(await memoryOf(page));
+  }
+
+  /** The newest first. */
+  told = async (after = 0) =>
+    (await this.cloud.control('GET', `reports?raw=1&after=${after}`)) as ReportBody[];
 }
 
-/** All files go up from a folder of their own, so that none is there already. */
-async function measure(way: Way, round: number): Promise<Figures> {
-  const folder = path.join(machine.folder, `${way} ${round}`);
-  mkdirSync(folder);
-  for (let at = 0; at < files; at++) writeFileSync(path.join(folder, `${at}.txt`), `${way} ${round} ${at}`);
-  const { client, page, frame } = await start(way);
-  await page.evaluate(() => {
-    location.hash = '/files/all';
+/** For the page, whose frames it looks at until somebody asks for the longest. */
+const watchFrames = `{
+  let longest = 0;
+  let last = performance.now();
+  let coming = requestAnimationFrame(function look(now) {
+    longest = Math.max(longest, now - last);
+    last = now;
+    coming = requestAnimationFrame(look);
   });
-  await page.locator('[data-row-id]:visible').first().waitFor();
-  await page.evaluate(`
-    globalThis.longest = 0;
-    let last = performance.now();
-    const look = now => { longest = Math.max(longest, now - last); last = now; requestAnimationFrame(look); };
-    requestAnimationFrame(look);`);
-  const began = performance.now();
-  await dropFiles(page, [folder]);
-  await page.locator('.side-entry', { hasText: '传输' }).click();
-  await page.getByRole('tab', { name: `完成 (${files})` }).waitFor({ timeout: 600_000 });
-  const upload = performance.now() - began;
-  const longest = (await page.evaluate('longest')) as number;
+  globalThis.endWatch = () => {
+    cancelAnimationFrame(coming);
+    return longest;
+  };
+}`;
+
+/** In MiB. */
+async function memoryOf(page: Frame): Promise<number> {
   const session = await page.page().context().newCDPSession(page.page());
   await session.send('HeapProfiler.collectGarbage');
   const { usedSize } = await session.send('Runtime.getHeapUsage');
-  await page.getByRole('button', { name: '清空全部记录' }).click();
-  await page.getByRole('button', { name: '确定' }).click();
-  await client.quit();
-  return { frame, longest, upload, memory: usedSize / 1024 / 1024 };
+  await session.detach();
+  return usedSize / 1024 ** 2;
 }
 
+const mostInSecond = (times: number[]) =>
+  Math.max(0, ...times.map(from => times.filter(at => at >= from && at < from + 1000).length));
+
+const tell = (what: string, found: string, goal: string) =>
+  console.log(`${what.padEnd(48)}${found.padStart(40)}   ${goal}`);
+
+const desks: Desk[] = [];
 try {
-  const first = await machine.startClient();
-  await first.signIn();
-  await first.quit();
-  const all: Record<Way, Figures[]> = { with: [], without: [], hanging: [] };
-  for (let round = 0; round < rounds; round++)
-    for (const way of Object.keys(ways) as Way[]) all[way].push(await measure(way, round));
-  const middle = (way: Way, figure: keyof Figures) => median(all[way].map(each => each[figure]));
-  const labels = {
-    frame: 'start to the painted frame, ms',
-    longest: `longest frame while ${files} files come in, ms`,
-    upload: `${files} small files up, ms`,
-    memory: 'memory of the page after it, MiB',
+  for (const [env, faults] of [[{}], [{ VD_CONFIG: off }], [{}, hanging]] as Parameters<typeof Desk.open>[])
+    desks.push(await Desk.open(env, faults));
+  const [told, silent, stuck] = desks as [Desk, Desk, Desk];
+  const inTurn = async (work: (desk: Desk) => Promise<unknown>) => {
+    for (const desk of desks) await work(desk);
   };
-  for (const [figure, label] of Object.entries(labels) as [keyof Figures, string][]) {
-    const without = middle('without', figure);
-    const told = (['with', 'hanging'] as const).map(way => {
-      const value = middle(way, figure);
-      return `${way} ${value.toFixed(0)} (${(value / without).toFixed(2)})`;
+  for (let run = 0; run < starts; run++) {
+    await inTurn(async desk => {
+      await desk.start();
+      await desk.quit();
     });
-    console.log(`${label.padEnd(48)} without ${without.toFixed(0)}, ${told.join(', ')}`);
   }
-  const requests = (await bodies()).filter(({ source }) => source === 'telemetry').length;
-  console.log(`requests with events for each run: ${(requests / rounds).toFixed(0)}`);
+  await inTurn(desk => desk.start());
+  for (let round = 0; round < rounds; round++) await inTurn(desk => desk.upload());
+
+  printHeads('with collectors, and without');
+  const compare = (what: string, goal: string, of: 'frames' | 'longest' | 'uploads', desk = told) => {
+    const [ms, bare] = [desk, silent].map(each =>
+      median(of === 'frames' ? each[of] : each[of].slice(0, toldRounds)),
+    );
+    print(what, goal, { ms, bare });
+  };
+  compare('start to the first frame', '1.05', 'frames');
+  compare(`longest frame while ${files} files come in`, '50 ms, or 1.1', 'longest');
+  compare(`${files} small files up`, '1.05', 'uploads');
+  compare('the same while collectors hang', '1.05', 'uploads', stuck);
+  tell('reads of the host before the first frame', `${median(told.reads) - median(silent.reads)} more`, '0');
+  tell(`requests with events of ${files} files`, `${Math.max(...told.requests)}`, '10');
+  tell('counts of use in a second', `${Math.max(...told.beacons)}`, '100');
+  const more = told.memory.map((size, round) => size - silent.memory[round]!);
+  tell(
+    `MiB more in the page after each ${files} attempts`,
+    more.map(size => size.toFixed(1)).join(' '),
+    '2, and flat',
+  );
 
   if (process.argv.includes('--idle')) {
-    const { client } = await start('with');
+    await told.quit();
+    await told.start();
     await wait(10_000);
-    const before = (await bodies())[0]?.id ?? 0;
+    const [last] = await told.told();
     await wait(10 * 60_000);
-    const later = (await bodies()).filter(({ id }) => id > before);
-    console.log(`reports in ten idle minutes: ${later.length}`);
-    await client.quit();
+    const names = (await told.told(last?.id)).map(({ source }) => source);
+    tell('reports in ten idle minutes', names.join(' ') || 'none', 'one of its health');
   }
-  await until(() => machine.clientProcesses().length === 0);
+  await inTurn(desk => desk.quit());
 } finally {
-  await machine.stop();
+  for (const { machine } of desks) await machine.stop();
 }

@@ -77,7 +77,7 @@ export class NativeOpenManager {
    * when no program takes the file.
    */
   async startOpen(target: NativeOpenTarget): Promise<void> {
-    const { fileId } = target;
+    const { fileId, fileName } = target;
     const before = this.openingMap.get(fileId);
     if (before && !before.stop.signal.aborted && sameOpenTarget(before.target, target)) {
       log.info(`[native-open] startOpen skipped (already opening): fileId=${fileId}`);
@@ -95,7 +95,7 @@ export class NativeOpenManager {
       const failure = failedOpening(error);
       if (failure.status === 'error')
         log.error(`[native-open] openFile failed: fileId=${fileId}, error=${(error as Error).message}`);
-      this.needs.onStatus({ fileId, ...failure });
+      this.needs.onStatus({ fileId, fileName, ...failure });
       if (error instanceof NoProgram) throw error;
     } finally {
       if (this.openingMap.get(fileId) === opening) {
@@ -117,7 +117,7 @@ export class NativeOpenManager {
       log.info(`[native-open] cancelOpen skipped (not in openingMap): fileId=${fileId}`);
       return;
     }
-    this.needs.onStatus({ fileId, status: 'cancelled' });
+    this.needs.onStatus({ fileId, fileName: opening?.target.fileName, status: 'cancelled' });
   }
 
   /** After a start: editors may still have files of the last run. Answers how many are followed again. */
@@ -271,7 +271,7 @@ export class NativeOpenManager {
 
   private async openFile(opening: Opening, copy: WorkCopy): Promise<void> {
     const { edits, openHelper, onStatus } = this.needs;
-    const { fileId, uuid, localPath } = copy;
+    const { fileId, fileName, uuid, localPath } = copy;
     opening.stop.signal.throwIfAborted();
     opening.isHandedOver = true;
     edits.sessions.noteOpening(uuid);
@@ -285,7 +285,7 @@ export class NativeOpenManager {
     const { appName } = await openHelper.doOpenWait(localPath);
     if (this.isDisposed) return;
     log.info(`[native-open] file opened: fileId=${fileId}, appName=${appName}`);
-    onStatus({ fileId, status: 'watching' });
+    onStatus({ fileId, fileName, status: 'watching' });
     this.followed.follow([copy], appName);
   }
 }

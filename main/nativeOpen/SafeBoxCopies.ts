@@ -44,7 +44,7 @@ export class SafeBoxCopies {
   /** How it went is told by the status; it fails only when no program takes the file. */
   async open(page: ShellPage, target: NativeOpenTarget): Promise<void> {
     this.endWith(page);
-    const { fileId } = target;
+    const { fileId, fileName } = target;
     const onStatus = (status: NativeOpenStatus) =>
       this.needs.registry.push(page, channels.nativeOpen.status, status);
     const copy = this.copyOf(target, onStatus);
@@ -53,14 +53,14 @@ export class SafeBoxCopies {
       copy.stop.signal.throwIfAborted();
       onStatus({ fileId, status: 'opening' });
       await this.needs.openHelper.doOpenWait(file);
-      onStatus({ fileId, status: 'watching' });
+      onStatus({ fileId, fileName, status: 'watching' });
     } catch (error) {
-      if (copy.stop.signal.aborted) return onStatus({ fileId, status: 'cancelled' });
+      if (copy.stop.signal.aborted) return onStatus({ fileId, fileName, status: 'cancelled' });
       this.remove(fileId);
       const failure = failedOpening(error);
       // Its message may name the file.
       log.error(`[safe-open] failed: fileId=${fileId}, code=${failure.errorCode}`);
-      onStatus({ fileId, ...failure });
+      onStatus({ fileId, fileName, ...failure });
       if (error instanceof NoProgram) throw error;
     }
   }
