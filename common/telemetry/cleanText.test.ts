@@ -16,6 +16,8 @@ test.each([
     `Unexpected token 'h', "hello li"... is not valid JSON`,
     `Unexpected token 'h', "***"... is not valid JSON`,
   ],
+  ['Unexpected token, "hello li', 'Unexpected token, "***'],
+  ["open '/home/li/离婚 协", "open '***"],
   ['GET http://www.harbel.localhost/s?q=张三 failed', 'GET [url] failed'],
   ['file:///home/li/My Plans/a.txt is gone', '[path] is gone'],
   ['connect ECONNREFUSED 127.0.0.1:8640', 'connect ECONNREFUSED 127.0.0.1:8640'],

@@ -13,6 +13,8 @@ const quotedPaths = /(?<![\p{L}\p{N}])(['"`])(?=[^'"`\n]*[\\/])[^\n]*\1/gu;
 /** Our own texts put names between these; engines quote what they could not read. */
 const quotedNames =
   /(「[^」\n]*」|『[^』\n]*』|《[^》\n]*》|“[^”\n]*”|‘[^’\n]*’|"(?!\[\w+\]")[^"\n]*"|(?<![\p{L}\p{N}])'(?!(?:[\w$.-]+|\[\w+\])')[^'\n]*')/gu;
+/** Of a text that was cut, the second quote may be missing. */
+const openQuotes = /(?<![\p{L}\p{N}\]*])(["'「『《“‘])[^"'」』》”’\n]*$/gmu;
 /** One with blanks goes on to its last separator. */
 const rest = String.raw`(?:[^'"<>\n]*[\\/])?[^\s'"<>,;:)]*`;
 const paths = new RegExp(
@@ -34,6 +36,7 @@ export function withoutPrivateParts(text: string, names: readonly string[] = [])
     .replace(secrets, '[redacted]')
     .replace(quotedPaths, '$1[path]$1')
     .replace(quotedNames, quoted => `${quoted[0]}***${quoted.at(-1)}`)
+    .replace(openQuotes, '$1***')
     .replace(paths, '[path]')
     .replace(relativePaths, '[path]')
     .replace(fileNames, mask)

@@ -9,6 +9,11 @@ test.each([
   ['http://thumb.harbel.localhost:8640/a/b?sig=1', 'thumb.harbel.localhost:8640'],
   ['blob:null/1234', '[url]'],
   ["open '/home/li/工资 表.xlsx'", "open '[path]'"],
+  ['找不到 工资表', '*** ***'],
+  [
+    String.raw`Error.message: for \hello li\ \n  Error.stack: Error: for \hello li\\n    at JSON.parse (<anonymous>)`,
+    'Error: for "***"\n    at JSON.parse (<anonymous>)',
+  ],
 ])('%s', (text, cleaned) => {
   const snapshootInfo = JSON.stringify({ view: { url: text } });
   const record = {

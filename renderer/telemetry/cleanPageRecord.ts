@@ -7,6 +7,8 @@ const dropped = ['urlQuery', 'reqHeaders', 'resHeaders'];
 const ownIds = ['id', 'oxwellv2_goto', 'trace', 'span', 'link_session_id', 'link_span_id'];
 const ownId = /^([\da-f]{16}|[\da-f]{32})$/;
 const addresses = /((?:https?|file|wss?|blob|data):[^\s'"<>()]+)/;
+/** Where a line of a stack trace names its function. */
+const calls = /^(\s+at [\w.$<># [\]]*\()/;
 
 /** What the monitor has seen of the page, as it may leave the machine. Its own pages lie in the folder. */
 export function cleanPageRecord(record: ReportRecord, pagesFolder: string): ReportRecord {
@@ -34,12 +36,27 @@ export function cleanPageRecord(record: ReportRecord, pagesFolder: string): Repo
 }
 
 /** Own files and routes keep their place below the folder, and other addresses their host. */
-function cleanPageText(text: string, pagesFolder: string): string {
-  return text
-    .split(addresses)
-    .map((part, index) => (index % 2 ? cleanAddress(part, pagesFolder) : withoutPrivateParts(part)))
-    .join('');
+const cleanPageText = (text: string, pagesFolder: string): string =>
+  readError(text)
+    .split('\n')
+    .map(line => {
+      const [, call = ''] = calls.exec(line) ?? [];
+      const parts = line.slice(call.length).split(addresses);
+      return (
+        call + parts.map((part, at) => (at % 2 ? cleanAddress(part, pagesFolder) : cleanWords(part))).join('')
+      );
+    })
+    .join('\n');
+
+/** An error comes as JSON without its quotes: only the signs before them are left. Its trail begins with its message. */
+function readError(text: string): string {
+  const [before, trail] = text.split(/Error\.message: .*Error\.stack: /s);
+  if (trail === undefined) return text;
+  return before + trail.replace(/\\n(?=\s+at )/g, '\n').replace(/\\(.*\\)?/g, '"***"');
 }
+
+/** In other scripts than ours there are only words of people and of our own screens, as in the trails of the host. */
+const cleanWords = (text: string): string => withoutPrivateParts(text).replace(/\P{ASCII}+/gu, '***');
 
 function cleanAddress(address: string, pagesFolder: string): string {
   if (address.startsWith(pagesFolder)) return address.slice(pagesFolder.length).replace(/\?[^#:]*/g, '');
