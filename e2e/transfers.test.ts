@@ -44,3 +44,16 @@ test('a dropped folder goes up, and comes down again to the chosen place', async
   const target = path.join(machine.env.HOME!, 'Downloads/照片 100%');
   await expect.poll(() => contentOf(target)).toEqual(contentOf(source));
 });
+
+test('dropped files go up, though somebody has gone to another page before their paths were known', async () => {
+  const sources = Array.from({ length: 300 }, (_, at) => path.join(machine.folder, `${at}.txt`));
+  for (const source of sources) writeFileSync(source, source);
+  await dropFiles(page, sources);
+  await page.evaluate(() => {
+    location.hash = '/transfer';
+  });
+  await page
+    .getByText(/^(上传|完成) \(3\d\d\)$/)
+    .first()
+    .waitFor();
+});

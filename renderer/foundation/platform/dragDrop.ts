@@ -27,6 +27,19 @@ function follow(type: 'dragenter' | 'dragover' | 'drop', tell: (event: DragEvent
 }
 
 export function makeDragDrop(): DragDrop {
+  const takers = new Set<(files: DroppedFile[]) => void>();
+  /**
+   * Whoever listened when the files were let go. The drop itself comes only when their paths are known, and with thousands
+   * of files or on a busy machine somebody may have gone to another page by then.
+   */
+  let chosen: typeof takers = new Set();
+  follow('drop', event => {
+    const files = droppedFiles(event);
+    for (const take of chosen) take(files);
+  });
+  document.addEventListener('dragover', () => {
+    chosen = new Set(takers);
+  });
   const single: Omit<DragDrop, 'onDragDropEvent'> = {
     onDragEnter: listener => follow('dragenter', event => listener(droppedFiles(event))),
     onDragOver: listener => follow('dragover', event => listener({ x: event.clientX, y: event.clientY })),
@@ -38,7 +51,10 @@ export function makeDragDrop(): DragDrop {
       document.addEventListener('dragleave', leave);
       return () => document.removeEventListener('dragleave', leave);
     },
-    onDrop: listener => follow('drop', event => listener(droppedFiles(event))),
+    onDrop(listener) {
+      takers.add(listener);
+      return () => takers.delete(listener);
+    },
   };
   return {
     ...single,
