@@ -76,12 +76,10 @@ test('an answer about archives is its result, or an error with the code', () => 
   };
   expect(failureOf({ code: 7 })).toMatchObject({ ret: 7 });
   expect(failureOf('busy')).toMatchObject({ ret: -1 });
+  expect(failureOf({ retcode: 0, result: 7 })).toMatchObject({ ret: -1 });
   expect(
     mapArchiveList({
-      files: [
-        { name: 'd/', is_dir: true },
-        { name: 'd/a', length: '12' },
-      ],
+      files: [{ name: 'd/', is_dir: true }, { name: 'd/a', length: '12' }, { length: 5 }],
     }),
   ).toEqual({
     dirList: [{ dirName: 'd/', dirPath: 'd/' }],

@@ -31,8 +31,11 @@ export const archiveSourceFields = (source: ArchiveSource) => ({
 });
 
 export function mapArchiveList({ files = [] }: ArchiveListAnswer): ArchiveFileList {
-  const dirs = files.filter(file => file.is_dir);
-  const others = files.filter(file => !file.is_dir);
+  // Nothing can be done with an entry that has none.
+  const named = files.filter(file => file.name);
+  if (files.length && !named.length) throw wrongField('name');
+  const dirs = named.filter(file => file.is_dir);
+  const others = named.filter(file => !file.is_dir);
   return {
     fileList: others.map(({ name = '', length = 0 }) => ({
       fileName: name,
@@ -75,11 +78,13 @@ export function readDecompressAnswer(answer: unknown, url: string): object {
     const reason = said && mapServerError(ret as number, said).message;
     throw failure(`${said} (retcode=${ret}, url=${url}, raw=${raw})`, ret as number, reason);
   }
-  const done = (result ?? answer) as Record<string, unknown>;
-  const wrong = findWrongField(done);
-  if (wrong) throw failure(`响应字段有误：${wrong}（url=${url}）`, -1);
+  const done = result ?? answer;
+  const wrong = typeof done === 'object' ? findWrongField(done as Record<string, unknown>) : 'result';
+  if (wrong) throw wrongField(wrong);
   return done;
 }
+
+const wrongField = (name: string) => failure(`响应字段有误：${name}`, -1);
 
 const failure = (text: string, ret: number, reason = '') =>
   Object.assign(new Error(`在线解压请求失败: ${text}`), { ret, reason });
