@@ -3,6 +3,7 @@
 
 const running = new Map();
 const logins = new Map();
+const pieceSize = 256 * 1024;
 
 globalThis.desktop = {
   sendRequest(request) {
@@ -18,10 +19,17 @@ globalThis.desktop = {
     const tell = value => tellHost(JSON.stringify({ name: 'counted', value: { id: request.id, ...value } }));
     return exchange(request, async ({ status, headers, body }) => {
       tell({ head: { status, headers: Object.fromEntries(headers) } });
+      if (!body) return;
+      const reader = body.getReader({ mode: 'byob' });
+      // The same for each piece: the system takes longer to give new memory than a fast line to fill it.
+      let room = new ArrayBuffer(pieceSize);
       let bytes = 0;
       let told = 0;
-      for await (const { length } of body ?? []) {
-        bytes += length;
+      for (;;) {
+        const { done, value } = await reader.read(new Uint8Array(room));
+        if (done) break;
+        room = value.buffer;
+        bytes += value.length;
         if (performance.now() < told + 20) continue;
         tell({ bytes });
         told = performance.now();
