@@ -3,6 +3,22 @@ import { isLocalHost } from '../../common/hosts';
 
 /** What an own page may load, beside the application's own files. */
 export function contentPolicy(page: string, config: Config): string {
+  const { pictures, reached, framed } = page === 'network-diag.html' ? nothing : outside(page, config);
+  return [
+    "default-src 'self'",
+    "style-src 'self' 'unsafe-inline'",
+    `img-src 'self' data: blob: ${pictures}`,
+    `connect-src 'self' https://host.invalid ${reached}`,
+    `frame-src ${framed}`,
+    "object-src 'none'",
+    "base-uri 'none'",
+  ].join('; ');
+}
+
+/** Where the host does all network work. */
+const nothing = { pictures: '', reached: '', framed: "'none'" };
+
+function outside(page: string, config: Config): typeof nothing {
   const { webDomain, tolvoAddress, yelkDomain, previewPictureHosts, avatarHosts, thumbnailHosts } = config;
   const pictures = new Set([webDomain, ...previewPictureHosts, ...avatarHosts, ...thumbnailHosts]);
   const isSignIn = page === 'login.html';
@@ -11,15 +27,11 @@ export function contentPolicy(page: string, config: Config): string {
     .filter(Boolean)
     .map(address => new URL(address).hostname);
   const reached = [webDomain, ...collectors, ...(config.beaconHost ? [config.beaconHost] : [])];
-  return [
-    "default-src 'self'",
-    "style-src 'self' 'unsafe-inline'",
-    `img-src 'self' data: blob: ${isSignIn ? 'https: ' : ''}${sources([...pictures])}`,
-    `connect-src 'self' https://host.invalid ${sources(reached)}`,
-    `frame-src ${sources([webDomain, ...providers])}`,
-    "object-src 'none'",
-    "base-uri 'none'",
-  ].join('; ');
+  return {
+    pictures: `${isSignIn ? 'https: ' : ''}${sources([...pictures])}`,
+    reached: sources(reached),
+    framed: sources([webDomain, ...providers]),
+  };
 }
 
 const sources = (domains: string[]): string => domains.flatMap(sourcesOf).join(' ');
