@@ -23,7 +23,9 @@ export const scratchFiles = {
         await handle.writeFile(chunk.subarray(0, left));
       }
     } catch (error) {
-      throw signal.aborted ? error : new Error(`写入测试文件失败：${errorText(error)}`);
+      if (signal.aborted) throw error;
+      const isFull = (error as NodeJS.ErrnoException).code === 'ENOSPC';
+      throw new Error(`写入测试文件失败：${isFull ? '磁盘空间不足' : errorText(error)}`);
     } finally {
       await handle.close();
     }
