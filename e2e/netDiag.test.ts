@@ -1,5 +1,5 @@
-import { readdirSync } from 'node:fs';
-import { tmpdir } from 'node:os';
+import { mkdirSync, readdirSync } from 'node:fs';
+import path from 'node:path';
 import { fileURLToPath } from 'node:url';
 import { afterAll, afterEach, beforeAll, expect, onTestFinished, test } from 'vitest';
 import { channels } from '../bridge/channels';
@@ -59,15 +59,17 @@ function journeys(network: TestNetwork): void {
   afterAll(() => machine?.stop());
 
   test('all three diagnoses find a healthy line, leave nothing behind, and can be handed on', async () => {
-    const client = await machine.startClient();
+    const scratch = path.join(machine.folder, 'scratch');
+    mkdirSync(scratch);
+    const client = await machine.startClient({ env: { TMPDIR: scratch } });
     const main = await client.signIn();
     const files = await CloudFiles.of(machine.cloudClient());
     const state = async () => {
       const { used_space } = await files.cloud.call(DiskUserInfoGet, {});
       const inBlobs = { recursive: true, withFileTypes: true } as const;
       const blobs = readdirSync(`${machine.env.VD_CLOUD_DATA}/blobs`, inBlobs).filter(each => each.isFile());
-      const scratch = readdirSync(tmpdir()).filter(name => name.includes('netdiag'));
-      return { used_space, blobs: blobs.length, scratch, tree: await files.tree() };
+      const left = readdirSync(scratch).filter(name => name.includes('netdiag'));
+      return { used_space, blobs: blobs.length, left, tree: await files.tree() };
     };
     const before = await state();
 
@@ -81,6 +83,9 @@ function journeys(network: TestNetwork): void {
     await window.getByText('一键诊断中 （3/3）下载测速').waitFor({ timeout: 200_000 });
     await window.getByRole('button', { name: '一键诊断' }).waitFor({ timeout: 100_000 });
     expect(client.frames().filter(frame => frame.url().includes('network-diag'))).toHaveLength(1);
+    // All network work is the host's.
+    const cloud = `http://www.harbel.localhost:${machine.env.VD_CLOUD_PORT}`;
+    await expect(window.evaluate(address => fetch(address, { mode: 'no-cors' }), cloud)).rejects.toThrow();
 
     const verdictOf = async (tab: string) => {
       await window.getByRole('tab', { name: tab }).click();

@@ -227,6 +227,11 @@ function end(pid: number): void {
 function removeLeftOvers(): void {
   for (const name of readdirSync('/run')) {
     const id = /^harbel-netlab-(\d+)$/.exec(name)?.[1];
-    if (id && !existsSync(`/proc/${id}`)) new TestNetwork(id).remove();
+    if (!id || (existsSync(`/proc/${id}`) && Number(id) !== process.pid)) continue;
+    try {
+      new TestNetwork(id).remove();
+    } catch {
+      // Somebody else who starts now removes it, too.
+    }
   }
 }
