@@ -7,6 +7,7 @@ interface CaseTableProps<Row> {
   rows: Row[];
   /** Said when the pointer rests on the row. */
   hintOf?: (row: Row) => string;
+  /** Where they are fewer than the columns, the last one takes the rest. */
   cellsOf: (row: Row) => ReactNode[];
 }
 
@@ -25,8 +26,13 @@ export const CaseTable = <Row extends { id: string }>(props: CaseTableProps<Row>
       <tbody>
         {props.rows.map(row => (
           <tr key={row.id} title={props.hintOf?.(row)}>
-            {props.cellsOf(row).map((cell, index) => (
-              <td key={props.columns[index]}>{cell}</td>
+            {props.cellsOf(row).map((cell, index, { length }) => (
+              <td
+                key={props.columns[index]}
+                colSpan={index === length - 1 ? props.columns.length - index : 1}
+              >
+                {cell}
+              </td>
             ))}
           </tr>
         ))}
@@ -41,17 +47,13 @@ interface RatedCase extends RateStats {
   message: string;
 }
 
-/** Average, steady and best rate. */
-export const ratesOf = (result?: RatedCase): string[] => {
-  const { state, avgBps, steadyBps, peakBps, liveBps } = result ?? {};
-  if (state === 'running') return ['-', formatRate(liveBps), '-'];
-  return state === 'ok' ? [avgBps, steadyBps, peakBps].map(formatRate) : ['-', '-', '-'];
-};
-
-/** The rate over the time, or why there is none. */
-export function curveOf(result?: RatedCase): ReactNode {
-  if (!result || result.state === 'running') return null;
-  return result.state === 'ok' ? <Sparkline samples={result.samples} /> : result.message;
+/** Average, steady and best rate, and the rate over the time; or why there is none of them. */
+export function ratesOf(result?: RatedCase): ReactNode[] {
+  if (!result) return ['-', '-', '-', null];
+  const { state, avgBps, steadyBps, peakBps, liveBps, samples, message } = result;
+  if (state === 'running') return ['-', formatRate(liveBps), '-', null];
+  if (state !== 'ok') return [message];
+  return [...[avgBps, steadyBps, peakBps].map(formatRate), <Sparkline key="curve" samples={samples} />];
 }
 
 const width = 90;

@@ -7,8 +7,8 @@ import {
   type NetDiagCheckInfo,
   type NetDiagPlan,
 } from '../../common/netDiag';
-import { Button, KitIcon } from '../kit';
-import { Facts, HistoryPanel, LogPanel, Panel, StartPanel, StateMark, Verdict } from './panels';
+import { KitIcon } from '../kit';
+import { Facts, HistoryPanel, LogPanel, Panel, StartButton, StartPanel, StateMark, Verdict } from './panels';
 import { checkStates, formatSeconds } from './texts';
 import type { Diagnosis } from './useDiagnosis';
 import type { LogLine } from './useLog';
@@ -18,11 +18,13 @@ interface ConnectivityTabProps {
   plan?: NetDiagPlan;
   log: LogLine[];
   isShown: boolean;
+  isOtherRunning: boolean;
 }
 
 const titles = { ok: '网络正常', warn: '网络基本可用', fail: '发现网络问题' };
 
-export function ConnectivityTab({ diagnosis, plan, log, isShown }: ConnectivityTabProps) {
+export function ConnectivityTab(props: ConnectivityTabProps) {
+  const { diagnosis, plan, log, isShown, isOtherRunning } = props;
   const { isRunning, progress, report, failure, results } = diagnosis;
   const checks = plan?.checks ?? [];
   return (
@@ -35,9 +37,13 @@ export function ConnectivityTab({ diagnosis, plan, log, isShown }: ConnectivityT
       >
         <div className="diag-line">
           <Facts facts={[{ name: '诊断目标', value: plan?.target ?? vdBuild.siteAddress }]} />
-          <Button disabled={isRunning || !checks.length} onClick={() => void diagnosis.start()}>
+          <StartButton
+            isOtherRunning={isOtherRunning}
+            disabled={isRunning || !checks.length}
+            onClick={() => void diagnosis.start()}
+          >
             {isRunning ? `诊断中 ${Math.round((progress ?? 0) * 100)}%` : '开始诊断'}
-          </Button>
+          </StartButton>
         </div>
       </StartPanel>
       {report && (

@@ -6,9 +6,9 @@ import {
   type DownloadTestReport,
   formatDiagPercent,
 } from '../../common/netDiag';
-import { Button, Tag } from '../kit';
-import { CaseTable, curveOf, ratesOf } from './CaseTable';
-import { Facts, HistoryPanel, LogPanel, Panel, SpeedBars, StartPanel, Verdict } from './panels';
+import { Tag } from '../kit';
+import { CaseTable, ratesOf } from './CaseTable';
+import { Facts, HistoryPanel, LogPanel, Panel, SpeedBars, StartButton, StartPanel, Verdict } from './panels';
 import { accountText, caseStates, formatRate, formatSeconds, formatSize } from './texts';
 import type { Diagnosis } from './useDiagnosis';
 import type { LogLine } from './useLog';
@@ -18,6 +18,7 @@ interface DownloadTabProps {
   plan?: DownloadTestCase[];
   log: LogLine[];
   isShown: boolean;
+  isOtherRunning: boolean;
 }
 
 const description =
@@ -28,16 +29,21 @@ const groups: { group: CaseGroup; title: string }[] = [
   { group: 'third-party', title: '第三方资源' },
 ];
 
-export function DownloadTab({ diagnosis, plan = [], log, isShown }: DownloadTabProps) {
+export function DownloadTab(props: DownloadTabProps) {
+  const { diagnosis, plan = [], log, isShown, isOtherRunning } = props;
   const { isRunning, progress, report, failure, results } = diagnosis;
   const account = report?.account ?? diagnosis.account;
   return (
     <>
       <StartPanel title="下载速度诊断" description={description} progress={progress} failure={failure}>
         <div className="diag-line">
-          <Button disabled={isRunning || !plan.length} onClick={() => void diagnosis.start()}>
+          <StartButton
+            isOtherRunning={isOtherRunning}
+            disabled={isRunning || !plan.length}
+            onClick={() => void diagnosis.start()}
+          >
             {isRunning ? `测速中 ${Math.round((progress ?? 0) * 100)}%` : '开始测速'}
-          </Button>
+          </StartButton>
           {isRunning && <span>{liveText(results, account)}</span>}
         </div>
       </StartPanel>
@@ -143,7 +149,7 @@ function Group({ title, cases, results }: GroupProps) {
   return (
     <Panel title={title} aside={best !== false && `分组最佳 ${formatRate(best)}`}>
       <CaseTable
-        columns={['资源 · 用例', '状态', '首包', '平均', '稳定', '峰值', '数据量', '速度曲线']}
+        columns={['资源 · 用例', '状态', '首包', '数据量', '平均', '稳定', '峰值', '速度曲线']}
         rows={cases}
         hintOf={({ id, desc }) => results.get(id)?.message || desc}
         cellsOf={({ id, source, label }) => {
@@ -155,9 +161,8 @@ function Group({ title, cases, results }: GroupProps) {
             </>,
             caseStates[result?.state ?? 'pending'],
             result?.ttfbMs == null ? '-' : `${result.ttfbMs} ms`,
-            ...ratesOf(result),
             result && result.bytes > 0 ? formatSize(result.bytes) : '-',
-            curveOf(result),
+            ...ratesOf(result),
           ];
         }}
       />

@@ -12,6 +12,7 @@ import { messageOf } from '../foundation/errors';
 import { Button, TabStrip, Tooltip } from '../kit';
 import { ConnectivityTab } from './ConnectivityTab';
 import { DownloadTab } from './DownloadTab';
+import { StartButton } from './panels';
 import { type Share, ShareDialog } from './ShareDialog';
 import { UploadTab } from './UploadTab';
 import { useDiagnosis } from './useDiagnosis';
@@ -63,6 +64,8 @@ export function NetworkDiagPage() {
     { kind: 'download', name: '下载测速', start: download.start },
   ]);
 
+  const diagnoses = { connectivity, upload, download };
+  const running = tabs.find(({ key }) => diagnoses[key].isRunning)?.key;
   const reports = {
     connectivity: connectivity.report,
     upload: upload.report,
@@ -84,7 +87,7 @@ export function NetworkDiagPage() {
     download: <DownloadTab diagnosis={download} plan={downloadPlan} {...paneOf('download')} />,
   };
   function paneOf(kind: NetDiagKind) {
-    return { log: log[kind], isShown: kind === tab };
+    return { log: log[kind], isShown: kind === tab, isOtherRunning: Boolean(running) && running !== kind };
   }
 
   return (
@@ -96,12 +99,18 @@ export function NetworkDiagPage() {
           {all.stage ? (
             <>
               <span role="status">一键诊断中 {all.stage}</span>
-              <Button onClick={all.stop}>停止</Button>
+              <Button disabled={all.isStopping} onClick={all.stop}>
+                {all.isStopping ? '正在停止…' : '停止'}
+              </Button>
             </>
           ) : (
-            <Button theme="primary" onClick={() => void all.start(setTab)}>
+            <StartButton
+              theme="primary"
+              isOtherRunning={Boolean(running)}
+              onClick={() => void all.start(setTab)}
+            >
               一键诊断
-            </Button>
+            </StartButton>
           )}
           <Tooltip text={hasReport ? '生成网页报告并创建带访问码的分享链接' : '先完成任意一项诊断'}>
             <Button disabled={!hasReport || isSharing} onClick={() => void shareReports()}>

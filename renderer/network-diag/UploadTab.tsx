@@ -10,8 +10,8 @@ import {
   type UploadTestRequest,
 } from '../../common/netDiag';
 import { Button, Checkbox } from '../kit';
-import { CaseTable, curveOf, ratesOf } from './CaseTable';
-import { Facts, HistoryPanel, LogPanel, Panel, SpeedBars, StartPanel, Verdict } from './panels';
+import { CaseTable, ratesOf } from './CaseTable';
+import { Facts, HistoryPanel, LogPanel, Panel, SpeedBars, StartButton, StartPanel, Verdict } from './panels';
 import { accountText, caseStates, formatCount, formatDuration, formatRate, formatSize } from './texts';
 import type { Diagnosis } from './useDiagnosis';
 import type { LogLine } from './useLog';
@@ -21,16 +21,20 @@ interface UploadTabProps {
   plan?: UploadTestCase[];
   log: LogLine[];
   isShown: boolean;
+  isOtherRunning: boolean;
 }
 
 const description =
   '用当前账号的真实上传链路测速：本机生成随机内容的测试文件（不会命中秒传），与客户端一样计算校验、申请上传、多通道分片上传。 包含单个大文件、中等文件、小文件、文件夹（大量小文件）四类用例，结果按本机实测速度给出，并与第三方上行带宽对比。 测试数据上传到云端独立目录，每个用例结束即删除并从回收站彻底删除；本地临时文件随用随删。';
 const titles = { ok: '上传速度正常', warn: '上传速度受限', fail: '测速未完成' };
 
-export function UploadTab({ diagnosis, plan = [], log, isShown }: UploadTabProps) {
+export function UploadTab(props: UploadTabProps) {
+  const { diagnosis, plan = [], log, isShown, isOtherRunning } = props;
   const [includeFolder, setIncludeFolder] = useState(false);
   const [isAsking, setAsking] = useState(false);
-  const { isRunning, progress, report, failure, results } = diagnosis;
+  const { progress, report, failure, results } = diagnosis;
+  // One that a closed window has begun goes on, and can be stopped here.
+  const isRunning = diagnosis.isRunning || [...results.values()].some(({ state }) => state === 'running');
   const account = report?.account ?? diagnosis.account;
   const folder = plan.find(({ id }) => id === 'up-folder');
   const cases = plan.filter(each => includeFolder || each !== folder);
@@ -59,6 +63,7 @@ export function UploadTab({ diagnosis, plan = [], log, isShown }: UploadTabProps
           <Confirmation
             cases={cases}
             includeFolder={includeFolder}
+            isOtherRunning={isOtherRunning}
             onConfirm={start}
             onCancel={() => setAsking(false)}
           />
@@ -90,11 +95,13 @@ export function UploadTab({ diagnosis, plan = [], log, isShown }: UploadTabProps
 interface ConfirmationProps {
   cases: UploadTestCase[];
   includeFolder: boolean;
+  isOtherRunning: boolean;
   onConfirm: () => void;
   onCancel: () => void;
 }
 
-function Confirmation({ cases, includeFolder, onConfirm, onCancel }: ConfirmationProps) {
+function Confirmation(props: ConfirmationProps) {
+  const { cases, includeFolder, isOtherRunning, onConfirm, onCancel } = props;
   const sizes = cases.map(({ totalBytes }) => totalBytes);
   const sum = formatSize(sizes.reduce((all, size) => all + size, 0));
   return (
@@ -115,9 +122,9 @@ function Confirmation({ cases, includeFolder, onConfirm, onCancel }: Confirmatio
         <li>测速期间请避免进行其他上传，否则会互相争抢带宽</li>
       </ul>
       <div className="diag-line">
-        <Button theme="primary" autoFocus onClick={onConfirm}>
+        <StartButton theme="primary" autoFocus isOtherRunning={isOtherRunning} onClick={onConfirm}>
           确认开始
-        </Button>
+        </StartButton>
         <Button variant="outline" onClick={onCancel}>
           取消
         </Button>
@@ -253,7 +260,6 @@ function caseCells({ label, desc, fileCount }: UploadTestCase, result?: UploadCa
     result && result.bytes > 0 ? formatSize(result.bytes) : '-',
     hasEnded ? formatDuration(result.durationMs) : '-',
     ...ratesOf(result),
-    curveOf(result),
   ];
 }
 

@@ -1,6 +1,6 @@
-import { type ReactNode, useEffect, useRef } from 'react';
+import { type ComponentProps, type ReactNode, useEffect, useRef } from 'react';
 import type { DiagConclusion, NetDiagHistoryEntry } from '../../common/netDiag';
-import { joinClasses, NoticeBar, ProgressBar } from '../kit';
+import { Button, joinClasses, NoticeBar, ProgressBar, Tooltip } from '../kit';
 import { checkStates, formatDateAndTime, formatLineSpeed, formatRate, formatTime } from './texts';
 import type { LogLine } from './useLog';
 
@@ -37,6 +37,17 @@ export const StartPanel = ({ title, description, progress, failure, children }: 
     {progress !== undefined && <ProgressBar className="diag-progress" value={progress} label={title} />}
     {failure && <NoticeBar isNews theme="danger" text={failure} />}
   </Panel>
+);
+
+/** Two diagnoses at once would each measure the other one. */
+export const StartButton = ({
+  isOtherRunning,
+  disabled,
+  ...button
+}: ComponentProps<typeof Button> & { isOtherRunning: boolean }) => (
+  <Tooltip text={isOtherRunning ? '另一项诊断正在进行' : undefined}>
+    <Button {...button} disabled={isOtherRunning || disabled} />
+  </Tooltip>
 );
 
 export const StateMark = ({ state }: { state: keyof typeof checkStates }) => (

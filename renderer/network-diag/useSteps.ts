@@ -13,12 +13,15 @@ interface Step {
 /** All diagnoses, one after the other. */
 export function useSteps(steps: Step[]) {
   const [stage, setStage] = useState<string>();
+  const [isStopping, setStopping] = useState(false);
   const isStopped = useRef(false);
   return {
     /** Which step is under way; nothing between the runs. */
     stage,
+    isStopping,
     async start(show: (kind: NetDiagKind) => void) {
       isStopped.current = false;
+      setStopping(false);
       for (const [index, { kind, name, start }] of steps.entries()) {
         if (isStopped.current) break;
         show(kind);
@@ -30,6 +33,7 @@ export function useSteps(steps: Step[]) {
     /** The step under way comes to its end; an upload test comes to it soon. */
     stop() {
       isStopped.current = true;
+      setStopping(true);
       vdBridge.ipc.invoke(channels.netdiag.cancelUpload).catch(() => {});
     },
   };
