@@ -104,7 +104,7 @@ function Result({ report }: { report: DownloadTestReport }) {
     <>
       <Verdict
         conclusion={comparison.conclusion}
-        title={titles[comparison.conclusion.state]}
+        title={titles[harbelBps === null ? 'fail' : comparison.conclusion.state]}
         aside={`耗时 ${formatSeconds(report)} · 消耗流量 ${formatSize(totalBytes)}`}
       >
         {cleanup && (

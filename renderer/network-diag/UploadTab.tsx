@@ -198,7 +198,7 @@ function AccountPanel({ account }: { account: UploadTestAccount }) {
 
 function Result({ report }: { report: UploadTestReport }) {
   const { comparison, cleanup, cancelled, startedAt, finishedAt, totalBytes } = report;
-  const { mediumBps, smallBps, folderBps, ratio, folderVsLarge } = comparison;
+  const { harbelBps, mediumBps, smallBps, folderBps, ratio, folderVsLarge } = comparison;
   const others = [
     { label: 'Harbel · 中等文件（本机实测）', bps: mediumBps, basis: '完整流程平均速度' },
     { label: 'Harbel · 小文件（本机实测）', bps: smallBps, basis: '完整流程平均速度' },
@@ -212,7 +212,7 @@ function Result({ report }: { report: UploadTestReport }) {
     <>
       <Verdict
         conclusion={comparison.conclusion}
-        title={cancelled ? '测速已停止' : titles[comparison.conclusion.state]}
+        title={cancelled ? '测速已停止' : titles[harbelBps === null ? 'fail' : comparison.conclusion.state]}
         aside={`耗时 ${formatDuration(finishedAt - startedAt)} · 上传数据 ${formatSize(totalBytes)}`}
       >
         <p className={cleanup.ok ? 'diag-soft' : 'diag-failed'}>{cleanup.message}</p>
@@ -221,7 +221,7 @@ function Result({ report }: { report: UploadTestReport }) {
         bars={[
           {
             label: 'Harbel · 单个大文件（本机实测）',
-            bps: comparison.harbelBps,
+            bps: harbelBps,
             basis: '持续上传速度（剔除起速阶段）',
           },
           ...others.filter(({ bps }) => bps !== null).map(bar => ({ ...bar, look: 'lighter' as const })),
