@@ -6,6 +6,9 @@ import { formatDiagRate, type RateStats } from '../common/netDiag';
 import { invoke } from '../e2e/bridge';
 import { Machine } from '../e2e/machine';
 
+// Else Playwright hears of every piece that the browser gets, and halves the speed of fast downloads.
+process.env.PLAYWRIGHT_DISABLE_SERVICE_WORKER_NETWORK = '1';
+
 /** Cases that fill the line. What they measure lies within these parts of it. */
 const filling = ['hb-single', 'hb-current', 'tp-cn-single', 'tp-intl-single', 'tp-up', 'up-large'];
 const goal = { from: 0.85, to: 1 };
