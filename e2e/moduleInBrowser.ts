@@ -11,16 +11,17 @@ export async function moduleInBrowser(
   name: string,
   file: URL,
   address = 'about:blank',
-): Promise<{ page: Page; close: () => Promise<void> }> {
+): Promise<{ page: Page; script: string; close: () => Promise<void> }> {
   const [bundle] = (await build({
     configFile: false,
     logLevel: 'silent',
     define: { 'process.env.NODE_ENV': '"production"' },
     build: { write: false, lib: { entry: fileURLToPath(file), formats: ['iife'], name } },
   })) as Rolldown.RolldownOutput[];
+  const script = bundle!.output[0].code;
   const browser = await chromium.launch({ executablePath: findChromium()! });
   const page = await browser.newPage();
   await page.goto(address);
-  await page.addScriptTag({ content: bundle!.output[0].code });
-  return { page, close: () => browser.close() };
+  await page.addScriptTag({ content: script });
+  return { page, script, close: () => browser.close() };
 }

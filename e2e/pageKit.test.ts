@@ -59,6 +59,9 @@ async function tryAll(): Promise<Record<string, unknown>> {
     const body = new Blob([bytes]).stream();
     return json(fetch('/a', { method: 'POST', body, duplex: 'half' } as RequestInit));
   });
+  await note('fetch with headers that can be read once', () =>
+    json(fetch('/a', { headers: new Map([['x-own', '3']]).entries() as unknown as HeadersInit })),
+  );
   await note('fetch aborted', () => fetch('/late', { signal: AbortSignal.abort() }));
   await note('fetch refused', () => fetch('http://127.0.0.1:1/'));
   await note('fetch of nothing', () => (fetch as () => Promise<Response>)());
@@ -124,6 +127,11 @@ async function tryAll(): Promise<Record<string, unknown>> {
   }
   await note('XHR unopened', () => new XMLHttpRequest().send());
 
+  await note('names', () =>
+    [fetch, XMLHttpRequest.prototype.open, WebSocket.prototype.send, history.pushState, open].map(
+      ({ name, length }) => `${name} ${length}`,
+    ),
+  );
   await note('WebSocket', () => {
     const socket = new WebSocket('ws://127.0.0.1:1');
     const { CONNECTING, OPEN, CLOSED } = WebSocket;
@@ -145,10 +153,21 @@ async function tryAll(): Promise<Record<string, unknown>> {
   await note('pushState of what cannot be kept', () => history.pushState(() => {}, ''));
   await note('an earlier onerror', () => {
     const heard: unknown[] = [];
-    window.onerror = (message, _, __, ___, error) => {
-      heard.push(message, error?.message);
+    window.onerror = message => {
+      heard.push(message);
       return true;
     };
+    const unreadable = new Proxy(
+      {},
+      {
+        getPrototypeOf() {
+          throw new Error('of what was thrown');
+        },
+      },
+    );
+    setTimeout(() => {
+      throw unreadable;
+    });
     return new Promise(resolve => {
       setTimeout(() => setTimeout(() => resolve(heard)));
       setTimeout(() => {

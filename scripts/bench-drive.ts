@@ -1,6 +1,5 @@
 // How fast the drive is on the screen, beside what the web API alone costs. Needs a built client: npm run build.
 // With --quick each journey is made once, and only without a delay. The figures say most on an idle machine.
-import { readFileSync } from 'node:fs';
 import { setTimeout as wait } from 'node:timers/promises';
 import '../bridge/page/globals';
 import { channels } from '../bridge/channels';
@@ -13,6 +12,7 @@ import { BareDrive } from './drive/BareDrive';
 import { FilesPage, text } from './drive/FilesPage';
 import { framesOf, longestOf, median, print, printHeads, quantile } from './drive/figures';
 import type { Watched } from './drive/frameWatch';
+import { processorTime } from './drive/processMemory';
 
 const isQuick = process.argv.includes('--quick');
 const most = 50_000;
@@ -248,20 +248,14 @@ async function memory(page: FilesPage, { name, size }: Folder): Promise<void> {
   await goHome(page);
 }
 
-/** Of all processes of the client together, in milliseconds. */
-const cpuTime = () =>
-  machine.clientProcesses().reduce((sum, pid) => {
-    const [user, system] = readFileSync(`/proc/${pid}/stat`, 'utf8').split(') ')[1]!.split(' ').slice(11);
-    return sum + (Number(user) + Number(system)) * 10;
-  }, 0);
-
 async function idle(): Promise<void> {
   const seconds = 10;
   // For some 15 seconds after much work the browser is still busy.
   await wait(20_000);
-  const before = cpuTime();
+  const worked = () => processorTime(machine.clientProcesses());
+  const before = worked();
   await wait(seconds * 1000);
-  console.log(`idle client: ${((cpuTime() - before) / seconds / 10).toFixed(1)} % of a processor`);
+  console.log(`idle client: ${((worked() - before) / seconds / 10).toFixed(1)} % of a processor`);
 }
 
 const machine = await Machine.start();

@@ -36,6 +36,8 @@ export interface ReportBody {
   source: ReportSource;
   address: string;
   body: string;
+  /** As it was sent. */
+  bytes: number;
 }
 
 export interface ReportFilter {
@@ -132,7 +134,7 @@ export class ReportTable {
   bodies({ after = 0, source }: ReportFilter): ReportBody[] {
     return this.db
       .prepare<unknown[], ReportBody>(
-        `SELECT id, at, source, address, body FROM bodies
+        `SELECT id, at, source, address, body, bytes FROM bodies
          WHERE id > @after AND (@source IS NULL OR source = @source) ORDER BY id DESC`,
       )
       .all({ after, source: source ?? null });

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { cleanPageRecord } from './cleanPageRecord';
+import { cleanPageRecords } from './cleanPageRecord';
 
 const folder = 'file:///home/li/harbel/renderer/';
 
@@ -23,10 +23,12 @@ test.each([
     request: { reqHeaders: {}, url: text },
     snapshootInfo,
   };
-  expect(cleanPageRecord(record, folder)).toEqual({
-    timestamp: 1,
-    msg: cleaned,
-    request: { url: cleaned },
-    snapshootInfo: JSON.stringify({ view: { url: cleaned } }),
-  });
+  expect(cleanPageRecords([record], folder)).toEqual([
+    {
+      timestamp: 1,
+      msg: cleaned,
+      request: { url: cleaned },
+      snapshootInfo: JSON.stringify({ view: { url: cleaned } }),
+    },
+  ]);
 });

@@ -11,28 +11,39 @@ const addresses = /((?:https?|file|wss?|blob|data):[^\s'"<>()]+)/;
 const calls = /^(\s+at [\w.$<># [\]]*\()/;
 
 /** What the monitor has seen of the page, as it may leave the machine. Its own pages lie in the folder. */
-export function cleanPageRecord(record: ReportRecord, pagesFolder: string): ReportRecord {
+export function cleanPageRecords(records: readonly ReportRecord[], pagesFolder: string): ReportRecord[] {
+  const cleanText = remembered(text => cleanPageText(text, pagesFolder));
   const clean = (value: unknown): unknown => {
-    if (typeof value === 'string') return cleanPageText(value, pagesFolder);
+    if (typeof value === 'string') return cleanText(value);
     if (Array.isArray(value)) return value.map(clean);
     if (typeof value !== 'object' || value === null) return value;
     const kept = Object.entries(value).filter(([name]) => !dropped.includes(name));
     return Object.fromEntries(
       kept.map(([name, inner]) => {
-        if (name === 'snapshootInfo') return [name, inside(inner)];
+        if (name === 'snapshootInfo') return [name, inside(String(inner))];
         return [name, ownIds.includes(name) && ownId.test(String(inner)) ? inner : clean(inner)];
       }),
     );
   };
   /** It is a record in a text. */
-  const inside = (text: unknown) => {
+  const inside = remembered(text => {
     try {
-      return JSON.stringify(clean(JSON.parse(String(text))));
+      return JSON.stringify(clean(JSON.parse(text)));
     } catch {
       return '{}';
     }
+  });
+  return records.map(record => clean(record) as ReportRecord);
+}
+
+/** Most texts stand in many records. */
+function remembered(make: (text: string) => string): (text: string) => string {
+  const known = new Map<string, string>();
+  return text => {
+    const made = known.get(text) ?? make(text);
+    known.set(text, made);
+    return made;
   };
-  return clean(record) as ReportRecord;
 }
 
 /** Own files and routes keep their place below the folder, and other addresses their host. */

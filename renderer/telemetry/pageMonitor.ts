@@ -1,5 +1,5 @@
 import type {} from '../../bridge/page/globals';
-import { cleanPageRecord } from './cleanPageRecord';
+import { cleanPageRecords } from './cleanPageRecord';
 import { KrellogRenderer } from './monitoring-kit';
 
 /** Where the page asks the host. */
@@ -32,7 +32,7 @@ export function connectPageMonitor(): void {
       krellogType: 'oa',
       env: isDev ? 'debug' : 'production',
       extField: { appVersion, process: 'renderer' },
-      onBeforeSend: records => records.map(record => cleanPageRecord(record, pagesFolder)),
+      onBeforeSend: records => cleanPageRecords(records, pagesFolder),
       onDestroyed() {
         monitor = undefined;
       },

@@ -27,3 +27,10 @@ export function memoryOf(pid: number): number {
   });
   return children.reduce((sum, child) => sum + memoryOf(Number(child)), processMemory(pid));
 }
+
+/** What the processes have worked since their start, in milliseconds. */
+export const processorTime = (pids: number[]): number =>
+  pids.reduce((sum, pid) => {
+    const [user, system] = readFileSync(`/proc/${pid}/stat`, 'utf8').split(') ')[1]!.split(' ').slice(11);
+    return sum + (Number(user) + Number(system)) * 10;
+  }, 0);

@@ -1,5 +1,5 @@
 import type { ReportRecord } from '../../../../common/telemetry/reportBody';
-import { isIgnoredUrl } from './addresses';
+import { isIgnoredUrl, withoutQuery } from './addresses';
 import { CustomReports } from './CustomReports';
 import { EventBus } from './EventBus';
 import { generateSpanId } from './identifiers';
@@ -140,6 +140,11 @@ export class Kit extends CustomReports {
     return isIgnoredUrl(address, [hostUrl.url ?? '', hostUrl.whiteListUrl ?? '', ...ignoredAddresses]);
   }
 
+  /** It has come so often in this minute that nobody has to look at it. */
+  isRepeated(address: string, plugin: KitPluginName): boolean {
+    return this.addresses.isOver(withoutQuery(address), this.repeatOf(plugin));
+  }
+
   optionOf(name: KitPluginName): unknown {
     return this.config.plugin[name];
   }
@@ -213,11 +218,20 @@ export class Kit extends CustomReports {
   private start(plugin: KitPlugin): void {
     const option = this.optionOf(plugin.name);
     if (!option) return;
+    const running = new AbortController();
+    const listening = { capture: true, passive: true, signal: running.signal };
+    this.stops.push(() => running.abort());
     try {
-      const publish = (facts: Fields) => this.guard(() => this.publish(plugin, facts));
-      const stop = plugin.start({ kit: this, option: isRecord(option) ? option : {}, publish });
+      const stop = plugin.start({
+        kit: this,
+        option: isRecord(option) ? option : {},
+        publish: facts => this.guard(() => this.publish(plugin, facts)),
+        listen: (target, type, heard) =>
+          target.addEventListener(type, event => void this.guard(() => heard(event as never)), listening),
+      });
       if (stop) this.stops.push(stop);
     } catch (error) {
+      running.abort();
       this.logger.error(`Failed to patch plugin ${plugin.name}:`, error);
     }
   }

@@ -6,6 +6,8 @@ export interface PluginContext {
   kit: Kit;
   option: Fields;
   publish(facts: Fields): void;
+  /** As long as the plugin runs. What goes wrong is no failure of the page. */
+  listen<Heard extends Event>(target: EventTarget, type: string, heard: (event: Heard) => void): void;
 }
 
 /** Notices one kind of thing. An instance starts those that its configuration names. */

@@ -6,16 +6,18 @@ export class RepeatLimit {
   private readonly counts = new Map<string, number>();
   private reset?: ReturnType<typeof setTimeout>;
 
+  /** Whether it would not pass. */
+  isOver(key: string, limit: number): boolean {
+    const isOver = limit > 0 && (this.counts.get(key) ?? 0) >= limit;
+    if (isOver) this.reset ??= setTimeout(() => this.clear(), pauseMs);
+    return isOver;
+  }
+
   admits(key: string, limit: number): boolean {
-    if (limit <= 0) return true;
-    const count = this.counts.get(key) ?? 0;
-    if (count >= limit) {
-      this.reset ??= setTimeout(() => this.clear(), pauseMs);
-      return false;
-    }
+    if (this.isOver(key, limit)) return false;
     // Every picture has an address of its own.
     if (this.counts.size >= mostEntries) this.counts.clear();
-    this.counts.set(key, count + 1);
+    this.counts.set(key, (this.counts.get(key) ?? 0) + 1);
     return true;
   }
 

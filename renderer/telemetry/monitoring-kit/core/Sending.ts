@@ -20,6 +20,7 @@ export class Sending {
   private readonly errors = new RepeatLimit();
   private waiting: Waiting[] = [];
   private quiet?: ReturnType<typeof setTimeout>;
+  private quietAt = 0;
   /** Batches that are sent one after the other, so that the page can work in between. */
   private released: Waiting[][] = [];
   private nextBatch?: ReturnType<typeof setTimeout>;
@@ -90,12 +91,20 @@ export class Sending {
   }
 
   private waitForQuiet(): void {
-    clearTimeout(this.quiet);
-    this.quiet = setTimeout(() => this.release(), this.kit.config.delay);
+    this.quietAt = performance.now() + this.kit.config.delay;
+    this.quiet ??= setTimeout(() => this.lookWhetherQuiet(), this.kit.config.delay);
+  }
+
+  /** One timer for thousands of records. */
+  private lookWhetherQuiet(): void {
+    const left = this.quietAt - performance.now();
+    this.quiet = left > 0 ? setTimeout(() => this.lookWhetherQuiet(), left) : undefined;
+    if (!this.quiet) this.release();
   }
 
   private release(): void {
     clearTimeout(this.quiet);
+    this.quiet = undefined;
     const current = withoutOutdated(this.waiting);
     const most = this.isLeaving ? current.length : this.kit.config.maxBatchReportLength;
     this.waiting = current.slice(most);

@@ -4,4 +4,10 @@ const randomHex = (bytes: number): string =>
   );
 
 export const generateTraceId = (): string => randomHex(16);
-export const generateSpanId = (): string => randomHex(8);
+
+const half = () =>
+  Math.floor(Math.random() * 2 ** 32)
+    .toString(16)
+    .padStart(8, '0');
+/** Each record has one. The browser's better chance takes ten times as long. */
+export const generateSpanId = (): string => half() + half();

@@ -1,4 +1,6 @@
+import { isRecord } from '../core/records';
 import { Observers } from './Observers';
+import { replace } from './replace';
 import { addedHeaders, changedAddress, requestChanges } from './requestChanges';
 
 export interface FetchCall {
@@ -6,7 +8,7 @@ export interface FetchCall {
   method: string;
   /** Only what is text. */
   body: unknown;
-  headers: Headers;
+  headers(): Headers;
   startedAt: number;
 }
 
@@ -32,13 +34,12 @@ export function watchFetch(observer: FetchObserver): () => void {
 function wrap(): void {
   if (isWrapped) return;
   isWrapped = true;
-  const original = globalThis.fetch;
-  globalThis.fetch = function fetch(this: unknown, ...given: Parameters<typeof original>) {
-    if (observers.isEmpty && !requestChanges.length) return Reflect.apply(original, this, given);
-    const sent = changed(given);
+  replace(globalThis, 'fetch', (original, self, given) => {
+    if (observers.isEmpty && !requestChanges.length) return Reflect.apply(original, self, given);
+    const sent = changed(given as Parameters<typeof fetch>);
     const call = callOf(...sent);
     if (call) observers.tell(observer => observer.started?.(call));
-    const answer: Promise<Response> = Reflect.apply(original, this, sent);
+    const answer = Reflect.apply(original, self, sent) as Promise<Response>;
     if (!call) return answer;
     // Not beside it: a failure that nobody handles must stay one.
     return answer.then(
@@ -51,7 +52,7 @@ function wrap(): void {
         throw failure;
       },
     );
-  };
+  });
 }
 
 function changed(given: Parameters<typeof fetch>): Parameters<typeof fetch> {
@@ -88,6 +89,10 @@ function elsewhere(request: Request, address: string): Request {
   return new Request(address, { ...how, ...(body && { body, duplex: 'half' }) } as RequestInit);
 }
 
+/** Not an iterator: it would have nothing left for the request. */
+const isReadable = (headers: unknown): boolean =>
+  headers instanceof Headers || Array.isArray(headers) || isRecord(headers);
+
 /** Reads nothing that can be read only once. */
 function callOf(input: RequestInfo | URL, init?: RequestInit): FetchCall | undefined {
   try {
@@ -98,7 +103,7 @@ function callOf(input: RequestInfo | URL, init?: RequestInit): FetchCall | undef
       address,
       method: init?.method ?? request?.method ?? 'get',
       body: typeof body === 'string' || body instanceof URLSearchParams ? String(body) : undefined,
-      headers: new Headers(init?.headers ?? request?.headers),
+      headers: () => new Headers(isReadable(init?.headers) ? init?.headers : request?.headers),
       startedAt: performance.now(),
     };
   } catch {

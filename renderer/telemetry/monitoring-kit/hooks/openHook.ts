@@ -1,4 +1,5 @@
 import { Observers } from './Observers';
+import { replace } from './replace';
 
 const observers = new Observers<() => void>();
 let isWrapped = false;
@@ -7,11 +8,10 @@ let isWrapped = false;
 export function watchOpenedWindows(observer: () => void): () => void {
   if (!isWrapped) {
     isWrapped = true;
-    const original = window.open;
-    window.open = function open(this: unknown, ...given) {
+    replace(window, 'open', (original, self, given) => {
       observers.tell(told => told());
-      return Reflect.apply(original, this, given);
-    };
+      return Reflect.apply(original, self, given);
+    });
   }
   return observers.add(observer);
 }

@@ -1,4 +1,5 @@
 import { Observers } from './Observers';
+import { replace } from './replace';
 
 const observers = new Observers<() => void>();
 let isWrapped = false;
@@ -14,11 +15,10 @@ function wrap(): void {
   isWrapped = true;
   const tell = () => observers.tell(observer => observer());
   for (const name of ['pushState', 'replaceState'] as const) {
-    const original = History.prototype[name];
-    History.prototype[name] = function (this: History, ...given) {
-      Reflect.apply(original, this, given);
+    replace(History.prototype, name, (original, self, given) => {
+      Reflect.apply(original, self, given);
       tell();
-    };
+    });
   }
   window.addEventListener('hashchange', tell);
   window.addEventListener('popstate', tell);

@@ -1,4 +1,5 @@
 import { Observers } from './Observers';
+import { replace } from './replace';
 
 export interface SocketObserver {
   opened?(about: { url: string; duration: number }): void;
@@ -34,13 +35,12 @@ function wrap(): void {
     },
   });
   WebSocket.prototype.constructor = WebSocket;
-  const { send } = WebSocket.prototype;
-  WebSocket.prototype.send = function (this: WebSocket, ...given) {
-    Reflect.apply(send, this, given);
-    const msg = lostMessages[this.readyState];
-    const about = { connectUrl: this.url, readyState: this.readyState, msg: msg ?? '' };
-    if (msg) observers.tell(observer => observer.failed?.(about));
-  };
+  replace(WebSocket.prototype, 'send', (send, self, given) => {
+    Reflect.apply(send, self, given);
+    const { url: connectUrl, readyState } = self as WebSocket;
+    const msg = lostMessages[readyState];
+    if (msg) observers.tell(observer => observer.failed?.({ connectUrl, readyState, msg }));
+  });
 }
 
 function watch(socket: WebSocket, url: string): void {

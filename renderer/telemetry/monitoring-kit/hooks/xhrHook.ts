@@ -1,4 +1,5 @@
 import { Observers } from './Observers';
+import { replace } from './replace';
 import { addedHeaders, changedAddress, requestChanges } from './requestChanges';
 
 export type XhrFailure = 'abort' | 'error' | 'timeout';
@@ -41,39 +42,41 @@ function wrap(): void {
   if (isWrapped) return;
   isWrapped = true;
   const { prototype } = XMLHttpRequest;
-  const { open, send, setRequestHeader } = prototype;
 
-  prototype.open = function (this: XMLHttpRequest, ...given: unknown[]) {
+  replace(prototype, 'open', (open, self, given) => {
     const sent = requestChanges.length ? given.with(1, changedAddress(absolute(given[1]))) : given;
-    Reflect.apply(open, this, sent);
-    opened.get(this)?.stop?.();
-    opened.set(this, { method: String(sent[0]), address: absolute(sent[1]), headers: {} });
-  } as typeof open;
+    Reflect.apply(open, self, sent);
+    const request = self as XMLHttpRequest;
+    opened.get(request)?.stop?.();
+    opened.set(request, { method: String(sent[0]), address: absolute(sent[1]), headers: {} });
+  });
 
-  prototype.setRequestHeader = function (this: XMLHttpRequest, ...given) {
-    Reflect.apply(setRequestHeader, this, given);
-    const about = opened.get(this);
-    if (about) about.headers[given[0]] = String(given[1]);
-  };
+  replace(prototype, 'setRequestHeader', (setRequestHeader, self, given) => {
+    Reflect.apply(setRequestHeader, self, given);
+    const about = opened.get(self as XMLHttpRequest);
+    if (about) about.headers[String(given[0])] = String(given[1]);
+  });
 
-  prototype.send = function (this: XMLHttpRequest, ...given) {
-    const about = opened.get(this);
+  replace(prototype, 'send', (send, self, given) => {
+    const request = self as XMLHttpRequest;
+    const about = opened.get(request);
     if (about && requestChanges.length) {
       const named = Object.keys(about.headers).map(name => name.toLowerCase());
       for (const { name, value } of addedHeaders(about.address)) {
-        if (!named.includes(name)) this.setRequestHeader(name, value);
+        if (!named.includes(name)) request.setRequestHeader(name, value);
       }
     }
-    if (observers.isEmpty || !about) return Reflect.apply(send, this, given);
-    const watched = watch(this, about, given[0]);
+    // One that is under way can't be sent again, and goes on.
+    if (observers.isEmpty || !about || about.stop) return Reflect.apply(send, self, given);
+    const watched = watch(request, about, given[0]);
     try {
-      return Reflect.apply(send, this, given);
+      return Reflect.apply(send, self, given);
     } catch (error) {
       // It stood still for its answer, and there is none.
       watched('error');
       throw error;
     }
-  };
+  });
 }
 
 function watch(request: XMLHttpRequest, about: Opened, body: unknown): (failure?: XhrFailure) => void {
@@ -98,7 +101,6 @@ function watch(request: XMLHttpRequest, about: Opened, body: unknown): (failure?
     for (const [name, listener] of listeners) request.removeEventListener(name, listener);
     about.stop = undefined;
   };
-  about.stop?.();
   for (const [name, listener] of listeners) request.addEventListener(name, listener);
   about.stop = stop;
   observers.tell(observer => observer.started?.(call));

@@ -1,5 +1,6 @@
 import { getRequestType, isSecure, isWanted, queryOf, withoutQuery } from '../core/addresses';
 import { bodyText, retCodeParser } from '../core/answers';
+import type { Kit } from '../core/Kit';
 import type { KitPlugin, PluginContext } from '../core/KitPlugin';
 import { type Fields, pick } from '../core/records';
 import { StreamTiming } from '../core/StreamTiming';
@@ -11,6 +12,9 @@ import { watchXhr, type XhrCall, type XhrFailure } from '../hooks/xhrHook';
 
 /** Of an answer, in bytes: more is nobody's to copy. */
 const mostCopied = 1024 * 1024;
+/** A connection that the page no longer reads stays open as long as the copy is read. */
+const longestCopyMs = 5000;
+const longestPauseMs = 5000;
 const copiedTypes = /^text\/|json|event-stream/;
 const flvAddress = /\.flv(\?|$)/;
 
@@ -36,6 +40,12 @@ interface Finished {
 }
 
 type Handler = (...given: unknown[]) => unknown;
+/** Without a handler, the answer is read as it is. One that takes nothing needs none. */
+const isAnswerRead = ({ retCodeHandlerAsync, retCodeHandler, resBodyHandler }: Fields): boolean =>
+  [retCodeHandlerAsync ?? retCodeHandler, resBodyHandler].some(
+    handler => typeof handler !== 'function' || handler.length > 0,
+  );
+
 const call = (handler: unknown, ...given: unknown[]): unknown =>
   typeof handler === 'function' ? (handler as Handler)(...given) : undefined;
 
@@ -78,11 +88,11 @@ function watchFetches(context: PluginContext): () => void {
     by: 'fetch' as const,
     ...{ address: of.address, method: of.method, body: of.body },
     elapsed: performance.now() - of.startedAt,
-    requestHeader: (name: string) => of.headers.get(name),
+    requestHeader: (name: string) => of.headers().get(name),
   });
   return watchFetch({
     answered(of, response) {
-      if (kit.ignores(of.address)) return;
+      if (isLeftOut(kit, of.address)) return;
       const contentType = response.headers.get('content-type') ?? '';
       const isStream = contentType.includes('text/event-stream') || call(option.isSSE, of.address) === true;
       const timing = isStream ? new StreamTiming(of.startedAt, option.isFirstSSEChunk) : undefined;
@@ -94,14 +104,15 @@ function watchFetches(context: PluginContext): () => void {
         msg: status <= 0 || status >= 400 ? 'FETCH_ERROR' : undefined,
         answerHeader: (name: string) => response.headers.get(name),
       };
-      const isCopied = copiedTypes.test(contentType) && getRequestType(of.address, contentType) === 'api';
+      const isText = copiedTypes.test(contentType) && getRequestType(of.address, contentType) === 'api';
+      const isCopied = isText && isAnswerRead(option);
       const copy = isCopied || isStream ? response.clone() : undefined;
       void readCopy(copy, timing).then(answer => {
         reportLater(context, { ...about, answer, stream: timing?.fields() });
       });
     },
     failed(of, failure) {
-      if (kit.ignores(of.address) || option.reportWhenError === false) return;
+      if (isLeftOut(kit, of.address) || option.reportWhenError === false) return;
       const { name, message } =
         failure instanceof Error ? failure : { name: 'fetch_error', message: String(failure) };
       const about = {
@@ -135,7 +146,7 @@ function watchXhrs(context: PluginContext): () => void {
       stream.read = text.length;
     },
     ended(of, failure) {
-      if (kit.ignores(of.address)) return;
+      if (isLeftOut(kit, of.address)) return;
       // The page may use the object again in the same turn.
       const { request } = of;
       const { status } = request;
@@ -150,7 +161,8 @@ function watchXhrs(context: PluginContext): () => void {
         msg: failed && `AJAX_ERROR: request ${failed}`,
         ...(failed && { errorMsg: `request ${failed}`, errorType: failed }),
         elapsed: performance.now() - of.startedAt,
-        answer: copiedTypes.test(contentType) ? textOf(request).slice(0, mostCopied) : '',
+        answer:
+          copiedTypes.test(contentType) && isAnswerRead(option) ? textOf(request).slice(0, mostCopied) : '',
         ctx: request,
         requestHeader: name => of.headers[name],
         answerHeader: name => answered.get(name),
@@ -161,6 +173,9 @@ function watchXhrs(context: PluginContext): () => void {
   });
 }
 
+const isLeftOut = (kit: Kit, address: string): boolean =>
+  kit.ignores(address) || kit.isRepeated(address, 'api');
+
 const textOf = (request: XMLHttpRequest): string =>
   request.responseType === '' || request.responseType === 'text' ? request.responseText : '';
 
@@ -170,6 +185,7 @@ async function readCopy(copy: Response | undefined, timing?: StreamTiming): Prom
   if (!reader) return '';
   const decoder = new TextDecoder();
   let text = '';
+  const limit = setTimeout(() => void reader.cancel().catch(() => {}), longestCopyMs);
   try {
     for (let size = 0; size < mostCopied; ) {
       const { done, value } = await reader.read();
@@ -182,20 +198,30 @@ async function readCopy(copy: Response | undefined, timing?: StreamTiming): Prom
     void reader.cancel().catch(() => {});
   } catch {
     // The page has given it up, or the connection is gone.
+  } finally {
+    clearTimeout(limit);
   }
   return text;
 }
 
 /** Later, when the page has worked with the answer. */
 function reportLater(context: PluginContext, about: Finished): void {
-  setTimeout(() => void report(context, about).catch(error => context.kit.logger.warn('api:', error)));
+  void report(context, about).catch(error => context.kit.logger.warn('api:', error));
+}
+
+/** The browser knows them when the whole answer has come. */
+async function timesOf({ address, failure }: Finished): Promise<PerformanceResourceTiming | undefined> {
+  for (let pause = 0; pause <= longestPauseMs; pause = 2 * pause || 50) {
+    await new Promise(resolve => setTimeout(resolve, pause));
+    const entry = performance.getEntriesByName(address, 'resource').at(-1);
+    if (entry || failure) return entry as PerformanceResourceTiming | undefined;
+  }
+  return undefined;
 }
 
 async function report({ kit, option, publish }: PluginContext, about: Finished): Promise<void> {
   const { address, status, failure, body, elapsed } = about;
-  const entry = performance.getEntriesByName(address, 'resource').at(-1) as
-    | PerformanceResourceTiming
-    | undefined;
+  const entry = await timesOf(about);
   const timing = entry ? kit.profile.timing(entry) : { ...noTiming, duration: roundTime(elapsed) };
   const { forceReportSlowLog: slow } = kit.config;
   const slowMs = (typeof slow === 'object' ? slow.slowApiThreshold : undefined) ?? 5000;

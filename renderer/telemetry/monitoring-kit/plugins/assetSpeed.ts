@@ -10,7 +10,7 @@ const typesByInitiator: Record<string, string> = { script: 'js', link: 'css' };
 export const assetSpeed: KitPlugin = {
   name: 'assetSpeed',
   isLimited: true,
-  start({ kit, option, publish }) {
+  start({ kit, option, publish, listen }) {
     const { api } = kit.config.plugin;
     const { resourceTypeHandler } = isRecord(api) ? api : {};
     const typeOf = (address: string, initiator?: string): unknown => {
@@ -41,38 +41,28 @@ export const assetSpeed: KitPlugin = {
     };
     const loads = new PerformanceObserver(list => {
       for (const entry of list.getEntries() as PerformanceResourceTiming[]) {
-        if (reported.has(entry.initiatorType) && !kit.ignores(entry.name)) publishLoaded(entry);
+        if (reported.has(entry.initiatorType) && !kit.ignores(entry.name))
+          kit.guard(() => publishLoaded(entry));
       }
     });
     loads.observe({ type: 'resource', buffered: true });
 
-    const leaving = new AbortController();
-    const { signal } = leaving;
-    document.addEventListener(
-      'error',
-      ({ target, type }) => {
-        const { src, href } = (target ?? {}) as Record<string, unknown>;
-        const address = src || href;
-        if (typeof address !== 'string' || kit.ignores(address) || location.href.includes(address)) return;
-        const [entry] = performance.getEntriesByName(address, 'resource') as PerformanceResourceTiming[];
-        publish({
-          ...{ msg: 'static_fail', type: 'assets_speed', level: 'error', status: 400, method: 'get' },
-          ...{ errorMsg: `load ${withoutQuery(address)} fail`, url: shown(address) },
-          ...{ assetType: typeOf(address, entry?.initiatorType), isHttps: isSecure(address) },
-          ...{ urlQuery: queryOf(address), nextHopProtocol: '', ...noTiming },
-          duration: entry ? kit.profile.timing(entry).duration : kit.profile.missing,
-          ...pick({ assetResponseStatus: entry?.responseStatus, errorType: type }, kit.profile.extras),
-        });
-      },
-      { capture: true, signal },
-    );
-    // Else later requests have no times.
-    performance.addEventListener('resourcetimingbufferfull', () => performance.clearResourceTimings(), {
-      signal,
+    listen(document, 'error', ({ target, type }) => {
+      const { src, href } = (target ?? {}) as Record<string, unknown>;
+      const address = src || href;
+      if (typeof address !== 'string' || kit.ignores(address) || location.href.includes(address)) return;
+      const [entry] = performance.getEntriesByName(address, 'resource') as PerformanceResourceTiming[];
+      publish({
+        ...{ msg: 'static_fail', type: 'assets_speed', level: 'error', status: 400, method: 'get' },
+        ...{ errorMsg: `load ${withoutQuery(address)} fail`, url: shown(address) },
+        ...{ assetType: typeOf(address, entry?.initiatorType), isHttps: isSecure(address) },
+        ...{ urlQuery: queryOf(address), nextHopProtocol: '', ...noTiming },
+        duration: entry ? kit.profile.timing(entry).duration : kit.profile.missing,
+        ...pick({ assetResponseStatus: entry?.responseStatus, errorType: type }, kit.profile.extras),
+      });
     });
-    return () => {
-      loads.disconnect();
-      leaving.abort();
-    };
+    // Else later requests have no times.
+    listen(performance, 'resourcetimingbufferfull', () => performance.clearResourceTimings());
+    return () => loads.disconnect();
   },
 };

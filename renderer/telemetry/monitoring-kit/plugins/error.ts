@@ -23,60 +23,41 @@ const levelOf = (address: string, tag: string): string | undefined =>
 /** What fails in the page and is caught by nobody. */
 export const error: KitPlugin = {
   name: 'error',
-  start({ kit, publish }) {
-    const leaving = new AbortController();
-    const { signal } = leaving;
-    window.addEventListener(
-      'error',
-      event => {
-        const message = stringifyError(event.message);
-        // The load of an element has no message.
-        if (!(event instanceof ErrorEvent) || !message || isUntoldError(message)) return;
-        const place = `${event.filename}:${event.lineno}:${event.colno}`;
-        const trail = event.error === undefined || event.error === null ? '' : stringifyError(event.error);
-        publish({
-          ...{ level: 'error', errorMsg: message, originEvent: event },
-          msg: `${message} @ (${place})\n          \n${trail}`,
-        });
-      },
-      { signal },
-    );
-    window.addEventListener(
-      'unhandledrejection',
-      event => {
-        const { reason } = event;
-        const text = stringifyError(reason);
-        if (!text) return;
-        const told = reason instanceof Error || isRecord(reason) ? (reason as Record<string, unknown>) : {};
-        const errorMsg = String(told.message || told.errMsg || text).slice(0, 150);
-        publish({ level: 'promise_error', msg: `PROMISE_ERROR: ${text}`, errorMsg, originEvent: event });
-      },
-      { signal },
-    );
-    document.addEventListener(
-      'error',
-      event => {
-        const { target } = event;
-        if (!(target instanceof Element)) return;
-        const { src, href } = target as unknown as Record<string, unknown>;
-        const address = src || href;
-        if (typeof address !== 'string' || kit.ignores(address) || location.href.includes(address)) return;
-        const level = levelOf(address, target.tagName);
-        if (level) {
-          const errorMsg = kit.profile.namesFailedFiles
-            ? `${target.tagName} load fail ${address}`
-            : undefined;
-          publish({ level, msg: `${target.tagName} load fail: ${address}`, errorMsg, originEvent: event });
-        }
-      },
-      { capture: true, signal },
-    );
-    const stopSockets = kit.config.websocketHack
-      ? watchWebSockets({ failed: about => publish({ msg: socketError(about), level: 'websocket_error' }) })
-      : undefined;
-    return () => {
-      leaving.abort();
-      stopSockets?.();
-    };
+  start({ kit, publish, listen }) {
+    listen<ErrorEvent>(window, 'error', event => {
+      const message = stringifyError(event.message);
+      // The load of an element has no message.
+      if (!(event instanceof ErrorEvent) || !message || isUntoldError(message)) return;
+      const place = `${event.filename}:${event.lineno}:${event.colno}`;
+      const trail = event.error === undefined || event.error === null ? '' : stringifyError(event.error);
+      publish({
+        ...{ level: 'error', errorMsg: message, originEvent: event },
+        msg: `${message} @ (${place})\n          \n${trail}`,
+      });
+    });
+    listen<PromiseRejectionEvent>(window, 'unhandledrejection', event => {
+      const { reason } = event;
+      const text = stringifyError(reason);
+      if (!text) return;
+      const told = reason instanceof Error || isRecord(reason) ? (reason as Record<string, unknown>) : {};
+      const errorMsg = String(told.message || told.errMsg || text).slice(0, 150);
+      publish({ level: 'promise_error', msg: `PROMISE_ERROR: ${text}`, errorMsg, originEvent: event });
+    });
+    listen(document, 'error', event => {
+      const { target } = event;
+      if (!(target instanceof Element)) return;
+      const { src, href } = target as unknown as Record<string, unknown>;
+      const address = src || href;
+      if (typeof address !== 'string' || kit.ignores(address) || location.href.includes(address)) return;
+      const level = levelOf(address, target.tagName);
+      if (level) {
+        const errorMsg = kit.profile.namesFailedFiles ? `${target.tagName} load fail ${address}` : undefined;
+        publish({ level, msg: `${target.tagName} load fail: ${address}`, errorMsg, originEvent: event });
+      }
+    });
+    if (!kit.config.websocketHack) return undefined;
+    return watchWebSockets({
+      failed: about => publish({ msg: socketError(about), level: 'websocket_error' }),
+    });
   },
 };

@@ -35,26 +35,22 @@ class Session {
   }
 
   start(): () => void {
-    const { kit, option } = this.context;
-    const leaving = new AbortController();
-    const listening = { capture: true, passive: true, signal: leaving.signal };
-    const listen = (type: string, heard: (event: Event) => void) =>
-      window.addEventListener(type, event => void kit.guard(() => heard(event)), listening);
+    const { kit, option, listen } = this.context;
 
     this.begin(
       findSession(kit.profile.session.sources, { topic: kit.config.id, generator: option.sessionGenerator }),
     );
     this.openView({ loading_type: 'initial_load', referrer: '' });
-    for (const type of activities) listen(type, () => this.noticeActivity());
-    for (const type of actionTypes(option.actionTypes)) listen(type, event => this.startAction(event));
+    for (const type of activities) listen(window, type, () => this.noticeActivity());
+    for (const type of actionTypes(option.actionTypes))
+      listen(window, type, event => this.startAction(event));
     kit.events.on('requestSessionRebuild', () => this.rebuild());
     const stopRoutes = watchRoutes(() => this.lookAtAddress());
-    listen('beforeunload', () => {
+    listen(window, 'beforeunload', () => {
       kit.sendNow = true;
       this.close();
     });
     return () => {
-      leaving.abort();
       stopRoutes();
       clearInterval(this.look);
       clearTimeout(this.opening);

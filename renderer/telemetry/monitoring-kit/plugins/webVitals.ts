@@ -8,7 +8,7 @@ const pauseMs = 100;
 /** How fast the page showed something, how much it jumped, and how long a click waited. Told when the page is hidden. */
 export const webVitals: KitPlugin = {
   name: 'webVitals',
-  start({ kit, publish }) {
+  start({ publish, listen }) {
     const painted = { FCP: -1, LCP: -1 };
     const shifts = new LayoutShifts();
     const interactions = new Interactions();
@@ -30,17 +30,12 @@ export const webVitals: KitPlugin = {
       shifts.clear();
       interactions.clear();
     };
-    const leaving = new AbortController();
-    const listening = { capture: true, signal: leaving.signal };
-    const hidden = () => {
-      if (document.visibilityState === 'hidden') kit.guard(tell);
-    };
-    document.addEventListener('visibilitychange', hidden, listening);
+    listen(document, 'visibilitychange', () => {
+      if (document.visibilityState === 'hidden') tell();
+    });
     // The page is a frame: when it is removed, what waits for a promise after `pagehide` never runs.
-    for (const type of ['beforeunload', 'pagehide'])
-      window.addEventListener(type, () => kit.guard(tell), listening);
+    for (const type of ['beforeunload', 'pagehide']) listen(window, type, tell);
     return () => {
-      leaving.abort();
       shifts.stop();
       interactions.stop();
     };
