@@ -40,7 +40,8 @@ async function keepsWindow(act: () => Promise<unknown>): Promise<boolean> {
   });
   let isKept = true;
   while (!isOver) {
-    isKept &&= isVisible();
+    // A search amid a change can miss the window that goes and the one that comes.
+    isKept &&= isVisible() || isVisible();
     await wait(100);
   }
   await done;

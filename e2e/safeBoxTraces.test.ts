@@ -42,13 +42,23 @@ const secrets: Buffer[] = [];
 const addSecret = (...texts: string[]) =>
   secrets.push(...texts.flatMap(text => [Buffer.from(text), Buffer.from(text, 'utf16le')]));
 
+/** The browser removes files of its own at any time. */
+function contentOf(file: string): Buffer {
+  try {
+    return readFileSync(file);
+  } catch (error) {
+    if ((error as NodeJS.ErrnoException).code === 'ENOENT') return Buffer.of();
+    throw error;
+  }
+}
+
 /** Which files of the client and which temporary ones tell something. */
 function traces(): string[] {
   const folders = [machine.userData, machine.env.TMPDIR!];
   return folders.flatMap(folder =>
     readdirSync(folder, { recursive: true, withFileTypes: true }).flatMap(entry => {
       const at = path.join(entry.parentPath, entry.name);
-      const content = Buffer.concat([Buffer.from(at), entry.isFile() ? readFileSync(at) : Buffer.of()]);
+      const content = Buffer.concat([Buffer.from(at), entry.isFile() ? contentOf(at) : Buffer.of()]);
       return secrets.some(secret => content.includes(secret)) ? [at] : [];
     }),
   );
