@@ -4,7 +4,13 @@ import { ConfirmDialog, EllipsisText, KitIcon, Popover } from '../../kit';
 import { attempt } from '../../kit/message/attempt';
 import { noteRecycleGroup } from '../noteSlice';
 import type { NoteGroup } from '../records';
-import { useNoteGroups, useNoteTotalCount, useSelectedNoteGroupId } from '../selectors';
+import {
+  useAllNotesTotal,
+  useNoteGroups,
+  useNoteListInitialized,
+  useNoteTotalCount,
+  useSelectedNoteGroupId,
+} from '../selectors';
 import { useNotes } from '../service/useNotes';
 import { NoteGroupChoice } from './NoteGroupChoice';
 import { noteGroupDisplayName, placesOf } from './noteGroups';
@@ -17,13 +23,15 @@ export function NoteGroupMenu() {
   const groups = placesOf(useNoteGroups());
   const selectedId = useSelectedNoteGroupId();
   const totalCount = useNoteTotalCount();
+  const allNotesTotal = useAllNotesTotal();
+  const isInitialized = useNoteListInitialized();
   const group = groups.find(({ groupId }) => groupId === selectedId);
   const [name, count] =
     selectedId === noteRecycleGroup.id
       ? [translate('最近删除'), totalCount]
       : group
         ? [noteGroupDisplayName(group.groupName), group.noteCount]
-        : [translate('全部笔记'), selectedId === 0 ? totalCount : 0];
+        : [translate('全部笔记'), selectedId === 0 ? allNotesTotal : 0];
   /** It goes if the user says so. */
   const [deleted, setDeleted] = useState<NoteGroup>();
   const { deleteGroup } = useNotes();
@@ -41,7 +49,7 @@ export function NoteGroupMenu() {
           onClick={() => setOpen(!isOpen)}
         >
           <EllipsisText text={name} />
-          <span className="note-groups-head__count">({count})</span>
+          {(isInitialized || count > 0) && <span className="note-groups-head__count">({count})</span>}
           <KitIcon id="chevron-down" size={16} />
         </button>
       </h2>

@@ -66,6 +66,8 @@ export class RichText {
     const toolbar = place.querySelector('.ql-toolbar')!;
     toolbar.classList.add('note-editor__tools');
     finishTools(quill, toolbar);
+    // The package knows this key on Windows only.
+    quill.keyboard.addBinding({ key: 'y', shortKey: true }, () => quill.history.redo());
     quill.on('text-change', this.text.changed);
     // Of a word that is being composed the package tells nothing.
     quill.root.addEventListener('input', this.text.changed);
