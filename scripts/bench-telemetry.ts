@@ -91,7 +91,6 @@ class Desk {
 
     await page.getByRole('tab', { name: '完成' }).click();
     await page.getByRole('button', { name: '清空全部记录' }).click();
-    await page.getByRole('button', { name: '确定' }).click();
     // Reports of the last files are still on their way.
     await wait(5000);
     const bodies = await this.told(last?.id);

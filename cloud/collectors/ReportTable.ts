@@ -56,6 +56,15 @@ type Row = Omit<StoredReport, 'fields' | 'faults' | 'gzip'> & {
 };
 
 const kept = 20_000;
+/** Any page in a person's browser can send reports, and packed ones unfold to a thousand times their size. */
+const mostBytes = 256 * 1024 * 1024;
+const longestReport = 128 * 1024;
+
+/** People look at many at once. */
+const shortened = (report: Report): Report =>
+  JSON.stringify(report).length > longestReport
+    ? { source: report.source, name: report.name.slice(0, 100), uid: '', fields: {}, faults: ['too long'] }
+    : report;
 
 /** The newest reports of all clients, in a file of their own: nothing of the drive depends on them. */
 export class ReportTable {
@@ -63,6 +72,7 @@ export class ReportTable {
   private readonly addBody: Database.Statement;
   private readonly addReport: Database.Statement;
   private readonly dropOld: Database.Statement[];
+  private readonly dropOlderHalf: Database.Statement[];
 
   constructor(folder: string) {
     this.db = new Database(path.join(folder, 'reports.db'));
@@ -89,22 +99,33 @@ export class ReportTable {
        VALUES (?, ?, ?, ?, ?, ?, ?, ?, ?, ?)
        ON CONFLICT (event_id) DO UPDATE SET times = times + 1`,
     );
-    this.dropOld = ['bodies', 'reports'].map(table =>
-      this.db.prepare(`DELETE FROM ${table} WHERE id <= (SELECT max(id) FROM ${table}) - ${kept}`),
-    );
+    const dropUpTo = (last: string) =>
+      ['bodies', 'reports'].map(table =>
+        this.db.prepare(`DELETE FROM ${table} WHERE id <= (SELECT ${last} FROM ${table})`),
+      );
+    this.dropOld = dropUpTo(`max(id) - ${kept}`);
+    this.dropOlderHalf = dropUpTo('avg(id)');
   }
 
   add(request: Pick<ReportBody, 'at' | 'source' | 'address' | 'body'> & ReportWay, reports: Report[]): void {
     const { at, source, address, body, via, gzip, bytes } = request;
     this.db.transaction(() => {
       this.addBody.run(at, source, address, body, bytes);
-      for (const { source, name, uid, fields, faults } of reports) {
+      for (const { source, name, uid, fields, faults } of reports.map(shortened)) {
         const { eventId = null } = fields;
         const texts = [fields, faults].map(each => JSON.stringify(each));
         this.addReport.run(at, source, name, uid, eventId, ...texts, via, Number(gzip), bytes);
       }
       for (const drop of this.dropOld) drop.run();
+      if (this.usedBytes() > mostBytes) for (const drop of this.dropOlderHalf) drop.run();
     })();
+  }
+
+  private usedBytes(): number {
+    const [pages, free, size] = ['page_count', 'freelist_count', 'page_size'].map(
+      name => this.db.pragma(name, { simple: true }) as number,
+    );
+    return (pages! - free!) * size!;
   }
 
   /** Newest first. */

@@ -64,14 +64,16 @@ test('what a client tells can be read again, with all that it should not have to
   const { reporter, requests } = reporterTo();
   reporter.reportEvent({ name: 'app_boot', ...boot });
   reporter.reportEvent({ name: 'app_boot', ...boot, osArch: '/home/li', fileName: 'a' });
+  reporter.reportEvent({ name: 'no_such_event', junk: 'x'.repeat(200_000) });
   reporter.reportEvent({ name: 'no_such_event', eventId: 'same' });
-  await expect.poll(() => reports()).toHaveLength(3);
+  await expect.poll(() => reports()).toHaveLength(4);
   expect(requests()).toBe(1);
   const zipped = reporterTo({}, body => gzipSync(body));
   zipped.reporter.reportEvent({ name: 'no_such_event', eventId: 'same' });
   await expect.poll(async () => (await reports())[0]).toMatchObject({ name: 'no_such_event', times: 2 });
   expect((await reports()).map(({ uid, faults }) => [uid, faults])).toEqual([
     ['700001', ['unknown event no_such_event']],
+    ['', ['too long']],
     ['700001', ['wrong osArch', 'unknown field fileName']],
     ['700001', []],
   ]);
