@@ -206,6 +206,8 @@ export interface ShellWindow {
    * None hides it.
    */
   setShape(rectangles: Rectangle[], radius?: number): void;
+  /** Closes another window as soon as this one, which is being shown, has drawn in its place. */
+  replace(previous: ShellWindow): void;
   /** Asks `closeRequested` first, as the window's close button does. */
   close(): void;
   /** Closes without asking. */

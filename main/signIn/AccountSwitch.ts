@@ -45,7 +45,8 @@ export class AccountSwitch {
       this.finishAccountSwitch();
       this.needs.openMainWindow(signInWindow);
     }, emptied?.bounds);
-    shell.windows.of(signInPage)?.readyToShow.once(() => emptied?.close());
+    const signInWindow = shell.windows.of(signInPage);
+    signInWindow?.readyToShow.once(() => emptied && signInWindow.replace(emptied));
   }
 
   finishAccountSwitch(): void {

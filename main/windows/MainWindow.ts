@@ -95,7 +95,7 @@ export class MainWindow {
     const show = () => {
       startup?.dismiss();
       if (!window.destroyed && !window.visible) window.show();
-      previous?.close();
+      if (previous) window.replace(previous);
     };
     page.documentReady.once(() => {
       trace.markStartup('content-dom-ready');

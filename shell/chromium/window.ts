@@ -112,6 +112,13 @@ export class BrowserWindow extends TrackedWindow implements ShellWindow {
     this.shown.emit();
   }
 
+  replace(previous: ShellWindow): void {
+    const painted = () => (this.destroyed ? undefined : this.pages()[0]?.painted());
+    void within(this.lastWork.then(painted), workLimitMs, 'A window')
+      .catch(() => {}) // two windows for good would be worse than none for a moment
+      .then(() => previous.close());
+  }
+
   hide(): void {
     this.visible = false;
     this.do(native => native.hide());
