@@ -7,6 +7,7 @@ import path from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
 import { parseArgs } from 'node:util';
 import Database from 'better-sqlite3';
+import { uploadFile } from '../cloud/client/uploadFile';
 import { answerFields } from '../common/wire/answerFields';
 import type { Command } from '../common/wire/command';
 import { harbelFileLibClient as library } from '../common/wire/harbelFileLibClient';
@@ -42,17 +43,27 @@ async function fillRooms(): Promise<void> {
   await cloud.control('POST', 'share', { uid: demoAccount, path: '/答案' });
   await cloud.call(offline.OdAddUrlTask, { url: 'http://127.0.0.1:1/a.bin' });
   await cloud.control('POST', 'group', { uid: demoAccount, name: '合唱团', path: '/答案' });
+  const content = readFileSync(new URL(`../cloud/seed/kinds/${archive}`, import.meta.url));
+  await uploadFile(cloud, { folder: main_dir_key, name: archive, content });
 }
+
+const archive = '旧电脑.zip';
 
 interface Room {
   path: string;
-  command: Command;
-  data: object;
+  /** What is asked for there, and a good answer. */
+  match: { name: string } | { path: string };
+  answer: object;
   /** What is pressed there, for want of an address. */
-  press?: string;
+  press?: string[];
   /** The page asks for it only when it begins. */
   isOfStart?: true;
 }
+
+const answerTo = async (command: Command, data: object) => ({
+  match: { name: command.name },
+  answer: await cloud.call(command, data),
+});
 
 await fillRooms();
 const group = (await cloud.call(harbelShareDir.ShareDirDirList, { load_type: 0 })).dir_list[0]!.dir_item;
@@ -60,57 +71,70 @@ const firstPage = { sort_type: 1, is_desc_order: true, count: 100, local_version
 const rooms: Room[] = [
   {
     path: '/',
-    command: harbelRecentFeedClient.GetRecentFeedDayList,
-    data: { local_version: '', load_type: 1 },
+    ...(await answerTo(harbelRecentFeedClient.GetRecentFeedDayList, { local_version: '', load_type: 1 })),
   },
   {
     path: '/files/all',
-    command: drive.DiskDirFileInfoList,
-    data: { dir_key: main_dir_key, load_type: 1, count: 500 },
+    ...(await answerTo(drive.DiskDirFileInfoList, { dir_key: main_dir_key, load_type: 1, count: 500 })),
   },
   {
     path: '/files/favorite',
-    command: library.LibInfoListGet,
-    data: { ...firstPage, lib_id: 101, load_type: 0, group_id: 0 },
+    ...(await answerTo(library.LibInfoListGet, { ...firstPage, lib_id: 101, load_type: 0, group_id: 0 })),
   },
-  { path: '/files/share', command: harbelShare.HarbelShareList, data: { offset: 0, size: 50, order: 0 } },
-  { path: '/files/share-dir', command: harbelShareDir.ShareDirDirList, data: { load_type: 0 } },
+  {
+    path: '/files/share',
+    ...(await answerTo(harbelShare.HarbelShareList, { offset: 0, size: 50, order: 0 })),
+  },
+  { path: '/files/share-dir', ...(await answerTo(harbelShareDir.ShareDirDirList, { load_type: 0 })) },
   {
     path: '/files/recycle',
-    command: drive.DiskRecycleList,
-    data: { start: 0, count: 50, sort_field: 2, reverse_order: false },
+    ...(await answerTo(drive.DiskRecycleList, { start: 0, count: 50, sort_field: 2, reverse_order: false })),
   },
   {
     path: '/album',
-    command: library.LibPageListGet,
-    data: { lib_id: 2, offset: 0, count: 100, sort_type: 3, group_id: 0 },
+    ...(await answerTo(library.LibPageListGet, {
+      lib_id: 2,
+      offset: 0,
+      count: 100,
+      sort_type: 3,
+      group_id: 0,
+    })),
   },
-  { path: '/album', press: '相册', command: library.LibGetPicGroup, data: {} },
+  { path: '/album', press: ['相册'], ...(await answerTo(library.LibGetPicGroup, {})) },
   {
     path: '/files/all',
-    press: '图片',
-    command: library.LibNewPageListGet,
-    data: { ...firstPage, lib_id: 2 },
+    press: ['全部', '图片'],
+    ...(await answerTo(library.LibNewPageListGet, { ...firstPage, lib_id: 2 })),
   },
   {
     path: '/files/share-dir',
-    press: '合唱团',
-    command: harbelShareDir.ShareDirAllList,
-    data: {
+    press: ['合唱团'],
+    ...(await answerTo(harbelShareDir.ShareDirAllList, {
       disk_dir_batch_list_msg_req: {
         pdir_key: group.pdir_key,
         dir_list: [{ dir_key: group.dir_key, get_type: 0, start: 0, count: 100, sort_field: 2 }],
       },
       owner: { share_root_dir_uin: group.ext_info.owner_uin, share_root_dir_key: group.dir_key },
-    },
+    })),
   },
-  { path: '/transfer', press: '下载 (1)', command: offline.OdGetTaskList, data: {} },
+  {
+    path: '/files/all',
+    press: ['全部', archive],
+    match: { path: '/api/v3/decompress/list' },
+    answer: { files: [{ name: 'a', is_dir: false, length: 1 }] },
+  },
+  { path: '/transfer', press: ['下载 (1)'], ...(await answerTo(offline.OdGetTaskList, {})) },
   {
     path: '/search?q=图',
-    command: harbelFileSearch.FileSearchbyKeyWord,
-    data: { key_word: '图', local_context: '', type: 0, suffix: 0, count: 50 },
+    ...(await answerTo(harbelFileSearch.FileSearchbyKeyWord, {
+      key_word: '图',
+      local_context: '',
+      type: 0,
+      suffix: 0,
+      count: 50,
+    })),
   },
-  { path: '/files/recent', command: drive.DiskUserInfoGet, data: {}, isOfStart: true },
+  { path: '/files/recent', ...(await answerTo(drive.DiskUserInfoGet, {})), isOfStart: true },
 ];
 
 function namesIn(value: unknown, found = new Set<string>()): Set<string> {
@@ -133,23 +157,25 @@ const client = await machine.startClient();
 const page = await client.signIn();
 const open = (to: string) => page.evaluate(`location.hash = ${JSON.stringify(to)}`);
 
-async function callsOf({ name }: Command): Promise<number> {
+async function callsOf(name: string): Promise<number> {
   const calls = (await cloud.control('GET', 'calls')) as Record<string, number>;
   return Object.entries(calls).find(([command]) => command.endsWith(`/${name}`))?.[1] ?? 0;
 }
 
 /** Has the room ask the service anew. */
-async function enter({ path: room, press, command, isOfStart }: Room): Promise<void> {
-  const before = await callsOf(command);
+async function enter({ path: room, match, press = [], isOfStart }: Room): Promise<void> {
+  // Only commands are counted.
+  const command = 'name' in match ? match.name : undefined;
+  const before = command && (await callsOf(command));
   await open('/feed');
   await open(room);
   if (isOfStart) await page.evaluate(() => location.reload());
-  if (press) {
-    const place = page.getByText(press, { exact: true }).filter({ visible: true }).first();
+  for (const text of press) {
+    const place = page.getByText(text, { exact: true }).filter({ visible: true }).first();
     // It is missing while the answer can't be shown.
     await place.click({ timeout: 2000 }).catch(() => {});
   }
-  for (let tries = 0; tries < 100 && (await callsOf(command)) === before; tries += 1) {
+  for (let tries = 0; command && tries < 100 && (await callsOf(command)) === before; tries += 1) {
     if (tries === 5) await page.page().keyboard.press('F5');
     await wait(50);
   }
@@ -190,17 +216,18 @@ function findInStores(when: string): void {
 }
 
 for (const room of rooms.filter(({ path }) => path === (options.room ?? path))) {
-  const names = [...namesIn(await cloud.call(room.command, room.data))];
-  const { name: command } = room.command;
-  console.log(`${room.path} ${command}: ${names.length} fields`);
+  const { match } = room;
+  const names = [...namesIn(room.answer)];
+  const asked = Object.values(match)[0];
+  console.log(`${room.path} ${asked}: ${names.length} fields`);
   for (const name of names) {
     for (const kind of kinds) {
       // What is of the right kind may be stored.
       const value = isRightKind(name, kind) ? (typeof kind === 'string' ? 'a' : 7) : kind;
-      await cloud.control('PUT', 'faults', [{ match: { name: command }, fields: { [name]: value } }]);
+      await cloud.control('PUT', 'faults', [{ match, fields: { [name]: value } }]);
       await enter(room);
       const fault = await findFault();
-      if (fault) say(`${room.path} with ${command}'s ${name} = ${JSON.stringify(value)}: ${fault}`);
+      if (fault) say(`${room.path} with ${asked}'s ${name} = ${JSON.stringify(value)}: ${fault}`);
     }
   }
   await cloud.control('PUT', 'faults', []);
