@@ -57,8 +57,8 @@ export function NotePage() {
 
   const firstId = notes[0]?.noteId;
   useEffect(() => {
-    if (isInitialized && firstId !== undefined && selectedId === null) selectNote(firstId);
-  }, [isInitialized, firstId, selectedId, selectNote]);
+    if (firstId !== undefined && selectedId === null) selectNote(firstId);
+  }, [firstId, selectedId, selectNote]);
 
   const write = () => {
     const text = pane.current?.querySelector<HTMLElement>('[contenteditable="true"]');

@@ -106,6 +106,7 @@ export class NoteLists {
     } catch (cause) {
       if (turn !== this.lists) return;
       this.dispatch(noteActions.listRejected({ error: failureText(cause) }));
+      if (!this.state.initialized) this.showUnsent();
       throw new NoteListFailedError(cause);
     }
   }
@@ -181,6 +182,15 @@ export class NoteLists {
       ...(shown?.contentFetched && { content: shown.content, contentFetched: true }),
       ...(!this.isRecycle && unsentFields(note)),
     };
+  }
+
+  /** People can go on with what they have written, also without the service. */
+  private showUnsent(): void {
+    const { selectedGroupId } = this.state;
+    for (const note of this.needs.unsent.all()) {
+      const belongsHere = selectedGroupId === 0 || selectedGroupId === note.groupId;
+      if (belongsHere && !this.shownAs(note.key)) this.dispatch(noteActions.noteAdded(localNoteItem(note)));
+    }
   }
 
   private neverSaved(): NoteItem[] {

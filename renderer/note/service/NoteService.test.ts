@@ -81,6 +81,26 @@ test('the last words that an editor tells while the page goes are kept', async (
   expect(notes.bodies()).toEqual([body('last words')]);
 });
 
+test('whoever starts without the service finds what was written without it, and writes on', async () => {
+  const id = notes.add('a');
+  const device = await openList();
+  notes.weather = () => offline;
+  device.page.service.updateNote(id, { content: 'a b' });
+  device.page.service.updateNote(device.page.service.createNote('markdown').key, { content: 'new' });
+  device.quit();
+  device.start();
+  await openList(device);
+  const { service, state } = device.page;
+  expect(state()).toMatchObject({ notes: [{ content: 'new' }, { noteId: id, content: 'a b' }] });
+  service.updateNote(id, { content: 'a b c' });
+  notes.weather = () => ({});
+  void service.saveLeftOver();
+  void service.lists.load();
+  await pass(1);
+  expect(notes.bodies().toSorted()).toEqual(['a b c', 'new']);
+  expect(state()).toMatchObject({ notes: [{}, {}], totalCount: 2 });
+});
+
 test('a note is called after its last words, whenever the client is killed', async () => {
   const device = await openList();
   const { key } = device.page.service.createNote('markdown');

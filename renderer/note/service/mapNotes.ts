@@ -64,11 +64,11 @@ export const mapNoteGroup = (group: Loose<NoteWireGroup>): NoteGroup => ({
   mtime: group.group_mtime ?? 0,
 });
 
-/** A note that the service doesn't have yet. */
+/** A note as this page knows it, without the service. */
 export const localNoteItem = (note: NoteRecord): NoteItem => ({
   key: note.key,
-  noteId: note.key,
-  serverId: '',
+  noteId: note.serverId || note.key,
+  serverId: note.serverId,
   title: note.title,
   summary: note.summary,
   editorType: editorTypeOf(note.noteType),
@@ -81,7 +81,7 @@ export const localNoteItem = (note: NoteRecord): NoteItem => ({
   md5: '',
   groupId: note.groupId,
   content: note.content ?? '',
-  contentFetched: true,
+  contentFetched: !note.serverId || note.content !== undefined,
   dirty: note.isUnsent,
 });
 
