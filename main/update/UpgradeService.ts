@@ -47,6 +47,7 @@ export class UpgradeService {
   private state: UpdateState = { status: 'idle', info: null };
   private timer?: NodeJS.Timeout;
   private verification?: Promise<void>;
+  private asked?: Promise<void>;
 
   constructor(private readonly needs: UpgradeServiceNeeds) {}
 
@@ -144,12 +145,18 @@ export class UpgradeService {
     desk.updater.quitAndInstall(info.version);
   }
 
-  /** The check of the menus: its answer is a box. */
-  async manualCheck(): Promise<void> {
+  /** The check of the menus: its answer is a box. Impatient clicks share it. */
+  manualCheck(): Promise<void> {
+    this.asked ??= this.checkAndTell();
+    return this.asked;
+  }
+
+  private async checkAndTell(): Promise<void> {
     clearTimeout(this.timer);
     const { shell, settings } = this.needs;
     const { title, isLatest, running, failed, ok } = updateTexts[settings.getLanguage()];
     const answer = await this.checkUpdate('check');
+    this.asked = undefined;
     if (!this.isReady()) this.scheduleUpdateCheck(nextCheckDelay());
     if (answer === 'found') return;
     const detail = running(shell.app.version);
