@@ -117,7 +117,8 @@ test('a page of somebody else on the way is no policy, and the last one stays', 
     const match = { path: '/update-service/' };
     await desk.client.control('PUT', 'faults', [{ match, times: 10, ...fault }]);
     const client = desk.start('manual');
-    await client.prints(/box 更新失败，请稍后重试/);
+    await client.prints(/rests/);
+    expect(client.output.match(/box .*/g)).toEqual(['box 更新失败，请稍后重试']);
     await client.kill();
   }
   const kept = readFileSync(path.join(desk.userData, 'version/policyCache.json'), 'utf8');

@@ -2,8 +2,10 @@
 import { spawnSync } from 'node:child_process';
 import { closeSync, openSync, rmSync } from 'node:fs';
 import path from 'node:path';
-import { monitorEventLoopDelay } from 'node:perf_hooks';
+import { setTimeout as wait } from 'node:timers/promises';
 import { fileURLToPath } from 'node:url';
+import { channels } from '../bridge/channels';
+import { invoke } from '../e2e/bridge';
 import { Client } from '../e2e/client';
 import { Machine } from '../e2e/machine';
 import { PackageFile } from '../main/update/updater/PackageFile';
@@ -20,6 +22,16 @@ async function time(work: () => unknown): Promise<number> {
   await work();
   return performance.now() - began;
 }
+
+/** Runs in the client's host, and tells all the time how long its event loop was blocked. */
+const tellBlocks = `
+  import { monitorEventLoopDelay } from 'node:perf_hooks';
+  const loop = monitorEventLoopDelay({ resolution: 1 });
+  loop.enable();
+  setInterval(() => {
+    console.log('blocked for', loop.max / 1e6);
+    loop.reset();
+  }, 100).unref();`;
 
 const machine = await Machine.start();
 const inFolder = (name: string) => path.join(machine.folder, name);
@@ -40,7 +52,8 @@ try {
   const { file, size, version } = release;
   print('size of the package', `${(size / 1e6).toFixed(1)} MB`);
   const cloud = machine.cloudClient();
-  await cloud.control('PUT', 'update-offer', { folder: inFolder('97') });
+  const offer = { folder: inFolder('97') };
+  await cloud.control('PUT', 'update-offer', offer);
 
   const url = `http://127.0.0.1:${machine.env.VD_CLOUD_PORT}/client/${version}/${file}`;
   const host = `download.harbel.localhost:${machine.env.VD_CLOUD_PORT}`;
@@ -50,8 +63,6 @@ try {
     });
     return answer.bytes;
   };
-  const loop = monitorEventLoopDelay({ resolution: 1 });
-  loop.enable();
   const download = await time(async () => {
     const fetched = await new PackageFile(inFolder('updates'), release).fetch(fetchPart, () => {});
     await fetched.close();
@@ -63,16 +74,13 @@ try {
     'download, checked; in bare copies over loopback',
     `${inMs(download)}, ${(download / bare).toFixed(1)}`,
   );
-  loop.reset();
   const packed = openSync(path.join(inFolder('97'), file), 'r');
   const unpack = await time(() => unpackPackage(packed, inFolder('unpacked')));
-  const longest = loop.max / 1e6;
   closeSync(packed);
   const unzip = await time(() =>
     spawnSync('unzip', ['-q', path.join(inFolder('97'), file), '-d', inFolder('unzipped')]),
   );
   print('unpacking onto the disk; in times of unzip', `${inMs(unpack)}, ${(unpack / unzip).toFixed(1)}`);
-  print('longest block of the event loop meanwhile (goal 50 ms)', inMs(longest));
 
   await installRelease(old, inFolder('96'), inFolder('installed'));
   const forgetPort = () => rmSync(path.join(machine.userData, 'browser/DevToolsActivePort'), { force: true });
@@ -80,16 +88,29 @@ try {
     const page = await client.page('index');
     await page.waitForFunction(() => document.querySelector('.storage-button'));
   };
-  const start = async () => {
+  const start = async (env?: NodeJS.ProcessEnv) => {
     forgetPort();
-    const program = machine.run(inFolder('installed/harbel'), machine.clientArgs);
-    const client = await Client.connect(program, machine.userData);
-    return client;
+    const program = machine.run(inFolder('installed/harbel'), machine.clientArgs, env);
+    return Client.connect(program, machine.userData);
   };
-  const client = await start();
+
+  await cloud.control('PUT', 'update-offer', {});
+  const client = await start({
+    NODE_OPTIONS: `--import=data:text/javascript,${encodeURIComponent(tellBlocks)}`,
+  });
   const page = await client.enter();
+  await painted(client);
+  await wait(5000); // What a start does afterwards isn't the update's.
+  const before = client.program.output.length;
+  await cloud.control('PUT', 'update-offer', offer);
+  await invoke(page, channels.app.checkUpdate);
+  await invoke(page, channels.autoUpdate.downloadUpdate);
   const button = page.getByRole('button', { name: '重启完成更新' });
   await button.waitFor();
+  const blocks = client.program.output.slice(before).matchAll(/blocked for ([\d.]+)/g);
+  const longest = Math.max(...[...blocks].map(([, ms]) => Number(ms)));
+  print("longest block of the host's event loop (goal 50 ms)", inMs(longest));
+
   let updated = client;
   const restart = await time(async () => {
     forgetPort();

@@ -111,7 +111,8 @@ if (await upgradeService.initUpgradeService()) {
 async function take(step: string): Promise<void> {
   try {
     if (step === 'check') say(`check ${JSON.stringify(await upgradeService.checkForUpdatesSilent())}`);
-    if (step === 'manual') await upgradeService.manualCheck();
+    // People click again when nothing happens at once.
+    if (step === 'manual') await Promise.all([upgradeService.manualCheck(), upgradeService.manualCheck()]);
     if (step === 'download') await upgradeService.downloadUpdate();
     if (step === 'install') upgradeService.quitAndInstall();
     if (step === 'all') {
