@@ -43,7 +43,13 @@ class Desk {
     private readonly env: NodeJS.ProcessEnv,
   ) {}
 
-  static async open(env: NodeJS.ProcessEnv = {}, faults: object[] = []): Promise<Desk> {
+  static async open({
+    env = {},
+    faults = [],
+  }: {
+    env?: NodeJS.ProcessEnv;
+    faults?: object[];
+  }): Promise<Desk> {
     const machine = await Machine.start();
     const cloud = machine.cloudClient();
     await cloud.control('PUT', 'faults', faults);
@@ -137,8 +143,7 @@ const tell = (what: string, found: string, goal: string) =>
 
 const desks: Desk[] = [];
 try {
-  for (const [env, faults] of [[{}], [{ VD_CONFIG: off }], [{}, hanging]] as Parameters<typeof Desk.open>[])
-    desks.push(await Desk.open(env, faults));
+  for (const way of [{}, { env: { VD_CONFIG: off } }, { faults: hanging }]) desks.push(await Desk.open(way));
   const [told, silent, stuck] = desks as [Desk, Desk, Desk];
   const inTurn = async (work: (desk: Desk) => Promise<unknown>) => {
     for (const desk of desks) await work(desk);
@@ -160,10 +165,10 @@ try {
     print(what, goal, { ms, bare });
   };
   compare('start to the first frame', '1.05', 'frames');
+  tell('more reads of the host before it', `${Math.max(0, median(told.reads) - median(silent.reads))}`, '0');
   compare(`longest frame while ${files} files come in`, '50 ms, or 1.1', 'longest');
   compare(`${files} small files up`, '1.05', 'uploads');
   compare('the same while collectors hang', '1.05', 'uploads', stuck);
-  tell('reads of the host before the first frame', `${median(told.reads) - median(silent.reads)} more`, '0');
   tell(`requests with events of ${files} files`, `${Math.max(...told.requests)}`, '10');
   tell('counts of use in a second', `${Math.max(...told.beacons)}`, '100');
   const more = told.memory.map((size, round) => size - silent.memory[round]!);
