@@ -14,6 +14,7 @@ test.each([
     String.raw`Error.message: for \hello li\ \n  Error.stack: Error: for \hello li\\n    at JSON.parse (<anonymous>)`,
     'Error: for "***"\n    at JSON.parse (<anonymous>)',
   ],
+  [String.raw`Error.message: the \ of li \n  Error.stack: undefined`, 'the "***"'],
 ])('%s', (text, cleaned) => {
   const snapshootInfo = JSON.stringify({ view: { url: text } });
   const record = {

@@ -61,9 +61,10 @@ const cleanPageText = (text: string, pagesFolder: string): string =>
 
 /** An error comes as JSON without its quotes: only the signs before them are left. Its trail begins with its message. */
 function readError(text: string): string {
-  const [before, trail] = text.split(/Error\.message: .*Error\.stack: /s);
+  const [before, message, trail] = text.split(/Error\.message: (.*) \\n {2}Error\.stack: /s);
   if (trail === undefined) return text;
-  return before + trail.replace(/\\n(?=\s+at )/g, '\n').replace(/\\(.*\\)?/g, '"***"');
+  const told = trail === 'undefined' ? message! : trail;
+  return before + told.replace(/\\n(?=\s+at )/g, '\n').replace(/\\(.*\\|.*)/g, '"***"');
 }
 
 /** In other scripts than ours there are only words of people and of our own screens, as in the trails of the host. */
