@@ -2,11 +2,13 @@ import type { TransferTaskSnapshot } from '../../../common/transferTask';
 import { createLogger } from '../../foundation/log';
 import { stageOfErrorCode } from '../model/errorCodes';
 import type { DownloadCompletedEvent, DownloadFailedEvent } from '../model/records';
+import type { TransferCore } from '../service/TransferCore';
 import type { TransferServiceDeps } from '../serviceDeps';
 import type { TransferAttemptTracker } from '../tracking/TransferAttemptTracker';
 import type { DownloadContexts } from './DownloadContexts';
 
 interface Needs {
+  core: TransferCore;
   contexts: DownloadContexts;
   tracker: TransferAttemptTracker;
   listeners: Pick<TransferServiceDeps, 'onDownloadCompleted' | 'onDownloadFailed'>;
@@ -19,7 +21,13 @@ export class DownloadReports {
   private readonly completed = new Set<string>();
   private readonly failed = new Set<string>();
 
-  constructor(private readonly needs: Needs) {}
+  constructor(private readonly needs: Needs) {
+    needs.core.follow({
+      removed: taskIds => {
+        for (const taskId of taskIds) this.forget(taskId);
+      },
+    });
+  }
 
   /** Nothing for a download that goes on. */
   tellEnd(snapshot: TransferTaskSnapshot, stage = stageOfErrorCode(snapshot.errorCode)): void {
@@ -50,7 +58,7 @@ export class DownloadReports {
     this.tell('onDownloadFailed', () => listeners.onDownloadFailed?.(event));
   }
 
-  /** The task is tried anew: its end may be told again. */
+  /** The task is tried anew, so that its end may be told again, or gone. */
   forget(taskId: string): void {
     this.completed.delete(taskId);
     this.failed.delete(taskId);

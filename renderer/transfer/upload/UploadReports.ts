@@ -27,7 +27,16 @@ export class UploadReports {
   /** By the very snapshot that shows the end. */
   private readonly instant = new WeakMap<TransferTaskSnapshot, UploadCompletedEvent>();
 
-  constructor(private readonly needs: Needs) {}
+  constructor(private readonly needs: Needs) {
+    needs.core.follow({
+      removed: taskIds => {
+        for (const taskId of taskIds) {
+          this.completed.delete(taskId);
+          this.failed.delete(taskId);
+        }
+      },
+    });
+  }
 
   /** Perhaps its row doesn't show it yet. */
   hasCompleted(taskId: string): boolean {
