@@ -123,16 +123,13 @@ export class Browser {
  * In a locale without UTF-8 the browser ends as soon as a file with a Chinese name is dropped on it. What the variables
  * name may not be installed, and only the system can tell.
  *
- * To screen readers the browser speaks only where a variable says that there are any, which many desktops don't set.
+ * To screen readers the browser speaks only where a variable says so, which many desktops don't set. A reader may be
+ * started later than the client: so it is set wherever there can be one. Until one asks, the browser does nothing for it.
  */
 const prepareAndRun = `
   [ "$(locale charmap)" = UTF-8 ] || export LC_ALL=C.UTF-8
-  if [ "$DBUS_SESSION_BUS_ADDRESS" ]; then
-    case $(dbus-send --print-reply --reply-timeout=500 --dest=org.a11y.Bus /org/a11y/bus \\
-      org.freedesktop.DBus.Properties.GetAll string:org.a11y.Status 2>/dev/null) in
-      *'boolean true'*) export ACCESSIBILITY_ENABLED=1 ;;
-    esac
-  fi
+  [ "$DBUS_SESSION_BUS_ADDRESS" ] && dbus-send --print-reply --reply-timeout=500 --dest=org.a11y.Bus /org/a11y/bus \\
+    org.freedesktop.DBus.Properties.GetAll string:org.a11y.Status >/dev/null 2>&1 && export ACCESSIBILITY_ENABLED=1
   exec "$0" "$@"`;
 
 /** The browser refuses to start as root with its sandbox. */
