@@ -1,5 +1,5 @@
 import { Popover as Base } from '@base-ui/react/popover';
-import { type KeyboardEvent, type ReactNode, useRef } from 'react';
+import { type KeyboardEvent, type ReactNode, type RefObject, useRef } from 'react';
 import { useCoveredMenu } from '../foundation/page/blockingOverlay';
 import { type Anchor, comesFromAnchor } from './anchor';
 import { useReturnFocus } from './useReturnFocus';
@@ -15,6 +15,8 @@ interface PopoverProps {
   /** Tab stays in the panel, and a press beside it closes it and does nothing else; or only the former. */
   modal?: boolean | 'trap-focus';
   label?: string;
+  /** What is read out first, and takes the focus. By default it is the panel with all that is in it. */
+  beginning?: RefObject<HTMLElement | null>;
   onClose: () => void;
   children: ReactNode;
 }
@@ -58,7 +60,7 @@ export function Popover(props: PopoverProps) {
             onKeyDown={walkEntries}
             aria-label={props.label}
             // Not its first entry, which a second Enter would press.
-            initialFocus={keepFocus ? false : panel}
+            initialFocus={keepFocus ? false : (props.beginning ?? panel)}
             finalFocus={false}
           >
             {props.children}

@@ -1,3 +1,4 @@
+import { useRef } from 'react';
 import { useAuth } from '../../foundation/account/useAuth';
 import { useUser } from '../../foundation/account/useUser';
 import { translate } from '../../foundation/i18n/i18n';
@@ -30,20 +31,34 @@ export function AccountMenu({ open, anchor, onClose, ...on }: AccountMenuProps) 
     onClose();
     run();
   };
+  const about = [provider, membershipLine(userInfo)].filter(Boolean).join(' | ');
+  const head = useRef<HTMLDivElement>(null);
   return (
-    <Popover modal open={open} anchor={anchor} align="end" label={translate('用户头像')} onClose={onClose}>
+    <Popover
+      modal
+      open={open}
+      anchor={anchor}
+      align="end"
+      label={translate('用户头像')}
+      beginning={head}
+      onClose={onClose}
+    >
       <div className="account-menu">
-        <div className="account-menu__head">
+        {/* biome-ignore lint/a11y/useSemanticElements: it groups no fields */}
+        <div
+          ref={head}
+          role="group"
+          tabIndex={-1}
+          aria-label={[name, memberBadgeOf(userInfo), about].join(', ')}
+          className="account-menu__head"
+        >
           <Avatar size={40} src={userInfo?.avatarUrl} name={name} ring={isMember} />
           <div className="account-menu__who">
             <div className="account-menu__name">
               <EllipsisText text={name} />
               <Tag theme={isMember ? 'lamp' : 'default'} text={memberBadgeOf(userInfo)} />
             </div>
-            <EllipsisText
-              className="account-menu__membership"
-              text={[provider, membershipLine(userInfo)].filter(Boolean).join(' | ')}
-            />
+            <EllipsisText className="account-menu__membership" text={about} />
           </div>
         </div>
         <div className="account-menu__card">
