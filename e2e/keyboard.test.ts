@@ -115,12 +115,14 @@ test('whoever only hears the page learns how long a list is, how much is selecte
   await folder('按键').press('Enter');
   await hasFocus('文件 2.txt');
   expect(await page.getByRole('grid').getAttribute('aria-rowcount')).toBe('60');
-  const status = await page.locator('.files-page [role=status]').elementHandle();
+  const status = await page.locator('.files-page .batch-bar__count').elementHandle();
   expect(await status!.textContent()).toBe('');
   await press('Control+a');
   await expect.poll(() => status!.textContent()).toBe('已选择\u00A059\u00A0项');
   await press('End');
   expect(await page.locator(':focus').getAttribute('aria-rowindex')).toBe('60');
+  await press('Escape');
+  await page.getByRole('status').filter({ hasText: '已取消选择' }).waitFor();
   await press('Alt+ArrowLeft');
 
   await folder('空').press('Enter');

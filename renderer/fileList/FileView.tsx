@@ -12,6 +12,7 @@ import { FileGrid } from './controls/FileGrid';
 import { FileGridCard } from './controls/FileGridCard';
 import { FileListRow, type FileListRowProps } from './controls/FileListRow';
 import { FileTable, type FileTableProps } from './controls/FileTable';
+import { ListStatus } from './controls/ListStatus';
 import { SelectAllCheckbox } from './controls/SelectAllCheckbox';
 import type { ViewMode } from './controls/ViewSwitch';
 import { useDragAutoScroll } from './rows/useDragAutoScroll';
@@ -70,7 +71,19 @@ interface FileViewProps<Item>
 }
 
 /** Files as rows or as cards, with all that pointer and keys do there. */
-export function FileView<Item>({ rows, selection, viewMode = 'list', ...props }: FileViewProps<Item>) {
+export const FileView = <Item,>(props: FileViewProps<Item>) => (
+  <>
+    <FileEntries {...props} />
+    <ListStatus
+      key={props.place}
+      count={props.rows.count}
+      isIncomplete={props.isIncomplete}
+      selected={props.selection.selected}
+    />
+  </>
+);
+
+function FileEntries<Item>({ rows, selection, viewMode = 'list', ...props }: FileViewProps<Item>) {
   const { columns, naming, dragging, hasMore, onFavorite } = props;
   const isGrid = viewMode === 'grid';
   const forItem = forItemsOf(rows);
@@ -139,7 +152,6 @@ export function FileView<Item>({ rows, selection, viewMode = 'list', ...props }:
     ...listProps,
     bodyEvents: { ...bodyEvents, ...dragging?.events },
     rowCount: Math.ceil(rows.count / cardColumns),
-    hasMore: hasMore || props.isIncomplete,
     end: props.end,
   };
   if (isGrid) {

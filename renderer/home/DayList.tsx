@@ -61,7 +61,7 @@ export function DayList({
       {...listProps}
       attributes={{
         ...(on.selection ? gridRoles.grid : gridRoles.plainGrid),
-        ...gridSize({ label: translate('最近'), rowCount: lines.length, hasMore: !feed.finished }),
+        ...gridSize({ label: translate('最近'), rowCount: lines.length }),
       }}
       margin={20}
       end={

@@ -8,6 +8,7 @@ import './DateSectionHeader.css';
 interface DateSectionHeaderProps {
   section: DateSection;
   height: number;
+  rowIndex: number;
   /** More photos of this date are to come. */
   hasMore: boolean;
   selected: ReadonlySet<string>;
@@ -19,7 +20,7 @@ interface DateSectionHeaderProps {
 }
 
 export const DateSectionHeader = memo(function DateSectionHeader(props: DateSectionHeaderProps) {
-  const { section, height, hasMore, selected, onToggleGroup, isCollapsed, onFold } = props;
+  const { section, height, rowIndex, hasMore, selected, onToggleGroup, isCollapsed, onFold } = props;
   const { label, photos } = section;
   const count = selected.size ? photos.filter(photo => selected.has(photo.key)).length : 0;
   const isAll = count === photos.length;
@@ -32,7 +33,7 @@ export const DateSectionHeader = memo(function DateSectionHeader(props: DateSect
     );
   return (
     <div
-      {...outer}
+      {...{ ...outer, 'aria-rowindex': rowIndex }}
       className={joinClasses('date-heading', isCollapsed === undefined && 'date-heading--of-rows')}
       style={{ height }}
     >

@@ -9,6 +9,8 @@ import './PhotoCard.css';
 interface PhotoCardProps {
   id: string;
   photo: AlbumPhoto;
+  rowIndex: number;
+  columnIndex: number;
   selected: boolean;
   /** On its way out of the list. */
   dimmed: boolean;
@@ -16,15 +18,16 @@ interface PhotoCardProps {
 }
 
 /** A plain click anywhere on it opens it. */
-export const PhotoCard = memo(function PhotoCard({ id, photo, selected, dimmed, onToggle }: PhotoCardProps) {
+export const PhotoCard = memo(function PhotoCard({ photo, dimmed, onToggle, ...place }: PhotoCardProps) {
   const { filename, thumbUrl } = photo;
+  const { id, selected } = place;
   // A box in every card would double the work of a fast scroll.
   const [isUsed, setUsed] = useState(false);
   const use = () => setUsed(true);
   return (
     // biome-ignore lint/a11y/noStaticElementInteractions: the role comes with the attributes of cells
     <div
-      {...entryAttributes({ id, selected })}
+      {...entryAttributes(place)}
       {...gridRoles.cell}
       data-row-name
       className={joinClasses('photo-card', dimmed && 'photo-card--dimmed')}

@@ -1,6 +1,6 @@
-import { useEffect, useImperativeHandle, useRef } from 'react';
+import { useEffect, useImperativeHandle, useMemo, useRef } from 'react';
 import { FileListRow } from '../../fileList/controls/FileListRow';
-import { gridRoles } from '../../fileList/controls/gridRoles';
+import { gridRoles, gridSize } from '../../fileList/controls/gridRoles';
 import { ListBody } from '../../fileList/controls/ListBody';
 import { ListEnd } from '../../fileList/controls/ListEnd';
 import { toDiskRow } from '../../fileList/kinds/fileRow';
@@ -8,11 +8,12 @@ import { useDayBounds } from '../../fileList/rows/useDayBounds';
 import { indexOfRow } from '../../fileList/rows/useRowSelection';
 import { useSectionList } from '../../fileList/rows/useSectionList';
 import { sizeText } from '../../files/itemDetails';
+import { translate } from '../../foundation/i18n/i18n';
 import type { PhotoList as LoadedPhotos } from '../library/usePhotoList';
 import type { AlbumPhoto } from '../records';
 import { DateSectionHeader } from './DateSectionHeader';
 import { PhotoCard } from './PhotoCard';
-import { type PhotoLine, photoCard } from './photoLines';
+import { type PhotoLine, photoCard, rowIndexesOf } from './photoLines';
 import { photoToDiskItem } from './photoToDiskItem';
 import type { PhotoViewProps } from './photoView';
 import { useFoldMotion } from './useFoldMotion';
@@ -74,10 +75,12 @@ export function PhotoList({
 
   // Every date has its year there.
   const bounds = { ...useDayBounds(), year: 0 };
-  const drawPhoto = (photo: AlbumPhoto) => {
+  const rowIndexes = useMemo(() => rowIndexesOf(lines, columns), [lines, columns]);
+  const drawPhoto = (photo: AlbumPhoto, rowIndex: number, columnIndex: number) => {
     const { key: id } = photo;
-    const props = { id, selected: selected.has(id), dimmed: leaving.has(photo.fileId), onToggle: pick };
-    if (isGrid) return <PhotoCard key={id} {...props} photo={photo} />;
+    const isDimmed = leaving.has(photo.fileId);
+    const props = { id, rowIndex, selected: selected.has(id), dimmed: isDimmed, onToggle: pick };
+    if (isGrid) return <PhotoCard key={id} {...props} columnIndex={columnIndex} photo={photo} />;
     const item = photoToDiskItem(photo);
     return (
       <FileListRow key={id} {...toDiskRow(item, undefined, bounds)} {...props} sizeText={sizeText([item])} />
@@ -91,6 +94,7 @@ export function PhotoList({
           key={key}
           section={section}
           height={height}
+          rowIndex={rowIndexes[place]!}
           hasMore={!list.finished && section === lines.at(-1)!.section}
           selected={selected}
           onToggleGroup={pickGroup}
@@ -99,8 +103,12 @@ export function PhotoList({
         />
       );
     }
-    const { start, end } = rowsOf(place);
-    return Array.from({ length: end - start }, (_, offset) => drawPhoto(rows.itemAt(start + offset)));
+    const { above, start, end } = rowsOf(place);
+    return Array.from({ length: end - start }, (_, offset) => {
+      const inLine = start + offset - above;
+      const rowIndex = rowIndexes[place]! + Math.floor(inLine / columns);
+      return drawPhoto(rows.itemAt(start + offset), rowIndex, (inLine % columns) + 1);
+    });
   };
   // In one list, so that photos stay the same elements when they come under other dates.
   const drawn = lines.slice(start, end).flatMap((line, offset) => drawLine(line, start + offset));
@@ -124,7 +132,14 @@ export function PhotoList({
         ...pointerEvents,
         onClickCapture,
       }}
-      attributes={gridRoles.grid}
+      attributes={{
+        ...gridRoles.grid,
+        ...gridSize({
+          label: translate('照片'),
+          rowCount: rowIndexes.at(-1)! - 1,
+          columnCount: isGrid ? columns : undefined,
+        }),
+      }}
       margin={isGrid ? 32 : 20}
       end={
         list.error === null && (

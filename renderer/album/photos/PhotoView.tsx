@@ -1,6 +1,7 @@
 import type { MouseEvent } from 'react';
 import { BatchActionBar } from '../../fileList/controls/BatchActionBar';
 import { ListContent } from '../../fileList/controls/ListContent';
+import { ListStatus } from '../../fileList/controls/ListStatus';
 import { isControl } from '../../fileList/controls/rowEvents';
 import type { FileActions } from '../../fileList/fileMenus';
 import { useFileShortcuts } from '../../fileList/rows/useFileShortcuts';
@@ -78,6 +79,7 @@ export function PhotoView({ list, shown, actions: own, emptyText, endText, ...vi
           onMenu={openMenu}
         />
       </ListContent>
+      <ListStatus count={rows.count} selected={selection.selected} />
       <BatchActionBar
         selectedCount={selectedItems.length}
         selectAll={selectedItems.length === rows.count}

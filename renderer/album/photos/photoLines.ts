@@ -13,6 +13,13 @@ export interface PhotoLine extends ListLine {
   section: DateSection;
 }
 
+/** For each line the number of its first row among all, counted from 1. The last number is that behind the end. */
+export function rowIndexesOf(lines: readonly ListLine[], columns: number): number[] {
+  const indexes = [1];
+  for (const { rowCount } of lines) indexes.push(indexes.at(-1)! + (Math.ceil(rowCount / columns) || 1));
+  return indexes;
+}
+
 /** Only the grid folds dates away. */
 export function photoLines(
   sections: readonly DateSection[],

@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest';
 import type { SortSpec } from '../../fileList/kinds/itemOrder';
 import type { AlbumPhoto } from '../records';
+import { rowIndexesOf } from './photoLines';
 import { type DateSection, groupPhotosByDate, sortPhotos } from './photoSections';
 import type { DateGranularity } from './photoView';
 
@@ -49,4 +50,10 @@ test.each<[SortSpec, string]>([
 ])('%o orders the photos of each date', (sort, year) => {
   const [, ofYear] = sortPhotos(groupPhotosByDate(photos, 'year'), sort);
   expect(textOf([ofYear!])).toBe(`2024年 ${year}`);
+});
+
+test('screen readers count the lines of cards, and the headings between them', () => {
+  const lines = [0, 7, 0, 0, 3].map(rowCount => ({ key: '', height: 1, rowCount }));
+  expect(rowIndexesOf(lines, 3)).toEqual([1, 2, 5, 6, 7, 8]);
+  expect(rowIndexesOf(lines, 1)).toEqual([1, 2, 9, 10, 11, 14]);
 });

@@ -21,10 +21,10 @@ export interface FileTableProps extends ListBodyProps, GridSize {
 }
 
 export function FileTable(props: FileTableProps) {
-  const { columns = usualColumns, rowCount, hasMore, sort, onSortChange } = props;
+  const { columns = usualColumns, rowCount, sort, onSortChange } = props;
   const labels = { ...fieldLabels(), sharer: translate('共享人'), ...props.headerLabels };
   return (
-    <div {...gridRoles.grid} {...gridSize({ rowCount: rowCount + 1, hasMore })} className="file-table">
+    <div {...gridRoles.grid} {...gridSize({ rowCount: rowCount + 1 })} className="file-table">
       <div {...gridRoles.row} className="file-table__head">
         <span {...gridRoles.head}>{props.selectAllSlot}</span>
         {(['name', ...columns] as const).map(field =>

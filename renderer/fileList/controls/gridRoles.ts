@@ -14,17 +14,15 @@ export const gridRoles = {
 export interface GridSize {
   /** What the list is called; by default it is one of files. */
   label?: string;
-  /** Of all rows, drawn or not. */
+  /** Of all rows, drawn or not. Of a list that grows, those that are there. */
   rowCount: number;
-  /** More are to come. */
-  hasMore?: boolean;
   /** Where cards stand side by side. */
   columnCount?: number;
 }
 
 /** For screen readers, which otherwise count what is drawn. */
-export const gridSize = ({ label, rowCount, hasMore, columnCount }: GridSize) => ({
+export const gridSize = ({ label, rowCount, columnCount }: GridSize) => ({
   'aria-label': label ?? translate('文件'),
-  'aria-rowcount': hasMore ? -1 : rowCount,
+  'aria-rowcount': rowCount,
   'aria-colcount': columnCount,
 });

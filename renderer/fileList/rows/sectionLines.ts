@@ -72,8 +72,9 @@ export function partBetween(layout: LineLayout, top: number, bottom: number) {
   const { tops, rowsAbove } = layout;
   const { start, end } = linesBetween(layout, top, bottom);
   const rows = rowsBetween(layout, top, bottom);
-  /** Of a piece with rows only some may be needed. */
+  /** Of a piece with rows only some may be needed. `above` lie in the pieces before it. */
   const rowsOf = (line: number) => ({
+    above: rowsAbove[line]!,
     start: Math.max(rows.start, rowsAbove[line]!),
     end: Math.min(rows.end, rowsAbove[line + 1]!),
   });

@@ -12,8 +12,12 @@ export function indexOfRow({ count, idAt }: RowIds, id: string | undefined): num
   return -1;
 }
 
-type Selected = ReadonlySet<string>;
+export type Selected = ReadonlySet<string>;
 const none: Selected = new Set();
+const letGo: Selected = new Set();
+
+/** Somebody has just given up what was selected. */
+export const isLetGo = (selected: Selected): boolean => selected === letGo;
 
 export type RowSelection = ReturnType<typeof useRowSelection>;
 
@@ -48,7 +52,7 @@ function selectionChanges(rows: () => RowIds, change: (next: (selected: Selected
 
   return {
     toggle,
-    clear: () => change(() => none),
+    clear: () => change(selected => (selected.size ? letGo : selected)),
     letGoOf: (ids: Selected) => change(selected => new Set([...selected].filter(id => !ids.has(id)))),
     /** For another list. */
     reset(): void {

@@ -140,7 +140,7 @@ export function NoteList({ isRecycle, actions, onRetry, onMore, onWrite, ...prop
           }}
           attributes={{
             ...gridRoles.plainGrid,
-            ...gridSize({ label: translate('笔记'), rowCount: totalCount, hasMore: !isFinished }),
+            ...gridSize({ label: translate('笔记'), rowCount: totalCount }),
           }}
           margin={20}
           spacers={shown}

@@ -63,7 +63,7 @@ export function ShareList({ rows, keyless, selection, selectedCount, onVisit, ..
   return (
     <div
       {...gridRoles.grid}
-      {...gridSize({ label: translate('我的分享'), rowCount: rows.count + 1, hasMore: !finished })}
+      {...gridSize({ label: translate('我的分享'), rowCount: rows.count + 1 })}
       className="file-table share-list"
     >
       <div {...gridRoles.row} className="file-table__head">

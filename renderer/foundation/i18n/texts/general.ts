@@ -73,6 +73,7 @@ export const generalTexts = {
   修改时间: 'Date Modified',
   排序: 'Sort',
   取消选择: 'Clear Selection',
+  已取消选择: 'Nothing is selected now',
   取消收藏: 'Remove From Favorites',
   收藏: 'Add to Favorites',
   全选: 'Select All',
