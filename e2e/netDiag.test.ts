@@ -1,5 +1,5 @@
-import { mkdirSync, readdirSync } from 'node:fs';
-import path from 'node:path';
+import { readdirSync } from 'node:fs';
+import { tmpdir } from 'node:os';
 import { fileURLToPath } from 'node:url';
 import { afterAll, afterEach, beforeAll, expect, onTestFinished, test } from 'vitest';
 import { channels } from '../bridge/channels';
@@ -59,17 +59,15 @@ function journeys(network: TestNetwork): void {
   afterAll(() => machine?.stop());
 
   test('all three diagnoses find a healthy line, leave nothing behind, and can be handed on', async () => {
-    const scratch = path.join(machine.folder, 'scratch');
-    mkdirSync(scratch);
-    const client = await machine.startClient({ env: { TMPDIR: scratch } });
+    const client = await machine.startClient();
     const main = await client.signIn();
     const files = await CloudFiles.of(machine.cloudClient());
     const state = async () => {
       const { used_space } = await files.cloud.call(DiskUserInfoGet, {});
       const inBlobs = { recursive: true, withFileTypes: true } as const;
       const blobs = readdirSync(`${machine.env.VD_CLOUD_DATA}/blobs`, inBlobs).filter(each => each.isFile());
-      const left = readdirSync(scratch).filter(name => name.includes('netdiag'));
-      return { used_space, blobs: blobs.length, left, tree: await files.tree() };
+      const scratch = readdirSync(tmpdir()).filter(name => name.includes('netdiag'));
+      return { used_space, blobs: blobs.length, scratch, tree: await files.tree() };
     };
     const before = await state();
 
