@@ -36,7 +36,7 @@ const targets = [
     sources: ['main/player', 'shell/loopback.ts'],
     make: out => node('main/player/program/index.ts', out),
   },
-  { name: 'cloud', sources: ['cloud', 'common', 'engine/startThread.ts'], make: cloud },
+  { name: 'cloud', sources: ['cloud', 'common', 'engine'], make: cloud },
   { name: 'bridge', sources: ['bridge', 'common'], make: out => pageScript('bridge/pageScript.ts', out) },
   { name: 'shell', sources: ['shell', 'resources/look'], make: shellPages },
   {
@@ -139,7 +139,7 @@ function node(entry, outDir, workers = []) {
 }
 
 async function cloud(out) {
-  await node('cloud/index.ts', out, workersOf('cloud'));
+  await node('cloud/index.ts', out, [...workersOf('cloud'), ...workersOf('engine/hash')]);
   for (const folder of ['seed', 'pages']) {
     cpSync(path.join(root, 'cloud', folder), path.join(out, folder), { recursive: true });
   }

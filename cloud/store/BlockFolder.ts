@@ -2,6 +2,7 @@ import { closeSync, existsSync, mkdirSync, openSync, readdirSync, rmSync, statSy
 import { open } from 'node:fs/promises';
 import path from 'node:path';
 import type { Database, Statement } from 'better-sqlite3';
+import { BlockHashes } from './BlockHashes';
 import { sha1Of } from './sha1Of';
 
 const day = 24 * 60 * 60 * 1000;
@@ -26,6 +27,7 @@ interface Writer {
 export class BlockFolder {
   private readonly writers = new Map<string, Set<Writer>>();
   private readonly looks = new Map<string, Promise<boolean>>();
+  private readonly hashes = new BlockHashes();
   private readonly mark: Statement<[string, number]>;
   private readonly marked: Statement<[string], number>;
   private readonly unmark: Statement<[string]>;
@@ -58,6 +60,7 @@ export class BlockFolder {
     const writer: Writer = { isLate: this.looks.has(file) || !existsSync(this.pathTo(file)) };
     const writers = this.writers.get(file) ?? new Set();
     this.writers.set(file, writers.add(writer));
+    if (!writer.isLate && blocks.size > blocks.slice) this.hashes.begin(this.pathTo(file), block);
     const data = writer.isLate ? undefined : await open(this.pathTo(file), 'r+');
     try {
       let at = start;
@@ -72,7 +75,9 @@ export class BlockFolder {
         at += length;
       }
       if (at !== end) return false;
-      if (!writer.isLate) this.mark.run(file, block);
+      if (writer.isLate) return true;
+      this.mark.run(file, block);
+      this.hashes.end(this.pathTo(file), block, blocks.slice);
       return true;
     } finally {
       await data?.close();
@@ -87,8 +92,10 @@ export class BlockFolder {
     const look = async () => {
       await Promise.allSettled(this.stopWriters(file));
       // A block that was too short has left its bytes.
-      const isAll = statSync(this.pathTo(file), { throwIfNoEntry: false })?.size === blocks.size;
-      return isAll && (await sha1Of(this.pathTo(file))) === blocks.sha;
+      const whole = this.pathTo(file);
+      if (statSync(whole, { throwIfNoEntry: false })?.size !== blocks.size) return false;
+      const sha = await this.hashes.take(whole, Math.ceil(blocks.size / blocks.slice));
+      return (sha ?? (await sha1Of(whole))) === blocks.sha;
     };
     const running = this.looks.get(file) ?? look().finally(() => this.looks.delete(file));
     this.looks.set(file, running);
@@ -115,6 +122,7 @@ export class BlockFolder {
 
   /** The marks first: a cloud that is killed in between must not trust them. */
   private remove(file: string): void {
+    this.hashes.forget(this.pathTo(file));
     this.unmark.run(file);
     rmSync(this.pathTo(file), { recursive: true, force: true });
   }
