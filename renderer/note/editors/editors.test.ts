@@ -179,23 +179,42 @@ for (const [kind, open, line] of [
   });
 }
 
+const picture = /<img src="data:image\/\w+;base64,[^"]+">/;
+
+/** In the place of the selected letter, if there is one. */
+const insertPicture = (width: number, height: number, place: number, selected = 0) =>
+  page.evaluate(
+    async ([width, height, place, selected]) => {
+      const canvas = new OffscreenCanvas(width, height);
+      const pen = canvas.getContext('2d')!;
+      const noise = pen.createImageData(width, height);
+      for (let start = 0; start < noise.data.length; start += 65_536)
+        crypto.getRandomValues(noise.data.subarray(start, start + 65_536));
+      pen.putImageData(noise, 0, 0);
+      const file = new File([await canvas.convertToBlob()], 'a.png', { type: 'image/png' });
+      const { quill } = editor as RichText;
+      quill.setSelection(place, selected);
+      quill.uploader.upload(quill.getSelection(true), [file]);
+    },
+    [width, height, place, selected] as const,
+  );
+const stored = () => page.evaluate(() => told.at(-1) ?? '');
+
 test('a picture comes into its place while the person types on', async () => {
   await openRichText('<p>abc</p>');
   await page.focus('.ql-editor');
-  await page.evaluate(async () => {
-    const canvas = new OffscreenCanvas(3000, 1000);
-    const pen = canvas.getContext('2d')!;
-    const noise = pen.createImageData(3000, 1000);
-    for (let start = 0; start < noise.data.length; start += 65_536)
-      crypto.getRandomValues(noise.data.subarray(start, start + 65_536));
-    pen.putImageData(noise, 0, 0);
-    const file = new File([await canvas.convertToBlob()], 'a.png', { type: 'image/png' });
-    const { quill } = editor as RichText;
-    quill.setSelection(1, 1);
-    quill.uploader.upload(quill.getSelection(true), [file]);
-  });
+  await insertPicture(3000, 1000, 1, 1);
   await page.keyboard.type('NEWWORD', { delay: 10 });
-  const stored = () => page.evaluate(() => told.at(-1)!);
-  await expect.poll(stored).toMatch(/^<p>a<img src="data:image\/jpeg;base64,[^"]+">NEWWORDc<\/p>$/);
+  await expect.poll(stored).toMatch(picture);
+  expect((await stored()).replace(picture, '|')).toBe('<p>a|NEWWORDc</p>');
   expect((await stored()).length).toBeLessThan(1_000_000);
+});
+
+test('whoever types on once a picture is there writes behind it', async () => {
+  await openRichText('<p>abc</p>');
+  await page.focus('.ql-editor');
+  await insertPicture(20, 20, 3);
+  await expect.poll(stored).toMatch(picture);
+  await page.keyboard.type('d');
+  await expect.poll(async () => (await stored()).replace(picture, '|')).toBe('<p>abc|d</p>');
 });

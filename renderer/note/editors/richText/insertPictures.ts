@@ -4,7 +4,7 @@ import { showFailure } from '../../../kit/message/feedbackToast';
 import { pictureAddress } from './pictureAddress';
 import { wordDone } from './wordDone';
 
-const { USER } = Quill.sources;
+const { USER, SILENT } = Quill.sources;
 
 /** Puts pictures in the place of a selection. Reading them takes a while, in which the person types on. */
 export async function insertPictures(quill: Quill, { index, length }: Range, files: File[]): Promise<void> {
@@ -18,7 +18,10 @@ export async function insertPictures(quill: Quill, { index, length }: Range, fil
     try {
       const image = await pictureAddress(file);
       await wordDone(quill);
+      const cursor = quill.getSelection()?.index;
       quill.updateContents(new Delta().retain(place).insert({ image }), USER);
+      // The package would leave it before the picture.
+      if (cursor === place) quill.setSelection(place + 1, SILENT);
       place++;
     } catch (error) {
       console.warn('[NoteEditor] a picture could not be read:', error);
