@@ -1,7 +1,7 @@
-import { onFCP, onLCP } from 'web-vitals';
 import type { KitPlugin } from '../core/KitPlugin';
 import { Interactions } from './webVitals/Interactions';
 import { LayoutShifts } from './webVitals/LayoutShifts';
+import { watchPaints } from './webVitals/watchPaints';
 
 const pauseMs = 100;
 
@@ -12,12 +12,9 @@ export const webVitals: KitPlugin = {
     const painted = { FCP: -1, LCP: -1 };
     const shifts = new LayoutShifts();
     const interactions = new Interactions();
-    const keep = ({ name, value }: { name: string; value: number }) => {
-      if (value > 0 && value < Number.MAX_SAFE_INTEGER) painted[name as keyof typeof painted] = value;
-    };
-    // Without it, the largest paint is only known after the page has gone.
-    onFCP(keep, { reportAllChanges: true });
-    onLCP(keep, { reportAllChanges: true });
+    const stopPaints = watchPaints((paint, ms) => {
+      painted[paint] = ms;
+    });
 
     let toldAt = Number.NEGATIVE_INFINITY;
     const tell = () => {
@@ -36,6 +33,7 @@ export const webVitals: KitPlugin = {
     // The page is a frame: when it is removed, what waits for a promise after `pagehide` never runs.
     for (const type of ['beforeunload', 'pagehide']) listen(window, type, tell);
     return () => {
+      stopPaints();
       shifts.stop();
       interactions.stop();
     };
