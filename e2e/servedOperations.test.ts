@@ -6,6 +6,7 @@ import { channelKinds, channels } from '../bridge/channels';
 import { bootstrap } from '../main/bootstrap';
 import { createHost } from '../main/createHost';
 import { Monitor } from '../main/monitor/Monitor';
+import { openShell } from '../main/openShell';
 import { dist } from './machine';
 
 /** Pages draw and move the title bar on Windows alone. */
@@ -15,11 +16,11 @@ test('every operation that wants a handler has one', async () => {
   const folder = mkdtempSync(path.join(tmpdir(), 'harbel-host-'));
   vi.stubGlobal('__APP_VERSION__', '1.0.0');
   const userData = path.join(folder, 'HarbelDesktop');
+  const place = { application: dist, userData, headless: true };
   const host = createHost({
-    application: dist,
-    userData,
+    ...place,
+    shell: openShell(place, () => 'zh-CN'),
     logFolder: path.join(userData, 'logs'),
-    headless: true,
     monitor: new Monitor(),
   });
   onTestFinished(async () => {

@@ -170,17 +170,11 @@ export async function bootstrap(host: Host): Promise<void> {
   upgradeService.tellFailedUpdate();
 }
 
-/** What has to be set before the desktop starts. */
+/** What has to be there before the first page. */
 function prepare({ shell, registry }: Host): void {
   const { app } = shell;
   app.quitRequested.on(() => logSink.closeLogStreams());
   if (isDevelopment) logPageConsoles(app);
-  // Programs that the client starts must not get the options of its own runtime.
-  delete process.env.NODE_OPTIONS;
-  app.appendSwitch('disable-features', 'Autofill,AutofillServerCommunication');
-  app.appendSwitch('log-level', '3');
-  app.appendSwitch('disk-cache-size', String(512 * 1024 * 1024));
-  app.useLightSystemTheme();
   app.serveCalls(registry);
 }
 

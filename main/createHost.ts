@@ -1,12 +1,11 @@
 import path from 'node:path';
 import { HashThreads } from '../engine';
-import { createShell } from '../shell/createShell';
+import type { Shell } from '../shell/types';
 import { CredentialStore } from './account/CredentialStore';
 import { DeviceIdStore } from './account/DeviceIdStore';
 import { MachineIdentity } from './account/MachineIdentity';
 import { MachineSeal } from './account/MachineSeal';
 import { BridgeRegistry } from './bridge/registry';
-import { config as ownConfig } from './config';
 import { DirectoryCache } from './diskCache/DirectoryCache';
 import { BrowserFailures } from './lifecycle/BrowserFailures';
 import { DeepLinks } from './lifecycle/DeepLinks';
@@ -34,6 +33,7 @@ import { PictureCaching } from './network/PictureCaching';
 import { PictureStore } from './network/PictureStore';
 import { SessionProxy } from './network/SessionProxy';
 import { WebRequestProxy } from './network/WebRequestProxy';
+import { buildOf, iconOf, type ShellPlace } from './openShell';
 import { NativePlayer } from './player/NativePlayer';
 import { buildPlayerLoginInfo } from './player/playerLogin';
 import { playerPlaceOf } from './player/playerPlace';
@@ -49,8 +49,6 @@ import { AppStorage } from './storage/AppStorage';
 import { createTransfers } from './transfer/createTransfers';
 import { TransferRecoveryCoordinator } from './transfer/TransferRecoveryCoordinator';
 import { createUpdates } from './update/createUpdates';
-import { Installation } from './update/updater/Installation';
-import { userDataFolder } from './userDataFolder';
 import { MainWindow } from './windows/MainWindow';
 import { NotificationPopup } from './windows/NotificationPopup';
 import { PageAddresses } from './windows/PageAddresses';
@@ -62,57 +60,21 @@ import { WebWindows } from './windows/WebWindows';
 
 const log = createMainLogger('main');
 
-export interface HostOptions {
-  /** The folder of the built application. */
-  application: string;
-  userData: string;
+export interface HostOptions extends Pick<ShellPlace, 'application' | 'userData'> {
+  shell: Shell;
   logFolder: string;
-  headless: boolean;
-  debuggingPort?: number;
   monitor: Monitor;
 }
 
 export type Host = ReturnType<typeof createHost>;
 
-/** Other arguments are for one run: with a debugging port at each login, any program could drive the client. */
-const startCommand = (userData: string) => [
-  ...(process.env.VD_LAUNCHER
-    ? [process.env.VD_LAUNCHER]
-    : [process.execPath, process.env.VD_START_SCRIPT ?? process.argv[1] ?? '']),
-  ...(userData === userDataFolder() ? [] : [`--user-data-dir=${userData}`]),
-];
-
 /** Makes the objects of the host process and hands them to each other. Nothing has started yet. */
-export function createHost({
-  application,
-  userData,
-  logFolder,
-  headless,
-  debuggingPort,
-  monitor,
-}: HostOptions) {
+export function createHost({ shell, application, userData, logFolder, monitor }: HostOptions) {
   const trace = new StartupTrace();
-  const installation = Installation.of(application);
-  const { version = __APP_VERSION__, commit = ownConfig.commit } = installation?.running ?? {};
-  const config = { ...ownConfig, commit };
+  const { installation, config } = buildOf(application);
   const inApplication = (name: string) => path.join(application, name);
   const resources = inApplication('resources');
-  const icon = path.join(resources, 'icon.png');
-  const shell = createShell({
-    name: 'Harbel',
-    version,
-    userData,
-    pagesFolder: inApplication('renderer'),
-    pageScript: inApplication('bridge/pageScript.js'),
-    pageGlobals: { vdBuild: config, vdAppVersion: version },
-    shellPages: inApplication('shell'),
-    startCommand: startCommand(userData),
-    icon,
-    language: () => settings.getLanguage(),
-    headless,
-    debuggingPort,
-    log: createMainLogger('shell'),
-  });
+  const icon = iconOf(application);
   const pages = new PageAddresses(inApplication('renderer'), process.env.VD_PAGE_SERVER);
   const registry = new BridgeRegistry();
 

@@ -1,12 +1,12 @@
 import path from 'node:path';
 import { fileURLToPath } from 'node:url';
 import { parseArgs } from 'node:util';
-import { bootstrap } from './bootstrap';
-import { createHost, type Host, type HostOptions } from './createHost';
+import type { Host } from './createHost';
 import { FailedStart } from './lifecycle/FailedStart';
 import { logSink } from './log/logger';
 import { LogFiles } from './logExport/LogFiles';
 import { Monitor } from './monitor/Monitor';
+import { openShell, type ShellPlace } from './openShell';
 import { prepareUserData } from './storage/prepareUserData';
 import { Installation } from './update/updater/Installation';
 import { userDataFolder } from './userDataFolder';
@@ -23,23 +23,22 @@ const { values } = parseArgs({
 const userData = path.resolve(values['user-data-dir'] ?? userDataFolder());
 const logFolder = path.join(userData, 'logs');
 const monitor = new Monitor();
-const options: HostOptions = {
-  monitor,
+const place: ShellPlace = {
   application: fileURLToPath(new URL('..', import.meta.url)),
   userData,
-  logFolder,
   headless: values.headless,
   debuggingPort:
     values['remote-debugging-port'] === undefined ? undefined : Number(values['remote-debugging-port']),
 };
 let host: Host | undefined;
+const language = () => host?.settings.getLanguage() ?? 'zh-CN';
 const failedStart = new FailedStart({
   userData,
   // The launcher takes an update back that doesn't start, and nobody has to read why.
   hasDisplay:
-    !values.headless && Boolean(process.env.DISPLAY) && !Installation.of(options.application)?.isOnTrial,
-  openShell: folder => createHost({ ...options, userData: folder, debuggingPort: undefined }).shell,
-  language: () => host?.settings.getLanguage() ?? 'zh-CN',
+    !values.headless && Boolean(process.env.DISPLAY) && !Installation.of(place.application)?.isOnTrial,
+  openShell: folder => openShell({ ...place, userData: folder, debuggingPort: undefined }, language),
+  language,
 });
 
 monitor.installEarlyErrorCapture();
@@ -49,9 +48,20 @@ for (const stream of [process.stdout, process.stderr]) stream.on('error', () => 
 try {
   prepareUserData(userData);
   logSink.setFolder(logFolder, () => void new LogFiles(logFolder).cleanupOldLogs());
-  host = createHost(options);
-  host.shell.app.startFailed.once(error => void failedStart.tell(error));
-  await bootstrap(host);
+  const shell = openShell(place, language);
+  const { app } = shell;
+  app.startFailed.once(error => void failedStart.tell(error));
+  let isQuitting = false;
+  app.quitRequested.once(() => {
+    isQuitting = true;
+  });
+  // The browser needs its time, in which everything else is loaded.
+  await app.startBrowser();
+  const [{ createHost }, { bootstrap }] = await Promise.all([import('./createHost'), import('./bootstrap')]);
+  if (!isQuitting) {
+    host = createHost({ ...place, shell, logFolder, monitor });
+    await bootstrap(host);
+  }
 } catch (error) {
   await failedStart.tell(error);
 }

@@ -63,12 +63,14 @@ export interface ShellApp {
   /** Parts that the system draws are light, whatever the system's theme. */
   useLightSystemTheme(): void;
   folder(name: FolderName): string;
-  /** Before the lock is taken; a switch given twice is joined with a comma. */
+  /** Before the engine starts; a switch given twice is joined with a comma. */
   appendSwitch(name: string, value?: string): void;
   /**
-   * False when another instance holds the lock; that one hears of this launch. With the lock, the windows' engine
-   * starts in the background.
+   * Takes the lock, and lets the windows' engine start in the background. Until the lock is asked for, too, later
+   * launches wait.
    */
+  startBrowser(): Promise<void>;
+  /** False when another instance holds the lock; that one hears of this launch. Starts the engine, if nobody has. */
   takeSingleInstanceLock(): Promise<boolean>;
   /** The windows' engine doesn't start: this launch leads to nothing, and the listener ends it. */
   readonly startFailed: Signal<[error: unknown]>;

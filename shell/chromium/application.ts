@@ -26,6 +26,7 @@ export class Application implements ShellApp {
   /** Set by what ends the client first; failures that follow from it change nothing. */
   private endCode?: number;
   private startsAgain = false;
+  private isFirst?: Promise<boolean>;
 
   constructor(
     private readonly needs: {
@@ -92,9 +93,15 @@ export class Application implements ShellApp {
     switches.set(name, [...(switches.get(name) ?? []), ...(value === undefined ? [] : [value])]);
   }
 
+  async startBrowser(): Promise<void> {
+    this.isFirst ??= this.needs.lock.take(process.argv.slice(2));
+    if (await this.isFirst) this.needs.engine.start();
+  }
+
   async takeSingleInstanceLock(): Promise<boolean> {
-    if (!(await this.needs.lock.take(process.argv.slice(2)))) return false;
-    this.needs.engine.start();
+    if (!this.isFirst) await this.startBrowser();
+    if (!(await this.isFirst)) return false;
+    await this.needs.lock.listen();
     const { session, entries, options } = this.needs;
     session.join().catch(error => options.log.warn('[Session] its end goes unnoticed:', error));
     entries

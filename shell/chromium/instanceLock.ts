@@ -25,23 +25,28 @@ export class InstanceLock {
     this.addressFile = path.join(folder, 'instance-socket');
   }
 
-  /** False when another client holds the lock; it has then got the arguments. */
+  /** False when another client holds the lock; it has then got the arguments. Later launches wait for `listen`. */
   async take(args: string[]): Promise<boolean> {
     mkdirSync(this.folder, { recursive: true });
     // The holder may have started a moment ago and not listen yet, or be about to end.
     for (const limit = performance.now() + 10_000; performance.now() < limit; await sleep(100)) {
       const lock = this.lockFile();
       if (lock) {
-        const door = await this.listen().catch(error => {
-          this.log.error('[shell] later launches go unheard:', error);
-          return undefined;
-        });
-        this.held = { lock, door };
+        this.held = { lock };
         return true;
       }
       if (await this.tell(args)) return false;
     }
     return false;
+  }
+
+  async listen(): Promise<void> {
+    try {
+      const door = await this.openDoor();
+      if (this.held) this.held.door = door;
+    } catch (error) {
+      this.log.error('[shell] later launches go unheard:', error);
+    }
   }
 
   /** Later launches wait until this client has ended: it can do nothing for them any more. */
@@ -58,7 +63,7 @@ export class InstanceLock {
     lock.close();
   }
 
-  private async listen(): Promise<{ server: Server; socketFolder: string }> {
+  private async openDoor(): Promise<{ server: Server; socketFolder: string }> {
     this.forgetLastSocket();
     // A folder with a short path that only this user can enter: socket paths end at 107 bytes.
     const socketFolder = mkdtempSync(path.join(tmpdir(), 'harbel-'));
