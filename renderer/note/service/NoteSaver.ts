@@ -6,7 +6,10 @@ import { isGone, type NoteApi, type NoteText } from './NoteApi';
 import { isCurrent, longestDelay, type NoteRecord, type NoteRecords } from './NoteRecords';
 import type { UnsentNotes } from './unsent';
 
-const longText = 500_000;
+/** So many letters take their time in each step of a save. */
+const longText = 50_000;
+/** And so many take long to fetch. */
+const veryLongText = 500_000;
 
 const breath = () => new Promise(resolve => setTimeout(resolve));
 
@@ -47,7 +50,7 @@ export class NoteSaver {
   private async replace(note: NoteRecord): Promise<void> {
     const askedAt = Date.now();
     // Somebody may have written between two saves that are seconds apart. Looking costs next to nothing, unless it is long.
-    const isSure = note.content !== undefined && note.content.length > longText && isCurrent(note);
+    const isSure = note.content !== undefined && note.content.length > veryLongText && isCurrent(note);
     const there = isSure ? undefined : await this.look(note);
     if (there && isSame(note, there)) {
       const { revision, content } = note;
@@ -122,7 +125,7 @@ export class NoteSaver {
 
   /** What is sent was stored before: the client may end before the answer comes. */
   private async beginSending(note: NoteRecord, bodyThere = ''): Promise<Sent & { text: NoteText }> {
-    // With megabytes of pictures each step takes its time, and somebody is typing.
+    // Somebody is typing meanwhile.
     const isLong = (note.content ?? bodyThere).length > longText;
     if (isLong) await breath();
     this.needs.unsent.keep();
