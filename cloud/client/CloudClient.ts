@@ -65,7 +65,15 @@ export class CloudClient {
       this.cookies.set(name, value);
     }
     const bytes = await buffer(response);
-    return { status: response.statusCode ?? 0, headers: response.headers, bytes, body: bytes.toString() };
+    return {
+      status: response.statusCode ?? 0,
+      headers: response.headers,
+      bytes,
+      // A large file as a text takes longer than its way.
+      get body() {
+        return bytes.toString();
+      },
+    };
   }
 
   /** As Tolvo's sign-in page does it, by the account's number or "new". */
