@@ -23,30 +23,32 @@ export function GlobalSearchBox() {
     if (pathname !== resultsPath) setOpen(false);
   }, [pathname]);
 
-  if (isOpen) {
-    return (
-      <SearchField
-        onClose={hadFocus => {
-          takesFocus.current = hadFocus;
-          setOpen(false);
-        }}
-      />
-    );
-  }
   return (
-    <button
-      ref={button}
-      type="button"
-      className="search-box"
-      onClick={() => {
-        beaconSearchEntrance(locations[pathname] ?? 'file_tab');
-        beaconSearchHomepageShow();
-        takesFocus.current = false;
-        setOpen(true);
-      }}
-    >
-      <KitIcon id="search" size={16} />
-      {translate('全局搜索文件名')}
-    </button>
+    <>
+      {isOpen && (
+        <SearchField
+          onClose={hadFocus => {
+            takesFocus.current = hadFocus;
+            setOpen(false);
+          }}
+        />
+      )}
+      {/* It stays: when what has the focus goes, screen readers don't say where the focus is next. */}
+      <button
+        ref={button}
+        type="button"
+        className={isOpen ? 'vd-unseen' : 'search-box'}
+        tabIndex={isOpen ? -1 : undefined}
+        onClick={() => {
+          beaconSearchEntrance(locations[pathname] ?? 'file_tab');
+          beaconSearchHomepageShow();
+          takesFocus.current = false;
+          setOpen(true);
+        }}
+      >
+        <KitIcon id="search" size={16} />
+        {translate('全局搜索文件名')}
+      </button>
+    </>
   );
 }
