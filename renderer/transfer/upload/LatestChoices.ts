@@ -22,6 +22,10 @@ interface Needs {
 const outdated = 'upload_outdated';
 const messageOfOutdated = () => translate('已被较新的上传取代');
 
+/** Edits look for themselves what they replace. */
+const replaces = ({ input }: UploadContext): boolean =>
+  input.fileExistOption === 1 && !input.nativeEditFileId;
+
 /** A newer upload has taken its place. Only whoever wants this very one tries it again. */
 export const isOutdated = ({ errorReason }: TransferTaskSnapshot): boolean => errorReason === outdated;
 
@@ -48,7 +52,7 @@ export class LatestChoices implements RowFollower {
     this.there.clear();
   }
 
-  /** Fails when a newer upload lies in its place. Edits look for themselves what they replace. */
+  /** Fails when a newer upload lies in its place. */
   assertLatest(taskId: string, pdirKey: string): void {
     this.arrived.flush();
     const context = this.needs.contexts.get(taskId);
@@ -69,26 +73,30 @@ export class LatestChoices implements RowFollower {
   private endOlder(uploads: TransferTaskSnapshot[]): void {
     const { core, contexts, folders, platform, tracker } = this.needs;
     let newest = 0;
-    const foldersByName = new Map<string, string[]>();
+    const arrivals = new Map<string, { folder: string; chosenAt: number }[]>();
     for (const { id, targetDirKey } of uploads) {
       const context = contexts.get(id);
       if (!context) continue;
       const { chosenAt = 0 } = context.input;
       newest = Math.max(newest, chosenAt);
       const name = this.nameOf(context);
-      if (targetDirKey) foldersByName.set(name, [...(foldersByName.get(name) ?? []), targetDirKey]);
+      if (targetDirKey)
+        arrivals.set(name, [...(arrivals.get(name) ?? []), { folder: targetDirKey, chosenAt }]);
       for (const place of this.placesOf(context, targetDirKey))
         this.there.set(place, Math.max(chosenAt, this.there.get(place) ?? 0));
     }
     const older = new Set<string>();
     for (const [id, context] of contexts.entries()) {
+      const { chosenAt: chosen = 0 } = context.input;
       // Of a folder with thousands of files, each is as new as the others.
-      if ((context.input.chosenAt ?? 0) >= newest) continue;
+      if (chosen >= newest || !replaces(context)) continue;
       const pdirKey = folders.knownTarget(context)?.pdirKey;
-      const newerIn = foldersByName.get(this.nameOf(context));
       if (this.isOlder(context, pdirKey)) older.add(id);
-      else if (!pdirKey && newerIn)
-        contexts.keep(id, { ...context, newerIn: [...(context.newerIn ?? []), ...newerIn] });
+      else if (!pdirKey) {
+        const newer = (arrivals.get(this.nameOf(context)) ?? []).filter(({ chosenAt }) => chosenAt > chosen);
+        const newerIn = [...(context.newerIn ?? []), ...newer.map(({ folder }) => folder)];
+        if (newer.length) contexts.keep(id, { ...context, newerIn });
+      }
     }
     if (!older.size) return;
     const rows = core.getTransferStateView()?.uploads ?? [];
@@ -107,16 +115,18 @@ export class LatestChoices implements RowFollower {
   }
 
   private isOlder(context: UploadContext, pdirKey?: string): boolean {
-    const { fileExistOption, nativeEditFileId, chosenAt = 0 } = context.input;
-    if (fileExistOption !== 1 || nativeEditFileId) return false;
-    return this.placesOf(context, pdirKey).some(place => (this.there.get(place) ?? 0) > chosenAt);
+    const { chosenAt = 0 } = context.input;
+    return (
+      replaces(context) &&
+      this.placesOf(context, pdirKey).some(place => (this.there.get(place) ?? 0) > chosenAt)
+    );
   }
 
-  /** The way that was chosen, and the folder that it has led to: several ways lead to one folder. */
   private nameOf({ input, filePath }: UploadContext): string {
     return uploadFileNameOf(input, filePath, this.needs.core.usesWindowsPaths());
   }
 
+  /** The way that was chosen, and the folder that it has led to: several ways lead to one folder. */
   private placesOf(context: UploadContext, pdirKey?: string): string[] {
     const { input, relDir = '' } = context;
     const name = this.nameOf(context);
