@@ -396,6 +396,8 @@ export interface SessionRequest {
   signal?: AbortSignal;
   /** It must not arrive twice. So it gets a connection of its own: of a kept one that closes nobody can say why. */
   isOnce?: boolean;
+  /** The server needn't know whose browser this is. So the request can go before the browser is ready. */
+  isAnonymous?: boolean;
   /** Judges each redirect before it is followed, and may give it another Cookie header. */
   redirect?(url: string): Promise<{ cookie: string } | 'refuse'>;
 }

@@ -83,6 +83,7 @@ async function exchange(url: string, request: PolicyRequest, limitMs: number): P
       headers,
       cookie: '',
       signal,
+      isAnonymous: true,
       // The account's key travels with it.
       redirect: async () => 'refuse',
     });

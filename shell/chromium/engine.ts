@@ -96,6 +96,9 @@ export class Engine {
     this.x11 = x11;
     browser.ended.on(how => this.ended.emit(how));
     const { protocol } = browser;
+    extension.start(protocol).catch(error => {
+      if (!this.isStopping) log.error('[shell] the extension does not start:', error);
+    });
     const frames = new Frames({
       protocol,
       fetch,
@@ -117,9 +120,6 @@ export class Engine {
     await frames.start();
     this.frames.resolve(frames);
     this.opener.resolve(new WindowOpener({ browser, frames, extension, x11 }));
-    extension.start(protocol).catch(error => {
-      if (!this.isStopping) log.error('[shell] the extension does not start:', error);
-    });
     const { product } = await protocol.browser.send<{ product: string }>('Browser.getVersion');
     this.version = product.replace(/^.*\//, '');
   }

@@ -9,6 +9,7 @@ export interface Exchange {
   body?: string | Uint8Array;
   signal?: AbortSignal;
   isOnce?: boolean;
+  isAnonymous?: boolean;
 }
 
 /** The same body goes there, unless the method has become another one. */

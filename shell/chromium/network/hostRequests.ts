@@ -73,15 +73,16 @@ export class HostRequests {
       for (const socket of Object.values(freeSockets).flat()) socket?.destroy();
   }
 
-  private async headersFor({ headers, cookie, body }: Exchange): Promise<Headers> {
-    this.introduction ??= await this.needs.extension.evaluate<Headers>(
-      `({ 'user-agent': navigator.userAgent, 'accept-language': navigator.languages.join(',') })`,
-    );
+  private async headersFor({ headers, cookie, body, isAnonymous }: Exchange): Promise<Headers> {
+    if (!isAnonymous)
+      this.introduction ??= await this.needs.extension.evaluate<Headers>(
+        `({ 'user-agent': navigator.userAgent, 'accept-language': navigator.languages.join(',') })`,
+      );
     return {
       accept: '*/*',
       'accept-encoding': 'gzip, deflate, br',
       'cache-control': 'no-cache',
-      ...this.introduction,
+      ...(!isAnonymous && this.introduction),
       ...headers,
       ...(cookie && { cookie: Buffer.from(cookie).toString('latin1') }),
       // Node leaves it out with some methods, and the server would take the body for a second request.
