@@ -11,7 +11,7 @@ import { Machine } from '../e2e/machine';
 import { questionAddress } from '../shell/messages';
 import { median, print, printHeads } from './drive/figures';
 
-const starts = 7;
+const starts = 5;
 const files = 2000;
 const rounds = 5;
 /** After so many, the client tells only the sums for the rest of the hour. */
@@ -91,7 +91,8 @@ class Desk {
     const began = performance.now();
     await dropFiles(page, [folder]);
     await page.locator('.side-entry', { hasText: '传输' }).click();
-    await page.getByRole('tab', { name: `完成 (${files})` }).waitFor({ timeout: 600_000 });
+    await page.getByRole('tab', { name: /^上传 \([1-9]/ }).waitFor();
+    await page.getByRole('tab', { name: '上传 (0)' }).waitFor({ timeout: 600_000 });
     this.uploads.push(performance.now() - began);
     this.longest.push((await page.evaluate('endWatch()')) as number);
 
@@ -155,7 +156,11 @@ try {
     });
   }
   await inTurn(desk => desk.start());
-  for (let round = 0; round < rounds; round++) await inTurn(desk => desk.upload());
+  for (let round = 0; round < rounds; round++) {
+    await inTurn(async desk => {
+      if (desk !== stuck || round < toldRounds) await desk.upload();
+    });
+  }
 
   printHeads('with collectors, and without');
   const compare = (what: string, goal: string, of: 'frames' | 'longest' | 'uploads', desk = told) => {
