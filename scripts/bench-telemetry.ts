@@ -136,8 +136,9 @@ async function memoryOf(page: Frame): Promise<number> {
   return usedSize / 1024 ** 2;
 }
 
+/** Over ten seconds: some arrive late, and with the next. */
 const mostInSecond = (times: number[]) =>
-  Math.max(0, ...times.map(from => times.filter(at => at >= from && at < from + 1000).length));
+  Math.max(0, ...times.map(from => times.filter(at => at >= from && at < from + 10_000).length)) / 10;
 
 const tell = (what: string, found: string, goal: string) =>
   console.log(`${what.padEnd(48)}${found.padStart(40)}   ${goal}`);
