@@ -42,7 +42,7 @@ export function ListContent({ count, isLoading, failure, empty, onRetry, childre
         {failure ? (
           <LoadErrorState message={failure.message} hint={failure.reason} onRetry={onRetry} />
         ) : (
-          <EmptyState {...empty} />
+          <EmptyState isRow {...empty} />
         )}
       </div>
     );
