@@ -59,9 +59,9 @@ test('a visit is told with its views and clicks, and one failure only so many ti
 });
 
 test('a client that is only opened and closed tells how fast it showed something', async () => {
-  const before = (await named('webVitals')).length;
   const client = await machine.startClient();
   await (await client.page('index')).locator('.storage-button').waitFor();
+  const before = (await named('webVitals')).length;
   await client.quit();
   await expect.poll(async () => (await named('webVitals')).length).toBe(before + 1);
   const { FCP, LCP } = (await named('webVitals')).at(-1)!.fields;
