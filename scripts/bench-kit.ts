@@ -1,7 +1,9 @@
 // What it costs the main page that it is watched, beside a client that has no collectors. Needs a built client.
 // With --idle also ten minutes of use, and ten in which nobody does anything.
+import { writeFileSync } from 'node:fs';
 import { createServer } from 'node:http';
 import type { AddressInfo } from 'node:net';
+import path from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
 import type { ReportBody, StoredReport } from '../cloud/collectors/ReportTable';
 import { makeConfig } from '../common/config';
@@ -26,9 +28,8 @@ function print(what: string, goal: string, unit: string, watched: number, bare?:
 const server = createServer((request, response) => {
   response.setHeader('access-control-allow-origin', '*');
   if (request.url !== '/large') {
-    const isSmall = request.url === '/small';
-    response.setHeader('content-type', isSmall ? 'application/json' : 'text/html');
-    response.end(isSmall ? '{}' : '<!doctype html><title>Bench</title>');
+    response.setHeader('content-type', 'application/json');
+    response.end('{}');
     return;
   }
   response.setHeader('content-type', 'text/plain');
@@ -64,10 +65,12 @@ const reportMany = `() => {
 /** In pages that have run nothing before. */
 async function startBoth(): Promise<void> {
   const entry = new URL('kit/bothMonitors.ts', import.meta.url);
-  const { page, script, close } = await moduleInBrowser('monitors', entry, address);
+  const file = path.join(machine.folder, 'start.html');
+  writeFileSync(file, '<!doctype html><title>Start</title>');
+  const { page, script, close } = await moduleInBrowser('monitors', entry, `file://${file}`);
   const times: number[] = [];
   while (times.length < 20) {
-    await page.goto(address);
+    await page.reload();
     times.push(
       await page.evaluate<number>(`(async () => {
         globalThis.vdBuild = ${JSON.stringify(makeConfig(Number(machine.env.VD_CLOUD_PORT)))};

@@ -36,6 +36,8 @@ const sources = {
   },
   query: () => from('url_query', new URLSearchParams(location.search).get(sessionKey)),
   cookies() {
+    // Pages from files have none, and stand still while the browser looks for them.
+    if (location.protocol === 'file:') return undefined;
     const origin = from('cookies', cookieOf(sessionKey));
     if (!origin) return undefined;
     const links = Object.fromEntries(linkKeys.map(key => [key, cookieOf(key)]));
