@@ -109,7 +109,8 @@ async function open(machine: Machine): Promise<WatchedPage> {
 async function inTurn<Value>(work: (page: WatchedPage) => Promise<Value>, times = rounds) {
   const found: [watched: Value[], bare: Value[]] = [[], []];
   for (let round = 0; round < times; round++)
-    for (const which of [0, 1] as const) found[which].push(await work(pages[which]));
+    for (const which of round % 2 ? ([1, 0] as const) : ([0, 1] as const))
+      found[which].push(await work(pages[which]));
   return found;
 }
 
