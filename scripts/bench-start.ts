@@ -6,7 +6,8 @@ import { Machine } from '../e2e/machine';
 import { memoryOf } from './drive/processMemory';
 
 const median = (values: number[]) => values.sort((a, b) => a - b)[Math.floor(values.length / 2)] ?? 0;
-const print = (what: string, ms: number) => console.log(`${what.padEnd(44)} ${ms.toFixed(1).padStart(8)} ms`);
+const print = (what: string, ms: number, goal = '') =>
+  console.log(`${what.padEnd(44)} ${ms.toFixed(1).padStart(8)} ms   ${goal}`);
 
 /** When the main window's frame, with the account in it, was on the screen. */
 async function framePainted(client: Client): Promise<number> {
@@ -47,9 +48,9 @@ try {
     client = await machine.startClient();
     frames.push((await framePainted(client)) - began);
   }
-  print('start to the painted frame, median of 5', median(frames));
+  print('start to the painted frame, median of 5', median(frames), 'under 1,000');
   console.log(
-    `${'memory of all processes'.padEnd(44)} ${memoryOf(client.program.pid).toFixed(0).padStart(8)} MiB`,
+    `${'memory of all processes'.padEnd(44)} ${memoryOf(client.program.pid).toFixed(0).padStart(8)} MiB  200`,
   );
 
   const page = await client.page('index');

@@ -212,3 +212,18 @@ test('nobody gets the cookies of an account that is being signed out', async () 
     expect(await Promise.all(reads)).toEqual([[], []]);
   }
 });
+
+test('an anonymous request to this machine needs no browser', async () => {
+  const extension = new Extension('never started');
+  const early = new BrowserSession({ extension, fetch: new FetchDispatcher(log) });
+  const { status } = await early.request({
+    url: sites.host,
+    method: 'GET',
+    headers: {},
+    cookie: '',
+    isAnonymous: true,
+  });
+  expect(status).toBe(200);
+  expect(seen).toMatchObject([{ headers: { accept: '*/*' } }]);
+  expect(seen[0]!.headers).not.toHaveProperty('user-agent');
+});
