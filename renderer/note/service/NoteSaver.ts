@@ -1,4 +1,4 @@
-import { md5Hex } from '../../foundation/crypto/digests';
+import { md5HexInTurns } from '../../foundation/crypto/digests';
 import { translate } from '../../foundation/i18n/i18n';
 import { notePageSize } from '../noteSlice';
 import type { NoteItem } from '../records';
@@ -134,7 +134,7 @@ export class NoteSaver {
     const text = { noteType, title: titleToSend(note), summary, content, groupId };
     const isOwnText = note.content !== undefined;
     if (isLong) await breath();
-    const md5 = md5Hex(content);
+    const md5 = await md5HexInTurns(content);
     if (!note.sent.includes(md5)) note.sent.push(md5);
     if (isLong) await breath();
     return { askedAt: Date.now(), revision, md5, isOwnText, text };
