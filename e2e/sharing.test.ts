@@ -1,3 +1,5 @@
+import { mkdirSync, writeFileSync } from 'node:fs';
+import path from 'node:path';
 import readQr from 'jsqr';
 import type { Browser, Frame, Page } from 'playwright-core';
 import sharp from 'sharp';
@@ -127,6 +129,15 @@ test('a code that is chosen for a link that is there already is asked of its vis
   await press('Escape');
 });
 
+/** Lets a file or folder of the visitor's machine fall on the page. */
+async function drop(file: string) {
+  const session = await visitor.context().newCDPSession(visitor);
+  const data = { items: [], files: [file], dragOperationsMask: 1 };
+  for (const type of ['dragEnter', 'dragOver', 'drop'] as const) {
+    await session.send('Input.dispatchDragEvent', { type, x: 400, y: 300, data });
+  }
+}
+
 test('people send files into a folder until its deadline, or until the collecting is stopped', async () => {
   const collect = async (name: string) => {
     await row(name).click(besideName);
@@ -143,6 +154,11 @@ test('people send files into a folder until its deadline, or until the collectin
   await visitor.goto(await collect('照片投稿'));
   await send('文件 1.txt', '已发送');
   await visitor.getByText('已全部发送，共 1 个文件').waitFor();
+  const folder = path.join(machine.folder, '夏天');
+  mkdirSync(path.join(folder, '海边'), { recursive: true });
+  for (const name of ['船.jpg', '海边/灯塔.jpg']) writeFileSync(path.join(folder, name), name);
+  await drop(folder);
+  await visitor.getByText('已全部发送，共 3 个文件').waitFor();
   await dialog().getByText('设置截止时间').click();
   await dialog().getByRole('button', { name: '选择日期时间' }).click();
   await page.getByRole('button', { name: '下个月' }).click();
@@ -175,6 +191,6 @@ test('people send files into a folder until its deadline, or until the collectin
   expect(await again.count()).toBe(0);
 
   await page.locator('[data-row-name]').getByText('照片投稿', { exact: true }).click();
-  await row('文件 1(1).txt').waitFor();
-  expect(await page.locator('[data-row-id]').count()).toBe(2);
+  for (const name of ['文件 1(1).txt', '船.jpg', '灯塔.jpg']) await row(name).waitFor();
+  expect(await page.locator('[data-row-id]').count()).toBe(4);
 });

@@ -35,7 +35,7 @@ function show(request: CloudRequest, { store }: Cloud): Answer {
     title,
     scripts: ['collect.js', 'ownTime.js'],
     body: `<h1>${nameMarkup(title)}</h1><p>${escapeHtml(collector)} · ${end}</p>
-<label class="drop"><input type="file" multiple><span class="main">${say('选择文件')}</span>${say('或把文件拖到这里')}</label>
+<label class="drop"><input type="file" multiple><span class="main">${say('选择文件')}</span>${say('或把文件、文件夹拖到这里')}</label>
 <p role="status"></p><ul></ul><template>${drawing('unknown')}</template>`,
   });
 }

@@ -33,7 +33,7 @@ const english = {
   长期收集: 'No deadline',
   '{{time}} 截止': 'Open until {{time}}',
   选择文件: 'Choose files',
-  或把文件拖到这里: 'or drop them here',
+  '或把文件、文件夹拖到这里': 'or drop files or folders here',
   不再接收文件: 'No more files are accepted',
   '收集已停止或已过截止时间，请联系收集者。':
     'The collection was stopped or its deadline has passed. Ask the person who collects.',
