@@ -65,26 +65,28 @@ export class FollowedCopies {
     this.needs.fileWatcher.noteUse(path.dirname(localPath));
   }
 
-  /** Another copy has taken its place, but an editor may still have it. Whoever saves there hears once that it stays here. */
-  followOutdated(copy: WorkCopy): void {
+  /** Others have taken their place, but editors may still have them. Whoever saves there hears once that it stays here. */
+  followOutdated(copies: WorkCopy[]): void {
     const { edits, fileWatcher, onStatus } = this.needs;
-    const { fileId, uuid } = copy;
-    const watched = this.watchedFile(copy);
-    const tellOfSave = async () => {
-      if (!(await edits.sessions.changedRetiredPath(uuid))) return;
-      fileWatcher.removeWatch(watched.parentDir);
-      const error = '云端文件已变化，请在「传输 → 上传」中定位本地编辑副本';
-      onStatus({ fileId, status: 'error', error });
-    };
-    const outdated = {
-      ...watched,
-      appName: systemApp,
-      onChanged: () =>
-        void tellOfSave().catch(error => log.warn('[native-open] cannot look at old copy:', error)),
-      onClosed() {},
-      onFileGone() {},
-    };
-    fileWatcher.addWatches([outdated]);
+    const watches = copies.map(copy => {
+      const { fileId, uuid } = copy;
+      const watched = this.watchedFile(copy);
+      const tellOfSave = async () => {
+        if (!(await edits.sessions.changedRetiredPath(uuid))) return;
+        fileWatcher.removeWatch(watched.parentDir);
+        const error = '云端文件已变化，请在「传输 → 上传」中定位本地编辑副本';
+        onStatus({ fileId, status: 'error', error });
+      };
+      return {
+        ...watched,
+        appName: systemApp,
+        onChanged: () =>
+          void tellOfSave().catch(error => log.warn('[native-open] cannot look at old copy:', error)),
+        onClosed() {},
+        onFileGone() {},
+      };
+    });
+    fileWatcher.addWatches(watches);
   }
 
   /** False when nobody followed it. */

@@ -216,12 +216,17 @@ test.each([
   expect([workFolders().length, host.edits.sessions.listRecords().length]).toEqual([row.stays, row.stays]);
 });
 
-test.each([
-  { what: 'an old version', other: {} },
+test.each<{ what: string; other?: Partial<NativeOpenTarget>; isRestarted?: true }>([
+  { what: 'an old version' },
+  { what: 'an old version of the last run', isRestarted: true },
   { what: 'a file that has another name now', other: { fileName: '新.txt' } },
-])('what is saved in the window of $what is kept, not sent, and told once', async ({ other }) => {
+])('what is saved in the window of $what is kept, not sent, and told once', async row => {
   const old = await host.open(cloudFile());
-  const current = await host.open(cloudFile(other));
+  const current = await host.open(cloudFile(row.other));
+  if (row.isRestarted) {
+    restart();
+    host.manager.restoreActiveWatches();
+  }
   const notices = () => host.statuses.flatMap(({ error }) => error ?? []);
   for (const text of ['late', 'too late']) {
     writeFileSync(old, text);

@@ -70,6 +70,8 @@ export class NativeOpenManager {
     // Of two copies of a file the one changed last counts.
     for (const { copy } of copies.toSorted((a, b) => a.changedAt - b.changedAt))
       this.workCopies.set(copy.fileId, copy);
+    // Editors may still have them since the last run.
+    this.followed.followOutdated(needs.edits.sessions.listOutdated());
   }
 
   /**
@@ -247,7 +249,7 @@ export class NativeOpenManager {
     const wasFollowed = this.followed.unfollow(copy.fileId);
     if (!isRetired)
       throw new OpenFailure('无法保留旧编辑副本，请重试打开文件', TransferErrorCode.LOCAL_IO_DENIED);
-    if (wasFollowed) this.followed.followOutdated(copy);
+    if (wasFollowed) this.followed.followOutdated([copy]);
     this.workCopies.delete(copy.fileId);
   }
 
@@ -257,7 +259,7 @@ export class NativeOpenManager {
     if (this.followed.unfollow(target.fileId)) opening.hasLeftCopy = true;
     const old = this.workCopies.get(target.fileId);
     const copy = await this.downloads.downloadFile(target, stop.signal);
-    if (old && opening.hasLeftCopy) this.followed.followOutdated(old);
+    if (old && opening.hasLeftCopy) this.followed.followOutdated([old]);
     opening.hasLeftCopy = false;
     this.workCopies.set(target.fileId, copy);
     return copy;

@@ -158,6 +158,15 @@ export class EditSessionStore {
     );
   }
 
+  /** Retired copies in which nobody has saved anything since. */
+  listOutdated(): EditSession[] {
+    return this.listRetired().flatMap(record => {
+      const localPath = resolveEditFile(this.rootDir, record.uuid, record.localName);
+      const isUnchanged = localPath && sameFileVersion(fileVersionOf(lstatSync(localPath)), record.version);
+      return isUnchanged ? [{ ...record, localPath }] : [];
+    });
+  }
+
   /** The work file of a retired copy that somebody has edited since. */
   async changedRetiredPath(uuid: string): Promise<string | undefined> {
     const record = this.read(uuid);
