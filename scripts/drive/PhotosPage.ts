@@ -40,8 +40,10 @@ export class PhotosPage extends FilesPage {
     };
     const watched = await this.watch(act, atEnd(list));
     const stop = performance.now();
-    // A function is read once. The page's content policy forbids to read a text again at a later look.
-    await this.frame.waitForFunction(`() => ${picturesShown}`);
+    // `waitForFunction` would read the text again at each look, which the page's content policy forbids.
+    await this.frame.evaluate(
+      `(async () => { while (!${picturesShown}) await new Promise(requestAnimationFrame); })()`,
+    );
     const picturesAfter = performance.now() - stop;
     await mouse.up();
     return { watched, picturesAfter };
