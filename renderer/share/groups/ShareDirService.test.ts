@@ -141,8 +141,8 @@ test('what was done shows also when the answer got lost', async () => {
   await expect(groups.deleteFiles([inside])).rejects.toThrow();
   expect(shown().detail!.items).toEqual([]);
   await drive.loseAnswer('ShareDirDirCreate');
-  await expect(groups.createShareDir('读书会')).rejects.toThrow('创建共享组失败');
-  await expect.poll(() => groupNames(shown())).toEqual(['帆船队', '读书会']);
+  await groups.createShareDir('读书会');
+  expect(groupNames(shown())).toEqual(['帆船队', '读书会']);
   await drive.loseAnswer('ShareDirDirDelete');
   await expect(groups.dissolveShareDir(group.dirKey)).rejects.toThrow('解散共享组失败');
   await groups.dissolveShareDir(group.dirKey);

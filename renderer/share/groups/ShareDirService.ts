@@ -2,7 +2,7 @@ import type { DiskItem } from '../../../common/diskItem';
 import type { PlacedItem } from '../../../common/nativeOpen';
 import { isGone } from '../../drive/api/isGone';
 import { createServiceToken } from '../../foundation/container/ServiceContainer';
-import { messageOf } from '../../foundation/errors';
+import { ApiError, messageOf } from '../../foundation/errors';
 import { translate } from '../../foundation/i18n/i18n';
 import { createLogger } from '../../foundation/log';
 import type { AppStore } from '../../foundation/store/appState';
@@ -68,8 +68,11 @@ export class ShareDirService {
     pagesOfFolder(drivePageSize, start => this.needs.api.listHarbelDir({ dirKey, start }));
 
   createShareDir = async (dirName: string): Promise<void> => {
+    const known = new Set(this.groups.map(({ dirKey }) => dirKey));
     await this.changeList(this.needs.api.createShareDir({ dirName })).catch(cause => {
-      throw new ShareDirCreateFailedError(cause);
+      // Whoever tried again after a lost answer would have two.
+      const isNew = (group: ShareDirGroup) => group.dirName === dirName && !known.has(group.dirKey);
+      if (!(cause instanceof ApiError && this.groups.some(isNew))) throw new ShareDirCreateFailedError(cause);
     });
     await this.forceRefreshShareDirs().catch(noteFailure);
   };
@@ -145,6 +148,10 @@ export class ShareDirService {
     this.list.dispose();
   }
 
+  private get groups(): readonly ShareDirGroup[] {
+    return this.needs.store.getState().shareDir.items;
+  }
+
   /** The files go first. What failed ends it. */
   private async copyFromHarbel(items: readonly DiskItem[], target: ShareDirTarget): Promise<true> {
     try {
@@ -164,7 +171,7 @@ export class ShareDirService {
       this.list.noteChange();
     } catch (error) {
       this.list.noteChange();
-      void this.list.refreshInBackground();
+      await this.list.refreshInBackground();
       throw error;
     }
   }
