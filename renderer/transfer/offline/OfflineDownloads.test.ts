@@ -1,5 +1,6 @@
 import { configureStore } from '@reduxjs/toolkit';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { ApiError } from '../../foundation/errors';
 import { transferActions, transferReducer } from '../transferSlice';
 import { OfflineDownloads } from './OfflineDownloads';
 import type { OfflineTaskRecord } from './offlineRecords';
@@ -30,6 +31,11 @@ function pageAndService({ tasks, answersAfter = 1 }: { tasks: OfflineTaskRecord[
         const taskList = service.tasks;
         await new Promise(resolve => setTimeout(resolve, service.answersAfter));
         return { taskList };
+      },
+      /** Never answers. */
+      async addUrlOfflineTask({ url }: { url: string }) {
+        if (url !== 'unsent') service.tasks = [...service.tasks, running(url)];
+        throw new ApiError({ status: 0, url: '' });
       },
       async deleteOfflineTask({ taskIds }: { taskIds: string[] }) {
         service.tasks = service.tasks.filter(({ taskId }) => !taskIds.includes(taskId));
@@ -75,4 +81,12 @@ test('a slow answer is waited for, and brings nothing back that was removed mean
   await vi.advanceTimersByTimeAsync(1500);
   expect(rows()).toEqual(['b running']);
   offline.stopPolling();
+});
+
+test('a link counts as added when only the answer got lost', async () => {
+  vi.useRealTimers();
+  const { offline, rows } = pageAndService({ tasks: [running('a')] });
+  await offline.parseUrl('b');
+  expect(rows()).toEqual(['a running', 'b running']);
+  await expect(offline.parseUrl('unsent')).rejects.toThrow('解析链接出错');
 });

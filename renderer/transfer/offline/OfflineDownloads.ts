@@ -1,6 +1,6 @@
 import { channels } from '../../../bridge/channels';
 import type { TransferTaskSnapshot } from '../../../common/transferTask';
-import { messageOf } from '../../foundation/errors';
+import { ApiError, messageOf } from '../../foundation/errors';
 import { translate } from '../../foundation/i18n/i18n';
 import { createLogger } from '../../foundation/log';
 import type { PlatformAdapter } from '../../foundation/platform/PlatformAdapter';
@@ -22,6 +22,9 @@ interface Needs {
 
 const log = createLogger('TransferService');
 const pollEveryMs = 10_000;
+
+/** What is known of links whose answer got lost. */
+const onlyAdded: OfflineLinkParseResult = { isMagnetUrl: false, hasDir: false };
 
 const isAtWork = ({ status }: TransferTaskSnapshot) => status === 'running' || status === 'queued';
 
@@ -59,7 +62,7 @@ export class OfflineDownloads {
     const { transferApi } = this.needs;
     if (!transferApi) throw parseFailure(translate('TransferApi 未注入，无法解析链接'));
     try {
-      return await transferApi.addUrlOfflineTask({ url });
+      return (await this.add(() => transferApi.addUrlOfflineTask({ url }))) ?? onlyAdded;
     } catch (cause) {
       throw parseFailure(translate('解析链接出错，请重试'), cause);
     }
@@ -69,7 +72,7 @@ export class OfflineDownloads {
     const { transferApi } = this.needs;
     if (!transferApi) throw submitFailure(translate('TransferApi 未注入，无法提交离线任务'));
     try {
-      await transferApi.addBtOfflineTask(submission);
+      await this.add(() => transferApi.addBtOfflineTask(submission));
     } catch (cause) {
       log.error('[TransferService] addBtOfflineTask failed:', cause);
       throw submitFailure(messageOf(cause) || translate('提交离线任务失败'), cause);
@@ -133,6 +136,23 @@ export class OfflineDownloads {
   stopPolling(): void {
     clearInterval(this.timer);
     this.timer = undefined;
+  }
+
+  /**
+   * Answers nothing when only the answer got lost: the list then has a task that it didn't have before. Whoever tried
+   * again would have everything twice.
+   */
+  private async add<Answer>(send: () => Promise<Answer>): Promise<Answer | undefined> {
+    const list = () => this.load().catch(() => undefined);
+    const before = await list();
+    try {
+      return await send();
+    } catch (error) {
+      const known = new Set(before?.map(({ id }) => id));
+      const after = before && error instanceof ApiError ? await list() : [];
+      if (after?.some(({ id }) => !known.has(id))) return undefined;
+      throw error;
+    }
   }
 
   private async poll(): Promise<void> {
