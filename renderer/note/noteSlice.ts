@@ -135,8 +135,10 @@ const slice = createSlice({
     savingChanged(state, { payload }: PayloadAction<string | null>) {
       state.savingNoteId = payload;
     },
+    /** When the shown group has gone elsewhere, the list is to be loaded anew; the open note stays. */
     groupsLoaded(state, { payload }: PayloadAction<NoteGroup[]>) {
       state.groups = payload;
+      if (state.selectedGroupId > 0 && !groupOf(state, state.selectedGroupId)) state.selectedGroupId = 0;
     },
     groupAdded(state, { payload }: PayloadAction<NoteGroup>) {
       state.groups.push(payload);

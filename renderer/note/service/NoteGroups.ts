@@ -20,10 +20,13 @@ export class NoteGroups {
   constructor(private readonly needs: NoteGroupsNeeds) {}
 
   async load(): Promise<void> {
-    const { api, store } = this.needs;
+    const { api, store, lists } = this.needs;
     const turn = ++this.loads;
     const groups = await orFail(api.getGroups());
-    if (turn === this.loads) store.dispatch(noteActions.groupsLoaded(groups));
+    if (turn !== this.loads) return;
+    const { selectedGroupId } = store.getState().note;
+    store.dispatch(noteActions.groupsLoaded(groups));
+    if (store.getState().note.selectedGroupId !== selectedGroupId) await lists.loadAnew();
   }
 
   /** After something that has changed their counts. */

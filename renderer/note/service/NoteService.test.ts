@@ -543,6 +543,22 @@ test('of several groups chosen quickly, the last one is shown', async () => {
   expect(state()).toMatchObject({ selectedGroupId: group, notes: [{ noteId: note }], totalCount: 1 });
 });
 
+test('when the shown group was deleted elsewhere, all notes are listed, and the open one stays open', async () => {
+  const group = notes.groupId('A');
+  notes.add('outside');
+  const id = notes.add('inside', 'inside', group);
+  const [one, other] = [await openList(), await openList()];
+  void one.page.service.lists.switchGroup(group);
+  await pass(1);
+  await open(one, id);
+  void other.page.service.groups.remove(group);
+  await pass(1);
+  one.page.service.groups.recount();
+  await pass(1);
+  expect(one.page.state()).toMatchObject({ selectedGroupId: 0, selectedNoteId: id, totalCount: 2 });
+  expect(one.page.state().notes).toHaveLength(2);
+});
+
 test('a body that was changed elsewhere is shown when the note is looked at again, unless somebody types', async () => {
   const id = notes.add('a');
   const { service, state } = (await openList()).page;
