@@ -116,7 +116,7 @@ test('large messages arrive whole and in their order, and a question may be larg
     const [echoed] = (await answer).args;
     return [atOnce, echoed.name === 'large' && isEqual(echoed.large), host.sync('get', ['key']), isEqual(host.sync('echo', [large]))];
   })()`;
-  expect(await page.evaluate(heard, 20_000)).toEqual(['later', true, 'last', true]);
+  expect(await page.evaluate(heard, 60_000)).toEqual(['later', true, 'last', true]);
 });
 
 test('requests are answered or fail, and pushes arrive', async () => {
