@@ -162,6 +162,8 @@ export const channels = {
   network: {
     getNetworkState: request<[], NetworkState>(),
     request: request<[request: WebRequest], WebAnswer>(),
+    /** Counts of use: each is an address whose answer nobody reads. */
+    sendBeacons: send<[addresses: string[]]>(),
     download: request<[a: unknown, b: unknown]>(),
     cancelDownload: request<[id: unknown]>(),
     pauseDownload: request<[id: unknown]>(),

@@ -63,6 +63,13 @@ test.each([
   expect(await Promise.all(asSent)).toEqual([[address, sentCookie, {}]]);
 });
 
+test('counts of use go to their collector alone, and as they are', () => {
+  const { sent, requests } = proxy();
+  const wanted = `http://${config.beaconHost}:8640/kv?uin=7`;
+  for (const url of [wanted, 'http://www.harbel.test/kv', 'no address']) requests.sendBeacon(url);
+  expect(sent).toMatchObject([{ url: wanted, method: 'POST', cookie: '' }]);
+});
+
 test('a host outside the list fails the call, and a redirect there is refused', async () => {
   const { sent, requests } = proxy();
   for (const url of ['http://evilharbel.test/', 'ftp://www.harbel.test/', 'http://ads.test.evil/']) {

@@ -11,6 +11,7 @@ import { beginningOf, redactForLog, redactText, summariseBodyForLog } from './re
 const log = createMainLogger('ipc:network');
 const tag = '[Main:network:request]';
 const longestMs = 150_000;
+const longestBeaconMs = 5000;
 /** Notes, the safe box, passwords, and archives, which may lie in the box: the log keeps none of their texts and names. */
 const privatePaths = /\/(harbelNote|harbelSafeBox|harbelPwd|decompress)\b/;
 const tokenCookie = 'hbctoken';
@@ -125,6 +126,14 @@ export class WebRequestProxy {
         body: { error: error instanceof Error ? error.message : String(error) },
       };
     }
+  }
+
+  /** Tells the collector of usage, without anybody's cookies. Nobody waits for it, or hears of a failure. */
+  sendBeacon(url: string): void {
+    const { session, config } = this.needs;
+    if (!config.beaconHost || webAddress(url)?.hostname !== config.beaconHost) return;
+    const signal = AbortSignal.timeout(longestBeaconMs);
+    session.request({ url, method: 'POST', headers: {}, cookie: '', signal }).catch(() => {});
   }
 
   /** Adds the client's registration and, for the product, the session's own token. */

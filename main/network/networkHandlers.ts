@@ -1,7 +1,7 @@
 import { channels } from '../../bridge/channels';
 import type { NetworkState } from '../../common/networkRecords';
 import type { Shell } from '../../shell/types';
-import { record, text } from '../bridge/checked';
+import { record, text, texts } from '../bridge/checked';
 import type { BridgeRegistry } from '../bridge/registry';
 import { tellPages } from '../bridge/tellPages';
 import type { WebRequestProxy } from './WebRequestProxy';
@@ -35,6 +35,9 @@ export function registerNetworkHandlers({
     text(method ?? '');
     record(headers ?? {});
     return webRequests.request(request);
+  });
+  registry.listen(channels.network.sendBeacons, (_page, addresses) => {
+    for (const address of texts(addresses)) webRequests.sendBeacon(address);
   });
   registry.handle(channels.network.getNetworkState, () => stateOf(isOnline()));
 

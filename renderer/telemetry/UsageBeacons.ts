@@ -16,7 +16,9 @@ interface Needs {
   getCredential(): Promise<CredentialRecord | null>;
   read(key: string): string | undefined;
   write(key: string, text: string): void;
-  post(address: string): void;
+  send(addresses: string[]): void;
+  /** Arrives although the page goes. */
+  sendLeaving(address: string): void;
 }
 
 interface Noted {
@@ -28,7 +30,7 @@ interface Noted {
 
 const accountKey = 'zumo_uin_cache';
 const deviceKey = 'browserStr';
-/** More in a row get lost on their way. */
+/** The collector takes a hundred in a second. */
 const mostInTurn = 10;
 const pauseMs = 100;
 
@@ -52,7 +54,7 @@ export class UsageBeacons {
 
   /** The page goes. */
   sendAll(): void {
-    for (const noted of this.waiting.splice(0)) this.send(noted);
+    for (const noted of this.waiting.splice(0)) this.needs.sendLeaving(this.addressOf(noted));
   }
 
   private async sendSome(): Promise<void> {
@@ -61,13 +63,13 @@ export class UsageBeacons {
       const credential = await this.needs.getCredential().catch(() => null);
       this.openid = { uin, text: credential?.harbelZtOpenid || credential?.harbelYelkOpenid || '' };
     }
-    for (const noted of this.waiting.splice(0, mostInTurn)) this.send(noted);
+    this.needs.send(this.waiting.splice(0, mostInTurn).map(noted => this.addressOf(noted)));
     if (this.waiting.length) setTimeout(() => void this.sendSome(), pauseMs);
     else this.isSending = false;
   }
 
-  private send({ name, details, time, account }: Noted): void {
-    const { address, channel, appId, appVersion, post } = this.needs;
+  private addressOf({ name, details, time, account }: Noted): string {
+    const { address, channel, appId, appVersion } = this.needs;
     const { uin, uin_type } = this.remembered(account);
     const openid = uin === this.openid.uin ? this.openid.text : '';
     const fields = {
@@ -87,7 +89,7 @@ export class UsageBeacons {
       event_ext: JSON.stringify({ openid: openid || undefined }),
       openid,
     };
-    post(`${address}?${new URLSearchParams(Object.entries(fields).filter(([, value]) => value))}`);
+    return `${address}?${new URLSearchParams(Object.entries(fields).filter(([, value]) => value))}`;
   }
 
   /** Before the first sign-in of a run, the account of the last one counts. */

@@ -1,3 +1,4 @@
+import { channels } from '../../bridge/channels';
 import type {} from '../../bridge/page/globals';
 import { clientAppId } from '../../common/clientAppId';
 import type { UsageDetails, UsageEventName } from '../../common/telemetry/usageEvents';
@@ -42,7 +43,9 @@ function startBeacons(platform: PlatformAdapter): UsageBeacons {
     getCredential: () => platform.auth.getCredential(),
     read: readPersistedString,
     write: writePersistedString,
-    post: target => void navigator.sendBeacon(target),
+    // Each request of a page's own costs the browser ten times as much.
+    send: addresses => platform.ipc.send(channels.network.sendBeacons, addresses),
+    sendLeaving: target => void navigator.sendBeacon(target),
   });
   addEventListener('beforeunload', () => made.sendAll());
   return made;
