@@ -41,6 +41,9 @@ export async function request({ address, method, payload, headers }: KitRequest)
 
 /** The collector can't tell the levels apart. */
 export async function gzip(text: string): Promise<Uint8Array<ArrayBuffer>> {
-  const packed = new Blob([text]).stream().pipeThrough(new CompressionStream('gzip'));
+  // Until then nothing is sent, and the page has better things to do.
+  await firstFrame();
+  // Not as a blob: for one the page stands still until the browser has heard of it.
+  const packed = new Response(text).body!.pipeThrough(new CompressionStream('gzip'));
   return new Uint8Array(await new Response(packed).arrayBuffer());
 }
