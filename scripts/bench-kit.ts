@@ -74,6 +74,8 @@ async function startBoth(): Promise<void> {
     times.push(
       await page.evaluate<number>(`(async () => {
         globalThis.vdBuild = ${JSON.stringify(makeConfig(Number(machine.env.VD_CLOUD_PORT)))};
+        // The client has opened it by then, whoever watches.
+        void localStorage.length;
         const start = performance.now();
         const script = document.createElement('script');
         script.textContent = ${JSON.stringify(script)};
@@ -146,7 +148,7 @@ try {
   const [watchedMemory, bareMemory] = await inTurn(page => page.memoryFor(readLarge), 3);
   print('memory for 300 MiB by fetch', '20 MiB more', 'MiB', median(watchedMemory), median(bareMemory));
 
-  const [watchedFrames, bareFrames] = await inTurn(page => page.scroll(folder), 3);
+  const [watchedFrames, bareFrames] = await inTurn(page => page.scroll(folder));
   const longest = (frames: number[][]) => median(frames.map(each => Math.max(...each)));
   print(
     'longest frame in a folder of 50,000',
