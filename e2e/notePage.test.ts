@@ -1,6 +1,7 @@
 import type { Frame } from 'playwright-core';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { NoteClient } from '../cloud/client/NoteClient';
+import { harbelNote } from '../common/wire/harbelNote';
 import { demoAccount } from './client';
 import { Machine } from './machine';
 
@@ -112,4 +113,16 @@ test('groups are made, named and deleted where they are chosen, and count their 
     .poll(async () => (await notes.groups()).map(({ group_name }) => group_name))
     .not.toContain('远航');
   await button('未分组').waitFor();
+});
+
+test('a group that was deleted elsewhere is gone after F5, and its notes are there', async () => {
+  const { group_id, group_name } = (await notes.groups()).find(group => group.enable_user_oper)!;
+  await showGroup(group_name);
+  await heads(`${group_name}(10)`);
+  await notes.user.call(harbelNote.NoteGroupDel, { group_id });
+  await press('F5');
+  await heads('全部笔记(40)');
+  await groupHead().click();
+  await page.getByRole('dialog', { name: '笔记分组' }).waitFor();
+  expect(await page.getByRole('dialog').getByText(group_name).count()).toBe(0);
 });

@@ -8,7 +8,6 @@ import { EmptyState } from '../../kit';
 import type { MarkdownMode } from '../editors/MarkdownNoteEditor';
 import { noteRecycleGroup } from '../noteSlice';
 import {
-  useNoteGroups,
   useNoteList,
   useNoteListFinished,
   useNoteListInitialized,
@@ -35,7 +34,6 @@ export function NotePage() {
   const selected = useSelectedNote();
   const isInitialized = useNoteListInitialized();
   const isFinished = useNoteListFinished();
-  const groups = useNoteGroups();
   const isRecycle = useSelectedNoteGroupId() === noteRecycleGroup.id;
   const { actions, dialogs, startedKey } = useNoteActions();
   const [mdMode, setMdMode] = useState<MarkdownMode>('edit');
@@ -44,7 +42,7 @@ export function NotePage() {
 
   const load = async () => {
     setAsked('list');
-    if (!groups.length) void loadGroups.run().catch(() => {});
+    void loadGroups.run().catch(() => {});
     await loadNotes.run().catch(() => {});
   };
   const more = async () => {
