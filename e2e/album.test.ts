@@ -125,7 +125,7 @@ test('albums stay as they are when the service refuses a change, and the reason 
 
   await refuse('LibCreatePicGroup', 1080);
   await card('新建相册').click();
-  await confirm();
+  await dialog.getByRole('textbox').press('Enter');
   await dialog.getByText('文件/目录名过长').waitFor();
   expect(await cloud.call(LibGetPicGroup, {})).toEqual(albums);
   await confirm();

@@ -21,6 +21,7 @@ export function NewAlbumDialog({ problemOf, onMade, onClose }: NewAlbumDialogPro
 
   const create = async () => {
     const wanted = name.trim();
+    if (!wanted || isCreating) return;
     const known = problemOf(wanted);
     setProblem(known);
     if (known) return;
@@ -64,6 +65,7 @@ export function NewAlbumDialog({ problemOf, onMade, onClose }: NewAlbumDialogPro
           setProblem('');
         }}
         onFocus={({ target }) => target.select()}
+        onEnter={() => void create()}
       />
     </ModalDialog>
   );
