@@ -1,4 +1,4 @@
-import { SafeBoxError } from '../../foundation/errors';
+import { ApiError, SafeBoxError } from '../../foundation/errors';
 import { translate } from '../../foundation/i18n/i18n';
 import type { SafeBoxApi } from '../api/SafeBoxApi';
 import { sealPassword } from '../api/safeKey';
@@ -41,13 +41,17 @@ export class SafeBoxPasswords {
   reset = async (password: string, strategy: SafeStrategy): Promise<void> => {
     await this.withSeal(async seal =>
       this.needs.api.setPassword({ safeKey: await seal(password), strategy, isReset: true }),
-    ).catch(failingPlainly('reset_password_failed', '重置密码失败'));
+    )
+      .catch(this.unlessValid(password))
+      .catch(failingPlainly('reset_password_failed', '重置密码失败'));
   };
 
   modify = (oldPassword: string, newPassword: string): Promise<void> =>
     this.withSeal(async seal =>
       this.needs.api.modifyPassword(await seal(oldPassword), await seal(newPassword)),
-    ).catch(failingPlainly('modify_password_failed', '修改密码失败'));
+    )
+      .catch(this.unlessValid(newPassword))
+      .catch(failingPlainly('modify_password_failed', '修改密码失败'));
 
   getStrategy = () =>
     this.needs.api.getSafeStrategy().catch(failingPlainly('get_strategy_failed', '获取安全策略失败'));
@@ -75,6 +79,15 @@ export class SafeBoxPasswords {
     this.needs.api
       .checkVerifyCode(target, code)
       .catch(failingPlainly('check_verify_code_failed', '验证码校验失败'));
+
+  /** When only the answer got lost, the new password counts, and its owner must not go on with the old one. */
+  private unlessValid(password: string) {
+    return async (error: unknown): Promise<void> => {
+      const isValid =
+        error instanceof ApiError && (await this.verify(password).catch(() => undefined))?.isCorrect;
+      if (!isValid) throw error;
+    };
+  }
 
   private async withSeal<Answer>(
     work: (seal: (password: string) => Promise<string>) => Promise<Answer>,

@@ -302,6 +302,14 @@ test('a check that was on its way during the set-up does not undo it', async () 
   expect(box.shown()).toMatchObject({ setupStatus: 'ready', safeToken: 'new', safeBoxDirKey: 'b' });
 });
 
+test('a new password counts when only the answer got lost', async () => {
+  const { answers, service } = openBox();
+  answers.SafeBoxPasswordMod = noLine;
+  await service.passwords.modify('old one', 'new one');
+  answers.SafeBoxPasswordVerify = () => ({ is_correct: false });
+  await expect(service.passwords.modify('old one', 'new one')).rejects.toThrow('网络异常');
+});
+
 test('a box whose set-up was done without an answer is opened', async () => {
   const box = openBox({ isOpen: false });
   await box.service.lock();
