@@ -25,18 +25,25 @@ export class IndependentPassword {
   }
 
   async set(password: string): Promise<void> {
-    this.keepToken(await this.call(harbelPwd.PwdAdd, { pwd_md5: md5Hex(password) }));
+    const setting = this.call(harbelPwd.PwdAdd, { pwd_md5: md5Hex(password) });
+    this.keepToken(await setting.catch(unlessDone(() => this.verify(password))));
   }
 
   async change(current: string, password: string): Promise<void> {
     const digests = { old_pwd_md5: md5Hex(current), new_pwd_md5: md5Hex(password) };
-    this.keepToken(await this.call(harbelPwd.PwdModify, digests));
+    const changing = this.call(harbelPwd.PwdModify, digests);
+    this.keepToken(await changing.catch(unlessDone(() => this.verify(password))));
   }
 
   async remove(current: string): Promise<void> {
     const failure = (retcode: number) => translate('删除失败 ({{retcode}})', { retcode });
-    await this.call(harbelPwd.PwdDelete, { pwd_md5: md5Hex(current) }, failure);
+    const removing = this.call(harbelPwd.PwdDelete, { pwd_md5: md5Hex(current) }, failure);
+    await removing.catch(unlessDone(async () => !(await this.isSet())));
     this.platform.cookie.delete(cookieName, { domain: vdBuild.webDomain, path: '/' });
+  }
+
+  private verify(password: string) {
+    return this.call(harbelPwd.PwdVerify, { pwd_md5: md5Hex(password), is_get_pwd_token: true });
   }
 
   private keepToken({ pwd_token }: { pwd_token?: string }): void {
@@ -47,7 +54,7 @@ export class IndependentPassword {
   }
 
   private async call<Request extends object, Answer extends object>(
-    { protocol, name, cmd }: Command<Request, Answer>,
+    { protocol, name, cmd, isOnce }: Command<Request, Answer>,
     data: NoInfer<Request>,
     unexplained = (retcode: number) => translate('协议错误 ({{retcode}})', { retcode }),
   ): Promise<Loose<Answer>> {
@@ -58,8 +65,9 @@ export class IndependentPassword {
       headers: { 'Content-Type': 'application/json' },
       body: makeRequest(name, header, data),
       timeoutMs,
+      isOnce,
     });
-    if (status !== 200) throw failed(translate('网络请求失败 ({{status}})', { status }));
+    if (status !== 200) throw new UnansweredError(status);
     const answer = readAnswer(name, body);
     if (answer.state === 'done') return answer.data as Loose<Answer>;
     if (answer.state === 'malformed') throw failed(translate('服务器返回的数据有误，请稍后重试'));
@@ -69,3 +77,18 @@ export class IndependentPassword {
 }
 
 const failed = (message: string) => new DomainError({ code: 'pwd/failed', message });
+
+class UnansweredError extends DomainError {
+  constructor(status: number) {
+    super({ code: 'pwd/failed', message: translate('网络请求失败 ({{status}})', { status }) });
+  }
+}
+
+/** Without an answer the service may have done it all the same. `look` answers nothing, or fails, if it hasn't. */
+const unlessDone =
+  <Done>(look: () => Promise<Done>) =>
+  async (error: unknown): Promise<Done> => {
+    const done = error instanceof UnansweredError && (await look().catch(() => undefined));
+    if (!done) throw error;
+    return done;
+  };

@@ -40,6 +40,7 @@ test.each([
 
 beforeAll(() => {
   vi.stubGlobal('navigator', { userAgent: 'Mozilla/5.0 (X11; Linux x86_64)' });
+  vi.stubGlobal('location', { protocol: 'http:' });
   globalThis.vdBuild = makeConfig(1);
 });
 
@@ -73,4 +74,19 @@ test.each([
 ])('the independent password stays when $when', async ({ status, body, says }) => {
   const { password } = passwordAt({ status, body });
   await expect(password.remove('secret')).rejects.toThrow(says);
+});
+
+test('what was done with the independent password counts when only the answer got lost', async () => {
+  const answers: Record<string, object> = { PwdVerify: { pwd_token: 'new' }, PwdQuery: { pwd_open: false } };
+  const request = async ({ url }: WebRequest) => {
+    const name = url.split('/').at(-1)!;
+    return answers[name] ? { status: 200, body: makeAnswer(name, answers[name]) } : { status: 0, body: null };
+  };
+  const cookie = { set: vi.fn(), delete: vi.fn() };
+  const password = new IndependentPassword({ network: { request } as never, cookie });
+  await password.set('old one');
+  await password.change('old one', 'new one');
+  expect(cookie.set.mock.calls.map(([, token]) => token)).toEqual(['new', 'new']);
+  await password.remove('new one');
+  expect(cookie.delete).toHaveBeenCalledOnce();
 });
