@@ -175,4 +175,6 @@ export function bootstrap({ platform, container, store, userScopedStorage }: Boo
       .catch(() => {});
   });
   rememberAccount(store, userScopedStorage);
+  // The host answers while the first screen is drawn, which then needn't wait for the session.
+  void container.resolve(authServiceToken).restoreSession();
 }
