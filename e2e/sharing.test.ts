@@ -105,6 +105,30 @@ test('a link ends when its code is changed, its time is over, or its maker wants
   await isOver.waitFor();
 });
 
+test('the list says of a link that what it led to has been deleted', async () => {
+  await cloud.fill('/海报', 1);
+  await press('F5');
+  await row('海报').click(besideName);
+  await page.getByRole('toolbar').getByRole('button', { name: '分享' }).click();
+  await dialog().getByRole('button', { name: '创建链接' }).click();
+  await page.getByText('链接已复制').waitFor();
+  await press('Escape');
+  const showLinks = () =>
+    page.evaluate(() => {
+      location.hash = '/files/share';
+    });
+  await showLinks();
+  await row('海报').waitFor();
+
+  await showFiles(page);
+  await row('海报').click(besideName);
+  await press('Delete');
+  await page.getByRole('alertdialog').getByRole('button', { name: '确定' }).click();
+  await row('海报').waitFor({ state: 'detached' });
+  await showLinks();
+  await row('分享链接已失效').waitFor();
+});
+
 test('one link is made, however often Enter is pressed while that takes its time', async () => {
   const calls = () => cloud.control('GET', 'calls');
   await cloud.control('PUT', 'faults', [{ match: { name: 'HarbelShareAddV2' }, delayMs: 500 }]);

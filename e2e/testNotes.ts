@@ -156,6 +156,7 @@ export class TestDevice {
       network: this.network,
       tell: notice => this.told.push(notice),
       tellFailure: problem => this.told.push(problem),
+      onNoteRemoved() {},
     });
     return Object.assign(page, { service, state: () => store.getState().note });
   }

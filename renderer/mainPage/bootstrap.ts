@@ -27,6 +27,7 @@ import { NoteSession } from '../note/service/NoteSession';
 import { safeBoxActions } from '../safebox/safeBoxSlice';
 import { safeBoxServiceToken } from '../safebox/service/SafeBoxService';
 import { searchActions } from '../search/searchSlice';
+import { shareServiceToken } from '../share/links/ShareService';
 import { shareDirActions } from '../share/shareDirSlice';
 import { shareActions } from '../share/shareSlice';
 import { setPageMonitorUid } from '../telemetry/pageMonitor';
@@ -98,7 +99,9 @@ export function bootstrap({ platform, container, store, userScopedStorage }: Boo
   addEventListener('beforeunload', () => dirRefreshes.dispose());
   const refreshers = createRefreshers(container, store);
 
+  const forgetShares = () => container.resolve(shareServiceToken).forgetList();
   const followRemoval = () => {
+    forgetShares();
     void container
       .resolve(feedServiceToken)
       .reload()
@@ -125,7 +128,11 @@ export function bootstrap({ platform, container, store, userScopedStorage }: Boo
     getSafeToken: () => store.getState().safeBox.safeToken,
     onSafeBoxFailure: (...failure) => container.resolve(safeBoxServiceToken).token.noteFailure(...failure),
     ...createTransferFollowUps({ container, refreshers, dirRefreshes }),
-    onFilesChanged: refreshers.userInfo.schedule,
+    onFilesChanged() {
+      refreshers.userInfo.schedule();
+      forgetShares();
+    },
+    onNoteRemoved: forgetShares,
     onItemsRemoved: followRemoval,
     onMovedIntoSafeBox(items) {
       container.resolve(diskServiceToken).dropItems(items);

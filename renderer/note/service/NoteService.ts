@@ -24,7 +24,7 @@ import { NoteSaver } from './NoteSaver';
 import { NoteSaving } from './NoteSaving';
 import { defaultTitleOf, UnsentNotes } from './unsent';
 
-interface NoteServiceNeeds {
+export interface NoteServiceNeeds {
   api: NoteApi;
   store: AppStore;
   storage: UserScopedStorage;
@@ -32,6 +32,8 @@ interface NoteServiceNeeds {
   /** Shows people a notice, or why something didn't work. */
   tell(notice: string): void;
   tellFailure(problem: string): void;
+  /** It was deleted or restored. */
+  onNoteRemoved(): void;
 }
 
 const richTextNoteType = 2;
@@ -268,5 +270,6 @@ export class NoteService {
     if (note && !note.isUnsent) this.records.forget(note);
     this.needs.store.dispatch(noteActions.noteRemoved({ key: note?.key ?? noteId, isRestored }));
     this.groups.recount();
+    this.needs.onNoteRemoved();
   }
 }

@@ -3,11 +3,13 @@ import type { ServiceContainer } from '../../foundation/container/ServiceContain
 import { requestServiceToken } from '../../foundation/request/RequestService';
 import { showFailure, showToast } from '../../kit/message/feedbackToast';
 import { NoteApi } from './NoteApi';
-import { NoteService, noteServiceToken } from './NoteService';
+import { NoteService, type NoteServiceNeeds, noteServiceToken } from './NoteService';
+
+type NoteNeeds = PageParts & Pick<NoteServiceNeeds, 'onNoteRemoved'>;
 
 export const registerNoteService = (
   container: ServiceContainer,
-  { store, userScopedStorage: storage, network }: PageParts,
+  { store, userScopedStorage: storage, network, onNoteRemoved }: NoteNeeds,
 ): void =>
   container.register(
     noteServiceToken,
@@ -19,5 +21,6 @@ export const registerNoteService = (
         network,
         tell: showToast,
         tellFailure: showFailure,
+        onNoteRemoved,
       }),
   );

@@ -67,8 +67,13 @@ export class ShareService {
   }
 
   invalidateAndReload(): Promise<ShareItem[]> {
-    this.cache.invalidate(listKey);
+    this.forgetList();
     return this.loadShares();
+  }
+
+  /** Something that may be shared has gone or come back. The next showing asks which links still lead anywhere. */
+  forgetList(): void {
+    this.cache.invalidate(listKey);
   }
 
   async loadMore(): Promise<ShareItem[]> {
