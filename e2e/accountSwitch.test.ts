@@ -30,7 +30,8 @@ test.skipIf(!hasBus)('an account switch that is given up leads back to the old a
   await clickInTray('切换账号');
   const login = await client.page('login');
   await until(() => !addresses().some(url => url.includes('/index.html')));
-  await login.evaluate(() => window.vdBridge!.window.close());
+  // The page may go before it can answer.
+  await login.evaluate(() => void window.vdBridge!.window.close()).catch(() => {});
   await client.page('index');
 });
 

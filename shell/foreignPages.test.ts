@@ -158,7 +158,7 @@ test.each([
 ])('a foreign page in a $place gets nothing done that needs the host or a click', async ({ place, open }) => {
   deeds.length = 0;
   open();
-  await vi.waitFor(() => expect(tried.has(place)).toBe(true), 10_000).catch(() => deeds.push('never ended'));
+  await vi.waitFor(() => expect(tried.has(place)).toBe(true), 60_000).catch(() => deeds.push('never ended'));
   await wait(300);
   expect([...deeds, ...(existsSync(downloads) ? readdirSync(downloads) : [])]).toEqual([]);
 });

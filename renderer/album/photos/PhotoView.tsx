@@ -1,9 +1,9 @@
 import type { MouseEvent } from 'react';
 import { BatchActionBar } from '../../fileList/controls/BatchActionBar';
 import { ListContent } from '../../fileList/controls/ListContent';
-import { ListStatus } from '../../fileList/controls/ListStatus';
 import { isControl } from '../../fileList/controls/rowEvents';
 import type { FileActions } from '../../fileList/fileMenus';
+import { ListStatus } from '../../fileList/rows/ListStatus';
 import { useFileShortcuts } from '../../fileList/rows/useFileShortcuts';
 import { usePageMenu } from '../../fileList/usePageMenu';
 import { usePreview } from '../../preview/usePreview';

@@ -32,14 +32,18 @@ export function makeDragDrop(): DragDrop {
    * Whoever listened when the files were let go. The drop itself comes only when their paths are known, and with thousands
    * of files or on a busy machine somebody may have gone to another page by then.
    */
-  let chosen: typeof takers = new Set();
-  follow('drop', event => {
-    const files = droppedFiles(event);
-    for (const take of chosen) take(files);
-  });
-  document.addEventListener('dragover', () => {
-    chosen = new Set(takers);
-  });
+  let chosen: typeof takers | undefined;
+  const followDrops = () => {
+    if (chosen) return;
+    chosen = new Set();
+    follow('drop', event => {
+      const files = droppedFiles(event);
+      for (const take of chosen!) take(files);
+    });
+    document.addEventListener('dragover', () => {
+      chosen = new Set(takers);
+    });
+  };
   const single: Omit<DragDrop, 'onDragDropEvent'> = {
     onDragEnter: listener => follow('dragenter', event => listener(droppedFiles(event))),
     onDragOver: listener => follow('dragover', event => listener({ x: event.clientX, y: event.clientY })),
@@ -52,6 +56,7 @@ export function makeDragDrop(): DragDrop {
       return () => document.removeEventListener('dragleave', leave);
     },
     onDrop(listener) {
+      followDrops();
       takers.add(listener);
       return () => takers.delete(listener);
     },

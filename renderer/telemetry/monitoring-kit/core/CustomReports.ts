@@ -1,5 +1,5 @@
+import type { Fields } from '../records';
 import type { KitLogger } from './KitLogger';
-import type { Fields } from './records';
 import { stringifyError } from './texts';
 
 type Item = string | Error | Fields;

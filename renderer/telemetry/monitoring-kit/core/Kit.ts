@@ -1,4 +1,5 @@
 import type { ReportRecord } from '../../../../common/telemetry/reportBody';
+import { deepMerge, type Fields, given, isRecord } from '../records';
 import { isIgnoredUrl, withoutQuery } from './addresses';
 import { CustomReports } from './CustomReports';
 import { EventBus } from './EventBus';
@@ -9,7 +10,6 @@ import type { KitPlugin } from './KitPlugin';
 import type { KitProfile, Waiting } from './KitProfile';
 import { readNetworkType } from './networkType';
 import { RepeatLimit } from './RepeatLimit';
-import { deepMerge, type Fields, given, isRecord } from './records';
 import type { Sampling } from './Sampling';
 import { Sending } from './Sending';
 import { safeStringify, stringifyError } from './texts';

@@ -1,5 +1,5 @@
+import type { Fields } from '../records';
 import type { Kit } from './Kit';
-import type { Fields } from './records';
 import type { KitPluginName } from './vocabulary';
 
 export interface PluginContext {

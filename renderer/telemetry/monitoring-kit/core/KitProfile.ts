@@ -2,9 +2,9 @@ import type { ReportHead, ReportRecord } from '../../../../common/telemetry/repo
 import type { BlankScreenOptions } from '../plugins/blankScreen';
 import type { MostSeen } from '../plugins/blankScreen/mostSeen';
 import type { SessionSource } from '../plugins/session/sessionSources';
+import type { Fields } from '../records';
 import type { Kit } from './Kit';
 import type { KitConfig } from './KitConfig';
-import type { Fields } from './records';
 import type { TimingFields } from './timing';
 
 /** Lets records pass, or keeps them for a while. */

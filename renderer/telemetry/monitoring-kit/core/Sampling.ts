@@ -1,6 +1,6 @@
+import { type Fields, isRecord } from '../records';
 import type { Kit } from './Kit';
 import type { Waiting } from './KitProfile';
-import { type Fields, isRecord } from './records';
 import { isErrorLevel } from './vocabulary';
 
 const delayMs = 50;

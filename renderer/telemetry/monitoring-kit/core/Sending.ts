@@ -1,8 +1,8 @@
 import { type ReportRecord, reportBody } from '../../../../common/telemetry/reportBody';
+import type { Fields } from '../records';
 import type { Kit } from './Kit';
 import type { Gate, Waiting } from './KitProfile';
 import { RepeatLimit } from './RepeatLimit';
-import type { Fields } from './records';
 import { Sampling } from './Sampling';
 import { gzip, type KitRequest, request } from './Transport';
 import { isErrorLevel } from './vocabulary';

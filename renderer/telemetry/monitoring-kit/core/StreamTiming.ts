@@ -1,5 +1,5 @@
+import type { Fields } from '../records';
 import { parseSseChunk } from './answers';
-import type { Fields } from './records';
 import { computeFluency } from './timing';
 
 /** How the pieces of an event stream come. */

@@ -1,4 +1,4 @@
-import { type Fields, isRecord } from './records';
+import { type Fields, isRecord } from '../records';
 import { depthStringify } from './texts';
 
 const codeNames = ['ret', 'retcode', 'code', 'errcode'];

@@ -1,4 +1,4 @@
-import { isRecord } from './records';
+import { isRecord } from '../records';
 
 const isElement = (value: unknown): value is Element =>
   typeof Element !== 'undefined' && value instanceof Element;

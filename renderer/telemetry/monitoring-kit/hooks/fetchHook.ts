@@ -1,4 +1,4 @@
-import { isRecord } from '../core/records';
+import { isRecord } from '../records';
 import { Observers } from './Observers';
 import { replace } from './replace';
 import { addedHeaders, changedAddress, requestChanges } from './requestChanges';

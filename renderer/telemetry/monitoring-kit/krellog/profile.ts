@@ -1,8 +1,8 @@
 import { commonDefaults } from '../core/KitConfig';
 import type { KitProfile } from '../core/KitProfile';
-import { given } from '../core/records';
 import { plainTiming } from '../core/timing';
 import { mostSeenChain } from '../plugins/blankScreen/mostSeen';
+import { given } from '../records';
 
 /** Fields that stand in every record by hand; the caller's own go into a record beside them. */
 const ownFields = new Set([

@@ -2,13 +2,13 @@ import { getRequestType, isSecure, isWanted, queryOf, withoutQuery } from '../co
 import { bodyText, retCodeParser } from '../core/answers';
 import type { Kit } from '../core/Kit';
 import type { KitPlugin, PluginContext } from '../core/KitPlugin';
-import { type Fields, pick } from '../core/records';
 import { StreamTiming } from '../core/StreamTiming';
 import { noTiming, roundTime } from '../core/timing';
 import { readTrace, traceHeaderFor } from '../core/traceHeaders';
 import { type FetchCall, watchFetch } from '../hooks/fetchHook';
 import { changeRequests, type RequestChange } from '../hooks/requestChanges';
 import { watchXhr, type XhrCall, type XhrFailure } from '../hooks/xhrHook';
+import { type Fields, pick } from '../records';
 
 /** Of an answer, in bytes: more is nobody's to copy. */
 const mostCopied = 1024 * 1024;

@@ -1,7 +1,7 @@
 import { isSecure, queryOf, withoutQuery } from '../core/addresses';
 import type { KitPlugin } from '../core/KitPlugin';
-import { isRecord, pick } from '../core/records';
 import { noTiming } from '../core/timing';
+import { isRecord, pick } from '../records';
 
 const reported = new Set(['img', 'css', 'script', 'link', 'audio', 'video']);
 const typesByInitiator: Record<string, string> = { script: 'js', link: 'css' };

@@ -1,7 +1,7 @@
 import type { ReportRecord } from '../../../../common/telemetry/reportBody';
 import type { KitPlugin, PluginContext } from '../core/KitPlugin';
-import { deepMerge, type Fields } from '../core/records';
 import { selectorName } from '../core/texts';
+import { deepMerge, type Fields } from '../records';
 import { elementsAt, samplePoints } from './blankScreen/samplePoints';
 
 const defaults = {

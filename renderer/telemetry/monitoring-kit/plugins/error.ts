@@ -1,9 +1,9 @@
 import type { KitPlugin } from '../core/KitPlugin';
-import { isRecord } from '../core/records';
 import { socketError } from '../core/socketError';
 import { stringifyError } from '../core/texts';
 import { isUntoldError } from '../core/vocabulary';
 import { watchWebSockets } from '../hooks/webSocketHook';
+import { isRecord } from '../records';
 
 const levelsByTag: Record<string, string> = {
   script: 'script_error',

@@ -1,5 +1,5 @@
 import type { KitPlugin, PluginContext } from '../core/KitPlugin';
-import type { Fields } from '../core/records';
+import type { Fields } from '../records';
 import { measureFirstScreen } from './pagePerformance/measureFirstScreen';
 
 const slowestFirstScreenMs = 1800;

@@ -1,6 +1,6 @@
 import type { Kit } from '../core/Kit';
 import type { KitPlugin } from '../core/KitPlugin';
-import { type Fields, isRecord } from '../core/records';
+import { type Fields, isRecord } from '../records';
 
 interface CrashReporter {
   initialize(size: number): unknown;

@@ -1,7 +1,7 @@
 import { generateSpanId } from '../core/identifiers';
 import type { KitPlugin, PluginContext } from '../core/KitPlugin';
-import { type Fields, isRecord } from '../core/records';
 import { watchRoutes } from '../hooks/routeHook';
+import { type Fields, isRecord } from '../records';
 import { actionName } from './session/actionName';
 import { ForcedActions } from './session/ForcedActions';
 import { findSession, keepSession, newSession, type SessionOrigin } from './session/sessionSources';

@@ -1,7 +1,7 @@
 import { generateTraceId } from '../core/identifiers';
 import type { KitPlugin } from '../core/KitPlugin';
-import { isRecord } from '../core/records';
 import { watchRoutes } from '../hooks/routeHook';
+import { isRecord } from '../records';
 
 /** Each route that the page shows. */
 export const spa: KitPlugin = {

@@ -1,4 +1,4 @@
-import { type Fields, isRecord } from '../../core/records';
+import { type Fields, isRecord } from '../../records';
 
 const minuteMs = 60_000;
 const longestTag = 64;

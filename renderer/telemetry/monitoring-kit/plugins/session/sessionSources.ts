@@ -1,5 +1,5 @@
 import { generateTraceId } from '../../core/identifiers';
-import { isRecord } from '../../core/records';
+import { isRecord } from '../../records';
 
 /** Of the query, the cookie and the storage. */
 const sessionKey = 'oxwell_session_id';

@@ -1,6 +1,6 @@
 import { useEffect, useRef, useState } from 'react';
 import { translate } from '../../foundation/i18n/i18n';
-import { isLetGo, type Selected } from '../rows/useRowSelection';
+import { isLetGo, type Selected } from './useRowSelection';
 
 interface ListStatusProps {
   count: number;
