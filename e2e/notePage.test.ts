@@ -120,6 +120,8 @@ test('a group that was deleted elsewhere is gone after F5, and its notes are the
   await showGroup(group_name);
   await heads(`${group_name}(10)`);
   await notes.user.call(harbelNote.NoteGroupDel, { group_id });
+  // Under a dialog, also one that is just closing, the page isn't refreshed.
+  await page.getByRole('dialog').waitFor({ state: 'detached' });
   await press('F5');
   await heads('全部笔记(40)');
   await groupHead().click();
