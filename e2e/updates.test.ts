@@ -1,14 +1,12 @@
 import { rmSync } from 'node:fs';
 import path from 'node:path';
-import { fileURLToPath } from 'node:url';
 import type { Locator } from 'playwright-core';
 import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest';
 import type { Release } from '../main/update/updater/releaseManifest';
-import { clientFiles } from '../scripts/release/clientFiles';
 import { installRelease } from '../scripts/release/installRelease';
-import { releaseKey, writeRelease } from '../scripts/release/writeRelease';
 import { Client } from './client';
 import { Machine } from './machine';
+import { clientPacker } from './updates/clientPacker';
 
 // With the real client, packed twice.
 
@@ -18,17 +16,7 @@ const inFolder = (name: string) => path.join(machine.folder, name);
 
 beforeAll(async () => {
   machine = await Machine.start();
-  const files = clientFiles(fileURLToPath(new URL('..', import.meta.url)));
-  const key = releaseKey(inFolder('key.pem'));
-  const pack = (build: number) =>
-    writeRelease({
-      version: `1.0.0.${build}`,
-      commit: '',
-      notes: '',
-      files,
-      key,
-      into: inFolder(`${build}`),
-    });
+  const pack = clientPacker(machine.folder);
   [old] = await Promise.all([pack(96), pack(97)]);
 });
 beforeEach(async () => {

@@ -3,16 +3,14 @@ import { spawnSync } from 'node:child_process';
 import { closeSync, openSync, rmSync } from 'node:fs';
 import path from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
-import { fileURLToPath } from 'node:url';
 import { channels } from '../bridge/channels';
 import { invoke } from '../e2e/bridge';
 import { Client } from '../e2e/client';
 import { Machine } from '../e2e/machine';
+import { clientPacker } from '../e2e/updates/clientPacker';
 import { PackageFile } from '../main/update/updater/PackageFile';
 import { unpackPackage } from '../main/update/updater/unpackPackage';
-import { clientFiles } from './release/clientFiles';
 import { installRelease } from './release/installRelease';
-import { releaseKey, writeRelease } from './release/writeRelease';
 
 const print = (what: string, value: string) => console.log(`${what.padEnd(56)} ${value.padStart(12)}`);
 const inMs = (ms: number) => `${ms.toFixed(0)} ms`;
@@ -36,17 +34,7 @@ const tellBlocks = `
 const machine = await Machine.start();
 const inFolder = (name: string) => path.join(machine.folder, name);
 try {
-  const files = clientFiles(fileURLToPath(new URL('..', import.meta.url)));
-  const key = releaseKey(inFolder('key.pem'));
-  const pack = (build: number) =>
-    writeRelease({
-      version: `1.0.0.${build}`,
-      commit: '',
-      notes: '',
-      files,
-      key,
-      into: inFolder(`${build}`),
-    });
+  const pack = clientPacker(machine.folder);
   const old = await pack(96);
   const release = await pack(97);
   const { file, size, version } = release;
