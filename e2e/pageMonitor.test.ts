@@ -28,7 +28,7 @@ const goTo = async (page: Frame, name: string, route: string) => {
 
 test('a visit is told with its views and clicks, and one failure only so many times', async () => {
   const client = await machine.startClient();
-  const page = await client.signIn();
+  const page = await client.enter();
   await goTo(page, '照片', '/album');
   await goTo(page, '回收站', '/files/recycle');
   await page.evaluate(() => {

@@ -22,12 +22,18 @@ export class FileServer {
   private readonly files = new Map<string, { content: Buffer; sha1: string }>();
   /** Bytes of bodies that have been sent. */
   sent = 0;
+  /** Requests whose answer has not ended. */
+  open = 0;
   private limit = Number.POSITIVE_INFINITY;
   private readonly waiting = new Set<() => void>();
   private readonly server = createServer((request, response) => {
     const file = this.files.get(request.url!);
     if (!file) return void response.writeHead(404).end();
     const { content, sha1 } = file;
+    this.open += 1;
+    response.once('close', () => {
+      this.open -= 1;
+    });
     const [, first, last] = /^bytes=(\d+)-(\d*)$/.exec(request.headers.range ?? '') ?? [];
     const start = Number(first ?? 0);
     const end = last ? Number(last) : content.length - 1;
