@@ -24,20 +24,25 @@ const clickInTray = async (label: string) => {
   const [item] = await until(async () => (await tray.items()).slice(-1));
   await item!.clickEntry(label);
 };
-const addresses = () => client.frames().map(frame => frame.url());
+const frameOf = (name: string) => client.frames().find(frame => frame.url().includes(`/${name}.html`));
 
 test.skipIf(!hasBus)('an account switch that is given up leads back to the old account', async () => {
+  const page = await client.page('index');
+  await until(() => !frameOf('login'));
   await clickInTray('切换账号');
-  const login = await client.page('login');
-  await until(() => !addresses().some(url => url.includes('/index.html')));
-  // The page may go before it can answer.
-  await login.evaluate(() => void window.vdBridge!.window.close()).catch(() => {});
+  // As soon as there is one: the old window is still there, and this one has shown nothing.
+  const login = await until(() => frameOf('login')!);
+  await until(async () => {
+    await login.evaluate(() => void window.vdBridge!.window.close()).catch(() => {});
+    return frameOf('login') !== login;
+  });
+  await until(() => frameOf('index') !== page);
   await client.page('index');
 });
 
 test.skipIf(!hasBus)('an account switch leads to the main window of the new account', async () => {
   await clickInTray('切换账号');
-  await until(() => !addresses().some(url => url.includes('/index.html')));
+  await until(() => !frameOf('index'));
   await client.signIn();
   await clickInTray('退出');
   expect(await client.program.ended).toBe(0);

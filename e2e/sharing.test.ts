@@ -64,8 +64,10 @@ test('a folder opens with its code alone, and at once where the link holds it', 
   await dialog().getByRole('button', { name: '查看二维码' }).click();
   const picture = await page.getByRole('img', { name: '分享二维码' }).screenshot();
   await page.locator('[aria-label="分享二维码"]:focus-within').waitFor();
-  for (const key of ['Tab', 'Tab']) await page.page().keyboard.press(key);
-  expect(await page.locator(':focus').getAttribute('aria-label')).toBe('关闭二维码');
+  for (const key of ['Tab', 'Tab']) {
+    await page.page().keyboard.press(key);
+    await page.locator('[aria-label="关闭二维码"]:focus').waitFor();
+  }
   const { data, info } = await sharp(picture).ensureAlpha().raw().toBuffer({ resolveWithObject: true });
   const scanned = readQr(new Uint8ClampedArray(data), info.width, info.height)!.data;
   expect(scanned).toBe(`${link}?pwd=${code}`);

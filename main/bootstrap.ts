@@ -161,10 +161,14 @@ export async function bootstrap(host: Host): Promise<void> {
       .checkForUpdates()
       .catch(error => log.error('[bootstrap] silent checkForUpdates failed:', error));
   });
-  shell.windows.of(signInPage)?.readyToShow.once(() => {
+  const signInWindow = shell.windows.of(signInPage);
+  const endStartup = () => {
     startupIsOver = true;
     startupWindow?.window.destroy();
-  });
+  };
+  signInWindow?.readyToShow.once(endStartup);
+  // Somebody may close it before it has shown anything.
+  signInWindow?.closed.once(endStartup);
   monitorStart.scheduleMonitorStart(signInPage);
   host.browserFailures.tell();
   upgradeService.tellFailedUpdate();

@@ -47,6 +47,8 @@ export class AccountSwitch {
     }, emptied?.bounds);
     const signInWindow = shell.windows.of(signInPage);
     signInWindow?.readyToShow.once(() => emptied && signInWindow.replace(emptied));
+    // Somebody may close it before it has shown anything.
+    signInWindow?.closed.once(() => emptied?.close());
   }
 
   finishAccountSwitch(): void {
