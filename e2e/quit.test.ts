@@ -75,9 +75,11 @@ test('host and browser never outlive each other; without its browser the client 
   expect(second.program.output).toMatch(/ERROR.*browser/);
 
   const third = await machine.startClient();
-  await third.page('login');
+  const login = await third.page('login');
   await (await third.page('notification')).getByText('Harbel 意外退出，已重新启动').waitFor();
-  expect(await third.quit()).toBe(0);
+  // The page may go before it can answer.
+  await login.evaluate(() => void vdBridge.window.close()).catch(() => {});
+  expect(await third.program.ended).toBe(0);
 });
 
 function isBrowser(pid: number): boolean {

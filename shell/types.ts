@@ -99,6 +99,7 @@ export interface ShellApp {
   readonly quitRequested: Signal<[request: Holdable]>;
   /** After every window has closed on a quit, before the process ends. */
   readonly willQuit: Signal;
+  /** Whatever pop-ups there are. */
   readonly allWindowsClosed: Signal;
   /** The application was called again while it runs (the dock of macOS). */
   readonly activated: Signal;

@@ -71,6 +71,10 @@ export class BrowserWindow extends TrackedWindow implements ShellWindow {
     this.focusChanged.on(focused => focused && this.focusedView?.takeFocus());
   }
 
+  get isPopup(): boolean {
+    return this.options.popup ?? false;
+  }
+
   get views(): readonly FrameView[] {
     return [...this.allViews].sort((a, b) => a.level - b.level);
   }

@@ -34,7 +34,8 @@ export class Windows implements ShellWindows {
     window.pageAdded.on(page => this.pageCreated.emit(page));
     window.closed.on(() => {
       this.open = this.open.filter(other => other !== window);
-      if (!this.open.length) this.allClosed.emit();
+      // An empty pop-up hides, and nobody could close it.
+      if (this.open.every(({ isPopup }) => isPopup)) this.allClosed.emit();
     });
     if (window.page) this.pageCreated.emit(window.page);
     return window;
