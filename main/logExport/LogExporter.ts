@@ -3,6 +3,7 @@ import { copyFile, open, rm, stat } from 'node:fs/promises';
 import path from 'node:path';
 import { pipeline } from 'node:stream/promises';
 import type { LogCollection, LogDays, LogExport } from '../../common/bridgeRecords';
+import { localFailureText } from '../../common/localFailureText';
 import type { Shell } from '../../shell/types';
 import { localDate, localTime } from '../log/localTime';
 import type { LogFiles } from './LogFiles';
@@ -60,7 +61,8 @@ export class LogExporter {
       this.shell.desktop.showItemInFolder(savedPath);
       return { ok: true, savedPath };
     } catch (error) {
-      return { ok: false, error: error instanceof Error ? error.message : String(error) };
+      const { code, message = String(error) } = Object(error) as { code?: string; message?: string };
+      return { ok: false, error: localFailureText(code) ?? message };
     } finally {
       if (zipPath) await rm(zipPath, { force: true }).catch(() => {});
     }

@@ -2,7 +2,7 @@ import { useState } from 'react';
 import { channels } from '../../bridge/channels';
 import type { LogDays } from '../../common/bridgeRecords';
 import { messageOf } from '../foundation/errors';
-import { translate } from '../foundation/i18n/i18n';
+import { translate, translateRuntimeText } from '../foundation/i18n/i18n';
 import { usePlatform } from '../foundation/platform/usePlatform';
 import { Field, FormDialog, RadioGroup } from '../kit';
 import { showFailure, showToast } from '../kit/message/feedbackToast';
@@ -27,7 +27,7 @@ export function LogExportDialog({ onClose }: { onClose: () => void }) {
     try {
       const answer = await ipc.invoke(channels.log.export, days);
       if (answer.ok) showToast(translate('日志已保存到 {{path}}', { path: answer.savedPath }));
-      else if (!('canceled' in answer)) return fail(answer.error);
+      else if (!('canceled' in answer)) return fail(translateRuntimeText(answer.error));
       onClose();
     } catch (error) {
       fail(messageOf(error));
