@@ -61,7 +61,7 @@ export function FileDialog({ task, texts, host }: FileDialogProps) {
           <ArrowUp size={16} aria-hidden />
         </Button>
         <PathBar path={folder.path} show={dialog.show} />
-        {isSaving && (
+        {(isSaving || kind === 'folderToSaveIn') && (
           <Button look="plain" onClick={() => dialog.setNamingFolder(true)}>
             <FolderPlus size={16} aria-hidden />
             {texts.newFolder}
