@@ -1,6 +1,7 @@
 import { execFileSync } from 'node:child_process';
 import { writeFileSync } from 'node:fs';
 import path from 'node:path';
+import { setTimeout as wait } from 'node:timers/promises';
 import type { Frame } from 'playwright-core';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { channels } from '../bridge/channels';
@@ -94,4 +95,14 @@ test('cards lie whole above all windows, without the focus, and a click on one i
   await popup.getByText('second').click();
   await until(async () => (await clicks()).length);
   expect(await clicks()).toEqual([{ type: 'click', tag: 'second' }]);
+
+  // The last two go together: the page tells of one card and then of none.
+  await popup.evaluate(action => {
+    const card = { x: 0, y: 0, width: 300, height: 100 };
+    for (const rects of [[card], []])
+      vdBridge.ipc.send(action, { type: 'resize', height: 100, count: rects.length, rects });
+  }, channels.notification.action);
+  await wait(500);
+  const { x, y } = await popup.evaluate(() => ({ x: screenX, y: screenY }));
+  expect(windowAt(x + 150, y + 50)).toBe(mainWindow);
 });

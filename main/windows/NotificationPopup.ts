@@ -42,6 +42,7 @@ export class NotificationPopup {
   /** When the last card's time is over; a page that still stands then has stopped answering. */
   private contentDeadline = 0;
   private deadlineTimer?: NodeJS.Timeout;
+  private resizes = 0;
 
   constructor(
     private readonly needs: {
@@ -139,6 +140,7 @@ export class NotificationPopup {
 
   private async applyResize(height: number, count: number, rects: unknown): Promise<void> {
     const { window } = this;
+    const turn = ++this.resizes;
     if (!window || window.destroyed) return;
     if (!(count > 0 && height > 0)) {
       this.forgetDeadline();
@@ -147,7 +149,8 @@ export class NotificationPopup {
       return;
     }
     const place = await this.placeFor(height);
-    if (window.destroyed) return;
+    // Cards that go together tell of each change: the window must not come back for an earlier one.
+    if (window.destroyed || turn !== this.resizes) return;
     window.setBounds(place);
     window.setShape(cardRectangles(rects), cardRadius);
     if (!window.visible) window.showInactive();
