@@ -231,5 +231,19 @@ describe.skipIf(!programs.every(isInstalled))('on a desktop', () => {
       await dropFiles(page, [local('onto.txt')]);
       await says('请先关闭对话框，再拖入文件');
     });
+
+    test('after a sign-out nobody waits for what was copied here', async () => {
+      const offered = async () => {
+        const asked = machine.run('xclip', ['-selection', 'clipboard', '-t', 'TARGETS', '-o']);
+        await asked.ended;
+        return asked.output.includes('x-special/gnome-copied-files');
+      };
+      await select('文件 4.txt');
+      await press('Control+c');
+      await expect.poll(offered).toBe(true);
+      await page.evaluate(() => void vdBridge.auth.logout());
+      await client.page('login');
+      expect(await offered()).toBe(false);
+    });
   });
 });

@@ -134,6 +134,16 @@ export class ClipboardNativeService {
     return (await this.pastedFiles?.handOver(folder, isWhole)) ?? false;
   }
 
+  /** When the account ends: no page could fetch its items any more, and a file manager would wait for them in vain. */
+  forgetCopied(): void {
+    this.fileMap.clear();
+    this.fileCutMap.clear();
+    this.currentCopyType = 'none';
+    this.currentContext = undefined;
+    // Where there is no offer, the clipboard may hold something else by now.
+    if (this.native.offer) this.native.clearClipboard();
+  }
+
   onPasteReceived(listener: Pasted): void {
     this.pasteReceivedListeners.push(listener);
   }

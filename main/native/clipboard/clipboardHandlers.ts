@@ -5,6 +5,7 @@ import { text, texts } from '../../bridge/checked';
 import type { BridgeRegistry } from '../../bridge/registry';
 import { tellPages } from '../../bridge/tellPages';
 import { createMainLogger } from '../../log/logger';
+import type { AccountSignals } from '../../signIn/AccountSignals';
 import { ClipboardNativeService } from './ClipboardNativeService';
 import { readFilePaths, writeFilePaths } from './filePaths';
 import { getClipboardMonitor } from './loader';
@@ -16,10 +17,11 @@ const nothing = () => {};
 interface ClipboardHandlerNeeds {
   shell: Shell;
   registry: BridgeRegistry;
+  account: Pick<AccountSignals, 'ended'>;
 }
 
 /** Serves the system's clipboard: text, files, and the cloud items that pages copy and cut. */
-export function registerClipboardHandlers({ shell, registry }: ClipboardHandlerNeeds): void {
+export function registerClipboardHandlers({ shell, registry, account }: ClipboardHandlerNeeds): void {
   const { clipboard } = channels;
 
   let service: ClipboardNativeService | undefined;
@@ -29,6 +31,7 @@ export function registerClipboardHandlers({ shell, registry }: ClipboardHandlerN
     await service.ready;
     return service;
   };
+  account.ended.on(() => service?.forgetCopied());
 
   registry.handle(clipboard.readText, () => shell.desktop.readClipboardText());
   registry.handle(clipboard.writeText, (_page, value) => shell.desktop.writeClipboardText(text(value)));
