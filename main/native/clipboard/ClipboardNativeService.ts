@@ -89,13 +89,18 @@ export class ClipboardNativeService {
     const isCut = type === 'cutPlaceHolder';
     let fetched: Promise<string[]> | undefined;
     const fetch = async () => {
-      const paths = await pastedFiles.fetch({
+      const wanted = pastedFiles.fetch({
         ask: (...where) => this.tellPasted(entry, ...where),
         onTaken: isCut
           ? () => {
               if (this.currentContext === entry.context) this.clearCutClipboard();
             }
           : undefined,
+      });
+      // Whoever pastes waits for an answer.
+      const paths = await wanted.catch((error): string[] => {
+        log.warn('what is pasted cannot be fetched:', error);
+        return [];
       });
       if (!isCut || !paths.length) fetched = undefined;
       return paths;

@@ -3,8 +3,10 @@ import { existsSync, mkdirSync, mkdtempSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import path from 'node:path';
 import { afterAll, beforeAll, describe, expect, test, vi } from 'vitest';
+import type { OfferedFiles } from './ClipboardMonitor';
 import { ClipboardNativeService } from './ClipboardNativeService';
 import { writeCommand, writeFilePaths, writeScript } from './filePaths';
+import { PastedFiles } from './PastedFiles';
 import { X11ClipboardMonitor } from './X11ClipboardMonitor';
 import { readCopiedFiles } from './xclip';
 
@@ -30,7 +32,7 @@ function desktop() {
     pasted(copy);
     return copy;
   };
-  return { service, heard, paste, hold: (...paths: string[]) => (files = paths) };
+  return { folder, native, service, heard, paste, hold: (...paths: string[]) => (files = paths) };
 }
 
 test('copied cloud items can be pasted again and again, cut ones once', () => {
@@ -60,6 +62,21 @@ test('local files are answered as they are, and a pasted file of the user stays'
   expect(service.getPasteValue()).toEqual({ type: 'file', filePaths: ['/home/me/a.txt'], isCut: false });
   expect(existsSync(paste('holiday.jpg'))).toBe(true);
   expect(existsSync(paste('3f2b1c9e-1111-4aaa-8bbb-123456789abc', 'not empty'))).toBe(true);
+});
+
+test('a file manager gets an answer also when nothing can be fetched for it', async () => {
+  const { folder, native } = desktop();
+  const file = path.join(folder, 'file');
+  writeFileSync(file, '');
+  const offer = vi.fn<(files: OfferedFiles) => void>();
+  const pastedFiles = new PastedFiles(path.join(file, 'no folder'));
+  const service = new ClipboardNativeService(
+    { ...native, offer },
+    { path: folder, isOwn: false },
+    pastedFiles,
+  );
+  service.copy('copied items', () => {});
+  expect(await offer.mock.lastCall![0].fetch()).toEqual([]);
 });
 
 test('no path can end the text that it stands in', () => {
