@@ -12,6 +12,7 @@ export const hostFailureTexts = {
   'player/silent': '播放器没有响应，请重试',
   'torrent/no-file': '路径不是文件',
   'torrent/too-large': '种子文件过大（{{size}} bytes），最大支持 {{limit}} bytes',
+  'update/unchecked': '安装包尚未完成校验',
 } as const;
 
 export type HostFailureCode = keyof typeof hostFailureTexts;

@@ -3,6 +3,7 @@ import { rm } from 'node:fs/promises';
 import path from 'node:path';
 import { channels } from '../../bridge/channels';
 import type { Config } from '../../common/config';
+import { HostFailure } from '../../common/hostFailure';
 import type { GuardDecision } from '../../common/updatePolicy';
 import type { UpdateCheck, UpdateEvent, UpdateInfo, UpdateState } from '../../common/updateRecords';
 import { verifyPackageHash } from '../../common/version/packageCheck';
@@ -138,10 +139,9 @@ export class UpgradeService {
   }
 
   quitAndInstall(): void {
-    const { desk, quit } = this.needs;
+    const { desk } = this.needs;
     const { status, info } = this.state;
-    if (!desk.isVerified || status !== 'ready-to-install' || !info) throw new Error('安装包尚未完成校验');
-    quit.setQuitting(true);
+    if (!desk.isVerified || status !== 'ready-to-install' || !info) throw new HostFailure('update/unchecked');
     desk.updater.quitAndInstall(info.version);
   }
 

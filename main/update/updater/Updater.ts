@@ -1,6 +1,7 @@
 import { statSync } from 'node:fs';
 import { mkdir } from 'node:fs/promises';
 import path from 'node:path';
+import { HostFailure } from '../../../common/hostFailure';
 import type { UpdateInfo, UpdateProgress } from '../../../common/updateRecords';
 import { compareInstallation } from '../../../common/version/installationVersion';
 import { assertTrustedUpdateSource } from '../../../common/version/updateSource';
@@ -82,7 +83,7 @@ export class Updater {
   /** By an ordinary quit, in which everything is saved. The new version starts by itself. */
   quitAndInstall(version: string): void {
     const { app, installation } = this.needs;
-    if (!installation?.has(version)) throw new Error('安装包尚未完成校验');
+    if (!installation?.has(version)) throw new HostFailure('update/unchecked');
     // The last listener: all files are closed by then.
     app.willQuit.once(() => {
       try {
