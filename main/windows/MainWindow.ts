@@ -173,7 +173,11 @@ export class MainWindow {
     const { deepLinks } = this.needs;
     let listening = false;
     deepLinks.setMainTabSource(() => (listening ? tabs.getActiveTabPage() : null));
-    page.loaded.once(() =>
+    // A change of the language loads it anew, and so does a crash.
+    page.navigated.on(() => {
+      listening = false;
+    });
+    page.loaded.on(() =>
       setTimeout(() => {
         listening = true;
         deepLinks.flushPendingDeepLinks();
