@@ -97,6 +97,9 @@ test('an account that this machine knows enters before the service has answered,
   const { service, host, auth, user } = page(account, answer, { recallUser: () => known });
   expect(await service.restoreSession()).toBe(true);
   expect([auth().status, user().info]).toEqual(['authenticated', known]);
+  // Some other request was refused, which says nothing yet.
+  service.handleSessionExpired();
+  expect(host.logout).not.toHaveBeenCalled();
   refuse();
   await vi.advanceTimersByTimeAsync(0);
   expect(host.logout).toHaveBeenCalledTimes(1);

@@ -312,6 +312,7 @@ export class AuthService {
     const known = this.options.recallUser?.(uin);
     if (!known) return this.confirmRestored(uin, generation, user => this.enter(user));
     this.enter({ uin, nickname: known.nickName, avatarUrl: known.avatarUrl }, known);
+    this.sessionGraceUntil = Date.now() + restoreGraceMs;
     void this.confirmRestored(uin, generation);
     return true;
   }
@@ -331,6 +332,8 @@ export class AuthService {
       if (!this.session.isCurrent(generation)) return false;
       if (error instanceof SessionExpiredError) {
         log.info('[AuthService] restoreSession: 登录态已失效，回到登录页');
+        // This answer decides. Others may refuse a good session, and have their time of grace.
+        this.sessionGraceUntil = 0;
         this.handleSessionExpired();
         return false;
       }
