@@ -17,6 +17,7 @@ const normalSpace = { userStatus: 0, leftCleaningDays: 0, leftFrozenDays: 0 };
 export function useUser() {
   const service = useService(userServiceToken);
   const userInfo = useAppSelector(selectUserInfo);
+  const isRecalled = useAppSelector(state => state.user.isRecalled);
   const status = useAppSelector(state => state.user.status);
   const errorMessage = useAppSelector(state => state.user.errorMessage);
   const fetchUserInfo = useAsyncAction(service.fetchUserInfo);
@@ -33,6 +34,7 @@ export function useUser() {
   return useMemo(
     () => ({
       userInfo,
+      isRecalled,
       rootDirKey: userInfo?.rootDirKey ?? null,
       mainDirKey: userInfo?.mainDirKey ?? null,
       status,
@@ -44,6 +46,6 @@ export function useUser() {
       cloudConfigGet,
       cloudConfigSet,
     }),
-    [userInfo, status, errorMessage, fetchUserInfo, verifyPwd, cloudConfigGet, cloudConfigSet],
+    [userInfo, isRecalled, status, errorMessage, fetchUserInfo, verifyPwd, cloudConfigGet, cloudConfigSet],
   );
 }

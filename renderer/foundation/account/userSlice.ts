@@ -5,6 +5,8 @@ import type { UserInfo } from './records';
 export interface UserState {
   status: 'idle' | 'loading' | 'fulfilled' | 'rejected';
   info: UserInfo | null;
+  /** The information is of the last time: the service has yet to tell how the account is now. */
+  isRecalled: boolean;
   errorMessage: string | null;
   /** The independent password was entered in this page. */
   secondaryPwdVerified: boolean;
@@ -13,6 +15,7 @@ export interface UserState {
 const initialState: UserState = {
   status: 'idle',
   info: null,
+  isRecalled: false,
   errorMessage: null,
   secondaryPwdVerified: false,
 };
@@ -21,9 +24,9 @@ const slice = createSlice({
   name: 'user',
   initialState,
   reducers: {
-    /** As it was last seen; the service has yet to tell how it is now. */
     userRecalled(state, { payload }: PayloadAction<UserInfo>) {
       state.info = payload;
+      state.isRecalled = true;
     },
     userStarted(state) {
       state.status = 'loading';
@@ -32,6 +35,7 @@ const slice = createSlice({
     userFulfilled(state, { payload }: PayloadAction<UserInfo>) {
       state.status = 'fulfilled';
       state.info = payload;
+      state.isRecalled = false;
     },
     userRejected(state, { payload }: PayloadAction<string>) {
       state.status = 'rejected';

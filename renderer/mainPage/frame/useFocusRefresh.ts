@@ -8,7 +8,7 @@ const spacing = 30_000;
 
 /** Reads the account anew when the person comes back to the client, perhaps from buying a membership. */
 export function useFocusRefresh(): void {
-  const { userInfo, fetchUserInfo } = useUser();
+  const { userInfo, isRecalled, fetchUserInfo } = useUser();
   const { run } = fetchUserInfo;
   const snapshot = useRef<MembershipSnapshot>(undefined);
 
@@ -27,9 +27,9 @@ export function useFocusRefresh(): void {
   }, [run]);
 
   useEffect(() => {
-    if (!userInfo) return;
+    if (!userInfo || isRecalled) return;
     const now = membershipSnapshotOf(userInfo);
     if (snapshot.current && hasPaid(snapshot.current, now)) beaconPaySuccess();
     snapshot.current = now;
-  }, [userInfo]);
+  }, [userInfo, isRecalled]);
 }

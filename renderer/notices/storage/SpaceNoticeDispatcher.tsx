@@ -15,11 +15,13 @@ interface SpaceNoticeDispatcherProps {
 
 /** Tells an account that its storage is full or frozen. Once that was dismissed, a line above the pages goes on. */
 export function SpaceNoticeDispatcher({ forceShowTrigger, onSignOut }: SpaceNoticeDispatcherProps) {
-  const { userInfo, spaceCleanInfo } = useUser();
+  const { userInfo, isRecalled, spaceCleanInfo } = useUser();
   const { pathname } = useLocation();
   const [dismissed, setDismissed] = useState<number>();
   const [isBarClosed, setBarClosed] = useState(false);
-  const notice = userInfo ? spaceNoticeOf(userInfo, Date.now()) : undefined;
+  // Nobody is told unasked what may be over since the last time.
+  const isCurrent = !isRecalled || forceShowTrigger > 0;
+  const notice = userInfo && isCurrent ? spaceNoticeOf(userInfo, Date.now()) : undefined;
   const isFull = notice?.kind === 'full';
 
   useEffect(() => {
