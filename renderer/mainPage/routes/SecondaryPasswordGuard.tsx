@@ -14,7 +14,7 @@ import { UnverifiedCard } from './UnverifiedCard';
  * that is known to have one has to wait.
  */
 export function SecondaryPasswordGuard({ children }: { children: ReactNode }) {
-  const { userInfo, status, fetchUserInfo } = useUser();
+  const { userInfo, isRecalled, status, fetchUserInfo } = useUser();
   const isUnlocked = useAppSelector(selectIsUnlocked);
   const isStrict = hadIndependentPassword(useUserScopedStorage());
   const { pathname, search, hash } = useLocation();
@@ -29,8 +29,10 @@ export function SecondaryPasswordGuard({ children }: { children: ReactNode }) {
   }, [isUnasked, run]);
 
   const retry = () => void run({ trial: true }).catch(() => {});
-  // Nobody can upload or choose a folder before the account is known.
-  useRetries(userInfo ? 'done' : status === 'rejected' ? 'failed' : 'other', retry);
+  // Nobody can upload or choose a folder before the account is known, and what the last quit has interrupted waits for
+  // the service's answer.
+  const isAnswered = userInfo && !isRecalled;
+  useRetries(isAnswered ? 'done' : status === 'rejected' ? 'failed' : 'other', retry);
 
   if (!hasAnswer.current) return <StartupPlaceholder />;
   if (!userInfo) {
