@@ -6,8 +6,8 @@ import './SegmentedSwitch.css';
 
 interface SegmentedSwitchProps<Key> {
   ariaLabel: string;
-  /** An option with an icon shows that, and its label as a tip. */
-  options: { key: Key; label: string; icon?: IconId }[];
+  /** An option with an icon shows that, and its label as a tip if there is no other. */
+  options: { key: Key; label: string; icon?: IconId; tip?: string }[];
   value: Key;
   disabled?: boolean;
   onChange: (key: Key) => void;
@@ -34,8 +34,8 @@ export function SegmentedSwitch<Key extends string>(props: SegmentedSwitchProps<
 
   return (
     <div ref={group} className="lu-segments" role="radiogroup" aria-label={ariaLabel} onKeyDown={moveChoice}>
-      {options.map(({ key, label, icon }) => (
-        <Tooltip key={key} text={icon && label}>
+      {options.map(({ key, label, icon, tip = label }) => (
+        <Tooltip key={key} text={icon && tip}>
           {/* biome-ignore lint/a11y/useSemanticElements: a native radio button can't be drawn like this */}
           <button
             type="button"

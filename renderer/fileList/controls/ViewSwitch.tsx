@@ -13,8 +13,8 @@ export const ViewSwitch = ({ mode, onChange }: ViewSwitchProps) => (
   <SegmentedSwitch
     ariaLabel={translate('视图切换')}
     options={[
-      { key: 'list', label: translate('列表视图'), icon: 'view-list' },
-      { key: 'grid', label: translate('宫格视图'), icon: 'view-grid' },
+      { key: 'list', label: translate('列表视图'), icon: 'view-list', tip: translate('列表') },
+      { key: 'grid', label: translate('宫格视图'), icon: 'view-grid', tip: translate('缩略图') },
     ]}
     value={mode}
     disabled={!onChange}
