@@ -2,6 +2,7 @@ import { useMemo } from 'react';
 import { channels } from '../../../bridge/channels';
 import { useAuth } from '../../foundation/account/useAuth';
 import { usePlatform } from '../../foundation/platform/usePlatform';
+import { showWaiting } from './feedbackToast';
 import { openInBrowser } from './openInBrowser';
 
 /** Shows web pages outside the client's own. */
@@ -17,7 +18,12 @@ export function useOpenAddress() {
       /** The notice is for when there is no browser. */
       inBrowser,
       /** In the system browser, with the person signed in there. */
-      signedIn: async (address: string) => inBrowser(await buildAuthJumpUrl(address)),
+      async signedIn(address: string) {
+        const stopWaiting = showWaiting();
+        const jumpAddress = await buildAuthJumpUrl(address);
+        stopWaiting();
+        await inBrowser(jumpAddress);
+      },
       inWebWindow: (url: string, title: string) =>
         ipc.invoke(channels.window.openWebWindow, { url, title }).catch(() => inBrowser(url)),
     };
