@@ -37,9 +37,11 @@ const click = (role: 'button' | 'radio' | 'checkbox', name: string) =>
 test('a wrong password can be typed anew at once', async () => {
   const field = page.getByRole('textbox', { name: '请输入独立密码' });
   await field.waitFor();
+  await press('Enter');
+  await page.getByRole('alert').getByText('请输入独立密码').waitFor();
   await type('wrong');
   await press('Enter');
-  await page.getByRole('alert').waitFor();
+  await page.getByRole('alert').getByText('密码错误').waitFor();
   await type('secret');
   await press('Enter');
   await field.waitFor({ state: 'detached' });

@@ -25,10 +25,6 @@ export function SecondaryPasswordPage() {
   const verify = async (event: FormEvent) => {
     event.preventDefault();
     if (verifying) return;
-    if (!password.trim()) {
-      setError(translate('请输入独立密码'));
-      return;
-    }
     setVerifying(true);
     setError('');
     try {
@@ -75,6 +71,10 @@ export function SecondaryPasswordPage() {
             onChange={text => {
               setPassword(text);
               setError('');
+            }}
+            // The button is disabled then, and the form isn't sent.
+            onEnter={() => {
+              if (!password.trim()) setError(translate('请输入独立密码'));
             }}
           />
           <Button theme="primary" type="submit" block loading={verifying} disabled={!password.trim()}>
