@@ -1,12 +1,16 @@
+import { setTimeout as wait } from 'node:timers/promises';
 import type { Frame, Locator } from 'playwright-core';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import type { CloudClient } from '../cloud/client/CloudClient';
 import type { LoggedRequest } from '../cloud/control/RequestLog';
+import type { Command } from '../common/wire/command';
+import { harbelFileLibClient } from '../common/wire/harbelFileLibClient';
 import { harbelFileSearch } from '../common/wire/harbelFileSearch';
 import { besideName, demoAccount, until } from './client';
 import { Machine } from './machine';
 
-const { protocol, name } = harbelFileSearch.FileSearchbyKeyWord;
+const { FileSearchbyKeyWord } = harbelFileSearch;
+const { LibDirPathGet } = harbelFileLibClient;
 
 let machine: Machine;
 let cloud: CloudClient;
@@ -27,14 +31,16 @@ afterAll(() => machine?.stop());
 
 const press = (keys: string) => page.page().keyboard.press(keys);
 const suggested = () => page.locator('.search-entry').allTextContents();
-/** Of all searches so far: the codes of their answers. */
-const answers = async () =>
+/** Of all searches so far, or calls of another command: the codes of their answers. */
+const answers = async ({ protocol, name } = FileSearchbyKeyWord as Command) =>
   ((await cloud.control('GET', 'log')) as LoggedRequest[])
     .filter(({ command }) => command === `${protocol}/${name}`)
     .map(({ code }) => code);
 
 test('what was typed last is suggested, though the answer to what was typed before comes last', async () => {
-  await cloud.control('PUT', 'faults', [{ match: { name }, times: 2, delayMs: 1500 }]);
+  await cloud.control('PUT', 'faults', [
+    { match: { name: FileSearchbyKeyWord.name }, times: 2, delayMs: 1500 },
+  ]);
   await field.pressSequentially('报');
   await until(async () => (await answers()).length === 2);
   await field.pressSequentially('告');
@@ -54,7 +60,7 @@ test('the results page lists every hit once, however many there are', async () =
   await field.fill('文件');
   await press('Enter');
   await page.getByText('“文件”').waitFor();
-  const { total_number } = await cloud.call(harbelFileSearch.FileSearchbyKeyWord, {
+  const { total_number } = await cloud.call(FileSearchbyKeyWord, {
     key_word: '文件',
     local_context: '',
     type: 0,
@@ -99,4 +105,19 @@ test('Escape closes what was opened from the results, then lets go of the select
   await press('Escape');
   await row.waitFor({ state: 'detached' });
   expect(await field.count()).toBe(0);
+});
+
+test('who goes on while the way to a folder is still being looked up is not called back', async () => {
+  await cloud.control('PUT', 'faults', [{ match: { name: LibDirPathGet.name }, delayMs: 1500 }]);
+  await page.evaluate(() => {
+    location.hash = `/search?q=${encodeURIComponent('花田.jpg')}`;
+  });
+  await page.getByRole('row').filter({ hasText: '花田.jpg' }).first().click({ button: 'right' });
+  await page.getByRole('menuitem', { name: '跳转到所在目录' }).click();
+  const place = () => page.evaluate(() => location.hash);
+  await expect.poll(place).toBe('#/files/all');
+  await page.getByRole('button', { name: '首页', exact: true }).click();
+  await expect.poll(() => answers(LibDirPathGet)).toEqual([0]);
+  await wait(300);
+  expect(await place()).toBe('#/');
 });

@@ -81,6 +81,13 @@ export function useFolderWalk({ disk, onLeave, onArrive }: FolderWalkOptions) {
     if ((await settle(mainDirKey)) && sentHere) tellArrival(sentHere);
   });
   useEffect(() => void arrive(), [place, mainDirKey]);
+  // Who has gone to another page isn't called back.
+  useEffect(
+    () => () => {
+      turn.current += 1;
+    },
+    [],
+  );
 
   /** A folder that is gone leads to the one that held it. */
   const leaveGone = useEffectEvent(() => {
