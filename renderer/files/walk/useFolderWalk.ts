@@ -102,9 +102,12 @@ export function useFolderWalk({ disk, onLeave, onArrive }: FolderWalkOptions) {
   });
   useEffect(() => leaveGone(), [disk.goneDirKey]);
 
+  /** The folder that another page named isn't known yet. */
+  const isArriving = Boolean(sentHere?.targetDirKey);
   const hasNoAccount = accountStatus === 'rejected';
   const failure: ListFailure | undefined =
-    disk.status === 'rejected'
+    // Until then it is that of the folder before.
+    disk.status === 'rejected' && !isArriving
       ? { message: disk.errorMessage!, reason: disk.errorReason ?? undefined }
       : hasNoAccount && !current
         ? { message: translate('加载用户信息失败，请刷新重试') }
@@ -114,8 +117,7 @@ export function useFolderWalk({ disk, onLeave, onArrive }: FolderWalkOptions) {
     path,
     current,
     failure,
-    /** The folder that another page named isn't known yet. */
-    isArriving: Boolean(sentHere?.targetDirKey),
+    isArriving,
     enter(folder: DirPathEntry) {
       onLeave();
       enter(folder);
