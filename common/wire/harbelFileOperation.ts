@@ -1,8 +1,8 @@
-import { command, commandsOf } from './command';
+import { command, commandsOf, deed } from './command';
 
 /** Makes office documents of PDFs that lie in the drive. */
 export const harbelFileOperation = commandsOf('harbelFileOperation', {
-  PdfConvertOffice: command<PdfConvertOfficeRequest, { task_id: string }>(217400),
+  PdfConvertOffice: deed<PdfConvertOfficeRequest, { task_id: string }>(217400),
   PdfConvertProgress: command<{ task_id: string }, PdfConvertProgressAnswer>(217401),
   PdfConvertTerminate: command<{ task_id: string }, { error_code: number }>(217403),
 });

@@ -558,11 +558,12 @@ export class DiskApi {
 
   private async postDecompressApi(subPath: string, body: object): Promise<object> {
     const url = subPath ? `${decompressPath}/${subPath}` : decompressPath;
-    return readDecompressAnswer(await this.post(url, body), url);
+    // Begun a second time, it would bring every file twice.
+    return readDecompressAnswer(await this.post(url, body, { isOnce: !subPath }), url);
   }
 
-  private post<Answer>(url: string, body: object): Promise<Answer> {
-    return this.request.rest<Answer>({ method: 'POST', url, body });
+  private post<Answer>(url: string, body: object, { isOnce = false } = {}): Promise<Answer> {
+    return this.request.rest<Answer>({ method: 'POST', url, body, isOnce });
   }
 }
 
