@@ -22,6 +22,7 @@ export interface PackageDownloadAnswer {
   https_download_url?: string;
   cookie_name: string;
   cookie_value: string;
+  cookie?: string;
   zip_filename: string;
 }
 

@@ -22,7 +22,7 @@ import {
   readDecompressAnswer,
 } from './archives';
 import { type CopyResult, mapCopyResult } from './copyResult';
-import { cookiePairOf, mapDownloadLinkList, mapDriveLink } from './downloadLinks';
+import { driveCookieOf, mapDownloadLinkList, mapDriveLink } from './downloadLinks';
 import {
   type BatchDirListing,
   type DirDelta,
@@ -362,7 +362,7 @@ export class DiskApi {
     });
     return {
       downloadUrl: answer.https_download_url ?? answer.download_url ?? '',
-      cookie: cookiePairOf(answer),
+      cookie: driveCookieOf(answer),
       zipFileName: answer.zip_filename || encodedName,
     };
   }

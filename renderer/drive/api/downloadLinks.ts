@@ -5,9 +5,17 @@ import type { BatchDownloadAnswer, ShareDownloadEntry } from '../../../common/wi
 const defaultSpeedLimit = 200 * 1024;
 const defaultBlockSize = 512 * 1024;
 
-export function cookiePairOf({ cookie_name, cookie_value }: { cookie_name?: string; cookie_value?: string }) {
-  return cookie_name && cookie_value ? `${cookie_name}=${cookie_value}` : '';
+interface LinkCookie {
+  cookie_name?: string;
+  cookie_value?: string;
+  cookie?: string;
 }
+
+const cookiePairOf = ({ cookie_name, cookie_value }: LinkCookie) =>
+  cookie_name && cookie_value ? `${cookie_name}=${cookie_value}` : '';
+
+/** Of a link into the user's own drive. */
+export const driveCookieOf = (entry: LinkCookie): string => cookiePairOf(entry) || entry.cookie || '';
 
 type DriveEntry = Loose<BatchDownloadAnswer['file_list'][number]>;
 
@@ -20,7 +28,7 @@ export function mapDriveLink(entry: DriveEntry): DownloadLink {
     fileName: entry.filename || nameInAddress(downloadUrl),
     fileSize: entry.file_size ?? 0,
     downloadUrl,
-    cookie: cookiePairOf(entry) || entry.cookie || '',
+    cookie: driveCookieOf(entry),
     downloadIp: entry.outside_download_ip ?? '',
     fileSha1: entry.file_sha ?? '',
     speedLimit: entry.org_speed ?? defaultSpeedLimit,
