@@ -5,6 +5,7 @@ import { askForRow } from '../fileList/rows/wantedRow';
 import { useService } from '../foundation/container/useService';
 import { translate } from '../foundation/i18n/i18n';
 import { useAsyncAction } from '../foundation/network/useAsyncAction';
+import { useIsActivePage } from '../foundation/page/activePage';
 import { usePlatform } from '../foundation/platform/usePlatform';
 import { attempt } from '../kit/message/attempt';
 import { useOpenAddress } from '../kit/message/useOpenAddress';
@@ -46,6 +47,9 @@ export function usePreview({ onDownload }: Pick<GuideDownloadProps, 'onDownload'
   const last = useRef({ key: '', time: 0 });
   const [shown, setShown] = useState<Shown>();
   const lastSeen = useRef<string>(undefined);
+  /** Some pages go on behind the one that is shown. */
+  const isActive = useRef(true);
+  isActive.current = useIsActivePage();
   // By now the row of the file that was opened has the focus again. Somebody may have leafed on from there.
   useEffect(() => {
     if (!shown && lastSeen.current) askForRow(lastSeen.current);
@@ -74,7 +78,8 @@ export function usePreview({ onDownload }: Pick<GuideDownloadProps, 'onDownload'
         const found = finding.runOrThrow(item);
         // The row of a file that an application gets shows how far that is.
         const result = await (nativeOpen.shouldOpenLocally(item) ? found : withWaitingPointer(found));
-        if (result) await show(result, siblings, last.current === now && !isBusyElsewhere());
+        const isAwaited = last.current === now && isActive.current && !isBusyElsewhere();
+        if (result) await show(result, siblings, isAwaited);
       });
     },
     /** Whoever clicks on a film may be about to open it. */
