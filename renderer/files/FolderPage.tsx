@@ -74,7 +74,9 @@ export function FolderPage({ tab, onTabChange, onOpenArchive, leftArchive }: Fol
     ...pageActions,
     refresh: useRefreshShortcut(() => void folder.refresh()),
     switchView: viewActionOf(viewMode, setViewMode),
-    createFolder: { label: translate('新建文件夹'), icon: 'folder-add', onClick: createFolder },
+    createFolder: folder.category
+      ? undefined
+      : { label: translate('新建文件夹'), icon: 'folder-add', onClick: createFolder },
   };
   usePageShortcuts({
     ...fileKeysOf(actions, selectedItems.length),
