@@ -57,7 +57,7 @@ export function FolderPage({ tab, onTabChange, onOpenArchive, leftArchive }: Fol
   const { path, typeTab, rows, selection, selectedItems, naming, isIncomplete } = folder;
   const { openItem, prelaunchPlayer, preview } = useOpenItem(folder, onOpenArchive);
   const { actions, pageActions, paste, dialogs, ...marks } = useFolderActions(folder, openItem);
-  const createDocument = useOnlineDocument(path, folder.files.refresh);
+  const createDocument = useOnlineDocument(path);
   const { openMenu, pageEvents, menuOf } = usePageMenu(selection);
   const leftFolder = useLeftFolder(path) ?? leftArchive;
 
@@ -66,10 +66,14 @@ export function FolderPage({ tab, onTabChange, onOpenArchive, leftArchive }: Fol
     onTabChange(tab);
   };
   /** Under another tab the new item might not be seen. */
-  const createFolder = () => {
+  const showAll = () => {
     if (typeTab !== 'all') showTab('all');
+  };
+  const createFolder = () => {
+    showAll();
     naming.startFolder();
   };
+  const { offlineDownload } = pageActions;
   const pageMenu: FileActions = {
     ...pageActions,
     refresh: useRefreshShortcut(() => void folder.refresh()),
@@ -77,6 +81,13 @@ export function FolderPage({ tab, onTabChange, onOpenArchive, leftArchive }: Fol
     createFolder: folder.category
       ? undefined
       : { label: translate('新建文件夹'), icon: 'folder-add', onClick: createFolder },
+    offlineDownload: offlineDownload && {
+      ...offlineDownload,
+      onClick() {
+        showAll();
+        offlineDownload.onClick();
+      },
+    },
   };
   usePageShortcuts({
     ...fileKeysOf(actions, selectedItems.length),
@@ -102,7 +113,10 @@ export function FolderPage({ tab, onTabChange, onOpenArchive, leftArchive }: Fol
         onSortChange={setSort}
         actions={pageMenu}
         onNewFolder={createFolder}
-        onNewDocument={kind => void createDocument(kind)}
+        onNewDocument={kind => {
+          showAll();
+          void createDocument(kind);
+        }}
       />
       <div className="files-page__content">
         <ListContent

@@ -1,17 +1,22 @@
 import type { DirPathEntry } from '../drive/records';
+import { useDiskController } from '../drive/useDiskController';
+import { useService } from '../foundation/container/useService';
 import type { OnlineDocumentKind } from '../foundation/page/navigationBus';
 import { usePlatform } from '../foundation/platform/usePlatform';
 import { attempt } from '../kit/message/attempt';
 import { useOpenAddress } from '../kit/message/useOpenAddress';
 import { beaconCreateSuccess } from '../telemetry/usageBeacon';
+import { libraryServiceToken } from './library/LibraryService';
 
 /** In milliseconds; the browser needs a moment to make the document. */
 const timeToAppear = 4000;
 
 /** Makes an online document in the open folder, and opens it in the system's browser. */
-export function useOnlineDocument(path: readonly DirPathEntry[], refresh: () => Promise<unknown>) {
+export function useOnlineDocument(path: readonly DirPathEntry[]) {
   const { env } = usePlatform();
   const { signedIn } = useOpenAddress();
+  const library = useService(libraryServiceToken);
+  const { refresh } = useDiskController({ subscribeDir: false });
   return async (kind: OnlineDocumentKind) => {
     const folder = path.at(-1);
     if (!folder) return;
@@ -22,6 +27,9 @@ export function useOnlineDocument(path: readonly DirPathEntry[], refresh: () => 
     });
     beaconCreateSuccess(kind === 'tdoc' ? 'document' : 'sheet');
     await attempt(() => signedIn(`${env.get().apiBaseUrl}/create?${query}`));
-    setTimeout(refresh, timeToAppear);
+    setTimeout(() => {
+      library.markStale();
+      refresh.run().catch(() => {}); // the folder shows its own failure
+    }, timeToAppear);
   };
 }
