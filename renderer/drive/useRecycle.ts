@@ -28,9 +28,10 @@ export function useRecycle() {
   const restore = useAsyncAction(calls.restore);
   const remove = useAsyncAction(calls.remove);
   const clearAll = useAsyncAction(calls.clearAll);
+  const { follow } = service;
   return useMemo(
-    () => ({ loadList, refresh, loadMore, loadAll, restore, remove, clearAll }),
-    [loadList, refresh, loadMore, loadAll, restore, remove, clearAll],
+    () => ({ follow, loadList, refresh, loadMore, loadAll, restore, remove, clearAll }),
+    [follow, loadList, refresh, loadMore, loadAll, restore, remove, clearAll],
   );
 }
 

@@ -18,7 +18,7 @@ export type RecycleBin = ReturnType<typeof useRecycleBin>;
 
 /** The recycle bin on screen: its rows, which of them are selected, and what can be done with them. */
 export function useRecycleBin() {
-  const { loadList, refresh, loadMore, loadAll, restore, remove, clearAll } = useRecycle();
+  const { follow, loadList, refresh, loadMore, loadAll, restore, remove, clearAll } = useRecycle();
   const items = useRecycleItems();
   const isFinished = useRecycleFinished();
   const [isRestoring, setRestoring] = useState(false);
@@ -36,6 +36,7 @@ export function useRecycleBin() {
 
   const load = useEffectEvent(() => void loadList.run());
   useEffect(() => load(), []);
+  useEffect(() => follow(), [follow]);
 
   /** Answers the question, and does what it was about. */
   const change = async (action: () => Promise<unknown>, done: string | (() => string), failed: string) => {

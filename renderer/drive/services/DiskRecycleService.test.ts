@@ -81,6 +81,18 @@ test('what is back counts as restored, also when the request came twice or its a
   expect(await page.disk.queryDirContent(drive.folder)).toHaveLength(2);
 });
 
+test('who looks into the bin sees what is deleted meanwhile', async () => {
+  const { drive, page, bin, list } = await pageWithFullBin(1);
+  const rest = await page.disk.queryDirContent(await drive.fill('/b', 2));
+  const stop = bin.follow();
+  await page.disk.remove(rest.slice(1));
+  await expect.poll(() => list().items).toHaveLength(2);
+  stop();
+  drive.calls.length = 0;
+  await page.disk.remove(rest.slice(0, 1));
+  expect(drive.calls).toHaveLength(1);
+});
+
 test('after a deletion for good the list goes on without a gap, also when a page was on its way', async () => {
   const { drive, bin, list } = await pageWithFullBin(250);
   await bin.removeItems(list().items.slice(0, 30));

@@ -40,8 +40,18 @@ export class DiskRecycleService {
   private readonly parentKeys = new Map<string, string>();
   /** Raised by each change and refresh: pages asked for before would bring back what is gone, or skip what is left. */
   private changes = 0;
+  /** Screens that show the list. */
+  private followers = 0;
 
   constructor(private readonly needs: DiskRecycleServiceNeeds) {}
+
+  /** What is deleted from now on shows up in the list. Answers the end of that. */
+  readonly follow = (): (() => void) => {
+    this.followers += 1;
+    return () => {
+      this.followers -= 1;
+    };
+  };
 
   async loadRecycleList(): Promise<RecycleItem[]> {
     const cached = this.cache.get(listKey);
@@ -190,12 +200,16 @@ export class DiskRecycleService {
     this.needs.onMutationCompleted();
   }
 
-  invalidateCache(): void {
-    this.cache.invalidate(listKey);
+  /** They have been deleted from the drive. */
+  addRemoved(items: readonly { key: string; parentKey: string }[]): void {
+    for (const { key, parentKey } of items) if (parentKey) this.parentKeys.set(key, parentKey);
+    this.changes += 1;
+    this.invalidateCache();
+    if (this.followers) void this.refreshListInBackground();
   }
 
-  cacheRemovedParentKeys(items: readonly { key: string; parentKey: string }[]): void {
-    for (const { key, parentKey } of items) if (parentKey) this.parentKeys.set(key, parentKey);
+  private invalidateCache(): void {
+    this.cache.invalidate(listKey);
   }
 
   private list() {

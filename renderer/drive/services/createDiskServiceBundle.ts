@@ -55,8 +55,7 @@ export function createDiskServiceBundle(needs: DiskServiceBundleNeeds) {
     localStore,
     store,
     onItemsRemoved(items) {
-      recycleService.invalidateCache();
-      recycleService.cacheRemovedParentKeys(items);
+      recycleService.addRemoved(items);
       onItemsRemoved();
     },
     onItemRenamed,
