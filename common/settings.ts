@@ -53,6 +53,12 @@ export const defaultNotification: NotificationSettings = {
 
 export const noProxy: ProxySettings = { type: 'none', host: '', port: 0, username: '', password: '' };
 
+/** Settings are kept as they are typed: one without an address or a port is none yet. */
+export function usableProxy(proxy: ProxySettings): ProxySettings {
+  const host = proxy.host.trim();
+  return proxy.type !== 'none' && host && proxy.port > 0 ? { ...proxy, host } : noProxy;
+}
+
 export const defaultTransfer: TransferSettings = {
   uploadDirKey: '',
   uploadPath: '',

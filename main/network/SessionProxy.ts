@@ -1,4 +1,4 @@
-import type { ProxySettings } from '../../common/settings';
+import { type ProxySettings, usableProxy } from '../../common/settings';
 import type { ProxyLogin, ShellSession } from '../../shell/types';
 import { createMainLogger } from '../log/logger';
 
@@ -33,16 +33,16 @@ export class SessionProxy {
     }
   }
 
-  private async apply({ type, host, port, username, password }: ProxySettings): Promise<void> {
-    const name = host.trim();
-    if (type === 'none' || !name || port <= 0) {
+  private async apply(proxy: ProxySettings): Promise<void> {
+    const { type, host, port, username, password } = usableProxy(proxy);
+    if (type === 'none') {
       this.setProxyCredential(null);
       await this.session.setProxy({ kind: 'system' });
       log.info('[TransferSdkManager] defaultSession proxy cleared (system mode)');
       return;
     }
-    this.setProxyCredential(username || password ? { host: name, port, username, password } : null);
-    await this.session.setProxy({ kind: 'fixed', scheme: type, host: name, port });
+    this.setProxyCredential(username || password ? { host, port, username, password } : null);
+    await this.session.setProxy({ kind: 'fixed', scheme: type, host, port });
     log.info('[TransferSdkManager] defaultSession proxy applied, type:', type);
   }
 

@@ -1,5 +1,5 @@
 import { HostFailure } from '../../common/hostFailure';
-import type { ProxySettings, TransferSettings } from '../../common/settings';
+import { type ProxySettings, type TransferSettings, usableProxy } from '../../common/settings';
 import { createMainLogger } from '../log/logger';
 import type { DownloadService } from './download/DownloadService';
 import type { TransferPowerSave } from './TransferPowerSave';
@@ -55,7 +55,8 @@ export class TransferSdkManager {
   }
 
   /** Only an HTTP proxy is for the engines. */
-  applyProxy({ type, host, port, username, password }: ProxySettings): void {
+  applyProxy(settings: ProxySettings): void {
+    const { type, host, port, username, password } = usableProxy(settings);
     const proxy =
       type === 'http'
         ? { proxyUrl: host, proxyPort: port, proxyUser: username, proxyPassword: password }
