@@ -1,9 +1,9 @@
 import type { NativeEditChange } from '../../../common/nativeOpen';
 import type { TransferTaskSnapshot } from '../../../common/transferTask';
-import { translateRuntimeText } from '../../foundation/i18n/i18n';
 import { createLogger } from '../../foundation/log';
 import { retryLater } from '../../foundation/network/retryLater';
 import type { PlatformAdapter } from '../../foundation/platform/PlatformAdapter';
+import { inPresentLanguage } from '../model/inPresentLanguage';
 import { EditSender, type EditSenderNeeds } from './EditSender';
 import { EditSnapshots } from './EditSnapshots';
 import { EditTasks, isSent } from './EditTasks';
@@ -166,8 +166,4 @@ export class NativeEditBackupUploader {
 }
 
 /** The host speaks Chinese, and tells what failed and then why. */
-const hostText = (text: string) =>
-  text
-    .split(': ')
-    .map(part => translateRuntimeText(part))
-    .join(': ');
+const hostText = (text: string) => text.split(': ').map(inPresentLanguage).join(': ');
