@@ -120,6 +120,13 @@ test('an opened file goes to its editor, and each save of it to a page', async (
   expect(host.sent()).toEqual(['one', 'two']);
 });
 
+test('of a file whose opening is cancelled at once nothing is fetched', async () => {
+  const opening = host.manager.startOpen(cloudFile());
+  host.manager.cancelOpen('f');
+  await opening;
+  expect(host.states()).toEqual(['cancelled']);
+});
+
 /** Editors don't hear of the client's end. */
 function restart(): void {
   host.manager.dispose();

@@ -26,6 +26,7 @@ export async function fetchWorkFile(
   folder: string,
   { engines, membership, signal, onStatus }: Fetching,
 ): Promise<string> {
+  signal.throwIfAborted();
   const { fileId, fileName } = target;
   const tellProgress = progressOf(target, onStatus);
   let stop = async () => {};
