@@ -4,6 +4,7 @@ import type { DownloadEngine, UploadEngine } from './types';
 import { Uploads } from './upload/Uploads';
 
 export * from './download/checkpointFormat';
+export { partPrefix } from './download/PartFiles';
 export { recoveryPrefix } from './download/placing';
 export { type FileHash, type HashOptions, HashThreads } from './hash/HashThreads';
 export type { FileContent, FileMark } from './hash/messages';

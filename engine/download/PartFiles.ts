@@ -4,12 +4,13 @@ import { lstat, readdir, rm } from 'node:fs/promises';
 import { hostname } from 'node:os';
 import path from 'node:path';
 
-const prefix = '.harbel-part-';
+/** Begins the names of files that can't be continued. */
+export const partPrefix = '.harbel-part-';
 
 /** Names for files that can't be continued. Those that a process has left behind at its death go. */
 export class PartFiles {
   private readonly machine = machineName();
-  private readonly own = `${prefix}${this.machine}-${process.pid}-`;
+  private readonly own = `${partPrefix}${this.machine}-${process.pid}-`;
   private readonly folders = new Map<string, Promise<void>>();
   private lastNumber = 0;
 
@@ -26,8 +27,8 @@ export class PartFiles {
 
   private async removeLeftovers(folder: string): Promise<void> {
     for (const name of await readdir(folder).catch(() => [])) {
-      if (!name.startsWith(prefix)) continue;
-      const [machine, owner] = name.slice(prefix.length).split('-');
+      if (!name.startsWith(partPrefix)) continue;
+      const [machine, owner] = name.slice(partPrefix.length).split('-');
       if (machine !== this.machine) continue;
       const file = path.join(folder, name);
       if (!(await isInUse(file, Number(owner)))) await rm(file, { force: true }).catch(() => {});

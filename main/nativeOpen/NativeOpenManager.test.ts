@@ -19,7 +19,7 @@ import type {
   NativeOpenTarget,
   PlacedItem,
 } from '../../common/nativeOpen';
-import { checkpointNames, HashThreads } from '../../engine';
+import { checkpointNames, HashThreads, partPrefix } from '../../engine';
 import { FileServer, sha1Of, TestClient } from '../transfer/download/testDownloads';
 import { TransferMembership } from '../transfer/TransferMembership';
 import { EditStorage } from './EditStorage';
@@ -331,14 +331,14 @@ test('what an editor saves beside the document is told and kept; its lock files 
 test('of a download that died with the client nothing is left after the next start', async () => {
   const file = await host.open(cloudFile({ fileName: '留.hbdl' }));
   const { rootDir } = host.edits.sessions;
-  const [dead, other] = [randomUUID(), randomUUID()].map(uuid => path.join(rootDir, uuid));
-  for (const folder of [dead!, other!]) {
-    mkdirSync(folder);
+  const [dead, other, small] = [1, 2, 3].map(() => path.join(rootDir, randomUUID()));
+  for (const folder of [dead!, other!, small!]) mkdirSync(folder);
+  for (const folder of [dead!, other!])
     for (const part of Object.values(checkpointNames(path.join(folder, '文.txt')))) writeFileSync(part, '');
-  }
+  writeFileSync(path.join(small!, `${partPrefix}1`), '');
   writeFileSync(path.join(other!, 'mine.txt'), '');
   restart();
-  expect(existsSync(dead!)).toBe(false);
+  expect([dead!, small!].filter(existsSync)).toEqual([]);
   expect([other!, path.dirname(file)].flatMap(folder => readdirSync(folder))).toEqual([
     'mine.txt',
     '留.hbdl',

@@ -1,6 +1,6 @@
 import { readdirSync, rmdirSync, unlinkSync } from 'node:fs';
 import path from 'node:path';
-import { isCheckpointName } from '../../../engine';
+import { isCheckpointName, partPrefix } from '../../../engine';
 import { createMainLogger } from '../../log/logger';
 import type { EditSessionStore } from '../records/EditSessionStore';
 import { isCopyId } from '../records/editNames';
@@ -18,7 +18,7 @@ export function removeDownloadParts(sessions: EditSessionStore): void {
     if (!isCopyId(uuid) || known.has(uuid) || !isRealFolder(folder)) continue;
     try {
       const names = readdirSync(folder);
-      const parts = names.filter(isCheckpointName);
+      const parts = names.filter(name => isCheckpointName(name) || name.startsWith(partPrefix));
       for (const name of parts) unlinkSync(path.join(folder, name));
       if (parts.length && parts.length === names.length) rmdirSync(folder);
     } catch (error) {
