@@ -169,7 +169,7 @@ export function bootstrap({ platform, container, store, userScopedStorage }: Boo
   });
 
   // The host would go on with what the page has forgotten.
-  setWorkBeforeReload(() => container.resolve(transferServiceToken).pauseAll());
+  setWorkBeforeReload(() => container.resolve(transferServiceToken).pauseForReload());
 
   // The host gives members faster transfers.
   followMembership(store, state => platform.ipc.invoke(channels.transfer.setVipState, state).catch(() => {}));

@@ -90,6 +90,11 @@ export class BulkOperations {
     return this.inTurn(() => this.pause(direction));
   }
 
+  /** Before the page is loaded anew. Saved edits go on by themselves then, unless somebody has paused them. */
+  pauseForReload(): Promise<void> {
+    return this.inTurn(() => this.pause(undefined, ({ nativeEditFileId }) => !nativeEditFileId));
+  }
+
   cancelAll(direction?: TransferDirection): Promise<void> {
     return this.inTurn(() => this.cancel(direction));
   }
@@ -193,7 +198,10 @@ export class BulkOperations {
     return held === undefined || held === 'submitted' || held === 'downloading';
   }
 
-  private async pause(direction?: TransferDirection): Promise<void> {
+  private async pause(
+    direction?: TransferDirection,
+    isMeant = (_upload: TransferTaskSnapshot) => true,
+  ): Promise<void> {
     const { hostQueue, scheduler, uploadScheduler, intake, downloadIntake } = this.needs;
     const state = this.state();
     if (!state) return;
@@ -211,8 +219,8 @@ export class BulkOperations {
       if (waiting.length) await hostQueue.withdraw('paused', waiting);
     }
     if (direction !== 'download') {
-      await this.pausePreparing();
-      await this.pauseRunning('upload', this.state()!.uploads.filter(hasStatus('running')));
+      await this.pausePreparing(isMeant);
+      await this.pauseRunning('upload', this.state()!.uploads.filter(hasStatus('running')).filter(isMeant));
     }
     if (direction === 'upload') return;
     const running = this.state()!.downloads.filter(
@@ -225,9 +233,9 @@ export class BulkOperations {
   }
 
   /** Uploads that have not begun to move: they leave their scheduler, and a start queues them anew. */
-  private async pausePreparing(): Promise<void> {
+  private async pausePreparing(isMeant: (upload: TransferTaskSnapshot) => boolean): Promise<void> {
     const { platform, core, uploadScheduler } = this.needs;
-    const waiting = this.state()!.uploads.filter(hasStatus('queued', 'preparing'));
+    const waiting = this.state()!.uploads.filter(hasStatus('queued', 'preparing')).filter(isMeant);
     const onHost = waiting.filter(({ id, status }) => status === 'preparing' && core.handles.has(id));
     for (const { id } of onHost) {
       core.pausedTasks.add(id);

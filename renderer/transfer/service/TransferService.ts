@@ -121,6 +121,10 @@ export class TransferService {
     return this.parts.bulk.pauseAll(direction);
   }
 
+  pauseForReload(): Promise<void> {
+    return this.parts.bulk.pauseForReload();
+  }
+
   cancelAll(direction?: TransferDirection): Promise<void> {
     return this.parts.bulk.cancelAll(direction);
   }

@@ -147,6 +147,24 @@ test.each([
   expect(await contents()).toEqual({ 'a.txt': 'older'.repeat(200_000) });
 });
 
+test('before the page is loaded anew uploads are paused, but saved edits go on by themselves', async () => {
+  await page.stop();
+  page = await openTestTransferPage(cloud, { validateNativeEditTarget: async () => true });
+  await slow();
+  await page.upload(file('b.txt', 'other'.repeat(200_000)));
+  await page.transfers.addUpload({
+    filePaths: [file('a.txt', 'saved'.repeat(200_000))],
+    pdirKey: page.drive.user.main,
+    ppdirKey: '',
+    targetPath: 'a.txt',
+    fileExistOption: 1,
+    nativeEditFileId: 'a',
+  });
+  await expect.poll(() => page.statuses()).toEqual({ 'b.txt': 'running', 'a.txt': 'running' });
+  await page.transfers.pauseForReload();
+  expect(page.statuses()).toEqual({ 'b.txt': 'paused', 'a.txt': 'running' });
+});
+
 test.each([
   { when: 'comes', fault: { delayMs: 500 }, meanwhile: () => {} },
   {
