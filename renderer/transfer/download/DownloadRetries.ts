@@ -56,11 +56,13 @@ export class DownloadRetries {
   }
 
   async retryDownload(taskId: string): Promise<void> {
-    const { core, scheduler, contexts } = this.needs;
+    const { core, scheduler, contexts, parallelism } = this.needs;
     const row = core.rowOf(taskId, 'download');
     if (row?.status !== 'failed' && row?.status !== 'canceled') return;
-    if (scheduler?.getTaskStatus(taskId) !== undefined) scheduler.retryTask(taskId);
-    else if (this.requeuePersistedDownload(taskId, 'failed')) return;
+    if (scheduler?.getTaskStatus(taskId) !== undefined) {
+      scheduler.retryTask(taskId);
+      parallelism.applySmartParallelism('download');
+    } else if (this.requeuePersistedDownload(taskId, 'failed')) return;
     else if (contexts.starts.has(taskId)) await this.restartDownload(taskId, 'manual_retry');
     else {
       const errorMessage = translate('任务已失效，请删除后重新下载');

@@ -4,6 +4,7 @@ import type { DownloadScheduler } from '../download/DownloadScheduler';
 import type { HostQueue } from '../download/HostQueue';
 import type { TransferDirection } from '../model/records';
 import { computeSmartParallelism } from '../model/smartParallelism';
+import { bucketOf } from '../transferSlice';
 import type { UploadScheduler } from '../upload/UploadScheduler';
 import type { TransferCore } from './TransferCore';
 
@@ -130,10 +131,13 @@ export class Parallelism {
     void hostQueue.setLimit(limit);
   }
 
+  /** 0 when nobody can tell: a folder may still be listed. */
   private pendingWorkOf(direction: TransferDirection): number {
-    const state = this.needs.core.getTransferStateView();
-    const tasks = (direction === 'upload' ? state?.uploads : state?.downloads) ?? [];
-    return tasks.filter(({ kind, status }) => kind === 'normal' && !isTerminalTransferStatus(status)).length;
+    const tasks = this.needs.core.getTransferStateView()?.[bucketOf(direction)] ?? [];
+    const pending = tasks.filter(
+      ({ kind, status }) => kind === 'normal' && !isTerminalTransferStatus(status),
+    );
+    return pending.some(({ isDir }) => isDir) ? 0 : pending.length;
   }
 
   private warnOfUploadPool(): void {

@@ -130,6 +130,26 @@ test('failed uploads start anew in a few changes of the list', async () => {
   await expect.poll(() => page.statuses()).toEqual(all('completed', many));
 });
 
+test.each([
+  { direction: 'upload', command: 'DiskFileUpload' },
+  { direction: 'download', command: 'DiskFileBatchDownload' },
+] as const)('after a single $direction several are tried again at once', async ({ direction, command }) => {
+  const items = direction === 'download' ? await filled() : [];
+  const sources = direction === 'upload' ? files() : [];
+  const move = (from: number, to?: number) =>
+    direction === 'download' ? page.download(items.slice(from, to)) : page.upload(...sources.slice(from, to));
+  const count = (status: string) => page.rows().filter(row => row.status === status).length;
+  await page.drive.refuse(command);
+  await move(1);
+  await expect.poll(() => count('failed')).toBe(7);
+  await heal();
+  await move(0, 1);
+  await expect.poll(() => count('completed')).toBe(1);
+  await fault(direction, slow);
+  await page.transfers.startAll(direction);
+  await expect.poll(() => count('running')).toBeGreaterThan(1);
+});
+
 test('folders that were not looked through or made when the client ended are so by the next start of all', async () => {
   const source = path.join(page.folder, 'source');
   mkdirSync(path.join(source, 'empty'), { recursive: true });

@@ -3,6 +3,7 @@ import { createLogger } from '../../foundation/log';
 import type { UploadContext, UploadTaskInput } from '../model/records';
 import { newTaskId } from '../model/taskIds';
 import type { BatchNotices } from '../service/BatchNotices';
+import type { Parallelism } from '../service/Parallelism';
 import type { TransferCore } from '../service/TransferCore';
 import type { TransferAttemptTracker } from '../tracking/TransferAttemptTracker';
 import { transferActions } from '../transferSlice';
@@ -19,6 +20,7 @@ interface Needs {
   contexts: UploadContexts;
   edits: EditUploads;
   notices: BatchNotices;
+  parallelism: Parallelism;
   uploadScheduler: UploadScheduler;
   tracker: TransferAttemptTracker;
 }
@@ -36,7 +38,7 @@ export class UploadRequeue {
     uploads: TransferTaskSnapshot[],
     reason: keyof typeof triggers = 'paused',
   ): Promise<TransferTaskSnapshot[]> {
-    const { core, edits, notices, tracker, uploadScheduler } = this.needs;
+    const { core, edits, notices, parallelism, tracker, uploadScheduler } = this.needs;
     const fallbackBatchId = newTaskId();
     const replaced: string[] = [];
     const snapshots: TransferTaskSnapshot[] = [];
@@ -88,6 +90,7 @@ export class UploadRequeue {
       uploadScheduler.addTasks(inputs);
     });
     notices.maybeFire('upload');
+    parallelism.applySmartParallelism('upload');
     return snapshots;
   }
 
