@@ -95,6 +95,7 @@ export class TaskControls {
   /** A download, with all that lies in its folder. */
   async cancel(taskId: string): Promise<void> {
     const { platform, core, scheduler, tracker, downloadContexts, hostQueue, folderBatches } = this.needs;
+    this.cancelLeftIn(taskId);
     const descendants = scheduler?.getDescendantTaskIds(taskId) ?? [];
     for (const id of descendants) tracker.settleCancelled(id, 'cascade_parent');
     tracker.settleCancelled(taskId, 'cancel');
@@ -210,6 +211,22 @@ export class TaskControls {
     uploadScheduler.cancel(taskId);
     const isThere = (await instant.hasListed(taskId)) || (await platform.upload.cancel(taskId));
     return isThere || reports.hasCompleted(taskId);
+  }
+
+  /** Of a folder of an earlier run: its scheduler is gone, and only the rows are left. */
+  private cancelLeftIn(folderId: string): void {
+    const { platform, core, scheduler, downloadContexts } = this.needs;
+    const ids = new Set(this.allIn(folderId, core.rowOf(folderId, 'download')?.isDir));
+    const left = (core.getTransferStateView()?.downloads ?? []).filter(
+      ({ id, status }) => ids.has(id) && !scheduler?.getTaskStatus(id) && !isTerminalTransferStatus(status),
+    );
+    for (const { id } of left) {
+      const restored = downloadContexts.restored.get(id);
+      if (restored) restored.paused = false;
+      void platform.download.cancel(id).catch(() => {}); // the folder is canceled either way
+    }
+    const canceled = left.map(row => ({ ...row, status: 'canceled' as const }));
+    if (canceled.length) core.dispatch(transferActions.tasksUpserted(canceled));
   }
 
   private async resumeUpload(taskId: string): Promise<void> {

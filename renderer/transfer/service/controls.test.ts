@@ -352,6 +352,14 @@ test('a folder of an earlier run goes with all that lies in it', () => {
   expect(page.statuses()).toEqual({ '2.txt': 'failed' });
 });
 
+test('a folder that an earlier run has paused is canceled with all that lies in it', async () => {
+  const paused = (id: string, parentId?: string) => ({ ...emptyDownload(id, 'paused'), parentId });
+  const downloads = [{ ...paused('folder'), isDir: true }, paused('1.txt', 'folder'), paused('2.txt')];
+  page.store.dispatch(transferActions.hydrate({ uploads: [], downloads, offline: [] }));
+  await page.transfers.cancel('folder');
+  expect(page.statuses()).toEqual({ folder: 'canceled', '1.txt': 'canceled', '2.txt': 'paused' });
+});
+
 test('a folder that an earlier run has paused goes on with all that lies in it', async () => {
   files();
   await page.upload(path.join(page.folder, 'source'));
