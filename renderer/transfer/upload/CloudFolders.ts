@@ -5,7 +5,7 @@ import type { TransferPerfReporter } from '../../telemetry/perfReporter';
 import { TransferError } from '../model/errors';
 import type { MadeFolder, UploadContext, UploadTarget, UploadTaskInput } from '../model/records';
 import type { PersistenceCallbacks, TransferServiceDeps } from '../serviceDeps';
-import { folderOf } from './uploadNames';
+import { displayNameOf, folderOf } from './uploadNames';
 
 interface Needs {
   perf: TransferPerfReporter;
@@ -127,7 +127,7 @@ export class CloudFolders {
       const isParentGone = targetDirMissingRets.includes(ret);
       const failure = new TransferError({
         code: 'transfer/upload_directory_failed',
-        message: describeRefusal(cause, name),
+        message: describeRefusal(cause, displayNameOf({ safeToken }, name)),
         errorCode:
           ret ?? mapOsErrorToTransferCode(codeTextOf(cause), 'upload') ?? TransferErrorCode.DIR_CREATE_FAILED,
         stage: 'dir_create',

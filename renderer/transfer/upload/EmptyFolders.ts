@@ -104,7 +104,7 @@ export class EmptyFolders {
         ppdirKey,
       });
     } catch (error) {
-      log.error('[TransferService] create empty upload folder failed:', relDir, error);
+      log.error('[TransferService] create empty upload folder failed:', displayNameOf(intent, relDir), error);
       if (watch.isCanceled()) return;
       const errorMessage = errorMessageOf(error) || translate('创建文件夹失败');
       const { row, context } = this.describe(folder, { status: 'failed', errorMessage });

@@ -13,7 +13,7 @@ import { inputOf } from './inputOf';
 import { makeUploadSnapshot } from './makeUploadSnapshot';
 import { type UploadContexts, withoutHash } from './UploadContexts';
 import type { UploadScheduler } from './UploadScheduler';
-import { classifyUploadScene, displayNameOf, uploadFileNameOf } from './uploadNames';
+import { classifyUploadScene, displayNameOf, shownPathOf, uploadFileNameOf } from './uploadNames';
 
 interface Needs {
   core: TransferCore;
@@ -122,7 +122,7 @@ export class UploadRequeue {
       taskId,
       displayName,
       { status: 'preparing', totalBytes, nativeEditFileId, nativeEditLocalCopyId },
-      filePath,
+      shownPathOf(intent, filePath),
       intent.targetPath,
       intent.pdirKey,
     );

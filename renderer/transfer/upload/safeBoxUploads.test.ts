@@ -33,8 +33,11 @@ test('an upload into the safe box goes on after a restart when the box is open a
   await user.control('PUT', 'faults', []);
   await box.unlock(password);
   safeToken = box.token;
-  await retry();
+  const shownPaths = new Set<string | undefined>();
+  page.store.subscribe(() => shownPaths.add(page.rows()[0]?.localFilePath));
+  await page.transfers.startAll('upload');
   await expect.poll(() => page.rows()[0]!.status).toBe('completed');
   expect([await box.names(), await page.items()]).toEqual([['diary.txt'], []]);
+  expect([...shownPaths].filter(Boolean)).toEqual([]);
   await page.stop();
 });
