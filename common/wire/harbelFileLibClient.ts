@@ -14,7 +14,7 @@ export const harbelFileLibClient = commandsOf('harbelFileLibClient', {
   LibModPicGroup: command<RenamePicGroupRequest, Empty>(26123),
   LibDeletePicGroup: deed<{ group_id: number; group_name: string }, Empty>(26124),
   LibSetGroupCover: command<{ group_id: number } & PhotoName, Empty>(26127),
-  LibBatchMovePicToGroup: command<MovePicsRequest, Empty>(26201),
+  LibBatchMovePicToGroup: deed<MovePicsRequest, Empty>(26201),
 });
 
 export interface LibPageRequest {
