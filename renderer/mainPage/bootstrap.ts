@@ -132,7 +132,10 @@ export function bootstrap({ platform, container, store, userScopedStorage }: Boo
       refreshers.userInfo.schedule();
       forgetShares();
     },
-    onNoteRemoved: forgetShares,
+    onNoteRemoved() {
+      forgetShares();
+      refreshers.feed.schedule();
+    },
     onItemsRemoved: followRemoval,
     onMovedIntoSafeBox(items) {
       container.resolve(diskServiceToken).dropItems(items);
