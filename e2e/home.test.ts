@@ -97,7 +97,14 @@ test('pictures that are dropped on home stand there as one row, and all of them 
   await page.page().keyboard.press('Delete');
   await page.getByText('文件/目录无效').waitFor();
   expect(await page.getByRole('alertdialog').count()).toBe(0);
+
+  // Whoever has gone to another page meanwhile isn't asked there.
+  await cloud.control('PUT', 'faults', [{ match, delayMs: 1500, times: 1 }]);
   await page.page().keyboard.press('Delete');
+  await page.getByRole('button', { name: '文件', exact: true }).click();
+  await page.getByText('处理中...').waitFor();
+  await page.getByText('处理中...').waitFor({ state: 'detached' });
+  await page.getByRole('button', { name: '首页', exact: true }).click();
   await confirmDeletion();
   await group.waitFor({ state: 'detached' });
   const { file_list } = await cloud.call(harbelOrdiskClient.DiskRecycleList, {

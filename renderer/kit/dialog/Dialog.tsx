@@ -1,5 +1,6 @@
 import { Dialog as Base } from '@base-ui/react/dialog';
 import { type CSSProperties, type RefObject, useCallback, useId, useRef } from 'react';
+import { useIsActivePage } from '../../foundation/page/activePage';
 import { useBlockingOverlay } from '../../foundation/page/blockingOverlay';
 import { joinClasses } from '../joinClasses';
 import { useKitConfig } from '../kitConfig';
@@ -34,13 +35,15 @@ const firstFocus = [
 
 export function Dialog(props: DialogProps) {
   const { visible, width = 400, label, isQuestion, initialFocus, container, onClose, ...card } = props;
+  // What a page has to ask waits there for whoever has gone to another one.
+  const isOpen = useIsActivePage() && visible;
   const config = useKitConfig().dialog;
   const { closeOnEscKeydown = config.closeOnEscKeydown, closeOnOverlayClick = config.closeOnOverlayClick } =
     props;
   const popup = useRef<HTMLDivElement>(null);
   const bodyId = useId();
-  useReturnFocus(visible, popup);
-  useBlockingOverlay(visible);
+  useReturnFocus(isOpen, popup);
+  useBlockingOverlay(isOpen);
   const fullscreen = props.mode === 'full-screen';
 
   const focusTarget = () => {
@@ -60,7 +63,7 @@ export function Dialog(props: DialogProps) {
 
   return (
     <Base.Root
-      open={visible}
+      open={isOpen}
       disablePointerDismissal={!closeOnOverlayClick}
       onOpenChange={(open, { reason, event }) => {
         // Of a double-click the first half opens the dialog, and the second half falls beside it.
