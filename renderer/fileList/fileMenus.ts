@@ -129,12 +129,21 @@ const forFilesOnly = [
   'details',
 ] as const;
 
-/** For a selection with notes in it. */
-export function withoutNotes(actions: FileActions): FileActions {
+/** For lists that also hold notes and online documents: what those don't take part in stays there and says why. */
+export function withRefusals(actions: FileActions, hasNotes: boolean): FileActions {
+  const download: FileAction = {
+    label: translate('下载'),
+    icon: 'download',
+    disabled: true,
+    title: translate('在线文档不支持下载'),
+    onClick() {},
+  };
+  const all = actions.download || actions.turboDownload ? actions : { ...actions, download };
+  if (!hasNotes) return all;
   const refusal = { disabled: true, title: translate('笔记不支持该操作') };
   const refused = forFilesOnly.flatMap(key => {
-    const action = actions[key];
+    const action = all[key];
     return action ? [[key, { ...action, ...refusal }]] : [];
   });
-  return { ...actions, ...Object.fromEntries(refused) };
+  return { ...all, ...Object.fromEntries(refused) };
 }

@@ -6,6 +6,7 @@ import { ListContent } from '../fileList/controls/ListContent';
 import {
   barActionsOf,
   type FileActions,
+  fileKeysOf,
   groupActions,
   moreActionsOf,
   pageMenuOf,
@@ -42,7 +43,7 @@ export function IndexPage() {
   const { selection, selectedItems: entries, clearSelection } = useSelectedRows(rows);
   const { openMenu, pageEvents, menuOf } = usePageMenu(selection);
   const recent = useRecentActions({ feed, entries, selected: selection.selected, clearSelection });
-  const { actions, openFolder, openEntry } = recent;
+  const { actions, openFolder } = recent;
   const isDropping = useDropFiles(recent.takeDropped);
 
   const refresh = async () => {
@@ -58,11 +59,8 @@ export function IndexPage() {
 
   const isAny = entries.length > 0;
   usePageShortcuts({
+    ...fileKeysOf(actions, entries.length),
     onSelectAll: () => selection.setAll(true),
-    onRename: () => isAny && !actions.rename?.disabled && actions.rename?.onClick(),
-    onDelete: () => isAny && actions.delete?.onClick(),
-    onDownload: () => isAny && (actions.download ?? actions.turboDownload)?.onClick(),
-    onPreview: () => entries.length === 1 && openEntry(entries[0]!),
   });
 
   return (

@@ -3,7 +3,7 @@ import type { SelectedFiles } from '../drive/SelectedFiles';
 import { feedEntryKey } from '../feed/feedSlice';
 import type { RecentFeedEntry } from '../feed/records';
 import type { useRecentFeed } from '../feed/useRecentFeed';
-import { withoutNotes } from '../fileList/fileMenus';
+import { withRefusals } from '../fileList/fileMenus';
 import { useEditedName } from '../fileList/rows/useEditedName';
 import { DeleteSelectedDialog } from '../files/DeleteSelectedDialog';
 import { detailsOf } from '../files/itemDetails';
@@ -87,7 +87,7 @@ export function useRecentActions({ feed, entries, selected, clearSelection }: Re
 
   return {
     ...opening,
-    actions: entries.some(({ kind }) => kind === 'note') ? withoutNotes(actions) : actions,
+    actions: withRefusals(actions, notes.length > 0),
     takeDropped: features.takeDropped,
     leaving: own.leaving,
     naming: {

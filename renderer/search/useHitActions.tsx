@@ -1,7 +1,7 @@
 import { useMemo } from 'react';
 import { useFileFeatures } from '../drive/fileFeatures';
 import type { SelectedFiles } from '../drive/SelectedFiles';
-import { type FileAction, type FileActions, withoutNotes } from '../fileList/fileMenus';
+import { type FileAction, type FileActions, withRefusals } from '../fileList/fileMenus';
 import { itemsIn } from '../fileList/rows/useListRows';
 import { detailsOf } from '../files/itemDetails';
 import { useFileActions } from '../files/useFileActions';
@@ -57,7 +57,7 @@ export function useHitActions({ rows, selectedHits, clearSelection, refresh }: H
   if (!selected.length) actions.delete = undefined;
 
   return {
-    actions: selectedHits.every(isFile) ? actions : withoutNotes(actions),
+    actions: withRefusals(actions, !selectedHits.every(isFile)),
     leaving: own.leaving,
     open,
     prelaunchPlayer: (hit: SearchHit) => prelaunchPlayer(searchHitToDiskItem(hit)),
