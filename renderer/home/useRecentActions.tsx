@@ -56,7 +56,7 @@ export function useRecentActions({ feed, entries, selected, clearSelection }: Re
     onRename: () => startEditing(feedEntryKey(entries[0]!)),
   });
 
-  const { share } = features.actions;
+  const { share, collect } = features.actions;
   const hide = async () => {
     const isHidden = await attempt(() => feed.hideItems.runOrThrow(entries.map(({ feedId }) => feedId)));
     if (!isHidden) return;
@@ -81,6 +81,8 @@ export function useRecentActions({ feed, entries, selected, clearSelection }: Re
         ...share,
         onClick: () => void attempt(saveNotes).then(isSaved => isSaved && share.onClick()),
       },
+      // Only the folder's own place shows whether it collects already.
+      collect: collect && { ...collect, onClick: () => openFolder({ targetDirKey: items[0]!.parentKey }) },
     },
     groups,
   );
