@@ -1,3 +1,4 @@
+import { ApiError } from '../../foundation/errors';
 import { failureText } from '../../foundation/network/failureText';
 import type { AppStore } from '../../foundation/store/appState';
 import { albumActions } from '../albumSlice';
@@ -99,9 +100,17 @@ export class AlbumGroups {
   }
 
   async create(groupName: string): Promise<{ groupId: number; groupName: string }> {
-    const created = await this.sure(() => this.needs.api.createGroup({ groupName }));
+    const before = new Set(this.groups.map(({ groupId }) => groupId));
+    const created = await this.sure(() => this.needs.api.createGroup({ groupName })).catch(async error => {
+      // Whoever tried again after a lost answer would hear that the name is taken.
+      const groups = error instanceof ApiError ? await this.ask().catch(() => []) : [];
+      const made = groups.find(group => group.groupName === groupName && !before.has(group.groupId));
+      if (!made) throw error;
+      return made;
+    });
     const empty = { totalCount: 0, picCount: 0, videoCount: 0, coverUrl: '', topFlag: false };
-    this.groups = [...this.groups, { ...created, ...empty }];
+    const others = this.groups.filter(({ groupId }) => groupId !== created.groupId);
+    this.groups = [...others, { ...empty, ...created }];
     this.noteChange();
     this.show();
     this.keep();

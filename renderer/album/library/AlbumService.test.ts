@@ -315,10 +315,9 @@ test('albums change at once, and change back when the service refuses', async ()
   await service.createGroup('友');
   const names = () => shown().groups.map(group => group.groupName);
   expect(names()).toEqual(['未分组', '家', '友']);
-  // The next attempt finds that the service has it.
   await drive.loseAnswer('LibCreatePicGroup');
-  await expect(service.createGroup('海')).rejects.toThrow();
-  await expect.poll(names).toEqual(['未分组', '家', '友', '海']);
+  expect(await service.createGroup('海')).toMatchObject({ groupName: '海' });
+  expect(names()).toEqual(['未分组', '家', '友', '海']);
 });
 
 test('what was done shows also when its answer gets lost', async () => {
