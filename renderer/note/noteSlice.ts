@@ -141,7 +141,7 @@ const slice = createSlice({
       if (state.selectedGroupId > 0 && !groupOf(state, state.selectedGroupId)) state.selectedGroupId = 0;
     },
     groupAdded(state, { payload }: PayloadAction<NoteGroup>) {
-      state.groups.push(payload);
+      if (!groupOf(state, payload.groupId)) state.groups.push(payload);
     },
     /** Its list is still to be loaded. */
     selectedGroupChanged: ({ groups, allNotesTotal, savingNoteId }, { payload }: PayloadAction<number>) => ({

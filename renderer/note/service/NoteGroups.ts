@@ -1,3 +1,4 @@
+import { ApiError } from '../../foundation/errors';
 import { translate } from '../../foundation/i18n/i18n';
 import { withReason } from '../../foundation/network/failureText';
 import type { AppStore } from '../../foundation/store/appState';
@@ -34,14 +35,21 @@ export class NoteGroups {
 
   async add(name: string): Promise<NoteGroup> {
     const { api, store } = this.needs;
-    const group = await this.change(api.addGroup(name));
+    const before = new Set(this.groups.map(({ groupId }) => groupId));
+    const group = await this.change(api.addGroup(name)).catch(async error => {
+      // Whoever tried again after a lost answer would hear that the name is taken.
+      if (error.cause instanceof ApiError) await this.load().catch(() => {});
+      const made = this.groups.find(({ groupId, groupName }) => groupName === name && !before.has(groupId));
+      if (!made) throw error;
+      return made;
+    });
     store.dispatch(noteActions.groupAdded(group));
     return group;
   }
 
   async rename(groupId: number, name: string): Promise<void> {
     const { api, store } = this.needs;
-    const old = store.getState().note.groups.find(group => group.groupId === groupId);
+    const old = this.groups.find(group => group.groupId === groupId);
     const given = await this.change(api.modifyGroup(groupId, name, old?.groupName ?? ''));
     store.dispatch(noteActions.groupRenamed({ groupId, groupName: given ?? name }));
   }
@@ -53,6 +61,10 @@ export class NoteGroups {
     store.dispatch(noteActions.groupRemoved(groupId));
     this.recount();
     if (store.getState().note.selectedGroupId === groupId) await lists.switchGroup(0);
+  }
+
+  private get groups(): readonly NoteGroup[] {
+    return this.needs.store.getState().note.groups;
   }
 
   /** A failed one may have been done all the same, and only the answer got lost. */

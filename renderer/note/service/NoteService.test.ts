@@ -442,13 +442,12 @@ test.each([
   expect({ kept: notes.bodies(), deleted: notes.deleted() }).toEqual({ kept, deleted: [] });
 });
 
-test('a group that was made without an answer is shown', async () => {
+test('a group that was made without an answer counts as made', async () => {
   const { service, state } = (await openList()).page;
   once('NoteGroupAdd', { lost: 'answer' });
-  const adding = expect(service.groups.add('A')).rejects.toThrow('分组操作失败');
+  const adding = service.groups.add('A');
   await pass(1);
-  await adding;
-  expect(state().groups).toContainEqual(expect.objectContaining({ groupName: 'A' }));
+  expect(state().groups.filter(({ groupName }) => groupName === 'A')).toEqual([await adding]);
 });
 
 test('what is refused changes nothing, and the failure says why', async () => {
