@@ -44,7 +44,7 @@ export function RecentFileRow({ entry, rowIndex, bounds, progressSlot }: RecentF
       id={id}
       rowIndex={rowIndex}
       fileTypeKind={fileTypeKind}
-      typeText={entry.kind === 'note' ? translate('笔记') : typeLabelOf(fileTypeKind, row.ext)}
+      typeText={typeLabelOf(fileTypeKind, entry.kind === 'note' ? undefined : row.ext)}
       timeText={formatListTime(entry.feedMtime ?? entry.mtime, bounds)}
       sizeText={entry.kind === 'file' && entry.size !== undefined ? formatSize(entry.size) : ''}
       progressSlot={progressSlot}

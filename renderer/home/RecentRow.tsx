@@ -2,6 +2,7 @@ import type { ReactNode } from 'react';
 import { feedEntryKey } from '../feed/feedSlice';
 import type { RecentFeedEntry, RecentFeedItem } from '../feed/records';
 import { FileListRow } from '../fileList/controls/FileListRow';
+import { typeLabelOf } from '../fileList/kinds/fileKinds';
 import { toDiskRow } from '../fileList/kinds/fileRow';
 import { formatSize } from '../fileList/kinds/formatSize';
 import { type DayBounds, formatListTime } from '../fileList/kinds/listTime';
@@ -46,7 +47,7 @@ export function RecentRow({ entry, bounds, onPictureClick, ...row }: RecentRowPr
     <FileListRow
       {...toDiskRow(toRecentDiskItem(entry), undefined, bounds)}
       {...row}
-      {...(kind === 'note' && { fileTypeKind: 'note', typeText: translate('笔记') })}
+      {...(kind === 'note' && { fileTypeKind: 'note', typeText: typeLabelOf('note') })}
       id={id}
       timeText={`${formatListTime(feedMtime ?? mtime, bounds)}\u2002${action}`}
       sizeText={size ? formatSize(size) : '-'}

@@ -55,7 +55,7 @@ function rowOf(hit: SearchHit) {
   const row = toDiskRow(searchHitToDiskItem(hit));
   const { type, modifyTime, size, highlightSummary: summary = hit.summary } = hit;
   if (type === 'note') {
-    const tag = translate('笔记');
+    const tag = translate('笔记(类型)');
     return { ...row, fileTypeKind: type, typeText: tag, timeText: '—', sizeText: '—', summary, tag };
   }
   return { ...row, timeText: shortTime(modifyTime), sizeText: type === 'dir' ? '—' : formatSize(size) };

@@ -83,7 +83,7 @@ function Suggestion({ hit, keyword, onChoose }: SuggestionProps) {
           <MarkedText text={highlightSummary} keyword={keyword} />
         </small>
       )}
-      {isNote && <Tag text={translate('笔记')} />}
+      {isNote && <Tag text={translate('笔记(类型)')} />}
     </button>
   );
 }
