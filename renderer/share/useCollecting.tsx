@@ -6,7 +6,7 @@ import type { FileAction, FileFeature } from '../fileList/fileMenus';
 import { translate } from '../foundation/i18n/i18n';
 import { ConfirmDialog } from '../kit';
 import { attempt } from '../kit/message/attempt';
-import { showToast } from '../kit/message/feedbackToast';
+import { showToast, tellWaiting } from '../kit/message/feedbackToast';
 import { InboxDialog } from './collect/InboxDialog';
 import { useInbox } from './collect/useInbox';
 
@@ -41,7 +41,8 @@ export function useCollecting({ path, selected, clearSelection }: SelectedFiles)
   };
   const stop = async (folder: DiskItem) => {
     setStopping(undefined);
-    const isStopped = await attempt(() => stopInbox.runOrThrow(folder.inboxKey!), translate('停止收集失败'));
+    const stopped = attempt(() => stopInbox.runOrThrow(folder.inboxKey!), translate('停止收集失败'));
+    const isStopped = await tellWaiting(stopped);
     if (!isStopped) return;
     showToast(translate('已停止收集'));
     patchFolder(folder, undefined);
@@ -76,6 +77,6 @@ export function useCollecting({ path, selected, clearSelection }: SelectedFiles)
   function actionOn(folder: DiskItem): FileAction {
     return folder.inboxKey
       ? { label: translate('取消收集'), icon: 'link', onClick: () => setStopping(folder) }
-      : { label: translate('收集文件'), icon: 'link', onClick: () => void start(folder) };
+      : { label: translate('收集文件'), icon: 'link', onClick: () => void tellWaiting(start(folder)) };
   }
 }

@@ -2,7 +2,7 @@ import { useEffect, useEffectEvent, useRef, useState } from 'react';
 import { translate } from '../../foundation/i18n/i18n';
 import { useRetries } from '../../foundation/network/useRetries';
 import { attempt, failed } from '../../kit/message/attempt';
-import { showFailure, showToast } from '../../kit/message/feedbackToast';
+import { showFailure, showToast, tellWaiting } from '../../kit/message/feedbackToast';
 import { albumNameOf } from '../albumNameOf';
 import type { PhotoPage } from '../library/LoadedPhotos';
 import { useAlbumActions } from '../library/useAlbumActions';
@@ -50,9 +50,8 @@ export function GroupCoverPicker({ group, onClose }: GroupCoverPickerProps) {
   useRetries(state === 'loading' ? 'other' : state, load);
 
   const choose = async (photo: AlbumPhoto) => {
-    const isChanged = await attempt(
-      () => setGroupCover.runOrThrow(groupId, photo),
-      failed(translate('更换封面失败')),
+    const isChanged = await tellWaiting(
+      attempt(() => setGroupCover.runOrThrow(groupId, photo), failed(translate('更换封面失败'))),
     );
     if (!isChanged) return;
     showToast(translate('已更换封面'));

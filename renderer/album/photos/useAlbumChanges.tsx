@@ -3,7 +3,7 @@ import type { FileActions } from '../../fileList/fileMenus';
 import { translate } from '../../foundation/i18n/i18n';
 import { useAppSelector } from '../../foundation/store/appState';
 import { attempt, failed } from '../../kit/message/attempt';
-import { showToast } from '../../kit/message/feedbackToast';
+import { showToast, tellWaiting } from '../../kit/message/feedbackToast';
 import { useAlbumActions } from '../library/useAlbumActions';
 import type { AlbumGroup } from '../records';
 import { ChangeAlbumDialog } from './ChangeAlbumDialog';
@@ -23,9 +23,8 @@ export function useAlbumChanges({ albumId, albumName, selectedItems, clearSelect
 
   const setCover = async () => {
     const [photo] = selectedItems;
-    const isSet = await attempt(
-      () => setGroupCover.runOrThrow(albumId, photo!),
-      failed(translate('设置封面失败')),
+    const isSet = await tellWaiting(
+      attempt(() => setGroupCover.runOrThrow(albumId, photo!), failed(translate('设置封面失败'))),
     );
     if (!isSet) return;
     showToast(translate('已设置为封面'));

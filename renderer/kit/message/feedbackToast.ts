@@ -115,6 +115,9 @@ export function showWaiting(): () => void {
   };
 }
 
+/** For what takes a while with a slow service, and shows nowhere else. */
+export const tellWaiting = <Result>(work: Promise<Result>): Promise<Result> => work.finally(showWaiting());
+
 /** Replaces every notice that is still shown. */
 export function showToast(text: string, duration = shownFor): void {
   toast.hide();

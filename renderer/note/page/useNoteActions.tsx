@@ -1,6 +1,7 @@
 import { useState } from 'react';
 import { translate } from '../../foundation/i18n/i18n';
 import { attempt } from '../../kit/message/attempt';
+import { tellWaiting } from '../../kit/message/feedbackToast';
 import { useShareDialog } from '../../share/dialog/useShareDialog';
 import { DeleteNoteDialog } from '../DeleteNoteDialog';
 import type { NoteEditorType, NoteItem } from '../records';
@@ -56,7 +57,7 @@ export function useNoteActions() {
         }, translate('分享失败，请重试'));
       },
       async restore({ noteId }: NoteItem): Promise<void> {
-        await attempt(() => restoreNote.runOrThrow(noteId), translate('还原笔记失败'));
+        await tellWaiting(attempt(() => restoreNote.runOrThrow(noteId), translate('还原笔记失败')));
       },
       askToDelete: ask('delete'),
       askToClear: ask('clear'),

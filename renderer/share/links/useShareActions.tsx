@@ -1,7 +1,7 @@
 import { translate } from '../../foundation/i18n/i18n';
 import type { MenuItem } from '../../kit';
 import { attempt } from '../../kit/message/attempt';
-import { showToast } from '../../kit/message/feedbackToast';
+import { showToast, tellWaiting } from '../../kit/message/feedbackToast';
 import type { ShareItem } from '../records';
 import { linkAddressOf } from '../shareLinks';
 import { copyWithNotice } from './copyWithNotice';
@@ -20,9 +20,11 @@ export function useShareActions({ selected, clearSelection }: ShareActionsOption
 
   const visit = (item: ShareItem) => void attempt(() => openExternal.runOrThrow(linkAddressOf(item)));
   const cancel = async () => {
-    const isDone = await attempt(
-      () => cancelShares.runOrThrow(selected.map(({ shareKey }) => shareKey)),
-      translate('取消分享失败'),
+    const isDone = await tellWaiting(
+      attempt(
+        () => cancelShares.runOrThrow(selected.map(({ shareKey }) => shareKey)),
+        translate('取消分享失败'),
+      ),
     );
     if (!isDone) return;
     showToast(translate('已取消分享'));
