@@ -50,7 +50,12 @@ export class SafeBoxFolder {
 
   /** Shows what has changed in a folder if it is still open. The list stays as it is until then, or when it fails. */
   reload = async (dirKey: string): Promise<void> => {
-    await this.filling;
+    let filling: Promise<void>;
+    do {
+      filling = this.filling;
+      await filling;
+      // Another folder may have been clicked meanwhile.
+    } while (filling !== this.filling);
     if (!dirKey || dirKey !== this.state.currentDirKey) return;
     const turn = ++this.turn;
     const listing = await this.fetch(dirKey, turn);

@@ -213,6 +213,20 @@ test('a folder that is being opened is not held up by the news of another', asyn
   expect(box.keys()).toEqual(['in b']);
 });
 
+test('a folder that is clicked while news of the one before wait for its listing is shown', async () => {
+  const box = openBox();
+  await box.service.folder.load('box');
+  const letGo = box.holdUp('SafeBoxDirFileBatchList');
+  const refreshing = box.service.folder.load('box');
+  void box.service.folder.reload('box');
+  const opening = box.service.folder.load('b');
+  await letGo(0);
+  await refreshing;
+  await letGo(1);
+  await opening;
+  expect(box.keys()).toEqual(['in b']);
+});
+
 test.for([
   { when: 'no answer comes', failure: noLine(), text: '网络异常，请稍后重试' },
   { when: 'the service refuses', failure: refusal(1000), text: /./ },
