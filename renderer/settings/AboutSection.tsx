@@ -1,6 +1,7 @@
 import { useRef, useState } from 'react';
 import '../../bridge/page/globals';
 import { channels } from '../../bridge/channels';
+import type { LogDays } from '../../common/bridgeRecords';
 import { translate } from '../foundation/i18n/i18n';
 import { usePlatform } from '../foundation/platform/usePlatform';
 import { AppIcon, Button, SettingRow } from '../kit';
@@ -24,6 +25,7 @@ export function AboutSection() {
   const { inBrowser } = useOpenAddress();
   const [isIdentityShown, clickLogo] = useFifthClick();
   const [isExporting, setExporting] = useState(false);
+  const [logDays, setLogDays] = useState<LogDays>(7);
   const version = displayVersion(app.getVersion());
   return (
     <>
@@ -57,7 +59,9 @@ export function AboutSection() {
       <SettingRow title={translate('网络诊断')}>
         <Button onClick={() => void ipc.invoke(channels.netdiag.open)}>{translate('打开')}</Button>
       </SettingRow>
-      {isExporting && <LogExportDialog onClose={() => setExporting(false)} />}
+      {isExporting && (
+        <LogExportDialog days={logDays} onDaysChange={setLogDays} onClose={() => setExporting(false)} />
+      )}
       <p className="settings-soft settings-about__notice">{translate('版权所有 © Valdren，保留所有权利')}</p>
     </>
   );

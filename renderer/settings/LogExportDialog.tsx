@@ -15,9 +15,14 @@ const ranges = (): { value: LogDays; label: string }[] => [
   { value: 1, label: translate('近 1 天') },
 ];
 
-export function LogExportDialog({ onClose }: { onClose: () => void }) {
+interface LogExportDialogProps {
+  days: LogDays;
+  onDaysChange: (days: LogDays) => void;
+  onClose: () => void;
+}
+
+export function LogExportDialog({ days, onDaysChange, onClose }: LogExportDialogProps) {
   const { ipc } = usePlatform();
-  const [days, setDays] = useState<LogDays>(7);
   const [isBusy, setBusy] = useState(false);
 
   const fail = (reason: string) =>
@@ -44,7 +49,7 @@ export function LogExportDialog({ onClose }: { onClose: () => void }) {
       onClose={onClose}
     >
       <Field isGroup label={translate('日志范围')}>
-        <RadioGroup label={translate('日志范围')} options={ranges()} value={days} onChange={setDays} />
+        <RadioGroup label={translate('日志范围')} options={ranges()} value={days} onChange={onDaysChange} />
       </Field>
     </FormDialog>
   );
