@@ -111,12 +111,17 @@ function proofStep(setup: BoxSetup, method: SafeStrategy['kind']): WizardStep {
     onConfirm: finish,
     children:
       method === 'questions' ? (
-        <QuestionFields {...questions} readOnly={isSubmitting} />
+        <QuestionFields
+          {...questions}
+          labels={[translate('问题一'), translate('问题二')]}
+          readOnly={isSubmitting}
+        />
       ) : (
         <ContactFields
           key={method}
           kind={method}
           proof={proof}
+          codePlaceholder={translate('请输入验证码')}
           readOnly={isSubmitting}
           onChange={setProof}
           onError={setError}

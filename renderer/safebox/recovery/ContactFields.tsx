@@ -14,13 +14,16 @@ export interface ContactProof {
 interface ContactFieldsProps {
   kind: SafeCodeTarget['kind'];
   proof: ContactProof;
+  /** Says where the code comes to. */
+  codePlaceholder: string;
   readOnly: boolean;
   onChange: (proof: ContactProof) => void;
   onError: (text: string) => void;
 }
 
 /** A phone number or mail address, and the code that was sent there. */
-export function ContactFields({ kind, proof, readOnly, onChange, onError }: ContactFieldsProps) {
+export function ContactFields(props: ContactFieldsProps) {
+  const { kind, proof, codePlaceholder, readOnly, onChange, onError } = props;
   const isPhone = kind === 'phone';
   const label = isPhone ? translate('手机号') : translate('邮箱地址');
   const verifyId = proof.contact.trim();
@@ -53,7 +56,7 @@ export function ContactFields({ kind, proof, readOnly, onChange, onError }: Cont
           inputMode="numeric"
           autoComplete="one-time-code"
           maxLength={6}
-          placeholder={translate('请输入验证码')}
+          placeholder={codePlaceholder}
           value={proof.code}
           readOnly={readOnly}
           onChange={code => onChange({ ...proof, code })}

@@ -3,11 +3,12 @@ import { Field, Input, Loading, RetryButton, Select } from '../../kit';
 import type { SafeQuestions } from './useSafeQuestions';
 
 interface QuestionFieldsProps extends SafeQuestions {
+  labels: [first: string, second: string];
   readOnly: boolean;
 }
 
 /** Two questions to choose, each with its answer. */
-export function QuestionFields({ loaded, load, choices, choose, readOnly }: QuestionFieldsProps) {
+export function QuestionFields({ labels, loaded, load, choices, choose, readOnly }: QuestionFieldsProps) {
   if (loaded.state === 'loading') return <Loading text={translate('加载中...')} />;
   if (loaded.state === 'failed') {
     return (
@@ -19,7 +20,7 @@ export function QuestionFields({ loaded, load, choices, choose, readOnly }: Ques
   }
   return choices.map((choice, index) => {
     const { stepId, quesId, answer } = choice;
-    const label = index ? translate('问题二') : translate('问题一');
+    const label = labels[index]!;
     const questions = loaded.questions.filter(question => question.stepId === stepId);
     return (
       <Field isGroup key={stepId} label={label}>

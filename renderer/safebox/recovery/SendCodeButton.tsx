@@ -39,16 +39,16 @@ export function SendCodeButton({ target, isReset, onError, onSent }: SendCodeBut
       setSending(false);
     }
   };
-  const isFirst = sentAt === Number.NEGATIVE_INFINITY;
+  const isAgain = isReset && sentAt > 0;
   return (
     <Button loading={isSending} disabled={!target || countdown > 0} onClick={() => void send()}>
       {countdown > 0
         ? translate('重发 {{countdown}}s', { countdown })
         : isSending
           ? translate('发送中...')
-          : isFirst
-            ? translate('发送验证码')
-            : translate('重新发送')}
+          : isAgain
+            ? translate('重新发送')
+            : translate('发送验证码')}
     </Button>
   );
 }

@@ -48,6 +48,7 @@ export function SafeBoxContactDialog(props: RecoveryDialogProps & { kind: SafeCo
       <ContactFields
         kind={kind}
         proof={proof}
+        codePlaceholder={isPhone ? translate('请输入短信验证码') : translate('请输入邮箱验证码')}
         readOnly={busy}
         onChange={changed => {
           setProof(changed);
@@ -82,6 +83,7 @@ export function SafeBoxQuestionsDialog({ safeKey, onDone, onClose }: RecoveryDia
     >
       <QuestionFields
         {...questions}
+        labels={[translate('安全问题一'), translate('安全问题二')]}
         readOnly={busy}
         choose={changed => {
           questions.choose(changed);
