@@ -3,9 +3,12 @@ import '../../bridge/page/globals';
 import { channels } from '../../bridge/channels';
 import type {
   ConnectivityProgress,
+  ConnectivityReport,
   DownloadTestProgress,
+  DownloadTestReport,
   NetDiagKind,
   UploadTestProgress,
+  UploadTestReport,
   UploadTestRequest,
 } from '../../common/netDiag';
 import { messageOf } from '../foundation/errors';
@@ -35,16 +38,19 @@ const needs = {
     kind: 'connectivity',
     follow: (tell: (progress: ConnectivityProgress) => void) => ipc.on(netdiag.connectivityProgress, tell),
     start: () => ipc.invoke(netdiag.runConnectivity),
+    resultsIn: ({ results }: ConnectivityReport) => results,
   },
   upload: {
     kind: 'upload',
     follow: (tell: (progress: UploadTestProgress) => void) => ipc.on(netdiag.uploadProgress, tell),
     start: (options: UploadTestRequest) => ipc.invoke(netdiag.runUpload, options),
+    resultsIn: ({ cases }: UploadTestReport) => cases,
   },
   download: {
     kind: 'download',
     follow: (tell: (progress: DownloadTestProgress) => void) => ipc.on(netdiag.downloadProgress, tell),
     start: () => ipc.invoke(netdiag.runDownload),
+    resultsIn: ({ cases }: DownloadTestReport) => cases,
   },
 } as const;
 

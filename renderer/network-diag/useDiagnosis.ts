@@ -16,6 +16,7 @@ interface DiagnosisNeeds<Result, Report, Account, Options extends unknown[]> {
   /** Tells of every item as it begins and ends. Like `start`, it must stay the same function. */
   follow: (tell: (progress: Progress<Result, Account>) => void) => () => void;
   start: (...options: Options) => Promise<Report>;
+  resultsIn: (report: Report) => readonly Result[];
 }
 
 export interface Diagnosis<Result, Report, Account = never, Options extends unknown[] = []> {
@@ -43,7 +44,7 @@ export function useDiagnosis<
   Account = never,
   Options extends unknown[] = [],
 >(needs: DiagnosisNeeds<Result, Report, Account, Options>): Diagnosis<Result, Report, Account, Options> {
-  const { kind, follow, start } = needs;
+  const { kind, follow, start, resultsIn } = needs;
   const [run, setRun] = useState(0);
   const [isRunning, setRunning] = useState(false);
   const [progress, setProgress] = useState<number>();
@@ -88,7 +89,10 @@ export function useDiagnosis<
       setReport(undefined);
       setFailure(undefined);
       try {
-        setReport(await start(...options));
+        const report = await start(...options);
+        // Of a run that a closed window has begun, this one has heard only the end.
+        setResults(new Map(resultsIn(report).map(result => [result.id, result])));
+        setReport(report);
       } catch (error) {
         setFailure(messageOf(error));
       } finally {
