@@ -23,10 +23,12 @@ async function linkTo(folder: string): Promise<string> {
   return link;
 }
 
+/** Five files and a folder. What is still on its way has other names. */
 const arrived = (folder: string) =>
   until(() => {
     const names = readdirSync(folder, { recursive: true }).map(String);
-    return names.filter(name => name.endsWith('.txt')).length === 5 && names.sort();
+    const files = names.filter(name => name.endsWith('.txt'));
+    return files.length === 5 && names.length === 6 && names.sort();
   });
 
 test('a link downloads a shared folder after the sign-in, also when that takes another account', async () => {
@@ -53,5 +55,5 @@ test('a link downloads a shared folder after the sign-in, also when that takes a
   await menu.waitFor({ state: 'detached' });
   await offer.click();
   await client.enter(demoAccount);
-  expect(await arrived(path.join(asked, '第二'))).toHaveLength(6);
+  await arrived(path.join(asked, '第二'));
 });

@@ -60,7 +60,15 @@ test('a visit is told with its views and clicks, and one failure only so many ti
 
 test('a client that is only opened and closed tells how fast it showed something', async () => {
   const client = await machine.startClient();
-  await (await client.page('index')).locator('.storage-button').waitFor();
+  const page = await client.page('index');
+  await page.locator('.storage-button').waitFor();
+  await page.evaluate(
+    () =>
+      new Promise(resolve => {
+        const observer = new PerformanceObserver(() => requestIdleCallback(resolve));
+        observer.observe({ type: 'largest-contentful-paint', buffered: true });
+      }),
+  );
   const before = (await named('webVitals')).length;
   await client.quit();
   await expect.poll(async () => (await named('webVitals')).length).toBe(before + 1);

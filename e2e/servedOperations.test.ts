@@ -7,6 +7,9 @@ import { bootstrap } from '../main/bootstrap';
 import { createHost } from '../main/createHost';
 import { Monitor } from '../main/monitor/Monitor';
 import { openShell } from '../main/openShell';
+// The client loads these late: the test could be over by then.
+import '../shell/chromium/tray/statusItem';
+import '../shell/chromium/tray/trayMenu';
 import { dist } from './machine';
 
 /** Pages draw and move the title bar on Windows alone. */
