@@ -230,20 +230,23 @@ describe.skipIf(!programs.every(isInstalled))('on a desktop', () => {
       await page.getByRole('alertdialog').waitFor();
       await dropFiles(page, [local('onto.txt')]);
       await says('请先关闭对话框，再拖入文件');
+      await press('Escape');
     });
 
-    test('after a sign-out nobody waits for what was copied here', async () => {
+    test('nobody waits for what a page has copied that is gone', async () => {
       const offered = async () => {
         const asked = machine.run('xclip', ['-selection', 'clipboard', '-t', 'TARGETS', '-o']);
         await asked.ended;
         return asked.output.includes('x-special/gnome-copied-files');
       };
-      await select('文件 4.txt');
-      await press('Control+c');
-      await expect.poll(offered).toBe(true);
-      await page.evaluate(() => void vdBridge.auth.logout());
-      await client.page('login');
-      expect(await offered()).toBe(false);
+      for (const end of [() => setTimeout(() => location.reload()), () => void vdBridge.auth.logout()]) {
+        await open('拖动');
+        await select('文件 4.txt');
+        await press('Control+c');
+        await expect.poll(offered).toBe(true);
+        await page.evaluate(end);
+        await expect.poll(offered).toBe(false);
+      }
     });
   });
 });

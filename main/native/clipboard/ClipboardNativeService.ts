@@ -139,8 +139,9 @@ export class ClipboardNativeService {
     return (await this.pastedFiles?.handOver(folder, isWhole)) ?? false;
   }
 
-  /** When the account ends: no page could fetch its items any more, and a file manager would wait for them in vain. */
+  /** The page that has copied is gone: nobody could fetch its items, and a file manager would wait for them in vain. */
   forgetCopied(): void {
+    this.pastedFiles?.giveUp();
     this.fileMap.clear();
     this.fileCutMap.clear();
     this.currentCopyType = 'none';

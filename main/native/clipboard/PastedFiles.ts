@@ -44,6 +44,11 @@ export class PastedFiles {
     return isWhole ? (await readdir(folder)).map(name => path.join(folder, name)) : [];
   }
 
+  /** No page fills the folders any more for which file managers wait. */
+  giveUp(): void {
+    for (const { answer } of this.waiting.values()) answer(false);
+  }
+
   /** Answers whether the file manager has got the files: of cut ones, when it has taken them away. */
   async handOver(folder: string, isWhole: boolean): Promise<boolean> {
     const paste = this.waiting.get(folder);

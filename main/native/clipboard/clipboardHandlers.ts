@@ -1,11 +1,10 @@
 import path from 'node:path';
 import { channels } from '../../../bridge/channels';
-import type { Shell } from '../../../shell/types';
+import type { Shell, ShellPage } from '../../../shell/types';
 import { text, texts } from '../../bridge/checked';
 import type { BridgeRegistry } from '../../bridge/registry';
 import { tellPages } from '../../bridge/tellPages';
 import { createMainLogger } from '../../log/logger';
-import type { AccountSignals } from '../../signIn/AccountSignals';
 import { ClipboardNativeService } from './ClipboardNativeService';
 import { readFilePaths, writeFilePaths } from './filePaths';
 import { getClipboardMonitor } from './loader';
@@ -17,11 +16,10 @@ const nothing = () => {};
 interface ClipboardHandlerNeeds {
   shell: Shell;
   registry: BridgeRegistry;
-  account: Pick<AccountSignals, 'ended'>;
 }
 
 /** Serves the system's clipboard: text, files, and the cloud items that pages copy and cut. */
-export function registerClipboardHandlers({ shell, registry, account }: ClipboardHandlerNeeds): void {
+export function registerClipboardHandlers({ shell, registry }: ClipboardHandlerNeeds): void {
   const { clipboard } = channels;
 
   let service: ClipboardNativeService | undefined;
@@ -31,7 +29,13 @@ export function registerClipboardHandlers({ shell, registry, account }: Clipboar
     await service.ready;
     return service;
   };
-  account.ended.on(() => service?.forgetCopied());
+  const followed = new WeakSet<ShellPage>();
+  /** Only the page itself knows what it has copied. */
+  const follow = (page: ShellPage) => {
+    if (followed.has(page)) return;
+    followed.add(page);
+    for (const gone of [page.navigated, page.closed]) gone.on(() => service?.forgetCopied());
+  };
 
   registry.handle(clipboard.readText, () => shell.desktop.readClipboardText());
   registry.handle(clipboard.writeText, (_page, value) => shell.desktop.writeClipboardText(text(value)));
@@ -40,14 +44,16 @@ export function registerClipboardHandlers({ shell, registry, account }: Clipboar
   );
   registry.handle(clipboard.writeFilePaths, (_page, files) => writeFilePaths(texts(files)));
 
-  registry.handle(clipboard.nativeCopy, async (_page, context) => {
+  registry.handle(clipboard.nativeCopy, async (page, context) => {
     log.info('[ipc:clipboard] nativeCopy handler, context:', context);
+    follow(page);
     const uuid = (await native()).copy(context, nothing);
     log.info('[ipc:clipboard] nativeCopy done, uuid:', uuid);
     return uuid;
   });
-  registry.handle(clipboard.nativeCut, async (_page, context) => {
+  registry.handle(clipboard.nativeCut, async (page, context) => {
     log.info('[ipc:clipboard] nativeCut handler, context:', context);
+    follow(page);
     const uuid = (await native()).cut(context, nothing, nothing);
     log.info('[ipc:clipboard] nativeCut done, uuid:', uuid);
     return uuid;
