@@ -16,7 +16,8 @@ export function OpenProgressCell({ openState, onCancel }: OpenProgressCellProps)
     <span className="open-progress">
       <ProgressBar label={text} value={openState.progress / 100} indeterminate={!isDownloading} />
       {text}
-      <IconButton size="small" tabIndex={-1} icon="close" label={translate('取消')} onClick={onCancel} />
+      {/* No menu offers this: Tab has to lead there. */}
+      <IconButton size="small" icon="close" label={translate('取消')} onClick={onCancel} />
     </span>
   );
 }
