@@ -96,6 +96,20 @@ test('canceled downloads read canceled, wherever they were, and nobody is told o
   expectFiles();
 });
 
+test('an upload that is paused while it waits for its turn is left out until it is started', async () => {
+  await fault('upload', slow);
+  await page.upload(...files());
+  const checked = () => page.drive.calls.filter(command => command === 'DiskFileUpload').length;
+  await expect.poll(checked).toBe(8);
+  await expect.poll(() => Object.values(page.statuses()).includes('preparing')).toBe(false);
+  const { id, name } = page.rows().findLast(({ status }) => status === 'queued')!;
+  await page.transfers.pause(id, 'upload');
+  await heal();
+  await expect.poll(() => page.statuses()).toEqual({ ...all('completed'), [name]: 'paused' });
+  await page.transfers.resume(id, 'upload');
+  await expect.poll(() => page.statuses()).toEqual(all('completed'));
+});
+
 test('canceled uploads read canceled, wherever they were, and nobody is told of a failure', async () => {
   await fault('upload', slow);
   await page.upload(...files());

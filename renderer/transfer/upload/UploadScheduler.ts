@@ -189,11 +189,7 @@ export class UploadScheduler {
     if (task.status !== 'ready' || !prepareResult) return;
     await this.uploadSlots.acquire();
     try {
-      if (task.canceled) return;
-      if (this.isHeldByPause(task)) {
-        this.move(task, 'paused');
-        return;
-      }
+      if (task.canceled || this.holds(task)) return;
       this.move(task, 'uploading');
       const snapshot = await this.deps.steps.send(input, prepareResult, () => task.status === 'uploading');
       // Its row has got the end from the host already.
