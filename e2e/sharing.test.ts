@@ -62,7 +62,8 @@ test('a folder opens with its code alone, and at once where the link holds it', 
 
   await dialog().getByText('提取码自动填充').click();
   await dialog().getByRole('button', { name: '查看二维码' }).click();
-  const picture = await page.getByRole('img', { name: '分享二维码' }).screenshot();
+  // It may still be fading in.
+  const picture = await page.getByRole('img', { name: '分享二维码' }).screenshot({ animations: 'disabled' });
   await page.locator('[aria-label="分享二维码"]:focus-within').waitFor();
   for (const key of ['Tab', 'Tab']) {
     await page.page().keyboard.press(key);
