@@ -1,8 +1,9 @@
 import { useEffect, useRef, useState } from 'react';
+import { flushSync } from 'react-dom';
 import { channels } from '../../../bridge/channels';
 import { translate } from '../../foundation/i18n/i18n';
 import { usePlatform } from '../../foundation/platform/usePlatform';
-import { Button, Loading, nextFrame, RetryButton, SettingRow } from '../../kit';
+import { Button, Loading, RetryButton, SettingRow } from '../../kit';
 import { useSafeBoxSetupStatus } from '../safeBoxState';
 import { useSafeBox } from '../service/useSafeBox';
 import { IndependentPassword } from './IndependentPassword';
@@ -44,10 +45,12 @@ function IndependentPasswordRow() {
   const firstButton = useRef<HTMLButtonElement>(null);
   const close = () => setOpen(undefined);
   const finish = (isSetNow: boolean) => {
-    setIsSet(isSetNow);
-    close();
+    flushSync(() => {
+      setIsSet(isSetNow);
+      close();
+    });
     // The button that led here has gone.
-    if (isSetNow !== isSet) nextFrame(() => firstButton.current?.focus());
+    if (isSetNow !== isSet) firstButton.current?.focus();
   };
   return (
     <SettingRow
