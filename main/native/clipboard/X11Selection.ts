@@ -27,6 +27,8 @@ export class X11Selection {
   ) {}
 
   static async open(listener: Listener): Promise<X11Selection> {
+    // The library would take the first display, which may be somebody else's.
+    if (!process.env.DISPLAY) throw new Error('There is no display');
     const { default: x11 } = await import('x11');
     const { client, screen } = await new Promise<Connection>((resolve, reject) => {
       const connecting = x11.createClient((error, display) => (error ? reject(error) : resolve(display)));
