@@ -100,6 +100,9 @@ test('a file is moved by its menu and the folder tree, and the next one takes it
   await type('a/b');
   await press('Enter');
   await page.getByRole('alert').waitFor();
+  // It is made, and only the answer gets lost.
+  const lost = { match: { name: 'DiskDirCreate' }, times: 1, after: true, drop: true };
+  await cloud.control('PUT', 'faults', [lost]);
   await press('Control+a');
   await type('丙');
   await press('Enter');

@@ -42,7 +42,9 @@ export function useFolderTree(root: PickerFolder, { loadSubDirs, createFolder }:
       setChildren(old => new Map(old).set(key, folders));
       setLoading(keys => withoutKey(keys, key));
     };
-    show((await loadSubDirs(key, show)) ?? []);
+    const folders = (await loadSubDirs(key, show)) ?? [];
+    show(folders);
+    return folders;
   };
   /** Each time anew: others may have made folders there since. */
   const lookInto = async (key: string) => {
@@ -80,13 +82,14 @@ export function useFolderTree(root: PickerFolder, { loadSubDirs, createFolder }:
     const error = errorOf(parent.key, name) ?? validateFileName(name);
     if (error) return setNewFolder({ ...newFolder, error });
     setNewFolder({ ...newFolder, error: undefined, isCreating: true });
-    try {
-      await createFolder(parent.key, name, parent.parentKey);
-      await load(parent.key);
-      closeNewFolder();
-    } catch {
-      setNewFolder({ ...newFolder, error: translate('创建失败，请重试') });
-    }
+    const isMade = await createFolder(parent.key, name, parent.parentKey).then(
+      () => true,
+      () => false,
+    );
+    const folders = await load(parent.key).catch(() => undefined);
+    // After a failure, too: only the answer may have got lost.
+    if (folders && (isMade || folders.some(folder => folder.name === name))) closeNewFolder();
+    else setNewFolder({ ...newFolder, error: translate('创建失败，请重试') });
   };
 
   return {
