@@ -6,6 +6,7 @@ import { useService } from '../../foundation/container/useService';
 import { createLogger } from '../../foundation/log';
 import { useAppSelector } from '../../foundation/store/appState';
 import { attempt } from '../../kit/message/attempt';
+import { showWaiting } from '../../kit/message/feedbackToast';
 import { filmPlayerToken } from '../../preview/FilmPlayer';
 import type { LinkParams } from './DownloadLinks';
 
@@ -52,7 +53,7 @@ export function useDeepLinkPlayback(): void {
         );
       }
     };
-    void follow(link);
+    void follow(link).finally(showWaiting());
   }, [link, isUnlocked, downloads, films]);
 }
 
