@@ -103,6 +103,7 @@ export class MainWindow {
     });
     page.loadFailed.once(show);
     page.loaded.once(() => trace.markStartup('content-loaded'));
+    page.frameFailed.on(() => registry.push(page, channels.window.eventBroadcast, 'frame-failed'));
     this.connectLinks(window, tabs, page);
     tabBar.loaded.on(() => {
       const tabId = tabs.getActiveTabId();
