@@ -1,6 +1,7 @@
 import { useEffect, useState } from 'react';
 import type { SignInProvider } from '../../common/bridgeRecords';
 import { translate } from '../foundation/i18n/i18n';
+import { useFrameLoad } from '../foundation/page/useFrameLoad';
 import { LoadErrorState, Loading } from '../kit';
 import { buildYelkSignInUrl, makeSignInState, tolvoQrSignInUrl } from './signInAddresses';
 
@@ -16,19 +17,13 @@ interface ProviderFrameProps {
 }
 
 export function ProviderFrame({ provider, inert }: ProviderFrameProps) {
-  const [state, setState] = useState<'loading' | 'shown' | 'failed'>('loading');
+  const { state, onLoad, retry } = useFrameLoad();
   const isPageLoaded = usePageLoaded();
-
-  // A frame tells its page of every load, and never whether it went well: the host does.
-  useEffect(() => vdBridge.window.on('frame-failed', () => setState('failed')), []);
 
   if (state === 'failed')
     return (
       <div className="login-frame" inert={inert}>
-        <LoadErrorState
-          message={translate('登录页面加载失败，请刷新后重试')}
-          onRetry={() => setState('loading')}
-        />
+        <LoadErrorState message={translate('登录页面加载失败，请刷新后重试')} onRetry={retry} />
       </div>
     );
   return (
@@ -40,8 +35,7 @@ export function ProviderFrame({ provider, inert }: ProviderFrameProps) {
           aria-label="OAuth Login"
           src={addresses[provider]}
           data-hidden={state === 'loading'}
-          // The browser's page about a failure loads, too, and may say so after the host.
-          onLoad={() => setState(now => (now === 'failed' ? now : 'shown'))}
+          onLoad={onLoad}
         />
       )}
     </div>

@@ -1,6 +1,8 @@
 import { useEffect, useEffectEvent, useRef } from 'react';
 import type { DiskItem } from '../../common/diskItem';
 import { translate } from '../foundation/i18n/i18n';
+import { useFrameLoad } from '../foundation/page/useFrameLoad';
+import { LoadErrorState } from '../kit';
 import { PreviewLayer, PreviewNotice } from './PreviewLayer';
 import './DocumentPreviewPage.css';
 
@@ -13,6 +15,7 @@ interface DocumentPreviewPageProps {
 
 export function DocumentPreviewPage({ item, previewUrl, onClose }: DocumentPreviewPageProps) {
   const frame = useRef<HTMLIFrameElement>(null);
+  const { state, retry } = useFrameLoad();
   // Keys that are pressed in the frame stay there, but for what its page tells.
   const listen = useEffectEvent(({ source, data }: MessageEvent) => {
     if (source && source === frame.current?.contentWindow && data?.action === 'close') onClose();
@@ -24,7 +27,13 @@ export function DocumentPreviewPage({ item, previewUrl, onClose }: DocumentPrevi
   }, []);
   return (
     <PreviewLayer title={item.name} onClose={onClose}>
-      {previewUrl ? (
+      {!previewUrl && <PreviewNotice>{translate('暂无预览链接')}</PreviewNotice>}
+      {state === 'failed' && (
+        <PreviewNotice>
+          <LoadErrorState message={translate('网络异常，请稍后重试')} onRetry={retry} />
+        </PreviewNotice>
+      )}
+      {previewUrl && state !== 'failed' && (
         // biome-ignore lint/a11y/useIframeTitle: a title would be a tooltip as well
         <iframe
           ref={frame}
@@ -33,8 +42,6 @@ export function DocumentPreviewPage({ item, previewUrl, onClose }: DocumentPrevi
           src={previewUrl}
           sandbox="allow-scripts allow-same-origin"
         />
-      ) : (
-        <PreviewNotice>{translate('暂无预览链接')}</PreviewNotice>
       )}
     </PreviewLayer>
   );
