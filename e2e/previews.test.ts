@@ -131,6 +131,17 @@ test('a document that comes late leaves who renames a file meanwhile alone', asy
   await nameOf('新程序.py').waitFor();
 });
 
+test('a document whose page does not load can be tried again', async () => {
+  await cloud.control('PUT', 'faults', [{ match: { path: '/page/' }, drop: true }]);
+  await open('中文.pdf');
+  const retry = page.getByRole('button', { name: '重试' });
+  await retry.waitFor();
+  await cloud.control('PUT', 'faults', []);
+  await retry.click();
+  await firstPage().waitFor();
+  await press('Escape');
+});
+
 test('a document with a password asks for it', async () => {
   await open('密码是 1234.pdf');
   await documentPage().getByLabel('请输入文档密码').fill('1');
