@@ -1,3 +1,4 @@
+import { localFailureText } from '../../../common/localFailureText';
 import { mapOsErrorToTransferCode, TransferErrorCode } from '../../../common/transferErrorCode';
 import type { DownloadEngine, DownloadTaskParams } from '../../../engine';
 import { createMainLogger } from '../../log/logger';
@@ -211,8 +212,7 @@ export class NativeTasks {
     const refusal = error instanceof DownloadTargetError ? error : undefined;
     const code = refusal?.osErrno ?? (error as NodeJS.ErrnoException).code;
     const ret = refusal?.errorCode ?? mapOsErrorToTransferCode(code) ?? fallback;
-    const isFull = ret === TransferErrorCode.LOCAL_DISK_FULL;
-    const msg = refusal?.message ?? (isFull ? '磁盘空间不足，请清理空间后重试' : text);
+    const msg = refusal?.message ?? localFailureText(code) ?? text;
     this.needs.tasks.finish(record, { type: 'fail', error: { ret, msg, osErrno: code } });
   }
 }
