@@ -2,7 +2,7 @@ import type { TelemetryBatchMode } from '../../../common/telemetry/events';
 
 interface Batch {
   mode: TelemetryBatchMode;
-  /** Tasks that the service refuses at the moment. */
+  /** Journeys that the service refuses at the moment: a task that is tried again may get another id. */
   blocked: Set<string>;
   categories: Map<string, number>;
   codes: Map<string, number>;

@@ -125,7 +125,7 @@ export class TransferHealthMonitor {
     }
     this.inFlight.set(attemptId, { suspended: false });
     const { mode, blocked } = this.modes.resolve(batchId, attempt.batchSize);
-    blocked.delete(taskId);
+    blocked.delete(journeyId);
     const known = this.identityOf(attempt);
     this.needs.ringBuffer.record({
       priority: 'P1',
@@ -155,7 +155,7 @@ export class TransferHealthMonitor {
         ? ({ result: 'success', errorCategory: 'none', errorCode: '0', errorMessage: '' } as const)
         : this.classify(attempt);
     if (end.result !== 'success') {
-      if (end.result === 'blocked') batch.blocked.add(taskId);
+      if (end.result === 'blocked') batch.blocked.add(journeyId);
       for (const [counts, key] of [
         [batch.categories, end.errorCategory],
         [batch.codes, end.errorCode],

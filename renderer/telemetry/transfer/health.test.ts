@@ -109,8 +109,8 @@ test('a batch that grows tells less from then on, and a refused task that works 
     monitor.handleAttemptStarted(attempt(task, 60));
     end(attempt(task, 60), 1053);
   }
-  monitor.handleAttemptStarted(attempt('late', 10, 2));
-  end(attempt('late', 10, 2));
+  monitor.handleAttemptStarted(attempt('late2', 10, 2, 'late'));
+  end(attempt('late2', 10, 2, 'late'));
   monitor.handleAttemptStarted(attempt('broken', 60));
   end(attempt('broken', 60), -10105);
   settle(60, { successCount: 58, failedCount: 2 });
