@@ -10,7 +10,8 @@ export const aid: KitPlugin = {
     try {
       kit.setDevice(typeof given === 'string' && given ? given : storedDevice(deviceKey, given === ''));
     } catch (error) {
-      kit.sendSDKError({ msg: error });
+      // Not its trail, which names folders of this machine.
+      kit.sendSDKError({ msg: String(error) });
     }
     return undefined;
   },
