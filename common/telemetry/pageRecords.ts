@@ -32,7 +32,7 @@ const records: Record<string, readonly string[]> = {
   'session/view': session,
   'session/action': [...session, 'duration'],
   error: [],
-  api: [...timing, ...request],
+  api: [...timing, ...request, 'isHttps', 'transferSize'],
   assetSpeed: [...timing, ...file, 'requestType'],
   pagePerformance: loading,
   webVitals: ['FCP', 'LCP', 'CLS', 'INP'],

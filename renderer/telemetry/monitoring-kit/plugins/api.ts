@@ -225,11 +225,14 @@ async function report({ kit, option, publish }: PluginContext, about: Finished):
   const timing = entry ? kit.profile.timing(entry) : { ...noTiming, duration: roundTime(elapsed) };
   const { forceReportSlowLog: slow } = kit.config;
   const slowMs = (typeof slow === 'object' ? slow.slowApiThreshold : undefined) ?? 5000;
-  const extras = {
-    requestBy: about.by,
+  const ofFile = {
     isHttps: isSecure(address),
     urlQuery: queryOf(address),
     transferSize: entry && (entry.transferSize || -1),
+  };
+  const extras = {
+    ...ofFile,
+    requestBy: about.by,
     isFirstScreenDetails: slow && !kit.isFirstScreenReady ? true : undefined,
     isSlowApi: slow && timing.duration > slowMs ? true : undefined,
   };
@@ -239,6 +242,7 @@ async function report({ kit, option, publish }: PluginContext, about: Finished):
     const { errorMsg, errorType } = about;
     publish({
       ...timing,
+      ...ofFile,
       ...pick(
         { ...extras, requestBy: undefined, assetResponseStatus: status, errorType },
         kit.profile.extras,
