@@ -36,6 +36,7 @@ export const oxwell: KitProfile = {
   customRecord: given => given,
   logLevel: env => (env === 'production' ? 0 : 3),
   logLine: (level, text) => `Oxwell-[${level}] ${text}`,
+  processType: 'vdBridge' in globalThis ? 'renderer' : undefined,
   namesFailedFiles: false,
   tracesRoutes: false,
   showsLogTo: 'whitelisted',
