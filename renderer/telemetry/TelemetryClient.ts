@@ -166,13 +166,17 @@ export class TelemetryClient {
       count: records.length,
       err: cut(withoutPrivateParts(failure instanceof Error ? failure.message : String(failure)), 64),
       queuedReplay: this.replays.length,
-      events: records.slice(0, 10).map(({ name, result, stage, errorCategory, errorCode }) => ({
-        name,
-        result,
-        stage,
-        errorCategory,
-        errorCode,
-      })),
+      events: records
+        .slice(0, 10)
+        .map(({ name, eventId, result, stage, errorCategory, errorCode, taskId }) => ({
+          name,
+          eventId,
+          result,
+          stage,
+          errorCategory,
+          errorCode,
+          taskId,
+        })),
     });
   }
 }
