@@ -111,9 +111,9 @@ test('whatever somebody does with private things, no word of them leaves', async
   await key('Escape');
 
   await press('全局搜索文件名');
-  await page.getByPlaceholder('全局搜索文件名').fill('密甲 Zqxv');
+  await page.getByPlaceholder('全局搜索文件名').fill('密甲 (Zqxv)');
   await key('Enter');
-  await page.getByText('“密甲 Zqxv”').waitFor();
+  await page.getByText('“密甲 (Zqxv)”').waitFor();
 
   await show('/files/note');
   await press('新建');

@@ -6,6 +6,8 @@ const folder = 'file:///home/li/harbel/renderer/';
 test.each([
   [`TypeError: x\n    at f (${folder}assets/main.js:10:5)`, 'TypeError: x\n    at f (assets/main.js:10:5)'],
   [`${folder}index.html#/search?keyword=工资`, 'index.html#/search'],
+  [`${folder}index.html#/search?q=plan%20(Anna)%20li's%20(b)`, 'index.html#/search'],
+  [`(https://h.de/Anna's%20(b).jpg) at (${folder}a.js:1:2),'Anna')`, "(h.de at (a.js:1:2')"],
   ['http://thumb.harbel.localhost:8640/a/b?sig=1', 'thumb.harbel.localhost:8640'],
   ['blob:null/1234', '[url]'],
   ["open '/home/li/工资 表.xlsx'", "open '[path]'"],

@@ -6,7 +6,10 @@ const dropped = ['urlQuery', 'reqHeaders', 'resHeaders'];
 /** Random, and made by the monitor itself. */
 const ownIds = ['id', 'oxwellv2_goto', 'trace', 'span', 'link_session_id', 'link_span_id'];
 const ownId = /^([\da-f]{16}|[\da-f]{32})$/;
-const addresses = /((?:https?|file|wss?|blob|data):[^\s'"<>()]+)/;
+/** Words in them may have brackets and apostrophes. */
+const addresses = /((?:https?|file|wss?|blob|data):[^\s"<>]+)/;
+/** These belong to the text around the address. */
+const closing = /(?<!['()])['()]+$/;
 /** Where a line of a stack trace names its function. */
 const calls = /^(\s+at [\w.$<># [\]]*\()/;
 
@@ -70,7 +73,12 @@ function readError(text: string): string {
 /** In other scripts than ours there are only words of people and of our own screens, as in the trails of the host. */
 const cleanWords = (text: string): string => withoutPrivateParts(text).replace(/\P{ASCII}+/gu, '***');
 
-function cleanAddress(address: string, pagesFolder: string): string {
-  if (address.startsWith(pagesFolder)) return address.slice(pagesFolder.length).replace(/\?[^#:]*/g, '');
-  return (URL.canParse(address) && new URL(address).host) || '[url]';
+function cleanAddress(text: string, pagesFolder: string): string {
+  const [end = ''] = (!text.includes('(') && closing.exec(text)) || [];
+  const address = text.slice(0, text.length - end.length);
+  if (!address.startsWith(pagesFolder)) {
+    return ((URL.canParse(address) && new URL(address).host) || '[url]') + end;
+  }
+  const own = address.slice(pagesFolder.length).replace(/\?[^#:]*/g, '');
+  return own.replace(/['(),;].*/, '') + end;
 }
