@@ -99,10 +99,11 @@ test('pictures that are dropped on home stand there as one row, and all of them 
   expect(await page.getByRole('alertdialog').count()).toBe(0);
 
   // Whoever has gone to another page meanwhile isn't asked there.
-  await cloud.control('PUT', 'faults', [{ match, delayMs: 1500, times: 1 }]);
+  await cloud.control('PUT', 'faults', [{ match, bytesPerSecond: 1 }]);
   await page.page().keyboard.press('Delete');
   await page.getByRole('button', { name: '文件', exact: true }).click();
   await page.getByText('处理中...').waitFor();
+  await cloud.control('PUT', 'faults', []);
   await page.getByText('处理中...').waitFor({ state: 'detached' });
   await page.getByRole('button', { name: '首页', exact: true }).click();
   await confirmDeletion();
