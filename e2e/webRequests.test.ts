@@ -15,6 +15,11 @@ const login = { username: 'me', password: 'proxy-secret' };
 const server = createServer((request, response) => {
   received.push(request);
   if (request.url?.includes('/silent')) return;
+  if (request.url?.startsWith('/late/')) {
+    response.setHeader('content-type', 'application/json');
+    void late.then(() => response.end(JSON.stringify(request.url!.split('?')[0])));
+    return;
+  }
   const isProxied = request.url?.startsWith('http://');
   const expected = `Basic ${Buffer.from(`${login.username}:${login.password}`).toString('base64')}`;
   if (isProxied && request.headers['proxy-authorization'] !== expected) {
@@ -24,6 +29,10 @@ const server = createServer((request, response) => {
   response.writeHead(200, { 'content-type': 'application/json' }).end('{"ret":0}');
 });
 let received: IncomingMessage[] = [];
+let answerLate = () => {};
+const late = new Promise<void>(resolve => {
+  answerLate = resolve;
+});
 const uidKey = 'session-secret';
 
 let machine: Machine;
@@ -103,4 +112,25 @@ test('a server that never answers gives status 0 when the time is over', async (
   const began = performance.now();
   expect(await ask(`http://127.0.0.1:${port}/silent`, { timeoutMs: 500 })).toMatchObject({ status: 0 });
   expect(performance.now() - began).toBeGreaterThan(490);
+});
+
+test('what a page asked before it was loaded anew is no answer to the new one', async () => {
+  /** Each page numbers its calls from 1. */
+  const askLate = (name: string, times: number) =>
+    page.evaluate(
+      ([channel, url, times]) => {
+        const asked = Array.from({ length: times }, () => vdBridge.ipc.invoke(channel, { url }));
+        const answers = Promise.all(asked).then(all => [...new Set(all.map(({ body }) => body))]);
+        Object.assign(window, { answers });
+      },
+      [network.request, `http://127.0.0.1:${port}/late/${name}`, times] as const,
+    );
+  await askLate('before', 3);
+  await expect.poll(() => received.length).toBe(3);
+  await page.evaluate(() => location.reload());
+  await expect.poll(() => page.evaluate(() => 'vdBridge' in window && !('answers' in window))).toBe(true);
+  await askLate('after', 200);
+  answerLate();
+  const answers = await page.evaluate(() => (window as unknown as { answers: Promise<string[]> }).answers);
+  expect(answers).toEqual(['/late/after']);
 });

@@ -1,4 +1,5 @@
 import {
+  type HostMessage,
   type PageAnswer,
   type PageFailure,
   type PageMessage,
@@ -79,14 +80,14 @@ export class PageDesk {
     }
     if (!own) this.refuse(page, message);
     else if (message.kind === 'send') this.run(() => calls()?.send(own, message.channel, message.args));
-    else if (message.kind === 'request') void this.request(own, message);
+    else if (message.kind === 'request') void this.request(own, sender, message);
     else if (message.kind === 'ahead') own.largeMessages.keepQuestion(message.question);
     else if (message.kind === 'piece')
       this.run(() => {
         const whole = own.largeMessages.join(about.document, message);
         if (whole) this.takeMessage(whole, about);
       });
-    else void this.findPaths(own, message.id);
+    else void this.findPaths(own, sender, message.id);
   }
 
   private mayNavigate(page: FramePage, frameId: string, url: string): boolean {
@@ -95,10 +96,11 @@ export class PageDesk {
 
   private async request(
     page: FramePage,
+    sender: PageDocument,
     { id, channel, args }: PageMessage & { kind: 'request' },
   ): Promise<void> {
     const answer = await this.answerOf(() => this.needs.calls()?.request(page, channel, args));
-    sent(answer, sendable => page.tell({ kind: 'answer', id, answer: sendable }));
+    sent(answer, sendable => tellSender(page, sender, { kind: 'answer', id, answer: sendable }));
   }
 
   private async answer({ postData, frameId }: LocalRequest): Promise<LocalAnswer> {
@@ -133,12 +135,12 @@ export class PageDesk {
   }
 
   /** The page holds the files; only the browser knows where they came from. */
-  private async findPaths(page: FramePage, id: number): Promise<void> {
+  private async findPaths(page: FramePage, sender: PageDocument, id: number): Promise<void> {
     const paths = await page.pathsOfFiles(`${pageRuntime}.filesOf(${Number(id)})`).catch(error => {
       this.needs.log.warn('[shell] no paths for dropped files:', error);
       return [];
     });
-    page.tell({ kind: 'paths', id, paths });
+    tellSender(page, sender, { kind: 'paths', id, paths });
   }
 
   private async answerOf(work: () => unknown): Promise<PageAnswer> {
@@ -166,6 +168,11 @@ export class PageDesk {
     const sender = page ? page.url.replace(/[?#].*/, '') : 'a frame that is not ours';
     this.needs.log.warn('[shell] refused a call from', `${sender}:`, call.kind, call.channel);
   }
+}
+
+/** The next document counts its calls anew, and would take the answer for that to another of them. */
+function tellSender(page: FramePage, sender: PageDocument, message: HostMessage): void {
+  if (page.shows(sender)) page.tell(message);
 }
 
 /** What is nested too deep can't be sent; the page then hears of that. */
