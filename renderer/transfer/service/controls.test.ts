@@ -301,9 +301,9 @@ test('a download outside of the order goes on beside whatever comes to its name,
     const { status, loadedBytes, localFilePath } = row();
     expect(status).toBe('paused');
     writeFileSync(localFilePath!, 'mine');
-    // What is let through is for those who ask next.
+    // What is let through is for those who ask next. They ask for half-loaded blocks once more.
     await expect.poll(() => server.open).toBe(0);
-    server.letThrough(turn ? Number.POSITIVE_INFINITY : size / 4);
+    server.letThrough(turn ? Number.POSITIVE_INFINITY : size * 0.45);
     await transfers.resume('big', 'download');
     expect(row().loadedBytes).toBe(loadedBytes);
   }
