@@ -265,7 +265,7 @@ test.each<{ when: string; happens(): Promise<unknown> }>([
   {
     when: 'after the upload was permitted',
     async happens() {
-      await fault({ delayMs: 1500 });
+      await fault({ delayMs: 6000 });
       await file.save('mine');
       await expect.poll(statuses).toEqual(['running']);
       await fault();
