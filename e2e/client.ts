@@ -104,6 +104,8 @@ const besideFiles = { x: 640, y: 180 };
 
 /** Drops files and folders of this machine on the page, as a file manager does. */
 export async function dropFiles(frame: Frame, files: string[], place = besideFiles): Promise<void> {
+  // An empty place takes nothing.
+  await frame.locator('.page-place:visible > *').first().waitFor();
   const page = frame.page();
   const session = await page.context().newCDPSession(page);
   const data = { items: [], files, dragOperationsMask: 1 };
