@@ -2,7 +2,7 @@ import { useMemo } from 'react';
 import { channels } from '../../../bridge/channels';
 import { useAuth } from '../../foundation/account/useAuth';
 import { usePlatform } from '../../foundation/platform/usePlatform';
-import { showWaiting } from './feedbackToast';
+import { tellWaiting } from './feedbackToast';
 import { openInBrowser } from './openInBrowser';
 
 /** Shows web pages outside the client's own. */
@@ -18,12 +18,7 @@ export function useOpenAddress() {
       /** The notice is for when there is no browser. */
       inBrowser,
       /** In the system browser, with the person signed in there. */
-      async signedIn(address: string) {
-        const stopWaiting = showWaiting();
-        const jumpAddress = await buildAuthJumpUrl(address);
-        stopWaiting();
-        await inBrowser(jumpAddress);
-      },
+      signedIn: async (address: string) => inBrowser(await tellWaiting(buildAuthJumpUrl(address))),
       inWebWindow: (url: string, title: string) =>
         ipc.invoke(channels.window.openWebWindow, { url, title }).catch(() => inBrowser(url)),
     };

@@ -2,7 +2,7 @@ import type { DiskDownloadService, ShareKeyResolution } from '../../drive/servic
 import { translate } from '../../foundation/i18n/i18n';
 import { failureText } from '../../foundation/network/failureText';
 import type { PlatformAdapter } from '../../foundation/platform/PlatformAdapter';
-import { showFailure, showToast, showWaiting } from '../../kit/message/feedbackToast';
+import { showFailure, showToast, tellWaiting } from '../../kit/message/feedbackToast';
 import { sendUsageBeacon } from '../../telemetry/usageBeacon';
 import { downloadInputsOf } from '../../transfer/download/downloadInputsOf';
 import { chooseDownloadFolder } from '../../transfer/downloadPath/chooseDownloadFolder';
@@ -21,9 +21,8 @@ export async function downloadShare(shareKey: string | undefined, needs: Downloa
   sendUsageBeacon('harbel_share_download_event');
 
   let share: ShareKeyResolution;
-  const stopWaiting = showWaiting();
   try {
-    share = await downloads.resolveShareKey(shareKey);
+    share = await tellWaiting(downloads.resolveShareKey(shareKey));
   } catch (error) {
     const { cause } = error as Error;
     const causeMsg = cause instanceof Error && failureText(cause);
@@ -31,8 +30,6 @@ export async function downloadShare(shareKey: string | undefined, needs: Downloa
       ? translate('外链解析错误：{{causeMsg}}', { causeMsg })
       : translate('解析外链失败，请稍后重试');
     return showFailure(text);
-  } finally {
-    stopWaiting();
   }
   const items = [...share.dirList, ...share.fileList];
   if (!items.length) return showFailure(translate('外链中没有可下载的文件'));

@@ -6,7 +6,7 @@ import { useService } from '../../foundation/container/useService';
 import { createLogger } from '../../foundation/log';
 import { useAppSelector } from '../../foundation/store/appState';
 import { attempt } from '../../kit/message/attempt';
-import { showWaiting } from '../../kit/message/feedbackToast';
+import { tellWaiting } from '../../kit/message/feedbackToast';
 import { filmPlayerToken } from '../../preview/FilmPlayer';
 import type { LinkParams } from './DownloadLinks';
 
@@ -53,7 +53,7 @@ export function useDeepLinkPlayback(): void {
         );
       }
     };
-    void follow(link).finally(showWaiting());
+    void tellWaiting(follow(link));
   }, [link, isUnlocked, downloads, films]);
 }
 

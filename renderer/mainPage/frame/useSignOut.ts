@@ -1,6 +1,6 @@
 import { useAuth } from '../../foundation/account/useAuth';
 import { useService } from '../../foundation/container/useService';
-import { showWaiting } from '../../kit/message/feedbackToast';
+import { tellWaiting } from '../../kit/message/feedbackToast';
 import { noteServiceToken } from '../../note/service/NoteService';
 
 /** In milliseconds. */
@@ -11,9 +11,7 @@ export function useSignOut() {
   const { logout } = useAuth();
   const notes = useService(noteServiceToken);
   return async (): Promise<void> => {
-    const stopWaiting = showWaiting();
-    await notes.saveWithin(longestWait);
-    stopWaiting();
+    await tellWaiting(notes.saveWithin(longestWait));
     await logout();
   };
 }

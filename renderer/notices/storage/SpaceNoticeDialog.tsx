@@ -2,7 +2,7 @@ import { useUser } from '../../foundation/account/useUser';
 import { translate } from '../../foundation/i18n/i18n';
 import { TextLink } from '../../kit';
 import { attempt } from '../../kit/message/attempt';
-import { showWaiting } from '../../kit/message/feedbackToast';
+import { tellWaiting } from '../../kit/message/feedbackToast';
 import { type Notice, NoticeDialog } from './NoticeDialog';
 import { RulesLink } from './RulesLink';
 import type { SpaceNotice } from './spaceNoticeOf';
@@ -19,11 +19,7 @@ interface SpaceNoticeDialogProps {
 export function SpaceNoticeDialog({ notice, onClose, onSignOut }: SpaceNoticeDialogProps) {
   const ways = useWaysOut();
   const { fetchUserInfo } = useUser();
-  const refresh = async () => {
-    const endWaiting = showWaiting();
-    await attempt(() => fetchUserInfo.runOrThrow());
-    endWaiting();
-  };
+  const refresh = () => void tellWaiting(attempt(() => fetchUserInfo.runOrThrow()));
   const thenClose = (label: string, run: () => void) => ({
     label,
     onClick() {
@@ -149,7 +145,7 @@ export function SpaceNoticeDialog({ notice, onClose, onSignOut }: SpaceNoticeDia
             <>
               <div>
                 <TextWith text={translate('如已续费，解除冻结状态请点击{{refresh}}', { refresh: slot })}>
-                  <TextLink onClick={() => void refresh()}>{translate('刷新页面')}</TextLink>
+                  <TextLink onClick={refresh}>{translate('刷新页面')}</TextLink>
                 </TextWith>
               </div>
               <div>

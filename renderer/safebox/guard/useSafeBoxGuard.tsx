@@ -5,7 +5,7 @@ import { SafeBoxError } from '../../foundation/errors';
 import { translate } from '../../foundation/i18n/i18n';
 import { useAppSelector } from '../../foundation/store/appState';
 import { ConfirmDialog } from '../../kit';
-import { showWaiting } from '../../kit/message/feedbackToast';
+import { tellWaiting } from '../../kit/message/feedbackToast';
 import { useOpenAddress } from '../../kit/message/useOpenAddress';
 import { useSafeBoxSetupStatus } from '../safeBoxState';
 import { useSafeBox } from '../service/useSafeBox';
@@ -54,9 +54,7 @@ export function useSafeBoxGuard() {
   const findObstacle = async () => {
     const known = obstacleIn(status);
     if (!known) return undefined;
-    const endWaiting = showWaiting();
-    const current = await checkStatus.run().catch(() => undefined);
-    endWaiting();
+    const current = await tellWaiting(checkStatus.run().catch(() => undefined));
     return current ? obstacleIn(current) : known;
   };
   const close = () => setTold(undefined);
