@@ -8,7 +8,7 @@ interface LogEvent {
   args: { params?: { url?: string; proxy_info?: string } };
 }
 
-const limitMs = 4000;
+const limitMs = 15_000;
 
 /**
  * Where a script chooses the proxy, only the browser's own log tells what it has chosen. It is kept while one request
