@@ -61,27 +61,33 @@ export class PageDialogs implements ShellDialogs {
 
   private async chooseFiles(
     kind: FileTask['kind'],
-    { title, defaultPath = '', filters = [] }: SaveOptions,
+    options: SaveOptions,
     parent: ShellWindow | undefined,
   ): Promise<string[]> {
+    const task = this.fileTask(kind, options);
+    const chosen = await this.show<string[]>(task, { size: fileDialogSize }, parent, async question =>
+      answerFileQuestion(await task, question),
+    );
+    if (!chosen?.[0]) return [];
+    this.lastFolder = path.dirname(chosen[0]);
+    return chosen;
+  }
+
+  private async fileTask(
+    kind: FileTask['kind'],
+    { title, defaultPath = '', filters = [] }: SaveOptions,
+  ): Promise<FileTask> {
     const start = path.resolve(this.lastFolder, defaultPath);
     const namesFolder = !defaultPath || (await isFolder(start));
-    const folder = await this.firstFolder(namesFolder ? start : path.dirname(start));
-    const task: FileTask = {
+    return {
       kind,
       title,
       filters,
       name: namesFolder ? '' : path.basename(start),
       language: this.needs.language(),
       places: await places(),
-      folder,
+      folder: await this.firstFolder(namesFolder ? start : path.dirname(start)),
     };
-    const chosen = await this.show<string[]>(task, { size: fileDialogSize }, parent, question =>
-      answerFileQuestion(task, question),
-    );
-    if (!chosen?.[0]) return [];
-    this.lastFolder = path.dirname(chosen[0]);
-    return chosen;
   }
 
   /** The nearest folder that can be read, upwards from the wanted one. */
@@ -96,7 +102,7 @@ export class PageDialogs implements ShellDialogs {
 
   /** Nothing when the dialog's window went away before it had an answer. */
   private async show<Answer>(
-    task: DialogTask,
+    task: DialogTask | Promise<DialogTask>,
     look: { title?: string; size: Size; fitsContent?: boolean },
     parent: ShellWindow | undefined,
     answer: (question: DialogQuestion) => Promise<Outcome<Answer>>,
@@ -128,9 +134,9 @@ export class PageDialogs implements ShellDialogs {
         page.loadFailed.once(({ description }) => reject(new Error(description)));
       });
       page.load(`${shellPages}dialog.html`);
-      await loaded;
+      const [shown] = await Promise.all([task, loaded]);
       window.setTitle(title);
-      const height = await page.evaluate<number>(`dialog.open(JSON.parse(${asCode(task)}))`);
+      const height = await page.evaluate<number>(`dialog.open(JSON.parse(${asCode(shown)}))`);
       if (fitsContent)
         window.setBounds({ height: window.bounds.height + height - window.contentSize.height });
       window.show();
