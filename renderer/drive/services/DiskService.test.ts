@@ -281,6 +281,16 @@ test('changes show at once and are still there after a restart', async () => {
   expect(next.names().sort()).toEqual(expected);
 });
 
+test('the path to a folder that was moved ends where it has left', async () => {
+  const drive = await openTestDrive(cloud, 0, 2);
+  const page = drive.start();
+  const [moved, target] = (await page.open(drive.folder)).items.map(({ key, name }) => ({ key, name }));
+  const root = { key: drive.folder, name: '全部' };
+  await page.disk.move(page.shown().current!.items.slice(0, 1), drive.folder, target!.key);
+  expect(page.disk.withNewNames([root, moved!])).toEqual([root]);
+  expect(page.disk.withNewNames([root, target!, moved!])).toEqual([root, target, moved]);
+});
+
 test('what was moved before a refusal is moved, the rest stays', async () => {
   const drive = await openTestDrive(cloud, 50, 1);
   const page = drive.start();

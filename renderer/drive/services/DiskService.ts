@@ -44,8 +44,8 @@ export class DiskService {
   private readonly loader: DiskListLoader;
   private readonly mutator: DiskMutator;
   private readonly openFolder: OpenFolder;
-  /** Folders that have gone another way than through here. */
-  private readonly dropped = new Set<string>();
+  /** Folders that have left their place, with the folder that holds them now; none for those outside of the drive. */
+  private readonly newParents = new Map<string, string | undefined>();
   private publishTimer?: ReturnType<typeof setTimeout>;
 
   constructor(private readonly needs: DiskServiceNeeds) {
@@ -69,7 +69,10 @@ export class DiskService {
         needs.onDirChanged();
       },
       onDirInvalidated: dirKey => this.loader.invalidateDir(dirKey),
-      onItemsMoved: needs.onItemsMoved,
+      onItemsMoved: items => {
+        for (const { isDir, key, parentKey } of items) if (isDir) this.newParents.set(key, parentKey);
+        needs.onItemsMoved(items);
+      },
     });
   }
 
@@ -122,7 +125,7 @@ export class DiskService {
     const held = this.cache.get(dirKey)?.items.filter(({ isDir }) => isDir) ?? [];
     // The host answers before it forgets them.
     const known = this.needs.localStore.getSubDirsAsync(dirKey);
-    this.dropped.add(dirKey);
+    this.newParents.set(dirKey, undefined);
     this.loader.forgetDir(dirKey);
     for (const key of new Set([...held, ...(await known)].map(({ key }) => key))) await this.forgetTree(key);
   }
@@ -132,13 +135,15 @@ export class DiskService {
     if (dirKey === this.openFolder.dirKey) this.openFolder.showChanges();
   }
 
-  /** The same folders, called as the listings above them call them now; down to where one was dropped. */
+  /** The same folders, called as the listings above them call them now; down to where one has left. */
   withNewNames(whole: readonly DirPathEntry[]): readonly DirPathEntry[] {
     const nameOf = ({ key }: DirPathEntry, above?: DirPathEntry) =>
       above && this.cache.get(above.key)?.items.find(item => item.key === key)?.name;
-    const isDropped = (folder: DirPathEntry, index: number) =>
-      this.dropped.has(folder.key) && !nameOf(folder, whole[index - 1]);
-    const end = whole.findIndex(isDropped);
+    const hasLeft = (folder: DirPathEntry, above?: DirPathEntry) =>
+      this.newParents.has(folder.key) &&
+      this.newParents.get(folder.key) !== above?.key &&
+      !nameOf(folder, above);
+    const end = whole.findIndex((folder, index) => hasLeft(folder, whole[index - 1]));
     const path = end > 0 ? whole.slice(0, end) : whole;
     const names = path.map((folder, index) => nameOf(folder, path[index - 1]) ?? folder.name);
     return path.every(({ name }, index) => name === names[index])
