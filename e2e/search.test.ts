@@ -56,6 +56,17 @@ test('what was typed last is suggested, though the answer to what was typed befo
   }
 });
 
+test('a picture among the suggestions opens by keys alone', async () => {
+  await field.fill('花田.jpg');
+  await expect.poll(suggested).toContain('花田.jpg');
+  await press('ArrowDown');
+  await press('Enter');
+  const picture = page.getByRole('dialog', { name: '花田.jpg' });
+  await picture.waitFor();
+  await press('Escape');
+  await picture.waitFor({ state: 'detached' });
+});
+
 test('the results page lists every hit once, however many there are', async () => {
   await field.fill('文件');
   await press('Enter');

@@ -70,6 +70,8 @@ export function SearchField({ onClose }: { onClose: (hadFocus: boolean) => void 
     if (hit.type === 'file') beaconSearchHomepageClick(itemCategoryOf([searchHitToDiskItem(hit)]));
     addHistory(hit.name);
     setText(hit.name);
+    // The closing list would do it, which looks like somebody who begins to type.
+    field.current?.focus();
     setListOpen(false);
     openHit(hit);
     if (hit.type !== 'file') onClose(false);
