@@ -142,7 +142,7 @@ export function FolderPage({ tab, onTabChange, onOpenArchive, leftArchive }: Fol
             onMenu={openMenu}
           />
         </ListContent>
-        <DragOverlay visible={marks.dragging.isOverPage} />
+        <DragOverlay visible={marks.dragging.isOverPage} hint={!folder.files.isNarrowed} />
       </div>
       <BatchActionBar
         selectedCount={selectedItems.length}
