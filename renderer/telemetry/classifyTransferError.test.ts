@@ -7,6 +7,8 @@ test.each<[Partial<Error>, string]>([
   [{ errorCode: -10105 }, 'failed disk_space -10105'],
   [{ errorCode: '1053' }, 'blocked capacity 1053'],
   [{ errorCode: 1160 }, 'failed server_busy 1160'],
+  [{ errorCode: 10005, direction: 'upload', stage: 'instant_check' }, 'blocked file_limit 10005'],
+  [{ errorCode: 10005, direction: 'upload', stage: 'transfer' }, 'failed server_busy 10005'],
   [{ errorCode: 'enoent' }, 'failed local_io enoent'],
   [{ errorCode: 'enoent', direction: 'upload' }, 'failed source_changed enoent'],
   [{ errorCode: 'SQLITE_BUSY_SNAPSHOT' }, 'failed local_io SQLITE_BUSY_SNAPSHOT'],

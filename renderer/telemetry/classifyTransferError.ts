@@ -79,6 +79,13 @@ say(
 );
 say(failed('source_changed'), '-89004');
 
+/** What the engine of uploads means by some of these codes while it sends. */
+const ofUploadEngine: Partial<Record<number, Verdict>> = {
+  10002: failed('watchdog'),
+  10005: failed('server_busy'),
+  10006: failed('local_io'),
+};
+
 const ofWindows = /^0X800700(E1|20|21|1F|15)$|^0X80070570$/;
 const ofNetwork = /^(ETIMEDOUT|ECONNRESET|ECONNREFUSED|ENOTFOUND|EAI_AGAIN|EPIPE|ENOTCONN|0X80070079)$/;
 
@@ -136,8 +143,9 @@ function verdictOf(error: TransferError, code: number | undefined): Verdict {
     errorReason === 'native_edit_target_changed' ||
     errorMessage.includes('本地文件已不存在');
   if (direction === 'upload' && hasLostSource) return failed('source_changed');
+  const isSending = direction === 'upload' && stage === 'transfer';
   return (
-    (code !== undefined && (local[code] ?? ofService.get(code))) ||
+    (code !== undefined && ((isSending && ofUploadEngine[code]) || (local[code] ?? ofService.get(code)))) ||
     (typeof errorCode === 'string' && classifyOsErrorCode(errorCode, direction)) ||
     messages.find(([pattern]) => pattern.test(errorMessage))?.[1] ||
     (stage === 'verify' && failed('verify_failed')) ||
