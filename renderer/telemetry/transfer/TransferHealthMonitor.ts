@@ -294,10 +294,10 @@ export class TransferHealthMonitor {
 
   readonly handleNativeOpenStatus = (change: NativeOpenStatus): void => {
     const { status, errorCode, error, fileName = '' } = change;
-    if (!['watching', 'error', 'cancelled'].includes(status)) return;
+    // One that no program takes is told as cancelled, with a code. An error without one only tells where a save went.
+    const hasFailed = errorCode !== undefined;
+    if (!hasFailed && status !== 'watching' && status !== 'cancelled') return;
     const none = { errorCode: '0', errorMessage: '' };
-    // One that no program takes is told as cancelled, with a code.
-    const hasFailed = status === 'error' || (status === 'cancelled' && errorCode !== undefined);
     const end = hasFailed
       ? this.classify({ direction: 'download', errorCode, errorMessage: error, stage: 'open', fileName })
       : status === 'watching'

@@ -168,6 +168,13 @@ test('a journey that nobody touches for a week is given up', () => {
   expect(events).toEqual([expect.objectContaining({ result: 'abandoned', errorCategory: 'unknown' })]);
 });
 
+test('a notice about a saved copy is no failed opening', () => {
+  const { monitor, events } = startMonitor();
+  monitor.handleNativeOpenStatus({ fileId: 'a', status: 'error', error: '云端文件已变化' });
+  monitor.handleNativeOpenStatus({ fileId: 'a', status: 'error', error: '打开文件失败', errorCode: -10106 });
+  expect(events.map(({ errorCode }) => errorCode)).toEqual(['-10106']);
+});
+
 test('a failure that comes back leaves its trail in the log, but not over and over', () => {
   const { attempt, end, dumps, mirrored } = startMonitor();
   end(attempt('a', 1), 10008);
