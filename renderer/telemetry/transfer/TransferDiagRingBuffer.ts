@@ -47,9 +47,9 @@ const cooldownMs = 60_000;
 const mirrorMs = 5000;
 const longest = {
   ...{ journeyId: 64, taskId: 64, batchId: 64, direction: 16, stage: 32, result: 24 },
-  ...{ errorCategory: 32, errorCode: 32, httpStatus: 8 },
+  ...{ errorCategory: 32, errorCode: 32, httpStatus: 8, downloadHost: 128, xTraceId: 64, osErrno: 24 },
 };
-const longestCleaned = { downloadHost: 128, xTraceId: 64, osErrno: 24, detail: 96 };
+const longestDetail = 96;
 const worthALook = ['verify_failed', 'watchdog', 'app_restart', 'unknown'];
 
 /** A short trail of what happened to transfers. It is written to the log when a failure is worth a closer look. */
@@ -154,19 +154,16 @@ export class TransferDiagRingBuffer {
 
 /** As it may be written down. Most entries never are, so this waits until then. */
 function clampDiagEntry(entry: TransferDiagEntry): TransferDiagEntry {
-  const { ts, priority, kind, repeatCount } = entry;
+  const { ts, priority, kind, repeatCount, detail = '' } = entry;
   const short = Object.entries(longest).map(([name, most]) => [name, textOf(entry, name)?.slice(0, most)]);
-  const cleaned = Object.entries(longestCleaned).map(([name, most]) => [
-    name,
-    cut(withoutPrivateParts(textOf(entry, name) ?? ''), most),
-  ]);
+  const cleaned = ['detail', cut(withoutPrivateParts(detail), longestDetail)];
   const repeats = repeatCount === undefined ? {} : { repeatCount };
   return {
     ts,
     priority,
     kind,
     ...repeats,
-    ...Object.fromEntries([...short, ...cleaned].filter(([, text]) => text)),
+    ...Object.fromEntries([...short, cleaned].filter(([, text]) => text)),
   };
 }
 

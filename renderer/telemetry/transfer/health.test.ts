@@ -179,12 +179,14 @@ test('a failure that comes back leaves its trail in the log, but not over and ov
   const { attempt, end, dumps, mirrored } = startMonitor();
   end(attempt('a', 1), 10008);
   end(attempt('a', 1, 2), 10008);
-  end(attempt('a', 1, 3), 10008);
+  const failureDiag = { xTraceId: crypto.randomUUID(), downloadHost: 'node1.example.com' };
+  end(attempt('a', 1, 3), 10008, { failureDiag });
   expect(dumps.map(({ triggerReason, journeyTrail }) => [triggerReason, journeyTrail.length])).toEqual([
     ['repeated_failure:attempt_2', 2],
   ]);
   vi.advanceTimersByTime(5000);
   expect(mirrored.map(({ length }) => length)).toEqual([3]);
+  expect(mirrored[0]?.at(-1)).toMatchObject(failureDiag);
 });
 
 test.each([
