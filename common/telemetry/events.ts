@@ -52,7 +52,8 @@ export const fileExtensions = [
 const flag = ['true', 'false'] as const;
 const flagOrUnknown = ['true', 'false', 'unknown'] as const;
 const count = /^\d{1,16}$/;
-const id = /^[\w#:.-]{1,200}$/;
+/** Of any length: a download's id names all folders above it. */
+const id = /^[\w#:.-]+$/;
 const word = /^[\w.-]{1,48}$/;
 const code = /^[\w.-]{1,64}$/;
 const host = /^[a-z\d.-]{1,128}$/;

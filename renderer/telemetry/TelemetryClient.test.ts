@@ -49,7 +49,9 @@ test('a failure that nobody heard of is told after the next start, to its own ac
   const before = startClient(false);
   before.start();
   before.client.setUid('700001');
-  before.client.emit('download_result', failure('lost', { errorMessage: '/home/li', fileName: 'a.pdf' }));
+  const taskId = 'in-a-deep-folder-'.repeat(20);
+  const more = { taskId, errorMessage: '/home/li', fileName: 'a.pdf' };
+  before.client.emit('download_result', failure('lost', more));
   before.client.emit('download_result', failure('fine', { result: 'success' }));
   expect([...stored.values()].join()).not.toMatch(/home|a\.pdf|fine/);
 
@@ -64,7 +66,7 @@ test('a failure that nobody heard of is told after the next start, to its own ac
   after.client.setUid('700001');
   after.client.setUid('700001');
   expect(after.sent.slice(1)).toEqual([
-    expect.objectContaining({ eventId: 'lost', replayedFromDisk: 'true' }),
+    expect.objectContaining({ eventId: 'lost', taskId, replayedFromDisk: 'true' }),
   ]);
   expect(stored.size).toBe(0);
 });
