@@ -105,7 +105,7 @@ const messages: [RegExp, Verdict][] = [
   [/重启|restart|rehydrate/i, failed('app_restart')],
   [/ENOSPC|磁盘空间不足|no space/i, failed('disk_space')],
   [/FAT32|4GB|path too long|路径过长|文件名过长|保留名称|reserved name/i, blocked('file_limit')],
-  [/文件不存在|找不到文件|已被移动|重命名或删除/, failed('source_changed')],
+  [/文件不存在|file does not exist|找不到文件|已被移动|重命名或删除/i, failed('source_changed')],
   [
     /\b(EACCES|EPERM|ENOTDIR|EBUSY|EROFS|EIO)\b|0x800700(E1|20|21|1F|15)|0x80070570|sharing violation|virus|defender|device not ready|未挂载|已被占用|无法写入|无权访问|只读|创建临时目录失败|打开文件失败|文件备份失败|文件读取失败|读取本地文件失败/i,
     failed('local_io'),
