@@ -39,8 +39,9 @@ export class UsageBeacons {
   private readonly waiting: Noted[] = [];
   private isSending = false;
   private deviceId?: string;
-  /** The account last seen, and what the messaging service calls it. */
+  /** The account last seen. */
   private known?: Account;
+  /** What the messaging service calls the account of the host's credential. */
   private openid = { uin: '', text: '' };
 
   constructor(private readonly needs: Needs) {}
@@ -58,11 +59,9 @@ export class UsageBeacons {
   }
 
   private async sendSome(): Promise<void> {
-    const uin = this.waiting.at(-1)?.account.uin;
-    if (uin && uin !== this.openid.uin) {
-      const credential = await this.needs.getCredential().catch(() => null);
-      this.openid = { uin, text: credential?.harbelZtOpenid || credential?.harbelYelkOpenid || '' };
-    }
+    const credential = await this.needs.getCredential().catch(() => null);
+    const text = credential?.harbelZtOpenid || credential?.harbelYelkOpenid || '';
+    this.openid = { uin: credential?.uid ?? '', text };
     this.needs.send(this.waiting.splice(0, mostInTurn).map(noted => this.addressOf(noted)));
     if (this.waiting.length) setTimeout(() => void this.sendSome(), pauseMs);
     else this.isSending = false;
