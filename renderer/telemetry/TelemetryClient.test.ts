@@ -21,17 +21,23 @@ const identity = {
 
 function startClient(isHeard = true) {
   const sent: Record<string, unknown>[] = [];
+  let uid = '';
+  const lastTries: (() => void)[] = [];
   const client = new TelemetryClient({ storage, isOnline: () => true });
   const start = () =>
     client.start(identity, ({ onSendFail }) => ({
       sendNow: false,
-      setConfig() {},
+      setConfig(changes) {
+        uid = changes.uid;
+      },
       reportEvent(event) {
+        const owner = uid;
+        const record = { timestamp: 1, ...event } as ReportRecord;
         if (isHeard) sent.push(event);
-        else onSendFail?.([{ timestamp: 1, ...event } as ReportRecord], new Error('gone'));
+        else lastTries.push(() => onSendFail?.([record], new Error('gone'), owner));
       },
     }));
-  return { client, start, sent, names: () => sent.map(({ name }) => name) };
+  return { client, start, lastTries, sent, names: () => sent.map(({ name }) => name) };
 }
 
 const failure = (eventId: string, more = {}) =>
@@ -53,6 +59,8 @@ test('a failure that nobody heard of is told after the next start, to its own ac
   const more = { taskId, errorMessage: '/home/li', fileName: 'a.pdf' };
   before.client.emit('download_result', failure('lost', more));
   before.client.emit('download_result', failure('fine', { result: 'success' }));
+  before.client.setUid('');
+  for (const fail of before.lastTries) fail();
   expect([...stored.values()].join()).not.toMatch(/home|a\.pdf|fine/);
 
   const other = startClient();

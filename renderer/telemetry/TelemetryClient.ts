@@ -131,7 +131,7 @@ export class TelemetryClient {
     try {
       this.sender = this.makeSender({
         uid: this.uid,
-        onSendFail: (records, failure) => this.keep(records, failure),
+        onSendFail: (records, failure, uid) => this.keep(records, failure, uid),
         onDestroyed: () => {
           this.sender = undefined;
         },
@@ -153,9 +153,9 @@ export class TelemetryClient {
     this.emitted++;
   }
 
-  private keep(records: readonly ReportRecord[], failure: unknown): void {
+  private keep(records: readonly ReportRecord[], failure: unknown, uid: string): void {
     this.sendFail += Math.max(1, records.length);
-    const scope = hashAccountScope(this.uid);
+    const scope = hashAccountScope(uid);
     for (const record of records) {
       const { name, timestamp, type, level, plugin, msg, oxwellv2_goto, snapshootInfo, ...fields } = record;
       if (typeof name !== 'string' || !isTelemetryEvent(name)) continue;

@@ -13,8 +13,8 @@ export interface KitHooks {
   /** The last look at what leaves. When it fails, nothing does: it takes out what is private. */
   onBeforeSend?(records: ReportRecord[]): ReportRecord[];
   onSended?(records: Records, result: { isErr: boolean; result: unknown }): void;
-  /** No try has worked. */
-  onSendFail?(records: Records, failure: unknown): void;
+  /** No try has worked. The records are of this user. */
+  onSendFail?(records: Records, failure: unknown, uid: string): void;
   onConfigChange?(config: KitConfig): void;
   onBeforeDestroy?(): void | Promise<void>;
   /** Nothing will be sent any more: the collector has been away for too long. */

@@ -180,7 +180,7 @@ export class Sending {
     } catch (failure) {
       isErr = true;
       result = failure;
-      kit.guard(() => config.onSendFail?.(records, failure));
+      kit.guard(() => config.onSendFail?.(records, failure, String(bean.uid ?? '')));
       if (++this.failures === mostFailures) void kit.destroy();
     }
     kit.guard(() => config.onSended?.(records, { isErr, result }));
