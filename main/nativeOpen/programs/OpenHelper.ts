@@ -1,4 +1,5 @@
 import path from 'node:path';
+import { HostFailure } from '../../../common/hostFailure';
 import type { Language } from '../../../common/settings';
 import type { ShellDesktop, ShellDialogs } from '../../../shell/types';
 import { createMainLogger } from '../../log/logger';
@@ -24,8 +25,12 @@ export class OpenDeclined extends Error {
 }
 
 /** A page may still show the file in another way. */
-export class NoProgram extends Error {
+export class NoProgram extends HostFailure {
   override name = 'NoProgram';
+
+  constructor() {
+    super('open/no-program');
+  }
 }
 
 interface OpenHelperNeeds {
@@ -49,7 +54,7 @@ export class OpenHelper {
       if (!(await this.confirmWithUser(file, appName))) throw new OpenDeclined();
     }
     const problem = await desktop.openPath(file);
-    if (problem === 'no-program') throw new NoProgram('没有可以打开此文件的程序');
+    if (problem === 'no-program') throw new NoProgram();
     if (problem) throw new Error('文件不存在');
     return { appName: systemApp };
   }
