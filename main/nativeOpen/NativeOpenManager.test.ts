@@ -295,9 +295,12 @@ test('a file whose edits could not be sent is not opened', async () => {
   expect(workFolders()).toEqual([]);
 });
 
-test('the page hears when no program takes a file, and may show it itself', async () => {
+test('each click hears when no program takes a file, and the page may show it itself', async () => {
   vi.spyOn(host.openHelper, 'doOpenWait').mockRejectedValue(new NoProgram());
-  await expect(host.manager.startOpen(cloudFile())).rejects.toThrow(NoProgram);
+  const target = cloudFile();
+  const clicks = [host.manager.startOpen(target), host.manager.startOpen(target)];
+  for (const click of await Promise.allSettled(clicks))
+    expect(click).toMatchObject({ reason: expect.any(NoProgram) });
   expect(host.statuses.at(-1)).toMatchObject({ status: 'cancelled' });
 });
 

@@ -45,6 +45,8 @@ interface Opening {
   isHandedOver: boolean;
   /** An older copy was followed before, and has to be again when no newer one comes. */
   hasLeftCopy: boolean;
+  /** For whoever asks for the same file meanwhile. */
+  end?: Promise<void>;
 }
 
 /** Opens cloud files of one account in local applications, and has what is saved there handed over for upload. */
@@ -79,32 +81,18 @@ export class NativeOpenManager {
    * when no program takes the file.
    */
   async startOpen(target: NativeOpenTarget): Promise<void> {
-    const { fileId, fileName } = target;
+    const { fileId } = target;
     const before = this.openingMap.get(fileId);
     if (before && !before.stop.signal.aborted && sameOpenTarget(before.target, target)) {
       log.info(`[native-open] startOpen skipped (already opening): fileId=${fileId}`);
-      return;
+      return before.end;
     }
     before?.stop.abort();
     const hasLeftCopy = before?.hasLeftCopy ?? false;
-    const opening = { target, stop: new AbortController(), isHandedOver: false, hasLeftCopy };
+    const opening: Opening = { target, stop: new AbortController(), isHandedOver: false, hasLeftCopy };
     this.openingMap.set(fileId, opening);
-    try {
-      const copy = (await this.findCurrentCopy(opening)) ?? (await this.downloadFile(opening));
-      await this.openFile(opening, copy);
-    } catch (error) {
-      if (opening.stop.signal.aborted) return;
-      const failure = failedOpening(error);
-      if (failure.status === 'error')
-        log.error(`[native-open] openFile failed: fileId=${fileId}, error=${(error as Error).message}`);
-      this.needs.onStatus({ fileId, fileName, ...failure });
-      if (error instanceof NoProgram) throw error;
-    } finally {
-      if (this.openingMap.get(fileId) === opening) {
-        this.openingMap.delete(fileId);
-        if (opening.hasLeftCopy) this.followAgain(fileId);
-      }
-    }
+    opening.end = this.open(opening);
+    return opening.end;
   }
 
   /** An editor that has the file keeps it, and its saves are still handed over. */
@@ -198,6 +186,26 @@ export class NativeOpenManager {
   private isInactiveCopy(uuid: string): boolean {
     const { sessions, backups } = this.needs.edits;
     return backups.needsRetirementRetry(uuid) || sessions.read(uuid)?.retiredAt !== undefined;
+  }
+
+  private async open(opening: Opening): Promise<void> {
+    const { fileId, fileName } = opening.target;
+    try {
+      const copy = (await this.findCurrentCopy(opening)) ?? (await this.downloadFile(opening));
+      await this.openFile(opening, copy);
+    } catch (error) {
+      if (opening.stop.signal.aborted) return;
+      const failure = failedOpening(error);
+      if (failure.status === 'error')
+        log.error(`[native-open] openFile failed: fileId=${fileId}, error=${(error as Error).message}`);
+      this.needs.onStatus({ fileId, fileName, ...failure });
+      if (error instanceof NoProgram) throw error;
+    } finally {
+      if (this.openingMap.get(fileId) === opening) {
+        this.openingMap.delete(fileId);
+        if (opening.hasLeftCopy) this.followAgain(fileId);
+      }
+    }
   }
 
   /** The copy that is here already, unless the cloud has something newer. */
