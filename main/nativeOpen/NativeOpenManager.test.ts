@@ -210,6 +210,15 @@ test.each<{ what: string; item: Partial<PlacedItem>; place: Partial<NativeEditCh
   expect(host.edits.backups.listPendingBackups()).toMatchObject([place]);
 });
 
+test('a file that is renamed while it is being opened gets its saves', async () => {
+  server.letThrough(10);
+  const opening = host.open(cloudFile());
+  await expect.poll(workFolders).toHaveLength(1);
+  await host.manager.followItems([{ key: 'f', name: '新.txt', isDir: false, parentKey: 'p' }]);
+  server.letThrough(Number.POSITIVE_INFINITY);
+  expect(await host.save(await opening, 'edit')).toMatchObject({ fileName: '新.txt' });
+});
+
 test.each([
   { key: 'f', stays: 0 },
   { key: 'folder', stays: 0 },

@@ -39,6 +39,7 @@ interface ManagerNeeds {
 
 /** A file on its way to its editor. */
 interface Opening {
+  /** Goes along when this client renames or moves the file. */
   target: NativeOpenTarget;
   stop: AbortController;
   /** The editor was called: nobody takes the file from it any more. */
@@ -133,6 +134,7 @@ export class NativeOpenManager {
    */
   async followItems(items: readonly PlacedItem[]): Promise<void> {
     const { edits, onFileChanged } = this.needs;
+    for (const { target } of this.openingMap.values()) Object.assign(target, placedTarget(target, items));
     for (const session of edits.sessions.list()) {
       const { uuid, fileId, localPath, source } = session;
       const target = placedTarget(session, items);

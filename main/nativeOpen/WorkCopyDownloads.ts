@@ -32,7 +32,7 @@ export class WorkCopyDownloads {
   /** The copy is the one that counts for its cloud file when it is answered. Otherwise nothing is left of it. */
   async downloadFile(target: NativeOpenTarget, signal: AbortSignal): Promise<WorkCopy> {
     const { storage, edits } = this.needs;
-    const { fileId } = target;
+    const { fileId, fileName } = target;
     const uuid = randomUUID();
     const folder = path.join(edits.sessions.rootDir, uuid);
     const release = storage.folders.markEditFolderInUse(folder);
@@ -52,7 +52,7 @@ export class WorkCopyDownloads {
       log.info(`[native-open] download done: fileId=${fileId}, localPath=${localPath}`);
       return copy;
     } catch (error) {
-      await this.discard(uuid, target.fileName);
+      await this.discard(uuid, fileName);
       throw error;
     } finally {
       release();
