@@ -71,10 +71,11 @@ const boxFile = (): NativeOpenTarget => ({
   ...server.add(`f${versions++}`, 1000),
 });
 
-test('a file is opened as a copy that nobody can change, and the next time as the same one', async () => {
+test('a file is opened once as a copy that nobody can change, and the next time as the same one', async () => {
   const { copies, page, opened, states } = start();
   const target = boxFile();
-  await copies.open(page, target);
+  await Promise.all([copies.open(page, target), copies.open(page, target)]);
+  expect(opened).toHaveLength(1);
   expect(path.basename(opened[0]!)).toBe('日记.txt');
   expect(readFileSync(opened[0]!)).toHaveLength(1000);
   expect(statSync(opened[0]!).mode & 0o777).toBe(0o400);

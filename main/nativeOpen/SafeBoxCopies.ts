@@ -28,6 +28,8 @@ interface Copy {
   folder: string;
   stop: AbortController;
   file: Promise<string>;
+  /** For all clicks until an application has it. */
+  opening?: Promise<void>;
 }
 
 /**
@@ -44,25 +46,13 @@ export class SafeBoxCopies {
   /** How it went is told by the status; it fails only when no program takes the file. */
   async open(page: ShellPage, target: NativeOpenTarget): Promise<void> {
     this.endWith(page);
-    const { fileId, fileName } = target;
     const onStatus = (status: NativeOpenStatus) =>
       this.needs.registry.push(page, channels.nativeOpen.status, status);
     const copy = this.copyOf(target, onStatus);
-    try {
-      const file = await copy.file;
-      copy.stop.signal.throwIfAborted();
-      onStatus({ fileId, status: 'opening' });
-      await this.needs.openHelper.doOpenWait(file);
-      onStatus({ fileId, fileName, status: 'watching' });
-    } catch (error) {
-      if (copy.stop.signal.aborted) return onStatus({ fileId, fileName, status: 'cancelled' });
-      this.remove(fileId);
-      const failure = failedOpening(error);
-      // Its message may name the file.
-      log.error(`[safe-open] failed: fileId=${fileId}, code=${failure.errorCode}`);
-      onStatus({ fileId, fileName, ...failure });
-      if (error instanceof NoProgram) throw error;
-    }
+    copy.opening ??= this.handOver(copy, target, onStatus).finally(() => {
+      copy.opening = undefined;
+    });
+    return copy.opening;
   }
 
   /** Answers whether there was one. */
@@ -102,6 +92,28 @@ export class SafeBoxCopies {
     const copy = { fileSha1, folder, stop, file };
     this.copies.set(fileId, copy);
     return copy;
+  }
+
+  private async handOver(
+    copy: Copy,
+    { fileId, fileName }: NativeOpenTarget,
+    onStatus: (status: NativeOpenStatus) => void,
+  ): Promise<void> {
+    try {
+      const file = await copy.file;
+      copy.stop.signal.throwIfAborted();
+      onStatus({ fileId, status: 'opening' });
+      await this.needs.openHelper.doOpenWait(file);
+      onStatus({ fileId, fileName, status: 'watching' });
+    } catch (error) {
+      if (copy.stop.signal.aborted) return onStatus({ fileId, fileName, status: 'cancelled' });
+      this.remove(fileId);
+      const failure = failedOpening(error);
+      // Its message may name the file.
+      log.error(`[safe-open] failed: fileId=${fileId}, code=${failure.errorCode}`);
+      onStatus({ fileId, fileName, ...failure });
+      if (error instanceof NoProgram) throw error;
+    }
   }
 
   private async fetch(
