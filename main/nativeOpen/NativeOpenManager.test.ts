@@ -199,10 +199,14 @@ test.each<{ what: string; item: Partial<PlacedItem>; place: Partial<NativeEditCh
 ])('an open file that this client has $what gets its saves, also one that waits', async ({ item, place }) => {
   const file = await host.open(cloudFile({ ppdirKey: 'pp' }));
   const waiting = await host.save(file, 'waiting');
-  await host.manager.followItems([{ key: 'f', name: '文.txt', isDir: false, parentKey: 'p', ...item }]);
+  const isFree = () => true;
+  const items = [{ key: 'f', name: '文.txt', isDir: false, parentKey: 'p', ...item }];
+  const following = host.manager.followItems(items);
+  // The upload that was under way misses the file in its old place.
+  expect(host.edits.copies.retainPendingCopy(waiting.localCopyId!, isFree)).toBe(false);
+  await following;
   await host.save(file, 'later');
   expect(host.sent()).toEqual(['waiting', 'waiting', 'later']);
-  const isFree = () => true;
   const canGo = ({ localCopyId = '' }) => host.edits.copies.canUploadCopy(localCopyId, isFree);
   expect(canGo(waiting)).toBe(false);
   for (const change of host.changes.slice(1)) expect([change, canGo(change)]).toMatchObject([place, true]);

@@ -74,10 +74,13 @@ export class LocalEditCopies {
 
   /** Instead of being uploaded it stays for the person to find. */
   retainPendingCopy(copyId: string, owns: (fileId: string) => boolean): boolean {
-    const { records } = this.backups;
+    const { records, needs } = this.backups;
     const locator = records.readLocator(copyId);
     if (!locator || !owns(locator.fileId)) return false;
     if (records.pendingSnapshot(fileKeyOf(locator.fileId))?.copyId !== copyId) return false;
+    const session = needs.sessions.read(locator.workUuid);
+    // This client has just renamed or moved the file: the edit is being frozen anew, and goes there.
+    if (session && !sameOpenTarget(session, locator)) return false;
     return this.backups.retireTarget(locator, locator.workUuid);
   }
 
