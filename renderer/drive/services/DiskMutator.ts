@@ -93,7 +93,10 @@ export class DiskMutator {
           log.info('[DiskMutator.move]', { done, count: batch.length });
           await this.needs.api.move({ items: batch, srcParentKey: source, dstParentKey });
           // Its parent's parent isn't known here.
-          moved.push(...batch.map(item => ({ ...item, parentKey: dstParentKey, grandParentKey: undefined })));
+          const placed = batch.map(item => ({ ...item, parentKey: dstParentKey, grandParentKey: undefined }));
+          moved.push(...placed);
+          // Not later: a save of an open document may be on its way to the old place.
+          this.needs.onItemsMoved(placed);
           done += batch.length;
           onProgress?.(done, items.length);
         }
@@ -101,7 +104,6 @@ export class DiskMutator {
         if (moved.length) {
           for (const dirKey of new Set([source, srcParentKey])) this.leave(dirKey, moved);
           this.enter(dstParentKey, moved);
-          this.needs.onItemsMoved(moved);
         }
       }
     }
