@@ -1,5 +1,6 @@
 import { createServer, type Server } from 'node:http';
 import type { AddressInfo } from 'node:net';
+import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { moduleInBrowser } from './moduleInBrowser';
 import type * as pageKit from './pageKit';
@@ -200,17 +201,22 @@ const startKit = (address: string) => {
   });
 };
 
-async function findAll(prepare?: (address: string) => void) {
+async function inPage<Found>(work: (page: Page) => Promise<Found>): Promise<Found> {
   const { page, close } = await moduleInBrowser('kit', new URL('pageKit.ts', import.meta.url), address);
   try {
-    if (prepare) await page.evaluate(prepare, address);
-    const found = await page.evaluate(tryAll);
-    if (prepare === startKit) await expect.poll(() => JSON.stringify(reports)).toContain('of the page');
-    return found;
+    return await work(page);
   } finally {
     await close();
   }
 }
+
+const findAll = (prepare?: (address: string) => void) =>
+  inPage(async page => {
+    if (prepare) await page.evaluate(prepare, address);
+    const found = await page.evaluate(tryAll);
+    if (prepare === startKit) await expect.poll(() => JSON.stringify(reports)).toContain('of the page');
+    return found;
+  });
 
 test('a page can not tell whether it is watched', async () => {
   const expected = await findAll();
@@ -287,9 +293,8 @@ function read(body: string) {
   };
 }
 
-test('both kinds of collectors get the same reports, each in its own form', async () => {
-  const { page, close } = await moduleInBrowser('kit', new URL('pageKit.ts', import.meta.url), address);
-  try {
+test('both kinds of collectors get the same reports, each in its own form', () =>
+  inPage(async page => {
     await page.evaluate(reportAll, address);
     const sent = (name: string) => reports.find(({ url }) => url.startsWith(`/report/${name}`));
     await expect.poll(() => [sent('oxwell'), sent('krellog')]).not.toContain(undefined);
@@ -305,7 +310,23 @@ test('both kinds of collectors get the same reports, each in its own form', asyn
       ...{ productId: 'p', appKey: 'k', ...common, v: '1.1.2' },
       d2: told({ customKey: { own: 1 } }, { customKey: { own: 'o' } }, { ext1: 'x' }),
     });
-  } finally {
-    await close();
-  }
+  }));
+
+/** Answers how many records were lost by the end of the turn. */
+const leaveWithMuch = async (address: string) => {
+  let lost = 0;
+  const client = new kit.OxwellWebClient({
+    ...{ id: 'p', hostUrl: `${address}/report` },
+    onSendFail: records => {
+      lost += records.length;
+    },
+  });
+  client.sendNow = true;
+  client.info('x'.repeat(100_000));
+  await new Promise(resolve => setTimeout(resolve));
+  return lost;
+};
+
+test('what the browser does not take over from a page that goes has failed at once', async () => {
+  expect(await inPage(page => page.evaluate(leaveWithMuch, address))).toBe(1);
 });

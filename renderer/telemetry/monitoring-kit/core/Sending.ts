@@ -187,14 +187,17 @@ export class Sending {
   }
 
   private async post(address: string, body: string, id: string): Promise<unknown> {
-    if (this.isLeaving && navigator.sendBeacon(address, body)) return true;
+    if (this.isLeaving) {
+      if (navigator.sendBeacon(address, body)) return true;
+      // An ordinary request would be cut off, and nobody would hear of it.
+      throw new Error('The beacon was refused');
+    }
     await this.readiness;
     const headers: Record<string, string> = {
       'content-type': 'text/plain;charset=UTF-8',
       ...this.topicHeader(id),
     };
-    const isPacked = this.kit.config.compress && !this.isLeaving;
-    const packed = isPacked ? await gzip(body).catch(() => undefined) : undefined;
+    const packed = this.kit.config.compress ? await gzip(body).catch(() => undefined) : undefined;
     if (packed) headers['content-encoding'] = 'gzip';
     return this.request({ address, method: 'POST', payload: packed ?? body, headers });
   }
