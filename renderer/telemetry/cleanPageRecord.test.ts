@@ -23,6 +23,7 @@ test.each([
     timestamp: 1,
     msg: text,
     urlQuery: 'q',
+    nextHopProtocol: 'http/1.1',
     request: { reqHeaders: {}, url: text },
     snapshootInfo,
   };
@@ -30,6 +31,7 @@ test.each([
     {
       timestamp: 1,
       msg: cleaned,
+      nextHopProtocol: 'http/1.1',
       request: { url: cleaned },
       snapshootInfo: JSON.stringify({ view: { url: cleaned } }),
     },

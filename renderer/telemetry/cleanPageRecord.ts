@@ -24,6 +24,8 @@ export function cleanPageRecords(records: readonly ReportRecord[], pagesFolder: 
     return Object.fromEntries(
       kept.map(([name, inner]) => {
         if (name === 'snapshootInfo') return [name, inside(String(inner))];
+        // The browser names it, and "http/1.1" only looks like a path.
+        if (name === 'nextHopProtocol') return [name, inner];
         return [name, ownIds.includes(name) && ownId.test(String(inner)) ? inner : clean(inner)];
       }),
     );
