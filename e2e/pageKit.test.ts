@@ -29,7 +29,9 @@ beforeAll(async () => {
         body: body.toString('hex'),
       };
       response.setHeader('content-type', url === '/' ? 'text/html' : 'application/json');
-      response.end(url === '/' ? '<!doctype html><title>Kit</title>' : JSON.stringify(said));
+      response.flushHeaders();
+      const text = url === '/' ? '<!doctype html><title>Kit</title>' : JSON.stringify(said);
+      setTimeout(() => response.end(text), Number(headers['x-wait'] ?? 0));
     });
   });
   await new Promise<void>(resolve => server.listen(0, '127.0.0.1', resolve));
@@ -310,6 +312,31 @@ test('both kinds of collectors get the same reports, each in its own form', () =
       ...{ productId: 'p', appKey: 'k', ...common, v: '1.1.2' },
       d2: told({ customKey: { own: 1 } }, { customKey: { own: 'o' } }, { ext1: 'x' }),
     });
+  }));
+
+const askTwice = async (address: string) => {
+  const api = { retCodeHandler: () => ({ code: '0', isErr: false }), resBodyHandler: () => '' };
+  new kit.KrellogRenderer({
+    id: 'p',
+    delay: 50,
+    sample: 1,
+    hostUrl: `${address}/report/api`,
+    plugin: { api },
+  });
+  for (const wait of ['0', '300']) await (await fetch('/a', { headers: { 'x-wait': wait } })).text();
+};
+
+test('a request is told with its own times, also when its answer comes slowly', () =>
+  inPage(async page => {
+    await page.evaluate(askTwice, address);
+    const durations = () =>
+      reports
+        .filter(({ url }) => url.startsWith('/report/api'))
+        .flatMap(({ body }) => read(body).d2)
+        .filter(({ fields }) => fields.plugin === 'api')
+        .flatMap(({ message }) => message.map(({ duration }) => duration));
+    await expect.poll(durations).toHaveLength(2);
+    expect(durations()[1]).toBeGreaterThan(250);
   }));
 
 /** Answers how many records were lost by the end of the turn. */

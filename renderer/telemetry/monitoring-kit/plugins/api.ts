@@ -14,7 +14,9 @@ import { type Fields, pick } from '../records';
 const mostCopied = 1024 * 1024;
 /** A connection that the page no longer reads stays open as long as the copy is read. */
 const longestCopyMs = 5000;
-const longestPauseMs = 5000;
+/** The page may never read an answer to its end. */
+const longestAnswerMs = 60_000;
+const longestFailureMs = 100;
 const copiedTypes = /^text\/|json|event-stream/;
 const flvAddress = /\.flv(\?|$)/;
 
@@ -23,6 +25,7 @@ interface Finished {
   address: string;
   method: string;
   body: unknown;
+  startedAt: number;
   elapsed: number;
   status: number;
   /** What went wrong on the way. */
@@ -86,7 +89,7 @@ function watchFetches(context: PluginContext): () => void {
   const { kit, option } = context;
   const finished = (of: FetchCall) => ({
     by: 'fetch' as const,
-    ...{ address: of.address, method: of.method, body: of.body },
+    ...{ address: of.address, method: of.method, body: of.body, startedAt: of.startedAt },
     elapsed: performance.now() - of.startedAt,
     requestHeader: (name: string) => of.headers().get(name),
   });
@@ -160,6 +163,7 @@ function watchXhrs(context: PluginContext): () => void {
         ...{ address: of.address, method: of.method, body: of.body, status, contentType, failure: failed },
         msg: failed && `AJAX_ERROR: request ${failed}`,
         ...(failed && { errorMsg: `request ${failed}`, errorType: failed }),
+        startedAt: of.startedAt,
         elapsed: performance.now() - of.startedAt,
         answer:
           copiedTypes.test(contentType) && isAnswerRead(option) ? textOf(request).slice(0, mostCopied) : '',
@@ -209,14 +213,21 @@ function reportLater(context: PluginContext, about: Finished): void {
   void report(context, about).catch(error => context.kit.logger.warn('api:', error));
 }
 
-/** The browser knows them when the whole answer has come. */
-async function timesOf({ address, failure }: Finished): Promise<PerformanceResourceTiming | undefined> {
-  for (let pause = 0; pause <= longestPauseMs; pause = 2 * pause || 50) {
-    await new Promise(resolve => setTimeout(resolve, pause));
-    const entry = performance.getEntriesByName(address, 'resource').at(-1);
-    if (entry || failure) return entry as PerformanceResourceTiming | undefined;
-  }
-  return undefined;
+/** The browser tells them once the whole answer has come. Earlier requests to the same address have their own. */
+function timesOf({ address, startedAt, status }: Finished): Promise<PerformanceResourceTiming | undefined> {
+  return new Promise(resolve => {
+    const finish = (entry?: PerformanceEntry) => {
+      observer.disconnect();
+      clearTimeout(limit);
+      resolve(entry as PerformanceResourceTiming | undefined);
+    };
+    const observer = new PerformanceObserver(list => {
+      const entry = list.getEntriesByName(address).find(({ startTime }) => startTime >= startedAt);
+      if (entry) finish(entry);
+    });
+    observer.observe({ type: 'resource', buffered: true });
+    const limit = setTimeout(finish, status ? longestAnswerMs : longestFailureMs);
+  });
 }
 
 async function report({ kit, option, publish }: PluginContext, about: Finished): Promise<void> {
