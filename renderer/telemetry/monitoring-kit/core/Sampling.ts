@@ -22,8 +22,11 @@ export class Sampling {
     private readonly kit: Kit,
     private readonly needs: { askConfiguration(): Promise<string>; resume(records: Waiting[]): void },
   ) {
-    const { sample } = kit.config;
-    this.rates = typeof sample === 'number' ? {} : { ...sample };
+    const { sample, plugin } = kit.config;
+    this.rates =
+      typeof sample === 'number'
+        ? Object.fromEntries(Object.keys(plugin).map(name => [name, sample]))
+        : { ...sample };
   }
 
   get isKnown(): boolean {
@@ -31,8 +34,7 @@ export class Sampling {
   }
 
   rateOf(plugin: string): number | undefined {
-    const { sample } = this.kit.config;
-    const rate = this.rates[plugin] ?? (typeof sample === 'number' ? sample : undefined);
+    const rate = this.rates[plugin];
     return typeof rate === 'number' ? rate : undefined;
   }
 
