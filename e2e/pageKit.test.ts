@@ -300,7 +300,11 @@ test('both kinds of collectors get the same reports, each in its own form', () =
     await page.evaluate(reportAll, address);
     const sent = (name: string) => reports.find(({ url }) => url.startsWith(`/report/${name}`));
     await expect.poll(() => [sent('oxwell'), sent('krellog')]).not.toContain(undefined);
-    const common = { bean: { version: '1', env: 'production', uid: '7' }, ext: '{"build":2}', scheme: 'v2' };
+    const common = {
+      bean: { version: '1', env: 'production', uid: '7', referer: '' },
+      ext: '{"build":2}',
+      scheme: 'v2',
+    };
     expect(read(sent('oxwell')!.body)).toEqual({
       topic: 'p',
       ...common,

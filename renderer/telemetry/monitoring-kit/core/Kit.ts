@@ -49,6 +49,7 @@ export class Kit extends CustomReports {
     this.sending = new Sending(this);
     this.logger = new KitLogger(this);
     this.updateBean();
+    this.extendBean({ referer: document.referrer });
     this.updateSnapshot({ from: this.currentPageUrl(), processType: profile.processType });
     for (const plugin of plugins) this.start(plugin);
   }
