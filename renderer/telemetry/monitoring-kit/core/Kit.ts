@@ -234,6 +234,7 @@ export class Kit extends CustomReports {
     } catch (error) {
       running.abort();
       this.logger.error(`Failed to patch plugin ${plugin.name}:`, error);
+      if (this.profile.tellsFailedStarts) this.sendSDKError({ msg: error });
     }
   }
 

@@ -38,6 +38,7 @@ export const oxwell: KitProfile = {
   logLine: (level, text) => `Oxwell-[${level}] ${text}`,
   processType: 'vdBridge' in globalThis ? 'renderer' : undefined,
   namesFailedFiles: false,
+  tellsFailedStarts: false,
   tracesRoutes: false,
   showsLogTo: 'whitelisted',
   extras: new Set([
