@@ -129,6 +129,7 @@ async function tryAll(): Promise<Record<string, unknown>> {
     });
   }
   await note('XHR unopened', () => new XMLHttpRequest().send());
+  await note('XHR to nowhere', () => new XMLHttpRequest().open('GET', 'http://['));
 
   await note('names', () =>
     [fetch, XMLHttpRequest.prototype.open, WebSocket.prototype.send, history.pushState, open].map(
@@ -199,7 +200,7 @@ const startKit = (address: string) => {
     delay: 50,
     sample: 1,
     hostUrl: { url: `${address}/report`, whiteListUrl: `${address}/config` },
-    plugin: Object.fromEntries(all.map(name => [name, true])),
+    plugin: { ...Object.fromEntries(all.map(name => [name, true])), api: { injectTraceHeader: 'b3' } },
   });
 };
 

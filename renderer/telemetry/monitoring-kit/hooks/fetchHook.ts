@@ -56,7 +56,7 @@ function wrap(): void {
 }
 
 function changed(given: Parameters<typeof fetch>): Parameters<typeof fetch> {
-  if (!requestChanges.length) return given;
+  if (!requestChanges.length || !given.length) return given;
   const [input, init] = given;
   try {
     const request = input instanceof Request ? input : undefined;

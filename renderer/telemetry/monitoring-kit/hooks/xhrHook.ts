@@ -44,7 +44,9 @@ function wrap(): void {
   const { prototype } = XMLHttpRequest;
 
   replace(prototype, 'open', (open, self, given) => {
-    const sent = requestChanges.length ? given.with(1, changedAddress(absolute(given[1]))) : given;
+    const address = absolute(given[1]);
+    // Without one, the browser refuses what was given.
+    const sent = requestChanges.length && address ? given.with(1, changedAddress(address)) : given;
     Reflect.apply(open, self, sent);
     const request = self as XMLHttpRequest;
     opened.get(request)?.stop?.();
