@@ -76,14 +76,14 @@ class BlankScreen {
     const stacks = samplePoints(options.everySideSampleNumber, options.detectStartPosition).map(point =>
       elementsAt(...point),
     );
-    if (!stacks.length) return;
     const limitOf = (percent: number) => Math.floor((stacks.length * percent) / 100);
     const whitePointCount = stacks.filter(([top]) => this.isEmpty(selectorName(top))).length;
     const same = options.disableSameElementsCheck
       ? undefined
       : kit.profile.blankScreen.mostSeen(stacks, options);
     const isSame = same !== undefined && same.count >= limitOf(options.sameElementsPercent);
-    if (whitePointCount < limitOf(options.emptyElementsPercent) && !isSame) {
+    // A window without a size has no points.
+    if (!stacks.length || (whitePointCount < limitOf(options.emptyElementsPercent) && !isSame)) {
       this.awaited = undefined;
       return;
     }
