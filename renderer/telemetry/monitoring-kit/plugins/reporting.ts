@@ -19,12 +19,7 @@ export const reporting: KitPlugin = {
     const observer = new ReportingObserver(
       reports => {
         for (const { type = 'unknown', url = '', body } of reports) {
-          const about = {
-            reportType: type,
-            url,
-            userAgent: navigator.userAgent,
-            body: body && JSON.stringify(body),
-          };
+          const about = { reportType: type, url, userAgent: navigator.userAgent, body };
           publish({ msg: `reporting_observer_${type}`, level: 'warning', type: 'reporting', ...about });
         }
       },
