@@ -77,7 +77,9 @@ class Session {
     keepSession({ id: kit.config.id, sessionId: origin.id });
     kit.updateSnapshot({ session: { id: origin.id } });
     kit.logger.info('session from:', origin);
-    this.opening = setTimeout(() => this.tell('session', true), kit.profile.session.openingDelay);
+    const { openingDelay } = kit.profile.session;
+    if (openingDelay) this.opening = setTimeout(() => this.tell('session', true), openingDelay);
+    else this.tell('session', true);
   }
 
   private extend(): void {
