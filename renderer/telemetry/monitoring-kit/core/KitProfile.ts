@@ -44,7 +44,7 @@ export interface KitProfile {
   logLine(level: string, text: string): string;
   /** Lines wait until one knows whether the user is to see them. */
   showsLogTo: 'whitelisted' | 'all';
-  /** Fields of requests, files and errors that only these collectors know. */
+  /** Fields that only these collectors know. */
   extras: ReadonlySet<string>;
   /** A file that didn't load has a text of its own, beside the message. */
   namesFailedFiles: boolean;
@@ -76,7 +76,7 @@ export interface KitProfile {
     /** The first of a page is told apart, and how long the look took. */
     marksPages: boolean;
   };
-  /** The duration of what has no time. */
+  /** Stands for what could not be measured. */
   missing: number;
   timing(entry: PerformanceResourceTiming): TimingFields;
   /** How often a note tells which rates are in force. */

@@ -43,7 +43,7 @@ export const oxwell: KitProfile = {
   showsLogTo: 'whitelisted',
   extras: new Set([
     ...['requestBy', 'isHttps', 'urlQuery', 'transferSize', 'assetResponseStatus', 'errorType'],
-    ...['isFirstScreenDetails', 'isSlowApi', 'isSlowResource'],
+    ...['isFirstScreenDetails', 'isSlowApi', 'isSlowResource', 'INPTarget'],
   ]),
   session: {
     sources: ['generator', 'query', 'cookies', 'storage', 'server'],

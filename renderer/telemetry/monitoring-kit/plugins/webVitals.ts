@@ -1,4 +1,5 @@
 import type { KitPlugin } from '../core/KitPlugin';
+import { pick } from '../records';
 import { Interactions } from './webVitals/Interactions';
 import { LayoutShifts } from './webVitals/LayoutShifts';
 import { watchPaints } from './webVitals/watchPaints';
@@ -8,7 +9,7 @@ const pauseMs = 100;
 /** How fast the page showed something, how much it jumped, and how long a click waited. Told when the page is hidden. */
 export const webVitals: KitPlugin = {
   name: 'webVitals',
-  start({ publish, listen }) {
+  start({ kit, publish, listen }) {
     const painted = { FCP: -1, LCP: -1 };
     const shifts = new LayoutShifts();
     const interactions = new Interactions();
@@ -19,10 +20,12 @@ export const webVitals: KitPlugin = {
     let toldAt = Number.NEGATIVE_INFINITY;
     const tell = () => {
       if (performance.now() - toldAt < pauseMs) return;
-      const vitals = { ...painted, CLS: shifts.value, INP: interactions.value };
+      const { missing, extras } = kit.profile;
+      const { duration: INP = missing, target: INPTarget = '' } = interactions.value ?? {};
+      const vitals = { ...painted, CLS: shifts.value || missing, INP };
       if (Object.values(vitals).every(value => value <= 0)) return;
       toldAt = performance.now();
-      publish({ msg: 'web_vitals', type: 'web_vitals', ...vitals });
+      publish({ msg: 'web_vitals', type: 'web_vitals', ...vitals, ...pick({ INPTarget }, extras) });
       Object.assign(painted, { FCP: -1, LCP: -1 });
       shifts.clear();
       interactions.clear();

@@ -1,4 +1,10 @@
-type Interaction = Pick<PerformanceEventTiming, 'duration' | 'interactionId' | 'entryType'>;
+import { selectorName } from '../../core/texts';
+
+interface Interaction {
+  duration: number;
+  /** The element, by name. */
+  target: string;
+}
 
 const mostKept = 10;
 /** Browsers number interactions in steps of seven, and one in fifty may be slower than what counts. */
@@ -7,7 +13,7 @@ const ignoredShare = 50;
 
 /** How long the page has let people wait for an answer to a click or key. */
 export class Interactions {
-  private readonly slowest = new Map<number, number>();
+  private readonly slowest = new Map<number, Interaction>();
   private smallestId = Number.POSITIVE_INFINITY;
   private largestId = 0;
   private countBefore = 0;
@@ -24,21 +30,25 @@ export class Interactions {
     this.observer.observe({ type: 'first-input', buffered: true });
   }
 
-  get value(): number {
-    const longestFirst = [...this.slowest.values()].sort((one, other) => other - one);
+  /** The one that counts. */
+  get value(): Interaction | undefined {
+    const longestFirst = [...this.slowest.values()].sort((one, other) => other.duration - one.duration);
     const position = Math.floor((this.count - this.countBefore) / ignoredShare);
-    return longestFirst[Math.min(longestFirst.length - 1, position)] ?? 0;
+    return longestFirst[Math.min(longestFirst.length - 1, position)];
   }
 
-  add({ interactionId: id = 0, duration, entryType }: Interaction): void {
+  add({ interactionId: id = 0, duration, entryType, target }: PerformanceEventTiming): void {
     if (!id && entryType !== 'first-input') return;
     if (id) {
       this.smallestId = Math.min(this.smallestId, id);
       this.largestId = Math.max(this.largestId, id);
     }
-    this.slowest.set(id, Math.max(this.slowest.get(id) ?? 0, duration));
+    if (duration <= (this.slowest.get(id)?.duration ?? 0)) return;
+    this.slowest.set(id, { duration, target: target instanceof Element ? selectorName(target) : '' });
     if (this.slowest.size <= mostKept) return;
-    const [fastest] = [...this.slowest].reduce((least, each) => (each[1] < least[1] ? each : least));
+    const [fastest] = [...this.slowest].reduce((least, each) =>
+      each[1].duration < least[1].duration ? each : least,
+    );
     this.slowest.delete(fastest);
   }
 
