@@ -29,7 +29,7 @@ export class Kit extends CustomReports {
   readonly logger: KitLogger;
   /** When the page was opened, or its last route. */
   timeOrigin = performance.timeOrigin;
-  isFirstScreenReady = false;
+  firstScreenAt = Number.POSITIVE_INFINITY;
   isSlowFirstScreen = false;
   /** One visit at least has been followed by another. */
   hasHadSession = false;
@@ -52,6 +52,10 @@ export class Kit extends CustomReports {
     this.extendBean({ referer: document.referrer });
     this.updateSnapshot({ from: this.currentPageUrl(), processType: profile.processType });
     for (const plugin of plugins) this.start(plugin);
+  }
+
+  get isFirstScreenReady(): boolean {
+    return Number.isFinite(this.firstScreenAt);
   }
 
   get sampling(): Sampling {

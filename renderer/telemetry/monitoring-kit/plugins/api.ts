@@ -231,11 +231,13 @@ function timesOf({ address, startedAt, status }: Finished): Promise<PerformanceR
 }
 
 async function report({ kit, option, publish }: PluginContext, about: Finished): Promise<void> {
-  const { address, status, failure, body, elapsed } = about;
+  const { address, status, failure, body, startedAt, elapsed } = about;
   const entry = await timesOf(about);
   const timing = entry ? kit.profile.timing(entry) : { ...noTiming, duration: roundTime(elapsed) };
   const { forceReportSlowLog: slow } = kit.config;
   const slowMs = (typeof slow === 'object' ? slow.slowApiThreshold : undefined) ?? 5000;
+  // Whether the first screen needed it shows when it is sent, and of a fetch when its answer is there.
+  const decidedAt = about.by === 'xhr' ? startedAt : startedAt + timing.duration;
   const ofFile = {
     isHttps: isSecure(address),
     urlQuery: queryOf(address),
@@ -244,7 +246,7 @@ async function report({ kit, option, publish }: PluginContext, about: Finished):
   const extras = {
     ...ofFile,
     requestBy: about.by,
-    isFirstScreenDetails: slow && !kit.isFirstScreenReady ? true : undefined,
+    isFirstScreenDetails: slow && decidedAt < kit.firstScreenAt ? true : undefined,
     isSlowApi: slow && timing.duration > slowMs ? true : undefined,
   };
   const requestType = getRequestType(address, about.contentType, option.resourceTypeHandler as never);

@@ -14,7 +14,7 @@ export const pagePerformance: KitPlugin = {
     const { kit, option, publish } = context;
     const finish = (firstScreen: number) => {
       measured ??= recordOf(context, firstScreen);
-      kit.isFirstScreenReady = true;
+      kit.firstScreenAt = performance.now();
       const { forceReportSlowLog: slow } = kit.config;
       const slowMs =
         (typeof slow === 'object' ? slow.slowFirstScreenThreshold : undefined) ?? slowestFirstScreenMs;
