@@ -200,7 +200,10 @@ const startKit = (address: string) => {
     delay: 50,
     sample: 1,
     hostUrl: { url: `${address}/report`, whiteListUrl: `${address}/config` },
-    plugin: { ...Object.fromEntries(all.map(name => [name, true])), api: { injectTraceHeader: 'b3' } },
+    plugin: {
+      ...Object.fromEntries(all.map(name => [name, true])),
+      api: { injectTraceHeader: 'b3', apiDetail: true },
+    },
   });
 };
 
@@ -320,7 +323,8 @@ test('both kinds of collectors get the same reports, each in its own form', () =
   }));
 
 const askTwice = async (address: string) => {
-  const api = { retCodeHandler: () => ({ code: '0', isErr: false }), resBodyHandler: () => '' };
+  const retCodeHandler = () => ({ code: '0', isErr: false });
+  const api = { apiDetail: true, retCodeHandler, resBodyHandler: () => '' };
   new kit.KrellogRenderer({
     id: 'p',
     delay: 50,
@@ -328,20 +332,22 @@ const askTwice = async (address: string) => {
     hostUrl: `${address}/report/api`,
     plugin: { api },
   });
-  for (const wait of ['0', '300']) await (await fetch('/a', { headers: { 'x-wait': wait } })).text();
+  await (await fetch(new Request('/a', { method: 'POST', body: 'asked' }))).text();
+  await (await fetch('/a', { headers: { 'x-wait': '300' } })).text();
 };
 
-test('a request is told with its own times, also when its answer comes slowly', () =>
+test('requests are told with what they have sent, and each with its own times', () =>
   inPage(async page => {
     await page.evaluate(askTwice, address);
-    const durations = () =>
+    const told = () =>
       reports
         .filter(({ url }) => url.startsWith('/report/api'))
         .flatMap(({ body }) => read(body).d2)
-        .filter(({ fields }) => fields.plugin === 'api')
-        .flatMap(({ message }) => message.map(({ duration }) => duration));
-    await expect.poll(durations).toHaveLength(2);
-    expect(durations()[1]).toBeGreaterThan(250);
+        .flatMap(({ fields, message }) => (fields.plugin === 'api' ? message : []));
+    await expect.poll(told).toHaveLength(2);
+    const [first, second] = told();
+    expect(first.param).toBe('asked');
+    expect(second.duration).toBeGreaterThan(250);
   }));
 
 /** Answers how many records were lost by the end of the turn. */

@@ -8,6 +8,8 @@ export interface FetchCall {
   method: string;
   /** Only what is text. */
   body: unknown;
+  /** Has the body, which can be copied until the call is sent. */
+  request?: Request;
   headers(): Headers;
   startedAt: number;
 }
@@ -103,6 +105,7 @@ function callOf(input: RequestInfo | URL, init?: RequestInit): FetchCall | undef
       address,
       method: init?.method ?? request?.method ?? 'get',
       body: typeof body === 'string' || body instanceof URLSearchParams ? String(body) : undefined,
+      request: body ? undefined : request,
       headers: () => new Headers(isReadable(init?.headers) ? init?.headers : request?.headers),
       startedAt: performance.now(),
     };

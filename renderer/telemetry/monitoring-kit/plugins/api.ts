@@ -43,11 +43,10 @@ interface Finished {
 }
 
 type Handler = (...given: unknown[]) => unknown;
-/** Without a handler, the answer is read as it is. One that takes nothing needs none. */
+/** Without a handler, a body is told as it is. One that takes nothing needs none. */
+const needsBody = (handler: unknown): boolean => typeof handler !== 'function' || handler.length > 0;
 const isAnswerRead = ({ retCodeHandlerAsync, retCodeHandler, resBodyHandler }: Fields): boolean =>
-  [retCodeHandlerAsync ?? retCodeHandler, resBodyHandler].some(
-    handler => typeof handler !== 'function' || handler.length > 0,
-  );
+  [retCodeHandlerAsync ?? retCodeHandler, resBodyHandler].some(needsBody);
 
 const call = (handler: unknown, ...given: unknown[]): unknown =>
   typeof handler === 'function' ? (handler as Handler)(...given) : undefined;
@@ -94,6 +93,10 @@ function watchFetches(context: PluginContext): () => void {
     requestHeader: (name: string) => of.headers().get(name),
   });
   return watchFetch({
+    started(of) {
+      if (option.apiDetail === true && needsBody(option.reqParamHandler) && !isLeftOut(kit, of.address))
+        of.body ??= readCopy(of.request?.clone());
+    },
     answered(of, response) {
       if (isLeftOut(kit, of.address)) return;
       const contentType = response.headers.get('content-type') ?? '';
@@ -184,7 +187,7 @@ const textOf = (request: XMLHttpRequest): string =>
   request.responseType === '' || request.responseType === 'text' ? request.responseText : '';
 
 /** The page keeps the answer itself. */
-async function readCopy(copy: Response | undefined, timing?: StreamTiming): Promise<string> {
+async function readCopy(copy: Body | undefined, timing?: StreamTiming): Promise<string> {
   const reader = copy?.body?.getReader();
   if (!reader) return '';
   const decoder = new TextDecoder();
@@ -231,8 +234,9 @@ function timesOf({ address, startedAt, status }: Finished): Promise<PerformanceR
 }
 
 async function report({ kit, option, publish }: PluginContext, about: Finished): Promise<void> {
-  const { address, status, failure, body, startedAt, elapsed } = about;
+  const { address, status, failure, startedAt, elapsed } = about;
   const entry = await timesOf(about);
+  const body = await about.body;
   const timing = entry ? kit.profile.timing(entry) : { ...noTiming, duration: roundTime(elapsed) };
   const { forceReportSlowLog: slow } = kit.config;
   const slowMs = (typeof slow === 'object' ? slow.slowApiThreshold : undefined) ?? 5000;
