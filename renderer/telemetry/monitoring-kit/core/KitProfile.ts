@@ -48,6 +48,8 @@ export interface KitProfile {
   extras: ReadonlySet<string>;
   /** A file that didn't load has a text of its own, beside the message. */
   namesFailedFiles: boolean;
+  /** Live films are fetched as if nobody watched. */
+  leavesFilmsAlone: boolean;
   /** A plugin that can't start is a failure of the kit, and told. */
   tellsFailedStarts: boolean;
   /** Told of the client's own pages alone. */

@@ -55,6 +55,7 @@ export const krellog: KitProfile = {
   logLevel: env => (env === 'debug' ? 3 : env === 'development' ? 2 : 0),
   logLine: (level, text) => `[${new Date().toLocaleString()}] [Krellog] [${level}] ${text}`,
   namesFailedFiles: true,
+  leavesFilmsAlone: false,
   tellsFailedStarts: true,
   tracesRoutes: true,
   showsLogTo: 'all',

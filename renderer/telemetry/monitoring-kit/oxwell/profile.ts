@@ -38,6 +38,7 @@ export const oxwell: KitProfile = {
   logLine: (level, text) => `Oxwell-[${level}] ${text}`,
   processType: 'vdBridge' in globalThis ? 'renderer' : undefined,
   namesFailedFiles: false,
+  leavesFilmsAlone: true,
   tellsFailedStarts: false,
   tracesRoutes: false,
   showsLogTo: 'whitelisted',

@@ -72,13 +72,14 @@ function changesOf({ kit, option }: PluginContext): RequestChange {
     injectTraceIgnoreUrls: ignored,
     urlRewrite,
   } = option;
+  const isUntouched = (address: string) => kit.ignores(address) || isFilm(kit, address);
   return {
     header: address =>
-      type && !kit.ignores(address)
+      type && !isUntouched(address)
         ? traceHeaderFor(address, { type: String(type), urls, ignored }, kit.profile.v)
         : undefined,
     address(address) {
-      const other = kit.ignores(address) ? undefined : kit.guard(() => call(urlRewrite, address, kit.config));
+      const other = isUntouched(address) ? undefined : kit.guard(() => call(urlRewrite, address, kit.config));
       return typeof other === 'string' ? other : undefined;
     },
   };
@@ -92,13 +93,14 @@ function watchFetches(context: PluginContext): () => void {
     elapsed: performance.now() - of.startedAt,
     requestHeader: (name: string) => of.headers().get(name),
   });
+  const isUntold = ({ address }: FetchCall) => isLeftOut(kit, address) || isFilm(kit, address);
   return watchFetch({
     started(of) {
-      if (option.apiDetail === true && needsBody(option.reqParamHandler) && !isLeftOut(kit, of.address))
+      if (option.apiDetail === true && needsBody(option.reqParamHandler) && !isUntold(of))
         of.body ??= readCopy(of.request?.clone());
     },
     answered(of, response) {
-      if (isLeftOut(kit, of.address)) return;
+      if (isUntold(of)) return;
       const contentType = response.headers.get('content-type') ?? '';
       const isStream = contentType.includes('text/event-stream') || call(option.isSSE, of.address) === true;
       const timing = isStream ? new StreamTiming(of.startedAt, option.isFirstSSEChunk) : undefined;
@@ -118,7 +120,7 @@ function watchFetches(context: PluginContext): () => void {
       });
     },
     failed(of, failure) {
-      if (isLeftOut(kit, of.address) || option.reportWhenError === false) return;
+      if (isUntold(of) || option.reportWhenError === false) return;
       const { name, message } =
         failure instanceof Error ? failure : { name: 'fetch_error', message: String(failure) };
       const about = {
@@ -179,6 +181,9 @@ function watchXhrs(context: PluginContext): () => void {
     },
   });
 }
+
+const isFilm = ({ profile }: Kit, address: string): boolean =>
+  profile.leavesFilmsAlone && flvAddress.test(address);
 
 const isLeftOut = (kit: Kit, address: string): boolean =>
   kit.ignores(address) || kit.isRepeated(address, 'api');
