@@ -84,7 +84,7 @@ export class NotificationPopup {
     const card: NotificationCard = { ...notification, icon, duration };
     if (page.destroyed) return;
     this.needs.registry.push(page, channels.notification.render, card);
-    if (duration > 0) this.extendDeadline(Date.now() + duration + graceMs);
+    this.extendDeadline(duration > 0 ? Date.now() + duration + graceMs : Number.POSITIVE_INFINITY);
   }
 
   /** Answers when the window's page listens. */
@@ -159,6 +159,8 @@ export class NotificationPopup {
   private extendDeadline(until: number): void {
     this.contentDeadline = Math.max(this.contentDeadline, until);
     clearTimeout(this.deadlineTimer);
+    // One of its cards stays until somebody closes it.
+    if (this.contentDeadline === Number.POSITIVE_INFINITY) return;
     this.deadlineTimer = setTimeout(() => {
       if (this.window) this.disposeWindow(this.window);
     }, this.contentDeadline - Date.now()).unref();
