@@ -12,14 +12,15 @@ const types = (): { value: ProxySettings['type']; label: string }[] => [
 
 /** What is typed is saved at once, and stays in the fields also when the browser refuses such a proxy. */
 export function ProxyDialog({ proxy, onClose }: { proxy: Setting<ProxySettings>; onClose: () => void }) {
-  const [typed, setTyped] = useState(proxy.value);
+  const [typed, setTyped] = useState<ProxySettings>();
+  const shown = typed ?? proxy.value;
   const set = (changed: Partial<ProxySettings>) => {
-    const next = { ...typed, ...changed };
+    const next = { ...shown, ...changed };
     setTyped(next);
     // Whole: a port alone would join the address before.
     void proxy.change(() => next);
   };
-  const disabled = typed.type === 'none';
+  const disabled = shown.type === 'none';
   const optional = translate('可选');
   return (
     <ModalDialog open title={translate('代理设置')} width={480} onClose={onClose}>
@@ -28,7 +29,7 @@ export function ProxyDialog({ proxy, onClose }: { proxy: Setting<ProxySettings>;
           <Select
             label={translate('代理类型')}
             options={types()}
-            value={typed.type}
+            value={shown.type}
             onChange={type => set({ type })}
           />
         </Field>
@@ -36,8 +37,8 @@ export function ProxyDialog({ proxy, onClose }: { proxy: Setting<ProxySettings>;
           <Input
             placeholder="127.0.0.1"
             disabled={disabled}
-            value={typed.host}
-            error={proxy.hasFailed ? translate('保存失败，请重试') : undefined}
+            value={shown.host}
+            error={typed && proxy.hasFailed ? translate('保存失败，请重试') : undefined}
             onChange={host => set({ host })}
           />
         </Field>
@@ -46,7 +47,7 @@ export function ProxyDialog({ proxy, onClose }: { proxy: Setting<ProxySettings>;
             placeholder="1080"
             inputMode="numeric"
             disabled={disabled}
-            value={typed.port ? String(typed.port) : ''}
+            value={shown.port ? String(shown.port) : ''}
             onChange={port => set({ port: Number.parseInt(port, 10) || 0 })}
           />
         </Field>
@@ -54,7 +55,7 @@ export function ProxyDialog({ proxy, onClose }: { proxy: Setting<ProxySettings>;
           <Input
             placeholder={optional}
             disabled={disabled}
-            value={typed.username}
+            value={shown.username}
             onChange={username => set({ username })}
           />
         </Field>
@@ -63,7 +64,7 @@ export function ProxyDialog({ proxy, onClose }: { proxy: Setting<ProxySettings>;
             password
             placeholder={optional}
             disabled={disabled}
-            value={typed.password}
+            value={shown.password}
             onChange={password => set({ password })}
           />
         </Field>
