@@ -93,7 +93,7 @@ function useUpdate(checksByItself: boolean) {
   useEffect(() => {
     if (!checksByItself || hasChecked.current) return;
     hasChecked.current = true;
-    void check();
+    if (step.state !== 'downloading' && step.state !== 'ready') void check();
   });
 
   return {
