@@ -20,12 +20,16 @@ export function SettingsPage() {
   const { ipc } = usePlatform();
   const settings = useHostSettings();
   const [section, setSection] = useState(() => initialSection(location.search));
+  /** Other windows lead here anew, whatever dialog is open. */
+  const [visit, setVisit] = useState(0);
 
   useEffect(beaconClientSettingShow, []);
   useEffect(
     () =>
       ipc.on(channels.settings.navigate, wanted => {
-        if (isSettingsSection(wanted)) setSection(wanted);
+        if (!isSettingsSection(wanted)) return;
+        setSection(wanted);
+        setVisit(before => before + 1);
       }),
     [ipc],
   );
@@ -49,7 +53,7 @@ export function SettingsPage() {
         ))}
       </nav>
       {/* Each section begins at its top. */}
-      <main key={section} className="vd-settings-content">
+      <main key={`${section} ${visit}`} className="vd-settings-content">
         {drawSection(section, settings)}
       </main>
     </div>
