@@ -10,10 +10,11 @@ const reset = 3;
 
 /** Says that the account's data was cleared. */
 export function AccountResetNotice() {
-  const { spaceCleanInfo } = useUser();
+  const { spaceCleanInfo, isRecalled } = useUser();
   const [isClosed, setClosed] = useState(false);
   const [isExplained, setExplained] = useState(false);
-  if (spaceCleanInfo.userStatus !== reset || isClosed) return null;
+  // What was so the last time may be over.
+  if (isRecalled || spaceCleanInfo.userStatus !== reset || isClosed) return null;
   const close = () => setExplained(false);
   return (
     <>

@@ -17,7 +17,7 @@ import { useCheckedUpload } from './useCheckedUpload';
 /** Sends local files and folders to the listed folder. */
 export function useUploading({ path, isNarrowed, announcesTransfers }: SelectedFiles): FileFeature {
   const { fs } = usePlatform();
-  const { userInfo } = useUser();
+  const { userInfo, isRecalled } = useUser();
   const uploadChecked = useCheckedUpload();
   const { uploadDirKey, uploadPath } = useUploadFolderSetting();
   /** They wait for a folder to be chosen. */
@@ -37,7 +37,7 @@ export function useUploading({ path, isNarrowed, announcesTransfers }: SelectedF
   };
 
   const pick = async (openDirectory: boolean) => {
-    if (isUploadRefused(userInfo)) {
+    if (!isRecalled && isUploadRefused(userInfo)) {
       setRefused(true);
       return;
     }
