@@ -37,9 +37,11 @@ test('files are marked as favourites, and listed the latest first until the mark
   page = await client.signIn();
 
   await page.locator('[data-row-name]').getByText('喜欢', { exact: true }).click();
-  await row('文件 1.txt').waitFor();
-  await press('Control+a');
-  await selectedCount(250).waitFor();
+  // Only a list that is whole can be selected whole.
+  await until(async () => {
+    await press('Control+a');
+    return selectedCount(250).isVisible();
+  });
   await page.getByRole('toolbar').getByRole('button', { name: '更多' }).click();
   await page.getByRole('menuitem', { name: '收藏', exact: true }).click();
   await page.getByText('已收藏 247 项，3 项失败').waitFor();
