@@ -81,7 +81,7 @@ test('home lists what was done, newest first, as long as its file is there', asy
   await until(async () => (await firstRows(5)).join() === list.join());
 });
 
-test('pictures that are dropped on home stand there as one row, and all of them are deleted together', async () => {
+test('pictures that are dropped on home stand there as one row that can be downloaded, and are deleted together', async () => {
   const files = Array.from({ length: 12 }, (_, at) => {
     const file = path.join(machine.folder, `${at}.svg`);
     writeFileSync(file, `<svg xmlns="http://www.w3.org/2000/svg" width="9" height="${at + 1}"/>`);
@@ -93,6 +93,10 @@ test('pictures that are dropped on home stand there as one row, and all of them 
   await group.waitFor();
   await group.click(besideName);
   const match = { name: 'PageGetRecentFeedDetail' };
+  // All together are a large download, which the first ones aren't.
+  await cloud.control('PUT', 'faults', [{ match, fields: { file_size: 10 * 1024 ** 2 } }]);
+  await page.getByRole('toolbar').getByRole('button', { name: '下载', exact: true }).click();
+  await page.getByRole('dialog').getByRole('button', { name: '取消' }).click();
   await cloud.control('PUT', 'faults', [{ match, retcode: 1020, times: 1 }]);
   await page.page().keyboard.press('Delete');
   await page.getByText('文件/目录无效').waitFor();

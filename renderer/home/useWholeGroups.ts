@@ -103,7 +103,8 @@ export function useGroupActions(
   const start = useEffectEvent(() => {
     if (!awaited) return;
     letGo();
-    const action = actions[awaited];
+    // Now that all pictures are known, the download may be a large one.
+    const action = actions[awaited] ?? (awaited === 'download' ? actions.turboDownload : undefined);
     if (action && 'onClick' in action) action.onClick();
   });
   useEffect(() => start(), [awaited]);
