@@ -111,7 +111,9 @@ export function useGroupActions(
   if (isWhole) return actions;
   const waiting = forAllPictures.flatMap(name => {
     const action = actions[name];
-    return action ? [[name, { ...action, onClick: () => void loadMissing(name) }]] : [];
+    // Beside the usual download, the fast one only leads to the membership.
+    if (!action || (name === 'turboDownload' && actions.download)) return [];
+    return [[name, { ...action, onClick: () => void loadMissing(name) }]];
   });
   return { ...actions, ...Object.fromEntries(waiting) };
 }
