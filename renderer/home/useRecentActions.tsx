@@ -56,7 +56,8 @@ export function useRecentActions({ feed, entries, selected, clearSelection }: Re
     onRename: () => startEditing(feedEntryKey(entries[0]!)),
   });
 
-  const { share, collect } = features.actions;
+  const { share, collect, convertPdf } = features.actions;
+  const isOneRow = entries.length === 1;
   const hide = async () => {
     const isHidden = await attempt(() => feed.hideItems.runOrThrow(entries.map(({ feedId }) => feedId)));
     if (!isHidden) return;
@@ -72,7 +73,7 @@ export function useRecentActions({ feed, entries, selected, clearSelection }: Re
     {
       ...own.actions,
       // One row may stand for several pictures.
-      open: own.actions.open && { ...own.actions.open, disabled: entries.length !== 1 },
+      open: own.actions.open && { ...own.actions.open, disabled: !isOneRow },
       move: undefined,
       locate: { label: translate('跳转到目录'), icon: 'jump', onClick: locate },
       hide: { label: translate('隐藏'), icon: 'browse-off', onClick: () => void hide() },
@@ -82,7 +83,11 @@ export function useRecentActions({ feed, entries, selected, clearSelection }: Re
         onClick: () => void attempt(saveNotes).then(isSaved => isSaved && share.onClick()),
       },
       // Only the folder's own place shows whether it collects already.
-      collect: collect && { ...collect, onClick: () => openFolder({ targetDirKey: items[0]!.parentKey }) },
+      collect:
+        collect && isOneRow
+          ? { ...collect, onClick: () => openFolder({ targetDirKey: items[0]!.parentKey }) }
+          : undefined,
+      convertPdf: isOneRow ? convertPdf : undefined,
     },
     groups,
   );
