@@ -45,7 +45,7 @@ export function RecentFileRow({ entry, rowIndex, bounds, progressSlot }: RecentF
       rowIndex={rowIndex}
       fileTypeKind={fileTypeKind}
       typeText={typeLabelOf(fileTypeKind, entry.kind === 'note' ? undefined : row.ext)}
-      timeText={formatListTime(entry.feedMtime ?? entry.mtime, bounds)}
+      timeText={formatListTime(entry.feedMtime || entry.mtime, bounds)}
       sizeText={entry.kind === 'file' && entry.size !== undefined ? formatSize(entry.size) : ''}
       progressSlot={progressSlot}
     />

@@ -49,7 +49,7 @@ export function RecentRow({ entry, bounds, onPictureClick, ...row }: RecentRowPr
       {...row}
       {...(kind === 'note' && { fileTypeKind: 'note', typeText: typeLabelOf('note') })}
       id={id}
-      timeText={`${formatListTime(feedMtime ?? mtime, bounds)}\u2002${action}`}
+      timeText={`${formatListTime(feedMtime || mtime, bounds)}\u2002${action}`}
       sizeText={size ? formatSize(size) : '-'}
     />
   );
