@@ -31,8 +31,7 @@ test('files are marked as favourites, and listed the latest first until the mark
   const keys = await fill('/喜欢', 250);
   await fill('/歌/甲', 130, 'mp3');
   await fill('/歌/乙', 120, 'flac');
-  const refused = [keys[0]!, keys[120]!, keys[249]!];
-  await cloud.control('PUT', 'refused-entries', Object.fromEntries(refused.map(key => [key, 1000])));
+  await cloud.control('PUT', 'refused-entries', { [keys[120]!]: 1000 });
   const client = await machine.startClient();
   page = await client.signIn();
 
@@ -42,9 +41,15 @@ test('files are marked as favourites, and listed the latest first until the mark
     await press('Control+a');
     return selectedCount(250).isVisible();
   });
-  await page.getByRole('toolbar').getByRole('button', { name: '更多' }).click();
-  await page.getByRole('menuitem', { name: '收藏', exact: true }).click();
-  await page.getByText('已收藏 247 项，3 项失败').waitFor();
+  const mark = async () => {
+    await page.getByRole('toolbar').getByRole('button', { name: '更多' }).click();
+    await page.getByRole('menuitem', { name: '收藏', exact: true }).click();
+  };
+  await mark();
+  await page.getByText('已收藏 249 项，1 项失败').waitFor();
+  await cloud.control('PUT', 'refused-entries', {});
+  await mark();
+  await page.getByText('已收藏 1 项').waitFor();
 
   await page.getByRole('button', { name: '更多' }).first().click();
   await page.getByText('收藏夹', { exact: true }).click();
@@ -59,7 +64,7 @@ test('files are marked as favourites, and listed the latest first until the mark
   const request = { lib_id: 101, load_type: 0, local_version: '0', group_id: 0, count: 500 };
   const { FileItem_items } = await cloud.call(harbelFileLibClient.LibInfoListGet, request);
   // The demo account has four of its own.
-  expect(FileItem_items).toHaveLength(245 + 4);
+  expect(FileItem_items).toHaveLength(248 + 4);
 
   await cloud.control('PUT', 'faults', [{ match: { name: 'DiskFileRename' }, retcode: 1000, times: 1 }]);
   await press('Home');

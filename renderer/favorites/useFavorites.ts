@@ -21,7 +21,7 @@ export function useFavorites({ selected, hasFavorites }: SelectedFiles): FileFea
   const toggle = async () => {
     beaconMultiselect('favorite');
     const targets = selected.filter(({ key }) => favorites.has(key) !== addStar);
-    const { succeeded } = await mark(targets, addStar);
+    const { succeeded } = await mark(targets, addStar, selected.length);
     noteChange(succeeded, addStar);
   };
   return {

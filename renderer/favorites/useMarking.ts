@@ -9,7 +9,11 @@ import { useStar } from './useStar';
 /** Marks files as favourites, or takes the mark away, and says how it went. */
 export function useMarking() {
   const { setStarBatch } = useStar();
-  return async (files: readonly DiskItem[], addStar: boolean): Promise<StarOutcome> => {
+  return async (
+    files: readonly DiskItem[],
+    addStar: boolean,
+    selectedCount = files.length,
+  ): Promise<StarOutcome> => {
     const items = files.map(({ key, name, parentKey, grandParentKey }) => ({
       ppdirKey: grandParentKey,
       pdirKey: parentKey,
@@ -19,7 +23,7 @@ export function useMarking() {
     const stopWaiting = showWaiting();
     try {
       const outcome = (await setStarBatch.runOrThrow({ items, addStar }))!;
-      (outcome.failed.length ? showFailure : showToast)(outcomeText(addStar, outcome));
+      (outcome.failed.length ? showFailure : showToast)(outcomeText(addStar, outcome, selectedCount));
       return outcome;
     } catch (error) {
       // Without a network nothing was sent.
@@ -31,7 +35,7 @@ export function useMarking() {
   };
 }
 
-function outcomeText(addStar: boolean, outcome: StarOutcome): string {
+function outcomeText(addStar: boolean, outcome: StarOutcome, selectedCount: number): string {
   const count = outcome.succeeded.length;
   const failed = outcome.failed.length;
   if (!count) {
@@ -43,7 +47,7 @@ function outcomeText(addStar: boolean, outcome: StarOutcome): string {
       ? translate('已收藏 {{count}} 项，{{failed}} 项失败', { count, failed })
       : translate('已取消收藏 {{count}} 项，{{failed}} 项失败', { count, failed });
   }
-  if (count === 1) return addStar ? translate('已收藏') : translate('已取消收藏');
+  if (selectedCount === 1) return addStar ? translate('已收藏') : translate('已取消收藏');
   return addStar
     ? translate('已收藏 {{count}} 项', { count })
     : translate('已取消收藏 {{count}} 项', { count });
