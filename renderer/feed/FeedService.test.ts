@@ -92,6 +92,38 @@ for (const { underway, load, days } of [
   }
 }
 
+const dayAndList = ['GetRecentFeedDayDetail', 'GetRecentFeedDayList'] as const;
+for (const order of [dayAndList, dayAndList.toReversed()]) {
+  test(`a day that is unfolded while the list is loaded has all its rows when ${order[0]} is answered first`, async () => {
+    const { drive, openPage } = await activeAccount(1);
+    const { main: folder } = drive.user;
+    for (let at = 0; at < 20; at += 1)
+      await uploadFile(drive.user, { folder, name: `${at}.txt`, content: Buffer.from('old') });
+    const page = openPage();
+    await page.feed.initializeRecent();
+    const { dayId } = page.list().days[0]!;
+    page.feed.noteLastShownDay(dayId);
+
+    const release = new Map<string, () => void>();
+    const gates = new Map<string, Promise<void>>(
+      order.map(name => [name, new Promise(resolve => release.set(name, resolve))]),
+    );
+    drive.afterCall = command => gates.get(command);
+    const more = page.feed.loadDayMore(dayId);
+    await upload(page, drive);
+    const loads = { GetRecentFeedDayDetail: more, GetRecentFeedDayList: page.feed.reload() };
+    for (const name of order) {
+      release.get(name)!();
+      await loads[name];
+    }
+
+    const other = openPage();
+    await other.feed.initializeRecent();
+    await other.feed.loadDayMore(dayId);
+    expect(page.list()).toEqual(other.list());
+  });
+}
+
 test('older days take the place of those whose rows are all hidden', async () => {
   const { openPage } = await activeAccount();
   const { feed, list, entries } = openPage();

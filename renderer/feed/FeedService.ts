@@ -99,6 +99,9 @@ export class FeedService {
     try {
       const { entries, dayServerVersion, hasMore = false } = await this.moreOf(day);
       if (session !== this.session()) return;
+      // The list may have been loaded again meanwhile, and the day go on elsewhere.
+      const shown = this.slice.days.find(day => day.dayId === dayId);
+      if (shown?.dayServerVersion !== day.dayServerVersion) return this.loadDayMore(dayId);
       this.show(feedActions.dayMoreFulfilled({ dayId, newEntries: entries, dayServerVersion, hasMore }));
     } catch (error) {
       if (session === this.session()) console.warn(`[FeedService] loadDayMore(${dayId}) 失败:`, error);
@@ -182,7 +185,7 @@ export class FeedService {
     const session = this.session();
     if (session === undefined) return [];
     const { store } = this.needs;
-    const { initialized, error, days: before } = this.slice;
+    const { initialized, error } = this.slice;
     if (!initialized) store.dispatch(feedActions.reset());
     // A list that is there just stays until the new one comes.
     if (!initialized || error !== undefined) store.dispatch(feedActions.listStarted());
@@ -192,12 +195,13 @@ export class FeedService {
       while (session === this.session() && !list.finished && (list.days.at(-1)?.dayId ?? 0) > lastDay)
         list = await this.pageAfter(list);
 
-      for (const { dayId, entries } of before) {
-        const find = () => list.days.find(day => day.dayId === dayId && dayId >= lastDay);
-        for (let day = find(); day?.hasMore && day.entries.length < entries.length; day = find()) {
-          list = { ...list, days: mergeFeedDays(list.days, [await this.moreOf(day)]) };
-        }
-      }
+      // No day gets shorter on the screen, also when it has grown only now.
+      const isCut = ({ dayId, hasMore, entries: { length } }: RecentFeedDay) =>
+        hasMore &&
+        dayId >= lastDay &&
+        this.slice.days.some(day => day.dayId === dayId && day.entries.length > length);
+      for (let day = list.days.find(isCut); day; day = list.days.find(isCut))
+        list = { ...list, days: mergeFeedDays(list.days, [await this.moreOf(day)]) };
       if (session !== this.session()) return [];
       this.isOutdated = false;
       this.firstPage = firstPage;
