@@ -213,6 +213,13 @@ for (const [what, list] of Object.entries(lists)) {
   });
 }
 
+test('the photos of an album are asked for once', async () => {
+  const { drive, album, openPage } = await openLibrary();
+  const { service } = openPage();
+  await Promise.all([service.enterGroup(album), service.revalidateGroupPhotos(album)]);
+  expect(drive.calls.filter(name => name === 'LibNewPageListGet')).toHaveLength(1);
+});
+
 test('what changes elsewhere moves nothing on the screen, and nothing is missing at the end', async () => {
   const { drive, inLibrary, openPage } = await openLibrary();
   const { service, shown } = openPage();

@@ -89,6 +89,7 @@ export class PhotoLoader {
 
   /** Compares the list with the service's. It stays as it is when nobody answers. */
   async check(): Promise<void> {
+    if (!this.state.initialized) return;
     try {
       await this.compare();
       if (this.state.error !== null) this.show({ error: null });
