@@ -213,9 +213,14 @@ for (const [what, list] of Object.entries(lists)) {
   });
 }
 
-test('the photos of an album are asked for once', async () => {
+test('photos are asked for when somebody looks at them, and only once', async () => {
   const { drive, album, openPage } = await openLibrary();
+  await openPage().service.openAllPhotos();
   const { service } = openPage();
+  expect(service.prepare()).toHaveLength(100);
+  drive.calls.length = 0;
+  await service.catchUp();
+  expect(drive.calls).toEqual([]);
   await Promise.all([service.enterGroup(album), service.revalidateGroupPhotos(album)]);
   expect(drive.calls.filter(name => name === 'LibNewPageListGet')).toHaveLength(1);
 });

@@ -35,6 +35,8 @@ export class PhotoLoader {
   state = noPhotos;
   /** The last photo on the screen. What changes above it must not take it away. */
   lastShown?: AlbumPhoto;
+  /** What nobody has looked at may stay as it was the last time. */
+  private isOpened = false;
   private loaded = new LoadedPhotos();
   /** How many photos the service had when the list was as it had them; empty when nobody knows. */
   private counts = '';
@@ -65,6 +67,7 @@ export class PhotoLoader {
 
   /** What is known shows at once. */
   async open(): Promise<void> {
+    this.isOpened = true;
     this.lastShown = undefined;
     this.prepare();
     if (this.state.initialized) return this.check();
@@ -101,7 +104,7 @@ export class PhotoLoader {
   /** The library has changed by what was done here. */
   async catchUp(): Promise<void> {
     this.noteChange();
-    if (!this.state.initialized) return;
+    if (!this.isOpened || !this.state.initialized) return;
     this.isCurrent = false;
     await this.load(() => this.compare());
   }
