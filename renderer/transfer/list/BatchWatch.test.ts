@@ -1,10 +1,11 @@
 import { expect, test } from 'vitest';
 import type { TransferTaskSnapshot, TransferTaskStatus } from '../../../common/transferTask';
 import { BatchWatch } from './BatchWatch';
-
 import { buildTransferViewModel } from './model/buildTransferViewModel';
 import { measureSpeeds } from './model/measureSpeeds';
 import type { TransferViewModel } from './model/records';
+
+const soon = Date.now() + 60_000;
 
 /** Such as "a running, b completed"; "old" was completed yesterday, and "in" lies in the folder "dir". */
 function modelOf(text: string): TransferViewModel {
@@ -23,7 +24,7 @@ function modelOf(text: string): TransferViewModel {
         loadedBytes: 0,
         errorMessage: null,
         createdAt: 1,
-        completedAt: status === 'completed' ? (id === 'old' ? 1 : Date.now() + 1000) : undefined,
+        completedAt: status === 'completed' ? (id === 'old' ? 1 : soon + Number(id === 'dir')) : undefined,
         isDir: id === 'dir',
         parentId: id === 'in' ? 'dir' : undefined,
       };
@@ -41,6 +42,7 @@ test.each([
     steps: ['dir running, in running', 'dir running, in completed', 'dir completed, in completed'],
     ends: 'dir',
   },
+  { what: 'the list is cut at once', steps: ['old completed, a running', 'a completed'], ends: 'a' },
   { what: 'never: one still waits', steps: ['a running, b paused', 'a completed, b paused'] },
   { what: 'never: one has failed', steps: ['a running, b failed', 'a completed, b failed'] },
   {
@@ -49,7 +51,7 @@ test.each([
   },
   { what: 'never: the list of an earlier run came late', steps: ['', 'old completed'] },
 ])('a batch ends well when $what', ({ steps, ends }) => {
-  const watch = new BatchWatch(modelOf(steps[0]!));
+  const watch = new BatchWatch();
   const seen = steps.map(step => watch.look(modelOf(step), step.includes('failed'))?.id);
   expect(seen).toEqual(steps.map((_, at) => (at === steps.length - 1 ? ends : undefined)));
 });

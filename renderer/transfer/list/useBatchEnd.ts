@@ -17,7 +17,7 @@ export function useBatchEnd(
 ): boolean {
   /** A new object for each batch, so that each has its whole minute. */
   const [success, setSuccess] = useState<object>();
-  const [watch] = useState(() => new BatchWatch(model));
+  const [watch] = useState(() => new BatchWatch());
   const look = useEffectEvent(() => {
     if (model.hasRunningTasks) setSuccess(undefined);
     const last = watch.look(model, hasFailed);

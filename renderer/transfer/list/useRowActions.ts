@@ -63,6 +63,11 @@ export function useRowActions(transfer: Transfer): RowActions {
           quietly(newest.current.transfer.openInFolder.run(raw.localFilePath!));
           return;
         }
+        // What went into the safe box lies in no folder of the drive.
+        if (raw.direction === 'upload' && raw.localFilePath === '') {
+          void newest.current.navigate('/safe-box');
+          return;
+        }
         const state: FilesNavState = { targetDirKey: raw.targetDirKey };
         void newest.current.navigate('/files/all', { state });
       },

@@ -171,20 +171,20 @@ export class OfflineDownloads {
   /** The list follows the service whole: what is gone there goes here, and what has failed may run again. */
   private show(tasks: TransferTaskSnapshot[]): void {
     const { core } = this.needs;
-    const finished = new Map(
-      core
-        .getTransferStateView()
-        ?.offline.filter(({ status }) => status === 'completed')
-        .map(({ id, completedAt }) => [id, completedAt]),
-    );
+    const known = new Map(core.getTransferStateView()?.offline.map(task => [task.id, task]));
+    const isFinished = (task?: TransferTaskSnapshot) => task?.status === 'completed';
+    const endOf = (task: TransferTaskSnapshot) => {
+      const before = known.get(task.id);
+      // Nobody knows when one ended that was finished before it was first listed.
+      if (!before) return isFinished(task) ? task.createdAt : undefined;
+      return isFinished(before) ? before.completedAt : undefined;
+    };
     // In one step: pages would draw the empty list between two.
     core.dispatch(
-      transferActions.offlineTasksListed(
-        tasks.map(task => ({ ...task, completedAt: finished.get(task.id) })),
-      ),
+      transferActions.offlineTasksListed(tasks.map(task => ({ ...task, completedAt: endOf(task) }))),
     );
     for (const task of tasks) {
-      if (task.status === 'completed' && !finished.has(task.id)) this.announce(task);
+      if (isFinished(task) && !isFinished(known.get(task.id))) this.announce(task);
     }
   }
 

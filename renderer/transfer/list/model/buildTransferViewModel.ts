@@ -42,7 +42,6 @@ export function buildTransferViewModel(
     hasActiveTasks: hasRunningTasks || up.paused + down.paused > 0,
     hasFailedTasks: up.failed + down.failed > 0,
     hasCompletedTasks: layout.tabCounts.completed > 0,
-    finishedCount: up.done + down.done,
     uploadHasRunningTasks: up.running > 0,
     downloadHasRunningTasks: down.running > 0,
     uploadOverviewLabel: upload.label,

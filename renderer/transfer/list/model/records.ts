@@ -60,8 +60,6 @@ export interface TransferViewModel {
   hasActiveTasks: boolean;
   hasFailedTasks: boolean;
   hasCompletedTasks: boolean;
-  /** Also of those in folders that are not through. */
-  finishedCount: number;
   uploadHasRunningTasks: boolean;
   downloadHasRunningTasks: boolean;
   uploadOverviewLabel: string;
