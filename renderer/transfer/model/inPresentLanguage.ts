@@ -3,6 +3,8 @@ import { serverTexts } from '../../foundation/i18n/serverTexts';
 import { transferTexts } from '../../foundation/i18n/texts/transfer';
 import { uiTexts } from '../../foundation/i18n/uiTexts';
 
+/** The parts of a text that are texts themselves. Names and the like stay. */
+const texts = ['reason', 'message'];
 const keys = new Map(
   Object.entries({ ...serverTexts, ...uiTexts }).flatMap(([key, english]) => [
     [key, key],
@@ -20,7 +22,10 @@ export function inPresentLanguage(text: string): string {
   for (const { key, forms } of templates) {
     const values = forms.map(form => form.exec(text)?.groups).find(Boolean);
     if (!values) continue;
-    const parts = Object.entries(values).map(([name, value]) => [name, inPresentLanguage(value)]);
+    const parts = Object.entries(values).map(([name, value]) => [
+      name,
+      texts.includes(name) ? inPresentLanguage(value) : value,
+    ]);
     return translateRuntimeText(key, Object.fromEntries(parts));
   }
   return text;

@@ -99,6 +99,10 @@ test.each([
     '下载文件校验失败。校验期间目标文件已变更。文件已保留在 /a/b',
   ],
   ['下载地址已失效，请重试（错误码 403）', '下载地址已失效，请重试（错误码 403）'],
+  [
+    'A file in the cloud has the name of the folder "Photos". Rename the folder and retry.',
+    '文件夹 "Photos" 与云端的文件同名，请重命名后重试',
+  ],
 ])('what was kept as "%s" is told in the language of the page', (kept, told) => {
   expect(inPresentLanguage(kept)).toBe(told);
 });
