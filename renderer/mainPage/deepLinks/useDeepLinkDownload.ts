@@ -10,6 +10,7 @@ import { usePlatform } from '../../foundation/platform/usePlatform';
 import { useAppSelector } from '../../foundation/store/appState';
 import { showFailure } from '../../kit/message/feedbackToast';
 import { transferServiceToken } from '../../transfer/service/TransferService';
+import { useSignOut } from '../frame/useSignOut';
 import { askToSwitchAccount } from './askToSwitchAccount';
 import { DownloadLinks, type LinkParams } from './DownloadLinks';
 import { downloadShare } from './downloadShare';
@@ -19,7 +20,8 @@ export function useDeepLinkDownload(): void {
   const downloads = useService(diskDownloadServiceToken);
   const transfers = useService(transferServiceToken);
   const { ipc } = usePlatform();
-  const { loaded, isAuthenticated, uin, logout } = useAuth();
+  const { loaded, isAuthenticated, uin } = useAuth();
+  const signOut = useSignOut();
   const isUnlocked = useAppSelector(selectIsUnlocked);
   const share = useMemo(
     () => (link: LinkParams) => downloadShare(link.share_key, { downloads, transfers, ipc }),
@@ -35,8 +37,8 @@ export function useDeepLinkDownload(): void {
       }
     };
     const refuse = () => showFailure(translate('解析外链失败'));
-    return new DownloadLinks({ download, refuse, askToSwitch: askToSwitchAccount, signOut: logout });
-  }, [runOrThrow, logout]);
+    return new DownloadLinks({ download, refuse, askToSwitch: askToSwitchAccount, signOut });
+  }, [runOrThrow, signOut]);
 
   useEffect(
     () =>

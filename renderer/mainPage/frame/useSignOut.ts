@@ -1,3 +1,4 @@
+import { useCallback } from 'react';
 import { useAuth } from '../../foundation/account/useAuth';
 import { useService } from '../../foundation/container/useService';
 import { tellWaiting } from '../../kit/message/feedbackToast';
@@ -10,8 +11,8 @@ const longestWait = 3000;
 export function useSignOut() {
   const { logout } = useAuth();
   const notes = useService(noteServiceToken);
-  return async (): Promise<void> => {
+  return useCallback(async (): Promise<void> => {
     await tellWaiting(notes.saveWithin(longestWait));
     await logout();
-  };
+  }, [notes, logout]);
 }
