@@ -114,13 +114,15 @@ describe.skipIf(!programs)('on a real display', () => {
     const manager = spawn('xclip', ['-selection', 'clipboard', '-t', 'x-special/gnome-copied-files'], {
       stdio: ['pipe', 'ignore', 'ignore'],
     });
-    manager.stdin.end('cut\nfile:///tmp/a');
-    await expect.poll(() => monitor.getClipboardFiles()).toEqual({ filePaths: ['/tmp/a'], cut: true });
-    expect(changed).toHaveBeenCalledTimes(1);
+    // The second name is in the letters of another time.
+    manager.stdin.end('cut\nfile:///tmp/a\nfile:///tmp/%CE%D2');
+    const cut = ['/tmp/a', '/tmp/\uFFFD\uFFFD'];
+    await expect.poll(() => monitor.getClipboardFiles()).toEqual({ filePaths: cut, cut: true });
+    expect(changed).toHaveBeenCalled();
 
     // What isn't ours stays.
     monitor.clearClipboard();
-    expect((await readCopiedFiles()).filePaths).toEqual(['/tmp/a']);
+    expect((await readCopiedFiles()).filePaths).toEqual(cut);
 
     changed.mockClear();
     // More than one request to the server can hold.

@@ -1,4 +1,5 @@
 import { spawn } from 'node:child_process';
+import querystring from 'node:querystring';
 import { pathToFileURL } from 'node:url';
 import type { ClipboardFiles } from './ClipboardMonitor';
 
@@ -13,7 +14,8 @@ export async function readCopiedFiles(): Promise<ClipboardFiles> {
   const filePaths = lines
     .map(line => line.trim())
     .filter(line => line.startsWith('file://'))
-    .map(line => decodeURIComponent(line.slice('file://'.length)));
+    // A name whose letters nobody can read must not keep the others back.
+    .map(line => querystring.unescape(line.slice('file://'.length)));
   return { filePaths, cut: operation.trim() === 'cut' };
 }
 

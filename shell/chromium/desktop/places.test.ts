@@ -19,6 +19,8 @@ test('bookmarked folders are among the places, as far as they are there', async 
     `file://${home}/Photos Summer 2026`,
     `file://${home}/Downloads`,
     `file://${home}/gone`,
+    // In the letters of another time.
+    `file://${home}/%CE%D2`,
     'sftp://server/folder',
   ];
   writeFileSync(path.join(home, 'config/gtk-3.0/bookmarks'), addresses.join('\n'));

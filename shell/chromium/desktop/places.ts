@@ -28,9 +28,12 @@ export async function places(): Promise<Place[]> {
 function bookmarksIn(text: string): Place[] {
   return text.split('\n').flatMap(line => {
     const [, address = '', label] = /^(file:\/\/\/\S*)(?: (.+))?$/.exec(line) ?? [];
-    if (!URL.canParse(address)) return [];
-    const folder = fileURLToPath(address);
-    return [{ kind: 'bookmark', label: label ?? path.basename(folder), path: folder }];
+    try {
+      const folder = fileURLToPath(address);
+      return [{ kind: 'bookmark', label: label ?? path.basename(folder), path: folder }];
+    } catch {
+      return []; // no address, or one whose letters nobody can read
+    }
   });
 }
 
