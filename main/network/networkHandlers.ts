@@ -39,7 +39,6 @@ export function registerNetworkHandlers({
   registry.listen(channels.network.sendBeacons, (_page, addresses) => {
     for (const address of texts(addresses)) webRequests.sendBeacon(address);
   });
-  registry.handle(channels.network.getNetworkState, () => stateOf(isOnline()));
 
   let known = isOnline();
   const poll = () => {
@@ -51,6 +50,11 @@ export function registerNetworkHandlers({
       state: stateOf(online),
     });
   };
+  registry.handle(channels.network.getNetworkState, () => {
+    // Whoever has asked must hear of the next change.
+    poll();
+    return stateOf(known);
+  });
   setInterval(poll, pollMs).unref();
   shell.system.resumed.on(() => setTimeout(poll, afterResumeMs));
 }

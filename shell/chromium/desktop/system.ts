@@ -25,12 +25,16 @@ export class DesktopSystem implements ShellSystem {
     extension.told.on((name, value) => {
       if (name === 'online') this.online = value as boolean;
     });
-    extension
-      .evaluate<boolean>('navigator.onLine')
-      .then(online => {
-        this.online = online;
-      })
-      .catch(() => {}); // without a browser there is nothing to be online for
+    const look = () =>
+      void extension
+        .evaluate<boolean>('navigator.onLine')
+        .then(online => {
+          this.online = online;
+        })
+        .catch(() => {}); // without a browser there is nothing to be online for
+    look();
+    // What changes until the extension works again, it doesn't tell.
+    extension.lost.on(look);
     const sleep = {
       sender: 'org.freedesktop.login1',
       path: '/org/freedesktop/login1',
