@@ -50,7 +50,7 @@ export class DeepLinks {
   isRepeatedDownloadLink(address: string): boolean {
     const { action, params } = parseDeepLink(address);
     if (action !== 'download') return false;
-    const now = Date.now();
+    const now = performance.now();
     if (now - this.lastDownload <= anyDownloadMs) return true;
     const { share_key: shareKey } = params;
     if (shareKey && now - (this.shareKeys.get(shareKey) ?? Number.NEGATIVE_INFINITY) <= sameShareMs)

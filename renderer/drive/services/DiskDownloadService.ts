@@ -155,14 +155,18 @@ export class DiskDownloadService {
 
   private async waitRateLimitCooldown(): Promise<void> {
     // It may have been prolonged meanwhile.
-    for (let rest = this.cooldownUntil - Date.now(); rest > 0; rest = this.cooldownUntil - Date.now()) {
+    for (
+      let rest = this.cooldownUntil - performance.now();
+      rest > 0;
+      rest = this.cooldownUntil - performance.now()
+    ) {
       await new Promise(resolve => setTimeout(resolve, rest));
     }
   }
 
   private enterRateLimitCooldown(): number {
     const pause = this.nextCooldown;
-    this.cooldownUntil = Date.now() + pause;
+    this.cooldownUntil = performance.now() + pause;
     this.nextCooldown = Math.min(pause * 2, longestCooldown);
     return pause;
   }

@@ -247,7 +247,7 @@ export class AuthService {
       log.info('[AuthService] handleSessionExpired: 已在踢登录流程中，忽略重入');
       return;
     }
-    if (Date.now() < this.sessionGraceUntil) {
+    if (performance.now() < this.sessionGraceUntil) {
       log.info('[AuthService] handleSessionExpired: 兜底宽限期内，忽略 -3000，由重试机制顶住');
       return;
     }
@@ -312,7 +312,7 @@ export class AuthService {
     const known = this.options.recallUser?.(uin);
     if (!known) return this.confirmRestored(uin, generation, user => this.enter(user));
     this.enter({ uin, nickname: known.nickName, avatarUrl: known.avatarUrl }, known);
-    this.sessionGraceUntil = Date.now() + restoreGraceMs;
+    this.sessionGraceUntil = performance.now() + restoreGraceMs;
     void this.confirmRestored(uin, generation);
     return true;
   }
@@ -340,7 +340,7 @@ export class AuthService {
       // A service that can't be reached doesn't lock anybody out.
       enter?.({ uin, nickname: '', avatarUrl: '' });
     }
-    this.sessionGraceUntil = Date.now() + restoreGraceMs;
+    this.sessionGraceUntil = performance.now() + restoreGraceMs;
     void this.fillUserInfo(uin, 0, generation);
     return true;
   }

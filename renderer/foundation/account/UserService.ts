@@ -31,7 +31,7 @@ export const userServiceToken = createServiceToken<UserService>('UserService');
 export class UserService {
   private disposed = false;
   private userInfoFailureCount = 0;
-  private userInfoCircuitOpenedAt = 0;
+  private userInfoCircuitOpenedAt = Number.NEGATIVE_INFINITY;
   private pending?: { sessionKey: SessionKey; fetching: Promise<UserInfo> };
   private activeSession?: { key: SessionKey };
 
@@ -65,7 +65,7 @@ export class UserService {
   private async fetchThroughCircuit(sessionKey: SessionKey, trial: boolean): Promise<UserInfo> {
     const { api, dispatch } = this.options;
     if (this.userInfoFailureCount >= USER_INFO_MAX_FAILURES) {
-      if (!trial && Date.now() - this.userInfoCircuitOpenedAt < USER_INFO_COOLDOWN_MS) {
+      if (!trial && performance.now() - this.userInfoCircuitOpenedAt < USER_INFO_COOLDOWN_MS) {
         const message = translate('获取用户信息失败（已连续失败 {{userInfoFailureCount}} 次，暂停重试）', {
           userInfoFailureCount: this.userInfoFailureCount,
         });
@@ -82,7 +82,8 @@ export class UserService {
       const failed = translate('获取用户信息失败');
       dispatch(userActions.userRejected(messageOf(cause) || failed));
       this.userInfoFailureCount += 1;
-      if (this.userInfoFailureCount >= USER_INFO_MAX_FAILURES) this.userInfoCircuitOpenedAt = Date.now();
+      if (this.userInfoFailureCount >= USER_INFO_MAX_FAILURES)
+        this.userInfoCircuitOpenedAt = performance.now();
       const message = withReason(failed, cause);
       throw new UserError({ code: 'user/fetch_info_failed', message, cause, recoverable: false });
     }
@@ -138,6 +139,6 @@ export class UserService {
 
   private closeCircuit(): void {
     this.userInfoFailureCount = 0;
-    this.userInfoCircuitOpenedAt = 0;
+    this.userInfoCircuitOpenedAt = Number.NEGATIVE_INFINITY;
   }
 }

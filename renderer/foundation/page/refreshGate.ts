@@ -14,7 +14,7 @@ class RefreshGate {
 /** One for the page: its keys and the tab strip's button ask the same gate. */
 const gate = new RefreshGate();
 
-export const allowRefreshNow = (now = Date.now()): boolean => gate.allow(now);
+export const allowRefreshNow = (now = performance.now()): boolean => gate.allow(now);
 
 type Keys = Pick<KeyboardEvent, 'key' | 'ctrlKey' | 'metaKey' | 'shiftKey' | 'altKey'>;
 

@@ -9,13 +9,13 @@ export class SpacedAction {
   ) {}
 
   run = (): void => {
-    const early = this.last + this.spacing - Date.now();
+    const early = this.last + this.spacing - performance.now();
     if (early > 0) {
       this.timer ??= setTimeout(this.run, early);
       return;
     }
     this.cancel();
-    this.last = Date.now();
+    this.last = performance.now();
     this.action();
   };
 
