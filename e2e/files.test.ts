@@ -177,6 +177,21 @@ test('names that can not be are refused before anybody is asked', async () => {
   expect(await cloud.control('GET', 'calls')).not.toHaveProperty(['harbelOrdiskClient/DiskFileRename']);
 });
 
+test('a name that nobody has changed may stay, whatever blanks it has', async () => {
+  await cloud.fill('/空白/重要', 0);
+  await cloud.fill('/空白/ 重要', 0);
+  await showFiles();
+  await openFolder('空白');
+  const rows = page.locator('[data-row-id]:visible');
+  await expect.poll(() => rows.count()).toBe(2);
+  for (const each of await rows.all()) {
+    await each.click(besideName);
+    await press('F2');
+    await press('Enter');
+    await page.getByRole('textbox', { name: '重命名' }).waitFor({ state: 'detached' });
+  }
+});
+
 test('only a new folder that nobody has named gets a name made up for it', async () => {
   const place = await cloud.fill('/新的', 0);
   await cloud.fill('/新的/照片', 0);

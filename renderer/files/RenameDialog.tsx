@@ -25,7 +25,7 @@ export function RenameDialog({
   const field = useRef<HTMLInputElement>(null);
   const isBlank = !text.trim();
   const confirm = () => {
-    if (!isBlank) onConfirm(text.trim() + ending);
+    if (!isBlank) onConfirm(text === stem ? name : text.trim() + ending);
   };
   return (
     <ModalDialog

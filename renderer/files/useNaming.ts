@@ -131,8 +131,7 @@ export function useNaming({ disk, path, place, listed, onNewFolder, onAnswer }: 
       stopEditing();
       setNewFolders(folders => folders.filter(({ standIn }) => standIn.name));
     },
-    commit(item: DiskItem, typed: string): void {
-      const name = typed.trim();
+    commit(item: DiskItem, name: string): void {
       const problem = name === item.name ? '' : problemOf(item, name);
       // Nobody has chosen the name that is there from the start.
       const isUntouched = !item.name && name === translate('新建文件夹');

@@ -103,7 +103,7 @@ export function useRecentActions({ feed, entries, selected, clearSelection }: Re
       cancel: stopEditing,
       commit(entry: RecentFeedEntry, name: string): void {
         const onRefused = (name: string) => resumeEditing(feedEntryKey(entry), name);
-        if (entry.kind === 'aggregated-photos' || own.rename(toRecentDiskItem(entry), name.trim(), onRefused))
+        if (entry.kind === 'aggregated-photos' || own.rename(toRecentDiskItem(entry), name, onRefused))
           stopEditing();
       },
     },

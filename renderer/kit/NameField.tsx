@@ -14,7 +14,10 @@ interface NameFieldProps {
   error?: string;
   /** Holds what was typed while the field is away, as when a long list is scrolled on. */
   draft?: RefObject<string | undefined>;
-  /** The field was left, also by Enter. Whoever refuses the name goes on showing the field. */
+  /**
+   * The field was left, also by Enter. Blanks at either end count only in a name that was left as it is. Whoever
+   * refuses the name goes on showing the field.
+   */
   onCommit: (name: string) => void;
   onCancel: () => void;
 }
@@ -74,7 +77,7 @@ export function NameField({ value, label, select, size, error, draft, onCommit, 
         // Another window came to the front, and the field still has this one's focus.
         if (document.activeElement === target) return;
         if (cancelled.current) onCancel();
-        else onCommit(name);
+        else onCommit(name === value ? name : name.trim());
       }}
       onClick={stay}
       onDoubleClick={stay}

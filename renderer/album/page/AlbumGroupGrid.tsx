@@ -106,7 +106,7 @@ export function AlbumGroupGrid({ leftAlbum }: AlbumGroupGridProps) {
                       select="all"
                       size="small"
                       draft={changes.draft}
-                      onCommit={name => void changes.rename(group, name.trim())}
+                      onCommit={name => void changes.rename(group, name)}
                       onCancel={changes.stopRename}
                     />
                   )

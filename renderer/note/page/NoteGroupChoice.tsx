@@ -43,8 +43,7 @@ export function NoteGroupChoice({ groups, selectedId, onDelete, onClose }: NoteG
     // The list itself tells what went wrong.
     void switchGroup.run(groupId).catch(() => {});
   };
-  const rename = async ({ groupId, groupName }: NoteGroup, typed: string) => {
-    const name = typed.trim();
+  const rename = async ({ groupId, groupName }: NoteGroup, name: string) => {
     if (!name || name === groupName) return setRenamedId(undefined);
     const problem = problemWithName(name, allGroups);
     if (problem) return showFailure(problem);

@@ -102,9 +102,8 @@ export function NoteList({ isRecycle, actions, onRetry, onMore, onWrite, ...prop
   });
   useEffect(() => showSelected(), [selectedKey]);
 
-  const rename = (note: NoteItem, typed: string) => {
+  const rename = (note: NoteItem, title: string) => {
     stopEditing();
-    const title = typed.trim();
     if (!title || title === note.title) return;
     updateNote(note.noteId, { title });
     if (note.serverId) void saveNote.run(note.noteId).catch(() => {});

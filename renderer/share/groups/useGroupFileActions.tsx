@@ -126,7 +126,7 @@ export function useGroupFileActions({ selected, clearSelection }: GroupFileActio
       draft,
       cancel: stopEditing,
       commit(item: GroupItem, name: string): void {
-        void rename(item, name.trim());
+        void rename(item, name);
       },
     },
     dialogs: (

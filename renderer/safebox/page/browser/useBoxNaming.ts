@@ -31,8 +31,7 @@ export function useBoxNaming(folderKey: string, sendAway: ReturnType<typeof useD
       savedId,
       draft,
       cancel: stopEditing,
-      commit(item: DiskItem, typed: string): void {
-        const name = typed.trim();
+      commit(item: DiskItem, name: string): void {
         const problem = name === item.name ? '' : validateFileName(name);
         if (problem) {
           showFailure(problem);
