@@ -103,6 +103,18 @@ test('after a deletion for good the list goes on without a gap, also when a page
   expect(drive.calls.filter(command => command === 'DiskRecycleDirFileClear')).toHaveLength(2);
 });
 
+test('a list that begins anew while a later page is on its way goes on without a gap', async () => {
+  const { drive, bin, list } = await pageWithFullBin(350);
+  await bin.loadMoreRecycleList();
+  const page = drive.holdUp('DiskRecycleList');
+  const all = bin.loadAllRecycleList();
+  await expect.poll(page.isHeld).toBe(true);
+  await bin.refreshListInBackground();
+  expect(list().items).toHaveLength(100);
+  page.release();
+  expect(await all).toHaveLength(350);
+});
+
 test('a list that was asked for before a deletion does not bring the deleted back', async () => {
   const { drive, bin, list } = await pageWithFullBin(3);
   const [item] = list().items;

@@ -90,6 +90,8 @@ export class DiskRecycleService {
       const { changes } = this;
       const { items, hasMore } = await this.fetchPage(nextOffset);
       if (changes !== this.changes) return this.loadFirstPage();
+      // The list has begun anew meanwhile, and goes on elsewhere.
+      if (nextOffset !== this.list().nextOffset) return [];
       const page = { items, nextOffset: nextOffset + items.length, finished: !hasMore };
       this.needs.store.dispatch(diskRecycleActions.listFulfilledMore(page));
       this.cache.set(listKey, this.list().items, { finished: !hasMore });
