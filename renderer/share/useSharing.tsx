@@ -38,7 +38,6 @@ const shareOf = (items: readonly DiskItem[], notes: readonly DiskItem[]): ShareC
   noteList: notes.map(({ key }) => key),
 });
 
+/** The same in every language: by this ending, a link to several items is known for one. */
 const nameOf = ([first, ...others]: readonly DiskItem[]): string =>
-  others.length
-    ? translate('{{name}}等{{count}}个文件', { name: first!.name, count: others.length + 1 })
-    : first!.name;
+  others.length ? `${first!.name}等${others.length + 1}个文件` : first!.name;
