@@ -1,5 +1,6 @@
 import { useEffect, useEffectEvent } from 'react';
 import type { DiskItem } from '../../common/diskItem';
+import { useDiskController } from '../drive/useDiskController';
 import { beaconUnzip } from '../telemetry/usageBeacon';
 import { CompressPreview } from './CompressPreview';
 import { DecompressDialogs } from './DecompressDialogs';
@@ -13,6 +14,7 @@ interface CompressPreviewDialogProps {
 /** Shows what an archive holds, and unpacks it, on pages that have no room for it themselves. */
 export function CompressPreviewDialog({ item, onClose }: CompressPreviewDialogProps) {
   const browser = useArchiveBrowser();
+  const { invalidateDirCaches } = useDiskController({ subscribeDir: false });
   const open = useEffectEvent(() => void browser.openArchive(item));
   useEffect(() => open(), []);
   const isCovered = browser.dirPickerVisible || browser.progressVisible || browser.vipGuideVisible;
@@ -28,7 +30,13 @@ export function CompressPreviewDialog({ item, onClose }: CompressPreviewDialogPr
           browser.startDecompress(paths);
         }}
       />
-      <DecompressDialogs decompression={{ ...browser, closeVipGuide: onClose }} onComplete={onClose} />
+      <DecompressDialogs
+        decompression={{ ...browser, closeVipGuide: onClose }}
+        onComplete={() => {
+          invalidateDirCaches([]);
+          onClose();
+        }}
+      />
     </>
   );
 }

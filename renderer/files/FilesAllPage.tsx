@@ -16,7 +16,7 @@ export function FilesAllPage() {
   const { key, state } = useLocation();
 
   const archive = useArchiveWalk();
-  const { refresh } = useDiskController({ subscribeDir: false });
+  const { invalidateDirCaches } = useDiskController({ subscribeDir: false });
 
   useEffect(() => beaconCategoryTab(tab), [tab]);
   // What another page wants to show here must not be hidden by a tab or an archive.
@@ -36,10 +36,7 @@ export function FilesAllPage() {
       ) : (
         <FolderPage {...tabs} onOpenArchive={archive.open} leftArchive={archive.leftArchive} />
       )}
-      <DecompressDialogs
-        decompression={archive.browser}
-        onComplete={() => void refresh.run().catch(() => {})}
-      />
+      <DecompressDialogs decompression={archive.browser} onComplete={() => invalidateDirCaches([])} />
     </>
   );
 }

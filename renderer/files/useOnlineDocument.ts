@@ -1,12 +1,10 @@
 import type { DirPathEntry } from '../drive/records';
 import { useDiskController } from '../drive/useDiskController';
-import { useService } from '../foundation/container/useService';
 import type { OnlineDocumentKind } from '../foundation/page/navigationBus';
 import { usePlatform } from '../foundation/platform/usePlatform';
 import { attempt } from '../kit/message/attempt';
 import { useOpenAddress } from '../kit/message/useOpenAddress';
 import { beaconCreateSuccess } from '../telemetry/usageBeacon';
-import { libraryServiceToken } from './library/LibraryService';
 
 /** In milliseconds; the browser needs a moment to make the document. */
 const timeToAppear = 4000;
@@ -15,8 +13,7 @@ const timeToAppear = 4000;
 export function useOnlineDocument(path: readonly DirPathEntry[]) {
   const { env } = usePlatform();
   const { signedIn } = useOpenAddress();
-  const library = useService(libraryServiceToken);
-  const { refresh } = useDiskController({ subscribeDir: false });
+  const { invalidateDirCaches } = useDiskController({ subscribeDir: false });
   return async (kind: OnlineDocumentKind) => {
     const folder = path.at(-1);
     if (!folder) return;
@@ -27,9 +24,6 @@ export function useOnlineDocument(path: readonly DirPathEntry[]) {
     });
     beaconCreateSuccess(kind === 'tdoc' ? 'document' : 'sheet');
     await attempt(() => signedIn(`${env.get().apiBaseUrl}/create?${query}`));
-    setTimeout(() => {
-      library.markStale();
-      refresh.run().catch(() => {}); // the folder shows its own failure
-    }, timeToAppear);
+    setTimeout(() => invalidateDirCaches([]), timeToAppear);
   };
 }

@@ -92,12 +92,13 @@ export class DiskService {
     this.openFolder.compare();
   }
 
-  /** Without keys, the open folder. */
+  /** These folders were changed by other ways than through here; without keys, the open one. */
   invalidateDirCaches(dirKeys: readonly string[]): void {
     // The screen learns of a failure from the store.
     const refresh = (dirKey?: string) => void this.refreshCurrentDir(dirKey).catch(() => {});
     if (dirKeys.length) new Set(dirKeys).forEach(refresh);
     else refresh();
+    this.needs.onDirChanged();
   }
 
   /** A file that was just uploaded. A load that is under way will bring it. */

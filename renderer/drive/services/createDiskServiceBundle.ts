@@ -44,10 +44,7 @@ export function createDiskServiceBundle(needs: DiskServiceBundleNeeds) {
   const recycleService = new DiskRecycleService({
     diskApi: api,
     store,
-    onItemsRestored(dirKeys) {
-      diskService.invalidateDirCaches(dirKeys);
-      onDirChanged();
-    },
+    onItemsRestored: dirKeys => diskService.invalidateDirCaches(dirKeys),
     onMutationCompleted,
   });
   const diskService = new DiskService({
