@@ -282,13 +282,20 @@ test('changes show at once and are still there after a restart', async () => {
 });
 
 test('the path to a folder that was moved ends where it has left', async () => {
-  const drive = await openTestDrive(cloud, 0, 2);
+  const drive = await openTestDrive(cloud, 0, 3);
   const page = drive.start();
-  const [moved, target] = (await page.open(drive.folder)).items.map(({ key, name }) => ({ key, name }));
+  const { items } = await page.open(drive.folder);
+  const [moved, target, other] = items.map(({ key, name }) => ({ key, name }));
   const root = { key: drive.folder, name: '全部' };
-  await page.disk.move(page.shown().current!.items.slice(0, 1), drive.folder, target!.key);
+  await page.disk.move(items.slice(0, 1), drive.folder, target!.key);
   expect(page.disk.withNewNames([root, moved!])).toEqual([root]);
   expect(page.disk.withNewNames([root, target!, moved!])).toEqual([root, target, moved]);
+
+  // Another client moves it on.
+  await drive.start().disk.move(items.slice(0, 1), target!.key, other!.key);
+  const path = await page.disk.getBreadcrumb(moved!.key);
+  expect(path.slice(-2)).toEqual([other, moved]);
+  expect(page.disk.withNewNames(path)).toEqual(path);
 });
 
 test('what was moved before a refusal is moved, the rest stays', async () => {

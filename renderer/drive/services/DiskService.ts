@@ -297,6 +297,10 @@ export class DiskService {
   /** From the main folder down to the folder itself. */
   async getBreadcrumb(dirKey: string): Promise<{ key: string; name: string }[]> {
     const { breadcrumb } = await this.needs.api.getBreadcrumb(dirKey);
+    for (const [index, { key }] of breadcrumb.entries()) {
+      // It may have gone on, or come back.
+      if (this.newParents.has(key)) this.newParents.set(key, breadcrumb[index - 1]?.key);
+    }
     return breadcrumb;
   }
 
