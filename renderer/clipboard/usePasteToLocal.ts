@@ -6,6 +6,7 @@ import { translate } from '../foundation/i18n/i18n';
 import { createLogger } from '../foundation/log';
 import { usePlatform } from '../foundation/platform/usePlatform';
 import type { AppState } from '../foundation/store/appState';
+import { attempt } from '../kit/message/attempt';
 import { showFailure, showToast } from '../kit/message/feedbackToast';
 import { notificationServiceToken } from '../notification/NotificationService';
 import { transferServiceToken } from '../transfer/service/TransferService';
@@ -42,7 +43,11 @@ export function usePasteToLocal(): void {
         fetchLinks: async files => (await disk.download.runOrThrow(files))!.fileList,
         ensureDir: fs.ensureDir,
         start: download.runOrThrow,
-        remove: disk.remove.runOrThrow,
+        async remove(items) {
+          // The files are here, whatever comes of this.
+          const isDone = await attempt(() => disk.remove.runOrThrow(items), translate('删除失败'));
+          if (isDone) showToast(translate('已移动 {{count}} 个文件(夹)到本地', { count }));
+        },
       };
       if (limit)
         await handToFileManager(copied, folder, limit, {
@@ -52,7 +57,6 @@ export function usePasteToLocal(): void {
           forget: taskId => transfers.removeTask(taskId, 'download'),
         });
       else await pasteToLocal(copied, folder, needs);
-      if (copied.action === 'cut') showToast(translate('已移动 {{count}} 个文件(夹)到本地', { count }));
     } catch (error) {
       log.error('[pasteToLocal]', error);
       const text =
