@@ -42,8 +42,8 @@ export class DirSnapshotCache {
     this.lists.set(dirKey, items, { finished: !hasMore, total, cursor: { breadcrumb, sort } });
   }
 
-  patchItem(dirKey: string, itemKey: string, fields: Partial<DiskItem>): void {
-    this.lists.patch(dirKey, itemKey, fields);
+  patchItem(dirKey: string, itemKey: string, fields: Partial<DiskItem>): DiskItem | undefined {
+    return this.lists.patch(dirKey, itemKey, fields);
   }
 
   removeItems(dirKey: string, keys: readonly string[]): void {

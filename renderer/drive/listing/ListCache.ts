@@ -33,10 +33,14 @@ export class ListCache<Item, Meta = undefined> {
     this.evictIfNeeded();
   }
 
-  patch(key: string, itemKey: string, fields: Partial<Item>): void {
+  /** Answers the item as it is now, if the list holds it. */
+  patch(key: string, itemKey: string, fields: Partial<Item>): Item | undefined {
     const items = this.entries.get(key)?.items;
     const place = items?.findIndex(item => this.keyOf(item) === itemKey) ?? -1;
-    if (items && place >= 0) this.replace(key, items.with(place, { ...items[place]!, ...fields }));
+    if (!items || place < 0) return undefined;
+    const item = { ...items[place]!, ...fields };
+    this.replace(key, items.with(place, item));
+    return item;
   }
 
   /** Leaves out what the list already holds. */

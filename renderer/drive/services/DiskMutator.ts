@@ -59,7 +59,7 @@ export class DiskMutator {
   }
 
   async rename(item: DiskItem, newName: string): Promise<DiskItem> {
-    const { api, cache, localStore } = this.needs;
+    const { api, localStore } = this.needs;
     const { key, isDir, parentKey, grandParentKey, name: srcName } = item;
     const answer = await api.rename({ key, isDir, newName, parentKey, grandParentKey, srcName });
     const fields = {
@@ -69,13 +69,21 @@ export class DiskMutator {
     };
     const renamed = { ...item, ...fields, key: answer.key || key };
     for (const dirKey of new Set([parentKey, this.needs.openDirKey() ?? parentKey])) {
-      this.needs.onDirChanged(dirKey);
-      const isListed = dirKey === parentKey || cache.get(dirKey)?.items.some(other => other.key === key);
-      if (!isListed) continue;
-      cache.patchItem(dirKey, key, fields);
-      localStore.upsertItems(dirKey, [renamed]);
+      const isListed = this.patch(dirKey, key, fields);
+      if (!isListed && dirKey === parentKey) localStore.upsertItems(dirKey, [renamed]);
     }
     return renamed;
+  }
+
+  /**
+   * The host gets the row as the folder's list here has it: whoever changes an item may know less of it. Answers whether
+   * there is such a row.
+   */
+  patch(dirKey: string, key: string, fields: Partial<DiskItem>): boolean {
+    this.needs.onDirChanged(dirKey);
+    const item = this.needs.cache.patchItem(dirKey, key, fields);
+    if (item) this.needs.localStore.upsertItems(dirKey, [item]);
+    return item !== undefined;
   }
 
   async move(

@@ -267,7 +267,9 @@ test('changes show at once and are still there after a restart', async () => {
   const find = (name: string) => page.shown().current!.items.find(item => item.name === name)!;
   await page.disk.createFolder(drive.folder, '新');
   await page.disk.createFolder(drive.folder, '文件夹 1');
-  await page.disk.rename(find('文件 1.txt'), '一.PDF');
+  const { size } = find('文件 1.txt');
+  // Who finds it elsewhere may not know its size.
+  await page.disk.rename({ ...find('文件 1.txt'), size: 0 }, '一.PDF');
   expect(find('一.PDF').fileType).toBe('pdf');
   await page.disk.move([find('文件 2.txt')], drive.folder, find('新').key);
   await page.disk.remove([find('文件 3.txt')]);
@@ -279,6 +281,7 @@ test('changes show at once and are still there after a restart', async () => {
   await drive.user.control('PUT', 'faults', [{ match: { name: listCommand }, drop: true }]);
   void next.open(drive.folder).catch(() => {});
   expect(next.names().sort()).toEqual(expected);
+  expect(next.shown().current!.items).toContainEqual(expect.objectContaining({ name: '一.PDF', size }));
 });
 
 test('the path to a folder that was moved ends where it has left', async () => {

@@ -132,7 +132,7 @@ export class DiskService {
   }
 
   patchCachedItem(dirKey: string, itemKey: string, fields: Partial<DiskItem>): void {
-    this.cache.patchItem(dirKey, itemKey, fields);
+    this.mutator.patch(dirKey, itemKey, fields);
     if (dirKey === this.openFolder.dirKey) this.openFolder.showChanges();
   }
 
