@@ -4,6 +4,7 @@ import type { GatheredList, SelectedFiles } from '../drive/SelectedFiles';
 import type { FileActions } from '../fileList/fileMenus';
 import { detailsOf, type ItemDetails, timeText } from '../files/itemDetails';
 import { useFileActions } from '../files/useFileActions';
+import { extOfName } from '../foundation/helpers/fileTypes';
 import { translate } from '../foundation/i18n/i18n';
 import { DeleteFavoritesDialog } from './DeleteFavoritesDialog';
 import type { Favorite } from './useFavoriteList';
@@ -62,7 +63,7 @@ export function useFavoriteActions({ onOpen, ...files }: FavoriteActionsOptions)
 function describe(items: readonly Favorite[]): ItemDetails {
   const starTime = items.length === 1 ? timeText(items[0]!.starTime) : undefined;
   return detailsOf(
-    items,
+    items.map(item => ({ ...item, fileType: extOfName(item.name) })),
     { label: translate('所在位置'), value: translate('收藏夹') },
     { label: translate('收藏时间'), value: starTime },
   );
