@@ -2,6 +2,7 @@ import { expect, test } from 'vitest';
 import type { DiskItem } from '../../../common/diskItem';
 import { safeBoxFileKindOf } from './fileKinds';
 import { toArchiveRow, toDiskRow } from './fileRow';
+import { itemCategoryOf } from './itemCategory';
 import { itemComparison, type SortSpec } from './itemOrder';
 import { dayBounds, formatListDateTime, formatListTime } from './listTime';
 import { typeTabFilter } from './typeTabs';
@@ -109,4 +110,18 @@ test.each([
       .map(({ name }) => name)
       .join(' '),
   ).toBe(names);
+});
+
+test.each([
+  ['', 'other'],
+  ['a.jpg b.mp4', 'photo'],
+  ['a.jpg dir/', 'folder'],
+  ['a.cpp', 'document'],
+  ['a.zip', 'other'],
+])('a selection of "%s" counts as %s', (names, category) => {
+  const items = names
+    .split(' ')
+    .filter(Boolean)
+    .map(name => item({ name, isDir: name.endsWith('/') }));
+  expect(itemCategoryOf(items)).toBe(category);
 });

@@ -3,7 +3,6 @@ import { DirectoryStack } from '../../files/walk/DirectoryStack';
 import { readSort } from '../preferences';
 import { edgeScrollStep } from './edgeScroll';
 import { fileShortcutOf } from './fileShortcuts';
-import { itemCategoryOf } from './itemCategoryOf';
 
 test('the path outlives the screen, but not its root', () => {
   const stack = new DirectoryStack();
@@ -83,17 +82,3 @@ test.each([
 ])('the stored order %s is read as %o', (text, sort) =>
   expect(readSort(text, ['name', 'size'])).toEqual(sort),
 );
-
-test.each([
-  ['', 'other'],
-  ['a.jpg b.mp4', 'photo'],
-  ['a.jpg dir/', 'folder'],
-  ['a.cpp', 'document'],
-  ['a.zip', 'other'],
-])('a selection of "%s" counts as %s', (names, category) => {
-  const items = names
-    .split(' ')
-    .filter(Boolean)
-    .map(name => ({ name, isDir: name.endsWith('/') }));
-  expect(itemCategoryOf(items)).toBe(category);
-});
