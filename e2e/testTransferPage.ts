@@ -61,6 +61,7 @@ export async function openTestTransferPage(
     onUploadBatchFailed: ({ count }) => told.push(`${count} not up`),
   };
   let { transferService, uploadService } = createTransferServiceBundle(needs);
+  const writeLists = () => persistence.flush(store.getState().transfer);
   const hydrate = () => {
     const kept = persistence.hydrate(store.dispatch);
     transferService.recovery.hydrateContexts(
@@ -100,14 +101,16 @@ export async function openTestTransferPage(
     items: () => diskService.queryDirContent(drive.user.main),
     upload: (...filePaths: string[]) =>
       transferService.addUpload({ filePaths, pdirKey: drive.user.main, ppdirKey: '', targetPath: 'Harbel' }),
+    /** As the client does from time to time. */
+    writeLists,
     /** The lists as another run would find them. */
     restoreLists() {
-      persistence.flush(store.getState().transfer);
+      writeLists();
       hydrate();
     },
     /** The same after a kill: the next run knows only what was kept. */
     restartKilled() {
-      persistence.flush(store.getState().transfer);
+      writeLists();
       transferService.dispose();
       ({ transferService, uploadService } = createTransferServiceBundle(needs));
       hydrate();

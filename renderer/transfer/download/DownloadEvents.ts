@@ -104,11 +104,17 @@ export class DownloadEvents {
 
   private flushRestarted(): void {
     if (!this.restartedDownloadIds.size) return;
+    const { core, contexts, frames } = this.needs;
     const taskIds = [...this.restartedDownloadIds];
     this.restartedDownloadIds.clear();
+    // Of tasks that have ended, the next run would find it no more.
+    for (const taskId of taskIds) {
+      const input = contexts.pending.get(taskId);
+      if (input) contexts.keepPending(taskId, input);
+    }
     // No old end may be shown once more.
-    this.needs.frames.forget(taskIds);
-    this.needs.core.dispatch(transferActions.downloadTasksRestarted(taskIds));
+    frames.forget(taskIds);
+    core.dispatch(transferActions.downloadTasksRestarted(taskIds));
   }
 
   private takeEnqueued(input: DownloadTaskInput, isLegacyZip: boolean): void {

@@ -92,8 +92,14 @@ test('a folder is paused, started, canceled and retried with all that is in it',
   await transfers.cancel(id);
   await expect.poll(statuses).toEqual(new Set(['completed', 'canceled']));
   expect([page.row('a')?.status, told]).toEqual(['canceled', []]);
-  await delay(0);
+  page.writeLists();
   await transfers.retryDownload(id);
+  await expect.poll(() => statuses().has('running')).toBe(true);
+  page.host.endAccount();
+  page.restartKilled();
+  page.host.beginAccount();
+  await delay(0);
+  await page.transfers.retryDownload(id);
   await expect.poll(() => told).toEqual(['1 down, 0 failed']);
   expect(filesIn(folder).filter(file => file.startsWith('a/')).length).toBe(80);
 });
