@@ -6,7 +6,7 @@ import type { NetworkService } from '../../foundation/network/NetworkService';
 import { retryLater } from '../../foundation/network/retryLater';
 import type { TransferService } from '../service/TransferService';
 import type { EditSnapshots } from './EditSnapshots';
-import { type EditTasks, isRefused } from './EditTasks';
+import { type EditTasks, isRefused, isSent } from './EditTasks';
 import {
   backupToUploadIntent,
   type EditUploadEntry,
@@ -33,6 +33,8 @@ export class EditSender {
   /** Copy ids that were given up as long as this account is signed in. */
   private readonly retainedSnapshots = new Set<string>();
   private observedUploads?: readonly TransferTaskSnapshot[];
+  /** Tasks whose edit isn't in the cloud, also those that nobody follows any more. */
+  private unsent = new Set<string>();
   private isObserving = false;
   private isDisposed = false;
 
@@ -151,7 +153,7 @@ export class EditSender {
 
   /** Once for all changes of a turn. */
   observeSoon(): void {
-    if (this.isObserving || !this.uploads.size || this.needs.getUploads() === this.observedUploads) return;
+    if (this.isObserving || this.needs.getUploads() === this.observedUploads) return;
     this.isObserving = true;
     queueMicrotask(() => {
       this.isObserving = false;
@@ -163,6 +165,7 @@ export class EditSender {
     const rows = this.needs.getUploads();
     if (this.isDisposed || (!isForced && rows === this.observedUploads)) return;
     this.observedUploads = rows;
+    this.removeSent(rows);
     for (const entry of [...this.uploads.values()]) if (entry.taskId) this.observe(entry, rows);
   }
 
@@ -210,6 +213,15 @@ export class EditSender {
     entry.stopRetry = undefined;
   }
 
+  /** Whoever cancels an upload may still send it by its row. */
+  private removeSent(rows: readonly TransferTaskSnapshot[]): void {
+    const sent = rows.filter(row => this.unsent.has(row.id) && isSent(row));
+    const unsent = rows.filter(row => row.nativeEditFileId && !isSent(row));
+    this.unsent = new Set(unsent.map(({ id }) => id));
+    if (sent.length) this.needs.transferService.edits.keepSent();
+    for (const { localFilePath } of sent) if (localFilePath) this.snapshots.remove(localFilePath);
+  }
+
   private observe(entry: EditUploadEntry, tasks: readonly TransferTaskSnapshot[]): void {
     const { taskId, backupPath, pendingBackup } = entry;
     const own = tasks.find(({ id }) => id === taskId);
@@ -251,10 +263,8 @@ export class EditSender {
     if (status === entry.status) return;
     entry.status = status;
     if (status !== 'failed') this.clearRetry(entry);
-    if (status === 'done' || status === 'completed') {
+    if (isSent(task)) {
       this.drop(entry);
-      this.needs.transferService.edits.keepSent();
-      this.snapshots.remove(entry.backupPath);
       this.startPendingUpload(entry);
     } else if (status === 'canceled') this.dismissEntry(entry);
     else if (status === 'failed') {

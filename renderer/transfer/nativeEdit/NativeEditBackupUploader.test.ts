@@ -201,6 +201,20 @@ test.each(['cancelUpload', 'removeTask'] as const)(
   },
 );
 
+test('nothing stays here of a canceled edit that its row sends, also after a restart', async () => {
+  await fault({ delayMs: 2000 });
+  const saved = await file.save('one');
+  await expect.poll(statuses).toEqual(['running']);
+  await page.transfers.cancelUpload(page.rows()[0]!.id);
+  await page.transfers.retryUpload(page.rows()[0]!.id);
+  await expect.poll(statuses).toEqual(['running']);
+  restart();
+  await fault();
+  await page.transfers.retryUpload(page.rows()[0]!.id);
+  await expectInCloud('one');
+  await expect.poll(() => existsSync(saved)).toBe(false);
+});
+
 /** Somebody else, on another machine. */
 const elsewhere = (content: string) =>
   uploadFile(page.drive.user, {
