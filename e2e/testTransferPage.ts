@@ -24,6 +24,8 @@ export async function openTestTransferPage(
   const { platform } = host;
   /** What a person is told. */
   const told: string[] = [];
+  /** Why attempts were given up, as it is reported. */
+  const givenUp: string[] = [];
   const { diskService, downloadService, apiClient, store } = drive.start();
   const kept = new Map<string, string>();
   const persistence = new TransferPersistence(
@@ -54,6 +56,7 @@ export async function openTestTransferPage(
     }),
     queryDirContent: dirKey => diskService.queryDirContent(dirKey),
     ...more,
+    onAttemptCancelled: ({ reason }) => givenUp.push(reason),
     onDownloadBatchCompleted: ({ count, failedCount = 0 }) =>
       told.push(`${count} down, ${failedCount} failed`),
     onDownloadBatchFailed: ({ count }) => told.push(`${count} not down`),
@@ -83,6 +86,7 @@ export async function openTestTransferPage(
     host,
     store,
     told,
+    givenUp,
     rows,
     get transfers() {
       return transferService;

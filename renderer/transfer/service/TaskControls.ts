@@ -139,10 +139,12 @@ export class TaskControls {
     direction: TransferDirection,
     seenAs = this.needs.core.rowOf(taskId, direction)?.status,
   ): Promise<void> {
-    const { core, scheduler, hostQueue, folderBatches } = this.needs;
+    const { core, scheduler, hostQueue, folderBatches, tracker } = this.needs;
     const bucket = bucketOf(direction);
     const isMoving = direction === 'upload' && seenAs !== 'completed';
     if (isMoving && this.mayArrive(taskId) && (await this.arrivesAllTheSame(taskId))) return;
+    // By now, the host's answer may have made its row a canceled one.
+    if (isMoving) tracker.settleCancelled(taskId, 'remove');
     const row = core.rowOf(taskId, direction);
     const descendants = direction === 'download' ? this.allIn(taskId, row?.isDir) : [];
     if (descendants.length) {

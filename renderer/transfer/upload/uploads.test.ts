@@ -237,6 +237,14 @@ test.each([
   expect(await contents()).toEqual(isThere ? { 'a.txt': 'a' } : {});
 });
 
+test('an upload that is deleted while it runs is reported as given up', async () => {
+  await slow();
+  const [task] = await page.upload(file('a.txt', 'a'.repeat(900_000)));
+  await expect.poll(() => page.row('a.txt')!.loadedBytes).toBeGreaterThan(0);
+  await remove(task!.id);
+  expect([page.rows(), page.givenUp]).toEqual([[], ['remove']]);
+});
+
 test('an upload that has come while its row still showed it moving is not deleted from the list', async () => {
   const [task] = await page.upload(file('a.txt', 'a'));
   await expect.poll(() => page.statuses()).toEqual({ 'a.txt': 'completed' });
