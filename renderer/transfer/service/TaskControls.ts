@@ -8,16 +8,13 @@ import type { DownloadScheduler } from '../download/DownloadScheduler';
 import type { FolderBatches } from '../download/FolderBatches';
 import type { HostQueue } from '../download/HostQueue';
 import type { ResumeProgress } from '../download/ResumeProgress';
-import type { TransferDirection, UploadContext } from '../model/records';
+import type { TransferDirection } from '../model/records';
 import type { TransferServiceDeps } from '../serviceDeps';
 import type { TransferAttemptTracker } from '../tracking/TransferAttemptTracker';
 import { bucketOf, transferActions } from '../transferSlice';
-import { canRecoverUpload } from '../upload/canRecoverUpload';
 import type { EditUploads } from '../upload/EditUploads';
 import type { InstantChecks } from '../upload/InstantChecks';
-import { makeUploadSnapshot } from '../upload/makeUploadSnapshot';
 import type { UploadContexts } from '../upload/UploadContexts';
-import type { UploadIntake } from '../upload/UploadIntake';
 import type { UploadReports } from '../upload/UploadReports';
 import type { UploadRequeue } from '../upload/UploadRequeue';
 import type { UploadScheduler } from '../upload/UploadScheduler';
@@ -35,7 +32,6 @@ interface Needs {
   edits: EditUploads;
   instant: InstantChecks;
   reports: UploadReports;
-  intake: UploadIntake;
   requeue: UploadRequeue;
   downloadContexts: DownloadContexts;
   downloads: DownloadHandOff;
@@ -234,40 +230,8 @@ export class TaskControls {
   private async resumeUpload(taskId: string): Promise<void> {
     const { core, edits, requeue } = this.needs;
     const row = core.rowOf(taskId, 'upload');
-    const context = edits.getUploadRetryContext(taskId);
-    if (!context) {
-      core.showStatus(taskId, 'upload', 'failed');
-      return;
-    }
-    if (!canRecoverUpload(core, context.input, row)) return;
-    if (context.relDir || context.input.nativeEditFileId) {
-      const known = row ?? makeUploadSnapshot(taskId, '', { totalBytes: context.fileSize ?? 0 });
-      await requeue.requeue([known]);
-      return;
-    }
-    await this.restartUpload(taskId, context);
-  }
-
-  /** As a new task: what the server has of the file already makes it a short one. */
-  private async restartUpload(taskId: string, { input, filePath }: UploadContext): Promise<void> {
-    const { core, intake, tracker, uploadContexts, uploadScheduler } = this.needs;
-    uploadScheduler.cancel(taskId);
-    core.pausedTasks.delete(taskId);
-    core.release(taskId);
-    uploadContexts.forget(taskId);
-    core.showStatus(taskId, 'upload', 'preparing');
-    const inheritance = tracker.captureRetryInheritance(taskId, 'resume_pause', {
-      journeyId: taskId,
-      hadFailure: false,
-    });
-    tracker.forgetTask(taskId);
-    try {
-      await intake.take({ ...input, filePaths: [filePath] }, undefined, undefined, inheritance);
-    } catch (error) {
-      core.showStatus(taskId, 'upload', 'failed');
-      throw error;
-    }
-    core.dispatch(transferActions.taskRemoved({ id: taskId, bucket: 'uploads' }));
+    if (row && edits.getUploadRetryContext(taskId)) await requeue.requeue([row]);
+    else core.showStatus(taskId, 'upload', 'failed');
   }
 
   private async resumeDownload(taskId: string): Promise<void> {

@@ -89,10 +89,9 @@ export class UploadRetries {
       return [];
     }
     if (!canRecoverUpload(core, context.input, row)) return [];
-    const { input, relDir, scanFailed } = context;
-    if (context.emptyDirOnly && relDir) return this.retryEmptyFolder(row, context, relDir);
-    if (input.nativeEditFileId || (relDir && !scanFailed)) return requeue.requeue([row], 'retry');
-
+    const { input, relDir, scanFailed, emptyDirOnly } = context;
+    if (emptyDirOnly && relDir) return this.retryEmptyFolder(row, context, relDir);
+    if (input.nativeEditFileId || !scanFailed) return requeue.requeue([row], 'retry');
     return this.takeAgain([{ id: taskId, context }]);
   }
 
@@ -100,7 +99,7 @@ export class UploadRetries {
   private async takeAgain(rows: Unread[]): Promise<TransferTaskSnapshot[]> {
     const { core, contexts, intake, checked, tracker } = this.needs;
     const { id: journeyId, context } = rows[0]!;
-    const { input, relDir, dirBatchId, scanFailed, isUnchecked } = context;
+    const { input, relDir, dirBatchId, isUnchecked } = context;
     const inheritance = tracker.captureRetryInheritance(journeyId, 'manual_retry', {
       journeyId,
       scene: classifyUploadScene(input, Boolean(relDir)),
@@ -114,7 +113,7 @@ export class UploadRetries {
     core.dispatch(transferActions.tasksRemoved({ ids: rows.map(({ id }) => id), bucket: 'uploads' }));
     const intent = { ...input, filePaths: rows.map(({ context }) => context.filePath) };
     if (isUnchecked) return (await checked.take(intent)).flatMap(({ tasks }) => tasks);
-    return intake.take(intent, scanFailed ? relDir : undefined, dirBatchId, inheritance);
+    return intake.take(intent, relDir, dirBatchId, inheritance);
   }
 
   private async retryEmptyFolder(

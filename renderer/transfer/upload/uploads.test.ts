@@ -72,19 +72,40 @@ test.each([
   expect(await contents()).toEqual({ 'known.txt': 'new' });
 });
 
-test('what the service has got unheard is replaced by what the file holds now', async () => {
-  const mine = file('mine.txt', 'old');
-  const unheard = [{ match: { path: uploadPaths.commit }, after: true, hang: true }];
-  await page.drive.user.control('PUT', 'faults', unheard);
-  await page.upload(mine);
-  await expect.poll(contents).toEqual({ 'mine.txt': 'old' });
-  await page.transfers.pauseAll('upload');
-  writeFileSync(mine, 'new');
-  await heal();
-  await page.transfers.startAll('upload');
-  await expect.poll(() => page.statuses()).toEqual({ 'mine.txt': 'completed' });
-  expect(await contents()).toEqual({ 'mine.txt': 'new' });
-});
+const ownRow = () => page.rows()[0]!.id;
+
+test.each([
+  {
+    when: 'all are started',
+    stop: () => page.transfers.pauseAll('upload'),
+    goOn: () => page.transfers.startAll('upload'),
+  },
+  {
+    when: 'its row goes on',
+    stop: () => page.transfers.pauseAll('upload'),
+    goOn: () => page.transfers.resume(ownRow(), 'upload'),
+  },
+  {
+    when: 'its row is tried again after a kill',
+    stop: () => page.restartKilled(),
+    goOn: () => page.transfers.retryUpload(ownRow()),
+  },
+])(
+  'what the service has got unheard is replaced by what the file holds when $when',
+  async ({ stop, goOn }) => {
+    const mine = file('mine.txt', 'old');
+    const unheard = [{ match: { path: uploadPaths.commit }, after: true, hang: true }];
+    await page.drive.user.control('PUT', 'faults', unheard);
+    await page.upload(mine);
+    await expect.poll(contents).toEqual({ 'mine.txt': 'old' });
+    await stop();
+    writeFileSync(mine, 'new');
+    await heal();
+    await goOn();
+    await expect.poll(() => page.statuses()).toEqual({ 'mine.txt': 'completed' });
+    expect(await contents()).toEqual({ 'mine.txt': 'new' });
+  },
+);
 
 test('the list never shows the whole name of what goes into the safe box', async () => {
   await page.drive.user.ask('/vip', { method: 'POST', body: 'offer=member' });
