@@ -106,6 +106,8 @@ export const channels = {
     pickFiles: request<[options?: PickFilesOptions], PickedFiles>(),
     showItemInFolder: request<[path: string], void>(),
     readDir: request<[path: string], LocalEntry[]>(),
+    /** Whether each is a folder that is there. */
+    areFolders: request<[paths: string[]], boolean[]>(),
     expandFolder: request<[path: string], FolderExpansion>(),
     expandFolders: request<[paths: string[]], FolderExpansion[]>(),
     existsSync: sync<[path: string], boolean>(),

@@ -65,6 +65,7 @@ export function registerFileHandlers({ shell, registry, engines }: FileHandlerNe
     const names = await readdir(text(folder));
     return Promise.all(names.map(name => readEntry(folder, name)));
   });
+  registry.handle(fs.areFolders, (_page, paths) => Promise.all(texts(paths).map(isFolder)));
   registry.answerSync(fs.existsSync, (_page, file) => existsSync(file));
   registry.answerSync(fs.getTempDir, () => path.join(shell.app.folder('temp'), 'harbel-cache'));
   registry.handle(fs.calcSha1, async (_page, file) => {
@@ -103,6 +104,12 @@ const toFilter = ({ name, extensions }: Record<string, unknown>): FileFilter => 
   name: String(name ?? ''),
   extensions: list(extensions).map(String),
 });
+
+const isFolder = (file: string): Promise<boolean> =>
+  stat(file).then(
+    status => status.isDirectory(),
+    () => false,
+  );
 
 async function readEntry(folder: string, name: string): Promise<LocalEntry> {
   const entry = path.join(folder, name);

@@ -102,7 +102,7 @@ test.each<Case>([
     pdirKey: 'd',
     ppdirKey: 'p',
     targetPath: '/',
-    isFolder: path => path.startsWith('/folders/') || path === '/u/photos',
+    areFolders: async paths => paths.map(path => path.startsWith('/folders/') || path === '/u/photos'),
     checkConflicts,
     resolveConflicts: conflicts => askAboutConflicts(conflicts, async () => left.shift()!),
     addUpload: async ({ fileExistOption, filePaths }) => uploads.push([fileExistOption, filePaths!]),

@@ -4,7 +4,7 @@ import type { ConflictResolution } from './askAboutConflicts';
 
 interface CheckedUpload extends Pick<UploadIntent, 'pdirKey' | 'ppdirKey' | 'targetPath' | 'safeToken'> {
   filePaths: string[];
-  isFolder(path: string): boolean;
+  areFolders(paths: string[]): Promise<boolean[]>;
   checkConflicts(dirKey: string, names: string[]): Promise<ConflictCheckResult | undefined>;
   resolveConflicts(conflicts: UploadConflict[]): Promise<ConflictResolution>;
   addUpload(intent: UploadIntent): Promise<unknown>;
@@ -12,12 +12,12 @@ interface CheckedUpload extends Pick<UploadIntent, 'pdirKey' | 'ppdirKey' | 'tar
 
 /** Uploads, once a person has said what becomes of names that are taken. False when nothing shall be uploaded. */
 export async function uploadWithConflictCheck(request: CheckedUpload): Promise<boolean> {
-  const { filePaths, isFolder, checkConflicts, resolveConflicts, addUpload, ...target } = request;
+  const { filePaths, areFolders, checkConflicts, resolveConflicts, addUpload, ...target } = request;
   if (!filePaths.length) return false;
   const names = [...new Set(filePaths.map(baseNameOfPath))];
   // Where the folder can't be listed, the service finds another name for what is there.
   const found = await checkConflicts(target.pdirKey, names).catch(() => undefined);
-  const conflicts = found ? conflictsOf(found, filePaths, isFolder) : [];
+  const conflicts = found ? await conflictsOf(found, filePaths, areFolders) : [];
   if (!conflicts.length) {
     await addUpload({ ...target, filePaths, fileExistOption: 2 });
     return true;
@@ -35,14 +35,15 @@ export async function uploadWithConflictCheck(request: CheckedUpload): Promise<b
 }
 
 /** A file that meets a folder isn't one: the service puts it beside that, with a number. */
-function conflictsOf(
+async function conflictsOf(
   { conflicts }: ConflictCheckResult,
   filePaths: readonly string[],
-  isFolder: (path: string) => boolean,
-): UploadConflict[] {
-  return conflicts.flatMap(conflict => {
-    const path = filePaths.find(each => baseNameOfPath(each) === conflict.fileName);
-    if (path === undefined || isFolder(path) === conflict.isDir) return conflict;
+  areFolders: CheckedUpload['areFolders'],
+): Promise<UploadConflict[]> {
+  const firstOf = new Map(filePaths.toReversed().map(path => [baseNameOfPath(path), path]));
+  const isFolder = await areFolders(conflicts.map(({ fileName }) => firstOf.get(fileName)!));
+  return conflicts.flatMap((conflict, at) => {
+    if (isFolder[at] === conflict.isDir) return conflict;
     return conflict.isDir ? [] : { ...conflict, isBlocked: true };
   });
 }

@@ -1,3 +1,4 @@
+import { channels } from '../../../bridge/channels';
 import type { TransferTaskSnapshot } from '../../../common/transferTask';
 import type { PlatformAdapter } from '../../foundation/platform/PlatformAdapter';
 import type { NameQuestions } from '../conflicts/NameQuestions';
@@ -29,8 +30,7 @@ export class CheckedUploads {
     try {
       await uploadWithConflictCheck({
         ...intent,
-        // With a separator at its end, only a folder is there.
-        isFolder: path => platform.fs.existsSync(`${path}/`),
+        areFolders: paths => platform.ipc.invoke(channels.fs.areFolders, paths),
         checkConflicts: (dirKey, names) => intake.checkUploadConflicts(dirKey, names),
         resolveConflicts: async conflicts =>
           waiting.isCanceled() ? { canceled: true, fileActions: new Map() } : questions.resolve(conflicts),
