@@ -1,4 +1,4 @@
-import { writeFileSync } from 'node:fs';
+import { mkdirSync, symlinkSync, writeFileSync } from 'node:fs';
 import path from 'node:path';
 import type { Frame } from 'playwright-core';
 import sharp from 'sharp';
@@ -51,7 +51,10 @@ test('photos that were uploaded stand under their dates, and on home in one row'
   const days = ['2030-03-01', '2030-03-02', '2030-03-03'];
   const text = path.join(machine.folder, 'text.txt');
   writeFileSync(text, 'text');
-  await dropFiles(page, [...(await photosOf(days)), text]);
+  const folder = path.join(machine.folder, 'folder');
+  mkdirSync(folder);
+  symlinkSync('nowhere', path.join(folder, 'dead.jpg'));
+  await dropFiles(page, [...(await photosOf(days)), text, folder]);
   await page.getByText('已过滤 1 个非图片文件').waitFor();
   await startUpload();
   for (const day of days) await page.getByText(day, { exact: true }).waitFor();

@@ -1,4 +1,5 @@
 import { useState } from 'react';
+import { channels } from '../../../bridge/channels';
 import { diskServiceToken } from '../../drive/services/DiskService';
 import type { FileActions } from '../../fileList/fileMenus';
 import { useService } from '../../foundation/container/useService';
@@ -24,7 +25,7 @@ interface LocalPhotos {
 
 /** Sends photos to a folder of the drive, and single ones also into the open album. */
 export function usePhotoUpload(openGroupId: number | null) {
-  const { fs } = usePlatform();
+  const { fs, ipc } = usePlatform();
   const transfers = useService(transferServiceToken);
   const disk = useService(diskServiceToken);
   const album = useService(albumServiceToken);
@@ -35,8 +36,8 @@ export function usePhotoUpload(openGroupId: number | null) {
   const takePhotos = async (paths: string[]) => {
     const photos = paths.filter(isPicture);
     const others = paths.filter(path => !isPicture(path));
-    const readable = await Promise.allSettled(others.map(path => fs.readDir(path)));
-    const folders = others.filter((_, index) => readable[index]!.status === 'fulfilled');
+    const isFolder = await ipc.invoke(channels.fs.areFolders, others);
+    const folders = others.filter((_, at) => isFolder[at]);
     const filtered = others.length - folders.length;
     if (filtered === paths.length) return showFailure(translate('未选中图片文件'));
     if (filtered) showToast(translate('已过滤 {{filtered}} 个非图片文件', { filtered }));
