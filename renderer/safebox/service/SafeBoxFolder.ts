@@ -16,7 +16,7 @@ interface FolderNeeds {
 
 /** The folder of the box that is open on the screen. */
 export class SafeBoxFolder {
-  /** Raised by each listing that is to replace the list, and when the box closes: earlier answers come too late. */
+  /** Raised by each new listing, when it replaces the list, and when the box closes: earlier answers come too late. */
   private turn = 0;
   /** What fills the list right now. */
   private filling: Promise<void> = Promise.resolve();
@@ -125,6 +125,8 @@ export class SafeBoxFolder {
   }
 
   private show(dirKey: string, { pdirKey: ppdirKey, ...listing }: SafeBoxListPage): void {
+    // A further page of the old list may be on its way.
+    this.turn++;
     this.needs.store.dispatch(safeBoxActions.listFulfilled({ ...listing, dirKey, ppdirKey }));
   }
 }

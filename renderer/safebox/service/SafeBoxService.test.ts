@@ -202,6 +202,22 @@ test('after a change the folder keeps the pages that it shows, and is replaced o
   expect(box.keys()).toEqual(box.held.slice(0, 300));
 });
 
+test('a folder that is scrolled while it is listed anew goes on to its end', async () => {
+  const box = openBox({ files: 250 });
+  await box.service.folder.load('box');
+  const letGo = box.holdUp('SafeBoxDirFileBatchList');
+  const reloading = box.service.folder.reload('box');
+  await expect.poll(() => box.sentOf('SafeBoxDirFileBatchList').length).toBe(2);
+  const more = box.service.folder.loadMore();
+  await letGo(0);
+  await reloading;
+  const again = box.service.folder.loadMore();
+  await letGo(1);
+  await letGo(2);
+  await Promise.all([more, again]);
+  expect(box.shown()).toMatchObject({ items: { length: 200 }, finishFlag: false, loading: false });
+});
+
 test('a folder that is being opened is not held up by the news of another', async () => {
   const box = openBox();
   await box.service.folder.load('box');
