@@ -2,6 +2,7 @@ import { useRef } from 'react';
 import type { DiskItem } from '../../../common/diskItem';
 import type { ArchiveCrumb } from '../../archive/archiveLevels';
 import { type ArchiveBrowser, useArchiveBrowser } from '../../archive/useArchiveBrowser';
+import type { DecompressTarget } from '../../archive/useDecompression';
 import type { DirPathEntry } from '../../drive/records';
 import type { ArchiveEntry } from '../../drive/services/archiveTree';
 import { useDirectoryStack } from '../walk/useDirectoryStack';
@@ -18,6 +19,8 @@ export interface ArchiveWalk {
   browser: ArchiveBrowser;
   /** From the top folder to the one that the archive lies in. */
   path: readonly DirPathEntry[];
+  /** That last folder, where the path alone doesn't tell what holds it. */
+  target?: DecompressTarget;
   enter: (folder: ArchiveEntry) => void;
   jumpTo: (index: number) => void;
   /** To the open folder, or to one above it. */

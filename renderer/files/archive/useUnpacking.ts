@@ -7,7 +7,7 @@ import type { ArchiveWalk } from './useArchiveWalk';
 
 /** The ways to unpack what is selected of an archive, or else all of it. */
 export function useUnpacking(
-  { browser, path }: ArchiveWalk,
+  { browser, path, target }: ArchiveWalk,
   selected: readonly ArchiveEntry[],
 ): BatchAction[] {
   const [folder, above = folder] = path.toReversed();
@@ -22,7 +22,9 @@ export function useUnpacking(
       key: 'here',
       label: isPart ? translate('解压到此处') : translate('解压全部到当前目录'),
       icon: 'folder-open',
-      onClick: unpack(paths => browser.decompressTo(paths, { pdirKey: folder!.key, ppdirKey: above!.key })),
+      onClick: unpack(paths =>
+        browser.decompressTo(paths, target ?? { pdirKey: folder!.key, ppdirKey: above!.key }),
+      ),
     },
     {
       key: 'to',

@@ -12,7 +12,7 @@ interface BoxArchiveWalk extends ArchiveWalk {
 }
 
 /** An archive of the box in the place of its folder. No history leads back into it: that would keep the names. */
-export function useBoxArchive({ path, jumpTo }: OpenBoxFolder): BoxArchiveWalk {
+export function useBoxArchive({ path, place, jumpTo }: OpenBoxFolder): BoxArchiveWalk {
   const { getLink } = useSafeBox();
   const browser = useArchiveBrowser({
     async downloadSourceProvider(archive) {
@@ -25,6 +25,7 @@ export function useBoxArchive({ path, jumpTo }: OpenBoxFolder): BoxArchiveWalk {
   return {
     browser,
     path,
+    target: place,
     leftArchive: last.current,
     open: browser.openArchive,
     enter: browser.enterDir,
