@@ -20,7 +20,7 @@ import type { DownloadContexts } from './DownloadContexts';
 import type { DownloadReports } from './DownloadReports';
 import type { DownloadWaits } from './DownloadWaits';
 import { withAssignedTarget, withEarlierTarget } from './downloadTarget';
-import { isExpiredLink } from './HostDownloads';
+import { isExpiredLink, isRefusedLink } from './HostDownloads';
 import type { ResumeProgress } from './ResumeProgress';
 import type { HostWait } from './records';
 import type { TaskTree } from './TaskTree';
@@ -224,7 +224,12 @@ export class DownloadHandOff {
     const { localFilePath = knownPath } = told;
     // Something else has come to its name, and the host has found it another one.
     if (knownPath && localFilePath !== knownPath) this.keepTarget(start.input, told);
-    const frame = rewriteDownloadVerifyError(localFilePath ? { ...told, localFilePath } : told);
+    const placed = localFilePath ? { ...told, localFilePath } : told;
+    // A task of the safe box has only the link of its first start, which dies with the unlock.
+    const isLost = start.input.origin === 'safebox' && isRefusedLink(told);
+    const frame = isLost
+      ? { ...placed, errorMessage: translate('任务已失效，请删除后重新下载') }
+      : rewriteDownloadVerifyError(placed);
     // That failure needn't be shown: the task gets a new link.
     const task = scheduled.get(taskId);
     const isExpired = task !== undefined && isExpiredLink(task, frame);

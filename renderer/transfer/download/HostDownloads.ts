@@ -11,13 +11,13 @@ import type { IsCurrent, TaskStates } from './TaskStates';
 const mostExpiredLinks = 2;
 const expiredCodes = new Set<number | undefined>([400, 403, 200_400, 200_403]);
 
-/** A new link may help: the old one has died while it was used. */
-export function isExpiredLink(task: ScheduledDownload, snapshot: TransferTaskSnapshot): boolean {
-  const { status, errorCode, failureDiag } = snapshot;
-  if (status !== 'failed' || task.canceled || hasFixedLink(task)) return false;
-  const isExpired = expiredCodes.has(errorCode) || expiredCodes.has(failureDiag?.httpStatus);
-  return isExpired && task.expiredLinks < mostExpiredLinks;
-}
+/** The link has died, perhaps while it was used. */
+export const isRefusedLink = ({ status, errorCode, failureDiag }: TransferTaskSnapshot): boolean =>
+  status === 'failed' && (expiredCodes.has(errorCode) || expiredCodes.has(failureDiag?.httpStatus));
+
+/** A new link may help. */
+export const isExpiredLink = (task: ScheduledDownload, snapshot: TransferTaskSnapshot): boolean =>
+  isRefusedLink(snapshot) && !task.canceled && !hasFixedLink(task) && task.expiredLinks < mostExpiredLinks;
 
 /** Hands files that have a link to the host, and follows them to their end. */
 export class HostDownloads {

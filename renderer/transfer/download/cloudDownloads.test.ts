@@ -150,6 +150,13 @@ test('a file that others have deleted meanwhile is said to be gone', async () =>
   await expect.poll(() => page.rows()).toMatchObject([{ errorMessage: '文件或目录不存在，或没有访问权限' }]);
 });
 
+test('a file of the safe box whose link has died is to be downloaded anew', async () => {
+  const downloadUrl = `http://www.harbel.localhost:${cloud.port}/download/dead`;
+  const downloadInfo = { filename: 'a.txt', fileSize: 7, downloadUrl };
+  await page.transfers.addDownload({ taskId: 'a', savePath: page.folder, origin: 'safebox', downloadInfo });
+  await expect.poll(() => page.rows()).toMatchObject([{ errorMessage: '任务已失效，请删除后重新下载' }]);
+});
+
 test.each([
   { what: 'other code', shareKey: (key: string) => key },
   { what: 'end', shareKey: () => 'gone' },
