@@ -1,7 +1,7 @@
 import { useState } from 'react';
 import { translate } from '../../foundation/i18n/i18n';
 import { Field, FormDialog, type FormDialogProps, Input } from '../../kit';
-import type { SafeCodeTarget, SafeQuestion, SafeStrategy } from '../records';
+import type { SafeCodeTarget, SafeQuestion, SafeQuestionRef, SafeStrategy } from '../records';
 import { SendCodeButton } from '../recovery/SendCodeButton';
 import { useSafeBox } from '../service/useSafeBox';
 import { maskMail, maskPhone } from './masks';
@@ -74,19 +74,24 @@ function whereTo({ kind, verifyId }: SafeCodeTarget, isSent: boolean): string {
     : translate('验证码将发送至{{mail}}', { mail });
 }
 
+/** Each step may count its questions anew. */
+const idOf = ({ stepId, quesId }: SafeQuestionRef) => `${stepId}/${quesId}`;
+
 /** By the answers to the questions that the owner has chosen before. */
 export function QuestionsProofDialog(props: ProofDialogProps & { questions: SafeQuestion[] }) {
   const { questions, onBack, onProof, ...frame } = props;
   const { verifyAnswers } = useSafeBox();
-  const [items, setItems] = useState(() => questions.map(question => ({ ...question, answer: '' })));
-  const [wrong, setWrong] = useState<number[]>([]);
+  const [items, setItems] = useState(() =>
+    questions.map(question => ({ ...question, id: idOf(question), answer: '' })),
+  );
+  const [wrong, setWrong] = useState<string[]>([]);
   const { busy, error, setError, attempt } = useAttempt();
 
   const check = async () => {
     const answers = items.map(({ stepId, quesId, answer }) => ({ stepId, quesId, answer }));
     const result = await verifyAnswers.runOrThrow(answers);
     if (result?.isCorrect) return onProof({ kind: 'questions', items: answers });
-    setWrong(result?.items.filter(({ isCorrect }) => !isCorrect).map(({ quesId }) => quesId) ?? []);
+    setWrong(result?.items.filter(({ isCorrect }) => !isCorrect).map(idOf) ?? []);
     const n = result?.failRetryCount;
     return n === undefined
       ? translate('密保问题回答不正确')
@@ -99,18 +104,18 @@ export function QuestionsProofDialog(props: ProofDialogProps & { questions: Safe
   };
   return (
     <FormDialog {...frame} {...buttons(busy, onBack)} error={error} onConfirm={confirm}>
-      {items.map(({ quesId, question, answer }, position) => (
-        <Field key={quesId} label={question}>
+      {items.map(({ id, question, answer }, position) => (
+        <Field key={id} label={question}>
           <Input
             autoFocus={position === 0}
             aria-label={question}
             placeholder={translate('请输入答案')}
             value={answer}
             readOnly={busy}
-            error={wrong.includes(quesId) ? translate('密保问题回答不正确') : undefined}
+            error={wrong.includes(id) ? translate('密保问题回答不正确') : undefined}
             onChange={text => {
-              setItems(items.map(item => (item.quesId === quesId ? { ...item, answer: text } : item)));
-              setWrong(wrong.filter(id => id !== quesId));
+              setItems(items.map(item => (item.id === id ? { ...item, answer: text } : item)));
+              setWrong(wrong.filter(each => each !== id));
               setError('');
             }}
           />
