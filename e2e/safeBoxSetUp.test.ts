@@ -26,6 +26,10 @@ test('a safe box is set up with a phone, takes a file, and after a restart asks 
     await press('发送验证码');
     const outbox = () => cloud.control('GET', 'outbox') as Promise<{ code: string }[]>;
     const { code } = await until(async () => (await outbox())[0]);
+    await press('返回');
+    await page.getByRole('button', { name: '手机验证' }).click();
+    await page.getByRole('button', { name: /^重发 \d+s$/ }).waitFor();
+    await fill('请输入手机号', '13800138000');
     await fill('请输入验证码', code);
     await press('完成');
     await page.getByText('保险箱为空').waitFor();

@@ -118,6 +118,7 @@ function proofStep(setup: BoxSetup, method: SafeStrategy['kind']): WizardStep {
         />
       ) : (
         <ContactFields
+          {...setup.lastCode}
           key={method}
           kind={method}
           proof={proof}

@@ -4,6 +4,7 @@ import { translate } from '../../foundation/i18n/i18n';
 import type { SafeStrategy } from '../records';
 import type { ContactProof } from '../recovery/ContactFields';
 import { isContact } from '../recovery/contacts';
+import { useLastCode } from '../recovery/SendCodeButton';
 import { useSafeQuestions } from '../recovery/useSafeQuestions';
 import { useSafeBox } from '../service/useSafeBox';
 
@@ -22,6 +23,7 @@ export function useBoxSetup(onCompleted: () => void) {
   const [step, setStep] = useState<Step>('password');
   const [passwords, setPasswords] = useState({ password: '', repeated: '' });
   const [proof, setProof] = useState(noProof);
+  const lastCode = useLastCode();
   const [error, setError] = useState('');
   const [isSubmitting, setSubmitting] = useState(false);
 
@@ -68,6 +70,7 @@ export function useBoxSetup(onCompleted: () => void) {
     setPasswords: typed(setPasswords),
     proof,
     setProof: typed(setProof),
+    lastCode,
     questions: { ...questions, choose: typed(questions.choose) },
     error,
     setError,

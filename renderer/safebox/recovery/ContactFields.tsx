@@ -3,7 +3,7 @@ import { translate } from '../../foundation/i18n/i18n';
 import { Field, Input } from '../../kit';
 import type { SafeCodeTarget } from '../records';
 import { isContact } from './contacts';
-import { SendCodeButton } from './SendCodeButton';
+import { type LastCode, SendCodeButton } from './SendCodeButton';
 
 export interface ContactProof {
   /** As it was typed. */
@@ -11,7 +11,7 @@ export interface ContactProof {
   code: string;
 }
 
-interface ContactFieldsProps {
+interface ContactFieldsProps extends LastCode {
   kind: SafeCodeTarget['kind'];
   proof: ContactProof;
   /** Says where the code comes to. */
@@ -23,7 +23,7 @@ interface ContactFieldsProps {
 
 /** A phone number or mail address, and the code that was sent there. */
 export function ContactFields(props: ContactFieldsProps) {
-  const { kind, proof, codePlaceholder, readOnly, onChange, onError } = props;
+  const { kind, proof, codePlaceholder, readOnly, onChange, onError, lastCode } = props;
   const isPhone = kind === 'phone';
   const label = isPhone ? translate('手机号') : translate('邮箱地址');
   const verifyId = proof.contact.trim();
@@ -45,7 +45,11 @@ export function ContactFields(props: ContactFieldsProps) {
           <SendCodeButton
             target={isContact(kind, verifyId) ? { kind, verifyId } : undefined}
             onError={onError}
-            onSent={() => codeField.current?.focus()}
+            lastCode={lastCode}
+            onSent={code => {
+              props.onSent(code);
+              codeField.current?.focus();
+            }}
           />
         </div>
       </Field>

@@ -8,22 +8,28 @@ import { useSafeBox } from '../service/useSafeBox';
 /** In milliseconds, from one code to the next. */
 const pause = 120_000;
 
-interface SendCodeButtonProps {
+/** The last code that was sent. Whoever lets people leave the button and come back holds it, so that the pause goes on. */
+export function useLastCode() {
+  const [lastCode, onSent] = useState<{ to: string; at: number }>();
+  return { lastCode, onSent };
+}
+
+export type LastCode = ReturnType<typeof useLastCode>;
+
+interface SendCodeButtonProps extends LastCode {
   /** Nothing while codes can't be sent there. */
   target: SafeCodeTarget | undefined;
   /** For an owner who has forgotten the password. */
   isReset?: boolean;
   /** Hears an empty text when the last failure doesn't count any more. */
   onError: (text: string) => void;
-  onSent?: () => void;
 }
 
 /** Sends a code to a phone or mailbox, and tells when the next one can go. */
-export function SendCodeButton({ target, isReset, onError, onSent }: SendCodeButtonProps) {
+export function SendCodeButton({ target, isReset, lastCode, onSent, onError }: SendCodeButtonProps) {
   const { sendCode } = useSafeBox();
   const [isSending, setSending] = useState(false);
-  const [sentAt, setSentAt] = useState(Number.NEGATIVE_INFINITY);
-  const countdown = useCountdown(sentAt + pause);
+  const countdown = useCountdown(lastCode ? lastCode.at + pause : 0);
 
   const send = async () => {
     if (!target) return;
@@ -31,15 +37,14 @@ export function SendCodeButton({ target, isReset, onError, onSent }: SendCodeBut
     onError('');
     try {
       await sendCode.runOrThrow(target, isReset);
-      setSentAt(Date.now());
-      onSent?.();
+      onSent({ to: target.verifyId, at: Date.now() });
     } catch (error) {
       onError(messageOf(error) || translate('验证码发送失败'));
     } finally {
       setSending(false);
     }
   };
-  const isAgain = isReset && sentAt > 0;
+  const isAgain = isReset && lastCode?.to === target?.verifyId;
   return (
     <Button loading={isSending} disabled={!target || countdown > 0} onClick={() => void send()}>
       {countdown > 0

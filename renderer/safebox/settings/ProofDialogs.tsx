@@ -2,7 +2,7 @@ import { useState } from 'react';
 import { translate } from '../../foundation/i18n/i18n';
 import { Field, FormDialog, type FormDialogProps, Input } from '../../kit';
 import type { SafeCodeTarget, SafeQuestion, SafeQuestionRef, SafeStrategy } from '../records';
-import { SendCodeButton } from '../recovery/SendCodeButton';
+import { type LastCode, SendCodeButton } from '../recovery/SendCodeButton';
 import { useSafeBox } from '../service/useSafeBox';
 import { maskMail, maskPhone } from './masks';
 import { useAttempt } from './useAttempt';
@@ -22,11 +22,10 @@ const buttons = (busy: boolean, onBack?: () => void) => ({
 });
 
 /** By a code that goes to where the owner has set it before. */
-export function CodeProofDialog({ target, ...props }: ProofDialogProps & { target: SafeCodeTarget }) {
-  const { onBack, onProof, ...frame } = props;
+export function CodeProofDialog(props: ProofDialogProps & LastCode & { target: SafeCodeTarget }) {
+  const { target, lastCode, onSent, onBack, onProof, ...frame } = props;
   const { checkCode } = useSafeBox();
   const [code, setCode] = useState('');
-  const [isSent, setSent] = useState(false);
   const { busy, error, setError, attempt } = useAttempt();
 
   const confirm = () => {
@@ -39,7 +38,7 @@ export function CodeProofDialog({ target, ...props }: ProofDialogProps & { targe
   };
   return (
     <FormDialog {...frame} {...buttons(busy, onBack)} error={error} onConfirm={confirm}>
-      <p className="lu-form__hint">{whereTo(target, isSent)}</p>
+      <p className="lu-form__hint">{whereTo(target, lastCode?.to === target.verifyId)}</p>
       <Field label={translate('验证码')}>
         <div className="lu-form__line">
           <Input
@@ -54,7 +53,7 @@ export function CodeProofDialog({ target, ...props }: ProofDialogProps & { targe
               setError('');
             }}
           />
-          <SendCodeButton isReset target={target} onError={setError} onSent={() => setSent(true)} />
+          <SendCodeButton isReset target={target} lastCode={lastCode} onSent={onSent} onError={setError} />
         </div>
       </Field>
     </FormDialog>

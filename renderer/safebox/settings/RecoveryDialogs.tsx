@@ -5,6 +5,7 @@ import type { SafeCodeTarget } from '../records';
 import { ContactFields } from '../recovery/ContactFields';
 import { isContact } from '../recovery/contacts';
 import { QuestionFields } from '../recovery/QuestionFields';
+import { useLastCode } from '../recovery/SendCodeButton';
 import { useSafeQuestions } from '../recovery/useSafeQuestions';
 import { useSafeBox } from '../service/useSafeBox';
 import { useAttempt } from './useAttempt';
@@ -21,6 +22,7 @@ export function SafeBoxContactDialog(props: RecoveryDialogProps & { kind: SafeCo
   const { kind, safeKey, onDone, onClose } = props;
   const { checkCode, setStrategy } = useSafeBox();
   const [proof, setProof] = useState({ contact: '', code: '' });
+  const lastCode = useLastCode();
   const { busy, error, setError, attempt } = useAttempt();
   const isPhone = kind === 'phone';
   const verifyId = proof.contact.trim();
@@ -46,6 +48,7 @@ export function SafeBoxContactDialog(props: RecoveryDialogProps & { kind: SafeCo
       onClose={onClose}
     >
       <ContactFields
+        {...lastCode}
         kind={kind}
         proof={proof}
         codePlaceholder={isPhone ? translate('请输入短信验证码') : translate('请输入邮箱验证码')}

@@ -4,6 +4,7 @@ import { Button, FormDialog, LoadErrorState, Loading } from '../../kit';
 import { showToast } from '../../kit/message/feedbackToast';
 import type { SafeCodeTarget, SafeQuestion, SafeStrategy, SafeStrategyInfo } from '../records';
 import { MethodRow } from '../recovery/MethodRow';
+import { useLastCode } from '../recovery/SendCodeButton';
 import { useSafeBox } from '../service/useSafeBox';
 import { maskMail, maskPhone } from './masks';
 import { newPasswordFields, PasswordDialog } from './PasswordDialog';
@@ -51,12 +52,13 @@ function ProofStep({ onProof, ...frame }: ProofFrame & { onProof: (proof: SafeSt
     return waysOf(methods, questions?.questions);
   }, translate('获取安全验证方式失败'));
   const [chosen, setChosen] = useState<Way>();
+  const lastCode = useLastCode();
 
   const ways = loaded.state === 'shown' ? loaded.value : [];
   if (chosen) {
     const proof = { ...frame, onProof, onBack: ways.length > 1 ? () => setChosen(undefined) : undefined };
     return chosen.target ? (
-      <CodeProofDialog {...proof} target={chosen.target} />
+      <CodeProofDialog {...proof} {...lastCode} target={chosen.target} />
     ) : (
       <QuestionsProofDialog {...proof} questions={chosen.questions} />
     );
