@@ -35,12 +35,15 @@ const independentDialogs = {
 function IndependentPasswordRow() {
   const platform = usePlatform();
   const [password] = useState(() => new IndependentPassword(platform));
-  const [isSet, setIsSet] = useState(false);
+  const [isSet, setIsSet] = useState<boolean>();
   const [open, setOpen] = useState<keyof typeof independentDialogs>();
   const Dialog = open && independentDialogs[open];
 
-  // Without an answer it counts as not set, and the service refuses a second one.
-  useEffect(() => void password.isSet().then(setIsSet, () => {}), [password]);
+  useEffect(() => {
+    // Without an answer it counts as not set, and the service refuses a second one. What was done meanwhile is newer.
+    const keep = (answer: boolean) => setIsSet(known => known ?? answer);
+    password.isSet().then(keep, () => {});
+  }, [password]);
 
   const firstButton = useRef<HTMLButtonElement>(null);
   const close = () => setOpen(undefined);
