@@ -67,7 +67,7 @@ test.for([
 const server = { server_name: 'a.b', encode_url: 'c' };
 
 test.for([
-  { when: 'an address', entry: { https_download_url: 'https://d', ...server }, url: 'https://d' },
+  { when: 'an address', entry: { https_download_url: 'https://d/e.f', ...server }, url: 'https://d/e.f' },
   { when: 'an older address', entry: { download_url: 'http://d', ...server }, url: 'http://d' },
   {
     when: 'an empty address and a server',
@@ -79,7 +79,7 @@ test.for([
 ])('the link of a file with $when', async ({ entry, url }) => {
   const { api } = apiAnswering({ safe_rsp: { file_list: [entry] } });
   const { link } = await api.getDownloadLink('token', { pdirKey: 'box', fileId: 'f' });
-  expect(link?.downloadUrl).toBe(url);
+  expect(link).toEqual(url && expect.objectContaining({ downloadUrl: url, fileName: '' }));
 });
 
 const proof = { verifyId: 'id', verifyCode: 'code' };

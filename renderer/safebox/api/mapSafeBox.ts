@@ -45,6 +45,8 @@ export function mapSafeBoxLink({ file_list = [] }: Loose<SafeDownloadAnswer>): D
   if (!downloadUrl) return undefined;
   return {
     ...link,
+    // The item's own name is better than one out of the address.
+    fileName: entry.filename ?? '',
     downloadUrl,
     downloadIp: link.downloadIp || (entry.download_ip ?? ''),
     fileSha1: link.fileSha1 || (entry.sha ?? ''),
