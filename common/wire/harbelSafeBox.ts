@@ -41,9 +41,9 @@ export const harbelSafeBox = commandsOf('harbelSafeBox', {
   SafeBoxCheckVerifyCode: command<SafeCodeRequest & { verify_code: string }, { code_signature: string }>(
     28459,
   ),
-  SafeBoxSendVerifyCode: command<SafeCodeRequest & { is_reset_pwd?: boolean }, Empty>(28460),
+  SafeBoxSendVerifyCode: deed<SafeCodeRequest & { is_reset_pwd?: boolean }, Empty>(28460),
   SafeBoxGetSafeStrategy: command<Empty, { safe_strategy?: SafeStrategyAnswer }>(28461),
-  SafeBoxSetSafeStrategy: command<
+  SafeBoxSetSafeStrategy: deed<
     { key_type: number; safe_key: string; safe_strategy: SafeWireStrategy },
     Empty
   >(28462),
