@@ -11,7 +11,8 @@ type Fields = Record<string, unknown>;
 /** The fields that a service reads; a caller may add more. */
 export interface RequestHeader extends Fields {
   cmd: number;
-  uin: string;
+  /** The account, where a command names one. */
+  uin?: string;
   appid: number;
   language?: string;
   env_id?: string;
@@ -34,8 +35,9 @@ export function makeRequest(
   extReqHead: Fields = {},
 ): RequestEnvelope {
   const versions = { major_version: 3, minor_version: 3, fix_version: 3, version: 3 };
+  const user = uin !== undefined && { user_flag: 0 };
   return {
-    req_header: JSON.stringify({ cmd, uin, appid, ...versions, user_flag: 0, ...header }),
+    req_header: JSON.stringify({ cmd, uin, appid, ...versions, ...user, ...header }),
     req_body: toJson({
       ReqMsg_body: {
         ext_req_head: {

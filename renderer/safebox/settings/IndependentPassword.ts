@@ -58,7 +58,7 @@ export class IndependentPassword {
     data: NoInfer<Request>,
     unexplained = (retcode: number) => translate('协议错误 ({{retcode}})', { retcode }),
   ): Promise<Loose<Answer>> {
-    const header = { cmd, uin: '', appid: getClientAppId(), seq: Math.floor(Math.random() * 2e9), type: 1 };
+    const header = { cmd, appid: getClientAppId(), seq: Math.floor(Math.random() * 2e9), type: 1 };
     const { status, body } = await this.platform.network.request({
       url: vdBuild.siteAddress + commandPath(protocol, name),
       method: 'POST',
