@@ -106,7 +106,7 @@ export class SafeBoxApi {
 
   /** Those to choose from, or those that the account has chosen. */
   async getSafeQuestions(which: 'all' | 'chosen'): Promise<SafeQuestionSet> {
-    const data = { get_all_question: which === 'all' };
+    const data = which === 'chosen' ? { get_all_question: false } : {};
     const answer = await this.request.webapp({ ...harbelSafeBox.SafeBoxGetSafeQuestion, data });
     const { questions = [], is_set: isSet = false } = answer;
     return {
