@@ -15,6 +15,7 @@ export interface SafeBoxState {
   loading: boolean;
   error: string | null;
   currentDirKey: string;
+  currentDirName: string;
   currentPpdirKey: string;
   finishFlag: boolean;
 }
@@ -23,6 +24,7 @@ interface SafeBoxListing {
   items: DiskItem[];
   finishFlag: boolean;
   dirKey: string;
+  dirName: string;
   ppdirKey: string;
 }
 
@@ -35,6 +37,7 @@ const initialState: SafeBoxState = {
   loading: false,
   error: null,
   currentDirKey: '',
+  currentDirName: '',
   currentPpdirKey: '',
   finishFlag: true,
 };
@@ -64,8 +67,8 @@ const slice = createSlice({
       state.error = null;
     },
     listFulfilled(state, { payload }: PayloadAction<SafeBoxListing>) {
-      const { dirKey, ppdirKey, ...listing } = payload;
-      const place = { currentDirKey: dirKey, currentPpdirKey: ppdirKey };
+      const { dirKey, dirName, ppdirKey, ...listing } = payload;
+      const place = { currentDirKey: dirKey, currentDirName: dirName, currentPpdirKey: ppdirKey };
       patch(state, { ...listing, ...place, loading: false, error: null });
     },
     listMoreFulfilled(state, { payload }: PayloadAction<{ items: DiskItem[]; finishFlag: boolean }>) {

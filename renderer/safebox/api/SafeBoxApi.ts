@@ -171,11 +171,12 @@ export class SafeBoxApi {
 
   async listDir(
     safeToken: string,
-    { pdirKey, dirKey, start }: { pdirKey: string; dirKey: string; start: number },
+    folder: { pdirKey: string; dirKey: string; dirName?: string; start: number },
   ): Promise<FromSafeBox & SafeBoxListPage> {
-    const folder = {
+    const { pdirKey, dirKey, dirName = '', start } = folder;
+    const listed = {
       dir_key: dirKey,
-      dir_name: '',
+      dir_name: dirName,
       get_type: 0,
       start,
       count: safeBoxPageSize,
@@ -186,7 +187,7 @@ export class SafeBoxApi {
     };
     const { safe_rsp = {}, safe_token } = await this.request.webapp({
       ...harbelSafeBox.SafeBoxDirFileBatchList,
-      data: { safe_token: safeToken, safe_req: { pdir_key: pdirKey, dir_list: [folder] } },
+      data: { safe_token: safeToken, safe_req: { pdir_key: pdirKey, dir_list: [listed] } },
     });
     return { ...mapListPage(safe_rsp, dirKey), renewedToken: safe_token };
   }

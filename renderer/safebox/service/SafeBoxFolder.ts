@@ -93,6 +93,12 @@ export class SafeBoxFolder {
     return dirKey === currentDirKey ? currentPpdirKey : currentDirKey || safeBoxPdirKey;
   }
 
+  private nameOf(dirKey: string): string {
+    const { currentDirKey, currentDirName, items } = this.state;
+    if (dirKey === currentDirKey) return currentDirName;
+    return items.find(({ key }) => key === dirKey)?.name ?? '';
+  }
+
   private async fill(turn: number, work: (turn: number) => Promise<void>): Promise<void> {
     const { dispatch } = this.needs.store;
     dispatch(safeBoxActions.listStarted());
@@ -120,14 +126,15 @@ export class SafeBoxFolder {
   }
 
   private fetchPage(dirKey: string, start: number) {
-    const folder = { dirKey, pdirKey: this.above(dirKey), start };
+    const folder = { dirKey, dirName: this.nameOf(dirKey), pdirKey: this.above(dirKey), start };
     return this.needs.token.ask(token => this.needs.api.listDir(token, folder));
   }
 
   private show(dirKey: string, { pdirKey: ppdirKey, ...listing }: SafeBoxListPage): void {
     // A further page of the old list may be on its way.
     this.turn++;
-    this.needs.store.dispatch(safeBoxActions.listFulfilled({ ...listing, dirKey, ppdirKey }));
+    const folder = { dirKey, dirName: this.nameOf(dirKey), ppdirKey };
+    this.needs.store.dispatch(safeBoxActions.listFulfilled({ ...listing, ...folder }));
   }
 }
 

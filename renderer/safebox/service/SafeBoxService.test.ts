@@ -26,7 +26,7 @@ type Fields = Record<string, unknown>;
 type Answer = Fields | Error | Promise<Fields>;
 interface Sent extends Fields {
   safe_req: {
-    dir_list: { dir_key: string; start: number; count: number }[];
+    dir_list: { dir_key: string; dir_name: string; start: number; count: number }[];
     file_list: { file_id: string }[];
   };
 }
@@ -170,6 +170,13 @@ test('the folder that was opened last is shown, whichever answer comes last', as
   await letGo(0);
   await early;
   expect(box.shown()).toMatchObject({ currentDirKey: 'b', items: [{ key: 'in b' }], loading: false });
+});
+
+test('a folder is asked for with its name, also when it is listed anew', async () => {
+  const box = openBox();
+  for (const key of ['box', 'f0', 'f0']) await box.service.folder.load(key);
+  const names = box.sentOf('SafeBoxDirFileBatchList').map(({ safe_req }) => safe_req.dir_list[0]!.dir_name);
+  expect(names).toEqual(['', 'f0', 'f0']);
 });
 
 test('a further page belongs to its folder', async () => {
