@@ -76,6 +76,7 @@ test.each([
   [['photo.jpg', 'b', 'c'], 'photo等3个文件'],
   [['.profile'], '.profile'],
   [['一'.repeat(40)], '一'.repeat(28)],
+  [[`${'一'.repeat(27)}😀😀`], `${'一'.repeat(27)}😀`],
   [[], ''],
 ])('a pack of %j is called %j', (names, expected) => {
   expect(packZipName(names.map(name => ({ name })))).toBe(expected);

@@ -7,6 +7,8 @@ export function packZipName(items: readonly { name: string }[]): string {
   const [first] = items;
   if (!first) return '';
   const dot = first.name.lastIndexOf('.');
-  const name = (dot > 0 ? first.name.slice(0, dot) : first.name).slice(0, longestName);
+  const stem = dot > 0 ? first.name.slice(0, dot) : first.name;
+  // Half an emoji can't be encoded.
+  const name = [...stem].slice(0, longestName).join('');
   return items.length > 1 ? translate('{{name}}等{{count}}个文件', { name, count: items.length }) : name;
 }
