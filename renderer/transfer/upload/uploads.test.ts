@@ -116,15 +116,15 @@ test('the list never shows the whole name of what goes into the safe box', async
     return page.rows()[0]?.status;
   };
   await page.transfers.addUpload({
-    filePaths: [file('my diary.txt', 'secret')],
+    filePaths: [file('m😀 diary.txt', 'secret')],
     pdirKey: box.main,
     ppdirKey: '',
     targetPath: '保险箱',
     safeToken: box.token,
   });
   await expect.poll(look, { interval: 1 }).toBe('completed');
-  expect([...shown]).toEqual(['my***ry.txt']);
-  expect(await box.names()).toEqual(['my diary.txt']);
+  expect([...shown]).toEqual(['m😀***ry.txt']);
+  expect(await box.names()).toEqual(['m😀 diary.txt']);
 });
 
 const slow = () =>
