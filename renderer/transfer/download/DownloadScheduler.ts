@@ -24,6 +24,8 @@ import { TaskTree } from './TaskTree';
 
 const log = createLogger('DownloadScheduler');
 
+const isOver = ({ status }: ScheduledDownload) => status === 'done' || status === 'failed';
+
 /**
  * Leads each download through its steps. A folder is listed and becomes a task for everything in it; a file gets a link
  * and goes to the host. So many tasks may be in each of these steps at a time.
@@ -211,8 +213,12 @@ export class DownloadScheduler {
       return;
     }
     const all = [task, ...this.tree.below(taskId)];
-    if (all.every(({ status }) => status === 'done' || status === 'failed'))
-      for (const each of all) this.tree.remove(each);
+    if (all.every(isOver)) for (const each of all) this.tree.remove(each);
+  }
+
+  /** Also of a folder that has failed itself, a part may still be on its way. */
+  hasMoreToCome(folderId: string): boolean {
+    return ![...this.tree.below(folderId)].every(isOver);
   }
 
   dispose(): void {

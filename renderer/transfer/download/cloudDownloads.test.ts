@@ -1,7 +1,7 @@
 import { execFileSync } from 'node:child_process';
 import { readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import path from 'node:path';
-import { afterAll, afterEach, beforeAll, beforeEach, expect, test } from 'vitest';
+import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import { startTestCloud, type TestCloud } from '../../../cloud/testCloud';
 import { harbelOrdiskClient } from '../../../common/wire/harbelOrdiskClient';
 import { harbelShare } from '../../../common/wire/harbelShare';
@@ -116,6 +116,24 @@ test('nothing is left in the list of a folder that goes with all others', async 
   await transfers.cancelAll('download');
   expect(page.rows()).toEqual([]);
   await drive.user.control('PUT', 'faults', []);
+});
+
+test('a folder that has failed while its files come down is not cleared, and can be retried after a restart', async () => {
+  const { drive, disk, transfers } = page;
+  await drive.fill('/a', 3);
+  const list = disk.listDirPage.bind(disk);
+  vi.spyOn(disk, 'listDirPage')
+    .mockImplementationOnce((key, cursor) => list(key, cursor, 2))
+    .mockRejectedValueOnce(new Error('no answer'));
+  await drive.user.control('PUT', 'faults', [{ match: { path: '/download/' }, delayMs: 500 }]);
+  page.download(await page.items());
+  await expect.poll(() => page.row('a')?.status).toBe('failed');
+  transfers.clearAllFailed();
+  await drive.user.control('PUT', 'faults', []);
+  await expect.poll(statuses).toEqual(new Set(['failed', 'completed']));
+  page.restartKilled();
+  await page.transfers.retryDownload(page.row('a')!.id);
+  await expect.poll(() => page.row('a')).toMatchObject({ status: 'completed', totalBytes: 21 });
 });
 
 test('a selection of a folder and a file comes down as one archive', async () => {

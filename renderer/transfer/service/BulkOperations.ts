@@ -100,11 +100,11 @@ export class BulkOperations {
   }
 
   clearAllFailed(): void {
-    const { onTaskDismissed, tracker, controls, core } = this.needs;
+    const { onTaskDismissed, tracker, controls, core, scheduler } = this.needs;
     const state = this.state();
     if (!state) return;
     for (const [bucket, direction] of [['uploads', 'upload'] as const, ['downloads', 'download'] as const]) {
-      const failed = state[bucket].filter(isFailed);
+      const failed = state[bucket].filter(task => isFailed(task) && !scheduler?.hasMoreToCome(task.id));
       for (const { id, status } of failed) {
         if (status === 'failed') onTaskDismissed?.(id, tracker.getJourneyId(id));
         tracker.forgetTask(id);
