@@ -223,7 +223,7 @@ export const channels = {
     withdrawQueued: request<[input: WithdrawInput], void>(),
     pause: request<[taskId: string], void>(),
     cancel: request<[task: DownloadCancelInput], void>(),
-    /** Of tasks that have left the stored list. */
+    /** Of tasks that nobody goes on with, now that the list is stored. What they have half loaded goes, too. */
     forgetTargets: send<[taskIds: string[]]>(),
     retry: request<[id: unknown]>(),
     remove: request<[id: unknown]>(),

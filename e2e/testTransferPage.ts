@@ -2,6 +2,7 @@ import { randomUUID } from 'node:crypto';
 import { mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import path from 'node:path';
+import { channels } from '../bridge/channels';
 import type { TestCloud } from '../cloud/testCloud';
 import type { DiskItem } from '../common/diskItem';
 import { createDirPages } from '../renderer/transfer/download/createDirPages';
@@ -35,6 +36,7 @@ export async function openTestTransferPage(
       removeKey: key => void kept.delete(key),
     },
     () => transferService.noteUnlisted(),
+    taskIds => platform.ipc.send(channels.download.forgetTargets, taskIds),
   );
   persistence.setUid('7');
   const needs: Parameters<typeof createTransferServiceBundle>[0] = {

@@ -2,6 +2,7 @@ import { HostFailure } from '../../common/hostFailure';
 import { type ProxySettings, type TransferSettings, usableProxy } from '../../common/settings';
 import { createMainLogger } from '../log/logger';
 import type { DownloadService } from './download/DownloadService';
+import type { DownloadTargetRecord } from './download/targetRecords';
 import type { TransferPowerSave } from './TransferPowerSave';
 import type { UploadService } from './upload/UploadService';
 
@@ -74,6 +75,11 @@ export class TransferSdkManager {
 
   clearTransferSdkContext(): void {
     this.setContext({ uin: '' });
+  }
+
+  /** Also while the services close: pages save their lists then. */
+  discardLeftovers(taskId: string, target: DownloadTargetRecord): void {
+    this.downloadService?.discardLeftovers(taskId, target);
   }
 
   /** Answers the size in effect. */

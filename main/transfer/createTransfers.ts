@@ -63,7 +63,10 @@ export function createTransfers(needs: TransfersNeeds) {
     settings,
     openJournal: (taskId, sourceFileId) =>
       openDownloadTargetJournal(needs.journalOwner(), taskId, sourceFileId),
-    forgetTargets: taskIds => forgetDownloadTargets(needs.journalOwner(), taskIds),
+    forgetTargets: taskIds =>
+      forgetDownloadTargets(needs.journalOwner(), taskIds, (taskId, target) =>
+        engines.discardLeftovers(taskId, target),
+      ),
   });
   const uploads = new PageUploads({
     ...account,

@@ -54,9 +54,7 @@ export function registerDownloadHandlers(needs: DownloadHandlerNeeds): void {
     if (status !== 'paused' && status !== 'canceled') return;
     downloadStartQueue.withdraw(page, status, ids === undefined ? undefined : texts(ids));
   });
-  registry.listen(download.forgetTargets, (_page, taskIds) => {
-    downloads.forgetTargets(texts(taskIds)).catch(error => log.warn(`${tag} forget targets:`, error));
-  });
+  registry.listen(download.forgetTargets, (_page, taskIds) => void downloads.forgetTargets(texts(taskIds)));
   registry.handle(download.queue, async (page, queued) => {
     const { expiresAt, limit } = record(queued);
     const input = toDownloadStartInput(queued.input);

@@ -39,7 +39,7 @@ export class DestinationCleanups {
 
   /** Answers when the target is free; nothing when it is so already. */
   track(
-    { fileId, uin, targetPath }: DownloadRecord,
+    { fileId, uin, targetPath }: DownloadOwner & { targetPath: string },
     nativeStopped: Promise<boolean> | undefined,
     discard: Discard | undefined,
   ): Promise<boolean> | undefined {

@@ -117,6 +117,54 @@ test.for([false, true])(
   },
 );
 
+test.for([
+  { who: 'the next download', taskId: '2' },
+  { who: 'the same one, begun anew,', taskId: '1' },
+])(
+  'what an earlier run has half loaded goes with its task, and $who has the name at once',
+  async ({ taskId }) => {
+    const { folder, server, open, quit, inFolder } = await prepare();
+    const earlier = open();
+    const { file, before } = await loadMost(server, earlier, folder);
+    await quit(earlier);
+    const client = open();
+    client.forget('1');
+    const again = client.start(taskId, folder, file, taskId === '1' ? before : {});
+    expect(await again.ended).toMatchObject(done);
+    expect(inFolder()).toEqual({ 'file.bin': file.fileSha1 });
+  },
+);
+
+test('a download keeps what it has loaded to the place of one that goes', async () => {
+  const { folder, server, open, quit, inFolder } = await prepare();
+  const earlier = open();
+  const { file } = await loadMost(server, earlier, folder);
+  await quit(earlier);
+  for (const name of readdirSync(folder)) rmSync(path.join(folder, name));
+  const client = open();
+  const { sent } = server;
+  server.letThrough(blocks(20));
+  const { ended } = client.start('2', folder, file);
+  await expect.poll(() => server.sent - sent).toBe(blocks(20));
+  client.forget('1');
+  server.letThrough(Number.POSITIVE_INFINITY);
+  expect(await ended).toMatchObject(done);
+  expect(inFolder()).toEqual({ 'file.bin': file.fileSha1 });
+  expect(server.sent - sent).toBeLessThan(blocks(55));
+});
+
+test('a file that somebody has put in the place of a half-loaded one stays when its download goes', async () => {
+  const { folder, server, open, quit, inFolder } = await prepare();
+  const before = open();
+  await loadMost(server, before, folder);
+  await quit(before);
+  writeFileSync(path.join(folder, 'file.bin.hbdl'), 'mine');
+  const client = open();
+  client.forget('1');
+  await quit(client);
+  expect(inFolder()).toMatchObject({ 'file.bin.hbdl': sha1Of('mine') });
+});
+
 test('a quit before anything has arrived costs nothing', async () => {
   const { folder, server, open, quit, inFolder } = await prepare();
   const client = open();

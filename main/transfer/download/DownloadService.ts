@@ -10,11 +10,12 @@ import type { ProxyClient } from '../http/ProxyClient';
 import { lastHttpErrorOf } from '../http/requestRecords';
 import { SessionBridge } from '../http/SessionBridge';
 import { type StallActivity, StallWatchdog } from '../StallWatchdog';
-import { DestinationCleanups } from './DestinationCleanups';
+import { DestinationCleanups, type DownloadOwner } from './DestinationCleanups';
 import type { AssignedTarget, DownloadRecord } from './DownloadRecord';
 import { DownloadTargets } from './DownloadTargets';
 import { DownloadTasks } from './DownloadTasks';
 import { DownloadVerifier } from './DownloadVerifier';
+import { discardRecorded } from './discardCheckpoint';
 import { formatDownloadHttpError, placeOf } from './downloadFailure';
 import { EnginePace } from './EnginePace';
 import { EngineReports } from './EngineReports';
@@ -25,6 +26,7 @@ import { ReplacedOriginals } from './ReplacedOriginals';
 import { SavedFileCheck } from './SavedFileCheck';
 import { StallRecovery } from './StallRecovery';
 import { TakenNames } from './TakenNames';
+import type { DownloadTargetRecord } from './targetRecords';
 import { writeEmptyFile } from './writeEmptyFile';
 
 const log = createMainLogger('download-service');
@@ -173,10 +175,10 @@ export class DownloadService {
         `[download] createDownload failed: filename is empty, taskId=${taskId}, savePath=${savePath}`,
       );
     if (this.isDestroyed) throw new Error('下载服务已关闭');
-    const fileId = JSON.stringify({ taskId });
+    const { fileId, uin } = this.ownerOf(taskId);
     const existing = this.tasks.get(fileId);
     const { targets, cleanups } = this;
-    const plan = planDownload(order, fileId, { uin: Number(this.uin) || 0, existing, targets, cleanups });
+    const plan = planDownload(order, fileId, { uin, existing, targets, cleanups });
     const { record, checkpointVersion } = plan;
     log.debug(`[download] create task:${fileId}, cookie:${downloadInfo.cookie ? '<redacted>' : '(none)'}`);
     if (existing) this.drop(existing, plan.resetCheckpoint);
@@ -207,6 +209,15 @@ export class DownloadService {
   stopDownload(fileId: string, discardPartial = false): Promise<boolean> | undefined {
     const record = this.find(fileId);
     return record && this.drop(record, discardPartial);
+  }
+
+  /** What a task that nobody goes on with has half loaded. Its name can be had at once. */
+  discardLeftovers(taskId: string, target: DownloadTargetRecord): void {
+    const { targetPath, size, blockSize } = target;
+    // Whoever writes there has found the name free. A file of one block leaves nothing.
+    if (this.tasks.at(targetPath).length || size <= blockSize) return;
+    const owner = this.ownerOf(taskId);
+    this.cleanups.track({ ...owner, targetPath }, undefined, () => discardRecorded(target));
   }
 
   /** As a stop, but the download can go on. */
@@ -275,6 +286,10 @@ export class DownloadService {
       log.error('[download] ensure tempPath failed:', error),
     );
     await started;
+  }
+
+  private ownerOf(taskId: string): DownloadOwner {
+    return { fileId: JSON.stringify({ taskId }), uin: Number(this.uin) || 0 };
   }
 
   /** A service that ends takes no more orders. */

@@ -91,12 +91,16 @@ export class PageDownloads {
     return confirmation;
   }
 
-  /** The tasks are gone for good. What is noted of their targets goes once nothing writes there any more. */
+  /** Nobody goes on with the tasks. What is left of them goes once nothing writes there any more. */
   async forgetTargets(taskIds: readonly string[]): Promise<void> {
     for (let from = 0; from < taskIds.length; from += tasksAtOnce) {
       const some = taskIds.slice(from, from + tasksAtOnce);
       await Promise.all(some.map(taskId => this.stopping.get(taskId)));
-      this.needs.forgetTargets(some.filter(taskId => !this.runs.has(taskId)));
+      try {
+        this.needs.forgetTargets(some.filter(taskId => !this.runs.has(taskId)));
+      } catch (error) {
+        log.warn(`${tag} forget targets:`, error);
+      }
       await nextTurn();
     }
   }

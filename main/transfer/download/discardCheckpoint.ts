@@ -1,9 +1,12 @@
+import path from 'node:path';
 import { archiveCheckpoint, finishCheckpointArchive } from './archiveCheckpoint';
 import { checkpointPathsOf, filesUnchanged, lookAt } from './checkpointFiles';
 import type { CheckpointFile, DownloadRecord } from './DownloadRecord';
 import { fileStamp } from './fileMarks';
-import { assertRecordedDestination, isOwnCopy } from './recordedDestination';
+import { inspectCheckpoint } from './inspectCheckpoint';
+import { assertRecordedDestination, directoryStamp, isOwnCopy } from './recordedDestination';
 import { removeArchives } from './removeArchives';
+import type { DownloadTargetRecord } from './targetRecords';
 import { unlinkWithRetry } from './unlinkWithRetry';
 
 /**
@@ -27,6 +30,19 @@ export async function discardCheckpoint(
   }
   if (record.reuseTarget) await removeArchives(record);
   return true;
+}
+
+/**
+ * The same for a task of which only the journal's record is left. Others may have been there since: what isn't a
+ * checkpoint of this very file, in the folder of then, stays.
+ */
+export async function discardRecorded(target: DownloadTargetRecord): Promise<boolean> {
+  const { targetPath, directoryIdentity, size: fileSize, blockSize } = target;
+  const directory = path.dirname(targetPath);
+  if (!directoryIdentity || directoryStamp(directory) !== directoryIdentity) return true;
+  const wanted = { filename: path.basename(targetPath), fileSize, blockSize };
+  const checkpoint = await inspectCheckpoint(directory, wanted, () => true, true);
+  return !filesUnchanged(checkpoint?.files) || removePartialFiles(target);
 }
 
 export async function removePartialFiles(record: { targetPath: string }): Promise<boolean> {

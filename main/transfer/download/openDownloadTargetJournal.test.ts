@@ -56,7 +56,11 @@ test('nothing is kept of a forgotten task, and all of others', () => {
   save('newer', '/d/b.bin');
   save('gone', '/d/c.bin', '8');
   expect(keys()).toHaveLength(7);
-  forgetDownloadTargets({ uid: '7', storage }, ['gone', 'overtaken', 'unknown']);
+  const left: string[] = [];
+  forgetDownloadTargets({ uid: '7', storage }, ['gone', 'overtaken', 'unknown'], (_, { targetPath }) =>
+    left.push(targetPath),
+  );
+  expect(left).toEqual(['/d/a.bin']);
   expect(keys()).toHaveLength(4);
   const open = (taskId: string, uid = '7') => openDownloadTargetJournal({ uid, storage }, taskId)!;
   expect(open('newer').isOwnedByAnother('/d/b.bin')).toBe(false);

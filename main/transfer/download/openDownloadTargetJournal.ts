@@ -61,8 +61,15 @@ export function openDownloadTargetJournal(
   };
 }
 
-/** Of tasks that nobody can go on with. A path that another task has taken meanwhile stays that one's. */
-export function forgetDownloadTargets({ uid, storage }: JournalOwner, taskIds: readonly string[]): void {
+/**
+ * Of tasks that nobody can go on with. A path that another task has taken meanwhile stays that one's. `discard` gets
+ * the others, also when the disk is too full to note anything.
+ */
+export function forgetDownloadTargets(
+  { uid, storage }: JournalOwner,
+  taskIds: readonly string[],
+  discard: (taskId: string, target: DownloadTargetRecord) => void,
+): void {
   if (!uid || !storage || storage.inMemory) return;
   const changes = taskIds.flatMap((taskId): StorageChanges => {
     const taskKey = downloadTargetJournalKey('task', [uid, taskId]);
@@ -70,8 +77,12 @@ export function forgetDownloadTargets({ uid, storage }: JournalOwner, taskIds: r
     if (saved === undefined) return [];
     const record = readTargetRecord(saved);
     const pathKey = record && pathKeyOf(record.targetPath);
-    const isOwnPath = pathKey && storage.get(pathKey) === taskKey;
-    return [[taskKey, null], ...(isOwnPath ? [[pathKey, null] satisfies StorageChanges[number]] : [])];
+    if (!pathKey || storage.get(pathKey) !== taskKey) return [[taskKey, null]];
+    discard(taskId, record);
+    return [
+      [taskKey, null],
+      [pathKey, null],
+    ];
   });
   if (changes.length) storage.writeBatch(changes);
 }

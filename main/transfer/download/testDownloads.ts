@@ -9,7 +9,7 @@ import { AppStorageDatabase } from '../../storage/AppStorageDatabase';
 import { ProxyClient } from '../http/ProxyClient';
 import type { TransferEngineEvent } from '../TransferEngineEvent';
 import { DownloadService } from './DownloadService';
-import { openDownloadTargetJournal } from './openDownloadTargetJournal';
+import { forgetDownloadTargets, openDownloadTargetJournal } from './openDownloadTargetJournal';
 import type { DownloadOrder } from './planDownload';
 
 export const blockSize = 2 * 1024 * 1024;
@@ -137,6 +137,13 @@ export class TestClient {
     });
     this.service.startDownload(created.fileId);
     return { ...created, ended };
+  }
+
+  /** What its task has left goes. */
+  forget(taskId: string): void {
+    forgetDownloadTargets({ uid: '7', storage: this.storage }, [taskId], (id, target) =>
+      this.service.discardLeftovers(id, target),
+    );
   }
 
   async quit(): Promise<boolean> {

@@ -61,7 +61,7 @@ export class TransferPersistence {
   private readonly downloadContexts = new Map<string, DownloadStartInput>();
   private readonly downloadPendingInputs = new Map<string, DownloadTaskInput>();
   private readonly uploadFolders = new Map<string, MadeFolder>();
-  /** Downloads that have left the list since it was written. */
+  /** Downloads that have left the list or come to their end since it was written. */
   private readonly dropped = new Set<string>();
   /** Records never change: each is turned into text once. */
   private readonly texts = new WeakMap<object, string>();
@@ -73,7 +73,7 @@ export class TransferPersistence {
     private readonly storage: PlatformStorage,
     /** Uploads that were taken and aren't in the store yet. */
     private readonly noteUnlisted: () => TransferTaskSnapshot[] = () => [],
-    /** The stored list is without these downloads. */
+    /** After the stored list, nobody goes on with these downloads. */
     private readonly forgetTargets: (taskIds: string[]) => void = () => {},
   ) {}
 
@@ -211,8 +211,7 @@ export class TransferPersistence {
 
   private *write(state: TransferState, quit?: TransferQuitCommit): Steps {
     const lists = { ...state, uploads: [...state.uploads, ...this.noteUnlisted()] };
-    this.forgetFinished(lists);
-    const gone = this.goneFrom(lists);
+    const gone = this.forgetFinished(lists);
     const { inline, order, chunks } = partitionLists(lists, this.chunkOf, this.writtenChunks.keys());
     const texts = new Map<number, string>();
     for (const [number, lists] of chunks) texts.set(number, yield* this.listsText(lists));
@@ -250,22 +249,18 @@ export class TransferPersistence {
     this.forgetTargets(gone);
   }
 
-  private goneFrom({ downloads }: TaskLists): string[] {
-    if (!this.dropped.size) return [];
-    const listed = new Set(downloads.map(({ id }) => id));
-    return [...this.dropped].filter(id => !listed.has(id));
-  }
-
-  /** What belongs to a task that can't be tried again is of no use. */
-  private forgetFinished({ uploads, downloads }: TaskLists): void {
+  /** What belongs to a task that can't be tried again is of no use. Answers such downloads. */
+  private forgetFinished({ uploads, downloads }: TaskLists): string[] {
     const unfinished = (tasks: TransferTaskSnapshot[]) =>
       new Set(tasks.filter(({ status }) => !isSettled(status)).map(({ id }) => id));
     const [uploadIds, downloadIds] = [unfinished(uploads), unfinished(downloads)];
     for (const id of this.sentOfUnread(uploadIds)) uploadIds.add(id);
+    for (const id of this.downloadContexts.keys()) if (!downloadIds.has(id)) this.dropped.add(id);
     for (const name of taskSideNames) {
       const wanted = name === 'uploadContexts' ? uploadIds : downloadIds;
       for (const id of [...this[name].keys()]) if (!wanted.has(id)) this[name].delete(id);
     }
+    return [...this.dropped].filter(id => !downloadIds.has(id));
   }
 
   /** Whoever looks through the rest of a folder must know what has been sent of it, or was canceled. */

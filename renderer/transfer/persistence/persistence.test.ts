@@ -219,14 +219,16 @@ test('that a newer upload has overtaken another is written at once', () => {
   expect(restore().shown).toEqual(['a failed']);
 });
 
-test('the host forgets a download only when the stored list is without it', () => {
+test('the host forgets a download only when the next run would not go on with it', () => {
   const { persistence, forgotten } = storeAndPersistence();
-  const both = state({ downloads: [task('a', 'completed'), task('b', 'completed')] });
+  for (const id of ['a', 'b']) persistence.setDownloadContext(id, {} as never);
   persistence.removeDownloadContext('a');
   // This write has begun before the row went.
-  persistence.flush(both);
+  persistence.flush(state({ downloads: [task('a', 'failed'), task('b', 'paused')] }));
   expect(forgotten).toEqual([]);
-  persistence.flush(state({ downloads: [task('b', 'completed')] }));
-  persistence.flush(state({}));
+  persistence.flush(state({ downloads: [task('b', 'paused')] }));
   expect(forgotten).toEqual(['a']);
+  persistence.flush(state({ downloads: [task('b', 'canceled')] }));
+  persistence.flush(state({}));
+  expect(forgotten).toEqual(['a', 'b']);
 });

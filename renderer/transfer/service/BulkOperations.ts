@@ -130,15 +130,6 @@ export class BulkOperations {
     this.forgetFinished(direction, [...trimmedHistory(tasks)]);
   }
 
-  /** The next run finds neither the oldest nor what was canceled. */
-  dropUnstoredDownloads(): void {
-    const downloads = this.state()?.downloads ?? [];
-    this.forgetFinished('download', [
-      ...trimmedHistory(downloads),
-      ...downloads.filter(hasStatus('canceled')),
-    ]);
-  }
-
   private forgetFinished(direction: TransferDirection, tasks: readonly TransferTaskSnapshot[]): void {
     const { controls, tracker, core } = this.needs;
     const ids = tasks.map(({ id }) => id);

@@ -174,11 +174,10 @@ export class TransferService {
     return [...this.parts.intake.noteUnread(), ...this.parts.emptyFolders.noteUnmade()];
   }
 
-  /** What was held back is shown, so that it is kept with the others. What the next run won't find goes. */
+  /** What was held back is shown, so that it is kept with the others. */
   prepareUnload(): void {
     this.parts.core.showSteps();
     this.parts.frames.showDeferred();
-    this.parts.bulk.dropUnstoredDownloads();
   }
 
   /** Ends with the account. The lists stay as they were kept, and the host goes on with what runs. */

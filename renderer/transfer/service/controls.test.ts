@@ -241,6 +241,24 @@ test('without an account nothing begins, and the next run goes on with what is l
   expect(found()).toHaveLength(60);
 });
 
+test('a failed download of an earlier run takes along what it has half loaded', async () => {
+  const server = await new FileServer().start();
+  const size = 20 * 1024 * 1024;
+  const downloadInfo = { filename: 'big.bin', speedLimit: 0, ...server.add('big', size) };
+  server.letThrough(size / 2);
+  await page.transfers.addDownload({ taskId: 'big', savePath: page.folder, downloadInfo });
+  await expect.poll(() => page.row('big.bin')?.loadedBytes).toBe(size / 2);
+  page.host.endAccount();
+  page.restartKilled();
+  page.host.beginAccount();
+  const found = () => readdirSync(page.folder).filter(name => name.startsWith('big'));
+  expect([page.row('big.bin')?.status, found().length]).toEqual(['failed', 3]);
+  await page.transfers.removeTask('big', 'download');
+  page.restoreLists();
+  await expect.poll(found).toEqual([]);
+  server.stop();
+});
+
 test('a folder whose place is taken by a file tells so in plain words', async () => {
   await page.drive.fill('/taken', 1);
   writeFileSync(path.join(page.folder, 'taken'), '');
