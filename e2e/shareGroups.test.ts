@@ -59,6 +59,10 @@ const countAll = async (page: Frame) => {
   await keys(page).press('Control+A');
   return (await page.locator('.batch-bar__count').allTextContents()).join();
 };
+const showPlace = (page: Frame, place: string) =>
+  page.evaluate(hash => {
+    location.hash = hash;
+  }, place);
 const below = { x: 640, y: 600 };
 
 test('two people work in one group, and each sees what the other does', async () => {
@@ -166,4 +170,22 @@ test('who leaves a group takes nothing along, and a dissolved one ends for every
   await ben.getByText('共享组文件列表请求失败').waitFor();
   await press(ben, '共享组');
   await ben.getByText('暂无共享组').waitFor();
+});
+
+test('the invitation on the screen is for the group that was clicked last', async () => {
+  await showPlace(ann, '/files/share-dir');
+  for (const name of ['合唱团', '读书会']) {
+    await press(ann, '新建共享组');
+    await keys(ann).type(name);
+    await keys(ann).press('Enter');
+    await rowOf(ann, name).waitFor();
+  }
+  await control.control('PUT', 'faults', [{ match: { name: 'HarbelShareAddV2' }, hang: true, times: 1 }]);
+  for (const name of ['合唱团', '读书会']) {
+    await rowOf(ann, name).hover();
+    await press(ann, '邀请好友加入');
+  }
+  const invitation = await visitor.newPage();
+  await invitation.goto(await ann.getByRole('dialog').getByRole('textbox').inputValue());
+  await invitation.getByText('读书会').waitFor();
 });

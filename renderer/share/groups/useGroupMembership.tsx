@@ -1,4 +1,4 @@
-import { useState } from 'react';
+import { useRef, useState } from 'react';
 import { translate } from '../../foundation/i18n/i18n';
 import { useAppSelector } from '../../foundation/store/appState';
 import { ConfirmDialog, type MenuItem } from '../../kit';
@@ -19,6 +19,8 @@ export function useGroupMembership() {
   const { copyLink } = useShare();
   const ownUin = useAppSelector(state => Number(state.auth.uin) || 0);
   const [invitation, setInvitation] = useState<{ isOpen: boolean; result: ShareResult }>();
+  /** The group whose invitation is on its way. */
+  const wantedKey = useRef<string>(undefined);
   const [ending, setEnding] = useState<{ isOpen: boolean; group: GroupRef }>();
 
   // What a dialog says stays while it fades away.
@@ -26,8 +28,12 @@ export function useGroupMembership() {
   const isOwn = ending?.group.ownerUin === ownUin;
   const invite = async (group: GroupRef) => {
     // Each link is a new one.
-    if (inviteShareDir.state.status === 'pending') return;
+    if (wantedKey.current === group.dirKey) return;
+    wantedKey.current = group.dirKey;
     const result = await withWaitingPointer(inviteShareDir.run(group)).catch(() => undefined);
+    // The dialog names no group, so it shows the link of the one that was clicked last.
+    if (wantedKey.current !== group.dirKey) return;
+    wantedKey.current = undefined;
     if (result) setInvitation({ isOpen: true, result });
   };
   const end = async ({ dirKey }: GroupRef) => {
