@@ -50,7 +50,7 @@ export function NoteGroupChoice({ groups, selectedId, onDelete, onClose }: NoteG
     if (renameGroup.state.status === 'pending') return;
     const isRenamed = await attempt(() => renameGroup.runOrThrow(groupId, name), translate('重命名分组失败'));
     // A name that was refused can be mended.
-    if (isRenamed) setRenamedId(undefined);
+    if (isRenamed) setRenamedId(id => (id === groupId ? undefined : id));
   };
 
   return (
