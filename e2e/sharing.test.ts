@@ -156,6 +156,26 @@ test('a code that is chosen for a link that is there already is asked of its vis
   await press('Escape');
 });
 
+test('a code that is set late leaves the dialog of another link open', async () => {
+  await page.evaluate(() => {
+    location.hash = '/files/share';
+  });
+  const edit = async (place: number) => {
+    const link = row('报名表').nth(place);
+    await link.click({ button: 'right', ...besideName });
+    await page.getByRole('menuitem', { name: '提取码' }).click();
+  };
+  const match = { name: 'HarbelSharePwdModify' };
+  await cloud.control('PUT', 'faults', [{ match, delayMs: 2000, times: 1 }]);
+  await edit(0);
+  await press('Enter');
+  await press('Escape');
+  await edit(1);
+  // It is free once the first answer is there. One that closes could still be clicked.
+  await page.locator('[role=dialog][data-open]').getByRole('button', { name: '确定' }).click();
+  await page.getByText('提取码已创建').waitFor();
+});
+
 /** Lets a file or folder of the visitor's machine fall on the page. */
 async function drop(file: string) {
   const session = await visitor.context().newCDPSession(visitor);

@@ -1,4 +1,4 @@
-import { useState } from 'react';
+import { useRef, useState } from 'react';
 import type { DiskItem } from '../../common/diskItem';
 import type { SelectedFiles } from '../drive/SelectedFiles';
 import type { FileFeature } from '../fileList/fileMenus';
@@ -16,14 +16,18 @@ export function useGroupSharing({ selected, clearSelection }: SelectedFiles): Fi
   const [isChoosing, setChoosing] = useState(false);
   /** What the dialog is about: meanwhile the list may lose a part of it. */
   const [items, setItems] = useState<DiskItem[]>([]);
+  /** Tells the openings apart: a late success ends only its own. */
+  const turn = useRef(0);
 
   const copyTo = async (group: ShareDirGroup) => {
+    const mine = turn.current;
     const isDone = await attempt(
       () => copyDiskItemsToShareDir.runOrThrow(group, items),
       translate('添加失败'),
     );
     if (!isDone) return;
     beaconFileManage('sharedir');
+    if (mine !== turn.current) return;
     setChoosing(false);
     clearSelection();
     showToast(translate('已添加到共享组'));
@@ -35,6 +39,7 @@ export function useGroupSharing({ selected, clearSelection }: SelectedFiles): Fi
         icon: 'usergroup',
         onClick() {
           beaconMultiselect('sharedir');
+          turn.current += 1;
           setItems(selected);
           setChoosing(true);
           void loadShareDirs.run();

@@ -1,4 +1,4 @@
-import { useState } from 'react';
+import { useEffect, useRef, useState } from 'react';
 import { translate } from '../../foundation/i18n/i18n';
 import { Button, Input, ModalDialog } from '../../kit';
 
@@ -15,12 +15,16 @@ interface NewGroupDialogProps {
 export function NewGroupDialog({ title, confirmText, proposedName = '', ...props }: NewGroupDialogProps) {
   const [name, setName] = useState(proposedName);
   const [isBusy, setBusy] = useState(false);
+  /** Raised when the dialog goes: a late answer must not close the next one. */
+  const turn = useRef(0);
+  useEffect(() => () => void (turn.current += 1), []);
   const create = async () => {
     if (!name.trim() || isBusy) return;
     setBusy(true);
+    const mine = turn.current;
     const isDone = await props.onCreate(name.trim());
     setBusy(false);
-    if (isDone) props.onClose();
+    if (isDone && mine === turn.current) props.onClose();
   };
   return (
     <ModalDialog

@@ -1,4 +1,4 @@
-import { useState } from 'react';
+import { useRef, useState } from 'react';
 import type { DiskItem } from '../../../common/diskItem';
 import { useUser } from '../../foundation/account/useUser';
 import { translate } from '../../foundation/i18n/i18n';
@@ -12,19 +12,25 @@ export function useGroupImport(refresh: () => void) {
   const { importToOpenDir } = useShareDir();
   const { mainDirKey } = useUser();
   const [isPicking, setPicking] = useState(false);
+  /** Tells the openings apart: a late success ends only its own. */
+  const turn = useRef(0);
   const add = async (picks: DiskItem[]) => {
+    const mine = turn.current;
     const isDone = await attempt(
       () => importToOpenDir.runOrThrow(picks),
       () => translate('导入失败'),
     );
     // A part may be there also after a failure.
     refresh();
-    if (!isDone) return;
+    if (!isDone || mine !== turn.current) return;
     setPicking(false);
     showToast(translate('导入成功'));
   };
   return {
-    start: () => setPicking(true),
+    start() {
+      turn.current += 1;
+      setPicking(true);
+    },
     dialog: isPicking && (
       <DriveFilePickerDialog
         // Who is that early finds the main folder as soon as it is known.

@@ -1,4 +1,4 @@
-import { useState } from 'react';
+import { useRef, useState } from 'react';
 import { translate } from '../../foundation/i18n/i18n';
 import { attempt } from '../../kit/message/attempt';
 import { showToast } from '../../kit/message/feedbackToast';
@@ -15,10 +15,13 @@ export function useCodeDialog() {
   const [link, setLink] = useState<ShareItem>();
   const [isOpen, setOpen] = useState(false);
   const [code, setCode] = useState('');
+  /** Tells the openings apart: a late success ends only its own. */
+  const turn = useRef(0);
   const hasCode = Boolean(link?.sharePwd);
 
   const change = async (send: () => Promise<unknown>, done: string, failed: string) => {
-    if (!(await attempt(send, failed))) return;
+    const mine = turn.current;
+    if (!(await attempt(send, failed)) || mine !== turn.current) return;
     showToast(done);
     setOpen(false);
   };
@@ -44,6 +47,7 @@ export function useCodeDialog() {
 
   return {
     editCode(item: ShareItem): void {
+      turn.current += 1;
       setLink(item);
       setCode(item.sharePwd || randomShareCode());
       setOpen(true);
