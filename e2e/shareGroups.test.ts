@@ -151,6 +151,9 @@ test('who leaves a group takes nothing along, and a dissolved one ends for every
   await invitation.getByRole('button', { name: '加入共享组' }).click();
   await keys(ben).press('F5');
   await open(ben, '帆船队');
+  await showPlace(ann, '/files/share');
+  await rowOf(ann, '帆船队').getByRole('link').waitFor();
+  await showPlace(ann, '/files/share-dir');
   const film = path.join(machines[1]!.folder, '航行.mp4');
   writeFileSync(film, Buffer.alloc(30_000_000, 'sail'));
   await control.control('PUT', 'faults', [{ match: { path: '/upload/' }, bytesPerSecond: 1_000_000 }]);
@@ -162,6 +165,8 @@ test('who leaves a group takes nothing along, and a dissolved one ends for every
   await ann.getByRole('menuitem', { name: '解散' }).click();
   await answer(ann, '确定');
   await ann.getByText('共享组已解散').waitFor();
+  await showPlace(ann, '/files/share');
+  await ann.getByText('暂无分享内容').waitFor();
   await transfers.row('航行.mp4').getByText('目标目录不存在或已被删除').waitFor();
 
   await ben.getByRole('button', { name: '首页', exact: true }).click();

@@ -150,6 +150,7 @@ export function bootstrap({ platform, container, store, userScopedStorage }: Boo
     },
     onItemsMoved: editing.follow,
     onGroupFileRenamed: file => editing.follow([file]),
+    onGroupLeft: forgetShares,
     onDirChanged() {
       container.resolve(libraryServiceToken).markStale();
       container.resolve(albumServiceToken).markStale();

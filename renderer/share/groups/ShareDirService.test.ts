@@ -23,6 +23,7 @@ async function openGroup(files: number) {
     api: new ShareDirApi(createRequestService({ apiClient })),
     store,
     onGroupFileRenamed() {},
+    onGroupLeft() {},
   });
   const shown = () => store.getState().shareDir;
   await groups.createShareDir('帆船队');

@@ -26,6 +26,8 @@ interface ShareDirServiceNeeds {
   api: ShareDirApi;
   store: Pick<AppStore, 'dispatch' | 'getState'>;
   onGroupFileRenamed(file: PlacedItem): void;
+  /** The account's invitations to it have ended. */
+  onGroupLeft(): void;
 }
 
 /** It lies in the open folder, and may be a folder itself. */
@@ -83,6 +85,7 @@ export class ShareDirService {
       // Its owner was quicker, or the answer to the try before got lost.
       if (!isGone(cause)) throw new ShareDirDissolveFailedError(cause);
     });
+    this.needs.onGroupLeft();
     this.needs.store.dispatch(shareDirActions.reset());
   };
 

@@ -7,13 +7,14 @@ import { ShareDirService, shareDirServiceToken } from './ShareDirService';
 
 interface ShareDirNeeds extends PageParts {
   onGroupFileRenamed(file: PlacedItem): void;
+  onGroupLeft(): void;
 }
 
 export const registerShareDirService = (
   container: ServiceContainer,
-  { store, onGroupFileRenamed }: ShareDirNeeds,
+  { store, onGroupFileRenamed, onGroupLeft }: ShareDirNeeds,
 ): void =>
   container.register(shareDirServiceToken, () => {
     const api = new ShareDirApi(container.resolve(requestServiceToken));
-    return new ShareDirService({ api, store, onGroupFileRenamed });
+    return new ShareDirService({ api, store, onGroupFileRenamed, onGroupLeft });
   });
