@@ -44,6 +44,7 @@ export function OpenGroupPage({ detail, membership }: OpenGroupPageProps) {
     else void previewFile(item, () => items.filter(({ isDir }) => !isDir));
   };
   const { actions, leaving, naming, dialogs } = useGroupFileActions({
+    folderKey,
     selected: selectedItems,
     clearSelection,
   });

@@ -13,6 +13,7 @@ import type { GroupItem } from './toGroupItem';
 import { useShareDir } from './useShareDir';
 
 interface GroupFileActionsOptions {
+  folderKey: string;
   selected: GroupItem[];
   clearSelection: () => void;
 }
@@ -20,7 +21,7 @@ interface GroupFileActionsOptions {
 export type GroupFileActions = ReturnType<typeof useGroupFileActions>;
 
 /** What can be done with selected files of the open group, and the dialogs that belong to it. */
-export function useGroupFileActions({ selected, clearSelection }: GroupFileActionsOptions) {
+export function useGroupFileActions({ folderKey, selected, clearSelection }: GroupFileActionsOptions) {
   const { renameFile, deleteFiles, saveToCloud } = useShareDir();
   const { invalidateDirCaches } = useDiskController({ subscribeDir: false });
   const scheduleDownload = useScheduleDownloadSelection();
@@ -41,7 +42,9 @@ export function useGroupFileActions({ selected, clearSelection }: GroupFileActio
     let isReady: boolean | undefined;
     await attempt(
       async () => {
-        isReady = await scheduleDownload.runOrThrow(selected);
+        // The service may leave out where an entry lies.
+        const files = selected.map(item => ({ ...item, parentKey: folderKey }));
+        isReady = await scheduleDownload.runOrThrow(files);
         if (isReady === false) throw new Error(failure);
       },
       () => failure,
