@@ -36,7 +36,8 @@ export function useDriveWalk(mainDirKey: string) {
       }
     };
     setFolder(unread);
-    void read();
+    // The main folder isn't known before the account is.
+    if (dirKey) void read();
     return () => {
       isCurrent = false;
     };
