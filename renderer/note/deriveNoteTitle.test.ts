@@ -20,7 +20,7 @@ test.each([
   ['markdown', `${thirty}多余`, thirty],
   ['markdown', `${thirty.slice(1)}😀`, thirty.slice(1)],
   ['markdown', `${thirty.slice(4)}${family}了`, thirty.slice(4)],
-  ['richtext', '<p class="ql-align-center">R&amp;D <b>Ber</b>icht&nbsp;</p><p>二</p>', 'R&D Bericht'],
+  ['richtext', '<p class="ql-align-center">R&amp;D&nbsp;<b>Ber</b>icht&nbsp;</p><p>二</p>', 'R&D Bericht'],
   ['richtext', '<P>&ldquo;a&#x3c;b&rdquo; &copy;</P>', '“a<b” ©'],
   ['richtext', '<p><img src="data:image/png;base64,AA"></p><p>二</p>', ''],
   ['richtext', '<ul><li>一</li></ul><p>二</p>', '二'],

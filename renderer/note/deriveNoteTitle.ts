@@ -14,7 +14,7 @@ export function deriveNoteTitle(content: string, editorType: NoteItem['editorTyp
 
 function wordsOf(html: string): string {
   // Without the tags, which may hold megabytes of pictures, there is little left to read.
-  const text = html.replace(/<[^>]*>/g, '');
+  const text = html.replace(/<[^>]*>/g, '').replaceAll('&nbsp;', ' ');
   return text.includes('&') ? new DOMParser().parseFromString(text, 'text/html').body.textContent : text;
 }
 
