@@ -50,6 +50,7 @@ const remove = async (page: Frame, name: string) => {
   await select(page, name);
   await keys(page).press('Delete');
   await answer(page, '确定移除');
+  await page.getByText('已从共享组移除').waitFor();
 };
 /** As when the window comes to the front. */
 const comeBack = (page: Frame) => page.evaluate(() => window.dispatchEvent(new Event('focus')));
@@ -134,8 +135,8 @@ test('who leaves a group takes nothing along, and a dissolved one ends for every
   await ann.getByRole('dialog').getByText('文件 1.txt').waitFor();
   await ann.getByRole('dialog').getByText('全选').click();
   await answer(ann, '添加到共享组');
-  await ben.getByRole('button', { name: '帆船队' }).click();
   await ann.getByText('导入成功').waitFor();
+  await ben.getByRole('button', { name: '帆船队' }).click();
   await comeBack(ben);
   await expect.poll(() => countAll(ben)).toContain('251');
 
