@@ -221,7 +221,7 @@ export interface UploadEngine {
   stopTask(taskId: number): void;
   /** The server is taking the file over: that can't be taken back, and a finish is sure to come. */
   isCommitting(taskId: number): boolean;
-  /** Bytes were sent within the last five seconds. */
+  /** Within the last five seconds it has moved, or waited for its turn. */
   hasRecentUploadActivity(taskId: number): boolean;
   startCalcSha(fileId: string, blockSize: number, path: string): void;
   stopCalcSha(fileId: string): void;

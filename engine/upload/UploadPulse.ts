@@ -12,7 +12,6 @@ export class UploadPulse {
   private readonly marks = [0];
   private quietBeats = 0;
   private signs = 0;
-  private beatsSinceSign = Infinity;
   private told = { uploadedSize: -1, speed: 0 };
 
   constructor(
@@ -20,18 +19,18 @@ export class UploadPulse {
     private readonly onProgress: (progress: Omit<UploadProgress, 'taskId'>) => void,
   ) {}
 
+  /** Also while it waits for a turn: the others move, or come to their end. */
   get isActive(): boolean {
-    return this.task.moved > this.marks[0]! || this.beatsSinceSign < beatsOfRecent;
+    return this.quietBeats < beatsOfRecent;
   }
 
   beat(): void {
     const { moved, signs, isWaiting } = this.task;
-    this.beatsSinceSign = signs > this.signs ? 0 : this.beatsSinceSign + 1;
-    this.signs = signs;
-    const isQuiet = moved === this.marks.at(-1) && this.beatsSinceSign > 0 && !isWaiting;
+    const isQuiet = moved === this.marks.at(-1) && signs === this.signs && !isWaiting;
     this.quietBeats = isQuiet ? this.quietBeats + 1 : 0;
+    this.signs = signs;
     this.marks.push(moved);
-    if (this.marks.length > beatsOfRecent) this.marks.shift();
+    if (this.marks.length > beatsOfSpeed + 1) this.marks.shift();
     this.tell();
     if (this.quietBeats >= longestStandstill)
       this.task.finish(10002, 'upload stalled: no channel made progress');
@@ -39,9 +38,8 @@ export class UploadPulse {
 
   tell(): void {
     const { uploadedSize } = this.task;
-    const lately = this.marks.slice(-beatsOfSpeed - 1);
-    const seconds = ((lately.length - 1) * beatMs) / 1000;
-    const speed = seconds ? Math.round((lately.at(-1)! - lately[0]!) / seconds) : 0;
+    const seconds = ((this.marks.length - 1) * beatMs) / 1000;
+    const speed = seconds ? Math.round((this.marks.at(-1)! - this.marks[0]!) / seconds) : 0;
     if (uploadedSize === this.told.uploadedSize && speed === this.told.speed) return;
     this.told = { uploadedSize, speed };
     this.onProgress({ uploadedSize, speed, exSpeed: 0, adSpeed: 0, flowState: 0 });

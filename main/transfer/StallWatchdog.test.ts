@@ -20,11 +20,6 @@ const waiting: StallActivity = { enqueued: true, allowExtendedWait: false };
 
 test.for<Story>([
   { task: 'never moves', ends: { at: 120, as: 'idle' } },
-  {
-    task: 'starts after 100 s',
-    each: (at, dog) => at === 100 && dog.markStarted(),
-    ends: { at: 220, as: 'idle' },
-  },
   { task: 'gets a byte every 119 s', each: (at, dog) => at % 119 === 0 && dog.advance(at) },
   { task: 'tells the same count again', each: (_, dog) => dog.advance(5), ends: { at: 121, as: 'idle' } },
   {

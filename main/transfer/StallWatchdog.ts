@@ -34,23 +34,15 @@ const recheckMs = 5000;
 export class StallWatchdog {
   private readonly startDeadline = performance.now() + startLimitMs;
   private lastBytes = 0;
-  private isStarted = false;
   private timer?: NodeJS.Timeout;
 
   constructor(private readonly needs: Needs) {
     this.arm();
   }
 
-  markStarted(): void {
-    if (this.needs.readActivity || !this.timer || this.isStarted) return;
-    this.isStarted = true;
-    this.arm();
-  }
-
   advance(bytes: number): void {
     if (this.needs.readActivity || !this.timer || !Number.isFinite(bytes) || bytes <= this.lastBytes) return;
     this.lastBytes = bytes;
-    this.isStarted = true;
     if (this.needs.poolProgress) this.needs.poolProgress.lastAdvanceAt = performance.now();
     this.arm();
   }
@@ -88,13 +80,13 @@ export class StallWatchdog {
 
   private waitForTurn(): number {
     const lastAdvanceAt = this.needs.poolProgress?.lastAdvanceAt;
-    if (this.isStarted || lastAdvanceAt === undefined) return 0;
+    if (this.lastBytes || lastAdvanceAt === undefined) return 0;
     return Math.min(lastAdvanceAt + idleLimitMs, this.startDeadline) - performance.now();
   }
 
   private hasNeverStarted(activity: StallActivity | undefined): boolean {
     if (performance.now() < this.startDeadline) return false;
-    if (!this.needs.readActivity) return !this.isStarted;
+    if (!this.needs.readActivity) return !this.lastBytes;
     return activity !== undefined && activity.claimedIdleMs === undefined && !activity.allowExtendedWait;
   }
 }

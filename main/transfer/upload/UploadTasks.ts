@@ -89,7 +89,6 @@ export class UploadTasks {
       type: 'process',
       data: { processed: uploadedSize, speed, ex_speed: exSpeed, ad_speed: adSpeed, flow_state: flowState },
     });
-    task.watchdog?.markStarted();
   }
 
   async finish({ taskId, errCode, errMsg }: TaskFinish): Promise<void> {
