@@ -66,7 +66,7 @@ test.for([
   expect(answers['a again']).toBe(again);
 });
 
-test('what waits ends with its document, with the account, and at a quit', async () => {
+test('a document that goes leaves its slots free; what waits ends with it, with the account, and at a quit', async () => {
   const { page, queue, stop, answers, enqueue } = open();
   void enqueue('a');
   void enqueue('b');
@@ -74,10 +74,18 @@ test('what waits ends with its document, with the account, and at a quit', async
   page.navigated.emit('');
   await turn();
   expect(answers).toEqual({ a: 'running', b: 'canceled' });
+  void enqueue('a', { key: 'a again' });
   void enqueue('c');
+  await turn();
   queue.reset();
   queue.beginQuit();
   await enqueue('d');
-  expect(answers).toEqual({ a: 'running', b: 'canceled', c: 'canceled', d: 'canceled' });
+  expect(answers).toEqual({
+    a: 'running',
+    b: 'canceled',
+    'a again': 'running',
+    c: 'canceled',
+    d: 'canceled',
+  });
   expect(stop.mock.calls).toEqual([['a']]);
 });

@@ -40,7 +40,7 @@ export class DownloadStartQueue {
   private isClosing = false;
 
   constructor(private readonly needs: DownloadStartQueueNeeds) {
-    needs.app.pageGone.on(page => this.withdraw(page, 'canceled'));
+    needs.app.pageGone.on(page => this.endDocument(page));
   }
 
   setLimit(limit: number): void {
@@ -112,8 +112,15 @@ export class DownloadStartQueue {
   private follow(page: ShellPage): void {
     if (this.followed.has(page)) return;
     this.followed.add(page);
-    page.navigated.on(() => this.withdraw(page, 'canceled'));
-    page.closed.on(() => this.withdraw(page, 'canceled'));
+    page.navigated.on(() => this.endDocument(page));
+    page.closed.on(() => this.endDocument(page));
+  }
+
+  /** What runs goes on without a slot: the next document doesn't know of it, and may start it anew. */
+  private endDocument(page: ShellPage): void {
+    this.withdraw(page, 'canceled');
+    for (const [taskId, { owner, stopConfirmation }] of this.active)
+      if (owner === page && !stopConfirmation) this.release(taskId);
   }
 
   private answer(taskId: string, change: Partial<TransferTaskSnapshot>): void {
