@@ -26,7 +26,8 @@ export function fullFileStamp(version: BigIntStats): string | undefined {
 export const folderStamp = (version: BigIntStats): string | undefined =>
   version.isDirectory() ? stampOf(version) : undefined;
 
+/** Some drives don't tell when something was made: that stands as 0. */
 function stampOf({ dev, ino, birthtimeNs }: BigIntStats): string | undefined {
-  if (ino === 0n || birthtimeNs <= 0n) return undefined;
+  if (ino === 0n) return undefined;
   return `${process.platform === 'win32' ? dev : 0}:${ino}:${birthtimeNs}`;
 }

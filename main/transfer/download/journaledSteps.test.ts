@@ -21,6 +21,7 @@ import { SavedFileCheck } from './SavedFileCheck';
 /** The machine loses its power after so many steps that change something; from then on nothing is written. */
 const power = vi.hoisted(() => ({
   steps: Infinity,
+  /** A simple drive has none, doesn't tell when something was made, and numbers folders as they are asked for. */
   hasLinks: true,
   spend() {
     if (this.steps-- <= 0) throw new Error('no power');
@@ -40,15 +41,17 @@ function drawPower<Room extends object>(room: Room, names: (keyof Room & string)
   return { ...room, ...Object.fromEntries(drawing) };
 }
 
-vi.mock('node:fs', async original =>
-  drawPower(await original<typeof import('node:fs')>(), [
-    'linkSync',
-    'mkdtempSync',
-    'renameSync',
-    'rmdirSync',
-    'unlinkSync',
-  ]),
-);
+vi.mock('node:fs', async original => {
+  const room = await original<typeof import('node:fs')>();
+  let lastNumber = 0n;
+  const lstatSync = (...given: Parameters<typeof room.lstatSync>) => {
+    const found = room.lstatSync(...given);
+    if (!found || power.hasLinks) return found;
+    return Object.assign(found, { birthtimeNs: 0n }, found.isDirectory() && { ino: ++lastNumber });
+  };
+  const drawing = drawPower(room, ['linkSync', 'mkdtempSync', 'renameSync', 'rmdirSync', 'unlinkSync']);
+  return { ...drawing, lstatSync };
+});
 
 vi.mock('node:fs/promises', async original => {
   const room = await original<typeof import('node:fs/promises')>();

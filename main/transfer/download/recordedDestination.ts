@@ -22,8 +22,11 @@ export function directoryStamp(directory: string): string | undefined {
   return version && folderStamp(version);
 }
 
+/** Some drives give a folder another number at each mount. */
+const timeOf = (stamp: string | undefined) => stamp?.split(':').at(-1);
+
 export function assertDirectoryStamp(directory: string, expected: string | undefined): void {
-  if (expected === undefined || directoryStamp(directory) !== expected) {
+  if (expected === undefined || timeOf(directoryStamp(directory)) !== timeOf(expected)) {
     throw new DownloadTargetError(
       '无法确认原下载目录，请检查磁盘后重试',
       TransferErrorCode.TARGET_UNAVAILABLE,
