@@ -15,6 +15,7 @@ beforeEach(() => desk.reset());
 afterAll(() => desk?.close());
 
 const versions = () => readdirSync(path.join(desk.home, 'versions')).sort();
+const packages = () => readdirSync(path.join(desk.userData, 'updates'));
 const change = (policy: Partial<UpdatePolicy>) => desk.client.control('PUT', 'update-policy', policy);
 
 test('an update takes the place of the running version', async () => {
@@ -22,7 +23,8 @@ test('an update takes the place of the running version', async () => {
   const client = desk.start('check download install');
   await client.prints(/1\.0\.0\.97 rests, idle/);
   expect(versions()).toEqual(['1.0.0.96', '1.0.0.97']);
-  expect(desk.exists(desk.home, 'fallback') || desk.exists(desk.userData, 'updates')).toBe(false);
+  expect(desk.exists(desk.home, 'fallback')).toBe(false);
+  expect(packages()).toEqual([]);
 });
 
 test('whatever somebody does to the feed, nothing gets ready that was not signed and promised', async () => {
@@ -162,10 +164,13 @@ test('whenever everything is killed, the next start runs a whole version and lea
     await client.prints(/rests, ready-to-install/);
     await client.kill();
     leaves();
+    // As at a start that finds a newer version at once: its package comes before the first window.
+    writeFileSync(path.join(desk.userData, 'updates/newer.part'), '');
     const next = desk.start();
     await next.prints(new RegExp(`1\\.0\\.0\\.${runs} rests`));
     expect(versions(), moment).toEqual(['1.0.0.96', '1.0.0.97']);
     expect(desk.exists(desk.home, 'fallback'), moment).toBe(false);
+    expect(packages(), moment).toContain('newer.part');
     await next.kill();
   }
 });
@@ -211,7 +216,7 @@ test.skipIf(!hasSmallDisk)('a disk that fills up on the way costs the package an
     await expect.poll(async () => (await desk.parts()).length).toBeGreaterThan(1);
     disk.fill();
     await client.prints(/download fails: ENOSPC/);
-    expect(readdirSync(path.join(desk.userData, 'updates'))).toEqual([]);
+    expect(packages()).toEqual([]);
     expect(versions()).toEqual(['1.0.0.96']);
     await client.kill();
   } finally {

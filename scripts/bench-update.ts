@@ -52,7 +52,7 @@ try {
     return answer.bytes;
   };
   const download = await time(async () => {
-    const fetched = await new PackageFile(inFolder('updates'), release).fetch(fetchPart, () => {});
+    const fetched = await new PackageFile(machine.folder, release).fetch(fetchPart, () => {});
     await fetched.close();
   });
   const bare = await time(() =>

@@ -1,6 +1,5 @@
 import { existsSync } from 'node:fs';
 import { rm } from 'node:fs/promises';
-import path from 'node:path';
 import { channels } from '../../bridge/channels';
 import type { Config } from '../../common/config';
 import { HostFailure } from '../../common/hostFailure';
@@ -20,6 +19,7 @@ import type { MandatoryUpdate } from './MandatoryUpdate';
 import { sha256File } from './sha256File';
 import type { UpdateDesk } from './UpdateDesk';
 import type { Installation } from './updater/Installation';
+import { packagePath } from './updater/PackageFile';
 import { updateTexts } from './updateTexts';
 import type { VersionFolder } from './VersionFolder';
 import type { RunVersionGuard } from './versionGuard';
@@ -171,9 +171,9 @@ export class UpgradeService {
   async confirmStart(): Promise<void> {
     const { installation, shell } = this.needs;
     try {
-      const isNew = await installation?.confirmStart();
-      if (isNew)
-        await rm(path.join(shell.app.folder('userData'), 'updates'), { recursive: true, force: true });
+      const sha256 = await installation?.confirmStart();
+      // A newer package may be on its way already.
+      if (sha256) await rm(packagePath(shell.app.folder('userData'), sha256), { force: true });
     } catch (error) {
       log.warn('[upgradeService] older versions stay on the disk:', error);
     }

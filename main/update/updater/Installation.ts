@@ -84,9 +84,7 @@ export class Installation {
   holds(version: string, sha256: string): boolean {
     if (!this.has(version)) return false;
     if (this.isLinked(version)) return true;
-    return (
-      version !== this.failedVersion && textOf(path.join(this.folderOf(version), packageNote)) === sha256
-    );
+    return version !== this.failedVersion && this.packageOf(version) === sha256;
   }
 
   /** Where a version is unpacked. */
@@ -123,14 +121,14 @@ export class Installation {
   }
 
   /**
-   * This version has shown that it starts: now it stays, and what nobody needs any more goes. True when it has taken
-   * the place of another.
+   * This version has shown that it starts: now it stays, and what nobody needs any more goes. Answers the digest of
+   * its package when it has taken the place of another.
    */
-  async confirmStart(): Promise<boolean> {
-    if (this.isStartConfirmed || !this.isWritable) return false;
+  async confirmStart(): Promise<string | undefined> {
+    if (this.isStartConfirmed || !this.isWritable) return undefined;
     this.isStartConfirmed = true;
     const { version } = this.running;
-    if (this.linked('current') !== version) return false;
+    if (this.linked('current') !== version) return undefined;
     const before = this.linked('fallback');
     rmSync(path.join(this.home, 'fallback'), { force: true });
     await flush(this.home);
@@ -146,7 +144,7 @@ export class Installation {
     const kept = older.find(name => name === before) ?? older.at(-1);
     const needless = [...older.filter(name => name !== kept), ...names.filter(isAbandonedDraft)];
     for (const name of needless) await rm(path.join(this.versions, name), { recursive: true, force: true });
-    return before !== undefined && before !== version;
+    return before === undefined || before === version ? undefined : this.packageOf(version);
   }
 
   /** The launcher had to take it back. */
@@ -165,6 +163,10 @@ export class Installation {
 
   private get failure(): string | undefined {
     return textOf(path.join(this.home, 'failed'));
+  }
+
+  private packageOf(version: string): string | undefined {
+    return textOf(path.join(this.folderOf(version), packageNote));
   }
 
   private isLinked(version: string): boolean {

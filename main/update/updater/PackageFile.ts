@@ -12,15 +12,19 @@ const wantedMsPerPart = 3000;
 
 export type FetchPart = (from: number, to: number) => Promise<Uint8Array>;
 
+/** Where a package lies on its way, and until its version runs. */
+export const packagePath = (userData: string, sha256: string) =>
+  path.join(userData, 'updates', `${sha256}.part`);
+
 /** The package of a release on its way to this machine. What has come stays for the next try. */
 export class PackageFile {
   readonly path: string;
 
   constructor(
-    private readonly folder: string,
+    userData: string,
     private readonly release: Release,
   ) {
-    this.path = path.join(folder, `${release.sha256}.part`);
+    this.path = packagePath(userData, release.sha256);
   }
 
   /** Opened for reading, and its content is the one that was signed. */
@@ -63,9 +67,10 @@ export class PackageFile {
 
   /** Of earlier releases: nobody asks for them any more. */
   private async removeOthers(): Promise<void> {
-    await mkdir(this.folder, { recursive: true, mode: 0o700 });
-    for (const name of await readdir(this.folder)) {
-      const file = path.join(this.folder, name);
+    const folder = path.dirname(this.path);
+    await mkdir(folder, { recursive: true, mode: 0o700 });
+    for (const name of await readdir(folder)) {
+      const file = path.join(folder, name);
       if (file !== this.path) await rm(file, { recursive: true, force: true });
     }
   }

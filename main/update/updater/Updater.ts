@@ -1,6 +1,5 @@
 import { statSync } from 'node:fs';
 import { mkdir } from 'node:fs/promises';
-import path from 'node:path';
 import { HostFailure } from '../../../common/hostFailure';
 import type { UpdateInfo, UpdateProgress } from '../../../common/updateRecords';
 import { compareInstallation } from '../../../common/version/installationVersion';
@@ -127,7 +126,7 @@ export class Updater {
   private async bring(release: Release, feed: string, signal: AbortSignal): Promise<void> {
     const installation = this.needs.installation as Installation;
     const { version, size, file: name } = release;
-    const file = new PackageFile(path.join(this.needs.userData, 'updates'), release);
+    const file = new PackageFile(this.needs.userData, release);
     const isUnpacked = installation.holds(version, release.sha256);
     await this.assertRoom(release, file, isUnpacked);
     const getPart: FetchPart = async (from, to) => {
