@@ -13,7 +13,7 @@ import { TestNetwork } from './netlab/TestNetwork';
 import { Program } from './program';
 
 const { netdiag } = channels;
-const { DiskUserInfoGet } = harbelOrdiskClient;
+const { DiskUserInfoGet, DiskRecycleList } = harbelOrdiskClient;
 
 const network = TestNetwork.current();
 if (network) journeys(network);
@@ -38,15 +38,19 @@ else {
     const client = await machine.startClient();
     const main = await client.signIn();
     const files = await CloudFiles.of(machine.cloudClient());
-    const before = await files.tree();
-    await files.cloud.control('PUT', 'faults', [{ match: { name: 'DiskDirCreate' }, after: true }]);
+    const page = { start: 0, count: 1, sort_field: 0, reverse_order: false };
+    const state = async () => [await files.tree(), await files.cloud.call(DiskRecycleList, page)];
+    const before = await state();
+    const answers = ['DiskDirCreate', 'DiskDirFileBatchDeleteEx'];
+    const losses = answers.map(name => ({ match: { name }, times: 1, after: true }));
+    await files.cloud.control('PUT', 'faults', losses);
     await invoke(main, netdiag.open);
     const window = await client.page('network-diag');
     // The window closes before the answer comes.
     invoke(window, netdiag.runUpload, { includeFolder: false }).catch(() => {});
-    await expect.poll(() => files.tree()).not.toEqual(before);
+    await expect.poll(state).not.toEqual(before);
     await invoke(main, channels.auth.logout);
-    await expect.poll(() => files.tree()).toEqual(before);
+    await expect.poll(state).toEqual(before);
   });
 }
 

@@ -96,16 +96,19 @@ export async function createCloudDir(webapp: Webapp, parent: CloudDir, name: str
 /** The folder has left the drive, but lies in the recycle bin. */
 export class LeftInBinError extends Error {}
 
-/** For good, with what earlier removals have left in the recycle bin. */
+/** For good, with what earlier removals may have left in the recycle bin. */
 export async function removeCloudDir(
   webapp: Webapp,
   dir: CloudDir,
   leftInBin: readonly CloudDir[] = [],
 ): Promise<void> {
-  await webapp(drive.DiskDirFileBatchDeleteEx, {
-    dir_list: [{ ppdir_key: dir.ppdirKey, pdir_key: dir.pdirKey, dir_key: dir.dirKey, dir_name: dir.name }],
-    file_list: [],
-  });
+  const remove = () =>
+    webapp(drive.DiskDirFileBatchDeleteEx, {
+      dir_list: [{ ppdir_key: dir.ppdirKey, pdir_key: dir.pdirKey, dir_key: dir.dirKey, dir_name: dir.name }],
+      file_list: [],
+    });
+  // When only the answer got lost, the second time finds nothing to do.
+  await remove().catch(remove);
   try {
     await webapp(drive.DiskRecycleDirFileClear, {
       dir_list: [dir, ...leftInBin].map(({ dirKey }) => ({ dir_key: dirKey })),

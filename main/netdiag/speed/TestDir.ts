@@ -11,7 +11,7 @@ import { errorText } from '../errorText';
 
 /** A folder in the drive that a test makes for itself. Whatever happens, it is taken away again. */
 export class TestDir {
-  /** Parts that are out of the drive, but still in the recycle bin. */
+  /** Parts whose removal failed: they may be out of the drive, but still in the recycle bin. */
   readonly leftInBin: CloudDir[] = [];
   private made: CloudDir | undefined;
 

@@ -16,7 +16,6 @@ import { harbelOrdiskClient as drive } from '../../../common/wire/harbelOrdiskCl
 import {
   type CloudDir,
   createCloudDir,
-  LeftInBinError,
   mainDirOf,
   removeCloudDir,
   type UploadGrant,
@@ -246,7 +245,7 @@ class UploadTest {
     try {
       await removeCloudDir(webapp, dir);
     } catch (error) {
-      if (error instanceof LeftInBinError) this.testDir?.leftInBin.push(dir);
+      this.testDir?.leftInBin.push(dir);
       this.needs.log('warn', `[${label}] 清理云端测试数据失败：${errorText(error)}（结束时会再清理一次）`);
     }
   }
