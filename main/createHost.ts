@@ -187,6 +187,7 @@ export function createHost({ shell, application, userData, logFolder, monitor }:
   });
 
   const quit = new GracefulQuit(shell.app, {
+    isBusy: () => speedTests.isRunning,
     begin() {
       void speedTests.stopAll();
       downloadStartQueue.beginQuit();

@@ -31,10 +31,15 @@ function page(log: string[], name: string, { hangs = false } = {}): ShellPage {
   } as unknown as ShellPage;
 }
 
-function gracefulQuit(app: ReturnType<typeof application>, log: string[], confirmed = true) {
+function gracefulQuit(
+  app: ReturnType<typeof application>,
+  log: string[],
+  { confirmed = true, busy = false } = {},
+) {
   const quit = new GracefulQuit(
     app,
     {
+      isBusy: () => busy,
       begin: () => log.push('begin'),
       shutdown: async () => {
         log.push('shutdown');
@@ -63,7 +68,7 @@ test('pages save, then the engines end, and the client quits once however often 
 
 test('a page that hangs does not keep the client from quitting, and unconfirmed engines save nothing', async () => {
   const [app, log] = [application(), [] as string[]];
-  const quit = gracefulQuit(app, log, false);
+  const quit = gracefulQuit(app, log, { confirmed: false });
   quit.setQuitFlushPages(() => [page(log, 'hanging page', { hangs: true })]);
   const began = performance.now();
   app.quit();
@@ -72,9 +77,16 @@ test('a page that hangs does not keep the client from quitting, and unconfirmed 
   expect(log).toEqual(['begin', 'hanging page', 'shutdown']);
 });
 
-test('without pages the first request passes', () => {
+test('without pages the first request passes, unless something else has to end', async () => {
   const [app, log] = [application(), [] as string[]];
   gracefulQuit(app, log);
   app.quit();
   expect([app.ends, log]).toEqual([1, []]);
+
+  const busyApp = application();
+  gracefulQuit(busyApp, log, { busy: true });
+  busyApp.quit();
+  expect(busyApp.ends).toBe(0);
+  await ended(busyApp);
+  expect(log).toEqual(['begin', 'shutdown', 'saved']);
 });

@@ -12,6 +12,8 @@ const usualLimits = { pagesMs: 3000, enginesMs: 5000 };
 const logOutLimits = { pagesMs: 2500, enginesMs: 2500 };
 
 export interface QuitCallbacks {
+  /** Something has to end in order, even without pages. */
+  isBusy(): boolean;
   /** Before the pages are asked to close. */
   begin(): void;
   /** Ends the transfer engines; true when they have confirmed it. */
@@ -53,7 +55,7 @@ export class GracefulQuit {
         return;
       }
       const pages = this.quitPages().filter(page => !page.destroyed);
-      if (!pages.length) {
+      if (!pages.length && !this.callbacks.isBusy()) {
         this.state = 'done';
         return;
       }

@@ -66,11 +66,20 @@ export class SpeedTests {
     return work.finally(() => this.downloads.delete(run));
   }
 
+  /** Also while a stopped one still cleans up. */
+  get isRunning(): boolean {
+    return this.runs.length > 0;
+  }
+
   /** The account ends, or the client: no test goes on. Answers when nothing of them is left. */
   async stopAll(): Promise<void> {
-    const runs = [...this.downloads, ...(this.upload ? [this.upload] : [])];
+    const { runs } = this;
     for (const { stop } of runs) stop.abort();
     await Promise.allSettled(runs.map(({ ended }) => ended));
+  }
+
+  private get runs(): Run[] {
+    return [...this.downloads, ...(this.upload ? [this.upload] : [])];
   }
 
   /** With the account of this moment, whoever signs in meanwhile. */
