@@ -81,6 +81,15 @@ test('whatever somebody does to the feed, nothing gets ready that was not signed
   }
 });
 
+test('an update that was withdrawn since the last check is not fetched', async () => {
+  await desk.offer(97);
+  await change({ rollout: 0 });
+  const first = { match: { path: '/update-service/' }, times: 1, fields: { rollout: 100 } };
+  await desk.client.control('PUT', 'faults', [first]);
+  const client = desk.start('check check download');
+  await client.prints(/"hasUpdate":true[\s\S]*"hasUpdate":false[\s\S]*download fails: 无可用的更新下载地址/);
+});
+
 test('a download that broke off goes on where it stopped, and a spoilt one begins anew', async () => {
   const { size, file } = await desk.offer(97);
   const half = Math.floor(size / 2);

@@ -77,14 +77,12 @@ export class UpgradeService {
   }
 
   async checkForUpdatesSilent(): Promise<UpdateCheck> {
-    const { runVersionGuard, versionFolder, desk } = this.needs;
     try {
-      const decision = await runVersionGuard({ mode: 'check', requireFreshPolicy: true });
+      const decision = await this.askPolicy('check');
       log.info('[upgradeService] silent check decision:', decision.kind);
       if (isMandatoryDecision(decision)) await this.startSilentUpdate(decision);
       if (decision.kind !== 'rollout') return { hasUpdate: false };
-      desk.address = decision.downloadUrl;
-      const notes: unknown = versionFolder.readPolicyCache()?.policy.releaseNotes;
+      const notes: unknown = this.needs.versionFolder.readPolicyCache()?.policy.releaseNotes;
       // A null or another kind is a missing text.
       const releaseNotes = typeof notes === 'string' ? notes : undefined;
       return { hasUpdate: true, latestVersion: decision.targetVersion, releaseNotes };
@@ -188,9 +186,9 @@ export class UpgradeService {
   }
 
   private async checkUpdate(mode: PolicyMode): Promise<'found' | 'nothing' | 'failed'> {
-    const { runVersionGuard, settings, shell } = this.needs;
+    const { settings, shell } = this.needs;
     try {
-      const decision = await runVersionGuard({ mode, requireFreshPolicy: true });
+      const decision = await this.askPolicy(mode);
       log.info('[upgradeService] Guard decision:', decision.kind);
       if (decision.kind === 'normal') return 'nothing';
       if (decision.kind === 'disabled') {
@@ -208,6 +206,14 @@ export class UpgradeService {
       log.error('[upgradeService] checkUpdate error:', error);
       return 'failed';
     }
+  }
+
+  /** What was offered before and no longer is can't be downloaded any more. */
+  private async askPolicy(mode: PolicyMode): Promise<GuardDecision> {
+    const { runVersionGuard, desk } = this.needs;
+    const decision = await runVersionGuard({ mode, requireFreshPolicy: true });
+    desk.address = decision.kind === 'rollout' ? decision.downloadUrl : undefined;
+    return decision;
   }
 
   private scheduleUpdateCheck(delayMs: number): void {
