@@ -73,9 +73,9 @@ export function NetworkDiagPage() {
   const diagnoses = { connectivity, upload, download };
   const running = tabs.find(({ key }) => diagnoses[key].isRunning)?.key;
   const reports = {
-    connectivity: connectivity.report,
-    upload: upload.report,
-    download: download.report,
+    connectivity: connectivity.latestReport,
+    upload: upload.latestReport,
+    download: download.latestReport,
   };
   const hasReport = Object.values(reports).some(Boolean);
   const isSharing = share.state === 'busy';

@@ -28,7 +28,10 @@ export interface Diagnosis<Result, Report, Account = never, Options extends unkn
   /** By the item's id: those that the host has told of. */
   results: ReadonlyMap<string, Result>;
   account?: Account;
+  /** Of the last run, once it has ended. */
   report?: Report;
+  /** Stays until another run succeeds. */
+  latestReport?: Report;
   /** Why the last run gave no report. */
   failure?: string;
   history: NetDiagHistoryEntry[];
@@ -50,7 +53,7 @@ export function useDiagnosis<
   const [progress, setProgress] = useState<number>();
   const [results, setResults] = useState<ReadonlyMap<string, Result>>(new Map());
   const [account, setAccount] = useState<Account>();
-  const [report, setReport] = useState<Report>();
+  const [latestReport, setLatestReport] = useState<Report>();
   const [failure, setFailure] = useState<string>();
   const [history, setHistory] = useState<NetDiagHistoryEntry[]>([]);
 
@@ -77,7 +80,8 @@ export function useDiagnosis<
     progress,
     results,
     account,
-    report,
+    report: isRunning || failure !== undefined ? undefined : latestReport,
+    latestReport,
     failure,
     history,
     async start(...options) {
@@ -86,13 +90,12 @@ export function useDiagnosis<
       setProgress(0);
       setResults(new Map());
       setAccount(undefined);
-      setReport(undefined);
       setFailure(undefined);
       try {
         const report = await start(...options);
         // Of a run that a closed window has begun, this one has heard only the end.
         setResults(new Map(resultsIn(report).map(result => [result.id, result])));
-        setReport(report);
+        setLatestReport(report);
       } catch (error) {
         setFailure(messageOf(error));
       } finally {
