@@ -15,11 +15,12 @@ export async function installRelease(
 ): Promise<void> {
   const installation = new Installation(path.resolve(home), { version, commit: '', updateKey: '' });
   mkdirSync(installation.versions, { recursive: true });
-  for (const left of ['current', 'fallback', 'failed']) rmSync(path.join(home, left), { force: true });
   const opened = openSync(path.join(from, file), 'r');
   try {
     const draft = installation.draft();
     await unpackPackage(opened, draft);
+    // Not before: without room to unpack, the client that is there still has to start.
+    for (const left of ['current', 'fallback', 'failed']) rmSync(path.join(home, left), { force: true });
     await installation.add(draft, version, sha256);
   } finally {
     closeSync(opened);
