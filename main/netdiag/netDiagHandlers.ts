@@ -3,6 +3,7 @@ import type { Config } from '../../common/config';
 import { downloadTestCases, type NetDiagKind, uploadTestCases } from '../../common/netDiag';
 import type { Shell } from '../../shell/types';
 import type { BridgeRegistry } from '../bridge/registry';
+import type { AccountSignals } from '../signIn/AccountSignals';
 import { connectivityChecks } from './connectivity/checks';
 import { runConnectivityChecks } from './connectivity/runConnectivityChecks';
 import type { DiagLog } from './DiagLog';
@@ -18,6 +19,7 @@ interface NetDiagNeeds {
   shell: Pick<Shell, 'session'>;
   config: Config;
   userData: string;
+  account: AccountSignals;
   netDiagWindow: NetDiagWindow;
   logClientConfig(log: DiagLog): Promise<void>;
   speedTests: SpeedTests;
@@ -65,17 +67,23 @@ export function registerNetDiagHandlers(needs: NetDiagNeeds): void {
     ),
   );
 
-  const runDownload = shared(() =>
-    noted(
-      'download',
-      log =>
-        speedTests.runDownload({
-          log,
-          onProgress: progress => netDiagWindow.pushNetDiagEvent(netdiag.downloadProgress, progress),
-        }),
-      summarizeDownload,
-    ),
-  );
+  const downloadTest = () =>
+    shared(() =>
+      noted(
+        'download',
+        log =>
+          speedTests.runDownload({
+            log,
+            onProgress: progress => netDiagWindow.pushNetDiagEvent(netdiag.downloadProgress, progress),
+          }),
+        summarizeDownload,
+      ),
+    );
+  let runDownload = downloadTest();
+  // The last account's test may take a moment to end. The next one's doesn't share it.
+  needs.account.ended.on(() => {
+    runDownload = downloadTest();
+  });
 
   registry.handle(netdiag.open, () => netDiagWindow.openNetworkDiagWindow());
   registry.handle(netdiag.plan, () => ({
@@ -98,7 +106,7 @@ export function registerNetDiagHandlers(needs: NetDiagNeeds): void {
     ),
   );
   registry.handle(netdiag.cancelUpload, () => speedTests.cancelUpload());
-  registry.handle(netdiag.runDownload, runDownload);
+  registry.handle(netdiag.runDownload, () => runDownload());
   registry.handle(netdiag.shareReport, (_page, reports) =>
     reportSharing.share(Object(reports), logOf('connectivity')),
   );

@@ -29,7 +29,11 @@ export function pickDownloadCandidates(files: readonly CloudFile[]): Candidates 
 }
 
 /** Files of the main folder, and of the first folders in it if there is no big one. */
-export async function findDownloadCandidates(webapp: Webapp, mainDir: CloudDir): Promise<Candidates> {
+export async function findDownloadCandidates(
+  webapp: Webapp,
+  mainDir: CloudDir,
+  signal: AbortSignal,
+): Promise<Candidates> {
   const list = (dir_key: string, dir_name: string) =>
     webapp(drive.DiskDirFileInfoList, {
       dir_key,
@@ -43,7 +47,7 @@ export async function findDownloadCandidates(webapp: Webapp, mainDir: CloudDir):
   const top = await list(mainDir.dirKey, mainDir.name);
   const files = listingFiles(top);
   for (const { dir_key, dir_name = '' } of (top.DirItem_items ?? []).slice(0, searchedFolders)) {
-    if (files.some(({ size }) => size >= bigSize)) break;
+    if (signal.aborted || files.some(({ size }) => size >= bigSize)) break;
     if (dir_key) files.push(...listingFiles(await list(dir_key, dir_name).catch(() => ({}))));
   }
   return pickDownloadCandidates(files);

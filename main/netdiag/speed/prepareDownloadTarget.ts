@@ -38,7 +38,7 @@ export async function prepareDownloadTarget(
   needs: PrepareNeeds,
   account: DownloadTestAccount,
 ): Promise<PreparedTarget> {
-  const { webapp, log } = needs;
+  const { webapp, log, signal } = needs;
   if (!webapp) return { state: 'skip', reason: '未登录Harbel账号' };
   const fail = (reason: string) => {
     log('error', reason);
@@ -65,7 +65,7 @@ export async function prepareDownloadTarget(
 
   let found: Awaited<ReturnType<typeof findDownloadCandidates>>;
   try {
-    found = await findDownloadCandidates(webapp, mainDir);
+    found = await findDownloadCandidates(webapp, mainDir, signal);
   } catch (error) {
     return fail(`读取云端文件列表失败：${errorText(error)}`);
   }
@@ -130,12 +130,13 @@ async function generateTarget(
 }
 
 async function firstAddress(
-  { log }: PrepareNeeds,
+  { log, signal }: PrepareNeeds,
   webapp: Webapp,
   files: readonly CloudFile[],
   account: DownloadTestAccount,
 ): Promise<DownloadTarget | undefined> {
   for (const { fileId, pdirKey, name, size } of files) {
+    if (signal.aborted) break;
     try {
       const answer = await webapp(drive.DiskFileBatchDownload, {
         file_list: [{ file_id: fileId, pdir_key: pdirKey, filename: name }],
