@@ -1,4 +1,7 @@
-import { expect, test } from 'vitest';
+import { once } from 'node:events';
+import { createServer } from 'node:http';
+import type { AddressInfo } from 'node:net';
+import { expect, onTestFinished, test } from 'vitest';
 import {
   type DownloadCaseResult,
   downloadTestCases,
@@ -9,8 +12,10 @@ import { compareDownload } from './compareDownload';
 import { compareUpload } from './compareUpload';
 import { computeRateStats } from './computeRateStats';
 import { pickDownloadCandidates } from './findDownloadCandidates';
+import { runOutsideUpload } from './runOutsideUpload';
 import { splitRanges } from './splitRanges';
 import { cloudSpaceShortage, downloadConcurrency } from './tiers';
+import type { UploadCaseRun } from './UploadCaseRun';
 
 const megabyte = 2 ** 20;
 
@@ -48,6 +53,16 @@ test.each([
   { size: 10, parts: 1, ranges: [[0, 9]] },
 ])('$size bytes over $parts connections', ({ size, parts, ranges }) => {
   expect(splitRanges(size, parts)).toEqual(ranges);
+});
+
+test('what a server refuses at once is no measurement', async () => {
+  const server = createServer((_request, response) => response.writeHead(429).end()).listen(0, '127.0.0.1');
+  onTestFinished(() => void server.close());
+  await once(server, 'listening');
+  const speedTest = `http://127.0.0.1:${(server.address() as AddressInfo).port}`;
+  const needs = { config: { netdiag: { speedTest } }, signal: new AbortController().signal };
+  const { state } = await runOutsideUpload({ needs, tell() {} } as unknown as UploadCaseRun);
+  expect(state).toBe('fail');
 });
 
 test('the account and the service decide how many connections a download gets', () => {

@@ -1,6 +1,6 @@
 import { randomBytes } from 'node:crypto';
 import { once } from 'node:events';
-import { request as httpRequest } from 'node:http';
+import { type ClientRequest, request as httpRequest } from 'node:http';
 import { request as httpsRequest } from 'node:https';
 import { lookupAsBrowsers } from '../../../shell/loopback';
 
@@ -22,8 +22,14 @@ export async function postRandomBody(
     signal,
   });
   const answered = once(request, 'response', { signal });
-  // Whoever refuses needn't read the body; then the writing fails, too.
-  answered.catch(() => {});
+  // Whoever refuses needn't read the body: then the writing fails, or never ends.
+  write(request, size, onSent).catch(() => {});
+  const [response] = await answered;
+  request.destroy();
+  return response.statusCode;
+}
+
+async function write(request: ClientRequest, size: number, onSent: (bytes: number) => void): Promise<void> {
   const chunk = randomBytes(chunkSize);
   for (let left = size; left > 0 && !request.destroyed; left -= chunk.length) {
     const part = chunk.subarray(0, left);
@@ -33,7 +39,4 @@ export async function postRandomBody(
     onSent(part.length);
   }
   request.end();
-  const [response] = await answered;
-  response.resume();
-  return response.statusCode;
 }

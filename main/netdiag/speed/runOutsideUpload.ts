@@ -1,5 +1,6 @@
 import { formatDiagRate } from '../../../common/netDiag';
 import { errorText } from '../errorText';
+import { steadyMs } from './computeRateStats';
 import { postRandomBody } from './postRandomBody';
 import { RateMeter } from './RateMeter';
 import type { CaseOutcome, UploadCaseRun } from './UploadCaseRun';
@@ -15,6 +16,7 @@ export async function runOutsideUpload({ needs, tell }: UploadCaseRun): Promise<
   const meter = new RateMeter((bytes, liveBps) => tell({ bytes, liveBps }));
   let timer = setTimeout(() => end.abort(), firstByteMs);
   let failure = '';
+  let isAccepted = false;
   const send = async () => {
     const all = AbortSignal.any([signal, end.signal]);
     while (!all.aborted) {
@@ -31,6 +33,7 @@ export async function runOutsideUpload({ needs, tell }: UploadCaseRun): Promise<
       });
       meter.end(post, sent);
       if (status >= 400) throw new Error(`HTTP ${status}`);
+      isAccepted = true;
     }
   };
   const over = new Promise<void>(resolve => {
@@ -43,8 +46,10 @@ export async function runOutsideUpload({ needs, tell }: UploadCaseRun): Promise<
   clearTimeout(timer);
   end.abort();
   const measured = meter.stop();
-  const { bytes, steadyBps, peakBps } = measured;
-  if (bytes) {
+  const { bytes, durationMs, steadyBps, peakBps } = measured;
+  // Some bytes leave this machine also when the server refuses at once. They tell nothing of the line.
+  const isRefused = failure && !isAccepted && durationMs < steadyMs;
+  if (bytes && !isRefused) {
     const message = `稳定 ${formatDiagRate(steadyBps)}，峰值 ${formatDiagRate(peakBps)}`;
     return { ...measured, state: 'ok', message };
   }
