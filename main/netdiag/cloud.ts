@@ -57,11 +57,20 @@ export function createNetDiagWebapp(needs: WebappNeeds): Webapp | null {
       throw new Error(error.name === 'TimeoutError' ? '请求超时' : `网络请求失败（${errorText(error)}）`);
     });
     if (status < 200 || status > 299) throw new Error(`HTTP ${status}`);
-    const answer = readAnswer(name, JSON.parse(new TextDecoder().decode(body)));
+    const answer = readAnswer(name, parsed(body));
     if (answer.state === 'done') return answer.data as never;
     if (answer.state === 'refused') throw new Error(`${answer.message || '协议错误'}（${answer.code}）`);
     throw new Error(answer.field ? `响应的字段有误：${answer.field}` : '响应缺少 data');
   };
+}
+
+/** A page of somebody on the way is no answer. */
+function parsed(body: Uint8Array): unknown {
+  try {
+    return JSON.parse(new TextDecoder().decode(body));
+  } catch {
+    return undefined;
+  }
 }
 
 export interface CloudDir {
