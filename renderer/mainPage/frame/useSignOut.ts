@@ -1,6 +1,6 @@
-import { useCallback } from 'react';
+import { use, useCallback } from 'react';
 import { useAuth } from '../../foundation/account/useAuth';
-import { useService } from '../../foundation/container/useService';
+import { ServiceContainerContext } from '../../foundation/container/useService';
 import { tellWaiting } from '../../kit/message/feedbackToast';
 import { noteServiceToken } from '../../note/service/NoteService';
 
@@ -10,9 +10,10 @@ const longestWait = 3000;
 /** Signs out once the notes are saved: afterwards the service would refuse them until the next time. */
 export function useSignOut() {
   const { logout } = useAuth();
-  const notes = useService(noteServiceToken);
+  const container = use(ServiceContainerContext)!;
   return useCallback(async (): Promise<void> => {
-    await tellWaiting(notes.saveWithin(longestWait));
+    // Not before: until somebody is signed in, nobody knows whose notes they are.
+    await tellWaiting(container.resolve(noteServiceToken).saveWithin(longestWait));
     await logout();
-  }, [notes, logout]);
+  }, [container, logout]);
 }
