@@ -31,8 +31,8 @@ async function startAgain(): Promise<void> {
 /** Half a minute later a person returns to the window, and the page reads the account anew. */
 const comeBackLater = (index: Frame) =>
   index.evaluate(() => {
-    const now = Date.now;
-    Date.now = () => now() + 30_000;
+    const now = performance.now.bind(performance);
+    performance.now = () => now() + 30_000;
     dispatchEvent(new Event('focus'));
   });
 
