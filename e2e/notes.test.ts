@@ -217,15 +217,19 @@ test('two who write in one note both keep their words', async () => {
   await page.evaluate(() => dispatchEvent(new Event('focus')));
   await expect.poll(() => editor().textContent()).toBe('both B');
 
-  await notes.user.control('PUT', 'faults', [{ match: { protocol: 'harbelNote' }, times: 1000, drop: true }]);
+  const outOfReach = [{ match: { protocol: 'harbelNote' }, times: 1000, drop: true }];
+  await notes.user.control('PUT', 'faults', outOfReach);
   await editor().click();
   await keyboard.press('Control+End');
   await keyboard.type(' A');
   expect(await client.quit()).toBe(0);
   await notes.user.control('PUT', 'faults', []);
   await notes.change(id, '<p>both B again</p>', { title: 'both B again' });
+  await notes.user.control('PUT', 'faults', outOfReach);
   client = await machine.startClient();
   page = await client.page('index');
+  // The notice stays only for a moment.
+  await notes.user.control('PUT', 'faults', []);
   await page.getByText('在别处也有修改，已另存为新笔记').waitFor();
   expect((await notes.get(id)).body).toBe('<p>both B A</p>');
   expect(await bodiesWith('again')).toEqual(['<p>both B again</p>']);
