@@ -1,4 +1,4 @@
-import { lstat, rm } from 'node:fs/promises';
+import { lstat, open, rm } from 'node:fs/promises';
 import type { TargetCapture } from '../types';
 import { CheckpointTable } from './CheckpointTable';
 import { type CheckpointNames, checkpointNames } from './checkpointFormat';
@@ -83,10 +83,10 @@ export class CheckpointOutput implements Output {
   }
 
   async close(): Promise<void> {
-    await this.readAlong.stop();
     // What has arrived need not be loaded again.
     if (!this.placing) await this.writer.settle().catch(() => {}); // told by onError
     const written = this.writer.close();
+    await this.readAlong.stop();
     const placed = await this.placing?.catch(() => undefined);
     if (placed) return void (await this.needs.placer.takeBack(this.needs.target, placed));
     await written;
@@ -99,7 +99,11 @@ export class CheckpointOutput implements Output {
     await this.writer.settle();
     const { target, original, placer } = this.needs;
     const { data, header, table } = this.names;
-    const reading = this.readAlong.finish();
+    const content = await this.readAlong.finish();
+    // Network drives get the last bytes when anybody closes the file, which may take long.
+    await (await open(data, 'r+')).close();
+    // Fails after a stop: the checkpoint stays.
+    await this.writer.settle();
     const placed = await placer.place({
       file: data,
       inode: this.data.inode,
@@ -107,7 +111,6 @@ export class CheckpointOutput implements Output {
       original,
       leftovers: [header, table],
     });
-    const content = await reading;
     await this.table.close();
     await this.data.release();
     return { ...placed, content };

@@ -125,6 +125,20 @@ test('a stopped download goes on with what is missing', async () => {
   await expectToGoOn(40 * MiB);
 });
 
+test('a stop while the whole file is read back keeps it', async () => {
+  await serve(40 * MiB);
+  const reading = new Promise<void>(begin =>
+    vi.spyOn(host.threads, 'hashGrowing').mockImplementationOnce((_file, { signal }) => ({
+      reach: bytes => bytes === Infinity && begin(),
+      whole: new Promise((_, stop) => signal!.addEventListener('abort', stop)),
+    })),
+  );
+  const { taskId } = await host.start(file());
+  await reading;
+  await host.engine.stopTask(taskId);
+  await expectToGoOn(40 * MiB);
+});
+
 test('a stop before the first whole block leaves nothing', async () => {
   await serve(40 * MiB);
   server.bytesPerSecond = MiB;

@@ -2,8 +2,9 @@ import type { FileHandle } from 'node:fs/promises';
 import type { GrowingHash, HashThreads } from '../hash/HashThreads';
 import type { FileContent } from '../hash/messages';
 
-/** Whoever waits for the rest of more than this hears nothing for too long: he had better read the file himself. */
+/** Whoever waits for the rest hears nothing: if it is more, or takes longer, he had better read the file himself. */
 const mostBehind = 2 ** 30;
+const longestWaitMs = 60_000;
 
 /** Reads a file back while it is being written, from its beginning as far as it is whole. */
 export class ReadAlong {
@@ -31,6 +32,7 @@ export class ReadAlong {
 
   /** All is written. Answers nothing when the file can't be read, or not soon. */
   async finish(): Promise<FileContent | undefined> {
+    const timer = setTimeout(() => this.giveUp.abort(), longestWaitMs);
     try {
       // Whatever is written from now on makes it another version.
       const version = await this.file.stat({ bigint: true });
@@ -40,6 +42,8 @@ export class ReadAlong {
       return { version, sha1 };
     } catch {
       return undefined;
+    } finally {
+      clearTimeout(timer);
     }
   }
 
