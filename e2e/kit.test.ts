@@ -45,6 +45,16 @@ test('Escape closes only what is topmost, and the focus goes back to where it wa
   await focused('#list');
 });
 
+test('a field in a dialog has the keys before the next frame', async () => {
+  const field = await page.locator('#list').evaluate(async (button: HTMLElement) => {
+    button.click();
+    await Promise.resolve();
+    return document.activeElement?.matches('.lu-dialog input');
+  });
+  await press('Escape');
+  expect(field).toBe(true);
+});
+
 test.each([
   ['#danger', '确定要永久删除这些文件(夹)吗？'],
   ['#code', '当前账号不一致，是否切换账号？'],

@@ -58,7 +58,7 @@ export function Dialog(props: DialogProps) {
   /** The library waits for the next frame, and a quick key would go to what lies behind. */
   const focusAtOnce = useCallback((element: HTMLDivElement | null) => {
     popup.current = element;
-    if (element && !element.contains(document.activeElement)) initialFocus?.current?.focus();
+    if (element && !element.contains(document.activeElement)) focusTarget()?.focus({ preventScroll: true });
   }, []);
 
   return (
