@@ -50,13 +50,10 @@ let sites: Record<'host' | 'browser', string>;
 
 beforeAll(async () => {
   for (const server of [site, secureSite]) await once(server.listen(0, '127.0.0.1'), 'listening');
-  const silent = createServer();
-  await once(silent.listen(0, '127.0.0.1'), 'listening');
-  const silentPort = portOf(silent);
-  silent.close();
   sites = {
     host: `http://host.localhost:${portOf(site)}`,
-    browser: `http://browser.localhost:${silentPort}`,
+    // The system gives out no port as low as this, so no other test listens there.
+    browser: 'http://browser.localhost:2',
   };
   browser = await TestBrowser.start({
     'host-resolver-rules': `MAP browser.localhost:* 127.0.0.1:${portOf(site)}`,
