@@ -305,7 +305,7 @@ test('new names show before the service answers, and only what was deleted leave
 test('a double-click opens the row, also where its first click brings up the selection bar', async () => {
   await showFiles();
   await openFolder('三千个小文件');
-  await page.locator('[data-row-id]:visible').first().press('Space');
+  await page.locator('[data-row-id]:visible', { hasText: '记录-' }).first().press('Space');
   const remove = await page.getByRole('toolbar').getByRole('button', { name: '删除' }).boundingBox();
   await press('Escape');
   await page.getByRole('toolbar').waitFor({ state: 'detached' });
