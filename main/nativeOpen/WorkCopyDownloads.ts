@@ -3,6 +3,7 @@ import { mkdir, rm } from 'node:fs/promises';
 import path from 'node:path';
 import type { NativeOpenStatus, NativeOpenTarget } from '../../common/nativeOpen';
 import { createMainLogger } from '../log/logger';
+import { flush } from '../storage/flush';
 import type { DownloadService } from '../transfer/download/DownloadService';
 import type { TransferMembership } from '../transfer/TransferMembership';
 import type { AccountEdits, EditStorage } from './EditStorage';
@@ -42,6 +43,8 @@ export class WorkCopyDownloads {
         throw new OpenFailure('创建临时目录失败', diskErrorCode(error, 'download'));
       });
       const localPath = await fetchWorkFile(target, folder, { ...this.needs, signal });
+      // After a power cut a copy that lost its content would pass for an edit, and replace the file in the cloud.
+      await flush(localPath);
       const copy: WorkCopy = { ...editTargetOf(target), uuid, localPath };
       const stat = await probeFileStat(localPath);
       const version = stat ? fileVersionOf(stat) : undefined;

@@ -1,6 +1,7 @@
 import { constants } from 'node:fs';
-import { chmod, copyFile, lstat, open, rm } from 'node:fs/promises';
+import { chmod, copyFile, lstat, rm } from 'node:fs/promises';
 import { setTimeout as wait } from 'node:timers/promises';
+import { flush } from '../../storage/flush';
 import { type FileVersion, fileVersionOf, sameFileVersion } from '../records/fileVersion';
 
 const mayPass = ['EAGAIN', 'EBUSY', 'EACCES', 'EPERM', 'ENOENT'];
@@ -41,12 +42,14 @@ async function copyOnce(
   sha1OfFile: (file: string) => Promise<string>,
 ): Promise<CopiedVersion> {
   if (!source) throw failure('ENOENT', 'Edit source unavailable');
+  // Few editors do it, and after a power cut what is left of the file would pass for a later edit.
+  await flush(source);
   const version = fileVersionOf(await lstat(source));
   // The copy of a protected file is protected, too: the next try could not write it.
   await rm(target, { force: true });
   // At once: as long as the source stays the same, its hash is that of the copy.
   const hashing = sha1OfFile(source);
-  const copying = copyFile(source, target, constants.COPYFILE_FICLONE).then(() => flush(target));
+  const copying = copyOnDisk(source, target);
   // Nothing of this try may still be writing when the next one begins.
   await Promise.allSettled([hashing, copying]);
   const [sha1] = await Promise.all([hashing, copying]);
@@ -55,12 +58,8 @@ async function copyOnce(
   return { version, sha1 };
 }
 
-async function flush(file: string): Promise<void> {
-  await chmod(file, 0o600);
-  const handle = await open(file, 'r+');
-  try {
-    await handle.sync();
-  } finally {
-    await handle.close();
-  }
+async function copyOnDisk(source: string, target: string): Promise<void> {
+  await copyFile(source, target, constants.COPYFILE_FICLONE);
+  await chmod(target, 0o600);
+  await flush(target);
 }

@@ -17,7 +17,7 @@ import {
   isInstallationVersion,
   isOlderVersion,
 } from '../../../common/version/installationVersion';
-import { flush, flushNow } from './flush';
+import { flush, flushNow } from '../../storage/flush';
 
 /** What each installed version says of itself, in the file app.json. */
 export interface BuildInfo {

@@ -3,7 +3,7 @@ import { mkdir, rm } from 'node:fs/promises';
 import path from 'node:path';
 import { pipeline } from 'node:stream/promises';
 import { type Entry, fromRandomAccessReaderPromise, RandomAccessReader, type ZipFile } from 'yauzl';
-import { flush } from './flush';
+import { flush } from '../../storage/flush';
 
 const fileKind = 0o170000;
 const plainFile = 0o100000;
