@@ -2,6 +2,7 @@ import { constants } from 'node:fs';
 import { type FileHandle, open, readFile, rm } from 'node:fs/promises';
 import {
   blockDone,
+  blockPending,
   blockState,
   type CheckpointNames,
   checkpointHeader,
@@ -29,14 +30,14 @@ export class CheckpointTable {
     private readonly onError: (error: unknown) => void,
   ) {}
 
-  /** What is there, if it is about the same file and the data reaches as far as it tells. */
+  /** What is there, if it is about the same file. */
   static async reopen(names: CheckpointNames, about: About): Promise<CheckpointTable | undefined> {
     const known = await readKnown(names, about);
     if (!known) return undefined;
     const file = await open(names.table, constants.O_RDWR | constants.O_NOFOLLOW);
     const records = checkpointTable(about.size, about.blockSize);
     known.copy(records);
-    if (known.length < records.length) await file.write(records, 0, records.length, 0);
+    await file.write(records, 0, records.length, 0);
     return new CheckpointTable(file, records, about.onError);
   }
 
@@ -89,7 +90,9 @@ async function readKnown(names: CheckpointNames, { size, blockSize, dataBytes }:
     const offset = (at / recordBytes) * blockSize;
     const state = blockState(records.subarray(at, at + recordBytes), offset);
     if (state === undefined) return undefined;
-    if (state === blockDone && Math.min(offset + blockSize, size) > dataBytes) return undefined;
+    // After a power cut it can tell of data that was never on the disk.
+    if (state === blockDone && Math.min(offset + blockSize, size) > dataBytes)
+      records.writeUInt32LE(blockPending, at + 8);
   }
   return records;
 }

@@ -78,8 +78,10 @@ function countDone(
       for (let at = 0; at < bytes.length; at += recordBytes) {
         const block = first + at / recordBytes;
         const state = blockState(bytes.subarray(at), block * blockSize);
-        if (state === undefined || (state === blockDone && !isThere(block))) return undefined;
-        if (state === blockDone) done++;
+        const isMissing = state === blockDone && !isThere(block);
+        // After a power cut the last blocks may never have been on the disk. Without the first, the data is another's.
+        if (state === undefined || (isMissing && !done)) return undefined;
+        if (state === blockDone && !isMissing) done++;
       }
     }
     return done;
