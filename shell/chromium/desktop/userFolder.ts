@@ -20,7 +20,9 @@ export function userFolder(name: keyof typeof folders): string {
   try {
     const text = readFileSync(path.join(configFolder(), 'user-dirs.dirs'), 'utf8');
     const named = new RegExp(`^\\s*XDG_${key}_DIR="(.+)"`, 'm').exec(text)?.[1];
-    if (named) return path.resolve(named.replace(/^\$HOME/, () => home));
+    const folder = named && path.resolve(named.replace(/^\$HOME/, () => home));
+    // The system names the home folder for one that was removed. Downloads there could become the user's own settings.
+    if (folder && folder !== path.resolve(home)) return folder;
   } catch {
     // A system without named folders.
   }
