@@ -9,8 +9,10 @@ const places = [
   '/etc/ssl/cert.pem',
 ];
 
+export const certificateFile = () => [process.env.SSL_CERT_FILE ?? '', ...places].find(existsSync);
+
 /** Also those that were added to the system, such as the one of a company's proxy. */
 export function trustedCertificates(): SecureContext {
-  const file = [process.env.SSL_CERT_FILE ?? '', ...places].find(existsSync);
+  const file = certificateFile();
   return createSecureContext({ ca: [...rootCertificates, ...(file ? [readFileSync(file, 'utf8')] : [])] });
 }

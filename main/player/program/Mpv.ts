@@ -2,7 +2,10 @@ import { spawn } from 'node:child_process';
 import { EventEmitter, once } from 'node:events';
 import type { Socket } from 'node:net';
 import { createInterface } from 'node:readline';
+import { certificateFile } from '../../../engine/trustedCertificates';
 import { isLoopback } from '../../../shell/loopback';
+
+const certificates = certificateFile();
 
 /** Nothing of the user's own settings, and no other program that it could call for help. */
 const options = [
@@ -12,6 +15,9 @@ const options = [
   // A film may really be a list of addresses, in one of many formats: none of them is asked.
   '--access-references=no',
   '--demuxer-lavf-o=protocol_whitelist=none',
+  // By itself it takes any certificate.
+  '--tls-verify=yes',
+  ...(certificates ? [`--tls-ca-file=${certificates}`] : []),
   '--idle=yes',
   '--force-window=no',
   '--no-terminal',
@@ -50,16 +56,17 @@ export class Mpv extends EventEmitter<{ shown: []; ended: [isOver: boolean] }> {
     const target = new URL(address);
     if (isLoopback(target.hostname)) {
       // Few systems know the names below "localhost".
-      this.command('set_property', 'http-header-fields', [`Host: ${target.host}`]);
+      this.command(['set_property', 'http-header-fields', [`Host: ${target.host}`]]);
       target.hostname = 'localhost';
     }
     // Not as arguments of the program: every user of the machine can read those. Nor as a header: that would go with
     // the film when its host sends us elsewhere.
     const cookies = `${cookie}; path=/; domain=${target.host}`;
-    if (cookie) this.command('set_property', 'stream-lavf-o', { cookies });
-    this.command('set_property', 'force-media-title', title);
+    if (cookie) this.command(['set_property', 'stream-lavf-o', { cookies }]);
+    this.command(['set_property', 'force-media-title', title]);
     // A sound would have no window else, and nothing to stop it with.
-    this.command('loadfile', target.href, 'replace', 'force-window=yes');
+    // By name: their order has changed.
+    this.command({ name: 'loadfile', url: target.href, options: { 'force-window': 'yes' } });
     await Promise.race([once(this, 'shown'), once(this, 'ended')]);
   }
 
@@ -67,7 +74,7 @@ export class Mpv extends EventEmitter<{ shown: []; ended: [isOver: boolean] }> {
     this.child.kill('SIGKILL');
   }
 
-  private command(...command: unknown[]): void {
+  private command(command: object): void {
     this.pipe.write(`${JSON.stringify({ command })}\n`);
   }
 
