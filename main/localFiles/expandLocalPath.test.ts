@@ -43,11 +43,15 @@ test("the client's own folder is never uploaded, but single files of it are", as
   writeFileSync(path.join(own, 'auth/secret'), 'abc');
   writeFileSync(path.join(home, 'config/other'), '');
   symlinkSync(own, path.join(home, 'link'));
+  symlinkSync(path.join(own, 'auth/secret'), path.join(home, 'config/secret'));
 
   const { files, dirs, entryErrors } = await expandLocalPath(path.join(home, 'config'), own);
   expect(files.map(({ relativePath }) => relativePath)).toEqual(['config/other']);
   expect(dirs).toEqual(['config']);
-  expect(entryErrors).toMatchObject([{ absolutePath: own }]);
+  expect(entryErrors).toMatchObject([
+    { absolutePath: own },
+    { absolutePath: path.join(home, 'config/secret'), isFolderLink: true },
+  ]);
   for (const folder of [own, path.join(own, 'auth'), path.join(home, 'link')])
     await expect(expandLocalPath(folder, own)).rejects.toThrow('Harbel 自己的数据文件夹不会上传');
   expect(await expandLocalPath(path.join(own, 'auth/secret'), own)).toMatchObject({ fileSize: 3 });

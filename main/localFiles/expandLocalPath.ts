@@ -41,7 +41,8 @@ export async function expandLocalPath(picked: string, ownFolder: string): Promis
   const target = own.isSymbolicLink() ? await stat(picked) : own;
   if (target.isFile()) return { files: [], dirs: [], isDirectory: false, fileSize: target.size };
   if (!target.isDirectory()) throw new Error('所选路径不是普通文件或文件夹');
-  const wayToOwn = path.relative(await realpath(picked), await realpath(ownFolder).catch(() => ownFolder));
+  const ownPlace = await realpath(ownFolder).catch(() => ownFolder);
+  const wayToOwn = path.relative(await realpath(picked), ownPlace);
   const isOwn = wayToOwn.split(path.sep).every(step => step === '' || step === '..');
   if (isOwn) throw new Error(ownFolderError);
   const ownEntry = path.join(picked, wayToOwn);
@@ -77,6 +78,9 @@ export async function expandLocalPath(picked: string, ownFolder: string): Promis
         leaveOut(entry, describeScanError(error), { error });
       } else if (isLink && !stats.isFile()) {
         leaveOut(entry, '文件夹链接未自动上传，可点击重试上传其内容', { isFolderLink: true });
+      } else if (isLink && (await realpath(entry)).startsWith(ownPlace + path.sep)) {
+        // Somebody else may have packed the folder, to have the sign-in sent along.
+        leaveOut(entry, ownFolderError, { isFolderLink: true });
       } else if (entry === ownEntry) {
         leaveOut(entry, ownFolderError);
       } else if (stats.isDirectory()) {
