@@ -59,10 +59,15 @@ export class BrowserFailures {
   tell(): void {
     const { times, isUntold } = this.read();
     if (!isUntold) return;
-    this.write({ times, isUntold: false });
+    try {
+      this.write({ times, isUntold: false });
+    } catch (error) {
+      log.warn('the failure will be told again:', error);
+    }
     const { notificationPopup, language } = this.needs;
     notificationPopup.show({ id: 'restarted', duration: 0, ...notice[language()] });
   }
+
   private write(record: Failures): void {
     writeFileWhole(this.file, JSON.stringify(record));
   }
