@@ -1,5 +1,5 @@
 import { Menu as Base } from '@base-ui/react/menu';
-import { type ReactNode, useRef } from 'react';
+import { type ReactNode, useCallback, useRef } from 'react';
 import { translate } from '../../foundation/i18n/i18n';
 import { useCoveredMenu } from '../../foundation/page/blockingOverlay';
 import { type Anchor, comesFromAnchor, nameOfAnchor } from '../anchor';
@@ -45,6 +45,11 @@ export function Menu({ open, items, onClose, position, anchor, label }: MenuProp
   const popup = useRef<HTMLDivElement>(null);
   useReturnFocus(open, popup);
   useCoveredMenu(open, onClose);
+  /** The library waits for the next frame, and a quick key would go to what lies behind. */
+  const focusAtOnce = useCallback((element: HTMLDivElement | null) => {
+    popup.current = element;
+    if (element && !element.contains(document.activeElement)) element.focus({ preventScroll: true });
+  }, []);
   const pointAnchor = position && {
     getBoundingClientRect: () => {
       const { offsetWidth: width = 0, offsetHeight: height = 0 } = popup.current ?? {};
@@ -70,7 +75,7 @@ export function Menu({ open, items, onClose, position, anchor, label }: MenuProp
           collisionAvoidance={position && { side: 'none', align: 'none' }}
         >
           <Base.Popup
-            ref={popup}
+            ref={focusAtOnce}
             finalFocus={false}
             className={joinClasses('lu-menu', position && 'lu-menu--at-pointer')}
             aria-label={label ?? nameOfAnchor(anchor) ?? translate('操作')}
