@@ -7,7 +7,7 @@ let page: Page;
 let address: string;
 
 beforeAll(async () => {
-  [address, browser] = await Promise.all([buildGallery('gallery-lists'), startBrowser()]);
+  [address, browser] = await Promise.all([buildGallery('lists'), startBrowser()]);
   page = await browser.newPage({ viewport: { width: 1280, height: 640 }, reducedMotion: 'reduce' });
 });
 afterAll(() => browser?.close());

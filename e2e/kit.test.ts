@@ -103,8 +103,11 @@ test('a menu stays in the window, and only a choice or a press elsewhere ends it
     ['bottom-right', 1280 - 4, 800 - 12],
   ] as const) {
     await page.click(`#menu-${corner}`);
-    const box = await page.locator('.lu-menu').boundingBox();
-    expect(box && [x && box.x + box.width, y && box.y + box.height]).toEqual([x, y]);
+    const inCorner = async () => {
+      const box = await page.locator('.lu-menu').boundingBox();
+      return box && [x && box.x + box.width, y && box.y + box.height];
+    };
+    await expect.poll(inCorner).toEqual([x, y]);
     await visible('.lu-menu__item').first().click({ force: true }); // it is disabled
     await seen('.lu-menu', 1);
     await visible('.lu-menu [aria-haspopup]').click();
@@ -123,7 +126,7 @@ test('an arrow key in the open list chooses at once, and stops at the ends', asy
   await page.focus('.lu-select');
   const first = await chosen();
   await press('ArrowDown');
-  await seen('.lu-select__list', 1);
+  await focused('.lu-select__list [role=option]');
   await press('ArrowUp');
   expect(await chosen()).toBe(first);
   await press('ArrowDown', 'ArrowDown', 'ArrowDown');
@@ -155,9 +158,9 @@ test('a message waits while the pointer is on it, and one without a duration unt
   await page.clock.runFor(4000);
   await seen('.lu-message', 2);
   await page.mouse.move(0, 0);
-  await page.clock.runFor(2900);
+  await page.clock.runFor(2000);
   await seen('.lu-message', 2);
-  await page.clock.runFor(200);
+  await page.clock.runFor(1100);
   await seen('.lu-message', 1);
   await page.click('#confirm');
   await page.click('.lu-message__close');

@@ -31,8 +31,8 @@ const sizes = [
 ];
 
 /** Puts the page below the client's own, so that it has the host's bridge when the client shows it. */
-export async function buildGallery(folder = 'gallery'): Promise<string> {
-  const outDir = path.join(root, 'dist/renderer', folder);
+export async function buildGallery(folder = 'kit'): Promise<string> {
+  const outDir = path.join(root, 'dist/renderer/gallery', folder);
   await build({
     configFile: false,
     logLevel: 'warn',

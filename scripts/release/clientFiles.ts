@@ -59,11 +59,11 @@ const isNeeded = ({ name }: PackedFile) =>
       name,
     ));
 
-/** A package's own packages are gathered by themselves. */
+/** A package's own packages are gathered by themselves, and the gallery is for developers. */
 function filesBelow(folder: string, name: string): PackedFile[] {
   return readdirSync(folder)
     .sort()
-    .filter(each => each !== 'node_modules')
+    .filter(each => each !== 'node_modules' && `${name}/${each}` !== 'renderer/gallery')
     .flatMap(each => {
       const from = path.join(folder, each);
       const below = `${name}/${each}`;
