@@ -45,7 +45,7 @@ test('texts take their values as they are, in the order of each language', async
 
   vi.resetModules();
   const english = await loadPage({ initial: 'en-US' });
-  expect(english.translate('{{source}}{{action}}', awkward)).toBe('<b>& on $t(全选) {{action}} $&');
+  expect(english.translate('{{source}}{{action}}', awkward)).toBe('<b>& from $t(全选) {{action}} $&');
   expect(english.translate('{{fileCount}} 个文件', { fileCount: 1 })).toBe('1 file(s)');
   expect(english.translate('已收藏 {{count}} 项', { count: 2 })).toBe('Added 2 item(s) to favorites');
   expect(english.translate(' 开发版')).toBe(' Dev');

@@ -65,7 +65,7 @@ export const photosAndHomeTexts = {
   '创建(动态)': 'Created',
   '编辑(动态)': 'Edited',
   '网页(来源)': 'Web',
-  '{{source}}{{action}}': '{{action}} on {{source}}',
+  '{{source}}{{action}}': '{{action}} from {{source}}',
   已加入上传列表: 'Added to the upload list',
   隐藏: 'Hide',
   '照片组全量加载失败，仅下载已加载的 {{filesCount}} 张':
