@@ -52,7 +52,7 @@ export class BrowserSession implements ShellSession {
           method: 'HEAD',
           headers: {},
           cookie: '',
-          signal: AbortSignal.timeout(500),
+          signal: AbortSignal.timeout(3000),
         }),
     });
     extension.told.on(name => name === 'online' && this.forgetRoutes());
