@@ -1,3 +1,4 @@
+import { setTimeout as wait } from 'node:timers/promises';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { harbelOrdiskClient } from '../common/wire/harbelOrdiskClient';
 import { type FeedItem, harbelRecentFeedClient } from '../common/wire/harbelRecentFeedClient';
@@ -79,6 +80,8 @@ test('a note has a row for each kind of thing that is done with it, until it is 
     share_type: 0,
     share_name: '',
   });
+  // Of the same millisecond, the newer row would come first.
+  await wait(2);
   await notes.change(id, 'c', { title: 'c' });
   const gone = await notes.add('d');
   expect(await rows()).toEqual(['8 无标题', '9 c', '3 c', '8 c']);

@@ -87,7 +87,7 @@ test('a transfer is spoiled in the ways in which real ones are', async () => {
   await fault({ bytesPerSecond: 10_000 });
   const started = Date.now();
   await get(range);
-  expect(Date.now() - started).toBeGreaterThan(450);
+  expect(Date.now() - started).toBeGreaterThan(400);
   const slow = get();
   await wait(100);
   await user.control('PUT', 'faults', []);

@@ -1,7 +1,7 @@
 import { type ChildProcess, spawn } from 'node:child_process';
 import { createHash, randomBytes } from 'node:crypto';
 import { once } from 'node:events';
-import { mkdtempSync, readFileSync, rmSync } from 'node:fs';
+import { mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { createServer } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { tmpdir } from 'node:os';
@@ -9,6 +9,7 @@ import path from 'node:path';
 import { createInterface } from 'node:readline';
 import { afterAll, expect, test } from 'vitest';
 import { harbelOrdiskClient } from '../common/wire/harbelOrdiskClient';
+import { lastingPort } from '../e2e/lastingPort';
 import { CloudClient } from './client/CloudClient';
 import { createFolder } from './client/createFolder';
 import { UploadClient } from './client/uploadFile';
@@ -17,6 +18,7 @@ import { PortTakenError } from './server';
 import { demo } from './testCloud';
 
 const folder = mkdtempSync(path.join(tmpdir(), 'harbel-cloud-'));
+writeFileSync(path.join(folder, 'cloud.json'), JSON.stringify({ pid: 0, port: lastingPort }));
 afterAll(() => rmSync(folder, { recursive: true }));
 
 /** The cloud as a program, and the port that it says. */

@@ -21,8 +21,8 @@ afterAll(async () => {
 });
 
 const clickInTray = async (label: string) => {
-  const [item] = await until(async () => (await tray.items()).slice(-1));
-  await item!.clickEntry(label);
+  const item = await until(async () => (await tray.items()).at(-1));
+  await item.clickEntry(label);
 };
 const frameOf = (name: string) => client.frames().find(frame => frame.url().includes(`/${name}.html`));
 

@@ -134,7 +134,7 @@ describe.skipIf(!programs.every(isInstalled))('on a desktop', () => {
       await says('开始上传 3 个文件');
       await expect.poll(trashed).toEqual(['album', 'new #1.txt']);
       await expect.poll(() => namesInCloud(target)).toEqual(['album', 'bad', 'new #1.txt', '文件 1.txt']);
-      expect(left()).toEqual(['bad', '文件 1.txt']);
+      await expect.poll(left).toEqual(['bad', '文件 1.txt']);
     });
 
     test('a client that is killed leaves them where they are', async () => {

@@ -66,8 +66,7 @@ async function texts(): Promise<Record<string, string>> {
     found[filename] = String(await downloadFile(control, folder, file_id));
   return found;
 }
-const expectTexts = (expected: Record<string, string>) =>
-  expect.poll(texts, { timeout: 40_000 }).toEqual(expected);
+const expectTexts = (expected: Record<string, string>) => expect.poll(texts).toEqual(expected);
 
 test.skipIf(!hasMousepad)('two people edit one document, and nothing of either gets lost', async () => {
   await ann.write('Ann');

@@ -48,7 +48,6 @@ test('an answer with another kind of key is refused in plain words, until a bett
   await open('/album');
   await shown('服务器返回的数据有误，请稍后重试').waitFor();
   await cloud.control('PUT', 'faults', []);
-  await retry().click();
   await page.locator('.photo-card').first().waitFor();
 });
 

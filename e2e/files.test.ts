@@ -267,7 +267,7 @@ test('a folder just made can be renamed and opened while the service is still bu
   await press('Enter');
   await press('Enter');
   await page.getByRole('navigation', { name: '面包屑导航' }).getByText('乙丙').waitFor();
-  expect(await namesInCloud(folder)).toEqual(['乙丙', '文件 1.txt']);
+  await expect.poll(() => namesInCloud(folder)).toEqual(['乙丙', '文件 1.txt']);
   await press('Alt+ArrowLeft');
 });
 
@@ -322,8 +322,14 @@ test('rows stay a moment after a click on a slow folder, and then bars stand whe
   await showFiles();
   await row('迟').waitFor();
   await cloud.control('PUT', 'faults', [{ match: { name: 'DiskDirFileInfoList' }, delayMs: 3000 }]);
+  // They stay only for a quarter of a second.
+  await page.locator('.files-page .list-content').evaluate(list =>
+    new MutationObserver(() => {
+      if (list.matches('[inert]:has([data-row-id])')) list.setAttribute('data-stayed', '');
+    }).observe(list, { attributeFilter: ['inert'] }),
+  );
   await openFolder('迟');
-  await page.locator('[inert] [data-row-id]').first().waitFor();
+  await page.locator('[data-stayed]').waitFor();
   const middleOf = async (picture: string) => {
     const { x, y, width, height } = (await page.locator(`.files-page ${picture}`).first().boundingBox())!;
     return [x + width / 2, y + height / 2];
@@ -342,7 +348,7 @@ test('a folder that can not be listed says so, and one that is gone leads to its
   await openFolder('远方');
   await page.getByRole('alert').waitFor();
   expect(await page.getByText('暂无文件').count()).toBe(0);
-  await cloud.control('PUT', 'faults', [{ match: { path: '/webapp/' }, delayMs: 500 }]);
+  await cloud.control('PUT', 'faults', [{ match: { path: '/webapp/' }, delayMs: 2000 }]);
   await page.getByRole('button', { name: '重试' }).click();
   await page.locator('[aria-busy=true]').getByText('重试').waitFor();
   await row('文件 1.txt').waitFor();
@@ -398,6 +404,8 @@ test('a band drawn while a long list flies by leaves no row out', async () => {
   await cloud.fill('/长', 500);
   await showFiles();
   await openFolder('长');
+  // Its first rows come before the others.
+  await expect.poll(() => page.getByRole('grid').getAttribute('aria-rowcount')).toBe('501');
   await row('文件 2.txt').hover({ position: { x: 600, y: 20 } });
   const { mouse } = page.page();
   await mouse.down();

@@ -143,6 +143,5 @@ test('recent files stay when they cannot be loaded again, and the reason stands 
   await list.getByText('加载失败：文件/目录无效').waitFor();
   expect(await list.locator('[data-row-id]').count()).toBeGreaterThan(1);
   await cloud.control('PUT', 'faults', []);
-  await list.getByRole('button', { name: '重试' }).click();
   await list.getByText('加载失败').waitFor({ state: 'detached' });
 });

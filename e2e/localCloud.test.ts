@@ -4,13 +4,13 @@ import { fileURLToPath } from 'node:url';
 import { afterAll, afterEach, beforeAll, expect, test } from 'vitest';
 import { cloudAt } from '../cloud/server';
 import { Client, until } from './client';
+import { lastingPort } from './lastingPort';
 import { dist, Machine } from './machine';
 
+const port = lastingPort;
 let machine: Machine;
-let port: number;
 beforeAll(async () => {
-  machine = await Machine.start();
-  port = Number(machine.env.VD_CLOUD_PORT);
+  machine = await Machine.start({ port });
   // Here the start script brings its own.
   await machine.cloud.kill();
 });
@@ -25,7 +25,7 @@ test('a cloud that was killed is replaced under the running client, and ends wit
   const script = start();
   const client = await Client.connect(script, machine.userData);
   await client.page('login');
-  const first = (await cloudAt(port))!;
+  const first = await until(() => cloudAt(port));
   process.kill(first, 'SIGKILL');
   const second = await until(async () => {
     const pid = await cloudAt(port);

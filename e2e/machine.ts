@@ -27,6 +27,8 @@ interface MachineOptions {
   bus?: boolean;
   /** That of another machine, for people who work together. */
   cloud?: Program;
+  /** For a cloud that goes and comes back: `lastingPort`. */
+  port?: number;
 }
 
 /** The surroundings of a journey: a user's own folders, a local cloud, and a desktop when it is needed. */
@@ -39,9 +41,9 @@ export class Machine {
   private readonly cloudClients: CloudClient[] = [];
   cloud!: Program;
 
-  private constructor() {
+  private constructor(port: number) {
     const { DISPLAY, WAYLAND_DISPLAY, DBUS_SESSION_BUS_ADDRESS, ...env } = process.env;
-    this.env = { ...env, NODE_ENV: 'production', VD_CLOUD_PORT: '0' };
+    this.env = { ...env, NODE_ENV: 'production', VD_CLOUD_PORT: String(port) };
     for (const name of ['HOME', 'XDG_CONFIG_HOME', 'XDG_DATA_HOME', 'XDG_RUNTIME_DIR', 'VD_CLOUD_DATA']) {
       this.env[name] = path.join(this.folder, name.toLowerCase());
       mkdirSync(this.env[name], { mode: 0o700 });
@@ -56,8 +58,13 @@ export class Machine {
     this.env.XDG_DATA_DIRS = this.withoutPrograms('/usr/share');
   }
 
-  static async start({ display = false, bus = false, cloud }: MachineOptions = {}): Promise<Machine> {
-    const machine = new Machine();
+  static async start({
+    display = false,
+    bus = false,
+    cloud,
+    port = 0,
+  }: MachineOptions = {}): Promise<Machine> {
+    const machine = new Machine(port);
     try {
       machine.cloud = cloud ?? machine.run(process.execPath, [path.join(dist, 'cloud/index.js')]);
       const [, port] = await machine.cloud.prints(/cloud ready http:\S+:(\d+)/);
@@ -187,7 +194,7 @@ export class Machine {
   }
 }
 
-function kill(pid: number): void {
+export function kill(pid: number): void {
   try {
     process.kill(pid, 'SIGKILL');
   } catch {

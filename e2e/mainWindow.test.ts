@@ -190,7 +190,7 @@ test('a click in a foreign page opens one window of the system browser, and its 
   await until(() => opened().length >= 2);
   await foreign.getByText('on', { exact: true }).click();
   await client.frame(`${site}/next`);
-  expect(opened()).toEqual(['http://127.0.0.1:9/foreign-1', 'http://127.0.0.1:9/out']);
+  expect(opened().sort()).toEqual(['http://127.0.0.1:9/foreign-1', 'http://127.0.0.1:9/out']);
   await closeTab('foreign');
 });
 

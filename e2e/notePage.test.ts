@@ -50,6 +50,7 @@ test('keys lead through the notes, into their text, and to a new title', async (
   await type('船票');
   await press('Enter');
   await openNote('船票');
+  await page.locator('.note-pane [contenteditable="true"]').first().waitFor();
   await press('Enter');
   await focused('班次');
   await expect.poll(async () => (await notes.list())[0]!.note_title).toBe('船票');

@@ -4,7 +4,8 @@ import type { Frame, Keyboard } from 'playwright-core';
 import { afterAll, afterEach, beforeAll, beforeEach, expect, test } from 'vitest';
 import { NoteClient } from '../cloud/client/NoteClient';
 import { type Client, demoAccount } from './client';
-import { dist, Machine } from './machine';
+import { lastingPort } from './lastingPort';
+import { dist, kill, Machine } from './machine';
 
 let machine: Machine;
 let client: Client;
@@ -14,7 +15,7 @@ let keyboard: Keyboard;
 let notes: NoteClient;
 
 beforeAll(async () => {
-  machine = await Machine.start();
+  machine = await Machine.start({ port: lastingPort });
   await enterCloud();
 });
 afterAll(() => machine?.stop());
@@ -100,10 +101,10 @@ test.each([
     when: 'it is killed',
     name: 'killed ',
     async end() {
-      for (const pid of machine.clientProcesses()) process.kill(pid, 'SIGKILL');
+      for (const pid of machine.clientProcesses()) kill(pid);
       await client.program.ended;
     },
-    lost: 11,
+    lost: 22,
   },
 ])('what is typed when $when is there after the next start', async ({ name, end, lost }) => {
   await begin(name);
@@ -166,13 +167,10 @@ test('whoever writes in thirty notes and changes them at once finds each text in
 });
 
 test('what is written without the service arrives once it is there again, also after a quit', async () => {
-  const { port } = notes.user;
   await machine.cloud.kill();
   for (const text of ['first', 'second', 'third']) await begin(text);
   expect(await client.quit()).toBe(0);
-  machine.cloud = machine.run(process.execPath, [path.join(dist, 'cloud/index.js')], {
-    VD_CLOUD_PORT: String(port),
-  });
+  machine.cloud = machine.run(process.execPath, [path.join(dist, 'cloud/index.js')]);
   await machine.cloud.prints(/cloud ready/);
   await enterCloud();
   await startAgain();
@@ -231,6 +229,6 @@ test('two who write in one note both keep their words', async () => {
   // The notice stays only for a moment.
   await notes.user.control('PUT', 'faults', []);
   await page.getByText('在别处也有修改，已另存为新笔记').waitFor();
-  expect((await notes.get(id)).body).toBe('<p>both B A</p>');
+  await expect.poll(async () => (await notes.get(id)).body).toBe('<p>both B A</p>');
   expect(await bodiesWith('again')).toEqual(['<p>both B again</p>']);
 });

@@ -102,7 +102,9 @@ test('cards lie whole above all windows, without the focus, and a click on one i
     for (const rects of [[card], []])
       vdBridge.ipc.send(action, { type: 'resize', height: 100, count: rects.length, rects });
   }, channels.notification.action);
-  await wait(500);
   const { x, y } = await popup.evaluate(() => ({ x: screenX, y: screenY }));
-  expect(windowAt(x + 150, y + 50)).toBe(mainWindow);
+  const isGone = () => windowAt(x + 150, y + 50) === mainWindow;
+  await until(isGone);
+  await wait(500); // it must not come back
+  expect(isGone()).toBe(true);
 });

@@ -23,7 +23,8 @@ const named = async (name: string) => (await reports()).filter(report => report.
 
 const goTo = async (page: Frame, name: string, route: string) => {
   await page.getByRole('button', { name, exact: true }).first().click();
-  await expect.poll(async () => (await named('spa')).at(-1)?.fields.from).toBe(`index.html#${route}`);
+  const seen = async () => (await named('spa')).map(({ fields }) => fields.from);
+  await expect.poll(seen).toContain(`index.html#${route}`);
 };
 
 test('a visit is told with its views and clicks, and one failure only so many times', async () => {

@@ -1,6 +1,5 @@
 import { execFileSync } from 'node:child_process';
 import { readFile } from 'node:fs/promises';
-import { setTimeout as wait } from 'node:timers/promises';
 import type { Frame } from 'playwright-core';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { channels } from '../bridge/channels';
@@ -60,8 +59,7 @@ test.skipIf(!isInstalled('mpv'))('films play one after the other in a window of 
   await open(sailing);
   await shows(sailing);
   const picture = machine.screenshot();
-  await wait(1000);
-  expect(machine.screenshot().equals(picture)).toBe(false);
+  await until(() => !machine.screenshot().equals(picture));
   const running = execFileSync('ps', ['-eo', 'args'], { encoding: 'utf8' });
   expect(running).toContain('mpv');
 

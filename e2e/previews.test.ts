@@ -90,6 +90,7 @@ test('the second half of a double-click closes nothing', async () => {
 
 test('a picture follows the pointer, however it is turned and scaled, and stands upright', async () => {
   await open('手机照片.jpg');
+  await picture('手机照片.jpg').waitFor();
   const { width, height } = (await picture('手机照片.jpg').boundingBox())!;
   expect(height).toBeGreaterThan(width);
   await page.getByRole('button', { name: '向左旋转' }).click();
@@ -104,7 +105,7 @@ test('a picture follows the pointer, however it is turned and scaled, and stands
   await mouse.move(700, 1030, { steps: 5 });
   await mouse.up();
   await until(async () => Math.abs((await place()).x - before.x - 100) < 1);
-  expect((await place()).y - before.y).toBeCloseTo(30);
+  expect(Math.abs((await place()).y - before.y - 30)).toBeLessThan(1);
   await press('Escape');
 });
 
@@ -120,7 +121,7 @@ test('the first page of a long document is there before the rest', async () => {
 });
 
 test('a document that comes late leaves who renames a file meanwhile alone', async () => {
-  await cloud.control('PUT', 'faults', [{ match: { path: '/webapp/' }, delayMs: 1000 }]);
+  await cloud.control('PUT', 'faults', [{ match: { path: '/webapp/' }, delayMs: 5000 }]);
   await open('中文.pdf');
   await rowOf(page, '程序.py').click(besideName);
   await press('F2');

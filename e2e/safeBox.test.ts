@@ -108,7 +108,10 @@ test.for([
   { what: 'the details', open: () => choose('旅行', '详细信息'), next: heal },
   {
     what: 'a picker of folders',
-    open: () => choose('旅行', '移动到'),
+    async open() {
+      await choose('旅行', '移动到');
+      await page.getByRole('dialog').getByText('diary').waitFor();
+    },
     async next() {
       await page.getByRole('dialog').getByText('diary').click();
       await page.page().keyboard.press('ArrowRight');
@@ -118,9 +121,11 @@ test.for([
   { what: 'a picture', open: () => rowOf(page, 'sea.png').dblclick(besideName), next: heal },
 ])(
   'when the unlock has run out behind $what, the next call leaves nothing but the lock',
-  async ({ open, next }) => {
+  async ({ what, open, next }) => {
     await cloud.control('PUT', 'faults', [{ match: { path: '/upload/' }, bytesPerSecond: 1 }]);
-    await uploadFolder('late', ['a.txt']);
+    await uploadFolder(what, ['a.txt']);
+    // The list is read again for it. Later, that would close the box too early.
+    await rowOf(page, what).waitFor();
     await open();
     await page.locator('[role=dialog]').waitFor();
     await cloud.control('PUT', 'clock', { aheadMs: 40 * minute });

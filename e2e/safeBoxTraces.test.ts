@@ -135,12 +135,12 @@ test('after the lock, nothing that was looked at is left on the machine', async 
   await rowOf(page, `new ${marker}.log`).waitFor();
 
   addSecret(await watchedToken());
-  expect(traces()).toHaveLength(2);
+  await expect.poll(traces).toHaveLength(2);
   await press('上锁');
   await page.getByPlaceholder('请输入保险箱密码').waitFor();
   await expect.poll(traces).toEqual([]);
   await client.quit();
-  expect(traces()).toEqual([]);
+  await expect.poll(traces).toEqual([]);
 });
 
 test('a start removes what a killed client has left', async () => {
@@ -152,8 +152,8 @@ test('a start removes what a killed client has left', async () => {
   await open(`${marker}.txt`);
   client.program.signal('SIGKILL');
   await client.program.ended;
-  expect(traces()).toHaveLength(1);
+  await expect.poll(traces).toHaveLength(1);
   client = await machine.startClient();
   await client.page('index');
-  expect(traces()).toEqual([]);
+  await expect.poll(traces).toEqual([]);
 });

@@ -140,7 +140,7 @@ test('a version that ends or hangs at its start is taken back, and the person he
   for (const behaviour of ['throws', 'hangs']) {
     await desk.reset();
     await desk.offer(behaviour === 'throws' ? 98 : 99, { behaviour });
-    const client = desk.start('check download install');
+    const client = desk.start('check download install', { VD_TRIAL_SECONDS: '5' });
     await client.prints(/1\.0\.0\.9[89] begins[\s\S]*1\.0\.0\.96 box 更新失败，请稍后重试/);
     await client.kill();
     const again = desk.start();

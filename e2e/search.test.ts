@@ -81,19 +81,16 @@ test('the results page lists every hit once, however many there are', async () =
   await page.getByText(`共 ${total_number} 个结果`).waitFor();
   const keys = new Set<string>();
   const end = page.getByText('已显示全部结果');
-  const list = page.locator('.list-body');
-  const isAtEnd = (body: Element) => body.scrollTop + body.clientHeight >= body.scrollHeight - 1;
-  const readOn = async () => {
-    const isEnd = (await end.isVisible()) && (await list.evaluate(isAtEnd));
-    const seen = await page.$$eval('[data-row-id]', rows =>
-      rows.map(row => row.getAttribute('data-row-id')!),
-    );
+  await until(async () => {
+    const seen = await page.$$eval('[data-row-id]', rows => {
+      // Whatever hasn't been read lies below it.
+      rows.at(-1)!.scrollIntoView();
+      return rows.map(row => row.getAttribute('data-row-id')!);
+    });
     expect(new Set(seen).size).toBe(seen.length);
     for (const key of seen) keys.add(key);
-    await list.evaluate(body => body.scrollBy(0, body.clientHeight));
-    return isEnd;
-  };
-  await until(readOn);
+    return keys.size >= total_number && end.isVisible();
+  });
   expect(keys.size).toBe(total_number);
 });
 

@@ -157,7 +157,7 @@ test('who leaves a group takes nothing along, and a dissolved one ends for every
   await showPlace(ann, '/files/share-dir');
   const film = path.join(machines[1]!.folder, '航行.mp4');
   writeFileSync(film, Buffer.alloc(30_000_000, 'sail'));
-  await control.control('PUT', 'faults', [{ match: { path: '/upload/' }, bytesPerSecond: 1_000_000 }]);
+  await control.control('PUT', 'faults', [{ match: { path: '/upload/' }, bytesPerSecond: 100_000 }]);
   await dropFiles(ben, [film], below);
   const transfers = transferPage(ben);
   await transfers.open('上传');
@@ -168,6 +168,7 @@ test('who leaves a group takes nothing along, and a dissolved one ends for every
   await ann.getByText('共享组已解散').waitFor();
   await showPlace(ann, '/files/share');
   await ann.getByText('暂无分享内容').waitFor();
+  await control.control('PUT', 'faults', []);
   await transfers.row('航行.mp4').getByText('目标目录不存在或已被删除').waitFor();
 
   await ben.getByRole('button', { name: '首页', exact: true }).click();

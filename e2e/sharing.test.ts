@@ -208,11 +208,12 @@ test('people send files into a folder until its deadline, or until the collectin
   await visitor.getByText('已全部发送，共 3 个文件').waitFor();
   await dialog().getByText('设置截止时间').click();
   await dialog().getByRole('button', { name: '选择日期时间' }).click();
-  await page.getByRole('button', { name: '下个月' }).click();
-  await page.getByRole('button', { name: '15', exact: true }).click();
+  const tomorrow = new Date(Date.now() + day).getDate();
+  if (tomorrow === 1) await page.getByRole('button', { name: '下个月' }).click();
+  await page.getByRole('button', { name: String(tomorrow), exact: true }).click();
   await page.getByRole('button', { name: '确定' }).click();
   await page.getByText('截止时间设置成功').waitFor();
-  await cloud.control('PUT', 'clock', { aheadMs: 50 * day });
+  await cloud.control('PUT', 'clock', { aheadMs: 3 * day });
   await visitor.reload();
   await isOver.waitFor();
   await cloud.control('PUT', 'clock', { aheadMs: 0 });

@@ -22,6 +22,7 @@ afterAll(() => machine?.stop());
 const inUserData = (name: string) => path.join(machine.userData, name);
 
 test('a sign-in that cannot be saved is saved at the next try', async () => {
+  await client.page('login');
   const [folder, aside] = [inUserData('auth'), inUserData('auth-aside')];
   renameSync(folder, aside);
   writeFileSync(folder, '');

@@ -1,4 +1,4 @@
-import { mkdirSync, rmSync, writeFileSync } from 'node:fs';
+import { mkdirSync, writeFileSync } from 'node:fs';
 import path from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
 import type { Frame } from 'playwright-core';
@@ -170,7 +170,7 @@ test('whatever somebody does with private things, no word of them leaves', async
 });
 
 test('after a crash, one sees from outside what it has cut off and that it went on', async () => {
-  rmSync(machine.userData, { recursive: true, force: true });
+  await machine.forgetClient();
   client = await machine.startClient();
   page = await client.signIn();
   await cloud.control('PUT', 'faults', [{ match: { path: '/upload/' }, bytesPerSecond: 20_000 }]);

@@ -75,7 +75,7 @@ test('requests to the product carry the account, through a proxy that wants a lo
   await invoke(page, channels.session.setCookie, {
     url: 'http://www.harbel.test',
     name: 'hbctoken',
-    value: '4711',
+    value: '471108154711',
     domain: 'www.harbel.test',
     secure: false,
     sameSite: 'lax',
@@ -90,15 +90,14 @@ test('requests to the product carry the account, through a proxy that wants a lo
 
   // The page itself asks for other things meanwhile. The first try has no login for the proxy.
   const { url, headers } = received.findLast(request => request.url?.includes('/webapp?'))!;
-  expect(url).toMatch(/^http:\/\/www\.harbel\.test\/webapp\?g_tk=4711&hbt_appid=hb[0-9a-f]{16}$/);
-  expect(headers.cookie).toBe(`own=1; uid=700001; uid_key=${uidKey}; hbctoken=4711`);
+  expect(url).toMatch(/^http:\/\/www\.harbel\.test\/webapp\?g_tk=471108154711&hbt_appid=hb[0-9a-f]{16}$/);
+  expect(headers.cookie).toBe(`own=1; uid=700001; uid_key=${uidKey}; hbctoken=471108154711`);
   expect(client.program.output).toContain('"pwd_md5":"***"');
-  expect(client.program.output).not.toMatch(new RegExp(`body-secret|4711|${uidKey}`));
+  expect(client.program.output).not.toMatch(new RegExp(`body-secret|471108154711|${uidKey}`));
 
   await invoke(page, settings.setProxy, noProxy);
-  received = [];
-  expect(await ask('http://www.harbel.test/')).toMatchObject({ status: 0 });
-  expect(received).toEqual([]);
+  expect(await ask('http://www.harbel.test/direct')).toMatchObject({ status: 0 });
+  expect(received.filter(({ url }) => url?.includes('/direct'))).toEqual([]);
 });
 
 test('other hosts learn nothing of the account, and hosts that are not listed hear nothing', async () => {

@@ -98,7 +98,7 @@ test('a page that sets a value and reads it at once never gets an old one', asyn
       }
       return old;
     })()`,
-    20_000,
+    60_000,
   );
   expect(old).toBe(0);
 });

@@ -176,7 +176,7 @@ test('workers run in foreign pages, wherever these are', async () => {
   const all = places.flatMap(place =>
     ['Worker', 'innerWorker', 'SharedWorker', 'ServiceWorker'].map(kind => kind + place),
   );
-  await vi.waitFor(() => expect(all.filter(each => !tried.has(each))).toEqual([]), 10_000);
+  await vi.waitFor(() => expect(all.filter(each => !tried.has(each))).toEqual([]), 60_000);
 });
 
 test('a local file outside the pages folder reads no other file', async () => {

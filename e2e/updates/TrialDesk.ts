@@ -119,7 +119,6 @@ export class TrialDesk {
     const program = new Program(path.join(this.home, 'harbel'), [], {
       ...process.env,
       VD_CLOUD_PORT: String(this.cloud.port),
-      VD_TRIAL_SECONDS: '2',
       TRIAL_DATA: this.userData,
       TRIAL_STEPS: steps,
       ...env,

@@ -7,6 +7,7 @@ import path from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
 import { fileURLToPath } from 'node:url';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { lastingPort } from '../../e2e/lastingPort';
 import { TestHost, TestServer } from './testHost';
 
 const MiB = 2 ** 20;
@@ -27,7 +28,8 @@ afterEach(async () => {
 });
 
 const sha1 = (bytes: Buffer) => createHash('sha1').update(bytes).digest('hex');
-const serve = async (size: number) => (server = await TestServer.start(randomBytes(size)));
+const serve = async (size: number, port?: number) =>
+  (server = await TestServer.start(randomBytes(size), port));
 
 /** The file that all tests fetch. */
 const file = (fileSize = server.content.length) => ({
@@ -171,14 +173,13 @@ test('two engines never write the same file', async () => {
 });
 
 test('a server that comes back is asked for the next byte', async () => {
-  await serve(32 * MiB);
+  await serve(32 * MiB, lastingPort);
   server.bytesPerSecond = 10 * MiB;
-  const { port } = server;
   const { finish } = await host.start(file());
   await until(() => server.sent > 8 * MiB);
   await server.stop();
   await wait(700);
-  server = await TestServer.start(server.content, port);
+  server = await TestServer.start(server.content, lastingPort);
   expect(await finish).toMatchObject({ errCode: 0 });
   expectWholeAndAlone();
   // None of the four runs began anew.
@@ -189,7 +190,7 @@ test('a dead link lets what is under way come to its end', async () => {
   await serve(16 * MiB);
   server.fault = response => {
     const count = server.requests.length;
-    server.bytesPerSecond = count === 1 ? 8 * MiB : Number.POSITIVE_INFINITY;
+    server.bytesPerSecond = count === 1 ? 2 * MiB : Number.POSITIVE_INFINITY;
     if (count > 4) response.writeHead(403).end();
     return count > 4;
   };
@@ -201,13 +202,12 @@ test('a dead link lets what is under way come to its end', async () => {
 });
 
 test('a dead link and a broken connection end a download', async () => {
-  await serve(16 * MiB);
+  await serve(16 * MiB, lastingPort);
   server.bytesPerSecond = 8 * MiB;
-  const { port } = server;
   const { finish } = await host.start(file());
   await until(() => server.sent > 6 * MiB);
   await server.stop();
-  server = await TestServer.start(server.content, port);
+  server = await TestServer.start(server.content, lastingPort);
   server.fault = response => {
     response.writeHead(403).end();
     return true;

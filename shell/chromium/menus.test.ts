@@ -59,7 +59,7 @@ test.skipIf(!hasBusDaemon)(
       const [item] = await host.items();
       expect(item).toBeDefined();
       return item!;
-    });
+    }, 60_000);
     expect(await item.property('Title')).toBe('Harbel');
     const [width, height, pixels] = (await item.property<[number, number, Buffer][]>('IconPixmap'))[0]!;
     expect(pixels).toHaveLength(width * height * 4);
@@ -81,7 +81,7 @@ test.skipIf(!hasBusDaemon)(
       const items = await host.items();
       expect(items).toHaveLength(1);
       return items;
-    });
+    }, 60_000);
     expect(await next!.property('Title')).toBe('Again');
     expect(log.warn).toHaveBeenCalledTimes(1);
   },

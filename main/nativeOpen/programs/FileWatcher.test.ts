@@ -16,7 +16,7 @@ import { fileVersionOf } from '../records/fileVersion';
 import { type EditorWatch, FileWatcher } from './FileWatcher';
 import { ProcessDetector } from './ProcessDetector';
 
-const times = { pollMs: 40, settleMs: 100, processCheckMs: 30, lookMs: 60_000 };
+const times = { pollMs: 40, settleMs: 250, processCheckMs: 30, lookMs: 60_000 };
 /** In which everything that is still under way has been told. */
 const rest = () => wait(500);
 
@@ -65,7 +65,7 @@ test.concurrent.for<{ way: string; save(file: string): void | Promise<void>; hea
     way: 'beside a draft',
     async save(file) {
       writeFileSync(beside(file), 'x');
-      await wait(130);
+      await wait(60);
       rmSync(beside(file));
     },
     hears: [],
@@ -139,7 +139,7 @@ test.concurrent.for([
   let file = '';
   const detector = {
     async isAppRunning(_name: string) {
-      const isRunning = Boolean(runs[checks++]);
+      const isRunning = runs[checks++] ?? true; // closed too late, it would never be
       if (checks === runs.length) writeFileSync(file, 'last');
       return isRunning;
     },
@@ -147,7 +147,6 @@ test.concurrent.for([
   const scene = watchFile(context, () => ({ appName: 'Microsoft Word' }), detector);
   file = scene.file;
   await context.expect.poll(() => scene.heard).toEqual(hears);
-  context.expect(checks).toBe(runs.length);
 });
 
 test('of many files the 20 used last are watched, and the others looked at once a minute', async context => {

@@ -1,17 +1,10 @@
 import { spawn } from 'node:child_process';
-import {
-  existsSync,
-  mkdirSync,
-  mkdtempSync,
-  readdirSync,
-  readFileSync,
-  rmSync,
-  writeFileSync,
-} from 'node:fs';
+import { mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import path from 'node:path';
 import { fileURLToPath } from 'node:url';
-import { expect, onTestFinished, test } from 'vitest';
+import { expect, onTestFinished, test, vi } from 'vitest';
+import { HashThreads } from '../../../engine';
 import { blockSize, FileServer, sha1Of, TestClient } from './testDownloads';
 
 const done = { type: 'done' };
@@ -96,9 +89,15 @@ test('a paused download fetches what is missing, a cancelled one leaves nothing'
 test('a download that is cancelled while its file is checked leaves nothing', async () => {
   const { folder, server, open } = await prepare();
   const client = open();
-  const { task } = await loadMost(server, client, folder);
-  await expect.poll(() => existsSync(path.join(folder, 'file.bin')), { interval: 1 }).toBe(true);
-  client.service.stopDownload(task.fileId, true);
+  const checking = new Promise<void>(begin =>
+    vi.spyOn(HashThreads.prototype, 'hashFile').mockImplementationOnce((_file, { signal } = {}) => {
+      begin();
+      return new Promise((_, stop) => signal!.addEventListener('abort', stop));
+    }),
+  );
+  const { fileId } = client.start('1', folder, server.add('a', blocks(1)));
+  await checking;
+  client.service.stopDownload(fileId, true);
   await expect.poll(() => readdirSync(folder)).toEqual([]);
 });
 

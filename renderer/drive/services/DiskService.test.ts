@@ -257,7 +257,8 @@ test('a listing that the host refuses is compared once more and then kept', asyn
   await page.open(drive.folder);
   drive.afterCall = () => {};
   expect(drive.database.countItems(drive.folder)).toBe(0);
-  await passTimeUntil(vi.waitFor(() => expect(drive.database.countItems(drive.folder)).toBe(600)));
+  const isKept = vi.waitFor(() => expect(drive.database.countItems(drive.folder)).toBe(600), 10_000);
+  await passTimeUntil(isKept);
 });
 
 test('changes show at once and are still there after a restart', async () => {

@@ -205,8 +205,7 @@ test('a picture comes into its place while the person types on', async () => {
   await page.focus('.ql-editor');
   await insertPicture(3000, 1000, 1, 1);
   await page.keyboard.type('NEWWORD', { delay: 10 });
-  await expect.poll(stored).toMatch(picture);
-  expect((await stored()).replace(picture, '|')).toBe('<p>a|NEWWORDc</p>');
+  await expect.poll(async () => (await stored()).replace(picture, '|')).toBe('<p>a|NEWWORDc</p>');
   expect((await stored()).length).toBeLessThan(1_000_000);
 });
 

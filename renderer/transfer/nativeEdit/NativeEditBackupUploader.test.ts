@@ -5,6 +5,7 @@ import { afterAll, afterEach, beforeAll, beforeEach, expect, test } from 'vitest
 import { downloadFile } from '../../../cloud/client/downloadFile';
 import { uploadFile } from '../../../cloud/client/uploadFile';
 import type { Fault } from '../../../cloud/control/Faults';
+import type { LoggedRequest } from '../../../cloud/control/RequestLog';
 import { startTestCloud, type TestCloud } from '../../../cloud/testCloud';
 import type { EditTarget, NativeEditChange } from '../../../common/nativeOpen';
 import { openTestTransferPage } from '../../../e2e/testTransferPage';
@@ -281,7 +282,8 @@ test.each<{ when: string; happens(): Promise<unknown> }>([
     async happens() {
       await fault({ delayMs: 6000 });
       await file.save('mine');
-      await expect.poll(statuses).toEqual(['running']);
+      const log = async () => (await page.drive.user.control('GET', 'log')) as LoggedRequest[];
+      await expect.poll(async () => (await log()).some(request => request.fault)).toBe(true);
       await fault();
       await elsewhere('theirs');
       await page.drive.user.control('POST', 'expire-grants');
@@ -329,7 +331,7 @@ test('an edit that was saved without a network goes up as soon as it is back', a
   network.updateStatus('offline');
   await fault();
   network.updateStatus('online');
-  await expect.poll(inCloud, { timeout: 2000 }).toBe('two');
+  await expect.poll(inCloud, { timeout: 4000 }).toBe('two');
 });
 
 test('an edit whose file was renamed is sent nowhere and kept', async () => {

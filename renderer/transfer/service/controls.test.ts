@@ -231,6 +231,8 @@ test('without an account nothing begins, and the next run goes on with what is l
   const found = () => readdirSync(path.join(page.folder, 'many'));
   await expect.poll(() => Object.values(page.statuses()).includes('completed')).toBe(true);
   page.host.endAccount();
+  // What was being put in its place is taken back.
+  await new Promise(resolve => setTimeout(resolve, 300));
   const before = found();
   await new Promise(resolve => setTimeout(resolve, 500));
   expect(found()).toEqual(before);

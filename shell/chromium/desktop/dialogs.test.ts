@@ -116,7 +116,7 @@ test('several files of a kind are opened with the keys alone', async () => {
   });
   const page = await dialogPage();
   expect(await page.getByRole('option').allTextContents()).toEqual(['工作', 'a1.jpg', 'a2.JPG', 'a10.jpg']);
-  await press(page, 'a', '2', 'Shift+ArrowDown', 'Enter');
+  await press(page, 'a', 'ArrowDown', 'Shift+ArrowDown', 'Enter');
   expect(await answered).toEqual([path.join(files, 'a2.JPG'), path.join(files, 'a10.jpg')]);
 });
 
@@ -146,7 +146,7 @@ test('a step back up chooses no folder for an upload', async () => {
   const answered = shell.dialogs.open({ defaultPath: files, wanted: 'foldersToUpload' });
   const page = await dialogPage();
   await page.getByRole('option', { name: '工作' }).dblclick();
-  await page.getByRole('button', { name: 'Upload “工作”' }).waitFor();
+  await page.getByRole('listbox', { name: path.join(files, '工作') }).waitFor();
   await page.getByRole('button', { name: 'Parent folder' }).click();
   await page.getByRole('option', { name: '工作' }).waitFor();
   expect(await page.getByRole('button', { name: 'Upload' }).isDisabled()).toBe(true);

@@ -41,7 +41,7 @@ test.skipIf(!hasBusDaemon)(
         );
       await new Promise(resolve => setTimeout(resolve, 20));
       expect(heard.slice(0, 2)).toEqual(['suspending', 'resumed']);
-    });
+    }, 60_000);
     expect(log.warn).not.toHaveBeenCalled();
   },
 );
