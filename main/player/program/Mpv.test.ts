@@ -2,9 +2,11 @@ import { spawnSync } from 'node:child_process';
 import { once } from 'node:events';
 import { readFile } from 'node:fs/promises';
 import { createServer, type IncomingMessage, type ServerResponse } from 'node:http';
+import { createServer as createSecureServer } from 'node:https';
 import type { AddressInfo } from 'node:net';
 import { setTimeout as wait } from 'node:timers/promises';
-import { afterAll, beforeEach, expect, test } from 'vitest';
+import { afterAll, beforeEach, expect, onTestFinished, test } from 'vitest';
+import { testCertificate } from '../../../shell/chromium/network/testCertificate';
 import { Mpv } from './Mpv';
 
 const film = await readFile(new URL('../../../cloud/seed/67.mp4', import.meta.url));
@@ -28,9 +30,9 @@ const own = await startHost('own', ({ url }, response) => {
   else response.end(content);
 });
 
-async function play(path: string) {
+async function play(path: string, host = own) {
   const mpv = new Mpv();
-  await mpv.play({ address: new URL(path, own), title: '', cookie: 'right=1' });
+  await mpv.play({ address: new URL(path, host), title: '', cookie: 'right=1' });
   // It would go on with what a list names.
   if (mpv.state === 'loading') await wait(300);
   mpv.kill();
@@ -61,4 +63,13 @@ testMpv('only the host of a film gets its cookie', async () => {
   expect(await play('/film')).toBe('playing');
   expect(await play('/moved')).toBe('playing');
   expect(asked).toEqual(['own /film right=1', 'own /moved right=1', 'elsewhere /film ']);
+});
+
+testMpv('a server whose certificate nobody vouches for is asked for nothing', async () => {
+  const server = createSecureServer(testCertificate, (_, response) => response.end(film));
+  server.on('request', () => asked.push('secure'));
+  await once(server.listen(0, '127.0.0.1'), 'listening');
+  onTestFinished(() => void server.close());
+  expect(await play('/film', `https://localhost:${(server.address() as AddressInfo).port}`)).toBe('loading');
+  expect(asked).toEqual([]);
 });
