@@ -12,9 +12,19 @@ const most = 100;
 const mostInLog = 30;
 /** Letters of each text that pages may send. */
 const longest = {
-  ...{ journeyId: 64, taskId: 64, batchId: 64, direction: 16, stage: 32, result: 24 },
-  ...{ errorCategory: 32, errorCode: 32, httpStatus: 8, downloadHost: 128, xTraceId: 64 },
-  ...{ osErrno: 24, detail: 96 },
+  journeyId: 64,
+  taskId: 64,
+  batchId: 64,
+  direction: 16,
+  stage: 32,
+  result: 24,
+  errorCategory: 32,
+  errorCode: 32,
+  httpStatus: 8,
+  downloadHost: 128,
+  xTraceId: 64,
+  osErrno: 24,
+  detail: 96,
 };
 
 /**

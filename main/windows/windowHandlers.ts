@@ -1,5 +1,6 @@
 import { channels } from '../../bridge/channels';
 import type { Shell, ShellPage } from '../../shell/types';
+import { textOrNothing } from '../bridge/checked';
 import type { BridgeRegistry } from '../bridge/registry';
 import type { WebWindows } from './WebWindows';
 import { WindowDrag } from './WindowDrag';
@@ -24,10 +25,10 @@ export function registerWindowHandlers({ registry, shell, webWindows }: WindowHa
     if (typeof url !== 'string') return;
     webWindows.openWebWindow({
       url,
-      title: text(title),
+      title: textOrNothing(title),
       width: length(width),
       height: length(height),
-      key: text(key),
+      key: textOrNothing(key),
     });
   });
 
@@ -41,5 +42,4 @@ export function registerWindowHandlers({ registry, shell, webWindows }: WindowHa
   registry.listen(channels.window.stopDragging, () => drag.stop());
 }
 
-const text = (value: unknown) => (typeof value === 'string' ? value : undefined);
 const length = (value: unknown) => (Number.isFinite(value) && Number(value) > 0 ? Number(value) : undefined);

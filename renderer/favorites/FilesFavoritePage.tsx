@@ -6,11 +6,12 @@ import { PageHeader } from '../fileList/controls/PageHeader';
 import { SortMenu } from '../fileList/controls/SortMenu';
 import { ViewSwitch } from '../fileList/controls/ViewSwitch';
 import { fileKeysOf, pageMenuOf } from '../fileList/fileMenus';
-import { itemComparison, type SortField, type SortSpec } from '../fileList/kinds/itemOrder';
+import { itemComparison, type SortSpec } from '../fileList/kinds/itemOrder';
 import { useSortPreference, useViewModePreference } from '../fileList/preferences';
 import { itemsIn, useListRows } from '../fileList/rows/useListRows';
 import { usePageShortcuts } from '../fileList/rows/usePageShortcuts';
 import { usePageMenu } from '../fileList/usePageMenu';
+import { sortFields } from '../files/sortFields';
 import { translate } from '../foundation/i18n/i18n';
 import { useRefreshShortcut } from '../foundation/page/useRefreshShortcut';
 import { usePreview } from '../preview/usePreview';
@@ -20,7 +21,6 @@ import { useFavoriteActions } from './useFavoriteActions';
 import { type Favorite, useFavoriteList } from './useFavoriteList';
 import './FilesFavoritePage.css';
 
-const sortFields: SortField[] = ['name', 'size', 'type', 'modifyTime'];
 const keyOf = ({ key }: Favorite) => key;
 
 /** By time means the time of marking. */

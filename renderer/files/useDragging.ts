@@ -17,8 +17,6 @@ interface DraggingOptions {
 
 const none: DiskItem[] = [];
 
-export type Dragging = ReturnType<typeof useDragging>;
-
 /** What is dragged over the page: its own rows, to move them into a folder, or files from outside. */
 export function useDragging({ rows, selection, selectedItems, onMove, onDropFiles }: DraggingOptions) {
   /** Rows of the page. */

@@ -8,7 +8,7 @@ import { type DestinationCleanups, type DownloadOwner, sameOwner } from './Desti
 import type { DownloadRecord } from './DownloadRecord';
 import { numberedName, sanitizeFileName } from './localFileName';
 import { matchesOriginal } from './overwriteIdentity';
-import { pathComparisonKey } from './pathComparisonKey';
+import { pathComparisonKey, samePath } from './pathComparisonKey';
 
 export interface DownloadTarget {
   filename: string;
@@ -104,8 +104,7 @@ export class DownloadTargets {
     if (recordedCheckpoint)
       return { ...target, reuseTarget: true, keepCheckpoint: recordedCheckpoint === 'compatible' };
 
-    const isSameTarget =
-      previous?.keepCheckpoint && pathComparisonKey(previous.targetPath) === pathComparisonKey(targetPath);
+    const isSameTarget = previous?.keepCheckpoint && samePath(previous.targetPath, targetPath);
     if (isSameTarget && previous.paused && !sameSource)
       return cleanup ? isolated() : { ...target, reuseTarget: true, resetCheckpoint: true };
     const keepCheckpoint = !previous || Boolean(isSameTarget && sameSource);
@@ -204,7 +203,7 @@ function resumedName(directory: string, resumePath: string): string {
 
 function isSameFolder(folder: string, directory: string): boolean {
   try {
-    return pathComparisonKey(realpathSync.native(folder)) === pathComparisonKey(directory);
+    return samePath(realpathSync.native(folder), directory);
   } catch {
     return false;
   }

@@ -4,12 +4,12 @@ import type { DownloadEngine, DownloadTaskParams } from '../../../engine';
 import { createMainLogger } from '../../log/logger';
 import { DownloadTargetError } from '../failures';
 import { captureOriginal } from './captureOriginal';
-import { checkpointLost, filesUnchanged, lookAt } from './checkpointFiles';
+import { checkpointLost, filesUnchanged, lookAt, targetUnavailable } from './checkpointFiles';
 import type { DestinationCleanups } from './DestinationCleanups';
 import type { DownloadRecord } from './DownloadRecord';
 import type { DownloadTasks } from './DownloadTasks';
 import { discardCheckpoint } from './discardCheckpoint';
-import { prepareTarget, targetUnavailable } from './prepareTarget';
+import { prepareTarget } from './prepareTarget';
 import type { ReplacedOriginals } from './ReplacedOriginals';
 import { assertRecordedDestination } from './recordedDestination';
 

@@ -2,7 +2,7 @@ import { renameSync } from 'node:fs';
 import { TransferErrorCode } from '../../../common/transferErrorCode';
 import { createMainLogger } from '../../log/logger';
 import type { TransferEngineEvent } from '../TransferEngineEvent';
-import { checkpointPathsOf } from './checkpointFiles';
+import { checkpointPathsOf, targetUnavailable } from './checkpointFiles';
 import { checkpointVersionOf, sha1Of } from './checkpointVersion';
 import type { DestinationCleanups } from './DestinationCleanups';
 import type { DownloadRecord } from './DownloadRecord';
@@ -10,7 +10,6 @@ import type { DownloadTargets } from './DownloadTargets';
 import type { DownloadTasks } from './DownloadTasks';
 import { removePartialFiles } from './discardCheckpoint';
 import { inspectCheckpoint } from './inspectCheckpoint';
-import { targetUnavailable } from './prepareTarget';
 
 const log = createMainLogger('download-service');
 

@@ -64,6 +64,9 @@ export const checkpointLost = () =>
 export const checkpointInTheWay = () =>
   new DownloadTargetError('无法确认原下载断点，请移开断点文件后重试', TransferErrorCode.TARGET_UNAVAILABLE);
 
+export const targetUnavailable = () =>
+  new DownloadTargetError('下载目标暂不可用。请重试。', TransferErrorCode.TARGET_UNAVAILABLE);
+
 export const targetChanged = () =>
   new DownloadTargetError('下载目标已变更，请重试', TransferErrorCode.VERIFY_TARGET_CHANGED);
 

@@ -9,6 +9,8 @@ export function pathComparisonKey(file: string, platform = process.platform): st
   return isCaseSensitiveVolume(file) ? composed : composed.toLowerCase();
 }
 
+export const samePath = (a: string, b: string) => pathComparisonKey(a) === pathComparisonKey(b);
+
 type Entry = Pick<BigIntStats, 'dev' | 'ino'>;
 
 /** Answers stay: a volume keeps its rules until it is formatted. */

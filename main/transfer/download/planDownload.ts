@@ -7,7 +7,7 @@ import { type DestinationCleanups, sameOwner } from './DestinationCleanups';
 import type { AssignedTarget, DownloadRecord, FullDownloadInfo } from './DownloadRecord';
 import type { DownloadTargets } from './DownloadTargets';
 import { overwriteIdentityOf } from './overwriteIdentity';
-import { pathComparisonKey } from './pathComparisonKey';
+import { samePath } from './pathComparisonKey';
 import { prepareDirectory } from './prepareDirectory';
 import { assertDestinationMounted } from './recordedDestination';
 import { rememberForTurn } from './rememberForTurn';
@@ -142,8 +142,6 @@ export function planDownload(
       : undefined;
   }
 }
-
-const samePath = (a: string, b: string) => pathComparisonKey(a) === pathComparisonKey(b);
 
 function existingDirectory(directory: string): string {
   assertDestinationMounted(directory);

@@ -10,6 +10,7 @@ import {
   hasCheckpointFiles,
   lookAt,
   targetChanged,
+  targetUnavailable,
 } from './checkpointFiles';
 import type { CheckpointFile, CheckpointInspection, DownloadRecord } from './DownloadRecord';
 import { removePartialFiles } from './discardCheckpoint';
@@ -65,9 +66,6 @@ export async function prepareTarget(
   record.saveTargetAfterCleanup = undefined;
   return { next: 'load', original: present };
 }
-
-export const targetUnavailable = () =>
-  new DownloadTargetError('下载目标暂不可用。请重试。', TransferErrorCode.TARGET_UNAVAILABLE);
 
 const workOf = (record: DownloadRecord) => record.recordedDestination?.target.checkpointWork;
 const mayRestart = (record: DownloadRecord) => record.recordedDestination?.allowRestart ?? false;

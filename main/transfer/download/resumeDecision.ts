@@ -10,7 +10,7 @@ import type { DestinationCleanups, DownloadOwner } from './DestinationCleanups';
 import type { DownloadRecord, FullDownloadInfo } from './DownloadRecord';
 import type { DownloadTarget } from './DownloadTargets';
 import { fullFileStamp } from './fileMarks';
-import { pathComparisonKey } from './pathComparisonKey';
+import { samePath } from './pathComparisonKey';
 import { assertDirectoryStamp, directoryStamp } from './recordedDestination';
 import { rememberForTurn } from './rememberForTurn';
 import type { DownloadTargetJournal, DownloadTargetRecord } from './targetRecords';
@@ -44,7 +44,6 @@ export interface ResumeDecision {
 }
 
 const stampOnce = rememberForTurn(directoryStamp);
-const samePath = (a: string, b: string) => pathComparisonKey(a) === pathComparisonKey(b);
 
 /** Decides before the target is known. Throws where nobody can be sure that the files are the task's own. */
 export function decideResume(request: ResumeRequest): ResumeDecision {

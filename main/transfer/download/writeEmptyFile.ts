@@ -3,7 +3,7 @@ import { open } from 'node:fs/promises';
 import path from 'node:path';
 import { TransferErrorCode } from '../../../common/transferErrorCode';
 import { DownloadTargetError } from '../failures';
-import { hasCheckpointFiles, lookAt } from './checkpointFiles';
+import { hasCheckpointFiles, lookAt, targetUnavailable } from './checkpointFiles';
 import { sameFileMark } from './fileMarks';
 import { assertDestinationMounted } from './recordedDestination';
 import type { SavedFileCheck } from './SavedFileCheck';
@@ -46,6 +46,3 @@ async function makeEmpty(file: string, previousFile: BigIntStats | undefined): P
     await handle.close();
   }
 }
-
-const targetUnavailable = () =>
-  new DownloadTargetError('下载目标暂不可用。请重试。', TransferErrorCode.TARGET_UNAVAILABLE);

@@ -94,7 +94,11 @@ export class NoteRecords {
       this.findSent(item) ??
       this.add({
         key: serverId,
-        ...{ serverId, noteType, title, summary, groupId },
+        serverId,
+        noteType,
+        title,
+        summary,
+        groupId,
         ...untouched(),
         changedAt: updatedAt,
       });

@@ -96,7 +96,11 @@ export class NoteService {
     });
     const { unsent, saving } = this;
     this.lists = new NoteLists({
-      ...{ api, store, records, unsent, saving },
+      api,
+      store,
+      records,
+      unsent,
+      saving,
       onOthers: () => this.showOthers(),
       onUnreadable: this.tellUnreadable,
     });

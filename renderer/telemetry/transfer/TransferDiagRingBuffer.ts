@@ -46,8 +46,18 @@ const limits = { global: 50, journeys: 50, inJourney: 20, mirrored: 100, dumps: 
 const cooldownMs = 60_000;
 const mirrorMs = 5000;
 const longest = {
-  ...{ journeyId: 64, taskId: 64, batchId: 64, direction: 16, stage: 32, result: 24 },
-  ...{ errorCategory: 32, errorCode: 32, httpStatus: 8, downloadHost: 128, xTraceId: 64, osErrno: 24 },
+  journeyId: 64,
+  taskId: 64,
+  batchId: 64,
+  direction: 16,
+  stage: 32,
+  result: 24,
+  errorCategory: 32,
+  errorCode: 32,
+  httpStatus: 8,
+  downloadHost: 128,
+  xTraceId: 64,
+  osErrno: 24,
 };
 const longestDetail = 96;
 const worthALook = ['verify_failed', 'watchdog', 'app_restart', 'unknown'];

@@ -173,7 +173,14 @@ export class TransferHealthMonitor {
     ringBuffer.record({
       priority: result === 'failed' ? 'P0' : 'P1',
       kind: 'attempt_result',
-      ...{ journeyId, taskId, batchId, direction, stage, result, errorCategory, errorCode },
+      journeyId,
+      taskId,
+      batchId,
+      direction,
+      stage,
+      result,
+      errorCategory,
+      errorCode,
       httpStatus: details.httpStatus,
       downloadHost: details.downloadHost,
       xTraceId: details.xTraceId,
@@ -216,7 +223,10 @@ export class TransferHealthMonitor {
     ringBuffer.record({
       priority: hadFailure ? 'P0' : 'P1',
       kind: 'attempt_cancelled',
-      ...{ journeyId, taskId, batchId, direction },
+      journeyId,
+      taskId,
+      batchId,
+      direction,
       result: 'cancelled',
       detail: `reason=${reason} hadFailure=${hadFailure}`,
     });
@@ -249,7 +259,9 @@ export class TransferHealthMonitor {
     this.dispatch('batch_settled', {
       ...this.commonFields(direction),
       eventId: newTelemetryEventId(),
-      ...{ direction, batchId, mode },
+      direction,
+      batchId,
+      mode,
       scene: this.sceneOf(settled.scene, direction),
       batchSize: text(batchSize),
       startedCount: text(settled.startedCount),
@@ -459,7 +471,12 @@ export class TransferHealthMonitor {
     this.dispatch(`${direction}_task_settled`, {
       ...this.commonFields(direction),
       eventId: newTelemetryEventId(),
-      ...{ journeyId, batchId, result, fileKind, fileExt, sizeBucket },
+      journeyId,
+      batchId,
+      result,
+      fileKind,
+      fileExt,
+      sizeBucket,
       scene: this.sceneOf(scene, direction),
       recovered: text(isSuccess && (hadFailure || interruptedByRestart)),
       hadFailure: text(hadFailure),
@@ -501,7 +518,10 @@ export class TransferHealthMonitor {
       scene: this.sceneOf(scene, direction),
       triggerType,
       attemptBucket: toAttemptBucket(attemptSeq),
-      ...{ journeyId, attemptId, taskId, batchId },
+      journeyId,
+      attemptId,
+      taskId,
+      batchId,
     };
   }
 
@@ -556,7 +576,13 @@ const journeyAttemptOf = (
 ): JourneyAttempt => {
   const { journeyId, taskId, direction, batchId, attemptSeq, fileName, fileSize } = attempt;
   return {
-    ...{ journeyId, taskId, direction, batchId, attemptSeq, scene, sizeBytes: fileSize },
+    journeyId,
+    taskId,
+    direction,
+    batchId,
+    attemptSeq,
+    scene,
+    sizeBytes: fileSize,
     ...fileFields(fileName, fileSize),
   };
 };

@@ -165,7 +165,7 @@ export class TaskControls {
   deactivateTask(
     taskId: string,
     direction: TransferDirection,
-    isForced = false,
+    isForced: boolean,
     status = this.needs.core.rowOf(taskId, direction)?.status,
   ): void {
     const { platform, downloadContexts, downloads, progress, tracker, scheduler, uploadScheduler } =

@@ -12,12 +12,12 @@ import type { TransferServiceDeps } from '../serviceDeps';
 import type { TransferAttemptTracker } from '../tracking/TransferAttemptTracker';
 import type { SentFiles } from '../upload/CheckedUploads';
 import type { EditUploads } from '../upload/EditUploads';
+import { joinTransfers } from './joinTransfers';
 import type { Parallelism } from './Parallelism';
 import type { TransferRecovery } from './TransferRecovery';
 
 export const transferServiceToken = createServiceToken<TransferService>('TransferService');
 
-import { joinTransfers } from './joinTransfers';
 /** All uploads and downloads of the signed-in account. What it does lies in its parts; here stands what others call. */
 export class TransferService {
   private readonly parts: ReturnType<typeof joinTransfers>;

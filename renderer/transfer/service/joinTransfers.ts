@@ -68,7 +68,7 @@ export function joinTransfers(deps: TransferServiceDeps) {
 
   // From the scheduler of uploads to the service and the host.
   const { createCloudDir, getSafeToken, validateNativeEditTarget, uploadService } = deps;
-  const { uploadSchedulerOptions = { maxPrepare: 4, maxUpload: 2 } } = deps;
+  const { uploadSchedulerOptions = {} } = deps;
   const uploadContexts = new UploadContexts(stored);
   const up = { ...ground, contexts: uploadContexts };
   const uploadReports = new UploadReports({ ...up, listeners: deps });

@@ -107,7 +107,9 @@ function watchFetches(context: PluginContext): () => void {
       const { status } = response;
       const about = {
         ...finished(of),
-        ...{ status, contentType, ctx: response },
+        status,
+        contentType,
+        ctx: response,
         failure: status <= 0 || status >= 400 ? 'failed' : undefined,
         msg: status <= 0 || status >= 400 ? 'FETCH_ERROR' : undefined,
         answerHeader: (name: string) => response.headers.get(name),
@@ -125,9 +127,14 @@ function watchFetches(context: PluginContext): () => void {
         failure instanceof Error ? failure : { name: 'fetch_error', message: String(failure) };
       const about = {
         ...finished(of),
-        ...{ status: 0, contentType: '', answer: '', ctx: undefined, failure: 'error' },
+        status: 0,
+        contentType: '',
+        answer: '',
+        ctx: undefined,
+        failure: 'error',
         msg: `FETCH_ERROR: ${failure} \nurl: ${of.address}\nresdata: \nstatus: 0\nretcode: unknown\n `,
-        ...{ errorMsg: message, errorType: name },
+        errorMsg: message,
+        errorType: name,
         answerHeader: () => undefined,
       };
       reportLater(context, about);
@@ -270,7 +277,10 @@ async function report({ kit, option, publish }: PluginContext, about: Finished):
         kit.profile.extras,
       ),
       ...{ errorMsg: kit.profile.extras.has('errorType') ? errorMsg : undefined, nextHopProtocol },
-      ...{ type: 'assets_speed', msg: 'api', url: withoutQuery(address), requestType },
+      type: 'assets_speed',
+      msg: 'api',
+      url: withoutQuery(address),
+      requestType,
       status: status || 400,
     });
     return;

@@ -32,9 +32,16 @@ export const assetSpeed: KitPlugin = {
         isSlowResource: slow && entry.duration > slowMs ? true : undefined,
       };
       publish({
-        ...{ msg: 'asset_speed', type: 'assets_speed', url: shown(name), status: 200, method: 'get' },
-        ...{ assetType: typeOf(name, initiatorType), isHttps: isSecure(name), urlQuery: queryOf(name) },
-        ...{ nextHopProtocol, transferSize: transferSize || -1 },
+        msg: 'asset_speed',
+        type: 'assets_speed',
+        url: shown(name),
+        status: 200,
+        method: 'get',
+        assetType: typeOf(name, initiatorType),
+        isHttps: isSecure(name),
+        urlQuery: queryOf(name),
+        nextHopProtocol,
+        transferSize: transferSize || -1,
         ...kit.profile.timing(entry),
         ...pick(extras, kit.profile.extras),
       });
@@ -53,8 +60,13 @@ export const assetSpeed: KitPlugin = {
       if (typeof address !== 'string' || kit.ignores(address) || location.href.includes(address)) return;
       const [entry] = performance.getEntriesByName(address, 'resource') as PerformanceResourceTiming[];
       publish({
-        ...{ msg: 'static_fail', type: 'assets_speed', level: 'error', status: 400, method: 'get' },
-        ...{ errorMsg: `load ${withoutQuery(address)} fail`, url: shown(address) },
+        msg: 'static_fail',
+        type: 'assets_speed',
+        level: 'error',
+        status: 400,
+        method: 'get',
+        errorMsg: `load ${withoutQuery(address)} fail`,
+        url: shown(address),
         ...{ assetType: typeOf(address, entry?.initiatorType), isHttps: isSecure(address) },
         ...{ urlQuery: queryOf(address), nextHopProtocol: '', ...noTiming },
         duration: entry ? kit.profile.timing(entry).duration : kit.profile.missing,

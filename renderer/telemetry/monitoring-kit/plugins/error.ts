@@ -31,7 +31,9 @@ export const error: KitPlugin = {
       const place = `${event.filename}:${event.lineno}:${event.colno}`;
       const trail = event.error === undefined || event.error === null ? '' : stringifyError(event.error);
       publish({
-        ...{ level: 'error', errorMsg: message, originEvent: event },
+        level: 'error',
+        errorMsg: message,
+        originEvent: event,
         msg: `${message} @ (${place})\n          \n${trail}`,
       });
     });
