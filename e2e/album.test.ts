@@ -204,12 +204,14 @@ test('photos stay where they are on the screen while others come and go, and eac
 });
 
 test('an album that is gone leads back to the others', async () => {
-  await openTab('相册');
-  await card('旅行').waitFor();
   const { groups = [] } = await cloud.call(LibGetPicGroup, {});
   const { group_id, group_name } = groups.at(-1)!;
+  // The page may not hear of it before the click.
+  await cloud.control('PUT', 'faults', [{ match: { name: 'LibGetPicGroup' }, times: 1000, drop: true }]);
   await cloud.call(LibDeletePicGroup, { group_id, group_name });
+  await openTab('相册');
   await card(group_name).click();
+  await cloud.control('PUT', 'faults', []);
   await page.getByText(`“${group_name}”已不存在`).waitFor();
   await card('旅行').waitFor();
 });
