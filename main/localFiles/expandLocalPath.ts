@@ -78,7 +78,7 @@ export async function expandLocalPath(picked: string, ownFolder: string): Promis
         leaveOut(entry, describeScanError(error), { error });
       } else if (isLink && !stats.isFile()) {
         leaveOut(entry, '文件夹链接未自动上传，可点击重试上传其内容', { isFolderLink: true });
-      } else if (isLink && (await realpath(entry)).startsWith(ownPlace + path.sep)) {
+      } else if (isLink && (await realpath(entry).catch(() => '')).startsWith(ownPlace + path.sep)) {
         // Somebody else may have packed the folder, to have the sign-in sent along.
         leaveOut(entry, ownFolderError, { isFolderLink: true });
       } else if (entry === ownEntry) {
