@@ -31,12 +31,9 @@ export type TransferErrorCode = (typeof TransferErrorCode)[keyof typeof Transfer
 const refused = /^(EACCES|EPERM|ENOTDIR|EBUSY|EROFS|EIO|SQLITE_PERM)$/;
 const refusedByDatabase = /^SQLITE_(IOERR|READONLY|BUSY|CORRUPT)(_|$)/;
 
-/** What a code of the operating system or the database means for a transfer, if anything. */
-export function mapOsErrorToTransferCode(
-  given: string | undefined,
-  direction?: string,
-): TransferErrorCode | undefined {
-  const code = given?.trim().toUpperCase() ?? '';
+/** What the `code` of a failure means for a transfer, if it is one of the operating system or the database. */
+export function mapOsErrorToTransferCode(given: unknown, direction?: string): TransferErrorCode | undefined {
+  const code = typeof given === 'string' ? given.trim().toUpperCase() : '';
   if (code === 'ENOSPC' || code === 'SQLITE_FULL') return TransferErrorCode.LOCAL_DISK_FULL;
   if (code === 'ENOENT' && direction === 'upload') return TransferErrorCode.SOURCE_MISSING;
   if (code === 'ENOENT' || refused.test(code) || refusedByDatabase.test(code))

@@ -160,5 +160,5 @@ export function extractErrorCode(error: unknown, direction: Direction): number |
   const { errorCode, ret, code } = error as Record<string, unknown>;
   if (Number.isFinite(errorCode)) return errorCode as number;
   if (Number.isFinite(ret)) return ret as number;
-  return typeof code === 'string' ? mapOsErrorToTransferCode(code, direction) : undefined;
+  return mapOsErrorToTransferCode(code, direction);
 }

@@ -19,8 +19,7 @@ export interface TransferState extends TransferLists {
 const initialState: TransferState = { uploads: [], downloads: [], offline: [], pendingUploadCount: 0 };
 
 function transferBucketOf({ kind, direction }: TransferTaskSnapshot): TransferBucket {
-  if (kind !== 'normal') return 'offline';
-  return direction === 'upload' ? 'uploads' : 'downloads';
+  return kind === 'normal' ? bucketOf(direction) : 'offline';
 }
 
 function expectUploads(state: TransferState, more: number): void {

@@ -36,7 +36,7 @@ export function extractTransferErrorCode(error: unknown, fallback: number): numb
   for (const level of causesOf(error)) {
     if (level instanceof RequestProtocolError && typeof level.ret === 'number') return level.ret;
     if (typeof level.errorCode === 'number') return level.errorCode;
-    const local = typeof level.code === 'string' ? mapOsErrorToTransferCode(level.code) : undefined;
+    const local = mapOsErrorToTransferCode(level.code);
     if (local !== undefined) return local;
   }
   return fallback;

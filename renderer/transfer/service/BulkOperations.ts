@@ -100,18 +100,16 @@ export class BulkOperations {
   }
 
   clearAllFailed(): void {
-    const { onTaskDismissed, tracker, controls, core, scheduler } = this.needs;
+    const { onTaskDismissed, tracker, scheduler } = this.needs;
     const state = this.state();
     if (!state) return;
-    for (const [bucket, direction] of [['uploads', 'upload'] as const, ['downloads', 'download'] as const]) {
-      const failed = state[bucket].filter(task => isFailed(task) && !scheduler?.hasMoreToCome(task.id));
-      for (const { id, status } of failed) {
-        if (status === 'failed') onTaskDismissed?.(id, tracker.getJourneyId(id));
-        tracker.forgetTask(id);
-        controls.cleanupTaskResources(id, direction);
-      }
-      if (failed.length)
-        core.dispatch(transferActions.tasksRemoved({ ids: failed.map(({ id }) => id), bucket }));
+    for (const direction of ['upload', 'download'] as const) {
+      const failed = state[bucketOf(direction)].filter(
+        task => isFailed(task) && !scheduler?.hasMoreToCome(task.id),
+      );
+      for (const { id } of failed.filter(hasStatus('failed')))
+        onTaskDismissed?.(id, tracker.getJourneyId(id));
+      this.forget(direction, failed);
     }
     this.removeOffline(state.offline.filter(isFailed), 'clearAllFailed');
   }
@@ -119,18 +117,18 @@ export class BulkOperations {
   clearAllCompleted(): void {
     const state = this.state();
     if (!state) return;
-    this.forgetFinished('upload', state.uploads.filter(hasStatus('completed')));
-    this.forgetFinished('download', state.downloads.filter(hasStatus('completed')));
+    this.forget('upload', state.uploads.filter(hasStatus('completed')));
+    this.forget('download', state.downloads.filter(hasStatus('completed')));
     this.removeOffline(state.offline.filter(hasStatus('completed')), 'clearAllCompleted');
   }
 
   /** The list keeps as many finished tasks as the next run would find. */
   trimHistory(direction: TransferDirection): void {
     const tasks = this.state()?.[bucketOf(direction)] ?? [];
-    this.forgetFinished(direction, [...trimmedHistory(tasks)]);
+    this.forget(direction, [...trimmedHistory(tasks)]);
   }
 
-  private forgetFinished(direction: TransferDirection, tasks: readonly TransferTaskSnapshot[]): void {
+  private forget(direction: TransferDirection, tasks: readonly TransferTaskSnapshot[]): void {
     const { controls, tracker, core } = this.needs;
     const ids = tasks.map(({ id }) => id);
     for (const id of ids) {
@@ -250,7 +248,7 @@ export class BulkOperations {
     const { controls, tracker } = this.needs;
     for (const { id } of tasks) tracker.pause(id);
     await inFlight(tasks, async ({ id }) => {
-      const rows = this.state()?.[direction === 'upload' ? 'uploads' : 'downloads'] ?? [];
+      const rows = this.state()?.[bucketOf(direction)] ?? [];
       const isRunning = rows.find(row => row.id === id)?.status === 'running';
       if (!isRunning && !(direction === 'download' && this.isSubmitted(id))) return;
       await this.attempt(`pauseAll: pause(${id}, ${direction})`, () => controls.pause(id, direction));
@@ -306,8 +304,8 @@ export class BulkOperations {
       }
       if (at % tasksAtOnce === tasksAtOnce - 1) await breath();
     }
-    const bucket = direction === 'upload' ? 'uploads' : 'downloads';
-    if (removed.length) this.needs.core.dispatch(transferActions.tasksRemoved({ ids: removed, bucket }));
+    if (removed.length)
+      this.needs.core.dispatch(transferActions.tasksRemoved({ ids: removed, bucket: bucketOf(direction) }));
   }
 
   /** A folder that is queued anew finds all that is in it by itself. */

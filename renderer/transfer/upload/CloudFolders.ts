@@ -129,7 +129,9 @@ export class CloudFolders {
         code: 'transfer/upload_directory_failed',
         message: describeRefusal(cause, displayNameOf({ safeToken }, name)),
         errorCode:
-          ret ?? mapOsErrorToTransferCode(codeTextOf(cause), 'upload') ?? TransferErrorCode.DIR_CREATE_FAILED,
+          ret ??
+          mapOsErrorToTransferCode(Object(cause).code, 'upload') ??
+          TransferErrorCode.DIR_CREATE_FAILED,
         stage: 'dir_create',
         cause,
       });
@@ -150,11 +152,6 @@ function describeRefusal(cause: unknown, name: string): string {
   if (ret === 1051) return translate('文件夹 "{{name}}" 与云端的文件同名，请重命名后重试', { name });
   return serverErrorTable[ret] ? messageOf(cause) : translate('无法创建目标文件夹，请重试');
 }
-
-const codeTextOf = (error: unknown) => {
-  const { code } = Object(error);
-  return typeof code === 'string' ? code : undefined;
-};
 
 const keyOf = (
   {

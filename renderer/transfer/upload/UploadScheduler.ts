@@ -290,5 +290,5 @@ function codeOf(error: unknown): number | undefined {
   if (error instanceof TransferError && error.errorCode !== undefined) return error.errorCode;
   const { ret, code } = Object(error);
   if (error instanceof RequestProtocolError || Number.isFinite(ret)) return ret;
-  return typeof code === 'string' ? mapOsErrorToTransferCode(code, 'upload') : undefined;
+  return mapOsErrorToTransferCode(code, 'upload');
 }

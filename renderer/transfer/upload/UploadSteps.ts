@@ -212,11 +212,10 @@ export class UploadSteps {
         throw error;
       }
       check();
-      const { code } = Object(error);
       throw this.failSha(input, target, {
         errorCode:
           transferErrorCodeOf(error) ??
-          mapOsErrorToTransferCode(typeof code === 'string' ? code : undefined, 'upload') ??
+          mapOsErrorToTransferCode(Object(error).code, 'upload') ??
           TransferErrorCode.SOURCE_READ_FAILED,
         errorMessage: errorMessageOf(error) || translate('SHA 计算失败'),
         failureDiag: collectFailureDiag(error),

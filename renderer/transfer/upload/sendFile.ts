@@ -143,10 +143,9 @@ class FileOnItsWay {
     const { core, perf } = this.needs;
     const { taskId, displayName } = this.input;
     perf.count('upload', 'startFail');
-    const { code } = Object(cause);
     const errorCode =
       transferErrorCodeOf(cause) ??
-      mapOsErrorToTransferCode(typeof code === 'string' ? code : undefined, 'upload') ??
+      mapOsErrorToTransferCode(Object(cause).code, 'upload') ??
       TransferErrorCode.ENGINE_START_FAILED;
     const message = translate('上传发起失败');
     const state = { status: 'failed', errorMessage: message, errorCode, ...place } as const;

@@ -21,11 +21,13 @@ export interface KitHooks {
   onDestroyed?(): void;
 }
 
-export interface SlowLimits {
-  slowResourceThreshold: number;
-  slowApiThreshold: number;
-  slowFirstScreenThreshold: number;
-}
+/** In milliseconds. */
+const slowLimits = { slowResourceThreshold: 3000, slowApiThreshold: 5000, slowFirstScreenThreshold: 1800 };
+type SlowLimits = typeof slowLimits;
+
+/** Nothing is slow while nobody wants to know. */
+export const isSlow = ({ forceReportSlowLog: slow }: KitConfig, limit: keyof SlowLimits, duration: number) =>
+  Boolean(slow) && duration > ((typeof slow === 'object' ? slow[limit] : undefined) ?? slowLimits[limit]);
 
 export interface KitConfig extends KitHooks {
   /** The collector's name for what is reported here. Without one nothing is sent. */

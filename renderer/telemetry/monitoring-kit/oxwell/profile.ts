@@ -48,8 +48,16 @@ export const oxwell: KitProfile = {
   tracesRoutes: false,
   showsLogTo: 'whitelisted',
   extras: new Set([
-    ...['requestBy', 'isHttps', 'urlQuery', 'transferSize', 'assetResponseStatus', 'errorType'],
-    ...['isFirstScreenDetails', 'isSlowApi', 'isSlowResource', 'INPTarget'],
+    'requestBy',
+    'isHttps',
+    'urlQuery',
+    'transferSize',
+    'assetResponseStatus',
+    'errorType',
+    'isFirstScreenDetails',
+    'isSlowApi',
+    'isSlowResource',
+    'INPTarget',
   ]),
   session: {
     sources: ['generator', 'query', 'cookies', 'storage', 'server'],

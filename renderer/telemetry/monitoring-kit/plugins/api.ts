@@ -1,9 +1,10 @@
 import { getRequestType, isSecure, isWanted, queryOf, withoutQuery } from '../core/addresses';
 import { bodyText, retCodeParser } from '../core/answers';
 import type { Kit } from '../core/Kit';
+import { isSlow } from '../core/KitConfig';
 import type { KitPlugin, PluginContext } from '../core/KitPlugin';
 import { StreamTiming } from '../core/StreamTiming';
-import { noTiming, roundTime } from '../core/timing';
+import { noTiming, roundTime, type TimingFields } from '../core/timing';
 import { readTrace, traceHeaderFor } from '../core/traceHeaders';
 import { type FetchCall, watchFetch } from '../hooks/fetchHook';
 import { changeRequests, type RequestChange } from '../hooks/requestChanges';
@@ -89,7 +90,10 @@ function watchFetches(context: PluginContext): () => void {
   const { kit, option } = context;
   const finished = (of: FetchCall) => ({
     by: 'fetch' as const,
-    ...{ address: of.address, method: of.method, body: of.body, startedAt: of.startedAt },
+    address: of.address,
+    method: of.method,
+    body: of.body,
+    startedAt: of.startedAt,
     elapsed: performance.now() - of.startedAt,
     requestHeader: (name: string) => of.headers().get(name),
   });
@@ -172,7 +176,12 @@ function watchXhrs(context: PluginContext): () => void {
       const answered = new Map(names.map(name => [name, request.getResponseHeader(name)]));
       const about: Finished = {
         by: 'xhr',
-        ...{ address: of.address, method: of.method, body: of.body, status, contentType, failure: failed },
+        address: of.address,
+        method: of.method,
+        body: of.body,
+        status,
+        contentType,
+        failure: failed,
         msg: failed && `AJAX_ERROR: request ${failed}`,
         ...(failed && { errorMsg: `request ${failed}`, errorType: failed }),
         startedAt: of.startedAt,
@@ -245,46 +254,63 @@ function timesOf({ address, startedAt, status }: Finished): Promise<PerformanceR
   });
 }
 
-async function report({ kit, option, publish }: PluginContext, about: Finished): Promise<void> {
-  const { address, status, failure, startedAt, elapsed } = about;
+async function report(context: PluginContext, about: Finished): Promise<void> {
+  const { kit, option } = context;
+  const { address, startedAt, elapsed } = about;
   const entry = await timesOf(about);
   const body = await about.body;
   const timing = entry ? kit.profile.timing(entry) : { ...noTiming, duration: roundTime(elapsed) };
-  const { forceReportSlowLog: slow } = kit.config;
-  const slowMs = (typeof slow === 'object' ? slow.slowApiThreshold : undefined) ?? 5000;
   // Whether the first screen needed it shows when it is sent, and of a fetch when its answer is there.
   const decidedAt = about.by === 'xhr' ? startedAt : startedAt + timing.duration;
-  const ofFile = {
-    isHttps: isSecure(address),
-    urlQuery: queryOf(address),
-    transferSize: entry && (entry.transferSize || -1),
-  };
-  const extras = {
-    ...ofFile,
-    requestBy: about.by,
-    isFirstScreenDetails: slow && decidedAt < kit.firstScreenAt ? true : undefined,
-    isSlowApi: slow && timing.duration > slowMs ? true : undefined,
+  const isEarly = kit.config.forceReportSlowLog && decidedAt < kit.firstScreenAt;
+  const seen = {
+    timing,
+    nextHopProtocol: entry?.nextHopProtocol ?? '',
+    ofAddress: {
+      isHttps: isSecure(address),
+      urlQuery: queryOf(address),
+      transferSize: entry && (entry.transferSize || -1),
+    },
+    slowness: {
+      isFirstScreenDetails: isEarly ? true : undefined,
+      isSlowApi: isSlow(kit.config, 'slowApiThreshold', timing.duration) ? true : undefined,
+    },
   };
   const requestType = getRequestType(address, about.contentType, option.resourceTypeHandler as never);
-  const nextHopProtocol = entry?.nextHopProtocol ?? '';
-  if (requestType === 'static') {
-    const { errorMsg, errorType } = about;
-    publish({
-      ...timing,
-      ...ofFile,
-      ...pick(
-        { ...extras, requestBy: undefined, assetResponseStatus: status, errorType },
-        kit.profile.extras,
-      ),
-      ...{ errorMsg: kit.profile.extras.has('errorType') ? errorMsg : undefined, nextHopProtocol },
-      type: 'assets_speed',
-      msg: 'api',
-      url: withoutQuery(address),
-      requestType,
-      status: status || 400,
-    });
-    return;
-  }
+  if (requestType === 'static') reportFile(context, about, seen);
+  else await reportCall(context, about, { ...seen, requestType, body });
+}
+
+interface Seen {
+  timing: TimingFields;
+  nextHopProtocol: string;
+  ofAddress: Fields;
+  slowness: Fields;
+}
+
+function reportFile({ kit, publish }: PluginContext, about: Finished, seen: Seen): void {
+  const { address, status, errorMsg, errorType } = about;
+  const { extras } = kit.profile;
+  publish({
+    ...seen.timing,
+    ...seen.ofAddress,
+    ...pick({ ...seen.slowness, assetResponseStatus: status, errorType }, extras),
+    errorMsg: extras.has('errorType') ? errorMsg : undefined,
+    nextHopProtocol: seen.nextHopProtocol,
+    type: 'assets_speed',
+    msg: 'api',
+    url: withoutQuery(address),
+    requestType: 'static',
+    status: status || 400,
+  });
+}
+
+async function reportCall(
+  { kit, option, publish }: PluginContext,
+  about: Finished,
+  { timing, nextHopProtocol, ofAddress, slowness, requestType, body }: Seen & Fields,
+): Promise<void> {
+  const { address, status, failure, method } = about;
   const ret =
     failure && !status
       ? { code: 'unknown', isErr: false }
@@ -300,20 +326,27 @@ async function report({ kit, option, publish }: PluginContext, about: Finished):
   const given = call(option.urlHandler, address, body);
   publish({
     ...timing,
-    ...pick(extras, kit.profile.extras),
+    ...pick({ ...ofAddress, ...slowness, requestBy: about.by }, kit.profile.extras),
     level: failure ? 'ajax_error' : ret.isErr ? 'error' : 'info',
     type: 'api',
     msg: about.msg ?? `url: ${address} \nstatus: ${status} \nretcode: ${ret.code}`,
     errorMsg: hasFailed ? `${address},${status ? ret.code : 0}` : undefined,
     url: withoutQuery(typeof given === 'string' ? given : address),
-    ...{ status, method: about.method, ret: ret.code, isErr: ret.isErr },
+    status,
+    method,
+    ret: ret.code,
+    isErr: ret.isErr,
     param: isDetailed
       ? bodyText(typeof body === 'object' ? undefined : body, option.reqParamHandler, address)
       : '',
     data: isDetailed ? bodyText(about.answer, option.resBodyHandler, address) : '',
     reqHeaders: headerText('req', option.reqHeaders, about.requestHeader),
     resHeaders: headerText('res', option.resHeaders, about.answerHeader),
-    ...{ trace, span, nextHopProtocol, requestType, isSSE: about.stream !== undefined },
+    trace,
+    span,
+    nextHopProtocol,
+    requestType,
+    isSSE: about.stream !== undefined,
     ...(about.stream && { ...about.stream, totalDuration: timing.duration }),
   });
 }

@@ -1,4 +1,5 @@
 import { isSecure, queryOf, withoutQuery } from '../core/addresses';
+import { isSlow } from '../core/KitConfig';
 import type { KitPlugin } from '../core/KitPlugin';
 import { noTiming } from '../core/timing';
 import { isRecord, pick } from '../records';
@@ -24,12 +25,10 @@ export const assetSpeed: KitPlugin = {
     };
     const publishLoaded = (entry: PerformanceResourceTiming) => {
       const { name, initiatorType, nextHopProtocol, transferSize, responseStatus } = entry;
-      const { forceReportSlowLog: slow } = kit.config;
-      const slowMs = (typeof slow === 'object' ? slow.slowResourceThreshold : undefined) ?? 3000;
       const extras = {
         assetResponseStatus: responseStatus,
-        isFirstScreenDetails: slow && !kit.isFirstScreenReady ? true : undefined,
-        isSlowResource: slow && entry.duration > slowMs ? true : undefined,
+        isFirstScreenDetails: kit.config.forceReportSlowLog && !kit.isFirstScreenReady ? true : undefined,
+        isSlowResource: isSlow(kit.config, 'slowResourceThreshold', entry.duration) ? true : undefined,
       };
       publish({
         msg: 'asset_speed',
@@ -67,8 +66,11 @@ export const assetSpeed: KitPlugin = {
         method: 'get',
         errorMsg: `load ${withoutQuery(address)} fail`,
         url: shown(address),
-        ...{ assetType: typeOf(address, entry?.initiatorType), isHttps: isSecure(address) },
-        ...{ urlQuery: queryOf(address), nextHopProtocol: '', ...noTiming },
+        assetType: typeOf(address, entry?.initiatorType),
+        isHttps: isSecure(address),
+        urlQuery: queryOf(address),
+        nextHopProtocol: '',
+        ...noTiming,
         duration: entry ? kit.profile.timing(entry).duration : kit.profile.missing,
         ...pick({ assetResponseStatus: entry?.responseStatus, errorType: type }, kit.profile.extras),
       });

@@ -1,8 +1,7 @@
+import { isSlow } from '../core/KitConfig';
 import type { KitPlugin, PluginContext } from '../core/KitPlugin';
 import type { Fields } from '../records';
 import { measureFirstScreen } from './pagePerformance/measureFirstScreen';
-
-const slowestFirstScreenMs = 1800;
 
 /** One for the page: an instance that starts later tells it again. */
 let measured: Fields | undefined;
@@ -15,10 +14,11 @@ export const pagePerformance: KitPlugin = {
     const finish = (firstScreen: number) => {
       measured ??= recordOf(context, firstScreen);
       kit.firstScreenAt = performance.now();
-      const { forceReportSlowLog: slow } = kit.config;
-      const slowMs =
-        (typeof slow === 'object' ? slow.slowFirstScreenThreshold : undefined) ?? slowestFirstScreenMs;
-      kit.isSlowFirstScreen = Boolean(slow) && Number(measured.firstScreenTiming) > slowMs;
+      kit.isSlowFirstScreen = isSlow(
+        kit.config,
+        'slowFirstScreenThreshold',
+        Number(measured.firstScreenTiming),
+      );
       publish(measured);
     };
     const stops: (() => void)[] = [];
