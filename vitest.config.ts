@@ -2,12 +2,11 @@ import { defineConfig } from 'vitest/config';
 
 const never = ['**/node_modules/**', 'dist/**'];
 
-/** A busy machine takes its time, and a whole check doesn't fail for one thing that came late. */
+/** A busy machine takes its time. */
 const patient = {
   expect: { poll: { timeout: 60_000 } },
   testTimeout: 300_000,
   hookTimeout: 300_000,
-  retry: process.env.CI ? 1 : 0,
 };
 
 export default defineConfig({
