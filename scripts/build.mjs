@@ -33,7 +33,7 @@ const targets = [
   },
   {
     name: 'player',
-    sources: ['main/player', 'shell/loopback.ts'],
+    sources: ['main/player', 'shell/loopback.ts', 'engine/trustedCertificates.ts'],
     make: out => node('main/player/program/index.ts', out),
   },
   { name: 'cloud', sources: ['cloud', 'common', 'engine'], make: cloud },
