@@ -1,6 +1,7 @@
 import { existsSync, mkdirSync, rmSync, writeFileSync } from 'node:fs';
 import path from 'node:path';
 import { channels } from '../../bridge/channels';
+import { longestDiagTexts } from '../../common/telemetry/longestDiagTexts';
 import type { BridgeRegistry } from '../bridge/registry';
 import { createMainLogger } from '../log/logger';
 
@@ -10,22 +11,6 @@ type Entry = Record<string, unknown>;
 
 const most = 100;
 const mostInLog = 30;
-/** Letters of each text that pages may send. */
-const longest = {
-  journeyId: 64,
-  taskId: 64,
-  batchId: 64,
-  direction: 16,
-  stage: 32,
-  result: 24,
-  errorCategory: 32,
-  errorCode: 32,
-  httpStatus: 8,
-  downloadHost: 128,
-  xTraceId: 64,
-  osErrno: 24,
-  detail: 96,
-};
 
 /**
  * A file that lies there while the client runs: whoever finds it at the start knows that the last run didn't end well.
@@ -91,7 +76,7 @@ export class TransferLifecycleLock {
 function clamp(entry: Entry): Entry | undefined {
   const { ts, priority, kind } = entry;
   if (typeof kind !== 'string' || !Number.isFinite(ts)) return undefined;
-  const texts = Object.entries(longest).flatMap(([name, length]) => {
+  const texts = Object.entries(longestDiagTexts).flatMap(([name, length]) => {
     const text = entry[name];
     return typeof text === 'string' ? [[name, text.slice(0, length)]] : [];
   });

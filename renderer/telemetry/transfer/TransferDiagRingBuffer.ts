@@ -1,4 +1,5 @@
 import { cut, withoutPrivateParts } from '../../../common/telemetry/cleanText';
+import { longestDiagTexts } from '../../../common/telemetry/longestDiagTexts';
 
 /** "P0" are failures and what happens to the machine, "P1" is ordinary progress. Of "P2", equal ones become one. */
 export interface TransferDiagEntry {
@@ -45,21 +46,7 @@ interface Options {
 const limits = { global: 50, journeys: 50, inJourney: 20, mirrored: 100, dumps: 20, dumpLetters: 262_144 };
 const cooldownMs = 60_000;
 const mirrorMs = 5000;
-const longest = {
-  journeyId: 64,
-  taskId: 64,
-  batchId: 64,
-  direction: 16,
-  stage: 32,
-  result: 24,
-  errorCategory: 32,
-  errorCode: 32,
-  httpStatus: 8,
-  downloadHost: 128,
-  xTraceId: 64,
-  osErrno: 24,
-};
-const longestDetail = 96;
+const { detail: longestDetail, ...longest } = longestDiagTexts;
 const worthALook = ['verify_failed', 'watchdog', 'app_restart', 'unknown'];
 
 /** A short trail of what happened to transfers. It is written to the log when a failure is worth a closer look. */
