@@ -79,9 +79,11 @@ const slice = createSlice({
   reducers: {
     ...loadingSteps,
     reset: () => initialState,
+    /** With the open note, unless that is gone. */
     listFulfilledFirst(state, { payload }: PayloadAction<NotePage>) {
       showPage(state, payload);
       state.initialized = true;
+      if (!state.notes.some(({ noteId }) => noteId === state.selectedNoteId)) state.selectedNoteId = null;
     },
     listFulfilledMore(state, { payload }: PayloadAction<NotePage>) {
       const items = withNew(state.notes, payload.items, note => note.key);

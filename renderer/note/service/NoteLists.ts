@@ -128,21 +128,21 @@ export class NoteLists {
     }
   }
 
-  /** It may have been chosen on another page, or be gone. */
+  /** Whatever group it belongs to. It may have been chosen on another page, or be gone. */
   private async findSelected(noteId: string): Promise<NoteItem | undefined> {
-    if (this.needs.records.find(noteId)?.serverId === '') return undefined;
+    const note = this.needs.records.find(noteId);
+    if (note?.serverId === '') return undefined;
     const isShown = this.state.notes.some(hasId(noteId));
     try {
-      const item = await this.fetch(noteId);
-      const { selectedGroupId } = this.state;
-      if (selectedGroupId <= 0 || selectedGroupId === item.groupId) return item;
+      return await this.fetch(noteId);
     } catch (error) {
       const { cause } = error as Error;
       if (isShown && !isGone(cause)) throw cause;
       if (!isShown) this.needs.onUnreadable(error);
+      // What somebody is writing there becomes a note anew, which the next list has.
+      else if (note?.isUnsent) await this.needs.saving.now(note);
+      return undefined;
     }
-    if (this.state.selectedNoteId === noteId) this.dispatch(noteActions.noteSelected(null));
-    return undefined;
   }
 
   /** Callers share a running request. */

@@ -1,4 +1,4 @@
-import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { openTestNotes, type TestDevice, type TestNotes, type Weather } from '../../../e2e/testNotes';
 
 let notes: TestNotes;
@@ -528,6 +528,40 @@ test('a note that another page chooses is open once the list is there, wherever 
   expect(state().selectedNoteId).toBe(ids[40]);
   expect(device.told).toEqual(['笔记加载失败：文件/目录无效']);
 });
+
+test.each<{ when: string; change: (device: TestDevice) => unknown }>([
+  { when: 'it belongs to no group', change: () => {} },
+  {
+    when: 'somebody else deletes it',
+    change({ page: { service, state } }) {
+      const { noteId } = state().notes[0]!;
+      notes.remove(noteId);
+      service.updateNote(noteId, { content: 'new and more' });
+    },
+  },
+])(
+  "who writes in a note while a group is shown isn't disturbed by a new list when $when",
+  async ({ change }) => {
+    const group = notes.groupId('A');
+    notes.add('in the group', 'in the group', group);
+    const device = await openList();
+    const { service, state } = device.page;
+    void service.lists.switchGroup(group);
+    await pass(1);
+    const { key } = service.createNote('markdown');
+    await open(device, key);
+    service.updateNote(key, { content: 'new' });
+    await pass(5);
+    change(device);
+    const isOpen = () => state().notes.find(({ noteId }) => noteId === state().selectedNoteId)?.key === key;
+    const closed = vi.fn();
+    onTestFinished(device.page.store.subscribe(() => isOpen() || closed()));
+    void service.lists.load();
+    await pass(5);
+    expect(closed).not.toHaveBeenCalled();
+    expect(state().notes).toHaveLength(2);
+  },
+);
 
 test('of several groups chosen quickly, the last one is shown', async () => {
   fill();
