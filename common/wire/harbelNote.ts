@@ -5,7 +5,8 @@ export const harbelNote = commandsOf('harbelNote', {
   NoteAdd: deed<NoteAddRequest, NoteAddAnswer>(14001),
   /** Into the deleted notes. */
   NoteDelete: command<{ note_ids: string[] }, NoteResultsAnswer>(14002),
-  NoteModify: command<NoteModifyRequest, NoteModifyAnswer>(14003),
+  /** Replaces whatever is there, so it must not come a second time, when that is newer. */
+  NoteModify: deed<NoteModifyRequest, NoteModifyAnswer>(14003),
   NoteDetail: command<{ note_id: string; is_from_recycle: boolean }, { item: NoteWireDetail }>(14005),
   NoteGroupGet: command<Empty, { group_items: NoteWireGroup[] }>(14011),
   NoteGroupAdd: deed<{ group_name: string }, { group_item: NoteWireGroup }>(14012),

@@ -189,7 +189,8 @@ export class NoteLists {
     const { selectedGroupId } = this.state;
     for (const note of this.needs.unsent.all()) {
       const belongsHere = selectedGroupId === 0 || selectedGroupId === note.groupId;
-      if (belongsHere && !this.shownAs(note.key)) this.dispatch(noteActions.noteAdded(localNoteItem(note)));
+      if (note.isUnsent && belongsHere && !this.shownAs(note.key))
+        this.dispatch(noteActions.noteAdded(localNoteItem(note)));
     }
   }
 

@@ -1,3 +1,4 @@
+import { md5Hex } from '../../foundation/crypto/digests';
 import type { NoteItem } from '../records';
 import { LocalNoteIds } from './LocalNoteIds';
 
@@ -23,10 +24,12 @@ export interface NoteRecord {
   content?: string;
   /** The service's body that the page's text continues, or may replace. */
   base?: { mtime: number; md5: string };
-  /** Digests of the bodies that were sent from here, as long as one is without an answer. */
+  /** The digest of each body that was sent from here without an answer. */
   sent: string[];
   /** Until then one of them may still arrive and replace a newer one. */
   doubtUntil?: number;
+  /** The newest text that the service is known to have had, as long as there is such a doubt. */
+  latest?: string;
   /** What the service said last, and when that was by this machine's clock. */
   told?: { mtime: number; at: number };
   /** The latest time that the service had told when this note was begun here. Gone once it has the note. */
@@ -39,16 +42,30 @@ export interface NoteRecord {
 
 type NewNote = Pick<NoteRecord, 'noteType' | 'title' | 'summary' | 'groupId' | 'content'>;
 
-/** In milliseconds: so long after its failure a save may still arrive. */
-export const longestDelay = 5000;
+/** In milliseconds: so long after its failure a save may still arrive, when something on its way has held it back. */
+export const longestDelay = 5 * 60_000;
 /** So long after the service has told of a note, nobody is expected to have changed it elsewhere. */
 const freshFor = 10_000;
 
 /** As far as one knows without asking, the service still has what the page's text continues. */
-export const isCurrent = ({ told, base }: NoteRecord): boolean =>
-  told !== undefined && told.mtime === base?.mtime && Math.abs(Date.now() - told.at) < freshFor;
+export const isCurrent = ({ told, base, doubtUntil }: NoteRecord): boolean =>
+  doubtUntil === undefined &&
+  told !== undefined &&
+  told.mtime === base?.mtime &&
+  Math.abs(Date.now() - told.at) < freshFor;
+
+/** The service lacks something of it, or may lose it again. */
+export const isPending = ({ isUnsent, doubtUntil }: NoteRecord): boolean =>
+  isUnsent || doubtUntil !== undefined;
 
 const untouched = () => ({ isUnsent: false, revision: 0, sent: [] });
+
+interface NoteRecordsNeeds {
+  /** The service has a note for the first time, or anew. */
+  onIdentified(note: NoteRecord): void;
+  /** An older text from here has come late and replaced the latest one. */
+  onReplaced(note: NoteRecord, latest: string): void;
+}
 
 /** All notes that the page has met. They are found by each id that they ever had. */
 export class NoteRecords {
@@ -57,8 +74,7 @@ export class NoteRecords {
   private readonly byId = new Map<string, NoteRecord>();
   private readonly localIds = new LocalNoteIds();
 
-  /** Hears when the service has a note for the first time, or anew. */
-  constructor(private readonly onIdentified: (note: NoteRecord) => void) {}
+  constructor(private readonly needs: NoteRecordsNeeds) {}
 
   find(id: string): NoteRecord | undefined {
     return this.byId.get(id);
@@ -104,6 +120,11 @@ export class NoteRecords {
       });
     this.latestTime = Math.max(this.latestTime, createdAt);
     this.hear(note, updatedAt);
+    if (note.content === undefined && note.latest !== undefined) {
+      if (note.sent.includes(item.md5) && item.md5 !== md5Hex(note.latest))
+        this.needs.onReplaced(note, note.latest);
+      else if (item.contentFetched) note.latest = item.content;
+    }
     if (!note.isMoved) note.groupId = groupId;
     if (!note.isUnsent) Object.assign(note, { title, summary });
     return note;
@@ -119,7 +140,7 @@ export class NoteRecords {
     if (note.serverId === serverId) return;
     note.serverId = serverId;
     this.byId.set(serverId, note);
-    this.onIdentified(note);
+    this.needs.onIdentified(note);
   }
 
   forget(note: NoteRecord): void {

@@ -33,6 +33,10 @@ export class NoteSaver {
 
   /** One note at a time. More may have been typed meanwhile; then the note is still unsent. */
   async save(note: NoteRecord): Promise<void> {
+    if (!note.isUnsent) {
+      await this.lookAgain(note);
+      return;
+    }
     const copy = note.copyKey === undefined ? undefined : this.needs.records.find(note.copyKey);
     if (copy?.isUnsent) await this.save(copy);
     if (!note.serverId) {
@@ -55,13 +59,28 @@ export class NoteSaver {
     if (there && isSame(note, there)) {
       const { revision, content } = note;
       const isOwnText = content !== undefined;
-      this.confirm(note, { askedAt, revision, md5: there.md5, isOwnText }, there.updatedAt);
+      const found = { askedAt, revision, md5: there.md5, isOwnText, content: there.content };
+      this.confirm(note, found, there.updatedAt);
       return;
     }
     const sent = await this.beginSending(note, there?.content);
     const asked = this.needs.api.modifyNote(note.serverId, sent.text, note.changedAt);
     const { noteMtime } = await answerTo(asked, note);
     this.confirm(note, sent, noteMtime);
+  }
+
+  /** The service has all of it, unless an older text has come after all. */
+  private async lookAgain(note: NoteRecord): Promise<void> {
+    const { api, records, unsent } = this.needs;
+    const askedAt = Date.now();
+    try {
+      records.meet(await api.getDetail(note.serverId, { length: note.latest?.length }));
+    } catch (error) {
+      if (!isGone(error)) throw error;
+    }
+    if (note.isUnsent || note.doubtUntil! > askedAt) return;
+    Object.assign(note, sure());
+    unsent.drop(note);
   }
 
   /** What the service has. From then on it may be replaced. */
@@ -128,19 +147,21 @@ export class NoteSaver {
     // Somebody is typing meanwhile.
     const isLong = (note.content ?? bodyThere).length > longText;
     if (isLong) await breath();
-    this.needs.unsent.keep();
+    this.needs.unsent.passOn();
     // A note that only got a new title keeps the body that the service has.
     const { noteType, summary, groupId, revision, content = bodyThere } = note;
     const text = { noteType, title: titleToSend(note), summary, content, groupId };
     const isOwnText = note.content !== undefined;
     if (isLong) await breath();
     const md5 = await md5HexInTurns(content);
-    if (!note.sent.includes(md5)) note.sent.push(md5);
     if (isLong) await breath();
-    return { askedAt: Date.now(), revision, md5, isOwnText, text };
+    this.needs.unsent.beforeSending(note, md5);
+    if (isLong) await breath();
+    return { askedAt: Date.now(), revision, md5, isOwnText, content, text };
   }
 
-  private confirm(note: NoteRecord, { askedAt, revision, md5, isOwnText }: Sent, mtime: number): void {
+  private confirm(note: NoteRecord, sent: Sent, mtime: number): void {
+    const { askedAt, revision, md5, isOwnText, content } = sent;
     const { records, unsent, onSaved, onAdded } = this.needs;
     const isFirst = note.begunAfter !== undefined;
     records.hear(note, mtime);
@@ -148,12 +169,12 @@ export class NoteSaver {
     if (isOwnText || note.base?.md5 === md5) note.base = { mtime, md5 };
     note.begunAfter = undefined;
     note.copyKey = undefined;
+    const place = note.sent.indexOf(md5);
+    if (place >= 0) note.sent.splice(place, 1);
     // An older text that is still on its way would replace this one: only a later look can tell.
-    if ((note.doubtUntil ?? 0) > askedAt) note.told = undefined;
-    else {
-      note.sent = [];
-      if (note.revision === revision) unsent.drop(note);
-    }
+    if (note.sent.length && (note.doubtUntil ?? 0) > askedAt) note.latest = content;
+    else Object.assign(note, sure());
+    if (note.revision === revision) unsent.drop(note);
     onSaved(note);
     if (isFirst) onAdded(note);
   }
@@ -174,7 +195,11 @@ interface Sent {
   md5: string;
   /** It is what was written here. */
   isOwnText: boolean;
+  content: string;
 }
+
+/** Nothing older is on its way. */
+const sure = (): Partial<NoteRecord> => ({ sent: [], doubtUntil: undefined, latest: undefined });
 
 const titleToSend = ({ title }: NoteRecord) => title || translate('无标题');
 

@@ -1,12 +1,14 @@
 import { messageOf, RequestProtocolError } from '../../foundation/errors';
 import type { NetworkService } from '../../foundation/network/NetworkService';
-import type { NoteRecord } from './NoteRecords';
+import { isPending, type NoteRecord } from './NoteRecords';
 import type { NoteSaver } from './NoteSaver';
 import { Turns } from './Turns';
 import type { UnsentNotes } from './unsent';
 
 /** In milliseconds after the last change. */
 const pause = 1500;
+/** In milliseconds: so often one looks whether an older text has replaced a newer one. */
+const lookingPause = 20_000;
 /** In seconds after each failure; from then on the last one holds. */
 const retries = [5, 10, 20, 40, 60];
 
@@ -69,11 +71,7 @@ export class NoteSaving {
    */
   async finish(note: NoteRecord): Promise<void> {
     try {
-      // It may stay unsent for a while though the service has all of it.
-      for (let revision = -1; note.isUnsent && note.revision !== revision; ) {
-        revision = note.revision;
-        await this.save(note);
-      }
+      while (note.isUnsent) await this.save(note);
     } catch (error) {
       if (!this.refused.has(note)) throw error;
     }
@@ -113,19 +111,19 @@ export class NoteSaving {
   }
 
   private async save(note: NoteRecord): Promise<void> {
-    if (!note.isUnsent) return;
+    if (!isPending(note)) return;
     const { saver, onSaving } = this.needs;
     this.unplan(note);
-    onSaving(note);
+    if (note.isUnsent) onSaving(note);
     try {
       await saver.save(note);
       this.failures.delete(note);
-      if (note.isUnsent && !this.timers.has(note)) this.plan(note, pause);
+      if (isPending(note) && !this.timers.has(note)) this.plan(note, note.isUnsent ? pause : lookingPause);
     } catch (error) {
       const failures = this.failures.get(note) ?? 0;
       this.failures.set(note, failures + 1);
       if (isRefusedText(error)) this.refused.add(note);
-      else if (note.isUnsent) this.plan(note, 1000 * retries[Math.min(failures, retries.length - 1)]!);
+      else if (isPending(note)) this.plan(note, 1000 * retries[Math.min(failures, retries.length - 1)]!);
       throw error;
     } finally {
       onSaving();

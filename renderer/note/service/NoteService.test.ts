@@ -305,20 +305,42 @@ test('a picture that the disk has lost is kept as the service has it', async () 
   expect(notes.bodies()).toEqual(['OLD A ![]()', `OLD ${picture}`]);
 });
 
-test('an older text that was given up and arrives soon after the newer one is replaced again', async () => {
-  const id = notes.add('a');
-  const device = await openList();
-  once('NoteModify', { lateMs: 3000 });
-  device.page.service.updateNote(id, { content: 'a b' });
-  await pass(2);
-  device.page.service.updateNote(id, { content: 'a b c' });
-  await pass(2);
-  expect(notes.bodies()).toEqual(['a b c']);
-  await pass(0.8);
-  expect(notes.bodies()).toEqual(['a b']);
-  await pass(2);
-  expect(notes.bodies()).toEqual(['a b c']);
-});
+test.each<{ when: string; seconds: number; work?: (device: TestDevice) => void }>([
+  { when: 'soon after the newer one', seconds: 3 },
+  { when: 'minutes later', seconds: 200 },
+  {
+    when: 'while the client is closed',
+    seconds: 60,
+    work(device) {
+      device.quit();
+      setTimeout(() => {
+        device.start();
+        void openList(device);
+        void device.page.service.saveLeftOver();
+      }, 3_600_000);
+    },
+  },
+])(
+  'an older text that was given up and arrives $when replaces nothing for long',
+  async ({ seconds, work }) => {
+    const id = notes.add('a');
+    const device = await openList();
+    once('NoteModify', { lateMs: 1000 * seconds });
+    device.page.service.updateNote(id, { content: 'a b' });
+    await pass(2);
+    device.page.service.updateNote(id, { content: 'a b c' });
+    await pass(2);
+    expect(device.page.state().notes).toMatchObject([{ content: 'a b c', dirty: false }]);
+    work?.(device);
+    await pass(seconds - 2.4);
+    expect(notes.bodies()).toEqual(['a b']);
+    await pass(work ? 3600 : 25);
+    expect(notes.bodies()).toEqual(['a b c']);
+    expect(device.page.state().notes).toMatchObject([{ content: 'a b c', dirty: false }]);
+    await pass(600);
+    expect([...device.disk.keys()]).toEqual([]);
+  },
+);
 
 test('a text that the service refuses waits for the next change, and the reason is told once', async () => {
   const id = notes.add('a');

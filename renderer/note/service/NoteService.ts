@@ -47,9 +47,11 @@ export const noteServiceToken = createServiceToken<NoteService>('NoteService');
 export class NoteService {
   readonly lists: NoteLists;
   readonly groups: NoteGroups;
-  private readonly records = new NoteRecords(({ key, serverId }) =>
-    this.needs.store.dispatch(noteActions.noteIdentified({ key, serverId })),
-  );
+  private readonly records = new NoteRecords({
+    onIdentified: ({ key, serverId }) =>
+      this.needs.store.dispatch(noteActions.noteIdentified({ key, serverId })),
+    onReplaced: (note, content) => this.unsent.change(note, { content, title: note.title, isMoved: true }),
+  });
   private readonly unsent: UnsentNotes;
   private readonly saving: NoteSaving;
 

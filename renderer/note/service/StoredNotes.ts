@@ -7,7 +7,7 @@ const log = createLogger('NoteService');
 
 /** With numbers in the places of long pictures. */
 type StoredText = string | (string | number)[];
-type StoredNote = Omit<NoteRecord, 'content'> & { content?: StoredText };
+type StoredNote = Omit<NoteRecord, 'content' | 'latest'> & { content?: StoredText; latest?: StoredText };
 
 const picture = /(data:image\/[\w+.-]+;base64,[\w+/=]+)/;
 const isLongPicture = (part: string) => part.length > 1000 && part.startsWith('data:image/');
@@ -50,9 +50,13 @@ export class StoredNotes {
 
   write(notes: NoteRecord[]): void {
     this.needed = new Set();
-    const stored = notes.map(({ told, content, ...note }): StoredNote => {
-      return { ...note, ...(content !== undefined && { content: this.withoutPictures(content) }) };
-    });
+    const stored = notes.map(
+      ({ told, ...note }): StoredNote => ({
+        ...note,
+        content: this.withoutPictures(note.content),
+        latest: this.withoutPictures(note.latest),
+      }),
+    );
     this.set(unsentNotesKey, stored.length ? JSON.stringify(stored) : undefined);
     clearTimeout(this.dropTimer);
     this.dropTimer = setTimeout(() => this.dropPictures(), patience);
@@ -71,8 +75,8 @@ export class StoredNotes {
     this.set(unsentPictureLimitKey, undefined);
   }
 
-  private withoutPictures(text: string): StoredText {
-    const parts = text.split(picture);
+  private withoutPictures(text: string | undefined): StoredText | undefined {
+    const parts = text?.split(picture) ?? [];
     return parts.length > 1 ? parts.map(part => (isLongPicture(part) ? this.numberOf(part) : part)) : text;
   }
 
@@ -88,17 +92,22 @@ export class StoredNotes {
     return number;
   }
 
-  private withPictures({ content, ...note }: StoredNote): NoteRecord {
-    if (!Array.isArray(content)) return { ...note, content };
+  private withPictures({ content, latest, ...note }: StoredNote): NoteRecord {
     const addresses = new Map(Array.from(this.numbers, ([address, number]) => [number, address]));
-    const parts = content.map(part => {
-      if (typeof part === 'string') return part;
-      this.needed.add(part);
-      return addresses.get(part);
-    });
-    const isWhole = !parts.includes(undefined);
-    // The disk was full, or is damaged. What the service has may be whole, so it must not seem to be known here.
-    return { ...note, content: parts.join(''), ...(!isWhole && { base: undefined, sent: [] }) };
+    const textOf = (text: StoredText | undefined) =>
+      Array.isArray(text)
+        ? text.map(part => (typeof part === 'number' ? addresses.get(part) : part)).join('')
+        : text;
+    const pictures = [content, latest].flat().filter(part => typeof part === 'number');
+    for (const number of pictures) this.needed.add(number);
+    const isWhole = pictures.every(number => addresses.has(number));
+    return {
+      ...note,
+      content: textOf(content),
+      latest: textOf(latest),
+      // The disk was full, or is damaged. What the service has may be whole, so it must not seem to be known here.
+      ...(!isWhole && { base: undefined, sent: [] }),
+    };
   }
 
   private get(key: string): string | undefined {

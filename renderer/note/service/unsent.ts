@@ -1,10 +1,9 @@
 import type { UserScopedStorage } from '../../foundation/account/UserScopedStorage';
-import { md5Hex } from '../../foundation/crypto/digests';
 import { translate } from '../../foundation/i18n/i18n';
 import { deriveNoteTitle } from '../deriveNoteTitle';
 import { PacedWork } from '../PacedWork';
 import { editorTypeOf } from './mapNotes';
-import { longestDelay, type NoteRecord, type NoteRecords } from './NoteRecords';
+import { isPending, longestDelay, type NoteRecord, type NoteRecords } from './NoteRecords';
 import { StoredNotes } from './StoredNotes';
 
 /** In milliseconds: after the last change, and at the latest after the first. */
@@ -39,15 +38,15 @@ export class UnsentNotes {
   constructor(private readonly needs: UnsentNeeds) {
     this.storage = new StoredNotes(needs.storage);
     for (const note of this.storage.read()) {
-      // The last page may have sent it without living to see the answer.
-      if (note.content !== undefined) note.sent.push(md5Hex(note.content));
-      note.doubtUntil = Date.now() + longestDelay;
+      // The last page may not have lived to see an answer.
+      if (note.isUnsent && note.serverId && note.sent.length) note.doubtUntil = Date.now() + longestDelay;
       needs.records.add(note);
     }
   }
 
+  /** With those that the service has, and may lose again. */
   all(): NoteRecord[] {
-    return this.needs.records.all().filter(({ isUnsent }) => isUnsent);
+    return this.needs.records.all().filter(isPending);
   }
 
   change(note: NoteRecord, changes: Partial<NoteRecord>): void {
@@ -64,6 +63,13 @@ export class UnsentNotes {
     this.passTimer = setTimeout(() => this.passOn(), Math.max(Math.min(pause, longest), 0));
     this.needs.onChange(note);
     if (this.isLeaving) this.keep();
+  }
+
+  /** From here on a text with this digest may arrive, whatever happens to the page. */
+  beforeSending(note: NoteRecord, md5: string): void {
+    note.sent.push(md5);
+    this.isStored = false;
+    this.keep();
   }
 
   /** The service has all of it, or it isn't wanted any more. */

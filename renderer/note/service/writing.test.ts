@@ -32,13 +32,13 @@ class Writer {
 const pictureOf = (number: number) => `data:image/png;base64,${String(number).padStart(1000, 'A')}`;
 
 const fair = (): Weather => ({});
-const weathersOf = (dice: Dice): ((command: string) => Weather)[] => [
+const weathersOf = (dice: Dice, longestDelay: number): ((command: string) => Weather)[] => [
   fair,
   () => ({ delayMs: dice.between(1, 5000) }),
   () => ({ lost: dice.pick([undefined, 'request', 'answer'] as const), delayMs: dice.between(1, 500) }),
   () => ({ refusedWith: dice.pick([undefined, 190044]) }),
   () => ({ lost: 'request' }),
-  command => (command === 'NoteModify' ? { lateMs: dice.between(1, 4500) } : {}),
+  command => (command === 'NoteModify' ? { lateMs: dice.between(1, longestDelay) } : {}),
 ];
 
 // With an even number somebody else writes in the same notes.
@@ -129,7 +129,8 @@ test.each(Array.from({ length: 60 }, (_, seed) => seed))('no word gets lost in s
     'change the weather': [
       3,
       () => {
-        notes.weather = dice.pick(weathersOf(dice));
+        // What comes later may take away the words of somebody else.
+        notes.weather = dice.pick(weathersOf(dice, isAlone ? 60_000 : 4500));
       },
     ],
     'pull the cable': [
@@ -148,7 +149,7 @@ test.each(Array.from({ length: 60 }, (_, seed) => seed))('no word gets lost in s
     await pass(0.01);
   }
   notes.weather = fair;
-  await pass(300);
+  await pass(600);
 
   const [kept, deleted] = [notes.bodies(), notes.deleted()].map(bodies => bodies.join(' ').split(' '));
   const wrong = [...words.keys()].filter(word => {
