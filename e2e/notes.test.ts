@@ -229,6 +229,6 @@ test('two who write in one note both keep their words', async () => {
   // The notice stays only for a moment.
   await notes.user.control('PUT', 'faults', []);
   await page.getByText('在别处也有修改，已另存为新笔记').waitFor();
-  await expect.poll(async () => (await notes.get(id)).body).toBe('<p>both B A</p>');
-  expect(await bodiesWith('again')).toEqual(['<p>both B again</p>']);
+  await expect.poll(() => bodiesWith('both B A')).toEqual(['<p>both B A</p>']);
+  expect((await notes.get(id)).body).toBe('<p>both B again</p>');
 });

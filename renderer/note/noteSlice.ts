@@ -104,11 +104,11 @@ const slice = createSlice({
       const { key, serverId } = payload;
       const note = noteOf(state, key);
       if (!note || note.serverId === serverId) return;
-      if (state.selectedNoteId === note.noteId) state.selectedNoteId = serverId;
+      if (state.selectedNoteId === note.noteId) state.selectedNoteId = serverId || key;
       // A list that was asked for meanwhile may know it already.
       const isCounted = note.serverId !== '' || state.notes.some(other => other.noteId === serverId);
       state.notes = state.notes.filter(other => other === note || other.noteId !== serverId);
-      patch(note, { noteId: serverId, serverId });
+      patch(note, { noteId: serverId || key, serverId });
       if (isCounted) return;
       state.totalCount++;
       state.allNotesTotal++;

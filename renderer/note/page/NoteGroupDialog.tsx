@@ -34,7 +34,7 @@ export function NoteGroupDialog({ open, note, onClose }: NoteGroupDialogProps) {
     });
   const move = () => {
     onClose();
-    void attempt(() => moveNoteToGroup.runOrThrow(note.noteId, chosenId!), translate('移动笔记失败'));
+    void attempt(() => moveNoteToGroup.runOrThrow(note.key, chosenId!), translate('移动笔记失败'));
   };
   return (
     <ModalDialog

@@ -34,8 +34,8 @@ export function useNoteActions() {
   const close = () => setQuestion(question && { ...question, isOpen: false });
   const remove = (note: NoteItem) =>
     question?.about === 'clear'
-      ? attempt(() => permanentDeleteNote.runOrThrow(note.noteId), translate('永久删除失败'))
-      : attempt(() => deleteNote.runOrThrow(note.noteId), translate('删除笔记失败'));
+      ? attempt(() => permanentDeleteNote.runOrThrow(note.key), translate('永久删除失败'))
+      : attempt(() => deleteNote.runOrThrow(note.key), translate('删除笔记失败'));
 
   return {
     startedKey,

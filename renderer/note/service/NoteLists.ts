@@ -15,8 +15,6 @@ interface NoteListsNeeds {
   records: NoteRecords;
   unsent: UnsentNotes;
   saving: NoteSaving;
-  /** Somebody else works on notes of the account. */
-  onOthers(): void;
   /** Hears why a note that was chosen elsewhere can't be shown. */
   onUnreadable(error: unknown): void;
 }
@@ -86,10 +84,7 @@ export class NoteLists {
     const isNewest = note && (!note.serverId || note.content !== undefined || isCurrent(note));
     if (isNewest && this.shownAs(note.key)?.contentFetched) return;
     const item = this.present(await this.fetch(this.needs.records.idOf(noteId)));
-    const shown = this.shownAs(item.key);
     this.dispatch(noteActions.noteUpdated({ key: item.key, changes: item }));
-    const isReplaced = shown?.contentFetched && shown.content !== item.content;
-    if (isReplaced && !item.dirty) this.needs.onOthers();
   }
 
   private async loadPage(offset: number): Promise<void> {

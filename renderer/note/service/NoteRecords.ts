@@ -34,10 +34,8 @@ export interface NoteRecord {
   told?: { mtime: number; at: number };
   /** The latest time that the service had told when this note was begun here. Gone once it has the note. */
   begunAfter?: number;
-  /** The note that keeps what somebody else has written in this one. It is saved first. */
-  copyKey?: string;
-  /** This is such a note; the title is that of the other one. */
-  copyOf?: string;
+  /** It goes on with what was written here in a note that somebody else has changed. */
+  isParted?: boolean;
 }
 
 type NewNote = Pick<NoteRecord, 'noteType' | 'title' | 'summary' | 'groupId' | 'content'>;
@@ -61,7 +59,7 @@ export const isPending = ({ isUnsent, doubtUntil }: NoteRecord): boolean =>
 const untouched = () => ({ isUnsent: false, revision: 0, sent: [] });
 
 interface NoteRecordsNeeds {
-  /** The service has a note for the first time, or anew. */
+  /** The service has a note for the first time, or anew, or has it no longer. */
   onIdentified(note: NoteRecord): void;
   /** An older text from here has come late and replaced the latest one. */
   onReplaced(note: NoteRecord, latest: string): void;
@@ -90,10 +88,12 @@ export class NoteRecords {
     return [...new Set(this.byId.values())];
   }
 
+  newKey(): string {
+    return this.localIds.make();
+  }
+
   begin(note: NewNote): NoteRecord {
-    let key = this.localIds.make();
-    while (this.byId.has(key)) key = this.localIds.make();
-    return this.add({ ...note, ...untouched(), key, serverId: '', changedAt: Date.now() });
+    return this.add({ ...note, ...untouched(), key: this.newKey(), serverId: '', changedAt: Date.now() });
   }
 
   add(note: NoteRecord): NoteRecord {
@@ -109,7 +109,7 @@ export class NoteRecords {
       this.byId.get(serverId) ??
       this.findSent(item) ??
       this.add({
-        key: serverId,
+        key: this.newKey(),
         serverId,
         noteType,
         title,
@@ -141,6 +141,15 @@ export class NoteRecords {
     note.serverId = serverId;
     this.byId.set(serverId, note);
     this.needs.onIdentified(note);
+  }
+
+  /** From here on it is another note than the service's, which keeps what is known of its body. */
+  part(note: NoteRecord, there: NoteItem): NoteRecord {
+    this.byId.delete(note.serverId);
+    const { sent, doubtUntil } = note;
+    Object.assign(note, { serverId: '', isParted: true, sent: [], doubtUntil: undefined, latest: undefined });
+    this.needs.onIdentified(note);
+    return Object.assign(this.meet(there), { sent, doubtUntil, latest: doubtUntil && there.content });
   }
 
   forget(note: NoteRecord): void {

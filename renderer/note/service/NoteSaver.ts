@@ -17,16 +17,16 @@ export interface NoteSaverNeeds {
   api: Pick<NoteApi, 'getDetail' | 'listNotes' | 'addNote' | 'modifyNote'>;
   records: NoteRecords;
   unsent: UnsentNotes;
-  /** What somebody else has written is to become a note. */
-  onCopied(copy: NoteRecord): void;
+  /** What somebody else has written is another note from here on. */
+  onParted(theirs: NoteRecord): void;
   onSaved(note: NoteRecord): void;
   /** The service has one more note. */
   onAdded(note: NoteRecord): void;
 }
 
 /**
- * Brings a note's newest text to the service, which replaces whatever it has. So the client looks first, and what
- * somebody else has written meanwhile becomes a note of its own.
+ * Brings a note's newest text to the service, which replaces whatever it has. So the client looks first. Where somebody
+ * else has written meanwhile, they may still be writing: what was written here goes on in a note of its own.
  */
 export class NoteSaver {
   constructor(private readonly needs: NoteSaverNeeds) {}
@@ -37,8 +37,6 @@ export class NoteSaver {
       await this.lookAgain(note);
       return;
     }
-    const copy = note.copyKey === undefined ? undefined : this.needs.records.find(note.copyKey);
-    if (copy?.isUnsent) await this.save(copy);
     if (!note.serverId) {
       await this.add(note);
       return;
@@ -56,6 +54,12 @@ export class NoteSaver {
     // Somebody may have written between two saves that are seconds apart. Looking costs next to nothing, unless it is long.
     const isSure = note.content !== undefined && note.content.length > veryLongText && isCurrent(note);
     const there = isSure ? undefined : await this.look(note);
+    if (there && isForeign(note, there)) {
+      this.needs.onParted(this.needs.records.part(note, there));
+      this.needs.unsent.change(note, {});
+      await this.add(note);
+      return;
+    }
     if (there && isSame(note, there)) {
       const { revision, content } = note;
       const isOwnText = content !== undefined;
@@ -83,26 +87,15 @@ export class NoteSaver {
     unsent.drop(note);
   }
 
-  /** What the service has. From then on it may be replaced. */
+  /** What the service has. From then on it may be replaced, unless somebody else has written there. */
   private async look(note: NoteRecord): Promise<NoteItem> {
     const { api, records } = this.needs;
     const there = await api.getDetail(note.serverId, { length: note.content?.length });
     records.meet(there);
-    // Only a title was given, and the page may show an older body.
-    if (note.content === undefined) return there;
-    const copy = isForeign(note, there) ? this.copy(there, note.title) : undefined;
-    note.copyKey = copy?.key;
-    note.base = { mtime: there.updatedAt, md5: there.md5 };
-    if (copy) await this.save(copy);
+    // Otherwise only a title was given, and the page may show an older body.
+    if (note.content !== undefined && !isForeign(note, there))
+      note.base = { mtime: there.updatedAt, md5: there.md5 };
     return there;
-  }
-
-  /** What somebody else has written becomes a note of its own. */
-  private copy({ noteType, title, summary, groupId, content }: NoteItem, copyOf: string): NoteRecord {
-    const copy = this.needs.records.begin({ noteType, title, summary, groupId });
-    this.needs.unsent.change(copy, { content, title, copyOf });
-    this.needs.onCopied(copy);
-    return copy;
   }
 
   /** The first save. An earlier one may have worked though its answer never came: then a list has it. */
@@ -168,7 +161,6 @@ export class NoteSaver {
     // The page may still show an older body than the one that was only given a new title.
     if (isOwnText || note.base?.md5 === md5) note.base = { mtime, md5 };
     note.begunAfter = undefined;
-    note.copyKey = undefined;
     const place = note.sent.indexOf(md5);
     if (place >= 0) note.sent.splice(place, 1);
     // An older text that is still on its way would replace this one: only a later look can tell.
@@ -210,6 +202,7 @@ const isSame = (note: NoteRecord, there: NoteItem) =>
 
 /** It has words that nobody has seen here. */
 const isForeign = ({ content, base, sent }: NoteRecord, there: NoteItem) =>
+  content !== undefined &&
   there.content !== content &&
   there.updatedAt !== base?.mtime &&
   there.md5 !== base?.md5 &&

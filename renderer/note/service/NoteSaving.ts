@@ -48,6 +48,11 @@ export class NoteSaving {
     this.plan(note, pause);
   }
 
+  /** An older text may still replace what the service has. */
+  lookLater(note: NoteRecord): void {
+    if (isPending(note)) this.plan(note, lookingPause);
+  }
+
   /** Fails when it can't be saved, and tries again later all the same. */
   now(note: NoteRecord): Promise<void> {
     return this.turns.take(() => this.save(note), { isUrgent: true });

@@ -230,7 +230,7 @@ test.each<{
     there: 'another text',
     elsewhere: id => notes.change(id, 'OLD B'),
     bodies: ['OLD A', 'OLD B'],
-    calls: ['NoteDetail', 'NoteAdd', 'NoteModify', 'NoteGroupGet', 'NotePageListGet'],
+    calls: ['NoteDetail', 'NoteAdd', 'NoteGroupGet', 'NotePageListGet', 'NotePageListGet'],
     told: '笔记「OLD A」在别处也有修改，已另存为新笔记',
   },
   {
@@ -255,7 +255,7 @@ test.each<{
 
   // The next letter finds nothing new there.
   notes.calls.length = 0;
-  service.updateNote(id, { content: 'OLD A!' });
+  service.updateNote(state().selectedNoteId!, { content: 'OLD A!' });
   await pass(3);
   expect(notes.calls).toEqual(['NoteDetail', 'NoteModify']);
   expect(device.told).toHaveLength(told ? 1 : 0);
@@ -272,7 +272,7 @@ test('what somebody else writes is kept while one writes on and on', async () =>
   expect(notes.bodies().toSorted()).toEqual(['OLD A and on', 'OLD B']);
 });
 
-test('what was written elsewhere is kept before it is replaced, also when that takes several tries', async () => {
+test('what was written elsewhere stays, and what was written here becomes one note, however many tries it takes', async () => {
   const id = notes.add('OLD');
   const device = await openList();
   await pass(60);
@@ -280,7 +280,7 @@ test('what was written elsewhere is kept before it is replaced, also when that t
   notes.weather = name => (name === 'NoteAdd' ? { lost: 'answer' } : {});
   device.page.service.updateNote(id, { content: 'OLD A' });
   await pass(4);
-  expect(notes.bodies()).toEqual(['OLD B', 'OLD B']);
+  expect(notes.bodies()).toEqual(['OLD A', 'OLD B']);
   device.quit();
   notes.weather = () => ({});
   device.start();
@@ -632,25 +632,30 @@ test('a body that was changed elsewhere is shown when the note is looked at agai
   await look(11);
   service.updateNote(id, { content: 'b and more' });
   await pass(5);
-  expect(state().notes.map(({ content }) => content)).toEqual(['c', 'b and more']);
+  expect(state().notes).toMatchObject([
+    { content: 'b and more', noteId: state().selectedNoteId },
+    { noteId: id },
+  ]);
   expect(notes.bodies()).toEqual(['b and more', 'c']);
 });
 
-test('two who write in one note see at once what became of their words', async () => {
-  const group = notes.groupId('A');
-  const id = notes.add('a', 'a', group);
-  const [one, other] = [await openList(), await openList()];
-  await pass(20);
-  one.page.service.updateNote(id, { content: 'a one' });
-  await pass(20);
-  other.page.service.updateNote(id, { content: 'a other' });
-  await pass(3);
-  void one.page.service.lists.loadDetail(id);
-  await pass(1);
-  for (const { page } of [one, other]) {
-    const { notes: shown, totalCount, allNotesTotal, groups } = page.state();
-    expect(shown.map(note => note.title).toSorted()).toEqual(['a one', 'a other']);
-    expect([totalCount, allNotesTotal]).toEqual([2, 2]);
-    expect(groups.find(({ groupId }) => groupId === group)?.noteCount).toBe(2);
+test('three who write in one note at once end with a note each, and go on in it', async () => {
+  const id = notes.add('a');
+  const devices = [await openList(), await openList(), await openList()];
+  const texts = ['a', 'a', 'a'];
+  for (let count = 0; count < 20; count++) {
+    for (const [index, { page }] of devices.entries()) {
+      texts[index] += ` ${index}.${count}`;
+      page.service.updateNote(page.state().selectedNoteId!, { content: texts[index]! });
+      await pass(1.3 + index);
+    }
   }
+  await pass(5);
+  expect(notes.bodies().toSorted()).toEqual(texts);
+  expect(notes.bodyOf(id)).toBe(texts[0]);
+  const open = devices.map(({ page }) =>
+    page.state().notes.find(note => note.noteId === page.state().selectedNoteId),
+  );
+  expect(open).toMatchObject(texts.map(content => ({ content, dirty: false })));
+  expect(devices.flatMap(({ told }) => told)).toHaveLength(2);
 });

@@ -73,20 +73,17 @@ export class NoteService {
       api,
       records,
       unsent: this.unsent,
-      onCopied: copy => {
-        if (!this.lists.isRecycle) store.dispatch(noteActions.noteAdded(localNoteItem(copy)));
-      },
+      onParted: theirs => this.saving.lookLater(theirs),
       onSaved: note => {
         update(note, { dirty: note.isUnsent, ...(!note.isUnsent && { updatedAt: note.told?.mtime }) });
       },
       onAdded: note => {
-        if (note.copyOf === undefined) {
-          this.groups.recount();
-          return;
-        }
-        this.showOthers();
-        tell(translate('笔记「{{title}}」在别处也有修改，已另存为新笔记', { title: note.copyOf }));
-        note.copyOf = undefined;
+        this.groups.recount();
+        if (!note.isParted) return;
+        // The list still lacks what somebody else has written.
+        this.lists.loadAnew().catch(() => {});
+        tell(translate('笔记「{{title}}」在别处也有修改，已另存为新笔记', { title: note.title }));
+        note.isParted = undefined;
       },
     });
     this.saving = new NoteSaving({
@@ -103,7 +100,6 @@ export class NoteService {
       records,
       unsent,
       saving,
-      onOthers: () => this.showOthers(),
       onUnreadable: this.tellUnreadable,
     });
     this.groups = new NoteGroups({ api, store, lists: this.lists });
@@ -251,12 +247,6 @@ export class NoteService {
   dispose(): void {
     this.saving.dispose();
     this.unsent.keep();
-  }
-
-  /** Whoever has changed a note that is open here may have kept the words of this page in a new one. */
-  private showOthers(): void {
-    this.lists.loadAnew().catch(() => {});
-    this.groups.recount();
   }
 
   /** For somebody who has chosen a note on another page and doesn't get to see it. */

@@ -40,7 +40,7 @@ export class UnsentNotes {
     for (const note of this.storage.read()) {
       // The last page may not have lived to see an answer.
       if (note.isUnsent && note.serverId && note.sent.length) note.doubtUntil = Date.now() + longestDelay;
-      needs.records.add(note);
+      needs.records.add({ ...note, key: needs.records.newKey() });
     }
   }
 
