@@ -129,6 +129,7 @@ export class NoteSaver {
     if (note.content === undefined) {
       // There is nothing but a new title.
       this.needs.unsent.drop(note);
+      this.needs.onSaved(note);
       throw error;
     }
     this.needs.unsent.change(note, { serverId: '' });

@@ -289,6 +289,15 @@ test('what was written elsewhere stays, and what was written here becomes one no
   expect(notes.bodies()).toEqual(['OLD A', 'OLD B']);
 });
 
+test('a new title for a note that somebody else has deleted waits for nothing', async () => {
+  const id = notes.add('a');
+  const { service, state } = (await openList()).page;
+  notes.remove(id);
+  service.updateNote(id, { title: 'b' });
+  await pass(3);
+  expect(state().notes).toMatchObject([{ dirty: false }]);
+});
+
 test('a picture that the disk has lost is kept as the service has it', async () => {
   const picture = `![](data:image/png;base64,${'A'.repeat(2000)})`;
   const id = notes.add(`OLD ${picture}`);
