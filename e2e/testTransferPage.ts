@@ -57,6 +57,7 @@ export async function openTestTransferPage(
       dirKey: (await diskService.createFolder(parent, name, above)).key,
     }),
     queryDirContent: dirKey => diskService.queryDirContent(dirKey),
+    findFiles: (dirKey, names) => diskService.findFiles(dirKey, names),
     ...more,
     onAttemptCancelled: ({ reason }) => givenUp.push(reason),
     onDownloadBatchCompleted: ({ count, failedCount = 0 }) =>

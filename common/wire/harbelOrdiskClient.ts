@@ -15,7 +15,7 @@ export const harbelOrdiskClient = commandsOf('harbelOrdiskClient', {
   DiskRecycleDirFileClear: command<RecycleClearRequest, Empty>(2710),
   DiskRecycleClear: command<Empty, Empty>(2703),
   DiskFileBatchDownload: command<BatchDownloadRequest, BatchDownloadAnswer>(2402),
-  DiskFileUpload: command<FileUploadRequest, FileUploadAnswer>(2301),
+  DiskFileUpload: deed<FileUploadRequest, FileUploadAnswer>(2301),
   /** Files of a share group. */
   ShareDirFileBatchDownload: command<ShareDirDownloadRequest, ShareDownloadAnswer>(245227),
   DiskFileDocDownloadAbs: command<DocPreviewRequest, DocPreviewAnswer>(2414),

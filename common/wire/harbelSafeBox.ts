@@ -26,7 +26,7 @@ export const harbelSafeBox = commandsOf('harbelSafeBox', {
   SafeBoxCheckStatus: command<Empty, SafeStatusAnswer>(28406),
   SafeBoxPublicKeyGet: command<Empty, { public_key: string; rsa_public_key?: string }>(28408),
   SafeBoxDirFileBatchList: command<InBox<DirBatchListRequest>, FromBox<SafeListAnswer>>(28411),
-  SafeBoxFileUpload: command<InBox<FileUploadRequest>, FileUploadAnswer & { safe_rsp?: FileUploadAnswer }>(
+  SafeBoxFileUpload: deed<InBox<FileUploadRequest>, FileUploadAnswer & { safe_rsp?: FileUploadAnswer }>(
     28415,
   ),
   SafeBoxFileBatchDownload: command<InBox<BatchDownloadRequest>, FromBox<SafeDownloadAnswer>>(28420),

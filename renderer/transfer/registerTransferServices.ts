@@ -109,6 +109,7 @@ export function registerTransferServices(container: ServiceContainer, needs: Tra
       getSafeToken: needs.getSafeToken,
       onSafeBoxFailure: needs.onSafeBoxFailure,
       queryDirContent: dirKey => drive.queryDirContent(dirKey),
+      findFiles: (dirKey, names) => drive.findFiles(dirKey, names),
       validateNativeEditTarget: needs.validateNativeEditTarget,
       ...needs.transferListeners,
       onUploadCompleted: needs.onUploadCompleted,

@@ -51,6 +51,7 @@ export interface TransferServiceDeps extends AttemptListeners {
   getSafeToken?(): string | null;
   onSafeBoxFailure?(error: unknown, safeToken: string): void;
   queryDirContent?(dirKey: string): Promise<Pick<DiskItem, 'key' | 'name' | 'isDir'>[]>;
+  findFiles?(dirKey: string, names: ReadonlySet<string>): Promise<Pick<DiskItem, 'sha'>[]>;
   validateNativeEditTarget?(target: EditTarget, localCopyId?: string): Promise<boolean>;
   uploadSchedulerOptions?: UploadSchedulerOptions;
   schedulerOptions?: DownloadSchedulerOptions;

@@ -12,7 +12,7 @@ export const pageSize = 500;
 const restartsAfterOverflow = 2;
 
 export interface DirPageSeen {
-  /** What this page has brought. */
+  /** What this page has brought, with all that the service tells of it. */
   page: DiskItem[];
   listing: ListingCollector;
   isLast: boolean;
@@ -54,8 +54,8 @@ export async function listWholeDir(
       }
       count = pageSize;
       version = answer.serverVersion;
-      const page = answer.addItems.map(toDiskItem);
-      const isStuck = listing.add(page) === 0 && !answer.finishFlag;
+      const page = answer.addItems;
+      const isStuck = listing.add(page.map(toDiskItem)) === 0 && !answer.finishFlag;
       if (isStuck)
         log.warn(`[DiskListLoader] fetchFull 提前终止 dirKey=${folder.dirKey}（无进展），以已拉取内容为准`);
       const isLast = answer.finishFlag || isStuck;

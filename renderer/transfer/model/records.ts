@@ -61,8 +61,8 @@ export interface UploadContext {
   fileShaList?: string[];
   /** The hashes hold as long as the file bears it. */
   fileMark?: string;
-  /** The file that the service would make of the content that was sent last. Nobody may have heard that it did. */
-  granted?: { fileId: string; fileSha: string };
+  /** The hash that the service was asked about last. It may have listed the file without anybody hearing of it. */
+  asked?: string;
   /** Its folder isn't known yet. If it is one of these, a newer upload lies in its place. */
   newerIn?: string[];
   nativeEditRetryBackup?: string;

@@ -68,7 +68,7 @@ export function joinTransfers(deps: TransferServiceDeps) {
 
   // From the scheduler of uploads to the service and the host.
   const { createCloudDir, getSafeToken, validateNativeEditTarget, uploadService } = deps;
-  const { uploadSchedulerOptions = {} } = deps;
+  const { uploadSchedulerOptions = {}, queryDirContent, findFiles } = deps;
   const uploadContexts = new UploadContexts(stored);
   const up = { ...ground, contexts: uploadContexts };
   const uploadReports = new UploadReports({ ...up, listeners: deps });
@@ -83,10 +83,10 @@ export function joinTransfers(deps: TransferServiceDeps) {
     edits,
     choices,
     reports: uploadReports,
+    findFiles,
   });
   const media = new MediaProbe(ground);
-  const { queryDirContent } = deps;
-  const steps = new UploadSteps({ ...up, folders, instant, media, reports: uploadReports, queryDirContent });
+  const steps = new UploadSteps({ ...up, folders, instant, media, reports: uploadReports });
   const uploadScheduler = new UploadScheduler(uploadSchedulerOptions, {
     steps,
     onTaskStateChange(_taskId, snapshot) {

@@ -1,4 +1,5 @@
 import type { TransferTaskSnapshot } from '../../../common/transferTask';
+import { isGone } from '../../drive/api/isGone';
 import type { TransferPerfReporter } from '../../telemetry/perfReporter';
 import { UploadError } from '../model/errors';
 import type {
@@ -8,6 +9,7 @@ import type {
   UploadTarget,
   UploadTaskInput,
 } from '../model/records';
+import type { TransferServiceDeps } from '../serviceDeps';
 import { type CloudFolders, targetDirMissingRets } from './CloudFolders';
 import type { EditUploads } from './EditUploads';
 import type { InstantUploadService } from './InstantUploadService';
@@ -15,7 +17,7 @@ import type { LatestChoices } from './LatestChoices';
 import { makeUploadSnapshot } from './makeUploadSnapshot';
 import type { UploadContexts } from './UploadContexts';
 import type { UploadReports } from './UploadReports';
-import { shownPathOf } from './uploadNames';
+import { isForSafeBox, shownPathOf } from './uploadNames';
 
 export const isTargetGone = (error: unknown): boolean =>
   error instanceof UploadError && targetDirMissingRets.includes(error.ret);
@@ -29,6 +31,7 @@ interface Needs {
   choices: LatestChoices;
   reports: UploadReports;
   perf: TransferPerfReporter;
+  findFiles: TransferServiceDeps['findFiles'];
 }
 
 type Content = Pick<UploadParams, 'fileSha' | 'fileSize'>;
@@ -37,6 +40,8 @@ type Content = Pick<UploadParams, 'fileSha' | 'fileSize'>;
 export class InstantChecks {
   /** What is asked just now, by task: whether the file is in the drive by that. */
   private readonly asking = new Map<string, Promise<boolean>>();
+  /** By place. Though its upload has been paused since, the service may still do what it was asked there. */
+  private readonly unanswered = new Map<string, Promise<unknown>>();
 
   constructor(private readonly needs: Needs) {}
 
@@ -113,8 +118,12 @@ export class InstantChecks {
   ): Promise<InstantUploadResult> {
     const { uploadService, contexts, edits, choices, perf } = this.needs;
     const { taskId, fileName, safeToken } = input;
-    const { fileExistOption = 2 } = contexts.get(taskId)?.input ?? input;
     const { pdirKey, ppdirKey } = target;
+    const place = `${pdirKey}/${fileName}`;
+    await this.unanswered.get(place);
+    check();
+    await this.replaceEarlier(input, pdirKey, fileSha);
+    const { fileExistOption = 2 } = contexts.get(taskId)?.input ?? input;
     const { nativeEditFileId: fileId, nativeEditLocalCopyId } = contexts.get(taskId)?.input ?? {};
     const assertEditTarget = async () => {
       check();
@@ -137,19 +146,49 @@ export class InstantChecks {
       extInfo: { batchId: '', batchIndex: 1, batchTotal: 1 },
       safeToken,
     });
-    this.asking.set(
-      taskId,
-      answer.then(
-        ({ instantSuccess }) => instantSuccess,
-        () => false,
-      ),
+    const isThere = answer.then(
+      ({ instantSuccess }) => instantSuccess,
+      () => false,
     );
-    const result = await answer.finally(() => this.asking.delete(taskId));
+    this.asking.set(taskId, isThere);
+    this.unanswered.set(place, isThere);
+    const result = await answer.finally(() => {
+      this.asking.delete(taskId);
+      if (this.unanswered.get(place) === isThere) this.unanswered.delete(place);
+    });
     perf.record('upload', 'instantCheck', performance.now() - startedAt);
     // What is in the drive is shown, whatever was wanted meanwhile.
     if (result.instantSuccess) return result;
     // A grant is void once others have saved, but not for what they saved before it was given.
     await assertEditTarget();
     return result;
+  }
+
+  /** What the file was before may have come through unheard. What it holds now takes that place, and none beside it. */
+  private async replaceEarlier(
+    { taskId, fileName }: UploadTaskInput,
+    pdirKey: string,
+    fileSha: string,
+  ): Promise<void> {
+    const { contexts } = this.needs;
+    const { asked, input } = contexts.get(taskId) ?? {};
+    if (!input || asked === fileSha) return;
+    // The safe box can't be looked through from here.
+    const mayBeThere = asked && input.fileExistOption !== 1 && !isForSafeBox(input);
+    const isThere = mayBeThere && (await this.isListed(pdirKey, fileName, asked));
+    const context = contexts.get(taskId);
+    if (!context) return;
+    const replacing = isThere && { input: { ...context.input, fileExistOption: 1 as const } };
+    contexts.keep(taskId, { ...context, asked: fileSha, ...replacing });
+  }
+
+  private async isListed(dirKey: string, fileName: string, fileSha: string): Promise<boolean> {
+    try {
+      const files = await this.needs.findFiles?.(dirKey, new Set([fileName]));
+      return files?.some(({ sha }) => sha === fileSha) ?? false;
+    } catch (error) {
+      if (isGone(error)) return false;
+      throw error;
+    }
   }
 }

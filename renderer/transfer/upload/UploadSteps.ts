@@ -26,7 +26,6 @@ import type {
   UploadTaskInput,
 } from '../model/records';
 import type { TransferCore } from '../service/TransferCore';
-import type { TransferServiceDeps } from '../serviceDeps';
 import type { TransferAttemptTracker } from '../tracking/TransferAttemptTracker';
 import type { CloudFolders } from './CloudFolders';
 import { readShaResult, runSha } from './HostSha';
@@ -48,7 +47,6 @@ interface Needs {
   reports: UploadReports;
   tracker: TransferAttemptTracker;
   perf: TransferPerfReporter;
-  queryDirContent: TransferServiceDeps['queryDirContent'];
 }
 
 type Content = Pick<UploadParams, 'fileSha' | 'fileShaList' | 'fileSize'>;
@@ -104,7 +102,6 @@ export class UploadSteps {
       fileSize,
       channelCount: instantResult.channelCount,
     });
-    this.noteGrant(taskId, params);
     try {
       return await sendFile(this.needs, input, params);
     } catch (error) {
@@ -117,15 +114,8 @@ export class UploadSteps {
       if (renewed?.completedSnapshot) return renewed.completedSnapshot;
       check();
       if (!renewed?.uploadParams) throw error;
-      this.noteGrant(taskId, renewed.uploadParams);
       return sendFile(this.needs, input, renewed.uploadParams);
     }
-  }
-
-  private noteGrant(taskId: string, { fileSha, instantResult: { fileId } }: UploadParams): void {
-    const { contexts } = this.needs;
-    const context = contexts.get(taskId);
-    if (context && fileId) contexts.keep(taskId, { ...context, granted: { fileId, fileSha } });
   }
 
   private isEdit(taskId: string): boolean {
@@ -139,49 +129,25 @@ export class UploadSteps {
     check: () => void,
   ): Promise<UploadPrepareResult> {
     const { fileSize } = params;
-    await this.replaceEarlier(input, params);
-    check();
     const { target, result } = await this.needs.instant
       .ask(input, params.target, params, check)
       .catch(error => this.failInstantCheck(input, params.target, fileSize, error, check));
     if (result.instantSuccess) {
-      if (await this.isChangedInPause(input, result.filename)) throw uploadCanceled();
+      if (await this.isOutOfDate(input)) throw uploadCanceled();
       return this.needs.instant.completed(input, target, fileSize, result);
     }
     const uploadParams = { ...params, target, instantResult: result };
     return { instantSuccess: false, fileSize, uploadParams };
   }
 
-  /** What the file was before may have come through unheard. What it holds now takes that place, and none beside it. */
-  private async replaceEarlier(
-    { taskId, fileName }: UploadTaskInput,
-    { fileSha, target }: UploadParams,
-  ): Promise<void> {
-    const { contexts, queryDirContent } = this.needs;
-    const { granted, input } = contexts.get(taskId) ?? {};
-    if (!granted || granted.fileSha === fileSha || input?.fileExistOption === 1) return;
-    const items = (await queryDirContent?.(target.pdirKey)) ?? [];
-    const isThere = items.some(({ key, name }) => key === granted.fileId && name === fileName);
-    const context = contexts.get(taskId);
-    if (isThere && context)
-      contexts.keep(taskId, { ...context, input: { ...context.input, fileExistOption: 1 } });
-  }
-
-  /** The drive has got what the file was before. When its upload goes on, what it holds then takes that place. */
-  private async isChangedInPause(
-    { taskId, filePath, fileName }: UploadTaskInput,
-    listedName?: string,
-  ): Promise<boolean> {
+  /** The drive has got what the file was before a pause. What it holds now is sent when the upload goes on. */
+  private async isOutOfDate({ taskId, filePath }: UploadTaskInput): Promise<boolean> {
     const { platform, core, contexts } = this.needs;
-    const context = contexts.get(taskId);
-    const isPaused = () =>
-      core.rowOf(taskId, 'upload')?.status === 'paused' && contexts.get(taskId) === context;
-    if (!context || !isPaused()) return false;
-    const markNow = await platform.ipc.invoke(channels.upload.contentMark, filePath);
-    if (!markNow || markNow === context.fileMark || !isPaused()) return false;
-    if (listedName === fileName)
-      contexts.keep(taskId, { ...context, input: { ...context.input, fileExistOption: 1 } });
-    return true;
+    if (core.rowOf(taskId, 'upload')?.status === 'paused') {
+      const markNow = await platform.ipc.invoke(channels.upload.contentMark, filePath);
+      if (markNow && markNow !== contexts.get(taskId)?.fileMark) return true;
+    }
+    return !contexts.has(taskId); // it has gone on as another task
   }
 
   private checkOf(taskId: string, isCurrent: IsCurrentStep): () => void {

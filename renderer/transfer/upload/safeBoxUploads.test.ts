@@ -41,3 +41,23 @@ test('an upload into the safe box goes on after a restart when the box is open a
   expect([...shownPaths].filter(Boolean)).toEqual([]);
   await page.stop();
 });
+
+test('what is edited while its upload into the safe box is paused goes up as it is then', async () => {
+  const page = await openTestTransferPage(cloud, { getSafeToken: () => box.token });
+  const { user } = page.drive;
+  await user.ask('/vip', { method: 'POST', body: 'offer=member' });
+  const box = await new SafeBoxClient(user).setUp(password);
+  const file = path.join(page.folder, 'diary.txt');
+  writeFileSync(file, 'secret'.repeat(100_000));
+  await user.control('PUT', 'faults', [{ match: { path: '/upload/' }, bytesPerSecond: 50_000 }]);
+  const place = { pdirKey: box.main, ppdirKey: '', targetPath: '保险箱' };
+  await page.transfers.addUpload({ filePaths: [file], ...place, safeToken: box.token });
+  await expect.poll(() => page.rows()[0]!.loadedBytes).toBeGreaterThan(0);
+  await page.transfers.pauseAll('upload');
+  writeFileSync(file, 'edited');
+  await user.control('PUT', 'faults', []);
+  await page.transfers.startAll('upload');
+  await expect.poll(() => page.rows()[0]!.status).toBe('completed');
+  expect(await box.names()).toEqual(['diary.txt']);
+  await page.stop();
+});

@@ -44,9 +44,10 @@ async function contents(): Promise<Record<string, string>> {
 const refuse = (name: string, fault: Fault) =>
   page.drive.user.control('PUT', 'faults', [{ match: { name }, ...fault }]);
 const heal = () => page.drive.user.control('PUT', 'faults', []);
+const log = async () => (await page.drive.user.control('GET', 'log')) as LoggedRequest[];
 
 test.each([
-  { when: 'in the same run', fault: { hang: true } as const, meanwhile: () => {} },
+  { when: 'before the service has listed what it was', fault: { delayMs: 1000 }, meanwhile: () => {} },
   { when: 'after a restart', fault: { hang: true } as const, meanwhile: () => page.restartKilled() },
   {
     when: 'after the service has listed what it was',
@@ -69,7 +70,10 @@ test.each([
   await heal();
   await page.transfers.startAll('upload');
   await expect.poll(() => page.statuses()).toEqual({ 'known.txt': 'completed' });
+  const underWay = async () => (await log()).filter(({ status }) => status === undefined);
+  await expect.poll(underWay).toEqual([]);
   expect(await contents()).toEqual({ 'known.txt': 'new' });
+  expect(page.rows()).toHaveLength(1);
 });
 
 const ownRow = () => page.rows()[0]!.id;
@@ -250,7 +254,6 @@ test.each([
   await page.drive.user.control('POST', 'reset');
   await page.drive.user.control('PUT', 'faults', [{ match, ...fault }]);
   const [task] = await page.upload(source);
-  const log = async () => (await page.drive.user.control('GET', 'log')) as LoggedRequest[];
   const asked = 'path' in match ? match.path : match.name;
   await expect.poll(async () => (await log()).some(({ path }) => path.endsWith(asked))).toBe(true);
   await remove(task!.id);
