@@ -1,4 +1,4 @@
-import { useEffect, useState } from 'react';
+import { useEffect, useRef, useState } from 'react';
 import { channels } from '../../../bridge/channels';
 import { usePlatform } from '../../foundation/platform/usePlatform';
 import { DownloadPathDialog } from './DownloadPathDialog';
@@ -17,12 +17,12 @@ interface OpenPrompt extends DownloadPathPrompt {
 export function DownloadLocationPromptHost() {
   const { fs, ipc } = usePlatform();
   const [prompt, setPrompt] = useState<OpenPrompt>();
+  const turns = useRef(0);
 
   useEffect(
     () =>
       registerDownloadPathPrompt(
-        next =>
-          new Promise(answer => setPrompt(earlier => ({ ...next, answer, turn: (earlier?.turn ?? 0) + 1 }))),
+        next => new Promise(answer => setPrompt({ ...next, answer, turn: ++turns.current })),
       ),
     [],
   );

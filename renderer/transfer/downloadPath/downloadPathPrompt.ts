@@ -16,6 +16,7 @@ type Handler = (prompt: DownloadPathPrompt) => Promise<DownloadPathChoice | null
 
 /** The one who asks, as long as it is on screen. */
 let handler: Handler | undefined;
+let last: Promise<unknown> = Promise.resolve();
 
 /** Replaces any earlier one. */
 export function registerDownloadPathPrompt(next: Handler): () => void {
@@ -25,5 +26,9 @@ export function registerDownloadPathPrompt(next: Handler): () => void {
   };
 }
 
-/** Asks the user where a download shall go. Null when it shall not. */
-export const requestDownloadSavePath: Handler = async prompt => (await handler?.(prompt)) ?? null;
+/** Asks the user where a download shall go, once the question before has its answer. Null when it shall not. */
+export const requestDownloadSavePath: Handler = prompt => {
+  const choice = last.then(async () => (await handler?.(prompt)) ?? null);
+  last = choice;
+  return choice;
+};
