@@ -52,7 +52,7 @@ export async function openTestTransferPage(
       onCreateDir: platform.fs.ensureDir,
       onWriteEmptyFile: platform.fs.writeEmptyFile,
     },
-    persistenceCallbacks: { ...persistence, persistUploadRetryBackup: () => true },
+    persistenceCallbacks: { ...persistence, persistUploadRetryBackup: () => writeLists() },
     createCloudDir: async (parent, name, above) => ({
       dirKey: (await diskService.createFolder(parent, name, above)).key,
     }),
@@ -76,6 +76,12 @@ export async function openTestTransferPage(
       kept.downloadPendingInputs,
       kept.uploadFolders,
     );
+  };
+  /** The next run knows only what was kept. */
+  const restart = () => {
+    transferService.dispose();
+    ({ transferService, uploadService } = createTransferServiceBundle(needs));
+    hydrate();
   };
   const rows = () => {
     const { uploads, downloads } = store.getState().transfer;
@@ -115,12 +121,12 @@ export async function openTestTransferPage(
       writeLists();
       hydrate();
     },
-    /** The same after a kill: the next run knows only what was kept. */
+    /** After a kill that left no time to write the lists. */
+    restart,
+    /** The same after a kill. */
     restartKilled() {
       writeLists();
-      transferService.dispose();
-      ({ transferService, uploadService } = createTransferServiceBundle(needs));
-      hydrate();
+      restart();
     },
     async stop() {
       transferService.dispose();

@@ -117,7 +117,7 @@ export function joinTransfers(deps: TransferServiceDeps) {
   const intake = new UploadIntake({ ...ofUploads, queryDirContent });
   const requeue = new UploadRequeue(ofUploads);
   const questions = new NameQuestions();
-  const checked = new CheckedUploads({ platform, intake, questions });
+  const checked = new CheckedUploads({ platform, intake, questions, persist });
   const uploadRetries = new UploadRetries({ ...ofUploads, intake, checked, requeue });
   const ofDownloads = { ...down, ...schedulers, parallelism, downloads };
   const downloadRetries = new DownloadRetries(ofDownloads);

@@ -10,6 +10,8 @@ interface Needs {
   platform: PlatformAdapter;
   intake: UploadIntake;
   questions: NameQuestions;
+  /** Writes down at once what is kept of uploads. */
+  persist?(): boolean;
 }
 
 /** What was chosen without what was skipped, as it goes up together. */
@@ -23,7 +25,7 @@ export class CheckedUploads {
   constructor(private readonly needs: Needs) {}
 
   async take(intent: UploadIntent & { filePaths: string[] }): Promise<SentFiles[]> {
-    const { platform, intake, questions } = this.needs;
+    const { platform, intake, questions, persist } = this.needs;
     const sent: SentFiles[] = [];
     // Neither a slow service nor a kill meanwhile makes anybody think that nothing was dropped.
     const waiting = intake.announce(intent);
@@ -38,6 +40,8 @@ export class CheckedUploads {
           if (waiting.isCanceled()) return;
           const taken = intake.take(part);
           waiting.end();
+          // After a kill, nobody is asked about folders that this upload has made itself.
+          queueMicrotask(() => persist?.());
           sent.push({ filePaths: part.filePaths!, tasks: await taken });
         },
       });

@@ -344,3 +344,16 @@ test.each([
     expect(await contents()).toEqual({ 'a.txt': 'new' });
   },
 );
+
+test('after a kill nobody is asked about a folder that the upload has made itself', async () => {
+  const photos = path.dirname(file('a.txt', 'a', 'photos'));
+  await refuse('DiskFileUpload', { hang: true });
+  const place = { pdirKey: page.drive.user.main, ppdirKey: '', targetPath: 'Harbel' };
+  void page.transfers.addCheckedUpload({ ...place, filePaths: [photos] });
+  page.writeLists();
+  await expect.poll(() => page.items()).toMatchObject([{ name: 'photos' }]);
+  page.restart();
+  await heal();
+  await page.transfers.startAll('upload');
+  await expect.poll(() => page.statuses()).toEqual({ 'a.txt': 'completed' });
+});
