@@ -31,6 +31,7 @@ import type {
 } from '../common/fileRecords';
 import type { FolderExpansion } from '../common/folderExpansion';
 import type {
+  EditTarget,
   NativeEditChange,
   NativeEditTaskCopy,
   NativeOpenStatus,
@@ -291,6 +292,11 @@ export const channels = {
     canUploadCopy: request<[copyId: string, replacedSha1?: string], boolean>(),
     retainPendingCopy: request<[copyId: string], boolean>(),
     followItems: request<[items: PlacedItem[]], void>(),
+    /** The edit goes on in another cloud file of its folder, which has the content of this hash. */
+    goOnBeside: request<
+      [copyId: string, file: Pick<EditTarget, 'fileId' | 'fileName'>, sha1: string],
+      void
+    >(),
     /** Of files and folders that lie in the safe box now, by their keys. */
     dropCopies: request<[keys: string[]], void>(),
     status: push<[status: NativeOpenStatus]>(),

@@ -46,6 +46,8 @@ export interface NativeOpenStatus {
 export interface NativeEditChange extends EditTarget {
   backupPath: string;
   localCopyId?: string;
+  /** It belonged to this cloud file until now. */
+  formerFileId?: string;
 }
 
 /** A local copy that was kept because its cloud file is gone or has changed, or that never had one. */

@@ -8,6 +8,7 @@ import { chooseEditors, hasMousepad, Mousepad } from './editors';
 import { Machine } from './machine';
 
 const document = '文件 1.txt';
+const own = '文件 1(1).txt';
 
 /** One of two people who have a document of their share group open. */
 class Member {
@@ -68,27 +69,25 @@ async function texts(): Promise<Record<string, string>> {
 }
 const expectTexts = (expected: Record<string, string>) => expect.poll(texts).toEqual(expected);
 
-test.skipIf(!hasMousepad)('two people edit one document, and nothing of either gets lost', async () => {
-  await ann.write('Ann');
-  await expectTexts({ [document]: 'Ann' });
-  await ben.write('Ben');
-  await ben.reads(`「${document}」在别处也有修改，已另存为「文件 1(1).txt」`);
-  await expectTexts({ [document]: 'Ben', '文件 1(1).txt': 'Ann' });
+test.skipIf(!hasMousepad)(
+  'of two people in one document, the second goes on in a file beside it',
+  async () => {
+    await ann.write('Ann');
+    await expectTexts({ [document]: 'Ann' });
+    await ben.write('Ben');
+    await ben.reads(`「${document}」在别处也有修改，你的修改已另存为「${own}」`);
+    await expectTexts({ [document]: 'Ann', [own]: 'Ben' });
 
-  // Ben's client is killed with a save that it hasn't sent.
-  await control.control('PUT', 'faults', [{ match: { path: '/upload/' }, delayMs: 5000 }]);
-  await ben.write('Ben 2');
-  await ben.reads(`正在上传 ${document}`);
-  ben.client.program.signal('SIGKILL');
-  await ben.client.program.ended;
-  await control.control('PUT', 'faults', []);
-  await ann.write('Ann 2');
-  await expectTexts({ [document]: 'Ann 2', '文件 1(1).txt': 'Ann', '文件 1(2).txt': 'Ben' });
-  ben.client = await ben.machine.startClient();
-  await expectTexts({
-    [document]: 'Ben 2',
-    '文件 1(1).txt': 'Ann',
-    '文件 1(2).txt': 'Ben',
-    '文件 1(3).txt': 'Ann 2',
-  });
-});
+    // Ben's client is killed with a save that it hasn't sent.
+    await control.control('PUT', 'faults', [{ match: { path: '/upload/' }, delayMs: 5000 }]);
+    await ben.write('Ben 2');
+    await ben.reads(`正在上传 ${own}`);
+    ben.client.program.signal('SIGKILL');
+    await ben.client.program.ended;
+    await control.control('PUT', 'faults', []);
+    await ann.write('Ann 2');
+    await expectTexts({ [document]: 'Ann 2', [own]: 'Ben' });
+    ben.client = await ben.machine.startClient();
+    await expectTexts({ [document]: 'Ann 2', [own]: 'Ben 2' });
+  },
+);

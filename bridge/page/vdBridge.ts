@@ -170,6 +170,7 @@ export function makeVdBridge(transport: PageTransport) {
         canUploadCopy: 2,
         retainPendingCopy: 1,
         followItems: 1,
+        goOnBeside: 3,
         dropCopies: 1,
         cleanupBackup: 2,
       }),

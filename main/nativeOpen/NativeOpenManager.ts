@@ -1,6 +1,7 @@
 import { statSync } from 'node:fs';
 import path from 'node:path';
 import type {
+  EditTarget,
   NativeEditChange,
   NativeOpenStatus,
   NativeOpenTarget,
@@ -150,6 +151,26 @@ export class NativeOpenManager {
         if (waiting) await edits.backups.cleanup(waiting.backupPath, true);
       }
     }
+  }
+
+  /** Others have saved in the cloud file: its work copy goes on in one of its own, which has the content of this hash. */
+  async goOnBeside(
+    copyId: string,
+    file: Pick<EditTarget, 'fileId' | 'fileName'>,
+    sha1: string,
+  ): Promise<void> {
+    const { edits, onFileChanged } = this.needs;
+    const { workUuid, fileId = '' } = edits.backups.records.readLocator(copyId) ?? {};
+    const own = (copy?: WorkCopy) => (copy?.uuid === workUuid ? copy : undefined);
+    const [known, followed] = [own(this.workCopies.get(fileId)), own(this.followed.get(fileId))];
+    const holders = [known, followed].filter(copy => copy !== undefined);
+    const change = await edits.backups.moveTo(copyId, file, sha1, holders);
+    if (known) {
+      this.workCopies.delete(fileId);
+      this.workCopies.set(file.fileId, known);
+    }
+    if (followed && this.followed.unfollow(fileId)) this.followAgain(file.fileId);
+    onFileChanged(change);
   }
 
   hasActiveEdit(fileId: string): boolean {

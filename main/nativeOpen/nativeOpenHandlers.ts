@@ -1,6 +1,6 @@
 import { channels } from '../../bridge/channels';
 import type { NativeOpenTarget, PlacedItem } from '../../common/nativeOpen';
-import { textOrNothing } from '../bridge/checked';
+import { text, textOrNothing } from '../bridge/checked';
 import type { BridgeRegistry } from '../bridge/registry';
 import { createMainLogger } from '../log/logger';
 import type { AppStorage } from '../storage/AppStorage';
@@ -64,6 +64,15 @@ export function registerNativeOpenHandlers({
   registry.handle(nativeOpen.followItems, async (page, items) => {
     const manager = nativeEdit.accessOf(page)?.context.manager;
     if (Array.isArray(items)) await manager?.followItems(items.filter(isPlacedItem));
+  });
+
+  registry.handle(nativeOpen.goOnBeside, async (page, copyId, file, sha1) => {
+    const context = nativeEdit.accessOf(page)?.context;
+    const { fileId, fileName } = Object(file);
+    if (!context || !isSafeBaseName(fileName)) throw new Error('Invalid native edit target');
+    const beside = { fileId: text(fileId), fileName };
+    context.pages.bind(beside.fileId, page);
+    await context.ensureNativeOpenManager().goOnBeside(text(copyId), beside, text(sha1));
   });
 
   registry.handle(nativeOpen.dropCopies, async (page, keys) => {

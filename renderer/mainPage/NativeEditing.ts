@@ -10,6 +10,7 @@ import { networkServiceToken } from '../foundation/network/NetworkService';
 import type { PlatformAdapter } from '../foundation/platform/PlatformAdapter';
 import type { AppStore } from '../foundation/store/appState';
 import { KitMessage } from '../kit';
+import { notificationServiceToken } from '../notification/NotificationService';
 import type { TransferHealthMonitor } from '../telemetry/transfer/TransferHealthMonitor';
 import { transferErrorReasonOf } from '../transfer/model/errors';
 import { NativeEditBackupUploader } from '../transfer/nativeEdit/NativeEditBackupUploader';
@@ -42,8 +43,14 @@ export class NativeEditing {
         container.resolve(diskServiceToken).findCloudFile(target, await this.userInfo()),
       listFolder: dirKey => container.resolve(diskServiceToken).queryDirContent(dirKey),
       checkInstantUpload: request => container.resolve(uploadServiceToken).checkInstantUpload(request),
-      onListed: names =>
-        KitMessage.warning(translate('「{{name}}」在别处也有修改，已另存为「{{copy}}」', names), 10_000),
+      onMoved: ({ name, copy }) => {
+        const text = translate('「{{name}}」在别处也有修改，你的修改已另存为「{{copy}}」', { name, copy });
+        KitMessage.warning(text, 10_000);
+        // Whoever writes has the editor in front of this window.
+        const title = translate('「{{name}}」在别处也有修改', { name });
+        const body = translate('你的修改已另存为「{{copy}}」', { copy });
+        void container.resolve(notificationServiceToken).notifyOther(title, body);
+      },
     });
     needs.platform.nativeOpen?.onStatus(this.mirrorNativeOpenStatus);
   }

@@ -33,6 +33,35 @@ export class EditBackupStore {
   }
 
   /**
+   * The work copy of this snapshot belongs to another cloud file of the folder from now on, which has the content of this
+   * hash. What was saved last waits for upload there. Whoever holds the copy learns it in the same turn: a save that is
+   * being frozen must not bring the former file back.
+   */
+  async moveTo(
+    copyId: string,
+    file: Pick<EditTarget, 'fileId' | 'fileName'>,
+    sha1: string,
+    holders: readonly EditTarget[] = [],
+  ): Promise<NativeEditChange> {
+    const locator = this.records.readLocator(copyId);
+    if (!locator) throw new Error('No edit snapshot');
+    const { workUuid, fileId: formerFileId } = locator;
+    const tell = (target: EditTarget) => {
+      for (const holder of holders) Object.assign(holder, target);
+    };
+    const target = { ...editTargetOf(locator), ...file };
+    const goBack = this.needs.sessions.moveTo(workUuid, target, sha1);
+    tell(target);
+    try {
+      return { ...(await this.freeze(workUuid, target)).change, formerFileId };
+    } catch (error) {
+      goBack();
+      tell(editTargetOf(locator));
+      throw error;
+    }
+  }
+
+  /**
    * The work copy no longer goes to its cloud file: what was not uploaded of it stays for the person to find. False
    * when that can't be recorded. Then nothing of this copy is frozen or sent until a later try succeeds.
    */

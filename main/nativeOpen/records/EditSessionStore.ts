@@ -100,6 +100,15 @@ export class EditSessionStore {
     return true;
   }
 
+  /** The copy belongs to another cloud file from now on, which has this content. Answers how to take that back. */
+  moveTo(uuid: string, target: EditTarget, sha1: string): () => void {
+    const stored = this.read(uuid);
+    if (stored?.source !== 'drive' || stored.retiredAt) throw new Error('No edit session');
+    const earlierSha1s = [...(stored.earlierSha1s ?? []), sha1];
+    this.write(uuid, { ...stored, ...editTargetOf(target), earlierSha1s });
+    return () => this.write(uuid, stored);
+  }
+
   /** This content waits for upload now. A failure costs no more than a second upload, and a copy too many. */
   recordFrozenHash(uuid: string, baselineSha1: string, frozenBackupId: string): void {
     const stored = this.read(uuid);

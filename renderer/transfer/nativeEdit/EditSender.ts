@@ -99,10 +99,11 @@ export class EditSender {
     this.observeUploads(true);
   }
 
-  /** The file has been renamed or moved since: this save, which has its new place, takes the place of those before. */
+  /** This save goes to another place than those before, or to another file: it takes their place. */
   replaceMisplaced(backup: NativeEditChange): void {
     for (const entry of [...this.uploads.values()]) {
-      if (entry.fileId !== backup.fileId || editUploadKey(entry) === editUploadKey(backup)) continue;
+      const isOfFile = entry.fileId === backup.fileId || entry.fileId === backup.formerFileId;
+      if (!isOfFile || editUploadKey(entry) === editUploadKey(backup)) continue;
       this.drop(entry);
       if (entry.taskId) void this.needs.transferService.removeTask(entry.taskId, 'upload');
       this.snapshots.remove(entry.backupPath);

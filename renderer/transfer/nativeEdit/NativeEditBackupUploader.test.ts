@@ -55,6 +55,7 @@ afterAll(async () => {
 class OpenFile {
   private readonly stores: AccountEdits;
   private uuid = '';
+  private readonly place = { ...target };
   private tell: (change: NativeEditChange) => void = () => {};
 
   constructor(folder: string) {
@@ -73,6 +74,9 @@ class OpenFile {
       this.stores.copies.canUploadCopy(id, () => true, replaced),
     retainPendingCopy: async (id: string) => this.stores.copies.retainPendingCopy(id, () => true),
     cleanupBackup: (file: string, keep?: boolean) => this.stores.backups.cleanup(file, keep),
+    goOnBeside: async (id: string, file: Pick<EditTarget, 'fileId' | 'fileName'>, sha1: string) => {
+      this.tell(await this.stores.backups.moveTo(id, file, sha1, [this.place]));
+    },
   } as unknown as PlatformAdapter['nativeOpen'];
 
   open(): void {
@@ -84,7 +88,7 @@ class OpenFile {
 
   async save(content: string): Promise<string> {
     writeFileSync(this.workFile, content);
-    const { change } = await this.stores.backups.freeze(this.uuid, target);
+    const { change } = await this.stores.backups.freeze(this.uuid, this.place);
     this.tell(change);
     return change.backupPath;
   }
@@ -103,7 +107,7 @@ function signIn(): NativeEditBackupUploader {
     findFile: edited => disk.findCloudFile(edited, { mainDirKey: drive.user.main, rootDirKey: '' }),
     listFolder: dirKey => disk.queryDirContent(dirKey),
     checkInstantUpload: request => instantUploads.checkInstantUpload(request),
-    onListed: ({ name, copy }) => told.push(`${name} -> ${copy}`),
+    onMoved: ({ name, copy }) => told.push(`${name} -> ${copy}`),
   });
   return new NativeEditBackupUploader({
     transferService: page.transfers,
@@ -297,9 +301,13 @@ test.each<{ when: string; happens(): Promise<unknown> }>([
       await file.save('mine');
     },
   },
-])('what somebody else has saved $when is listed beside the file', async ({ happens }) => {
+])('who saves after somebody else has done so $when goes on in a file beside it', async ({ happens }) => {
   await happens();
-  await expect.poll(allTexts).toMatchObject({ '信.txt': 'mine', '信(1).txt': 'theirs' });
+  await expect.poll(allTexts).toMatchObject({ '信.txt': 'theirs', '信(1).txt': 'mine' });
+  await elsewhere('their next');
+  await file.save('my next');
+  await expect.poll(allTexts).toMatchObject({ '信.txt': 'their next', '信(1).txt': 'my next' });
+  expect((await page.items()).filter(({ name }) => name.startsWith('信'))).toHaveLength(2);
   expect(told.filter(text => text.includes('->'))).toEqual(['信.txt -> 信(1).txt']);
 });
 
@@ -311,8 +319,7 @@ test('without a copy of what somebody else has saved, a save waits', async () =>
   await new Promise(resolve => setTimeout(resolve, 3000));
   expect([await allTexts(), statuses()]).toEqual([{ '信.txt': 'theirs' }, ['failed']]);
   await fault();
-  await expectInCloud('mine');
-  expect(await allTexts()).toEqual({ '信.txt': 'mine', '信(1).txt': 'theirs' });
+  await expect.poll(allTexts).toEqual({ '信.txt': 'theirs', '信(1).txt': 'mine' });
 });
 
 test('an edit that was saved without a network goes up as soon as it is back', async () => {

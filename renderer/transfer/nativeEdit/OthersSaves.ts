@@ -4,7 +4,7 @@ import type { EditTarget } from '../../../common/nativeOpen';
 import { translate } from '../../foundation/i18n/i18n';
 import { withReason } from '../../foundation/network/failureText';
 import type { PlatformAdapter } from '../../foundation/platform/PlatformAdapter';
-import { TransferError } from '../model/errors';
+import { TransferError, uploadCanceled } from '../model/errors';
 import type { InstantUploadRequest, InstantUploadResult } from '../model/records';
 
 /** As many letters as the service takes. */
@@ -16,47 +16,61 @@ interface Needs {
   findFile(target: EditTarget): Promise<DiskItem | undefined>;
   listFolder(dirKey: string): Promise<DiskItem[]>;
   checkInstantUpload(request: InstantUploadRequest): Promise<InstantUploadResult>;
-  /** What somebody else has saved under this name is listed as `copy` now. */
-  onListed(names: { name: string; copy: string }): void;
+  /** Saves of `name` go to `copy` from now on: somebody else has saved there, too. */
+  onMoved(names: { name: string; copy: string }): void;
 }
 
-/** Several people may edit one document: a save replaces nothing that isn't known here or listed beside it. */
+/**
+ * Several people may edit one document, and a save replaces nothing that isn't known here. Whoever would do so goes on in a
+ * file beside it, as after "save as": no text changes under anybody, and each has one file.
+ */
 export class OthersSaves {
-  /** The names for contents of files. One whose answer got lost is asked for again, and not listed twice. */
+  /** The names of such files, by what the document holds. One whose answer got lost is asked for again, not listed twice. */
   private readonly copies = new Map<string, string>();
-  private readonly listed = new Set<string>();
 
   constructor(private readonly needs: Needs) {}
 
   /**
-   * Whether a save of this copy may go to its cloud file now. Fails when that can't be told, or when what the file holds
-   * can't be listed: then the save has to wait.
+   * Whether a save of this copy may go to its cloud file now. Fails when that can't be told, and when it goes to a file of
+   * its own, as another upload.
    */
   async makeWay(target: EditTarget, copyId: string | undefined): Promise<boolean> {
-    const { nativeOpen, findFile } = this.needs;
+    const { nativeOpen, findFile, onMoved } = this.needs;
     const asked = new Set<string>();
     for (;;) {
       const file = await findFile(target);
       if (!file || (copyId && !(await nativeOpen?.canUploadCopy(copyId)))) return false;
       const { sha = '' } = file;
-      if (this.listed.has(contentOf(file))) return true;
       if (copyId && sha && (await nativeOpen?.canUploadCopy(copyId, sha))) return true;
       if (!sha || asked.has(sha)) throw cannotList();
       asked.add(sha);
-      await this.list(target, file, sha).catch(error => {
+      const beside = await this.makeBeside(target, file, sha).catch(error => {
         throw cannotList(error);
       });
+      if (!beside) continue;
+      // An edit without a record stays with its document. What it replaces lies beside that now.
+      if (!copyId) return true;
+      await nativeOpen?.goOnBeside(copyId, beside, sha);
+      this.copies.clear();
+      onMoved({ name: target.fileName, copy: beside.fileName });
+      throw uploadCanceled();
     }
   }
 
-  /** Sends nothing: the service has the content. If it wants to have it sent, the file has changed once more. */
-  private async list(target: EditTarget, file: DiskItem, fileSha: string): Promise<void> {
-    const { listFolder, checkInstantUpload, onListed } = this.needs;
-    const { fileName: name, pdirKey, ppdirKey } = target;
-    const content = contentOf(file);
+  /**
+   * The new file holds at first what the document does: the service has that. If it wants to have it sent, the document has
+   * changed once more.
+   */
+  private async makeBeside(
+    { fileName: name, pdirKey, ppdirKey }: EditTarget,
+    file: DiskItem,
+    fileSha: string,
+  ): Promise<Pick<EditTarget, 'fileId' | 'fileName'> | undefined> {
+    const { listFolder, checkInstantUpload } = this.needs;
+    const content = `${file.key} ${fileSha}`;
     const fileName = this.copies.get(content) ?? freeNameOf(name, await listFolder(pdirKey));
     this.copies.set(content, fileName);
-    const { instantSuccess, filename: copy = fileName } = await checkInstantUpload({
+    const { instantSuccess, fileId, filename } = await checkInstantUpload({
       pdirKey,
       ppdirKey,
       fileName,
@@ -66,13 +80,9 @@ export class OthersSaves {
       fileExistOption: 2,
       extInfo: { batchId: '', batchIndex: 1, batchTotal: 1 },
     });
-    if (!instantSuccess) return;
-    this.listed.add(content);
-    onListed({ name, copy });
+    return instantSuccess && fileId ? { fileId, fileName: filename ?? fileName } : undefined;
   }
 }
-
-const contentOf = ({ key, sha }: DiskItem) => `${key} ${sha}`;
 
 /** "a(1).txt" for "a.txt", or the next number. */
 function freeNameOf(name: string, items: readonly { name: string }[]): string {

@@ -107,10 +107,12 @@ export const transferTexts = {
     'The cloud file has changed. Find your local edit copy in "Transfers → Upload".',
   '以其他名称保存的文件不会上传，请在「传输 → 上传」中定位本地编辑副本':
     'What you save under another name isn\'t uploaded. Find your local edit copy in "Transfers → Upload".',
-  '「{{name}}」在别处也有修改，已另存为「{{copy}}」':
-    '"{{name}}" was also changed elsewhere. That version is now "{{copy}}".',
+  '「{{name}}」在别处也有修改，你的修改已另存为「{{copy}}」':
+    '"{{name}}" was also changed elsewhere. Your changes are now in "{{copy}}".',
+  '「{{name}}」在别处也有修改': '"{{name}}" was also changed elsewhere',
+  '你的修改已另存为「{{copy}}」': 'Your changes are now in "{{copy}}"',
   '文件在别处也有修改，暂时无法另存':
-    "The file was also changed elsewhere, and that version can't be saved beside it yet",
+    "The file was also changed elsewhere, and yours can't be saved beside it yet",
   应用到全部: 'Apply to All',
   合并: 'Merge',
   同名文件: 'File Already Exists',
