@@ -100,6 +100,31 @@ test('tokens are renewed, and what was begun with an old one comes to its end', 
   expect(await box.names()).toEqual(['late.txt']);
 });
 
+test('a save that is under way while its file moves in does not list it anew in the drive', async () => {
+  const { user, box } = await openBox();
+  const { file_id } = await uploadFile(user, { folder: user.main, name: 'a.txt', content });
+  const { check_key } = await user.call(drive.DiskFileUpload, {
+    pdir_key: user.main,
+    filename: 'a.txt',
+    file_sha: createHash('sha1').update('new').digest('hex'),
+    file_md5: '',
+    file_size: 3,
+    file_exist_option: 1,
+  });
+  const upload = new UploadClient(user, check_key!);
+  const { channels } = await upload.open(Buffer.from('new'), 99);
+  await upload.send(0, channels![0]!, Buffer.from('new'));
+  await box.moveIn([file_id]);
+  expect(await upload.commit()).toMatchObject({ ret: 108388 });
+  const { FileItem_items: files } = await user.call(drive.DiskDirFileInfoList, {
+    dir_key: user.main,
+    load_type: 1,
+    local_version: '',
+    count: 10,
+  });
+  expect(files).toEqual([]);
+});
+
 test('an archive in the box is unpacked there, but none of the drive', async () => {
   const { user, box } = await openBox();
   const folder = await user.fill('/kinds', 0, { kinds: true, safe_box: true });

@@ -1,3 +1,4 @@
+import { readFileSync, writeFileSync } from 'node:fs';
 import type { Frame, Locator } from 'playwright-core';
 import sharp from 'sharp';
 import { afterAll, beforeAll, expect, test } from 'vitest';
@@ -7,7 +8,8 @@ import { downloadFile } from '../cloud/client/downloadFile';
 import { SafeBoxClient } from '../cloud/client/SafeBoxClient';
 import { uploadFile } from '../cloud/client/uploadFile';
 import { harbelOrdiskClient } from '../common/wire/harbelOrdiskClient';
-import { besideName, demoAccount, rowOf } from './client';
+import { besideName, demoAccount, rowOf, until } from './client';
+import { noteOpened } from './editors';
 import { Machine } from './machine';
 
 const { DiskDirFileInfoList, DiskFileStarSet, DiskUserInfoGet } = harbelOrdiskClient;
@@ -20,8 +22,11 @@ let page: Frame;
 let main: string;
 /** In the main folder. */
 let folder: string;
+/** Where the path of what an application gets is written down. */
+let opened: string;
 beforeAll(async () => {
   machine = await Machine.start();
+  opened = noteOpened(machine, 'text/plain');
   cloud = machine.cloudClient();
   await cloud.signIn(demoAccount);
   main = (await cloud.call(DiskUserInfoGet, {})).main_dir_key;
@@ -93,12 +98,16 @@ const places: { place: string; name: string; find(): Promise<Locator> }[] = [
   },
 ];
 
-test.for(places)('a file is moved into the locked box from $place, and leaves it', async ({ find, name }) => {
-  const row = await find();
-  const id = await row.getAttribute('data-row-id');
+async function moveIn(row: Locator): Promise<void> {
   await row.click({ button: 'right' });
   await page.getByRole('menuitem', { name: '移入保险箱', exact: true }).click();
   await page.getByRole('alertdialog').getByRole('button', { name: '确定' }).click();
+}
+
+test.for(places)('a file is moved into the locked box from $place, and leaves it', async ({ find, name }) => {
+  const row = await find();
+  const id = await row.getAttribute('data-row-id');
+  await moveIn(row);
   await expect.poll(() => box.names()).toContain(name);
   await page.locator(`[data-row-id="${id}"]`).filter({ visible: true }).waitFor({ state: 'detached' });
 });
@@ -131,4 +140,25 @@ test('what is moved out again is what it was', async () => {
   });
   expect(files.map(({ filename }) => filename)).toEqual(['home.txt']);
   expect(await downloadFile(cloud, folder, files[0]!.file_id)).toEqual(Buffer.from('home'));
+});
+
+test('a folder takes the last save of a document deep in it along', async () => {
+  const top = page.getByRole('navigation', { name: '面包屑导航' }).getByRole('button', { name: '全部' });
+  const way = ['外', '中', '内'];
+  let inner = main;
+  for (const name of way) inner = await createFolder(cloud, inner, name);
+  await uploadFile(cloud, { folder: inner, name: 'plan.txt', content: Buffer.from('old') });
+  await top.click();
+  await page.page().keyboard.press('F5');
+  for (const name of way) await rowOf(page, name).dblclick(besideName);
+  await rowOf(page, 'plan.txt').dblclick(besideName);
+  const copy = await until(() => readFileSync(opened, 'utf8').trim());
+  await cloud.control('PUT', 'faults', [{ match: { path: '/upload/' }, delayMs: 2000 }]);
+  writeFileSync(copy, 'the last save');
+  await page.getByText('正在上传 plan.txt').waitFor();
+  await top.click();
+  await moveIn(rowOf(page, '外'));
+  await rowOf(page, '外').waitFor({ state: 'detached' });
+  const { file_list } = await box.list(inner);
+  expect(file_list).toMatchObject([{ filename: 'plan.txt', file_size: 'the last save'.length }]);
 });

@@ -40,6 +40,7 @@ export class GrantTable {
   private readonly finish: Statement<[string, string]>;
   private readonly sent: Statement<[object]>;
   private readonly hide: Statement<[string]>;
+  private readonly replacing: Statement<[string]>;
   private readonly overtaken: Statement<[object]>;
 
   constructor(
@@ -70,6 +71,9 @@ export class GrantTable {
       `UPDATE upload_grants SET in_safe_box = 1
        WHERE listed IS NOT NULL
          AND (sha, uid) IN (SELECT sha, uid FROM nodes WHERE key IN (SELECT value FROM json_each(?)))`,
+    );
+    this.replacing = db.prepare(
+      'DELETE FROM upload_grants WHERE listed IS NULL AND file_id IN (SELECT value FROM json_each(?))',
     );
     this.overtaken = db.prepare(
       `DELETE FROM upload_grants
@@ -102,6 +106,11 @@ export class GrantTable {
   /** From now on the contents of these files count as sent to the safe box. */
   hideSent(files: readonly string[]): void {
     this.hide.run(JSON.stringify(files));
+  }
+
+  /** What was to take the place of these files would be listed where they no longer are. */
+  dropReplacing(files: readonly string[]): void {
+    this.replacing.run(JSON.stringify(files));
   }
 
   begin(key: string, slice: number): void {

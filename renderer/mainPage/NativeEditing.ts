@@ -69,10 +69,15 @@ export class NativeEditing {
       .catch(error => log.warn('[NativeEdit] followItems failed:', error));
   };
 
-  /** These lie in the safe box now: nobody finds them among the copies of documents that were open. */
-  readonly forget = (items: readonly Pick<PlacedItem, 'key'>[]): void => {
+  /** Saves that the service will have before long. */
+  get sending(): EditTarget[] {
+    return this.uploader?.sending ?? [];
+  }
+
+  /** These files and folders lie in the safe box now: nobody finds them among the copies of documents that were open. */
+  readonly forget = (keys: string[]): void => {
     this.needs.platform.nativeOpen
-      ?.dropCopies(items.map(({ key }) => key))
+      ?.dropCopies(keys)
       .catch(error => log.warn('[NativeEdit] dropCopies failed:', error));
   };
 

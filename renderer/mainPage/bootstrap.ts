@@ -39,6 +39,7 @@ import { createTransferFollowUps } from './afterTransfers';
 import { NativeEditing } from './NativeEditing';
 import { createRefreshers } from './refreshers';
 import { registerServices } from './services';
+import { settleMove } from './settleMove';
 import { TransferHealth } from './TransferHealth';
 
 interface BootstrapNeeds {
@@ -137,12 +138,15 @@ export function bootstrap({ platform, container, store, userScopedStorage }: Boo
       refreshers.feed.schedule();
     },
     onItemsRemoved: followRemoval,
-    onMovedIntoSafeBox(items) {
-      container.resolve(diskServiceToken).dropItems(items);
-      editing.forget(items);
-      const files = items.filter(({ isDir }) => !isDir);
-      container.resolve(albumServiceToken).removePhotosLocal(files.map(({ key }) => key));
-      followRemoval();
+    async prepareMoveIn(items) {
+      await settleMove(items, { container, editing });
+      return () => {
+        container.resolve(diskServiceToken).dropItems(items);
+        editing.forget(items.map(({ key }) => key));
+        const files = items.filter(({ isDir }) => !isDir);
+        container.resolve(albumServiceToken).removePhotosLocal(files.map(({ key }) => key));
+        followRemoval();
+      };
     },
     onItemRenamed(item) {
       container.resolve(albumServiceToken).renamePhotoLocal(item.key, item.name);

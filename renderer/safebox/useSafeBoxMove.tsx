@@ -20,9 +20,8 @@ export function useSafeBoxMove({ selected, refresh, clearSelection }: SelectedFi
 
   const move = async () => {
     setAsking(false);
-    const moved = items.map(({ key, isDir, parentKey }) => ({ key, isDir, parentKey }));
     try {
-      await moveIn.runOrThrow(moved, '');
+      await moveIn.runOrThrow(items, '');
       beaconFileManage('safebox');
       showToast(translate('已移入保险箱'));
       clearSelection();

@@ -101,8 +101,8 @@ test.for([
 test('an item goes with its own kind, and a move into a locked box names neither token nor folder', async () => {
   const { api, sent } = apiAnswering({});
   const items = [
-    { key: 'f', isDir: false, parentKey: 'p' },
-    { key: 'd', isDir: true, parentKey: 'q' },
+    { key: 'f', name: 'a.txt', isDir: false, parentKey: 'p' },
+    { key: 'd', name: 'b', isDir: true, parentKey: 'q' },
   ];
   await api.moveIn({ items, dstDirKey: '', safeToken: '' });
   expect(sent).toEqual([

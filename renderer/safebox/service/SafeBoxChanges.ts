@@ -5,18 +5,17 @@ import { isOfflineError } from '../../foundation/network/useAsyncAction';
 import type { AppStore } from '../../foundation/store/appState';
 import type { DriveItem, NamedItem, SafeBoxApi, SafeBoxPlace } from '../api/SafeBoxApi';
 import type { SafeBoxFolder } from './SafeBoxFolder';
+import type { SafeBoxServiceNeeds } from './SafeBoxService';
 import type { SafeBoxStatus } from './SafeBoxStatus';
 import type { SafeToken } from './SafeToken';
 import { failingWith, failureWith, refusalBy, refusalOf } from './safeBoxFailures';
 
-interface ChangesNeeds {
+interface ChangesNeeds extends Pick<SafeBoxServiceNeeds, 'prepareMoveIn'> {
   api: SafeBoxApi;
   store: Pick<AppStore, 'dispatch' | 'getState'>;
   token: SafeToken;
   folder: SafeBoxFolder;
   status: SafeBoxStatus;
-  /** They are no longer where the drive has shown them. */
-  onMovedIntoSafeBox?(items: readonly DriveItem[]): void;
 }
 
 export type OnProgress = (done: number, total: number) => void;
@@ -34,12 +33,14 @@ export class SafeBoxChanges {
     const { setupStatus, safeToken } = store.getState().safeBox;
     const knownRefusal = refusalBy(setupStatus);
     if (knownRefusal) throw new knownRefusal.Failure();
+    let onMoved: (() => void) | undefined;
     try {
+      onMoved = await this.needs.prepareMoveIn?.(items);
       await token.ask(held => api.moveIn({ items, dstDirKey, safeToken: held }), safeToken ?? '');
-      this.needs.onMovedIntoSafeBox?.(items);
+      onMoved?.();
     } catch (error) {
       // Without an answer they may lie in the box all the same.
-      if (isOfflineError(error)) this.needs.onMovedIntoSafeBox?.(items);
+      if (isOfflineError(error)) onMoved?.();
       const refusal = refusalOf(error);
       if (!refusal) throw failureWith('move_in_failed', '移入保险箱失败', error);
       status.set(refusal.status);

@@ -68,7 +68,7 @@ function openBox({ files = 3, isOpen = true } = {}) {
     store,
     nativeOpen: nativeOpen as never,
     getUid: async () => '7',
-    onMovedIntoSafeBox,
+    prepareMoveIn: async items => () => onMovedIntoSafeBox(items),
   });
   store.dispatch(safeBoxActions.setSafeBoxDirKeys({ pdirKey: 'above', dirKey: 'box' }));
   store.dispatch(safeBoxActions.setSetupStatus('ready'));

@@ -16,7 +16,8 @@ export interface SafeBoxServiceNeeds {
   store: Pick<AppStore, 'dispatch' | 'getState'>;
   nativeOpen?: PlatformAdapter['nativeOpen'];
   getUid(): Promise<string | undefined>;
-  onMovedIntoSafeBox?(items: readonly DriveItem[]): void;
+  /** Ends what would miss them in the drive. Answers what follows once they have left it. */
+  prepareMoveIn?(items: readonly DriveItem[]): Promise<() => void>;
 }
 
 export const safeBoxServiceToken = createServiceToken<SafeBoxService>('SafeBoxService');

@@ -6,12 +6,12 @@ import { createRequestService } from '../../foundation/request/RequestService';
 import { SafeBoxApi } from '../api/SafeBoxApi';
 import { SafeBoxService, type SafeBoxServiceNeeds, safeBoxServiceToken } from './SafeBoxService';
 
-type SafeBoxNeeds = Pick<PageParts, 'platform' | 'store'> & Pick<SafeBoxServiceNeeds, 'onMovedIntoSafeBox'>;
+type SafeBoxNeeds = Pick<PageParts, 'platform' | 'store'> & Pick<SafeBoxServiceNeeds, 'prepareMoveIn'>;
 
 /** For the main window and for the settings, each with an `apiClientToken` of its own. */
 export const registerSafeBoxService = (
   container: ServiceContainer,
-  { platform, store, onMovedIntoSafeBox }: SafeBoxNeeds,
+  { platform, store, prepareMoveIn }: SafeBoxNeeds,
 ): void =>
   container.register(safeBoxServiceToken, () => {
     // A refusal in the box ends no session.
@@ -24,6 +24,6 @@ export const registerSafeBoxService = (
       store,
       nativeOpen: platform.nativeOpen,
       getUid: async () => (await platform.auth.getCredential())?.uid,
-      onMovedIntoSafeBox,
+      prepareMoveIn,
     });
   });

@@ -48,6 +48,11 @@ export class EditSender {
     return this.uploads.get(editUploadKey(target));
   }
 
+  /** Without those that wait for the service or for their user. */
+  get sending(): EditTarget[] {
+    return [...this.uploads.values()].filter(({ status }) => status !== 'failed' && status !== 'paused');
+  }
+
   isCurrent(entry: EditUploadEntry): boolean {
     return !this.isDisposed && this.find(entry) === entry;
   }

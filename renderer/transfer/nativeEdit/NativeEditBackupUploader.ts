@@ -1,4 +1,4 @@
-import type { NativeEditChange } from '../../../common/nativeOpen';
+import type { EditTarget, NativeEditChange } from '../../../common/nativeOpen';
 import type { TransferTaskSnapshot } from '../../../common/transferTask';
 import { createLogger } from '../../foundation/log';
 import { retryLater } from '../../foundation/network/retryLater';
@@ -50,6 +50,11 @@ export class NativeEditBackupUploader {
   recoverPendingBackups(): Promise<void> {
     this.recovery ??= this.restoreBackups();
     return this.recovery;
+  }
+
+  /** The files of saves that are on their way, and of those behind them. */
+  get sending(): EditTarget[] {
+    return this.sender.sending;
   }
 
   dispose(): void {

@@ -12,6 +12,7 @@ import type { TransferServiceDeps } from '../serviceDeps';
 import type { TransferAttemptTracker } from '../tracking/TransferAttemptTracker';
 import type { SentFiles } from '../upload/CheckedUploads';
 import type { EditUploads } from '../upload/EditUploads';
+import type { LatestChoices } from '../upload/LatestChoices';
 import { joinTransfers } from './joinTransfers';
 import type { Parallelism } from './Parallelism';
 import type { TransferRecovery } from './TransferRecovery';
@@ -49,6 +50,11 @@ export class TransferService {
   /** For whoever sends edited copies back. */
   get edits(): EditUploads {
     return this.parts.edits;
+  }
+
+  /** The files that uploads under way take the place of, without those that edits go back to. */
+  get replacing(): LatestChoices['replacing'] {
+    return this.parts.choices.replacing;
   }
 
   addUpload(intent: UploadIntent): Promise<TransferTaskSnapshot[]> {

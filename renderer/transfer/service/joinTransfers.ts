@@ -171,6 +171,7 @@ export function joinTransfers(deps: TransferServiceDeps) {
     tracker,
     notices,
     edits,
+    choices,
     intake,
     questions,
     checked,

@@ -70,6 +70,19 @@ export class LatestChoices implements RowFollower {
     contexts.keep(taskId, { ...others, input: { ...context.input, chosenAt: Date.now() } });
   }
 
+  /** The files that uploads under way take the place of. */
+  get replacing(): { fileName: string; pdirKey: string }[] {
+    const { core, contexts, folders } = this.needs;
+    const rows = core.getTransferStateView()?.uploads ?? [];
+    return rows.flatMap(({ id, status }) => {
+      const context = contexts.get(id);
+      const isUnderWay = status !== 'paused' && !isTerminalTransferStatus(status);
+      if (!context || !isUnderWay || !replaces(context)) return [];
+      const pdirKey = folders.knownTarget(context)?.pdirKey;
+      return pdirKey ? [{ fileName: this.nameOf(context), pdirKey }] : [];
+    });
+  }
+
   private endOlder(uploads: TransferTaskSnapshot[]): void {
     const { core, contexts, folders, platform, tracker } = this.needs;
     let newest = 0;
