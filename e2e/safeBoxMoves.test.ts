@@ -1,4 +1,4 @@
-import { readFileSync, writeFileSync } from 'node:fs';
+import { existsSync, readFileSync, writeFileSync } from 'node:fs';
 import type { Frame, Locator } from 'playwright-core';
 import sharp from 'sharp';
 import { afterAll, beforeAll, expect, test } from 'vitest';
@@ -142,7 +142,7 @@ test('what is moved out again is what it was', async () => {
   expect(await downloadFile(cloud, folder, files[0]!.file_id)).toEqual(Buffer.from('home'));
 });
 
-test('a folder takes the last save of a document deep in it along', async () => {
+test('a folder takes the last save of a document deep in it along, and no copy stays here', async () => {
   const top = page.getByRole('navigation', { name: '面包屑导航' }).getByRole('button', { name: '全部' });
   const way = ['外', '中', '内'];
   let inner = main;
@@ -161,4 +161,5 @@ test('a folder takes the last save of a document deep in it along', async () => 
   await rowOf(page, '外').waitFor({ state: 'detached' });
   const { file_list } = await box.list(inner);
   expect(file_list).toMatchObject([{ filename: 'plan.txt', file_size: 'the last save'.length }]);
+  await expect.poll(() => existsSync(copy)).toBe(false);
 });

@@ -75,6 +75,11 @@ export function registerNativeOpenHandlers({
     await context.ensureNativeOpenManager().goOnBeside(text(copyId), beside, text(sha1));
   });
 
+  registry.handle(nativeOpen.listCopyFolders, page => {
+    const records = nativeEdit.accessOf(page)?.context.edits.sessions.listRecords() ?? [];
+    return [...new Set(records.map(({ pdirKey }) => pdirKey))];
+  });
+
   registry.handle(nativeOpen.dropCopies, async (page, keys) => {
     const context = nativeEdit.accessOf(page)?.context;
     if (!context || !Array.isArray(keys)) return;

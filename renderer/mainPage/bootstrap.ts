@@ -139,10 +139,10 @@ export function bootstrap({ platform, container, store, userScopedStorage }: Boo
     },
     onItemsRemoved: followRemoval,
     async prepareMoveIn(items) {
-      await settleMove(items, { container, editing });
+      const keys = await settleMove(items, { container, platform, editing });
       return () => {
         container.resolve(diskServiceToken).dropItems(items);
-        editing.forget(items.map(({ key }) => key));
+        editing.forget(keys);
         const files = items.filter(({ isDir }) => !isDir);
         container.resolve(albumServiceToken).removePhotosLocal(files.map(({ key }) => key));
         followRemoval();

@@ -3,6 +3,7 @@ import { diskServiceToken } from '../drive/services/DiskService';
 import type { ServiceContainer } from '../foundation/container/ServiceContainer';
 import { RequestProtocolError } from '../foundation/errors';
 import { translate } from '../foundation/i18n/i18n';
+import type { PlatformAdapter } from '../foundation/platform/PlatformAdapter';
 import { KitMessage } from '../kit';
 import type { DriveItem } from '../safebox/api/SafeBoxApi';
 import { transferServiceToken } from '../transfer/service/TransferService';
@@ -10,6 +11,7 @@ import type { NativeEditing } from './NativeEditing';
 
 interface Needs {
   container: ServiceContainer;
+  platform: PlatformAdapter;
   editing: NativeEditing;
 }
 
@@ -19,9 +21,13 @@ const lookAgainMs = 300;
 
 /**
  * Before files and folders move into the safe box: what is on its way to replace one of them, or a file somewhere in them,
- * has to be there first. It would be listed anew where they lay, open to everybody.
+ * has to be there first. It would be listed anew where they lay, open to everybody. Answers their keys, and those of the
+ * folders in them of whose files there are copies here.
  */
-export async function settleMove(items: readonly DriveItem[], { container, editing }: Needs): Promise<void> {
+export async function settleMove(
+  items: readonly DriveItem[],
+  { container, platform, editing }: Needs,
+): Promise<string[]> {
   const disk = container.resolve(diskServiceToken);
   const transfers = container.resolve(transferServiceToken);
   const folders = new Set(items.filter(({ isDir }) => isDir).map(({ key }) => key));
@@ -57,4 +63,7 @@ export async function settleMove(items: readonly DriveItem[], { container, editi
     do await new Promise(resolve => setTimeout(resolve, lookAgainMs));
     while (await isAwaited());
   }
+  const ofCopies = folders.size ? ((await platform.nativeOpen?.listCopyFolders()) ?? []) : [];
+  const moved = await Promise.all(ofCopies.map(async folder => ((await moves(folder)) ? [folder] : [])));
+  return [...items.map(({ key }) => key), ...moved.flat()];
 }
