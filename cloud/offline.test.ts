@@ -11,6 +11,7 @@ import { harbelOdOfflineDownloadClient as offline } from '../common/wire/harbelO
 import { harbelOrdiskClient as drive } from '../common/wire/harbelOrdiskClient';
 import { CloudClient } from './client/CloudClient';
 import { createFolder } from './client/createFolder';
+import { SafeBoxClient } from './client/SafeBoxClient';
 import { runCloud } from './runCloud';
 import { startTestCloud, type TestCloud } from './testCloud';
 
@@ -117,6 +118,17 @@ test('links become files, or say why not', async () => {
     '离线下载/x(1).txt': other,
     '离线下载/gone': shaOf(contents.get('/gone')!),
   });
+});
+
+test('a file that has moved into the safe box is no longer named among the links', async () => {
+  const user = await cloud.user();
+  await user.ask('/vip', { method: 'POST', body: 'offer=member' });
+  const box = await new SafeBoxClient(user).setUp('open sesame');
+  serve('/diary.txt', 10);
+  await user.call(offline.OdAddUrlTask, { url: `${address}/diary.txt` });
+  const [task] = await ended(user);
+  await box.moveIn([task!.file_id]);
+  expect(await tasksOf(user)).toMatchObject([{ task_name: 'di***ry.txt' }]);
 });
 
 /** A torrent of three files. Its first seed has something else. */

@@ -40,6 +40,8 @@ export interface TransferTaskSnapshot {
   localFilePath?: string;
   targetPath?: string;
   targetDirKey?: string;
+  /** The cloud file that an upload makes or replaces. */
+  targetFileId?: string;
   /** The folder task that this one belongs to. */
   parentId?: string;
   isDir?: boolean;

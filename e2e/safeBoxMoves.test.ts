@@ -163,3 +163,10 @@ test('a folder takes the last save of a document deep in it along, and no copy s
   expect(file_list).toMatchObject([{ filename: 'plan.txt', file_size: 'the last save'.length }]);
   await expect.poll(() => existsSync(copy)).toBe(false);
 });
+
+test('the list of transfers no longer names what was uploaded there', async () => {
+  await press('传输');
+  await page.getByRole('tab', { name: /^完成/ }).click();
+  await page.getByText('p***n.txt').waitFor();
+  expect(await page.getByText('plan.txt').filter({ visible: true }).count()).toBe(0);
+});

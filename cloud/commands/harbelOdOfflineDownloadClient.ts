@@ -1,3 +1,4 @@
+import { maskFileName } from '../../common/maskFileName';
 import type {
   harbelOdOfflineDownloadClient,
   OfflineTaskEntry,
@@ -89,7 +90,7 @@ function taskEntry(task: OfflineTask, { uid, main }: Account, { store }: Cloud):
     : [];
   return {
     task_id: String(task.id),
-    task_name: task.name,
+    task_name: nodes.get(task.file)?.in_safe_box ? maskFileName(task.name) : task.name,
     task_size: task.size,
     current_size: task.received,
     task_status: task.state === 'finished' ? 1 : 0,

@@ -139,10 +139,11 @@ export function bootstrap({ platform, container, store, userScopedStorage }: Boo
     },
     onItemsRemoved: followRemoval,
     async prepareMoveIn(items) {
-      const keys = await settleMove(items, { container, platform, editing });
+      const keys = await settleMove(items, { container, platform, store, editing });
       return () => {
         container.resolve(diskServiceToken).dropItems(items);
         editing.forget(keys);
+        container.resolve(transferServiceToken).maskUploads(keys);
         const files = items.filter(({ isDir }) => !isDir);
         container.resolve(albumServiceToken).removePhotosLocal(files.map(({ key }) => key));
         followRemoval();

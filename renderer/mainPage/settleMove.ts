@@ -4,6 +4,7 @@ import type { ServiceContainer } from '../foundation/container/ServiceContainer'
 import { RequestProtocolError } from '../foundation/errors';
 import { translate } from '../foundation/i18n/i18n';
 import type { PlatformAdapter } from '../foundation/platform/PlatformAdapter';
+import type { AppStore } from '../foundation/store/appState';
 import { KitMessage } from '../kit';
 import type { DriveItem } from '../safebox/api/SafeBoxApi';
 import { transferServiceToken } from '../transfer/service/TransferService';
@@ -12,6 +13,7 @@ import type { NativeEditing } from './NativeEditing';
 interface Needs {
   container: ServiceContainer;
   platform: PlatformAdapter;
+  store: AppStore;
   editing: NativeEditing;
 }
 
@@ -22,11 +24,11 @@ const lookAgainMs = 300;
 /**
  * Before files and folders move into the safe box: what is on its way to replace one of them, or a file somewhere in them,
  * has to be there first. It would be listed anew where they lay, open to everybody. Answers their keys, and those of the
- * folders in them of whose files there are copies here.
+ * folders in them of which this machine has copies or has listed uploads.
  */
 export async function settleMove(
   items: readonly DriveItem[],
-  { container, platform, editing }: Needs,
+  { container, platform, store, editing }: Needs,
 ): Promise<string[]> {
   const disk = container.resolve(diskServiceToken);
   const transfers = container.resolve(transferServiceToken);
@@ -63,7 +65,8 @@ export async function settleMove(
     do await new Promise(resolve => setTimeout(resolve, lookAgainMs));
     while (await isAwaited());
   }
-  const ofCopies = folders.size ? ((await platform.nativeOpen?.listCopyFolders()) ?? []) : [];
-  const moved = await Promise.all(ofCopies.map(async folder => ((await moves(folder)) ? [folder] : [])));
+  const known = new Set(folders.size ? await platform.nativeOpen?.listCopyFolders() : []);
+  for (const { targetDirKey } of store.getState().transfer.uploads) if (targetDirKey) known.add(targetDirKey);
+  const moved = await Promise.all([...known].map(async folder => ((await moves(folder)) ? [folder] : [])));
   return [...items.map(({ key }) => key), ...moved.flat()];
 }

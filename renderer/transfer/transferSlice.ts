@@ -1,4 +1,5 @@
 import { createSlice, original, type PayloadAction } from '@reduxjs/toolkit';
+import { maskFileName } from '../../common/maskFileName';
 import { isTerminalTransferStatus, type TransferTaskSnapshot } from '../../common/transferTask';
 import { authActions } from '../foundation/account/authSlice';
 import { without } from '../foundation/store/reducerTools';
@@ -82,6 +83,17 @@ const slice = createSlice({
       changed(state, copy => remove(copy, payload.bucket, [payload.id])),
     tasksRemoved: (state, { payload }: PayloadAction<{ ids: string[]; bucket: TransferBucket }>) =>
       changed(state, copy => remove(copy, payload.bucket, payload.ids)),
+    /** These files and folders lie in the safe box now, whose names are nobody else's business. */
+    uploadsMasked: (state, { payload }: PayloadAction<{ keys: string[]; targetPath: string }>) =>
+      changed(state, copy => {
+        const hidden = new Set(payload.keys);
+        const isHidden = ({ status, targetFileId = '', targetDirKey = '' }: TransferTaskSnapshot) =>
+          status === 'completed' && (hidden.has(targetFileId) || hidden.has(targetDirKey));
+        const { targetPath } = payload;
+        copy.uploads = copy.uploads.map(task =>
+          isHidden(task) ? { ...task, name: maskFileName(task.name), localFilePath: '', targetPath } : task,
+        );
+      }),
     /** All that the service lists, in place of what was known: a task that had ended may run again. */
     offlineTasksListed: (state, { payload }: PayloadAction<TransferTaskSnapshot[]>) =>
       changed(state, copy => {

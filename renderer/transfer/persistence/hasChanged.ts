@@ -3,7 +3,7 @@ import type { TransferState } from '../transferSlice';
 import { isOutdated } from '../upload/LatestChoices';
 import { listNames } from './records';
 
-/** Progress alone is not worth a write; another status, order or target is, and what was taken without a task. */
+/** Progress alone is not worth a write; another status, name, order or target is, and what was taken without a task. */
 export function hasChanged(previous: TransferState, current: TransferState): boolean {
   return (
     previous.pendingUploadCount !== current.pendingUploadCount ||
@@ -32,7 +32,7 @@ export function hasNew(previous: TransferState, current: TransferState): boolean
 }
 
 function isOther(a: TransferTaskSnapshot, b: TransferTaskSnapshot): boolean {
-  return a.id !== b.id || a.status !== b.status || targetOf(a) !== targetOf(b);
+  return a.id !== b.id || a.status !== b.status || a.name !== b.name || targetOf(a) !== targetOf(b);
 }
 
 function targetOf(task: TransferTaskSnapshot): string {

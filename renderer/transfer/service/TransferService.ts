@@ -1,6 +1,7 @@
 import type { DownloadStartInput } from '../../../common/transferInputs';
 import type { TransferTaskSnapshot, TransferTaskStatus } from '../../../common/transferTask';
 import { createServiceToken } from '../../foundation/container/ServiceContainer';
+import { translate } from '../../foundation/i18n/i18n';
 import type { NameQuestions } from '../conflicts/NameQuestions';
 import type { DownloadTaskInput, TransferDirection, UploadIntent } from '../model/records';
 import type {
@@ -10,6 +11,7 @@ import type {
 } from '../offline/offlineRecords';
 import type { TransferServiceDeps } from '../serviceDeps';
 import type { TransferAttemptTracker } from '../tracking/TransferAttemptTracker';
+import { transferActions } from '../transferSlice';
 import type { SentFiles } from '../upload/CheckedUploads';
 import type { EditUploads } from '../upload/EditUploads';
 import type { LatestChoices } from '../upload/LatestChoices';
@@ -69,6 +71,12 @@ export class TransferService {
   getUploadSnapshotsByIds(taskIds: readonly string[]): TransferTaskSnapshot[] {
     const wanted = new Set(taskIds);
     return (this.parts.core.getTransferStateView()?.uploads ?? []).filter(({ id }) => wanted.has(id));
+  }
+
+  /** For files and folders that lie in the safe box now: the list names nothing that was uploaded there. */
+  maskUploads(keys: string[]): void {
+    this.parts.frames.sweepDoneTasks(true);
+    this.parts.core.dispatch(transferActions.uploadsMasked({ keys, targetPath: translate('保险箱') }));
   }
 
   /** At once, and not in the order of the others. */

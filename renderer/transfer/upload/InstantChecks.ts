@@ -91,7 +91,7 @@ export class InstantChecks {
     const completedSnapshot: TransferTaskSnapshot = makeUploadSnapshot(
       taskId,
       displayName,
-      { status: 'completed', totalBytes: fileSize, loadedBytes: fileSize },
+      { status: 'completed', totalBytes: fileSize, loadedBytes: fileSize, targetFileId: fileId },
       shownPathOf(input, filePath),
       targetPath,
       pdirKey,

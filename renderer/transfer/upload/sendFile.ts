@@ -70,7 +70,12 @@ class FileOnItsWay {
     const { core, perf, platform } = needs;
     const { taskId, displayName, fileName, filePath, targetPath } = input;
     const { fileSize, target, videoInfo } = params;
-    const place = { localFilePath: shownPathOf(input, filePath), targetPath, targetDirKey: target.pdirKey };
+    const place = {
+      localFilePath: shownPathOf(input, filePath),
+      targetPath,
+      targetDirKey: target.pdirKey,
+      targetFileId: params.instantResult.fileId,
+    };
 
     return new Promise((resolve, reject) => {
       const take = (frame: TransferTaskSnapshot) => {
