@@ -1,4 +1,4 @@
-import { mkdtempSync, readdirSync, writeFileSync } from 'node:fs';
+import { mkdtempSync, readdirSync, readFileSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import path from 'node:path';
 import { afterEach, expect, test, vi } from 'vitest';
@@ -37,6 +37,17 @@ function publish(db: DiskDatabase, dirKey: string, listing: DiskItem[], page = 1
     db.appendSnapshot(token, listing.slice(at, at + 500), page);
   return db.publishSnapshot(token, page);
 }
+
+test('the name of an item that has left is soon nowhere on the disk', async () => {
+  const { db, file } = database();
+  const folder = path.dirname(file);
+  const holders = () =>
+    readdirSync(folder).filter(name => readFileSync(path.join(folder, name)).includes('diary.txt'));
+  db.upsertItems('docs', [item(1, { name: 'diary.txt' })]);
+  expect(holders()).not.toEqual([]);
+  db.deleteItems('docs', ['k1']);
+  await expect.poll(holders).toEqual([]);
+});
 
 test('a large listing replaces the old one in one step and comes back in order', () => {
   const { db } = database();

@@ -2,6 +2,7 @@ import { randomUUID } from 'node:crypto';
 import type { Database, Statement } from 'better-sqlite3';
 import type { DirectoryHead, DirectoryPage, DirectoryUpdate } from '../../common/directoryCache';
 import type { DiskItem } from '../../common/diskItem';
+import { EmptiedLog } from '../storage/EmptiedLog';
 import { DiskDatabaseMigration } from './DiskDatabaseMigration';
 import { DiskItemTable } from './DiskItemTable';
 
@@ -53,12 +54,14 @@ export class DiskDatabase {
   private initialRevision = 0;
   private readonly pendingSnapshots = new Map<string, PendingSnapshot>();
   private reclaimTimer?: NodeJS.Timeout;
+  private readonly log: EmptiedLog;
 
   constructor(path: string) {
     this.migration = new DiskDatabaseMigration(path);
     try {
       this.migration.migrate();
       this.db = this.migration.getDatabase();
+      this.log = new EmptiedLog(this.db);
       this.items = new DiskItemTable(this.db);
       this.heads = this.db.prepare('SELECT storage_key, complete FROM disk_cache_heads WHERE dir_key = ?');
       this.setHead = this.db.prepare(
@@ -139,6 +142,7 @@ export class DiskDatabase {
   }
 
   bumpDirRevision(dirKey: string): number {
+    this.log.grows();
     this.dirRevisions.set(dirKey, ++this.revisionSequence);
     return this.revisionSequence;
   }
@@ -245,6 +249,7 @@ export class DiskDatabase {
     this.db.transaction(() => {
       if (this.items.removeFirst(storageKey, reclaimRows) < reclaimRows) this.unretire.run(storageKey);
     })();
+    this.log.grows();
     return true;
   }
 
@@ -311,6 +316,7 @@ export class DiskDatabase {
 
   close(): void {
     clearTimeout(this.reclaimTimer);
+    this.log.stop();
     for (const token of [...this.pendingSnapshots.keys()]) this.forgetSnapshot(token);
     this.migration.close();
   }

@@ -1,4 +1,5 @@
 import type { Database, Statement } from 'better-sqlite3';
+import { EmptiedLog } from './EmptiedLog';
 import type { Row, StorageBackend, StorageChanges } from './StorageBackend';
 import { TurnTransaction } from './TurnTransaction';
 
@@ -14,6 +15,7 @@ export class FileBackend implements StorageBackend {
   private readonly metaUpsert: Statement<[string, string]>;
   private readonly change: (changes: StorageChanges) => void;
   private readonly turn: TurnTransaction;
+  private readonly log: EmptiedLog;
 
   constructor(private readonly db: Database) {
     try {
@@ -52,6 +54,7 @@ export class FileBackend implements StorageBackend {
         }
       });
       this.turn = new TurnTransaction(db);
+      this.log = new EmptiedLog(db);
     } catch (error) {
       db.close();
       throw error;
@@ -69,14 +72,17 @@ export class FileBackend implements StorageBackend {
   setMeta(key: string, value: string) {
     this.turn.commit();
     this.metaUpsert.run(key, value);
+    this.log.grows();
   }
 
   write(changes: StorageChanges) {
     this.turn.commit();
     this.change(changes);
+    this.log.grows();
   }
 
   writeInTurn(changes: StorageChanges) {
+    this.log.grows();
     return this.turn.add(() => this.change(changes));
   }
 
@@ -101,6 +107,7 @@ export class FileBackend implements StorageBackend {
 
   close() {
     if (!this.db.open) return;
+    this.log.stop();
     this.turn.commit();
     this.db.close();
   }

@@ -237,6 +237,20 @@ test.each([
   store.close();
 });
 
+test('storage: what was deleted is soon nowhere on the disk', async () => {
+  const folder = newFolder();
+  const storage = new AppStorageDatabase(path.join(folder, 'app-storage.db'));
+  for (const name of ['diary.txt', 'letter.txt']) {
+    const holders = () =>
+      readdirSync(folder).filter(file => readFileSync(path.join(folder, file)).includes(name));
+    storage.set('upload', `/home/me/${name}`);
+    expect(holders()).not.toEqual([]);
+    storage.remove('upload');
+    await expect.poll(holders).toEqual([]);
+  }
+  storage.close();
+});
+
 test('storage: a lock of another program costs no entries', () => {
   const file = AppStorageDatabase.defaultPath(newFolder());
   const before = new AppStorageDatabase(file);
