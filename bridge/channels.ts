@@ -297,6 +297,8 @@ export const channels = {
       [copyId: string, file: Pick<EditTarget, 'fileId' | 'fileName'>, sha1: string],
       void
     >(),
+    /** Ends when `fileChanged` has told of whatever was saved up to now. */
+    settleSaves: request<[], void>(),
     /** The cloud folders of all files that have copies here. */
     listCopyFolders: request<[], string[]>(),
     /** Of files and folders that lie in the safe box now, by their keys. */

@@ -98,10 +98,13 @@ const places: { place: string; name: string; find(): Promise<Locator> }[] = [
   },
 ];
 
-async function moveIn(row: Locator): Promise<void> {
+async function moveIn(row: Locator, beforeAnswer = () => {}): Promise<void> {
   await row.click({ button: 'right' });
   await page.getByRole('menuitem', { name: '移入保险箱', exact: true }).click();
-  await page.getByRole('alertdialog').getByRole('button', { name: '确定' }).click();
+  const yes = page.getByRole('alertdialog').getByRole('button', { name: '确定' });
+  await yes.waitFor();
+  beforeAnswer();
+  await yes.click();
 }
 
 test.for(places)('a file is moved into the locked box from $place, and leaves it', async ({ find, name }) => {
@@ -154,10 +157,8 @@ test('a folder takes the last save of a document deep in it along, and no copy s
   await rowOf(page, 'plan.txt').dblclick(besideName);
   const copy = await until(() => readFileSync(opened, 'utf8').trim());
   await cloud.control('PUT', 'faults', [{ match: { path: '/upload/' }, delayMs: 2000 }]);
-  writeFileSync(copy, 'the last save');
-  await page.getByText('正在上传 plan.txt').waitFor();
   await top.click();
-  await moveIn(rowOf(page, '外'));
+  await moveIn(rowOf(page, '外'), () => writeFileSync(copy, 'the last save'));
   await rowOf(page, '外').waitFor({ state: 'detached' });
   const { file_list } = await box.list(inner);
   expect(file_list).toMatchObject([{ filename: 'plan.txt', file_size: 'the last save'.length }]);

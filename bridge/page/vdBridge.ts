@@ -171,6 +171,7 @@ export function makeVdBridge(transport: PageTransport) {
         retainPendingCopy: 1,
         followItems: 1,
         goOnBeside: 3,
+        settleSaves: 0,
         listCopyFolders: 0,
         dropCopies: 1,
         cleanupBackup: 2,

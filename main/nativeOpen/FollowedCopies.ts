@@ -60,6 +60,12 @@ export class FollowedCopies {
     this.needs.fileWatcher.addWatches(watches);
   }
 
+  /** Hands over whatever was saved up to now. */
+  async settle(): Promise<void> {
+    await this.needs.fileWatcher.reportNow();
+    await this.savedEdits.settle();
+  }
+
   /** Its editor gets it once more. */
   noteUse({ localPath }: WorkCopy): void {
     this.needs.fileWatcher.noteUse(path.dirname(localPath));

@@ -173,6 +173,11 @@ export class NativeOpenManager {
     onFileChanged(change);
   }
 
+  /** Pages have heard of whatever was saved up to now when this ends. */
+  settleSaves(): Promise<void> {
+    return this.followed.settle();
+  }
+
   hasActiveEdit(fileId: string): boolean {
     const copy = this.workCopies.get(fileId);
     const isInRetirement = copy !== undefined && this.isInactiveCopy(copy.uuid);

@@ -22,7 +22,7 @@ interface SavedEditsNeeds {
 
 /** Freezes what editors save, and hands it to the page that uploads it: file by file, of those that wait the newest. */
 export class SavedEdits {
-  private readonly queues = new Map<string, { next?: OpenCopy }>();
+  private readonly queues = new Map<string, { next?: OpenCopy; end?: Promise<void> }>();
 
   constructor(
     private readonly needs: SavedEditsNeeds,
@@ -40,9 +40,14 @@ export class SavedEdits {
       waiting.next = open;
       return;
     }
-    const queue = { next: open };
+    const queue: { next?: OpenCopy; end?: Promise<void> } = { next: open };
     this.queues.set(fileId, queue);
-    void this.drain(fileId, queue);
+    queue.end = this.drain(fileId, queue);
+  }
+
+  /** Ends when nothing waits any more that was there now. */
+  async settle(): Promise<void> {
+    await Promise.all([...this.queues.values()].map(({ end }) => end));
   }
 
   private async drain(fileId: string, queue: { next?: OpenCopy }): Promise<void> {

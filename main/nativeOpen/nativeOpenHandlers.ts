@@ -75,6 +75,10 @@ export function registerNativeOpenHandlers({
     await context.ensureNativeOpenManager().goOnBeside(text(copyId), beside, text(sha1));
   });
 
+  registry.handle(nativeOpen.settleSaves, async page => {
+    await nativeEdit.accessOf(page)?.context.manager?.settleSaves();
+  });
+
   registry.handle(nativeOpen.listCopyFolders, page => {
     const records = nativeEdit.accessOf(page)?.context.edits.sessions.listRecords() ?? [];
     return [...new Set(records.map(({ pdirKey }) => pdirKey))];

@@ -69,6 +69,11 @@ export class NativeEditing {
       .catch(error => log.warn('[NativeEdit] followItems failed:', error));
   };
 
+  /** Whatever was saved up to now is on its way when this ends. */
+  async settle(): Promise<void> {
+    await this.uploader?.settle();
+  }
+
   /** Saves that the service will have before long. */
   get sending(): EditTarget[] {
     return this.uploader?.sending ?? [];

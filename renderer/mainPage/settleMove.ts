@@ -1,4 +1,5 @@
 import type { EditTarget } from '../../common/nativeOpen';
+import { Slots } from '../drive/services/batches';
 import { diskServiceToken } from '../drive/services/DiskService';
 import type { ServiceContainer } from '../foundation/container/ServiceContainer';
 import { RequestProtocolError } from '../foundation/errors';
@@ -20,6 +21,7 @@ interface Needs {
 type Replaced = Pick<EditTarget, 'fileName' | 'pdirKey'> & Partial<EditTarget>;
 
 const lookAgainMs = 300;
+const questionsAtOnce = 6;
 
 /**
  * Before files and folders move into the safe box: what is on its way to replace one of them, or a file somewhere in them,
@@ -34,10 +36,12 @@ export async function settleMove(
   const transfers = container.resolve(transferServiceToken);
   const folders = new Set(items.filter(({ isDir }) => isDir).map(({ key }) => key));
   const answers = new Map<string, Promise<boolean>>();
+  const questions = new Slots(questionsAtOnce);
 
   const look = async (folder: string) => {
     try {
-      return (await disk.getBreadcrumb(folder)).some(({ key }) => folders.has(key));
+      const path = await questions.run(() => disk.getBreadcrumb(folder));
+      return path.some(({ key }) => folders.has(key));
     } catch (error) {
       // It is gone, or no longer shared.
       if (error instanceof RequestProtocolError) return false;
@@ -60,6 +64,7 @@ export async function settleMove(
     );
   };
 
+  await editing.settle();
   if (await isAwaited()) {
     KitMessage.info(translate('正在上传的修改完成后，将移入保险箱'));
     do await new Promise(resolve => setTimeout(resolve, lookAgainMs));

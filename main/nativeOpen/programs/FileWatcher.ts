@@ -67,6 +67,11 @@ export class FileWatcher {
     this.chooseWatched();
   }
 
+  /** Also what was saved a moment ago. */
+  async reportNow(): Promise<void> {
+    await Promise.all([...this.followed.values()].map(({ watch }) => watch.reportNow()));
+  }
+
   removeWatch(parentDir: string): void {
     const file = this.followed.get(parentDir);
     if (!file) return;

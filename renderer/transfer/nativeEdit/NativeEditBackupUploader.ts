@@ -52,6 +52,13 @@ export class NativeEditBackupUploader {
     return this.recovery;
   }
 
+  /** Whatever was saved up to now is on its way when this ends. */
+  async settle(): Promise<void> {
+    await this.needs.platform.nativeOpen?.settleSaves();
+    await this.recovery;
+    await this.accepting;
+  }
+
   /** The files of saves that are on their way, and of those behind them. */
   get sending(): EditTarget[] {
     return this.sender.sending;
