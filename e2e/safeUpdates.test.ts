@@ -1,5 +1,13 @@
 import { generateKeyPairSync, randomBytes } from 'node:crypto';
-import { mkdirSync, readdirSync, readFileSync, renameSync, symlinkSync, writeFileSync } from 'node:fs';
+import {
+  mkdirSync,
+  readdirSync,
+  readFileSync,
+  readlinkSync,
+  renameSync,
+  symlinkSync,
+  writeFileSync,
+} from 'node:fs';
 import path from 'node:path';
 import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest';
 import type { UpdatePolicy } from '../common/updatePolicy';
@@ -136,16 +144,30 @@ test('a page of somebody else on the way is no policy, and the last one stays', 
   expect(JSON.parse(kept).policy.latestVersion).toBe('1.0.0.97');
 });
 
-test('a version that ends or hangs at its start is taken back, and the person hears of it once', async () => {
-  for (const behaviour of ['throws', 'hangs']) {
+test('a version that never gets to a window is taken back, and the person hears of it once', async () => {
+  for (const [at, behaviour] of ['throws', 'hangs', 'ends', 'starts again'].entries()) {
     await desk.reset();
-    await desk.offer(behaviour === 'throws' ? 98 : 99, { behaviour });
+    await desk.offer(102 + at, { behaviour });
     const client = desk.start('check download install', { VD_TRIAL_SECONDS: '5' });
-    await client.prints(/1\.0\.0\.9[89] begins[\s\S]*1\.0\.0\.96 box 更新失败，请稍后重试/);
+    await client.prints(/1\.0\.0\.10\d begins[\s\S]*1\.0\.0\.96 box 更新失败，请稍后重试/);
     await client.kill();
     const again = desk.start();
     await again.prints(/1\.0\.0\.96 rests/);
     expect(again.output).not.toContain('box');
+  }
+});
+
+test('an update stays when its first start was ended on purpose, or the old version failed at its end', async () => {
+  for (const { build, behaviour, TRIAL_ANSWER, code } of [
+    { build: 106, behaviour: 'quits', code: 0 },
+    { build: 107, behaviour: 'is asked to end', code: 143 },
+    { build: 97, TRIAL_ANSWER: 'fail', code: 1 },
+  ]) {
+    await desk.reset();
+    await desk.offer(build, { behaviour });
+    const client = desk.start('check download install', { TRIAL_ANSWER });
+    expect(await client.ended).toBe(code);
+    expect(readlinkSync(path.join(desk.home, 'current'))).toBe(`versions/1.0.0.${build}`);
   }
 });
 

@@ -1,5 +1,6 @@
 import { existsSync, readFileSync } from 'node:fs';
 import { request as httpRequest } from 'node:http';
+import { constants } from 'node:os';
 import path from 'node:path';
 import { buffer } from 'node:stream/consumers';
 import { fileURLToPath } from 'node:url';
@@ -20,9 +21,18 @@ const say = (text: string) => console.log(`${version} ${text}`);
 const { TRIAL_DATA: userData = '', TRIAL_STEPS: steps = '', TRIAL_ANSWER: answer = 'exit' } = process.env;
 say('begins');
 
+const { VD_START_AGAIN_CODE, VD_QUIT_CODE = '0' } = process.env;
 const behaviour = path.join(application, 'behaviour');
 if (existsSync(behaviour)) {
-  if (readFileSync(behaviour, 'utf8') === 'throws') process.exit(1);
+  const codes = {
+    throws: 1,
+    ends: 0,
+    'starts again': VD_START_AGAIN_CODE,
+    quits: VD_QUIT_CODE,
+    'is asked to end': 128 + constants.signals.SIGTERM,
+  };
+  const code = codes[readFileSync(behaviour, 'utf8') as keyof typeof codes];
+  if (code !== undefined) process.exit(Number(code));
   await new Promise(() => setInterval(() => {}, 1000));
 }
 
@@ -38,7 +48,8 @@ const app = {
   },
   quit() {
     app.willQuit.emit();
-    process.exit(startsAgain ? Number(process.env.VD_START_AGAIN_CODE) : 0);
+    if (answer === 'fail') process.exit(1);
+    process.exit(Number(startsAgain ? VD_START_AGAIN_CODE : VD_QUIT_CODE));
   },
 };
 

@@ -130,14 +130,15 @@ export class Application implements ShellApp {
 
   exit(code: number): never {
     this.needs.lock.release();
-    const { VD_START_AGAIN_CODE } = process.env;
+    const { VD_START_AGAIN_CODE, VD_QUIT_CODE = 0 } = process.env;
     if (this.startsAgain && VD_START_AGAIN_CODE) process.exit(Number(VD_START_AGAIN_CODE));
     if (this.startsAgain) {
       // Not with the link that started this one: it would be opened once more.
       const args = process.argv.slice(1).filter(arg => !/^[\w-]+:\/\//.test(arg));
       spawn(process.execPath, args, { detached: true, stdio: 'ignore' }).unref();
     }
-    process.exit(this.endCode ?? code);
+    // Whoever started the client can tell an orderly end from one that just happened.
+    process.exit((this.endCode ?? code) || Number(VD_QUIT_CODE));
   }
 
   relaunch(): void {
@@ -170,8 +171,8 @@ export class Application implements ShellApp {
   /** Without its windows the client can do nothing more for anybody. */
   private takeEngineEnd(how: string | number | null): void {
     if (this.endCode !== undefined) return;
-    this.endCode = 1;
     const { engine, options } = this.needs;
+    this.endCode = engine.displayIsGone ? 0 : 1;
     if (engine.displayIsGone) {
       options.log.warn('[shell] the display is gone, and the browser with it');
     } else {

@@ -111,13 +111,13 @@ export class Installation {
     // Another client of this installation may have been quicker.
     if (before !== undefined && !isOlderVersion(before, version)) return;
     // What it names has proven that it starts; the current version perhaps not yet.
-    if (before !== undefined && !this.isOnTrial) this.link('fallback', before);
+    if (before !== undefined && this.linked('fallback') === undefined) this.link('fallback', before);
     this.link('current', version);
   }
 
-  /** A version has been put in place that hasn't shown a window yet. */
+  /** This version has been put in place and hasn't shown a window yet: the launcher takes it back when it fails. */
   get isOnTrial(): boolean {
-    return this.linked('fallback') !== undefined;
+    return this.linked('fallback') !== undefined && this.linked('current') === this.running.version;
   }
 
   /**
