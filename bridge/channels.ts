@@ -207,6 +207,8 @@ export const channels = {
     quitAndInstall: request<[], void>(),
     getCurrentVersion: request<[], string>(),
     getState: request<[], UpdateState>(),
+    /** The first page has drawn itself: this version stays. */
+    confirmStart: send(),
     eventBroadcast: push<[event: UpdateEvent]>(),
   },
   /** Identity values read at page start. */

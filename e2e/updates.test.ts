@@ -1,4 +1,4 @@
-import { rmSync } from 'node:fs';
+import { existsSync, readlinkSync, rmSync, symlinkSync } from 'node:fs';
 import path from 'node:path';
 import type { Locator } from 'playwright-core';
 import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest';
@@ -12,11 +12,12 @@ import { clientPacker } from './updates/clientPacker';
 
 let machine: Machine;
 let old: Release;
+let pack: ReturnType<typeof clientPacker>;
 const inFolder = (name: string) => path.join(machine.folder, name);
 
 beforeAll(async () => {
   machine = await Machine.start();
-  const pack = clientPacker(machine.folder);
+  pack = clientPacker(machine.folder);
   [old] = await Promise.all([pack(96), pack(97)]);
 });
 beforeEach(async () => {
@@ -53,6 +54,18 @@ test('a click on the banner restarts the client as the new version, still signed
   expect(await versionIn(client, 'index')).toBe('1.0.0.96');
   const updated = await afterClick(client, page.getByRole('button', { name: '重启完成更新' }));
   expect(await versionIn(updated, 'index')).toBe('1.0.0.97');
+  await expect.poll(() => existsSync(inFolder('installed/fallback'))).toBe(false);
+});
+
+test('a version whose main page stays white is taken back', async () => {
+  const client = await start();
+  await client.enter();
+  await client.quit();
+  const white = await pack(98, { 'renderer/index.html': '<!doctype html>' });
+  await installRelease(white, inFolder('98'), inFolder('installed'));
+  symlinkSync('versions/1.0.0.96', inFolder('installed/fallback'));
+  machine.run(inFolder('installed/harbel'), machine.clientArgs, { VD_TRIAL_SECONDS: '10' });
+  await expect.poll(() => readlinkSync(inFolder('installed/current'))).toBe('versions/1.0.0.96');
 });
 
 test('a mandatory update covers the client, and comes first at the next start', async () => {
@@ -66,4 +79,5 @@ test('a mandatory update covers the client, and comes first at the next start', 
   expect(again.frames().some(frame => frame.url().includes('/renderer/'))).toBe(false);
   const updated = await afterClick(again, cover.getByText(/重启更新|Restart and update/));
   expect(await versionIn(updated, 'login')).toBe('1.0.0.97');
+  await expect.poll(() => existsSync(inFolder('installed/fallback'))).toBe(false);
 });

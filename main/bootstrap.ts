@@ -87,9 +87,9 @@ export async function bootstrap(host: Host): Promise<void> {
   };
   const mandatoryUpdate = upgradeService.isMandatoryUpdatePending();
   let startupWindow = credentials.hasCredential() && !mandatoryUpdate ? openStartupWindow() : undefined;
-  // The start-up window proves nothing yet of a new version: most of the start comes after it.
+  // The client's own pages say for themselves when they are there. Other windows ask or tell something, and wait.
   shell.windows.shown.on(window => {
-    if (window !== startupWindow?.window) void upgradeService.confirmStart();
+    if (window.content === 'outside') void upgradeService.confirmStart();
   });
 
   host.deepLinks.registerDeepLinks();
@@ -146,7 +146,6 @@ export async function bootstrap(host: Host): Promise<void> {
   if (credentials.loadCredential()) {
     startupIsOver = true;
     const page = host.mainWindow.openMainWindow({ startup: startupWindow });
-    page.loaded.once(() => void upgradeService.confirmStart());
     monitorStart.scheduleMonitorStart(page);
     host.browserFailures.tell();
     upgradeService.tellFailedUpdate();

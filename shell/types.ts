@@ -177,6 +177,7 @@ export interface ShellWindow {
   readonly fullScreen: boolean;
   readonly focused: boolean;
   readonly bounds: Rectangle;
+  readonly content: WindowOptions['content'];
   /** The room inside the window's frame. */
   readonly contentSize: Size;
   /** The window's own page; null in a frame. */

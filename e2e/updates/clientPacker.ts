@@ -4,16 +4,24 @@ import type { Release } from '../../main/update/updater/releaseManifest';
 import { clientFiles } from '../../scripts/release/clientFiles';
 import { releaseKey, writeRelease } from '../../scripts/release/writeRelease';
 
-/** Packs the built client as any build of version 1.0.0, each into a folder of its own, and signs all with one key. */
-export function clientPacker(folder: string): (build: number) => Promise<Release> {
+/**
+ * Packs the built client as any build of version 1.0.0, each into a folder of its own, and signs all with one key. Files
+ * can get another content.
+ */
+export function clientPacker(
+  folder: string,
+): (build: number, contents?: Record<string, string>) => Promise<Release> {
   const files = clientFiles(fileURLToPath(new URL('../..', import.meta.url)));
   const key = releaseKey(path.join(folder, 'key.pem'));
-  return build =>
+  return (build, contents = {}) =>
     writeRelease({
       version: `1.0.0.${build}`,
       commit: '',
       notes: '',
-      files,
+      files: files.map(file => {
+        const content = contents[file.name];
+        return content === undefined ? file : { name: file.name, content };
+      }),
       key,
       into: path.join(folder, `${build}`),
     });

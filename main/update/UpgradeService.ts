@@ -165,7 +165,7 @@ export class UpgradeService {
     );
   }
 
-  /** People see a window of this version: it stays. */
+  /** People can use this version, or read why not: it stays. */
   async confirmStart(): Promise<void> {
     const { installation, shell } = this.needs;
     try {

@@ -24,6 +24,7 @@ export function registerUpdateHandlers(needs: UpdateHandlerNeeds): void {
   registry.handle(autoUpdate.quitAndInstall, () => upgradeService.quitAndInstall());
   registry.handle(autoUpdate.getCurrentVersion, () => shell.app.version);
   registry.handle(autoUpdate.getState, () => upgradeService.getState());
+  registry.listen(autoUpdate.confirmStart, () => void upgradeService.confirmStart());
 
   registry.handle(app.checkUpdate, async () => {
     try {

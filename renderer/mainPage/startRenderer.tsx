@@ -7,6 +7,7 @@ import { startPlatform } from '../foundation/platform/startPlatform';
 import { ErrorBoundary } from '../kit';
 import { initPageMonitor } from '../telemetry/pageMonitor';
 import { initTarrowTelemetry } from '../telemetry/tarrow';
+import { StartProof } from '../update/StartProof';
 import { UpdateReadyNotification } from '../update/UpdateReadyNotification';
 import { bootstrap } from './bootstrap';
 import { createAppRoot } from './createAppRoot';
@@ -40,6 +41,7 @@ export function startRenderer(): void {
       <ErrorBoundary>
         <UpdateReadyNotification />
         {root}
+        <StartProof />
       </ErrorBoundary>
     </StrictMode>,
   );

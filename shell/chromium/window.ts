@@ -71,6 +71,10 @@ export class BrowserWindow extends TrackedWindow implements ShellWindow {
     this.focusChanged.on(focused => focused && this.focusedView?.takeFocus());
   }
 
+  get content(): WindowOptions['content'] {
+    return this.options.content;
+  }
+
   get isPopup(): boolean {
     return this.options.popup ?? false;
   }

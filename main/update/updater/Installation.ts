@@ -115,7 +115,7 @@ export class Installation {
     this.link('current', version);
   }
 
-  /** This version has been put in place and hasn't shown a window yet: the launcher takes it back when it fails. */
+  /** This version has been put in place and hasn't proven itself yet: the launcher takes it back when it fails. */
   get isOnTrial(): boolean {
     return this.linked('fallback') !== undefined && this.linked('current') === this.running.version;
   }
