@@ -35,6 +35,21 @@ test('an update takes the place of the running version', async () => {
   expect(packages()).toEqual([]);
 });
 
+test('a version stays as long as another client runs from it', async () => {
+  const other = desk.start('', { TRIAL_DATA: path.join(desk.folder, 'other') });
+  await other.prints(/1\.0\.0\.96 rests/);
+  for (const build of [97, 108]) {
+    await desk.offer(build);
+    const client = desk.start('check download install');
+    await client.prints(new RegExp(`0\\.${build} rests`));
+    await client.kill();
+  }
+  expect(versions()).toEqual(['1.0.0.108', '1.0.0.96', '1.0.0.97']);
+  await other.kill();
+  await desk.start().prints(/1\.0\.0\.108 rests/);
+  expect(versions()).toEqual(['1.0.0.108', '1.0.0.97']);
+});
+
 test('whatever somebody does to the feed, nothing gets ready that was not signed and promised', async () => {
   const spoil = (release: Release) => {
     const file = path.join(desk.served(97), release.file);

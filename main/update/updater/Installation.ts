@@ -140,9 +140,16 @@ export class Installation {
     const older = names
       .filter(name => isInstallationVersion(name) && isOlderVersion(name, version))
       .sort(compareInstallation);
-    // A second client may still run the one before. It isn't always the next lower one: that may never have started.
+    // Somebody may be starting the one before. It isn't always the next lower one: that may never have started.
     const kept = older.find(name => name === before) ?? older.at(-1);
-    const needless = [...older.filter(name => name !== kept), ...names.filter(isAbandonedDraft)];
+    const commands = runningCommands();
+    // Other clients load some of their files late.
+    const isRunning = (name: string) =>
+      commands.some(command => command.includes(path.join(this.folderOf(name), 'main')));
+    const needless = [
+      ...older.filter(name => name !== kept && !isRunning(name)),
+      ...names.filter(isAbandonedDraft),
+    ];
     for (const name of needless) await rm(path.join(this.versions, name), { recursive: true, force: true });
     return before === undefined || before === version ? undefined : this.packageOf(version);
   }
@@ -203,6 +210,12 @@ export function readBuildInfo(application: string): BuildInfo | undefined {
   const file = path.join(application, 'app.json');
   return existsSync(file) ? JSON.parse(readFileSync(file, 'utf8')) : undefined;
 }
+
+/** With their arguments, and of all users. */
+const runningCommands = (): string[] =>
+  readdirSync('/proc')
+    .filter(name => /^\d+$/.test(name))
+    .map(pid => textOf(`/proc/${pid}/cmdline`) ?? '');
 
 function isAbandonedDraft(name: string): boolean {
   const pid = Number(/^\.new-(\d+)$/.exec(name)?.[1]);
