@@ -242,6 +242,14 @@ test('a mandatory update comes before everything else, until it is installed', a
   expect(record()).toBeNull();
 });
 
+test('the window of a mandatory update that did not start says so', async () => {
+  await desk.offer(109, { mandatory: true, behaviour: 'throws' });
+  const client = desk.start('manual', { TRIAL_ANSWER: 'restart', LC_ALL: 'zh_CN.UTF-8' });
+  await client.prints(
+    /96 window 请重启应用完成更新[\s\S]*109 begins\n[\s\S]*96 window 上次更新未能启动，已恢复当前版本/,
+  );
+});
+
 test('a mandatory update whose feed has another version is refused', async () => {
   await desk.offer(100, { mandatory: true });
   await desk.pack(97);

@@ -60,7 +60,7 @@ function createWindow() {
     loadFailed: new Signal(),
     navigationWanted: new Signal<[navigation: Holdable, url: string]>(),
     load(html: string) {
-      say(`window ${/<title>(.*?)</.exec(decodeURIComponent(html))![1]}`);
+      say(`window ${/<p>(.*?)</.exec(decodeURIComponent(html))![1]}`);
       if (answer === 'crash') setImmediate(() => app.pageGone.emit(page));
       const address = answer === 'restart' ? restartAddress : exitAddress;
       setImmediate(() => page.navigationWanted.emit(new Holdable(), address));

@@ -7,8 +7,10 @@ import { isMandatoryDecision, type MandatoryDecision } from '../../common/versio
 import type { ShellApp } from '../../shell/types';
 import type { GracefulQuit } from '../lifecycle/GracefulQuit';
 import { createMainLogger } from '../log/logger';
+import type { MandatoryWindowOptions } from './mandatoryUpdatePage';
 import { sha256File } from './sha256File';
 import type { UpdateDesk } from './UpdateDesk';
+import type { Installation } from './updater/Installation';
 import type { VersionFolder } from './VersionFolder';
 import type { RunVersionGuard } from './versionGuard';
 
@@ -22,8 +24,9 @@ interface MandatoryUpdateNeeds {
   config: Pick<Config, 'updateHosts'>;
   desk: UpdateDesk;
   versionFolder: VersionFolder;
+  installation: Installation | undefined;
   runVersionGuard: RunVersionGuard;
-  showWindow(options: { targetVersion?: string; unavailable?: boolean }): Promise<'restart' | 'exit'>;
+  showWindow(options: MandatoryWindowOptions): Promise<'restart' | 'exit'>;
 }
 
 /**
@@ -134,8 +137,8 @@ export class MandatoryUpdate {
   }
 
   private async letChoose(targetVersion: string): Promise<void> {
-    const { desk, quit, showWindow } = this.needs;
-    if ((await showWindow({ targetVersion })) === 'exit') {
+    const { desk, quit, installation, showWindow } = this.needs;
+    if ((await showWindow({ targetVersion, hasFailed: installation?.takeFailure() })) === 'exit') {
       this.exitForMandatoryUpdate();
       return;
     }

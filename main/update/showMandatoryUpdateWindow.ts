@@ -1,7 +1,12 @@
 import type { Theme } from '../../common/settings';
 import type { Shell, ShellWindow } from '../../shell/types';
 import { bringWindowToFront } from '../windows/bringWindowToFront';
-import { exitAddress, renderMandatoryUpdatePage, restartAddress } from './mandatoryUpdatePage';
+import {
+  exitAddress,
+  type MandatoryWindowOptions,
+  renderMandatoryUpdatePage,
+  restartAddress,
+} from './mandatoryUpdatePage';
 
 interface WindowNeeds {
   shell: Pick<Shell, 'app' | 'windows'>;
@@ -15,7 +20,7 @@ interface WindowNeeds {
 /** Covers the whole client until the person has chosen how to leave it. */
 export async function showMandatoryUpdateWindow(
   { shell, icon, lookFolder, theme, frameColour }: WindowNeeds,
-  { targetVersion, unavailable = false }: { targetVersion?: string; unavailable?: boolean },
+  asked: MandatoryWindowOptions,
 ): Promise<'restart' | 'exit'> {
   const { app, windows } = shell;
   const others = windows.all().filter(each => each.visible);
@@ -47,7 +52,7 @@ export async function showMandatoryUpdateWindow(
     page.navigationWanted.on((navigation, url) => {
       navigation.hold();
       if (url === exitAddress) resolve('exit');
-      if (url === restartAddress && !unavailable) resolve('restart');
+      if (url === restartAddress && !asked.unavailable) resolve('restart');
     });
     page.loadFailed.once(() => resolve('exit'));
     app.pageGone.on(gone => gone === page && resolve('exit'));
@@ -59,11 +64,10 @@ export async function showMandatoryUpdateWindow(
     for (const other of others) hide(other);
   });
   const options = {
+    ...asked,
     chinese: systemLanguage().startsWith('zh'),
     dark: theme() === 'dark',
-    unavailable,
     version: app.version,
-    targetVersion,
   };
   const html = renderMandatoryUpdatePage(options, lookFolder);
   page.load(`data:text/html;charset=utf-8,${encodeURIComponent(html)}`);
