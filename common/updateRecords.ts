@@ -39,6 +39,8 @@ export interface UpdateCheck {
   hasUpdate: boolean;
   /** Nobody knows whether there is one. */
   failed?: boolean;
+  /** There is one, but this user may not install it. */
+  isForAdministrator?: boolean;
   latestVersion?: string;
   releaseNotes?: string;
 }

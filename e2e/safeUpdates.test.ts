@@ -242,6 +242,13 @@ test('a mandatory update comes before everything else, until it is installed', a
   expect(record()).toBeNull();
 });
 
+test('whoever may not update the client goes on with it, and hears who can', async () => {
+  await desk.offer(97, { mandatory: true });
+  expect(await desk.start('manual').ended).toBe(0);
+  const client = desk.start('check manual', {}, { hasLauncher: false });
+  await client.prints(/runs[\s\S]*"isForAdministrator":true[\s\S]*box 有新版本，请联系[\s\S]*rests/);
+});
+
 test('the window of a mandatory update that did not start says so', async () => {
   await desk.offer(109, { mandatory: true, behaviour: 'throws' });
   const client = desk.start('manual', { TRIAL_ANSWER: 'restart', LC_ALL: 'zh_CN.UTF-8' });

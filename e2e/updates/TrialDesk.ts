@@ -114,9 +114,12 @@ export class TrialDesk {
     cpSync(this.releaseFolder(by), this.served(build), { recursive: true });
   }
 
-  start(steps = '', env: NodeJS.ProcessEnv = {}): Program {
+  /** Without its launcher a client can't be updated, as one that lies where its user may not write. */
+  start(steps = '', env: NodeJS.ProcessEnv = {}, { hasLauncher = true } = {}): Program {
     mkdirSync(this.userData, { recursive: true });
-    const program = new Program(path.join(this.home, 'harbel'), [], {
+    const [command, ...args] = hasLauncher ? ['harbel'] : ['current/bin/node', 'current/main/index.js'];
+    const inHome = (name: string) => path.join(this.home, name);
+    const program = new Program(inHome(command!), args.map(inHome), {
       ...process.env,
       VD_CLOUD_PORT: String(this.cloud.port),
       TRIAL_DATA: this.userData,

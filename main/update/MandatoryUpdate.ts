@@ -53,9 +53,10 @@ export class MandatoryUpdate {
 
   /** What an earlier start has left to do. False when the client ends. */
   async resumePendingMandatoryUpdate(): Promise<boolean> {
-    const { versionFolder, runVersionGuard, desk, showWindow } = this.needs;
+    const { versionFolder, installation, runVersionGuard, desk, showWindow } = this.needs;
     if (!versionFolder.readMandatoryRecord()) return true;
-    if (!versionFolder.isMandatoryUpdatePending()) {
+    // Whoever can't install it goes on with what there is.
+    if (!versionFolder.isMandatoryUpdatePending() || installation?.isWritable === false) {
       versionFolder.writeMandatoryRecord();
       return true;
     }

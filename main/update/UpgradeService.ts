@@ -80,6 +80,7 @@ export class UpgradeService {
     try {
       const decision = await this.askPolicy('check');
       log.info('[upgradeService] silent check decision:', decision.kind);
+      if (this.isForAdministrator(decision)) return { hasUpdate: false, isForAdministrator: true };
       if (isMandatoryDecision(decision)) await this.startSilentUpdate(decision);
       if (decision.kind !== 'rollout') return { hasUpdate: false };
       const notes: unknown = this.needs.versionFolder.readPolicyCache()?.policy.releaseNotes;
@@ -110,8 +111,13 @@ export class UpgradeService {
   }
 
   async startSilentUpdate(decision: GuardDecision): Promise<void> {
-    const { desk, mandatory } = this.needs;
+    const { desk, mandatory, versionFolder } = this.needs;
     if (isMandatoryDecision(decision)) {
+      if (this.isForAdministrator(decision)) {
+        if (versionFolder.takeAdministratorNotice(decision.targetVersion))
+          await this.tellAnswer('forAdministrator');
+        return;
+      }
       desk.isVerified = false;
       await mandatory.startMandatoryUpdate(decision);
       return;
@@ -132,8 +138,14 @@ export class UpgradeService {
     return (
       settings.getAutoUpdate() &&
       decision.kind === 'rollout' &&
+      !this.isForAdministrator(decision) &&
       decision.targetVersion !== installation?.failedVersion
     );
+  }
+
+  /** There is a newer version, but the client lies where this user may not write. */
+  private isForAdministrator(decision: GuardDecision): boolean {
+    return 'targetVersion' in decision && this.needs.installation?.isWritable === false;
   }
 
   quitAndInstall(): void {
@@ -151,18 +163,10 @@ export class UpgradeService {
 
   private async checkAndTell(): Promise<void> {
     clearTimeout(this.timer);
-    const { shell, settings } = this.needs;
-    const { title, isLatest, running, failed, ok } = updateTexts[settings.getLanguage()];
     const answer = await this.checkUpdate('check');
     this.asked = undefined;
     if (!this.isReady()) this.scheduleUpdateCheck(nextCheckDelay());
-    if (answer === 'found') return;
-    const detail = running(shell.app.version);
-    await this.tell(
-      answer === 'failed'
-        ? { type: 'error', title, message: failed, buttons: [ok] }
-        : { type: 'info', title, message: isLatest, detail, buttons: [ok] },
-    );
+    if (answer !== 'found') await this.tellAnswer(answer);
   }
 
   /** People can use this version, or read why not: it stays. */
@@ -179,18 +183,25 @@ export class UpgradeService {
 
   /** Says once that the last update had to be undone. */
   tellFailedUpdate(): void {
-    const { installation, settings } = this.needs;
-    if (!installation?.takeFailure()) return;
-    const { title, failed, ok } = updateTexts[settings.getLanguage()];
-    void this.tell({ type: 'error', title, message: failed, buttons: [ok] });
+    if (this.needs.installation?.takeFailure()) void this.tellAnswer('failed');
   }
 
-  private async checkUpdate(mode: PolicyMode): Promise<'found' | 'nothing' | 'failed'> {
+  private async tellAnswer(answer: 'isLatest' | 'forAdministrator' | 'failed'): Promise<void> {
+    const { shell, settings } = this.needs;
+    const { title, running, ok, [answer]: message } = updateTexts[settings.getLanguage()];
+    await this.tell(
+      answer === 'failed'
+        ? { type: 'error', title, message, buttons: [ok] }
+        : { type: 'info', title, message, detail: running(shell.app.version), buttons: [ok] },
+    );
+  }
+
+  private async checkUpdate(mode: PolicyMode): Promise<'found' | 'isLatest' | 'forAdministrator' | 'failed'> {
     const { settings, shell } = this.needs;
     try {
       const decision = await this.askPolicy(mode);
       log.info('[upgradeService] Guard decision:', decision.kind);
-      if (decision.kind === 'normal') return 'nothing';
+      if (decision.kind === 'normal') return 'isLatest';
       if (decision.kind === 'disabled') {
         const { disabled, quit } = updateTexts[settings.getLanguage()];
         await this.tell({ type: 'error', message: disabled, buttons: [quit] });
@@ -199,6 +210,7 @@ export class UpgradeService {
         return 'found';
       }
       if (mode === 'push' && !this.comesByItself(decision)) return 'found';
+      if (mode === 'check' && this.isForAdministrator(decision)) return 'forAdministrator';
       log.info('[upgradeService] 发现新版本，静默下载:', decision.targetVersion);
       await this.startSilentUpdate(decision);
       return isMandatoryDecision(decision) || this.isReady() ? 'found' : 'failed';

@@ -51,6 +51,14 @@ export class VersionFolder {
     return this.readMandatoryRecord()?.sourceVersion === this.needs.version;
   }
 
+  /** True once for each version that somebody else has to install. */
+  takeAdministratorNotice(version: string): boolean {
+    const file = this.file('administratorNotice');
+    if (existsSync(file) && readFileSync(file, 'utf8') === version) return false;
+    writeFileWhole(file, version);
+    return true;
+  }
+
   private file(name: string): string {
     return path.join(this.needs.userData, 'version', name);
   }

@@ -7,6 +7,7 @@ interface UpdateTexts {
   isLatest: string;
   running(version: string): string;
   failed: string;
+  forAdministrator: string;
   ok: string;
 }
 
@@ -19,6 +20,7 @@ export const updateTexts: Record<Language, UpdateTexts> = {
     isLatest: '当前已是最新版本',
     running: version => `当前版本：${version}`,
     failed: '更新失败，请稍后重试',
+    forAdministrator: '有新版本，请联系安装 Harbel 的管理员更新',
     ok: '确定',
   },
   'en-US': {
@@ -28,6 +30,7 @@ export const updateTexts: Record<Language, UpdateTexts> = {
     isLatest: 'You have the latest version.',
     running: version => `Current version: ${version}`,
     failed: 'The update failed. Please try again later.',
+    forAdministrator: 'There is a new version. Ask the administrator who installed Harbel to update it.',
     ok: 'OK',
   },
 };

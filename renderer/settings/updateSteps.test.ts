@@ -6,6 +6,7 @@ import { afterCheck, afterEvent, type UpdateStep } from './updateSteps';
 test.each<[UpdateCheck, Partial<UpdateStep>]>([
   [{ hasUpdate: false }, { state: 'latest' }],
   [{ hasUpdate: false, failed: true }, { state: 'error' }],
+  [{ hasUpdate: false, isForAdministrator: true }, { state: 'forAdministrator' }],
   [{ hasUpdate: true }, { state: 'available', version: '', notes: [] }],
   [
     { hasUpdate: true, latestVersion: '6.2.0', releaseNotes: 'Faster\n\n  Smaller \r\n' },

@@ -1,7 +1,15 @@
 import type { UpdateCheck, UpdateEvent } from '../../common/updateRecords';
 
 export interface UpdateStep {
-  state: 'idle' | 'checking' | 'latest' | 'available' | 'downloading' | 'ready' | 'error';
+  state:
+    | 'idle'
+    | 'checking'
+    | 'latest'
+    | 'forAdministrator'
+    | 'available'
+    | 'downloading'
+    | 'ready'
+    | 'error';
   /** Of the newer client, as far as one is known. */
   version: string;
   notes: string[];
@@ -14,10 +22,12 @@ export const noUpdate: UpdateStep = { state: 'idle', version: '', notes: [] };
 export function afterCheck({
   hasUpdate,
   failed,
+  isForAdministrator,
   latestVersion = '',
   releaseNotes = '',
 }: UpdateCheck): UpdateStep {
   if (failed) return { ...noUpdate, state: 'error' };
+  if (isForAdministrator) return { ...noUpdate, state: 'forAdministrator' };
   if (!hasUpdate) return { ...noUpdate, state: 'latest' };
   const notes = releaseNotes.split('\n').map(line => line.trim());
   return { state: 'available', version: latestVersion, notes: notes.filter(Boolean) };
