@@ -77,6 +77,8 @@ export interface CheckResult extends NetDiagCheckInfo {
   summary: string;
   details: string[];
   suggestion?: string;
+  /** What it has found makes other checks fail. */
+  isCause?: boolean;
   elapsedMs: number;
 }
 

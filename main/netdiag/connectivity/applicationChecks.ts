@@ -40,7 +40,15 @@ export async function checkHttps(context: CheckContext): Promise<CheckOutcome> {
       suggestion: 'Harbel服务暂时异常，请稍后重试',
     };
   }
-  if (timing.ttfb > 2000) return { state: 'warn', summary: `响应较慢：首字节 ${timing.ttfb} ms`, details };
+  if (timing.ttfb > 2000) {
+    return {
+      state: 'warn',
+      summary: `响应较慢：首字节 ${timing.ttfb} ms`,
+      details,
+      suggestion: 'Harbel服务繁忙或线路拥塞，请稍后重试',
+      isCause: true,
+    };
+  }
   return { state: 'ok', summary: `HTTP ${status}，首字节 ${timing.ttfb} ms`, details };
 }
 

@@ -23,6 +23,7 @@ export interface CheckOutcome {
   summary: string;
   details?: string[];
   suggestion?: string;
+  isCause?: boolean;
 }
 
 export interface NetDiagCheck extends NetDiagCheckInfo {

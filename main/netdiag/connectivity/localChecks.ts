@@ -19,6 +19,7 @@ export async function checkInterfaces({ found }: CheckContext): Promise<CheckOut
     return {
       state: 'fail',
       summary: '未检测到可用的网络连接',
+      isCause: true,
       suggestion: '检查网线 / Wi-Fi 是否已连接，或网卡是否被禁用',
     };
   }
@@ -80,6 +81,7 @@ export async function checkGateway(): Promise<CheckOutcome> {
       state: 'warn',
       summary: `网关 ${gateway} 存在丢包 ${loss}%`,
       details,
+      isCause: true,
       suggestion: '局域网不稳定：Wi-Fi 信号弱或网线接触不良，尝试靠近路由器或改用有线',
     };
   }
@@ -111,6 +113,7 @@ export async function checkInternet(context: CheckContext): Promise<CheckOutcome
       state: 'warn',
       summary: '疑似被网页认证（Captive Portal）拦截',
       details,
+      isCause: true,
       suggestion: '在浏览器打开任意网页完成 Wi-Fi / 公司网络的登录认证',
     };
   }

@@ -33,6 +33,7 @@ export async function checkProxyReach({ found }: CheckContext): Promise<CheckOut
       state: 'fail',
       summary: '代理服务器无法连接',
       details,
+      isCause: true,
       suggestion: '代理软件可能未运行或端口变更；启动代理软件，或在系统网络设置中关闭代理',
     };
   }

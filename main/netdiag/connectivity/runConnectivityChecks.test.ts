@@ -66,6 +66,13 @@ test.each([
     ],
     text: '问题定位：1——gone。建议：look',
   },
+  {
+    of: [
+      { state: 'fail', summary: 'gone' },
+      { state: 'warn', summary: 'lossy', suggestion: 'move', isCause: true },
+    ],
+    text: '问题定位：1——lossy。建议：move（另有 1 项失败，可能由此连带）',
+  },
 ] as { of: CheckOutcome[]; text: string }[])('the conclusion "$text"', ({ of, text }) => {
   expect(concludeConnectivity(results(...of)).text).toBe(text);
 });

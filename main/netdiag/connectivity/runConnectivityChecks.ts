@@ -67,9 +67,12 @@ export function concludeConnectivity(results: CheckResult[]): DiagConclusion {
   const failed = results.filter(({ state }) => state === 'fail');
   // It fails only where public name servers answer. So the internet is there, and the check of it lacked names alone.
   const lacksNames = failed.some(({ id }) => id === 'dns.public');
-  const first = failed.find(({ id }) => !lacksNames || id !== 'local.internet');
+  const first =
+    failed.find(({ isCause }) => isCause) ??
+    (failed.length ? results.find(({ isCause }) => isCause) : undefined) ??
+    failed.find(({ id }) => !lacksNames || id !== 'local.internet');
   if (first) {
-    const others = failed.length - 1;
+    const others = failed.filter(result => result !== first).length;
     const suggestion = first.suggestion ? `。建议：${first.suggestion}` : '';
     const more = others ? `（另有 ${others} 项失败，可能由此连带）` : '';
     return { state: 'fail', text: `问题定位：${first.label}——${first.summary}${suggestion}${more}` };

@@ -59,17 +59,17 @@ export async function checkTcp(context: CheckContext): Promise<CheckOutcome> {
     };
   }
   const quality = `平均 ${avg} ms，抖动 ${jitter} ms，丢包 ${loss}%`;
-  if (loss >= 30 || avg > 500) {
+  const isBad = loss >= 30 || avg > 500;
+  if (isBad || loss > 0) {
     return {
       state: 'warn',
-      summary: `网络质量差：${quality}`,
+      summary: `网络质量${isBad ? '差' : '一般'}：${quality}`,
       details,
       suggestion: '网络拥塞或信号弱：改用有线 / 靠近路由器，或避开网络高峰',
+      isCause: true,
     };
   }
-  if (loss > 0 || avg > 200 || jitter > 80) {
-    return { state: 'warn', summary: `网络质量一般：${quality}`, details };
-  }
+  if (avg > 200 || jitter > 80) return { state: 'warn', summary: `网络质量一般：${quality}`, details };
   return { state: 'ok', summary: quality, details };
 }
 
@@ -184,6 +184,7 @@ export async function checkClock({ target }: CheckContext): Promise<CheckOutcome
       state: 'fail',
       summary: `本机时间偏差 ${offset} 秒`,
       details,
+      isCause: true,
       suggestion: '开启系统「自动设置日期与时间」——时间偏差过大会导致证书校验与登录失败',
     };
   }
