@@ -2,6 +2,7 @@ import { errorText } from '../errorText';
 import { type CheckContext, type CheckOutcome, directFailureState, proxyHint } from './check';
 import { httpProbe, type ProbeAnswer, type ProbeTiming } from './probes';
 
+const proxyWantsSignIn = 407;
 const serverFailure = (status: number) => `服务端错误 HTTP ${status}`;
 
 const timingText = ({ dns = 0, tcp, tls, ttfb, total }: ProbeTiming) =>
@@ -66,6 +67,15 @@ export async function checkClient(context: CheckContext): Promise<CheckOutcome> 
     const way = found.proxy ? '系统代理' : '直连';
     const details = [`HTTP 状态：${status}`, `耗时：${ms} ms`, `出网方式：${way}`];
     if (status >= 500) return { state: 'fail', summary: serverFailure(status), details };
+    if (status === proxyWantsSignIn) {
+      return {
+        state: 'fail',
+        summary: `代理需要登录（HTTP ${status}）`,
+        details,
+        suggestion: '在「设置 > 传输设置 > 代理设置」中填写代理的用户名和密码',
+        isCause: true,
+      };
+    }
     found.clientOk = true;
     return { state: 'ok', summary: `请求成功 HTTP ${status}（${ms} ms）`, details };
   } catch (error) {
@@ -96,7 +106,8 @@ export async function checkDomains(context: CheckContext): Promise<CheckOutcome>
       const shown = `${name}（${new URL(services[service]).hostname}）`;
       try {
         const { status, ms } = await askViaSession(context, services[service]);
-        return { name, isReachable: status < 500, line: `✓ ${shown}HTTP ${status}，${ms} ms` };
+        const isReachable = status < 500 && status !== proxyWantsSignIn;
+        return { name, isReachable, line: `${isReachable ? '✓' : '✗'} ${shown}HTTP ${status}，${ms} ms` };
       } catch (error) {
         return { name, isReachable: false, line: `✗ ${shown}${errorText(error)}` };
       }
