@@ -1,7 +1,16 @@
 import { request as httpRequest, type IncomingHttpHeaders } from 'node:http';
 import { request as httpsRequest } from 'node:https';
 import { connect, type LookupFunction } from 'node:net';
+import { networkInterfaces } from 'node:os';
 import { lookupAsBrowsers } from '../../../shell/loopback';
+
+/** Of the addresses that this machine can reach others from. */
+export const ownFamily = (): 4 | 6 =>
+  Object.values(networkInterfaces())
+    .flat()
+    .some(own => own && !own.internal && own.family === 'IPv4')
+    ? 4
+    : 6;
 
 /**
  * For connections that are timed. By itself Node tries IPv6 first where a name has both, and gives up after 250 ms: a
@@ -10,7 +19,7 @@ import { lookupAsBrowsers } from '../../../shell/loopback';
 export const oneRoute = {
   autoSelectFamily: false,
   lookup: ((host, options, callback) =>
-    lookupAsBrowsers(host, { ...options, order: 'ipv4first' }, callback)) as LookupFunction,
+    lookupAsBrowsers(host, { ...options, order: `ipv${ownFamily()}first` }, callback)) as LookupFunction,
 };
 
 /** The milliseconds until the connection stood, without the search for the name. Null: it never did. */

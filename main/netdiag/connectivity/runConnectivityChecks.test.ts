@@ -43,6 +43,30 @@ test('a check that breaks or hangs fails, and those after it run', async () => {
   expect(lines.at(1)).toBe('error [本机网络] A：检测异常：broken');
 });
 
+test('where the client itself gets through, closed direct ways are no fault', async () => {
+  for (const { domains, state } of [
+    { domains: 'ok', state: 'warn' },
+    { domains: 'warn', state: 'fail' },
+  ] as const) {
+    const report = await runConnectivityChecks(
+      {
+        config: makeConfig(1),
+        resolveProxy: async () => 'DIRECT',
+        fetchViaSession: async () => 200,
+        log() {},
+        onProgress() {},
+      },
+      [
+        check('transport.tcp', async () => ({ state: 'fail', summary: '' })),
+        check('app.client', async () => ({ state: 'ok', summary: '' })),
+        check('app.domains', async () => ({ state: domains, summary: '' })),
+      ],
+    );
+    expect(report.results[0]!.state).toBe(state);
+    expect(report.conclusion.state).toBe(state);
+  }
+});
+
 const results = (...outcomes: CheckOutcome[]) =>
   outcomes.map(
     (outcome, index) =>

@@ -49,6 +49,11 @@ export async function runConnectivityChecks(
     onProgress({ index, total, result });
     log(levelOf(result.state), `[${categoryNames[category]}] ${label}：${result.summary}`);
   }
+  for (const [index, result] of results.entries()) {
+    if (!isHarmless(result, results)) continue;
+    result.state = 'warn';
+    onProgress({ index, total, result });
+  }
   const conclusion = concludeConnectivity(results);
   log(levelOf(conclusion.state), `结论：${conclusion.text}`);
   return { target, results, conclusion, startedAt, finishedAt: Date.now() };
@@ -62,7 +67,17 @@ async function outcomeOf({ run, timeoutMs }: NetDiagCheck, context: CheckContext
   }
 }
 
-/** The lowest broken link breaks those above it, too. */
+/** These connect by themselves. Where the client gets through all the same, nobody needs their way. */
+const direct = ['local.internet', 'transport.tcp', 'transport.tls', 'app.https'];
+
+const isHarmless = ({ id, state }: CheckResult, results: CheckResult[]) =>
+  state === 'fail' &&
+  direct.includes(id) &&
+  ['app.client', 'app.domains'].every(own =>
+    results.some(result => result.id === own && result.state === 'ok'),
+  );
+
+/** What explains the others comes first. Else the lowest broken link breaks those above it, too. */
 export function concludeConnectivity(results: CheckResult[]): DiagConclusion {
   const failed = results.filter(({ state }) => state === 'fail');
   // It fails only where public name servers answer. So the internet is there, and the check of it lacked names alone.

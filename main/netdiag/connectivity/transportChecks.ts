@@ -1,4 +1,4 @@
-import { isIPv4 } from 'node:net';
+import { isIP } from 'node:net';
 import { setTimeout as wait } from 'node:timers/promises';
 import { connect } from 'node:tls';
 import { errorText } from '../errorText';
@@ -11,7 +11,7 @@ import {
   withoutProxy,
 } from './check';
 import { findAddresses } from './dnsChecks';
-import { httpProbe, oneRoute, tcpConnectTime } from './probes';
+import { httpProbe, oneRoute, ownFamily, tcpConnectTime } from './probes';
 
 const tries = 10;
 
@@ -37,7 +37,7 @@ export async function checkTcp(context: CheckContext): Promise<CheckOutcome> {
   const { hostname } = target;
   const port = portOf(target);
   // On a slow line the answers of the name server would stand in the way of those that are timed.
-  const address = found.systemIps.find(isIPv4) ?? found.systemIps[0] ?? hostname;
+  const address = found.systemIps.find(each => isIP(each) === ownFamily()) ?? found.systemIps[0] ?? hostname;
   const times: number[] = [];
   for (let turn = 0; turn < tries; turn++) {
     const time = await tcpConnectTime(address, port, 3000);
