@@ -121,6 +121,8 @@ test('the figures of ten connections', () => {
     max: 120,
     jitter: 10,
   });
+  // The first packets of the last two were lost.
+  expect(summarizeTcpProbes(4, [2000, 2100, 3005, 3100])).toMatchObject({ received: 4, loss: 50 });
   expect(summarizeTcpProbes(10, [])).toMatchObject({ loss: 100, avg: 0, jitter: 0 });
   expect(summarizeTcpProbes(1, [7])).toMatchObject({ loss: 0, avg: 7, jitter: 0 });
 });

@@ -15,9 +15,13 @@ import { httpProbe, oneRoute, ownFamily, tcpConnectTime } from './probes';
 
 const tries = 10;
 
+/** A connection whose first packet was lost still comes about, when the system has sent it again. */
+const firstRepeatMs = 1000;
+
 export function summarizeTcpProbes(sent: number, times: number[]) {
   const received = times.length;
-  const loss = Math.round(((sent - received) / sent) * 100);
+  const soon = times.filter(time => time < Math.min(...times) + firstRepeatMs);
+  const loss = Math.round(((sent - soon.length) / sent) * 100);
   if (!received) return { sent, received, loss, min: 0, avg: 0, max: 0, jitter: 0 };
   const mean = (values: number[]) =>
     Math.round(values.reduce((sum, value) => sum + value, 0) / values.length || 0);
