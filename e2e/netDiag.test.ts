@@ -113,7 +113,11 @@ function journeys(network: TestNetwork): void {
   });
 
   test.each(
-    breaks.filter(({ name }) => ['web sign-in', 'one domain', 'the client alone is shut out'].includes(name)),
+    breaks.filter(({ name }) =>
+      ['web sign-in', 'proxy that wants a sign-in', 'one domain', 'the client alone is shut out'].includes(
+        name,
+      ),
+    ),
   )('the diagnosis names what is broken: $name', async each => {
     for (const { shown, expected, isSame } of compare(each, await diagnose(machine, network, each)))
       expect(isSame, `${shown}\ninstead of ${expected}`).toBe(true);

@@ -52,6 +52,40 @@ export const breaks: Break[] = [
     says: { 'local.internet': '疑似被网页认证（Captive Portal）拦截' },
   },
   {
+    name: 'web sign-in before anything else',
+    make(network) {
+      const mends = [
+        network.breakRouter(`tcp dport 80 dnat ip to ${addresses.outside}:${ports.signInPage}`, 'prerouting'),
+        network.breakRouter('tcp dport 443 reject with tcp reset'),
+      ];
+      return () => {
+        for (const mend of mends) mend();
+      };
+    },
+    says: {
+      'transport.tcp': '443 端口无法连接',
+      verdict: '问题定位：互联网访问——疑似被网页认证（Captive Portal）拦截。建议：在浏览器打开任意网页完成…',
+    },
+  },
+  {
+    name: 'nothing but TLS gets out',
+    make: network => network.breakRouter('tcp dport 80 reject with tcp reset'),
+    says: {
+      'local.internet': '直连无法访问互联网',
+      verdict: '网络基本可用，1 项需关注：互联网访问',
+    },
+  },
+  {
+    name: 'proxy that wants a sign-in',
+    proxy: proxyAt(ports.proxy),
+    make: network => network.breakInternet({ proxyWantsSignIn: true }),
+    says: {
+      'app.client': '代理需要登录（HTTP 407）',
+      'app.domains': '所有服务域名均不可达',
+      verdict: '问题定位：客户端网络栈请求——代理需要登录（HTTP 407）。建议：在「设置…',
+    },
+  },
+  {
     name: 'proxy that does not run',
     proxy: proxyAt(3128),
     says: {
@@ -100,6 +134,13 @@ export const breaks: Break[] = [
         'tcp dport 443 tcp flags & (syn|ack) == syn numgen inc mod 10 < 3 reject with tcp reset',
       ),
     says: { 'transport.tcp': '网络质量差：…丢包 30%' },
+  },
+  {
+    // Each of these needs two tries: of ten connections, two.
+    name: 'one first packet in six',
+    make: network =>
+      network.breakRouter('tcp dport 443 tcp flags & (syn|ack) == syn numgen inc mod 6 == 0 drop'),
+    says: { 'transport.tcp': '网络质量一般：…丢包 20%' },
   },
   {
     name: 'slow line',

@@ -17,6 +17,7 @@ export interface InternetFaults {
   clockAheadMs?: number;
   firstByteMs?: number;
   status?: number;
+  proxyWantsSignIn?: boolean;
   /** What the home's name server says of every name. */
   liedAddress?: string;
   /** A name that no server knows. */
@@ -75,6 +76,12 @@ const takeSecure = (socket: Socket) => {
 
 const proxy = createServer((_request, response) => response.writeHead(400).end());
 proxy.on('connect', ({ url = '' }, socket: Socket) => {
+  if (faults().proxyWantsSignIn) {
+    socket.end(
+      'HTTP/1.1 407 Sign in\r\nProxy-Authenticate: Basic realm="office"\r\nContent-Length: 0\r\n\r\n',
+    );
+    return;
+  }
   const [host = '', port] = url.split(':');
   const [address] = findName(host, 4, false) ?? [];
   const onward = connect(Number(port), address ?? '127.0.0.1', () => {
