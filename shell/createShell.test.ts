@@ -206,6 +206,19 @@ test('what a window showed comes back when the process of its pages dies', async
   expect(await view.page.evaluate('location.hash + typeof host')).toBe('#/placeobject');
 });
 
+test('a missing first page is told with its reason, and the view shows another', async () => {
+  await started;
+  const { page } = shell.windows
+    .create({ ...size, content: 'frame' })
+    .addView({ content: 'own', place: 'top' });
+  const missing = `${ownPage}.missing`;
+  const failed = next(page.loadFailed);
+  page.load(missing);
+  expect(await failed).toEqual([{ code: -6, description: 'ERR_FILE_NOT_FOUND', url: missing }]);
+  await show(page, ownPage);
+  expect(await page.evaluate('typeof host')).toBe('object');
+});
+
 test('a second launch hands its arguments to the first', async () => {
   await started;
   const heard = next(shell.app.secondLaunch);

@@ -57,6 +57,8 @@ export class Frames {
   readonly told = new Signal<[text: string, frameId: string, document: PageDocument]>();
   readonly clicks = new Clicks();
   private readonly pages = new Map<string, FramePage>();
+  /** Pages whose frames are being made by a window's own document, in their order. */
+  private readonly awaited = new Map<Session, FramePage[]>();
   private readonly parents = new Map<string, string>();
   private readonly contexts = new Map<Session, Map<number, Context>>();
 
@@ -93,6 +95,11 @@ export class Frames {
       for (const context of contexts.values())
         if (context.auxData.frameId === frameId) this.enter(session, context);
     page.attach(frameId);
+  }
+
+  /** The next frame that the window's own document makes is the page's. */
+  assignNext(window: Session, page: FramePage): void {
+    this.awaited.set(window, [...(this.awaited.get(window) ?? []), page]);
   }
 
   /** The page that a frame belongs to, also when it lies deeper in that page. */
@@ -185,7 +192,10 @@ export class Frames {
   private follow(session: Session, network: WindowNetwork): void {
     const contexts = new Map<number, Context>();
     this.contexts.set(session, contexts);
-    session.detached.on(() => this.contexts.delete(session));
+    session.detached.on(() => {
+      this.contexts.delete(session);
+      this.awaited.delete(session);
+    });
 
     session.on<Attached>('Target.attachedToTarget', ({ sessionId, targetInfo }) => {
       const target = this.needs.protocol.session(sessionId);
@@ -197,6 +207,8 @@ export class Frames {
       'Page.frameAttached',
       ({ frameId, parentFrameId }) => {
         this.parents.set(frameId, parentFrameId);
+        const page = this.parents.has(parentFrameId) ? undefined : this.awaited.get(session)?.shift();
+        if (page) this.assign(frameId, page);
       },
     );
     session.on<{ frameId: string; reason: string }>('Page.frameDetached', ({ frameId, reason }) => {
@@ -257,6 +269,7 @@ export class Frames {
     });
     session.on('Inspector.targetCrashed', () => {
       contexts.clear();
+      this.awaited.delete(session);
       for (const page of this.pages.values()) {
         if (!page.isIn(session)) continue;
         page.loseDocument();

@@ -25,6 +25,8 @@ const pieceLength = 128 * 1024;
 export interface PagePlace {
   /** The window's target, once it is there. */
   readonly window: Promise<Target>;
+  /** Answers whether the place is made with this document in it. */
+  begin(url: string): boolean;
   /** What has to be done before another document can be shown. */
   beforeLoad(url: string): Promise<void>;
   focus(): void;
@@ -62,6 +64,8 @@ export class FramePage implements ShellPage {
   private document?: PageDocument;
   private loader = '';
   private lastLoad = 0;
+  /** The frame was made with the document that it shall show. */
+  private isBeginning = false;
   private frameRate = 60;
   private zoomFactor = 1;
   private readonly devTools: DevTools;
@@ -83,6 +87,9 @@ export class FramePage implements ShellPage {
 
   /** The frame shows another document. */
   commit(url: string, loader: string): void {
+    // What a new frame shows until it is told an address.
+    if (!this.url && url === 'about:blank') return;
+    this.isBeginning = false;
     this.url = url;
     this.loader = loader;
     this.navigated.emit(url);
@@ -92,6 +99,10 @@ export class FramePage implements ShellPage {
   fail(url: string): void {
     this.url = url;
     this.loader = '';
+    if (!this.isBeginning) return;
+    // The browser gives the reason only to those who navigate.
+    this.isBeginning = false;
+    this.load(url);
   }
 
   enter(document: PageDocument): void {
@@ -107,7 +118,9 @@ export class FramePage implements ShellPage {
   /** Shows the same address in another frame, as soon as there is one. */
   moveToNextFrame(): void {
     this.frameId = new Deferred();
-    this.load(this.url);
+    const { url } = this;
+    this.url = '';
+    this.load(url);
   }
 
   progress(loader: string, step: string): void {
@@ -268,6 +281,10 @@ export class FramePage implements ShellPage {
 
   /** Answers the browser's error, if there is one. */
   private async navigate(url: string): Promise<string | undefined> {
+    if (this.place.begin(url)) {
+      this.isBeginning = true;
+      return undefined;
+    }
     try {
       const frameId = await this.frameId.promise;
       const { session } = await this.place.window;

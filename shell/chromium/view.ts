@@ -1,4 +1,5 @@
 import type { Rectangle, ShellView } from '../types';
+import { Deferred } from './deferred';
 import type { Frames } from './frames';
 import { FramePage } from './page';
 import type { Target } from './target';
@@ -25,6 +26,9 @@ export class FrameView implements ShellView {
   visible = true;
   bounds: Rectangle | null = null;
   level: number;
+  /** Until a page is loaded there is no iframe. */
+  private firstAddress = new Deferred<string>();
+  private hasBegun = false;
   /** The iframe, as the browser's handle of it. */
   private element: Promise<string>;
 
@@ -34,7 +38,8 @@ export class FrameView implements ShellView {
       needs.content,
       {
         window: needs.target,
-        beforeLoad: url => this.call('setSandbox', sandboxFor(url, needs.pagesFolder)),
+        begin: url => this.begin(url),
+        beforeLoad: url => this.call('setSandbox', this.sandboxFor(url)),
         focus: () => {
           needs.focused();
           this.takeFocus();
@@ -51,6 +56,8 @@ export class FrameView implements ShellView {
 
   /** Puts the view into a frame page that has lost everything and is loaded anew. */
   restore(frameLoaded: Promise<void>): void {
+    this.firstAddress = new Deferred();
+    this.hasBegun = false;
     this.element = frameLoaded.then(() => this.add());
     this.element.catch(() => {});
     this.do('setLevel', this.level);
@@ -87,13 +94,29 @@ export class FrameView implements ShellView {
     this.do('remove');
   }
 
+  /**
+   * The iframe is made with the first of the application's own documents: an empty one before it takes time. Others are
+   * loaded by the browser, or their site would see that a file shows it.
+   */
+  private begin(url: string): boolean {
+    if (this.hasBegun) return false;
+    this.hasBegun = true;
+    const isOwn = this.needs.content === 'own';
+    this.firstAddress.resolve(isOwn ? url : 'about:blank');
+    return isOwn;
+  }
+
   private async add(): Promise<string> {
-    const [{ session }, frames] = await Promise.all([this.needs.target, this.needs.frames]);
+    const [{ session }, frames, address] = await Promise.all([
+      this.needs.target,
+      this.needs.frames,
+      this.firstAddress.promise,
+    ]);
+    frames.assignNext(session, this.page);
+    const sandbox = this.sandboxFor(address);
     const { result } = await session.send<{ result: { objectId: string } }>('Runtime.evaluate', {
-      expression: 'views.add()',
+      expression: `views.add(${JSON.stringify(address)}, ${JSON.stringify(sandbox)})`,
     });
-    const { node } = await session.send<{ node: { frameId: string } }>('DOM.describeNode', result);
-    frames.assign(node.frameId, this.page);
     return result.objectId;
   }
 
@@ -110,10 +133,12 @@ export class FrameView implements ShellView {
       arguments: [{ value: method }, { value: argument }],
     });
   }
-}
 
-function sandboxFor(url: string, pagesFolder: string): string | null {
-  if (url.startsWith(pagesFolder)) return null;
-  const allowed = 'allow-scripts allow-forms allow-modals';
-  return /^https?:/.test(url) ? `${allowed} allow-same-origin` : allowed;
+  /** What the host made in memory has no origin by itself. */
+  private sandboxFor(url: string): string | null {
+    const { content, pagesFolder } = this.needs;
+    if (url.startsWith(pagesFolder) || (content === 'own' && url.startsWith('data:'))) return null;
+    const allowed = 'allow-scripts allow-forms allow-modals';
+    return /^https?:/.test(url) ? `${allowed} allow-same-origin` : allowed;
+  }
 }

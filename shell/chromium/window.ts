@@ -287,6 +287,7 @@ export class BrowserWindow extends TrackedWindow implements ShellWindow {
       content,
       {
         window: this.opened.then(({ target }) => target),
+        begin: () => false,
         beforeLoad: async () => {},
         focus: () => this.focus(),
         setZoom: factor => this.inPage(session => setZoom(session, factor)),

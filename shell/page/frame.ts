@@ -1,9 +1,15 @@
 import type { Rectangle } from '../types';
 
+const loaded = new WeakSet<HTMLIFrameElement>();
+
 /** The views of a window without a page of its own. The host calls this over the debugging pipe. */
 const views = {
-  add(): HTMLIFrameElement {
-    return document.body.appendChild(document.createElement('iframe'));
+  add(address: string, sandbox: string | null): HTMLIFrameElement {
+    const view = document.createElement('iframe');
+    view.addEventListener('load', () => loaded.add(view), { once: true });
+    views.setSandbox(view, sandbox);
+    view.src = address;
+    return document.body.appendChild(view);
   },
   /** Null: the view follows the window's size. */
   setBounds(view: HTMLIFrameElement, bounds: Rectangle | null): void {
@@ -34,6 +40,11 @@ const views = {
     view.style.setProperty('--zoom', String(factor));
   },
   focus(view: HTMLIFrameElement): void {
+    // Its first document would keep the window that somebody has spoken to before.
+    if (!loaded.has(view)) {
+      view.focus();
+      return;
+    }
     // Not the element's own: that one does nothing while the element counts as focused though another view has the
     // keys, and leaving it first would take the focus from a field in which somebody types.
     view.contentWindow?.focus();
