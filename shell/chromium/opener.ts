@@ -17,7 +17,8 @@ const openLimitMs = 15_000;
 
 export interface OpenedWindow {
   target: Target;
-  native: NativeWindow;
+  /** It takes some more questions. */
+  native: Promise<NativeWindow>;
 }
 
 interface Look {
@@ -77,7 +78,8 @@ export class WindowOpener {
     const options = { url: address, newWindow: true, ...size };
     await this.needs.browser.protocol.browser.send('Target.createTarget', options);
     const found = await target;
-    return { target: found, native: new HeadlessWindow(await BrowserBounds.of(found.session)) };
+    const native = BrowserBounds.of(found.session).then(bounds => new HeadlessWindow(bounds));
+    return { target: found, native };
   }
 
   private async openOnDisplay(x11: X11, address: string, popup: boolean, background: string) {
@@ -88,10 +90,14 @@ export class WindowOpener {
     if (popup) await this.openPopup(address);
     else this.needs.browser.openAppWindow(address);
     const [target, window] = await opened;
-    const [bounds, scale] = await Promise.all([BrowserBounds.of(target.session), scaleOf(target.session)]);
+    return { target, native: this.find(x11, window, target.session) };
+  }
+
+  private async find(x11: X11, window: XWindow, session: Session): Promise<NativeWindow> {
+    const [bounds, scale] = await Promise.all([BrowserBounds.of(session), scaleOf(session)]);
     const native = new X11Window(x11, window, bounds, scale);
-    target.session.detached.on(native.stopListening);
-    return { target, native };
+    session.detached.on(native.stopListening);
+    return native;
   }
 
   /** Any other new window may take the focus from the one that somebody is typing in. */

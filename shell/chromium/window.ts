@@ -14,6 +14,7 @@ import { TrackedWindow } from './nativeWindow/trackedWindow';
 import type { OpenedWindow } from './opener';
 import { FramePage } from './page';
 import type { Session } from './protocol';
+import type { Target } from './target';
 import { FrameView } from './view';
 import { setLook, setTitle, setZoom, showIcon } from './windowLook';
 
@@ -47,7 +48,10 @@ export class BrowserWindow extends TrackedWindow implements ShellWindow {
   private allViews: FrameView[] = [];
   /** It gets the focus back with the window, whatever a person has clicked meanwhile. */
   private focusedView?: FrameView;
-  private readonly opened: Promise<OpenedWindow>;
+  /** Its document is there, and views can come into it. */
+  private readonly found: Promise<OpenedWindow>;
+  /** It is as it shall be seen. */
+  private readonly opened: Promise<{ target: Target; native: NativeWindow }>;
   private lastWork: Promise<unknown> = Promise.resolve();
   private inputBlocks = 0;
   private isReady = false;
@@ -61,7 +65,8 @@ export class BrowserWindow extends TrackedWindow implements ShellWindow {
   ) {
     const { width, height, position = { x: 0, y: 0 }, content } = options;
     super({ ...position, width, height });
-    this.opened = this.open();
+    this.found = this.open();
+    this.opened = this.found.then(found => this.dress(found));
     this.opened.catch(error => {
       if (this.destroyed) return;
       needs.log.error('[shell] a window does not open:', error);
@@ -89,7 +94,7 @@ export class BrowserWindow extends TrackedWindow implements ShellWindow {
     const view = new FrameView({
       content,
       level,
-      target: this.opened.then(({ target }) => target),
+      target: this.found.then(({ target }) => target),
       frames: this.needs.engine.frames.promise,
       pagesFolder: this.needs.pagesFolder,
       highestLevel: () => Math.max(0, ...this.allViews.map(other => other.level)),
@@ -235,24 +240,25 @@ export class BrowserWindow extends TrackedWindow implements ShellWindow {
     const { width, height, popup = false, background } = options;
     const address = `${needs.shellPages}${file}?window=${this.id}`;
     const opened = await opener.open(address, { size: { width, height }, popup, background });
-    const { native, target } = opened;
+    const { target } = opened;
     this.mainFrame = target.id;
     target.session.detached.on(() => this.destroy());
     target.session.on('Inspector.targetCrashed', () => this.revive(target.session));
     if (this.page) frames.assign(target.id, this.page);
-    await this.dress(native, target.session);
-    this.track(native);
     return opened;
   }
 
   /** Everything that must be so before the window is seen. */
-  private async dress(native: NativeWindow, session: Session): Promise<void> {
+  private async dress({ target, native: found }: OpenedWindow) {
     const { position, width, height, title, background, popup } = this.options;
+    const native = await found;
     await native.setBounds({ ...position, width, height });
     if (popup) await native.becomePopup();
     else await native.setRights(this.rights());
-    await setLook(session, title, background);
+    await setLook(target.session, title, background);
     this.showIcon();
+    this.track(native);
+    return { target, native };
   }
 
   /** The process of its page has died: what the window showed is loaded anew. */
