@@ -96,9 +96,6 @@ export class Engine {
     this.x11 = x11;
     browser.ended.on(how => this.ended.emit(how));
     const { protocol } = browser;
-    extension.start(protocol).catch(error => {
-      if (!this.isStopping) log.error('[shell] the extension does not start:', error);
-    });
     const frames = new Frames({
       protocol,
       fetch,
@@ -110,16 +107,24 @@ export class Engine {
     });
     const desk = new PageDesk({ frames, fetch, calls: () => this.calls, log });
     frames.pageGone.on((...gone) => this.pageGone.emit(...gone));
-    await tellDeadProcesses(protocol, (...gone) => this.pageProcessGone.emit(...gone));
     desk.keyPressed.on(key => keys.press(key));
     desk.resized.on((frameId, size) => this.resized.emit(frameId, size));
     frames.closeAsked.on(frameId => this.closeAsked.emit(frameId));
     x11?.focused.on(window => this.focused.emit(window));
-    // What the host wants to have it fetches itself.
-    await protocol.browser.send('Browser.setDownloadBehavior', { behavior: 'deny' });
-    await frames.start();
+    // The browser works them off in their order: the first window needn't wait for the answers.
+    const prepared = Promise.all([
+      tellDeadProcesses(protocol, (...gone) => this.pageProcessGone.emit(...gone)),
+      // What the host wants to have it fetches itself.
+      protocol.browser.send('Browser.setDownloadBehavior', { behavior: 'deny' }),
+      frames.start(),
+    ]);
     this.frames.resolve(frames);
     this.opener.resolve(new WindowOpener({ browser, frames, extension, x11 }));
+    await prepared;
+    // After the first window, which needs nothing of it.
+    extension.start(protocol).catch(error => {
+      if (!this.isStopping) log.error('[shell] the extension does not start:', error);
+    });
     const { product } = await protocol.browser.send<{ product: string }>('Browser.getVersion');
     this.version = product.replace(/^.*\//, '');
   }
