@@ -41,15 +41,23 @@ async function fill(page: Frame): Promise<void> {
 }
 
 const empty = [null, null, []];
+const password = 'u/7/independentPassword';
 
 test('a reset empties the caches; an installed client then starts anew', async () => {
   let client = await machine.startClient({ env: { VD_START_AGAIN_CODE: String(startAgain) } });
-  await fill(await client.page('index'));
-  void invoke(await client.page('index'), settings.resetCache).catch(() => {});
+  let page = await client.page('index');
+  await fill(page);
+  await page.evaluate(([set, key]) => vdBridge.ipc.send(set, { key, value: 'open' }), [
+    storage.set,
+    password,
+  ] as const);
+  void invoke(page, settings.resetCache).catch(() => {});
   expect(await client.program.ended).toBe(startAgain);
   client = await machine.startClient();
-  const page = await client.page('index');
+  page = await client.page('index');
   expect(await contents(page)).toEqual(empty);
+  // Else a reset without a network would open the account to everybody.
+  expect(await invokeSync(page, storage.get, password)).toBe('open');
   await fill(page);
   await client.quit();
 });

@@ -1,4 +1,5 @@
 import { channels } from '../../bridge/channels';
+import { isOfIndependentPassword } from '../../common/independentPassword';
 import { isOfUnsentNotes } from '../../common/unsentNotes';
 import type { Shell } from '../../shell/types';
 import type { BridgeRegistry } from '../bridge/registry';
@@ -18,6 +19,12 @@ interface CacheResetNeeds {
   isDevelopment: boolean;
 }
 
+/**
+ * Nobody but this machine has the words of unsent notes; and without the service nothing else tells that an account
+ * must not be opened without its password.
+ */
+const isKept = (key: string) => isOfUnsentNotes(key) || isOfIndependentPassword(key);
+
 /** Empties everything that the client can fetch again, then starts anew: the cure for a damaged cache. */
 export function registerCacheResetHandlers(needs: CacheResetNeeds): void {
   const { shell, registry, appStorage, directoryCache, lifecycleLock, isDevelopment } = needs;
@@ -26,8 +33,7 @@ export function registerCacheResetHandlers(needs: CacheResetNeeds): void {
     const steps = [
       () => directoryCache.discard(),
       () => shell.session.clearLocalStorage(),
-      // Nobody has them but this machine.
-      () => appStorage.database?.clearAll(isOfUnsentNotes),
+      () => appStorage.database?.clearAll(isKept),
     ];
     for (const step of steps) {
       try {

@@ -1,14 +1,14 @@
+import { independentPasswordKey } from '../../../common/independentPassword';
 import type { AppStore } from '../store/appState';
 import type { UserInfo } from './records';
 import { toUserInfo, toUserInfoReply } from './UserApi';
 import type { UserScopedStorage } from './UserScopedStorage';
 
-const passwordKey = 'independentPassword';
 const infoKey = 'account';
 
 /** Whether the account had an independent password when its information was last seen, perhaps in an earlier run. */
 export const hadIndependentPassword = (storage: UserScopedStorage | undefined) =>
-  storage?.getString(passwordKey) === 'open';
+  storage?.getString(independentPasswordKey) === 'open';
 
 /**
  * The account as it was last seen, so that nobody waits for the service to see what this machine knows. Nothing for
@@ -32,10 +32,10 @@ export function rememberAccount(store: AppStore, storage: UserScopedStorage): ()
     seen = info;
     if (!info || !storage.hasUid()) return;
     if (info.isPwdOpen) {
-      storage.setString(passwordKey, 'open');
+      storage.setString(independentPasswordKey, 'open');
       storage.removeKey(infoKey);
     } else {
-      storage.removeKey(passwordKey);
+      storage.removeKey(independentPasswordKey);
       storage.setString(infoKey, JSON.stringify(info));
     }
   });
