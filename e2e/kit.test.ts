@@ -120,6 +120,22 @@ test('a menu stays in the window, and only a choice or a press elsewhere ends it
   await seen('.lu-menu', 0);
 });
 
+test('a menu that a key opens begins with its first entry, and Tab closes it with all that hangs on it', async () => {
+  const entries = '.lu-menu__item:not([aria-disabled=true])';
+  await page.click('#menu-top-left');
+  await focused('.lu-menu');
+  await press('Escape');
+  await page.focus('#menu-top-left');
+  await press('Enter');
+  await focused(entries);
+  while (!(await page.locator('[aria-haspopup]:focus').count())) await press('ArrowDown');
+  await press('ArrowRight');
+  await seen('.lu-menu', 2);
+  await press('Tab');
+  await seen('.lu-menu', 0);
+  await focused('#menu-top-left');
+});
+
 test('an arrow key in the open list chooses at once, and stops at the ends', async () => {
   await show('wizard');
   const chosen = () => page.textContent('.lu-select__value');

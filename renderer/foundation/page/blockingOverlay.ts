@@ -17,6 +17,10 @@ class BlockingOverlays {
     return this.open > 0;
   }
 
+  get isMenuOpen(): boolean {
+    return this.menus.size > 0;
+  }
+
   /** Answers what closes it. */
   add(): () => void {
     for (const close of this.menus) close();
@@ -41,6 +45,9 @@ export const setBlockingOverlayListener = (listener?: Listener) => overlays.list
 
 /** Whether keys that are meant for the page must not reach it. */
 export const isPageCovered = () => overlays.isAnyOpen;
+
+/** The next keys are for the menu, wherever the focus is. */
+export const isMenuOpen = () => overlays.isMenuOpen;
 
 /** While the flag is true, the component covers the page, and the tab strip above it hides. */
 export function useBlockingOverlay(isOpen: boolean): void {

@@ -1,7 +1,8 @@
 import { Menu as Base } from '@base-ui/react/menu';
-import { type ReactNode, useCallback, useRef } from 'react';
+import { type KeyboardEvent, type ReactNode, useCallback, useRef } from 'react';
 import { translate } from '../../foundation/i18n/i18n';
 import { useCoveredMenu } from '../../foundation/page/blockingOverlay';
+import { isFocusShown } from '../../foundation/page/keepFocusOnPress';
 import { type Anchor, comesFromAnchor, nameOfAnchor } from '../anchor';
 import type { IconId } from '../icons/icons';
 import { KitIcon } from '../icons/KitIcon';
@@ -48,8 +49,20 @@ export function Menu({ open, items, onClose, position, anchor, label }: MenuProp
   /** The library waits for the next frame, and a quick key would go to what lies behind. */
   const focusAtOnce = useCallback((element: HTMLDivElement | null) => {
     popup.current = element;
-    if (element && !element.contains(document.activeElement)) element.focus({ preventScroll: true });
+    if (!element || element.contains(document.activeElement)) return;
+    element.focus({ preventScroll: true });
+    // Only then is it known whether a key has opened it.
+    setTimeout(() => {
+      if (isFocusShown() && document.activeElement === element) firstEntryOf(element)?.focus();
+    });
   }, []);
+  const closeOnTab = (event: KeyboardEvent) => {
+    if (event.key !== 'Tab') return;
+    event.preventDefault();
+    // It may be in a submenu, from where it wouldn't find back.
+    popup.current?.focus();
+    onClose();
+  };
   const pointAnchor = position && {
     getBoundingClientRect: () => {
       const { offsetWidth: width = 0, offsetHeight: height = 0 } = popup.current ?? {};
@@ -77,6 +90,7 @@ export function Menu({ open, items, onClose, position, anchor, label }: MenuProp
           <Base.Popup
             ref={focusAtOnce}
             finalFocus={false}
+            onKeyDown={closeOnTab}
             className={joinClasses('lu-menu', position && 'lu-menu--at-pointer')}
             aria-label={label ?? nameOfAnchor(anchor) ?? translate('操作')}
           >
@@ -87,6 +101,9 @@ export function Menu({ open, items, onClose, position, anchor, label }: MenuProp
     </Base.Root>
   );
 }
+
+const firstEntryOf = (menu: HTMLElement) =>
+  menu.querySelector<HTMLElement>('[role^="menuitem"]:not([aria-disabled="true"])');
 
 const Items = ({ items }: { items: MenuItem[] }) =>
   items.map(item => {
