@@ -143,7 +143,12 @@ export class BrowserRequests {
 
   /** None for a request that ends here. */
   private headersFor({ request, redirectedRequestId, networkId }: PausedRequest): Headers | undefined {
-    const { [idHeader]: id = '', origin: _extension, ...headers } = lowerCased(request.headers);
+    const {
+      [idHeader]: id = '',
+      origin: _extension,
+      cookie: _stored,
+      ...headers
+    } = lowerCased(request.headers);
     const running = this.running.get(id);
     if (!running) return undefined;
     running.networkId = networkId;
@@ -151,6 +156,7 @@ export class BrowserRequests {
       running.moved = { movedTo: request.url, method: request.method };
       return undefined;
     }
-    return { ...headers, ...running.headers, cookie: running.cookie };
+    const { cookie } = running;
+    return { ...headers, ...running.headers, ...(cookie && { cookie }) };
   }
 }

@@ -140,6 +140,8 @@ test('a download is counted where redirects lead, with headers that scripts of p
   await session.count({ ...counted, url: address('localhost', '/moved?to=/there') });
   expect(told).toEqual([200, 3]);
   expect(seen.at(-1)).toMatchObject({ url: '/there', headers: { ...counted.headers, cookie: 'own=1' } });
+  await session.count({ ...counted, cookie: '', url: address('localhost', '/there') });
+  expect(seen.at(-1)?.headers).not.toHaveProperty('cookie');
 
   const signal = AbortSignal.timeout(200);
   await expect(session.count({ ...counted, url: address('localhost', '/never'), signal })).rejects.toThrow();
