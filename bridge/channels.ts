@@ -167,6 +167,8 @@ export const channels = {
     request: request<[request: WebRequest], WebAnswer>(),
     /** Counts of use: each is an address whose answer nobody reads. */
     sendBeacons: send<[addresses: string[]]>(),
+    /** To a collector, what the browser doesn't take over from a page that goes. */
+    sendReport: send<[report: { address: string; body: string }]>(),
     download: request<[a: unknown, b: unknown]>(),
     cancelDownload: request<[id: unknown]>(),
     pauseDownload: request<[id: unknown]>(),

@@ -291,7 +291,7 @@ const told = (own: object, ownOfEvent: object, ofAll = {}) =>
 function read(body: string) {
   const { d2, ...head } = JSON.parse(body) as { d2: { fields: string; message: string[] }[] };
   return {
-    ...head,
+    ...(head as { topic?: string }),
     d2: d2.map(({ fields, message }) => ({
       fields: JSON.parse(fields),
       message: message.map(text => JSON.parse(text)),
@@ -348,6 +348,48 @@ test('requests are told with what they have sent, and each with its own times', 
     const [first, second] = told();
     expect(first.param).toBe('asked');
     expect(second.duration).toBeGreaterThan(250);
+  }));
+
+/** Sends a body to another address than the page wanted, and looks at what hooks and common fields become. */
+const changeAndHook = async (address: string) => {
+  const steps: string[] = [];
+  const client = new kit.OxwellWebClient({
+    ...{ id: 'p', delay: 50, maxLength: 0, hostUrl: `${address}/report/hooks` },
+    plugin: { api: { urlRewrite: (asked: string) => asked.replace('/old', '/new') }, pv: false },
+    onNewOxwell: ({ config }) => steps.push(`new ${config.id}`),
+    onBeforeCollect: () => steps.push('collect'),
+  });
+  const isListed = kit.OxwellWebClient.instances.includes(client);
+  const before = steps.splice(0);
+  client.updateSnapshootInfo({ view: { a: 1 } });
+  client.updateSnapshootInfo({ view: { b: 2 } });
+  await client.setTempConfig({ id: 'other' }, () => client.info('at once'));
+  client.info('later');
+  const answer = await fetch(new Request('/old', { method: 'POST', body: 'whole' }));
+  const { url, body } = await answer.json();
+  return { isListed, before, steps, url, body };
+};
+
+test('an address can be changed on the way, and hooks and common fields do what they are for', () =>
+  inPage(async page => {
+    const found = await page.evaluate(changeAndHook, address);
+    expect(found).toMatchObject({ isListed: true, steps: ['collect', 'collect'], url: '/new' });
+    expect(Buffer.from(found.body, 'hex').toString()).toBe('whole');
+    expect(found.before.at(-1)).toBe('new p');
+    const told = () =>
+      reports
+        .filter(({ url }) => url === '/report/hooks')
+        .map(({ body }) => read(body))
+        .flatMap(({ topic, d2 }) =>
+          d2.flatMap(({ fields, message }) =>
+            fields.plugin === 'custom' ? message.map(({ msg }) => [topic, msg, fields.view]) : [],
+          ),
+        );
+    const view = { a: 1, b: 2 };
+    await expect.poll(told).toEqual([
+      ['other', 'at once', view],
+      ['p', 'later', view],
+    ]);
   }));
 
 /** Answers how many records were lost by the end of the turn. */

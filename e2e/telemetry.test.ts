@@ -210,6 +210,7 @@ test('a failure that the collector did not take comes after the next start, once
   writeFileSync(file, 'late');
   await dropFiles(page, [file]);
   await until(() => page.evaluate(() => localStorage.getItem('harbel:tarrow:failed-replay:v1')));
+  // Sooner than it could have been refused.
   await client.quit();
   await cloud.control('PUT', 'faults', []);
   client = await machine.startClient();

@@ -11,6 +11,7 @@ import { BrowserFailures } from './lifecycle/BrowserFailures';
 import { DeepLinks } from './lifecycle/DeepLinks';
 import { GracefulQuit } from './lifecycle/GracefulQuit';
 import { StartupTrace } from './lifecycle/StartupTrace';
+import { settledWithin } from './lifecycle/settledWithin';
 import { isDevelopment } from './log/development';
 import { createMainLogger } from './log/logger';
 import { LogExporter } from './logExport/LogExporter';
@@ -59,6 +60,8 @@ import { Tray } from './windows/Tray';
 import { WebWindows } from './windows/WebWindows';
 
 const log = createMainLogger('main');
+/** So long a quit waits for a collector. */
+const longestReportMs = 1000;
 
 export interface HostOptions extends Pick<ShellPlace, 'application' | 'userData'> {
   shell: Shell;
@@ -173,6 +176,7 @@ export function createHost({ shell, application, userData, logFolder, monitor }:
     giveBrowserCookies();
   });
   account.ended.on(() => {
+    monitor.setMonitorUid('');
     void speedTests.stopAll();
     transfers.endAccount();
     nativeEdit.disposeNativeEdit();
@@ -195,7 +199,11 @@ export function createHost({ shell, application, userData, logFolder, monitor }:
       recovery.beginQuit();
     },
     async shutdown() {
-      const [isConfirmed] = await Promise.all([engines.shutdownTransferSdk(), speedTests.stopAll()]);
+      const [isConfirmed] = await Promise.all([
+        engines.shutdownTransferSdk(),
+        speedTests.stopAll(),
+        settledWithin(webRequests.reportsSent(), longestReportMs),
+      ]);
       return isConfirmed;
     },
     checkpointSaved: () => recovery.finishQuit(),

@@ -80,6 +80,19 @@ test('what a client tells can be read again, with all that it should not have to
   expect(await control('GET', 'log')).toEqual([]);
 });
 
+test('an error that comes again and again is told sixty times in a minute', async () => {
+  const told: ReportRecord[][] = [];
+  const { reporter } = reporterTo({
+    onBeforeSend(records) {
+      told.push(records);
+      return records;
+    },
+  });
+  for (let count = 0; count < 100; count++) reporter.error('the same');
+  reporter.error('another');
+  await expect.poll(() => told.flat()).toHaveLength(61);
+});
+
 test('a sender tries four times, then gives back what it could not send', async () => {
   await control('PUT', 'faults', [{ match: { path: '/collect' }, status: 500 }]);
   const { reporter, failed, requests } = reporterTo();

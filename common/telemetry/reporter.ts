@@ -1,3 +1,4 @@
+import { RepeatLimit } from './RepeatLimit';
 import { type ReportRecord, reportBody } from './reportBody';
 
 export interface ReporterConfig {
@@ -8,38 +9,33 @@ export interface ReporterConfig {
   hostUrl: { url: string };
   /** Whose client it is; empty for nobody's. */
   uid?: string;
-  version?: string;
   env?: string;
-  pageUrl?: string;
   extField?: Record<string, string>;
   /** The last look at what leaves. */
   onBeforeSend?(records: ReportRecord[]): ReportRecord[];
   /** No try has worked. */
   onSendFail?(records: ReportRecord[], failure: unknown): void;
-  /** Nothing will be sent any more. */
-  onDestroyed?(): void;
 }
 
 export interface ReporterNeeds {
   /** Fails when the collector doesn't take the body. */
   post(address: string, body: string): Promise<void>;
-  /** Hands the body to the system, for a page that is about to go. Answers whether the system takes it. */
-  beacon?(address: string, body: string): boolean;
   /** Runs the work after so many milliseconds, unless the answer is called before. */
   later(work: () => void, ms: number): () => void;
 }
 
 const quietMs = 1000;
 const mostAtOnce = 400;
-/** The system takes 64 KiB over from a page that goes. */
-const mostInBeacon = 40;
 const tries = 4;
+/** So often one error is told in a minute. */
+const mostRepeats = 60;
+const toldApart = 200;
 
 /** Gathers records and sends many in one request. Whoever reports never waits, and never hears of a failure. */
 export class Reporter {
   private waiting: ReportRecord[] = [];
   private stopWaiting?: () => void;
-  private isLeaving = false;
+  private readonly errors = new RepeatLimit();
 
   constructor(
     private config: ReporterConfig,
@@ -57,18 +53,13 @@ export class Reporter {
   }
 
   error(text: string): void {
+    if (!this.errors.admits(text.slice(0, toldApart), mostRepeats)) return;
     this.add({ timestamp: Date.now(), msg: text, type: 'normal', level: 'error', plugin: 'custom' });
-  }
-
-  /** All that waits leaves at once, and so does whatever comes later. */
-  set sendNow(isLeaving: boolean) {
-    this.isLeaving = isLeaving;
-    if (isLeaving) this.flush();
   }
 
   private add(record: ReportRecord): void {
     this.waiting.push(record);
-    if (this.isLeaving || this.waiting.length >= mostAtOnce) this.flush();
+    if (this.waiting.length >= mostAtOnce) this.flush();
     else {
       this.stopWaiting?.();
       this.stopWaiting = this.needs.later(() => this.flush(), quietMs);
@@ -78,25 +69,20 @@ export class Reporter {
   private flush(): void {
     this.stopWaiting?.();
     this.stopWaiting = undefined;
-    const most = this.isLeaving ? mostInBeacon : mostAtOnce;
-    while (this.waiting.length) void this.send(this.waiting.splice(0, most));
+    while (this.waiting.length) void this.send(this.waiting.splice(0, mostAtOnce));
   }
 
   private async send(gathered: ReportRecord[]): Promise<void> {
     const { id, appKey, hostUrl, onBeforeSend, onSendFail } = this.config;
-    const { uid, version, env, pageUrl, extField } = this.config;
+    const { uid, env, extField } = this.config;
     const records = onBeforeSend?.(gathered) ?? gathered;
     const address = appKey === undefined ? hostUrl.url : `${hostUrl.url}?productId=${id}`;
     const body = reportBody(records, {
       target: appKey === undefined ? { topic: id } : { productId: id, appKey },
-      bean: { uid, version, env, from: pageUrl },
+      bean: { uid, env },
       ext: extField,
       v: appKey === undefined ? '2.6.18' : '1.1.2',
     });
-    if (this.isLeaving && this.needs.beacon) {
-      if (!this.needs.beacon(address, body)) onSendFail?.(records, new Error('The beacon was refused'));
-      return;
-    }
     for (let left = tries; left > 0; left--) {
       try {
         await this.needs.post(address, body);

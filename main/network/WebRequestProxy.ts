@@ -42,6 +42,8 @@ export class WebRequestProxy {
   private sessionToken: string | null = null;
   /** Counts the accounts: an answer that comes after the end of one isn't for the next. */
   private turn = 0;
+  /** On their way to collectors. */
+  private readonly reports = new Set<Promise<void>>();
 
   constructor(
     private readonly needs: {
@@ -130,10 +132,31 @@ export class WebRequestProxy {
 
   /** Tells the collector of usage, without anybody's cookies. Nobody waits for it, or hears of a failure. */
   sendBeacon(url: string): void {
-    const { session, config } = this.needs;
-    if (!config.beaconHost || webAddress(url)?.hostname !== config.beaconHost) return;
+    const { beaconHost } = this.needs.config;
+    if (beaconHost && webAddress(url)?.hostname === beaconHost) void this.tellCollector(url);
+  }
+
+  /** Of a page that has gone meanwhile. */
+  sendReport(url: string, body: string): void {
+    const { telemetryAddress, crashReportAddress } = this.needs.config;
+    const address = url.split('?', 1)[0];
+    if (!address || ![telemetryAddress, crashReportAddress].includes(address)) return;
+    const sent = this.tellCollector(url, body);
+    this.reports.add(sent);
+    void sent.then(() => this.reports.delete(sent));
+  }
+
+  /** Before the host ends. */
+  async reportsSent(): Promise<void> {
+    await Promise.all(this.reports);
+  }
+
+  private async tellCollector(url: string, body?: string): Promise<void> {
+    const headers: Record<string, string> = body ? { 'content-type': 'text/plain;charset=UTF-8' } : {};
     const signal = AbortSignal.timeout(longestBeaconMs);
-    session.request({ url, method: 'POST', headers: {}, cookie: '', signal }).catch(() => {});
+    await this.needs.session
+      .request({ url, method: 'POST', headers, cookie: '', body, signal })
+      .catch(() => {});
   }
 
   /** Adds the client's registration and, for the product, the session's own token. */

@@ -39,6 +39,10 @@ export function registerNetworkHandlers({
   registry.listen(channels.network.sendBeacons, (_page, addresses) => {
     for (const address of texts(addresses)) webRequests.sendBeacon(address);
   });
+  registry.listen(channels.network.sendReport, (_page, report) => {
+    const { address, body } = record(report);
+    webRequests.sendReport(text(address), text(body));
+  });
 
   let known = isOnline();
   const poll = () => {

@@ -18,9 +18,14 @@ const most = 50;
 const mostAttempts = 2;
 const dayMs = 24 * 60 * 60 * 1000;
 
-/** Failures of which nobody has heard yet. They survive the page, each for the account that they happened to. */
+/**
+ * Failures of which the collector has not confirmed that it knows. They are here from the moment in which they are told:
+ * the page may go before an answer comes. They survive it, each for the account that they happened to.
+ */
 export class ReplayQueue {
   private entries: ReplayEntry[] = [];
+  /** The ids of those that are being sent. */
+  private readonly sent = new Set<string>();
   dropped = 0;
   expired = 0;
   /** Left waiting for another account, the last time. */
@@ -28,16 +33,30 @@ export class ReplayQueue {
 
   constructor(private readonly storage: Pick<Storage, 'getItem' | 'setItem' | 'removeItem'>) {}
 
+  /** So many wait to be sent again. */
   get length(): number {
-    return this.entries.length;
+    return this.entries.filter(entry => !this.isSent(entry)).length;
   }
 
-  add({ name, fields }: TelemetryEvent, attempts: number, accountScope: string): void {
-    if (attempts >= mostAttempts) return;
+  /** It is being sent for the first time. */
+  add({ name, fields }: TelemetryEvent, accountScope: string): void {
     const savedAt = Date.now();
-    if (this.take({ name, fields, replayAttempts: attempts + 1, savedAt, accountScope, fromDisk: false })) {
-      this.persist();
-    }
+    if (!this.take({ name, fields, replayAttempts: 1, savedAt, accountScope, fromDisk: false })) return;
+    this.sent.add(fields.eventId!);
+    this.persist();
+  }
+
+  /** The collector has them. */
+  strike(eventIds: readonly unknown[]): void {
+    this.remove(({ fields }) => eventIds.includes(fields.eventId));
+  }
+
+  /** They can be sent again, unless that was tried often enough. */
+  giveBack(eventIds: readonly unknown[]): void {
+    for (const eventId of eventIds) this.sent.delete(String(eventId));
+    this.remove(
+      ({ fields, replayAttempts }) => replayAttempts > mostAttempts && eventIds.includes(fields.eventId),
+    );
   }
 
   load(): void {
@@ -53,22 +72,39 @@ export class ReplayQueue {
 
   /** Hands out what the account may send, and what is nobody's. */
   release(accountScope: string): ReplayEntry[] {
-    const fresh = this.entries.filter(({ savedAt }) => !isOld(savedAt));
-    this.expired += this.entries.length - fresh.length;
-    const isReady = (entry: ReplayEntry) => ['anon', accountScope].includes(entry.accountScope);
-    this.entries = fresh.filter(entry => !isReady(entry));
-    this.skipped = this.entries.length;
+    const before = this.entries.length;
+    this.entries = this.entries.filter(({ savedAt }) => !isOld(savedAt));
+    this.expired += before - this.entries.length;
+    const waiting = this.entries.filter(entry => !this.isSent(entry));
+    const released = waiting.filter(entry => ['anon', accountScope].includes(entry.accountScope));
+    this.skipped = waiting.length - released.length;
+    for (const entry of released) {
+      entry.replayAttempts++;
+      this.sent.add(entry.fields.eventId!);
+    }
     this.persist();
-    return fresh.filter(isReady);
+    return released;
+  }
+
+  private isSent({ fields }: ReplayEntry): boolean {
+    return this.sent.has(fields.eventId!);
+  }
+
+  private remove(isOver: (entry: ReplayEntry) => boolean): void {
+    const over = this.entries.filter(isOver);
+    if (!over.length) return;
+    this.entries = this.entries.filter(entry => !over.includes(entry));
+    for (const { fields } of over) this.sent.delete(fields.eventId!);
+    this.persist();
   }
 
   private take(entry: ReplayEntry): boolean {
     const allowed = Object.entries(entry.fields).filter(([field, value]) => isTelemetryValue(field, value));
     const fields = Object.fromEntries(allowed);
-    if (fields.eventId && this.entries.some(each => each.fields.eventId === fields.eventId)) return false;
+    if (!fields.eventId || this.entries.some(each => each.fields.eventId === fields.eventId)) return false;
     if (this.entries.length >= most) {
-      this.entries.shift();
-      this.dropped++;
+      const { fields: oldest } = this.entries.shift()!;
+      if (!this.sent.delete(oldest.eventId!)) this.dropped++;
     }
     this.entries.push({ ...entry, fields });
     return true;

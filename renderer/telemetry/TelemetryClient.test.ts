@@ -21,20 +21,19 @@ const identity = {
 
 function startClient(isHeard = true) {
   const sent: Record<string, unknown>[] = [];
-  let uid = '';
   const lastTries: (() => void)[] = [];
   const client = new TelemetryClient({ storage, isOnline: () => true });
   const start = () =>
-    client.start(identity, ({ onSendFail }) => ({
+    client.start(identity, ({ onSendFail, onSended }) => ({
       sendNow: false,
-      setConfig(changes) {
-        uid = changes.uid;
-      },
+      setConfig() {},
       reportEvent(event) {
-        const owner = uid;
         const record = { timestamp: 1, ...event } as ReportRecord;
-        if (isHeard) sent.push(event);
-        else lastTries.push(() => onSendFail?.([record], new Error('gone'), owner));
+        if (!isHeard) lastTries.push(() => onSendFail?.([record], new Error('gone')));
+        else {
+          sent.push(event);
+          onSended?.([record], { isErr: false, result: '' });
+        }
       },
     }));
   return { client, start, lastTries, sent, names: () => sent.map(({ name }) => name) };
@@ -51,7 +50,10 @@ test('what is told before the start waits, the last hundred events of it', () =>
   expect(client.health()).toMatchObject({ dropped: 1, emitted: 101 });
 });
 
-test('a failure that nobody heard of is told after the next start, to its own account alone', () => {
+test.each([
+  { when: 'the collector was away', lose: (tries: (() => void)[]) => tries.forEach(fail => void fail()) },
+  { when: 'the page went before the collector had answered', lose: () => {} },
+])('a failure is told after the next start, to its own account alone, when $when', ({ lose }) => {
   const before = startClient(false);
   before.start();
   before.client.setUid('700001');
@@ -60,7 +62,7 @@ test('a failure that nobody heard of is told after the next start, to its own ac
   before.client.emit('download_result', failure('lost', more));
   before.client.emit('download_result', failure('fine', { result: 'success' }));
   before.client.setUid('');
-  for (const fail of before.lastTries) fail();
+  lose(before.lastTries);
   expect([...stored.values()].join()).not.toMatch(/home|a\.pdf|fine/);
 
   const other = startClient();

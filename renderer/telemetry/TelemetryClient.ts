@@ -1,9 +1,5 @@
 import { cut, withoutPrivateParts } from '../../common/telemetry/cleanText';
-import {
-  isTelemetryEvent,
-  type TelemetryEventName,
-  type TelemetryFieldsOf,
-} from '../../common/telemetry/events';
+import type { TelemetryEventName, TelemetryFieldsOf } from '../../common/telemetry/events';
 import type { ReportRecord } from '../../common/telemetry/reportBody';
 import { createLogger } from '../foundation/log';
 import { hashAccountScope, normalizeTarrowUid } from './accountScope';
@@ -12,7 +8,7 @@ import { ReplayQueue, type TelemetryEvent } from './ReplayQueue';
 
 const log = createLogger('tarrow');
 
-type Hooks = Pick<KitConfig, 'uid' | 'onSendFail' | 'onDestroyed'>;
+type Hooks = Pick<KitConfig, 'uid' | 'onSendFail' | 'onSended' | 'onDestroyed'>;
 interface Sender {
   reportEvent(event: { name: string } & Record<string, string | undefined>): void;
   setConfig(changes: { uid: string }): void;
@@ -29,12 +25,13 @@ interface Needs {
 }
 
 const mostWaiting = 100;
-const mostCached = 100;
 
 /** Interrupted, settled or refused: what nobody would hear of otherwise. */
 const always = /_(interrupted|summary|settled|intent_failed)$|^native_open_result$/;
 const isReplayable = ({ name, fields }: TelemetryEvent): boolean =>
   /^(up|down)load_result$/.test(name) ? fields.result !== 'success' : always.test(name);
+
+const idsOf = (records: readonly ReportRecord[]) => records.map(({ eventId }) => eventId);
 
 /** Tells the collector what becomes of transfers. Nobody who reports here waits, or hears of a failure. */
 export class TelemetryClient {
@@ -43,8 +40,6 @@ export class TelemetryClient {
   private uid = '';
   /** Until there is somebody to send them. */
   private waiting: TelemetryEvent[] = [];
-  /** Of the last events that would be sent again: how often they have failed. */
-  private readonly attempts = new Map<string, number>();
   private readonly replays: ReplayQueue;
   private emitted = 0;
   private dropped = 0;
@@ -73,7 +68,7 @@ export class TelemetryClient {
   emit<Name extends TelemetryEventName>(name: Name, fields: TelemetryFieldsOf<Name>): void {
     const given = Object.entries(fields as Record<string, string | undefined>).filter(([, value]) => value);
     const event = { name, fields: Object.fromEntries(given) as Record<string, string> };
-    if (this.sender) this.send(event, 0);
+    if (this.sender) this.sendFirst(event);
     else {
       this.waiting.push(event);
       if (this.waiting.length > mostWaiting) {
@@ -94,12 +89,8 @@ export class TelemetryClient {
     this.connect();
     if (!this.sender || !this.replays.length) return 0;
     const entries = this.replays.release(hashAccountScope(this.uid));
-    for (const { name, fields, fromDisk, replayAttempts } of entries) {
-      this.send(
-        { name, fields: { ...fields, ...(fromDisk && { replayedFromDisk: 'true' }) } },
-        replayAttempts,
-      );
-    }
+    for (const { name, fields, fromDisk } of entries)
+      this.send({ name, fields: { ...fields, ...(fromDisk && { replayedFromDisk: 'true' }) } });
     this.offlineReplayed += entries.length;
     return entries.length;
   }
@@ -131,7 +122,11 @@ export class TelemetryClient {
     try {
       this.sender = this.makeSender({
         uid: this.uid,
-        onSendFail: (records, failure, uid) => this.keep(records, failure, uid),
+        onSendFail: (records, failure) => this.noteFailure(records, failure),
+        onSended: (records, { isErr, result }) => {
+          // What the browser takes from a page that goes may get lost: told twice, it still has one id.
+          if (!isErr && result !== true) this.replays.strike(idsOf(records));
+        },
         onDestroyed: () => {
           this.sender = undefined;
         },
@@ -140,28 +135,22 @@ export class TelemetryClient {
       log.warn('[tarrow] init failed:', error);
       return;
     }
-    for (const event of this.waiting.splice(0)) this.send(event, 0);
+    for (const event of this.waiting.splice(0)) this.sendFirst(event);
   }
 
-  private send(event: TelemetryEvent, attempts: number): void {
-    const { eventId } = event.fields;
-    if (eventId && attempts) {
-      if (this.attempts.size >= mostCached) this.attempts.delete(this.attempts.keys().next().value!);
-      this.attempts.set(eventId, attempts);
-    }
-    this.sender?.reportEvent({ name: event.name, ...event.fields });
+  private sendFirst(event: TelemetryEvent): void {
+    if (isReplayable(event)) this.replays.add(event, hashAccountScope(this.uid));
+    this.send(event);
+  }
+
+  private send({ name, fields }: TelemetryEvent): void {
+    this.sender?.reportEvent({ name, ...fields });
     this.emitted++;
   }
 
-  private keep(records: readonly ReportRecord[], failure: unknown, uid: string): void {
+  private noteFailure(records: readonly ReportRecord[], failure: unknown): void {
     this.sendFail += Math.max(1, records.length);
-    const scope = hashAccountScope(uid);
-    for (const record of records) {
-      const { name, timestamp, type, level, plugin, msg, oxwellv2_goto, snapshootInfo, ...fields } = record;
-      if (typeof name !== 'string' || !isTelemetryEvent(name)) continue;
-      const event = { name, fields: fields as Record<string, string> };
-      if (isReplayable(event)) this.replays.add(event, this.attempts.get(String(fields.eventId)) ?? 0, scope);
-    }
+    this.replays.giveBack(idsOf(records));
     log.warn('[tarrow] send failed', {
       count: records.length,
       err: cut(withoutPrivateParts(failure instanceof Error ? failure.message : String(failure)), 64),

@@ -1,5 +1,6 @@
 import type { CredentialRecord } from '../../common/credential';
 import type { UsageDetails, UsageEventName } from '../../common/telemetry/usageEvents';
+import { loginProviderOf } from '../foundation/account/sessionCredential';
 
 export interface Account {
   uin: string;
@@ -41,8 +42,8 @@ export class UsageBeacons {
   private deviceId?: string;
   /** The account last seen. */
   private known?: Account;
-  /** What the messaging service calls the account of the host's credential. */
-  private openid = { uin: '', text: '' };
+  /** Of whoever is signed in, which the page's state knows a little later. */
+  private credential: CredentialRecord | null = null;
 
   constructor(private readonly needs: Needs) {}
 
@@ -59,9 +60,7 @@ export class UsageBeacons {
   }
 
   private async sendSome(): Promise<void> {
-    const credential = await this.needs.getCredential().catch(() => null);
-    const text = credential?.harbelZtOpenid || credential?.harbelYelkOpenid || '';
-    this.openid = { uin: credential?.uid ?? '', text };
+    this.credential = await this.needs.getCredential().catch(() => null);
     this.needs.send(this.waiting.splice(0, mostInTurn).map(noted => this.addressOf(noted)));
     if (this.waiting.length) setTimeout(() => void this.sendSome(), pauseMs);
     else this.isSending = false;
@@ -70,7 +69,8 @@ export class UsageBeacons {
   private addressOf({ name, details, time, account }: Noted): string {
     const { address, channel, appId, appVersion } = this.needs;
     const { uin, uin_type } = this.remembered(account);
-    const openid = uin === this.openid.uin ? this.openid.text : '';
+    const { uid, harbelZtOpenid, harbelYelkOpenid } = this.credential ?? {};
+    const openid = uin === uid ? harbelZtOpenid || harbelYelkOpenid || '' : '';
     const fields = {
       attaid: channel,
       uin,
@@ -91,8 +91,12 @@ export class UsageBeacons {
     return `${address}?${new URLSearchParams(Object.entries(fields).filter(([, value]) => value))}`;
   }
 
-  /** Before the first sign-in of a run, the account of the last one counts. */
+  /** While nobody is signed in, the last account counts. */
   private remembered(account: Account): Account {
+    if (!account.uin && this.credential) {
+      const uin_type = loginProviderOf(this.credential, null) ?? account.uin_type;
+      return { uin: this.credential.uid, uin_type };
+    }
     if (!account.uin) return (this.known ??= this.readAccount()) ?? account;
     if (account.uin !== this.known?.uin) this.needs.write(accountKey, JSON.stringify(account));
     this.known = account;

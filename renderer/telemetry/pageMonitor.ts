@@ -1,6 +1,7 @@
 import type {} from '../../bridge/page/globals';
 import { cleanPageRecords } from './cleanPageRecord';
 import { KrellogRenderer } from './monitoring-kit';
+import { sendByHost } from './sendByHost';
 
 /** Where the page asks the host. */
 const hostAddress = 'https://host.invalid/';
@@ -33,6 +34,7 @@ export function connectPageMonitor(): void {
       env: isDev ? 'debug' : 'production',
       extField: { appVersion, process: 'renderer' },
       onBeforeSend: records => cleanPageRecords(records, pagesFolder),
+      onBeaconRefused: sendByHost,
       onDestroyed() {
         monitor = undefined;
       },

@@ -3,6 +3,7 @@ import type { TelemetryEventName, TelemetryFieldsOf } from '../../common/telemet
 import { getNetworkMonitor } from '../foundation/network/networkMonitor';
 import { OxwellWebClient } from './monitoring-kit';
 import { connectPageMonitor } from './pageMonitor';
+import { sendByHost } from './sendByHost';
 import { type Identity, TelemetryClient } from './TelemetryClient';
 
 /** One for the page, which has one collector: whoever has something to tell finds it here. */
@@ -38,6 +39,7 @@ export function initTarrowTelemetry({
       pageUrl: 'harbel-desktop/app',
       repeat: 0,
       compress: true,
+      onBeaconRefused: sendByHost,
       enableRetry: true,
       plugin: { error: false, close: false, pagePerformance: false, webVitals: false },
       ...hooks,

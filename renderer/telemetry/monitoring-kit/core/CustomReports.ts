@@ -4,6 +4,13 @@ import { stringifyError } from './texts';
 
 type Item = string | Error | Fields;
 
+interface CustomKind {
+  /** Whether an item's own level and type count. */
+  canCustom?: boolean;
+  /** Sent only of users whom the collector has on its list. */
+  isWhiteListDyeLog?: boolean;
+}
+
 const longestMs = 60_000;
 
 /** What is reported by hand. A wrong call is told to the kit's log, never to the caller. */
@@ -11,24 +18,47 @@ export abstract class CustomReports {
   abstract readonly logger: KitLogger;
   private readonly timers = new Map<string, { start: number; extras: Fields }>();
 
-  protected abstract publishCustom(facts: Fields): void;
+  protected abstract publishCustom(facts: Fields[]): void;
 
-  info(...items: Item[]): void {
-    for (const item of items) this.publishItem(item, { level: 'info', type: 'normal' });
+  sendCustomLogs(
+    items: readonly Item[],
+    level = 'info',
+    type = 'normal',
+    { canCustom = false, isWhiteListDyeLog }: CustomKind = {},
+  ): void {
+    this.publishCustom(
+      items.map(item => {
+        const fields: Fields =
+          typeof item === 'string' ? { msg: item } : item instanceof Error ? { msg: item } : item;
+        const { msg = '' } = fields;
+        const isError = msg instanceof Error;
+        const errorMsg = isError ? msg.message : level === 'custom_error' ? msg : undefined;
+        const kind = {
+          level: (canCustom && fields.level) || level,
+          type: (canCustom && fields.type) || type,
+        };
+        return {
+          ...{ errorMsg, ...fields, msg: isError ? stringifyError(msg) : msg, ...kind },
+          ...(isWhiteListDyeLog && { isWhiteListDyeLog }),
+        };
+      }),
+    );
   }
 
-  /** Sent only of users whom the collector has on its list. */
+  info(...items: Item[]): void {
+    this.sendCustomLogs(items);
+  }
+
   whiteListInfo(...items: Item[]): void {
-    const kind = { level: 'info', type: 'normal', isWhiteListDyeLog: true };
-    for (const item of items) this.publishItem(item, { ...kind, ...ownKind(item) });
+    this.sendCustomLogs(items, 'info', 'normal', { canCustom: true, isWhiteListDyeLog: true });
   }
 
   report(...items: Item[]): void {
-    for (const item of items) this.publishItem(item, { level: 'report', type: 'normal', ...ownKind(item) });
+    this.sendCustomLogs(items, 'report', 'normal', { canCustom: true });
   }
 
   error(...items: Item[]): void {
-    for (const item of items) this.publishItem(item, { level: 'custom_error', type: 'normal' });
+    this.sendCustomLogs(items, 'custom_error');
   }
 
   reportEvent(event: string | Fields): void {
@@ -39,7 +69,7 @@ export abstract class CustomReports {
       return;
     }
     if (typeof name !== 'string') this.logger.warn('reportEvent params name must be string');
-    this.publishItem({ ...fields, name: String(name) }, { level: 'info', type: 'custom_event' });
+    this.sendCustomLogs([{ ...fields, name: String(name) }], 'info', 'custom_event');
   }
 
   time(name: string, extras: Fields = {}): void {
@@ -59,7 +89,7 @@ export abstract class CustomReports {
       return;
     }
     this.timers.delete(name);
-    this.publishTime({ ...timer.extras, ...extras, name, duration: Date.now() - timer.start });
+    this.sendTime({ ...timer.extras, ...extras, name, duration: Date.now() - timer.start });
   }
 
   reportTime(...[first, second]: [name: string, duration: number] | [record: Fields]): void {
@@ -70,24 +100,10 @@ export abstract class CustomReports {
       this.logger.warn(`reportTime: ${isRecord ? 'params error' : wrong}`);
     } else if (!(duration >= 0 && duration <= longestMs)) {
       this.logger.warn('reportTime: duration must between 0 and 60000');
-    } else this.publishTime({ ...extras, name, duration });
+    } else this.sendTime({ ...extras, name, duration });
   }
 
-  private publishTime(facts: Fields): void {
-    this.publishItem({ msg: 'custom_time', ...facts }, { level: 'info', type: 'custom_time' });
-  }
-
-  private publishItem(item: Item, kind: Fields): void {
-    const fields: Fields =
-      typeof item === 'string' ? { msg: item } : item instanceof Error ? { msg: item } : item;
-    const { msg = '' } = fields;
-    const isError = msg instanceof Error;
-    const errorMsg = isError ? msg.message : kind.level === 'custom_error' ? msg : undefined;
-    this.publishCustom({ errorMsg, ...fields, msg: isError ? stringifyError(msg) : msg, ...kind });
+  private sendTime(facts: Fields): void {
+    this.sendCustomLogs([{ msg: 'custom_time', ...facts }], 'info', 'custom_time');
   }
 }
-
-const ownKind = (item: Item): Fields => {
-  const { level, type } = (typeof item === 'object' ? item : {}) as Fields;
-  return { ...(level ? { level } : {}), ...(type ? { type } : {}) };
-};

@@ -1,22 +1,30 @@
+import { RepeatLimit } from '../../../../common/telemetry/RepeatLimit';
 import type { ReportRecord } from '../../../../common/telemetry/reportBody';
 import { deepMerge, type Fields, given, isRecord } from '../records';
 import { isIgnoredUrl, withoutQuery } from './addresses';
 import { CustomReports } from './CustomReports';
 import { EventBus } from './EventBus';
 import { generateSpanId } from './identifiers';
-import type { KitConfig, KitHooks, KitOptions } from './KitConfig';
+import { type KitConfig, type KitHooks, type KitOptions, usualLength } from './KitConfig';
 import { KitLogger } from './KitLogger';
 import type { KitPlugin } from './KitPlugin';
 import type { KitProfile, Waiting } from './KitProfile';
 import { readNetworkType } from './networkType';
-import { RepeatLimit } from './RepeatLimit';
 import type { Sampling } from './Sampling';
 import { Sending } from './Sending';
 import { safeStringify, stringifyError } from './texts';
 import { isErrorLevel, type KitPluginName } from './vocabulary';
 
+/** What all instances for one kind of collector share. */
+interface KitFamily {
+  /** Those that run, the oldest first. */
+  readonly instances: Kit[];
+  /** Started by each instance that is made from then on, if its configuration names them. */
+  readonly installedPlugins: ReadonlySet<KitPlugin>;
+}
+
 /** What is reported about the page, by plugins that watch it and by hand. The page never waits, and never hears of a failure. */
-export class Kit extends CustomReports {
+export abstract class Kit extends CustomReports {
   config: KitConfig;
   /** What holds for all records. */
   bean: Fields = {};
@@ -25,6 +33,10 @@ export class Kit extends CustomReports {
   private snapshotText = '{}';
   /** Each record keeps the one of its time: the next may be another user's. */
   private owner: Fields = {};
+  /** What holds in place of that for a while, and how many want it so. */
+  private temporary: Fields = {};
+  private temporaryUses = 0;
+  private parked: ReportRecord[] = [];
   readonly events = new EventBus();
   readonly logger: KitLogger;
   /** When the page was opened, or its last route. */
@@ -34,6 +46,7 @@ export class Kit extends CustomReports {
   /** One visit at least has been followed by another. */
   hasHadSession = false;
   private isDestroyed = false;
+  private readonly running: KitPlugin[] = [];
   private readonly stops: (() => void)[] = [];
   private readonly addresses = new RepeatLimit();
   private readonly sending: Sending;
@@ -41,17 +54,34 @@ export class Kit extends CustomReports {
   constructor(
     readonly profile: KitProfile,
     { hostUrl = {}, ...options }: KitOptions,
-    plugins: readonly KitPlugin[],
+    private readonly family: KitFamily,
   ) {
     super();
     const address = typeof hostUrl === 'string' ? { url: hostUrl } : hostUrl;
     this.config = deepMerge(profile.defaults, { ...given(options), hostUrl: address });
-    this.sending = new Sending(this);
-    this.logger = new KitLogger(this);
+    const config = () => this.config;
+    const { events } = this;
+    this.logger = new KitLogger({ profile, events, config, sampling: () => this.sampling });
+    this.sending = new Sending({
+      profile,
+      events,
+      config,
+      logger: this.logger,
+      bean: () => this.bean,
+      gates: resume => profile.gates.map(gate => gate(this, resume)),
+      repeatOf: plugin => this.repeatOf(plugin),
+      isSlowFirstScreen: () => this.isSlowFirstScreen,
+      // Of the kit itself. Without a plugin, it always passes.
+      note: facts => this.send(this.collect([{ type: 'normal', level: 'info', ...facts }])),
+      guard: work => this.guard(work),
+      giveUp: () => void this.destroy(),
+    });
     this.updateBean();
     this.extendBean({ referer: document.referrer });
-    this.updateSnapshot({ from: this.currentPageUrl(), processType: profile.processType });
-    for (const plugin of plugins) this.start(plugin);
+    this.updateSnapshootInfo({ from: this.getCurrentPageUrl(), processType: profile.processType });
+    family.instances.push(this);
+    for (const plugin of family.installedPlugins) this.start(plugin);
+    this.guard(() => this.config.onNewOxwell?.(this));
   }
 
   get isFirstScreenReady(): boolean {
@@ -77,6 +107,23 @@ export class Kit extends CustomReports {
     return this.config;
   }
 
+  /**
+   * What the work reports by hand has other common fields than the rest, and leaves at once. All else waits until the
+   * work is done.
+   */
+  async setTempConfig(changes: Fields, work: () => unknown): Promise<void> {
+    this.temporary = { ...this.temporary, ...given(changes) };
+    this.temporaryUses++;
+    try {
+      await work();
+    } catch (error) {
+      this.logger.warn('A hook failed:', error);
+    }
+    if (--this.temporaryUses) return;
+    this.temporary = {};
+    this.send(this.parked.splice(0));
+  }
+
   /** Sent with every body from now on. */
   extend(fields: Fields): void {
     this.config = { ...this.config, extField: { ...this.config.extField, ...fields } };
@@ -91,14 +138,15 @@ export class Kit extends CustomReports {
     this.bean = { ...this.bean, ...given(fields) };
   }
 
-  /** Entries without a value go. */
-  updateSnapshot(changes: Fields): void {
-    this.snapshot = { ...this.snapshot, ...changes };
-    this.snapshotText = safeStringify(this.snapshot);
+  /** Where the page is, and in which visit, view and action. */
+  get snapshootInfo(): Readonly<Fields> {
+    return this.snapshot;
   }
 
-  get whereabouts(): Readonly<Fields> {
-    return this.snapshot;
+  /** Entries without a value go. */
+  updateSnapshootInfo(changes: Fields): void {
+    this.snapshot = deepMerge(this.snapshot, changes);
+    this.snapshotText = safeStringify(this.snapshot);
   }
 
   snapshotOf(name: string): Fields | undefined {
@@ -106,7 +154,7 @@ export class Kit extends CustomReports {
     return isRecord(part) ? part : undefined;
   }
 
-  currentPageUrl(): string {
+  getCurrentPageUrl(): string {
     const { pageUrl, urlHandler } = this.config;
     const address = pageUrl ?? location.href;
     return (this.guard(() => urlHandler?.(address)) ?? address).slice(0, 2048);
@@ -127,6 +175,10 @@ export class Kit extends CustomReports {
     const { sendNow } = this;
     this.sendNow = true;
     this.sendNow = sendNow;
+  }
+
+  clearPluginCache(): void {
+    for (const plugin of this.running) this.guard(() => plugin.clear?.(plugin));
   }
 
   /** Whatever the work does wrong stays here. */
@@ -154,31 +206,31 @@ export class Kit extends CustomReports {
     return this.config.plugin[name];
   }
 
-  /** How often one message or address of the plugin may come in a minute. */
-  repeatOf(plugin: string | undefined): number {
-    const option = this.optionOf(plugin as KitPluginName);
-    return isRecord(option) && typeof option.repeat === 'number' ? option.repeat : this.config.repeat;
-  }
-
-  /** The records go on. With a callback, one hears when the request with the last of them has ended. */
-  send(records: readonly ReportRecord[], ended?: () => void): void {
+  /** The records go on, and leave together with others. */
+  send(records: readonly ReportRecord[]): void {
     if (this.isDestroyed || !records.length) return;
-    const owned = this.owned(records);
-    owned.at(-1)!.ended = ended;
-    this.sending.add(owned);
+    if (this.temporaryUses) this.parked.push(...records);
+    else this.sending.add(this.owned(records));
   }
 
   /** In a request of its own, past everything that could hold it up. */
-  sendLogsImmediately(facts: readonly Fields[]): void {
-    if (this.isDestroyed) return;
-    const records = this.owned(this.collect(facts));
-    // Plugins that start in the same turn still add to what holds for all records.
-    if (records.length) queueMicrotask(() => void this.sending.deliver(records));
+  async immediatelySend(
+    records: readonly ReportRecord[],
+    success?: (answer: unknown) => void,
+    fail?: (failure: unknown) => void,
+  ): Promise<void> {
+    if (this.isDestroyed || !records.length) return;
+    const isUrgent = this.sendNow || this.temporaryUses > 0;
+    const outcome = await this.sending.deliver(this.owned(records), isUrgent);
+    if (outcome) this.guard(() => (outcome.isErr ? fail : success)?.(outcome.result));
   }
 
-  /** Of the kit itself. Without a plugin, it always passes. */
-  note(facts: Fields): void {
-    this.send(this.collect([{ type: 'normal', level: 'info', ...facts }]));
+  sendLogsImmediately(facts: readonly Fields[]): void {
+    if (this.isDestroyed) return;
+    this.guard(() => this.config.onBeforeCollect?.(this));
+    const records = this.collect(facts);
+    // Plugins that start in the same turn still add to what holds for all records.
+    queueMicrotask(() => void this.immediatelySend(records));
   }
 
   /** A failure of the kit. */
@@ -189,24 +241,17 @@ export class Kit extends CustomReports {
       oxwellSDKVersion: this.profile.v,
       errorConfig: safeStringify(this.config),
     };
-    this.withBean(errorTopic ? { id: errorTopic } : {}, () => {
-      const kind = { level: 'sdk_error', type: 'sdk_error', plugin: 'custom' };
-      if (this.config.plugin.custom !== false) this.sendLogsImmediately([{ ...facts, ...about, ...kind }]);
-    });
-  }
-
-  /** What the work reports has other common fields than the rest. */
-  withBean(changes: Fields, work: () => void): void {
-    const { owner } = this;
-    this.owner = { ...owner, ...changes };
-    this.guard(work);
-    this.owner = owner;
+    void this.setTempConfig(errorTopic ? { id: errorTopic } : {}, () =>
+      this.sendCustomLogs([{ ...facts, ...about }], 'sdk_error', 'sdk_error'),
+    );
   }
 
   async destroy(): Promise<void> {
     if (this.isDestroyed) return;
     this.isDestroyed = true;
     await this.guard(() => this.config.onBeforeDestroy?.());
+    const { instances } = this.family;
+    instances.splice(instances.indexOf(this), 1);
     for (const stop of this.stops.reverse()) this.guard(stop);
     this.sending.stop();
     this.addresses.clear();
@@ -214,9 +259,14 @@ export class Kit extends CustomReports {
     this.guard(() => this.config.onDestroyed?.());
   }
 
-  protected publishCustom(facts: Fields): void {
+  protected publishCustom(facts: Fields[]): void {
     if (this.isDestroyed || this.config.plugin.custom === false) return;
-    this.send(this.collect([{ ...this.profile.customRecord(facts), plugin: 'custom' }]));
+    this.guard(() => this.config.onBeforeCollect?.(this));
+    const records = this.collect(
+      facts.map(fact => ({ ...this.profile.customRecord(fact), plugin: 'custom' })),
+    );
+    if (this.temporaryUses) void this.immediatelySend(records);
+    else this.send(records);
   }
 
   /** One that can't start is left out. */
@@ -226,6 +276,7 @@ export class Kit extends CustomReports {
     const running = new AbortController();
     const listening = { capture: true, passive: true, signal: running.signal };
     this.stops.push(() => running.abort());
+    this.guard(() => this.config.onBeforeCollect?.(this));
     try {
       const stop = plugin.start({
         kit: this,
@@ -235,11 +286,18 @@ export class Kit extends CustomReports {
           target.addEventListener(type, event => void this.guard(() => heard(event as never)), listening),
       });
       if (stop) this.stops.push(stop);
+      this.running.push(plugin);
     } catch (error) {
       running.abort();
       this.logger.error(`Failed to patch plugin ${plugin.name}:`, error);
       if (this.profile.tellsFailedStarts) this.sendSDKError({ msg: error });
     }
+  }
+
+  /** How often one message or address of the plugin may come in a minute. */
+  private repeatOf(plugin: string | undefined): number {
+    const option = this.optionOf(plugin as KitPluginName);
+    return isRecord(option) && typeof option.repeat === 'number' ? option.repeat : this.config.repeat;
   }
 
   private publish(plugin: KitPlugin, facts: Fields): void {
@@ -284,7 +342,7 @@ export class Kit extends CustomReports {
   private plain({ originEvent, msg = '', ...record }: ReportRecord): ReportRecord {
     const text = Array.isArray(msg) ? msg.map(stringifyError).join(' ') : stringifyError(msg);
     const copied = Object.entries(record).map(([name, value]) => [name, copyOf(value)]);
-    return { ...Object.fromEntries(copied), msg: text.slice(0, this.config.maxLength) };
+    return { ...Object.fromEntries(copied), msg: text.slice(0, this.config.maxLength || usualLength) };
   }
 
   private hooked(
@@ -296,7 +354,8 @@ export class Kit extends CustomReports {
   }
 
   private owned(records: readonly ReportRecord[]): Waiting[] {
-    return records.map(record => ({ record, owner: this.owner }));
+    const owner = this.temporaryUses ? { ...this.owner, ...this.temporary } : this.owner;
+    return records.map(record => ({ record, owner }));
   }
 
   private updateBean(): void {

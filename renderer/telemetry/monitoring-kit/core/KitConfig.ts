@@ -6,15 +6,28 @@ type Records = readonly ReportRecord[];
 /** Takes records out, or changes them. Without an answer they stay as they were. */
 type RecordsHook = (records: ReportRecord[]) => ReportRecord[] | undefined;
 
+/** What a hook may ask of the kit, and add to all that it reports from then on. */
+export interface HookedKit {
+  readonly config: KitConfig;
+  extendBean(fields: Fields): void;
+  updateSnapshootInfo(changes: Fields): void;
+}
+
 export interface KitHooks {
+  onNewOxwell?(kit: HookedKit): void;
+  /** Before records are made by hand, and before a plugin starts. */
+  onBeforeCollect?(kit: HookedKit): void;
   onCollected?: RecordsHook;
   onBeforeProcess?: RecordsHook;
   onProcessed?: RecordsHook;
   /** The last look at what leaves. When it fails, nothing does: it takes out what is private. */
   onBeforeSend?(records: ReportRecord[]): ReportRecord[];
+  /** The result is the collector's answer, or only true for what the browser has taken from a page that goes. */
   onSended?(records: Records, result: { isErr: boolean; result: unknown }): void;
-  /** No try has worked. The records are of this user. */
-  onSendFail?(records: Records, failure: unknown, uid: string): void;
+  /** No try has worked. */
+  onSendFail?(records: Records, failure: unknown): void;
+  /** Takes what the browser doesn't take from a page that goes. */
+  onBeaconRefused?(address: string, body: string): void;
   onConfigChange?(config: KitConfig): void;
   onBeforeDestroy?(): void | Promise<void>;
   /** Nothing will be sent any more: the collector has been away for too long. */
@@ -51,7 +64,7 @@ export interface KitConfig extends KitHooks {
   repeat: number;
   /** Which share of the records is sent, from 0 to 1, for all plugins or by plugin. */
   sample: number | Fields;
-  /** Of a message, in characters. */
+  /** Of a message, in characters; 0 for as many as usual. */
   maxLength: number;
   /** Whether users on the collector's list are watched in full. */
   whiteList: boolean;
@@ -85,6 +98,8 @@ export interface KitConfig extends KitHooks {
 /** What its owner says; the rest is the profile's. */
 export type KitOptions = Partial<Omit<KitConfig, 'hostUrl'>> & { hostUrl?: string | KitConfig['hostUrl'] };
 
+export const usualLength = 102_400;
+
 export const commonDefaults = {
   id: '',
   uid: '',
@@ -94,7 +109,7 @@ export const commonDefaults = {
   maxBatchReportLength: 400,
   repeat: 60,
   sample: 1,
-  maxLength: 102_400,
+  maxLength: usualLength,
   whiteList: true,
   reportImmediately: true,
   forceReportErrorLog: false,

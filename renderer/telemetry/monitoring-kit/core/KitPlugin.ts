@@ -17,4 +17,6 @@ export interface KitPlugin {
   isLimited?: boolean;
   /** Answers how it stops. */
   start(context: PluginContext): (() => void) | undefined;
+  /** Lets go of what it has gathered. */
+  clear?(plugin: KitPlugin): void;
 }

@@ -18,8 +18,6 @@ export interface Waiting {
   record: ReportRecord;
   /** What was common to all records when it was made: it may be another user's by now. */
   owner: Fields;
-  /** Called once the request with it has ended. */
-  ended?(): void;
 }
 
 /** In what the kinds of collectors differ. The kit gathers facts, and this says how they are written. */

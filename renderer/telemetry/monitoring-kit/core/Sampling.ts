@@ -1,10 +1,23 @@
 import { type Fields, isRecord } from '../records';
-import type { Kit } from './Kit';
-import type { Waiting } from './KitProfile';
+import type { EventBus } from './EventBus';
+import type { KitConfig } from './KitConfig';
+import type { KitProfile, Waiting } from './KitProfile';
 import { isErrorLevel } from './vocabulary';
 
 const delayMs = 50;
 const delayWithoutUserMs = 500;
+
+export interface SamplingNeeds {
+  profile: Pick<KitProfile, 'unsampled' | 'timeUnit' | 'rateNotes'>;
+  events: EventBus;
+  config(): KitConfig;
+  /** Nothing may wait any more. */
+  isLeaving(): boolean;
+  isSlowFirstScreen(): boolean;
+  note(facts: Fields): void;
+  askConfiguration(): Promise<string>;
+  resume(records: Waiting[]): void;
+}
 
 /** Which records are sent: the collector says so for each user. Until it has answered, records wait. */
 export class Sampling {
@@ -18,11 +31,8 @@ export class Sampling {
   private turn = 0;
   private timer?: ReturnType<typeof setTimeout>;
 
-  constructor(
-    private readonly kit: Kit,
-    private readonly needs: { askConfiguration(): Promise<string>; resume(records: Waiting[]): void },
-  ) {
-    const { sample, plugin } = kit.config;
+  constructor(private readonly needs: SamplingNeeds) {
+    const { sample, plugin } = needs.config();
     this.rates =
       typeof sample === 'number'
         ? Object.fromEntries(Object.keys(plugin).map(name => [name, sample]))
@@ -40,7 +50,7 @@ export class Sampling {
 
   /** Those that may go on now. Of a page that goes, none may wait. */
   pass(records: Waiting[]): Waiting[] {
-    if (this.isKnown || this.kit.sendNow) return records.filter(({ record }) => this.admits(record));
+    if (this.isKnown || this.needs.isLeaving()) return records.filter(({ record }) => this.admits(record));
     this.parked.push(...records);
     if (this.state === 'unasked') void this.ask();
     return [];
@@ -54,9 +64,10 @@ export class Sampling {
 
   /** The rates may be others for another user. */
   userChanged(): void {
-    if (this.state === 'unasked' || this.kit.config.uid === this.askedFor) return;
+    const { uid } = this.needs.config();
+    if (this.state === 'unasked' || uid === this.askedFor) return;
     clearTimeout(this.timer);
-    this.timer = setTimeout(() => void this.ask(), this.kit.config.uid ? delayMs : delayWithoutUserMs);
+    this.timer = setTimeout(() => void this.ask(), uid ? delayMs : delayWithoutUserMs);
   }
 
   stop(): void {
@@ -66,10 +77,10 @@ export class Sampling {
   }
 
   async ask(): Promise<void> {
-    const { config, profile } = this.kit;
+    const { config, profile, events, note } = this.needs;
     const turn = ++this.turn;
     this.state = 'asking';
-    this.askedFor = config.uid;
+    this.askedFor = config().uid;
     const started = Date.now();
     let answer: Fields = {};
     let errorMsg: string | undefined;
@@ -81,9 +92,9 @@ export class Sampling {
     if (turn !== this.turn) return; // asked for another user since
     if (answer.code === 0) this.take(answer, started);
     this.state = 'known';
-    this.kit.events.emit('sampleChange', undefined);
+    events.emit('sampleChange', undefined);
     if (Math.random() < profile.rateNotes) {
-      this.kit.note({
+      note({
         msg: 'sampleConfig',
         sampleConfig: this.rates,
         endType: errorMsg === undefined ? 'normalEnd' : 'errorEnd',
@@ -95,7 +106,8 @@ export class Sampling {
   }
 
   private take(answer: Fields, started: number): void {
-    const { config, profile } = this.kit;
+    const { profile } = this.needs;
+    const config = this.needs.config();
     this.isWhiteList = answer.is_in_white_list === true;
     if (this.isWhiteList && config.whiteList) {
       this.rates = Object.fromEntries(
@@ -112,13 +124,13 @@ export class Sampling {
 
   private admits(record: Waiting['record']): boolean {
     const { plugin } = record;
-    const { forceReportErrorLog, forceReportSlowLog } = this.kit.config;
+    const { forceReportErrorLog, forceReportSlowLog } = this.needs.config();
     if (plugin === undefined) return true;
     if (record.isWhiteListDyeLog && !this.isWhiteList) return false;
-    if (this.kit.profile.unsampled.includes(plugin)) return true;
+    if (this.needs.profile.unsampled.includes(plugin)) return true;
     if (forceReportErrorLog && isErrorLevel(record)) return true;
     const isSlow = record.isSlowApi || record.isSlowResource || record.isSlowFirstScreen;
-    if (forceReportSlowLog && (isSlow || (record.isFirstScreenDetails && this.kit.isSlowFirstScreen)))
+    if (forceReportSlowLog && (isSlow || (record.isFirstScreenDetails && this.needs.isSlowFirstScreen())))
       return true;
     const rate = this.rateOf(plugin === 'spa' ? 'pv' : plugin);
     return rate === undefined || Math.random() < rate;

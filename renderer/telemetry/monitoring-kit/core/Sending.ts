@@ -1,9 +1,9 @@
+import { RepeatLimit } from '../../../../common/telemetry/RepeatLimit';
 import { type ReportRecord, reportBody } from '../../../../common/telemetry/reportBody';
 import type { Fields } from '../records';
-import type { Kit } from './Kit';
-import type { Gate, Waiting } from './KitProfile';
-import { RepeatLimit } from './RepeatLimit';
-import { Sampling } from './Sampling';
+import type { KitLogger } from './KitLogger';
+import type { Gate, KitProfile, Waiting } from './KitProfile';
+import { Sampling, type SamplingNeeds } from './Sampling';
 import { gzip, type KitRequest, request } from './Transport';
 import { isErrorLevel } from './vocabulary';
 
@@ -11,12 +11,33 @@ const mostFailures = 60;
 /** The system takes 64 KiB over from a page that goes. */
 const mostInBeacon = 40;
 
+export interface SendingNeeds
+  extends Pick<SamplingNeeds, 'events' | 'config' | 'isSlowFirstScreen' | 'note'> {
+  profile: KitProfile;
+  logger: KitLogger;
+  /** What holds for all records. */
+  bean(): Fields;
+  /** What they pass before they are gathered. */
+  gates(resume: (records: Waiting[]) => void): readonly Gate[];
+  /** How often one message of the plugin may come in a minute. */
+  repeatOf(plugin: string | undefined): number;
+  /** Whatever the work does wrong stays there. */
+  guard(work: () => unknown): unknown;
+  /** The collector has been away for too long. */
+  giveUp(): void;
+}
+
+export interface Outcome {
+  isErr: boolean;
+  result: unknown;
+}
+
 /** Gathers records, leaves out what is too much, and sends many in one request. */
 export class Sending {
   readonly sampling: Sampling;
   /** The page goes: nothing may wait any more. */
   isLeaving = false;
-  private readonly gates: Gate[];
+  private readonly gates: readonly Gate[];
   private readonly errors = new RepeatLimit();
   private waiting: Waiting[] = [];
   private quiet?: ReturnType<typeof setTimeout>;
@@ -32,11 +53,16 @@ export class Sending {
     this.ready = resolve;
   });
 
-  constructor(private readonly kit: Kit) {
+  constructor(private readonly needs: SendingNeeds) {
     const resume = (records: Waiting[]) => this.gather(records);
-    this.sampling = new Sampling(kit, { resume, askConfiguration: () => this.askConfiguration() });
-    this.gates = kit.profile.gates.map(gate => gate(kit, resume));
-    if (kit.config.reportImmediately) this.ready();
+    this.sampling = new Sampling({
+      ...needs,
+      resume,
+      isLeaving: () => this.isLeaving,
+      askConfiguration: () => this.askConfiguration(),
+    });
+    this.gates = needs.gates(resume);
+    if (needs.config().reportImmediately) this.ready();
   }
 
   add(records: Waiting[]): void {
@@ -64,21 +90,20 @@ export class Sending {
 
   /** Which users are watched more closely, and how much is reported. */
   private askConfiguration(): Promise<string> {
-    const { hostUrl, uid, id } = this.kit.config;
+    const { hostUrl, uid, id } = this.needs.config();
     if (!hostUrl.whiteListUrl || !id) return Promise.reject(new Error('There is nobody to ask'));
     const address = `${hostUrl.whiteListUrl}?${new URLSearchParams({ uid, topic: id })}`;
     return this.request({ address, method: 'GET', headers: this.topicHeader(id) });
   }
 
-  /** One request. Its callbacks are called however it ends. */
-  async deliver(batch: readonly Waiting[]): Promise<void> {
+  /** One request. What is urgent leaves as if the page went. Answers nothing when nothing could be sent. */
+  async deliver(batch: readonly Waiting[], isUrgent = this.isLeaving): Promise<Outcome | undefined> {
     try {
       const records = this.cleaned(batch.map(({ record }) => record));
-      if (records.length) await this.send(records, batch[0]!.owner);
+      return records.length ? await this.send(records, batch[0]!.owner, isUrgent) : undefined;
     } catch (error) {
-      this.kit.logger.error('Reports are lost:', error);
-    } finally {
-      for (const { ended } of batch) if (ended) this.kit.guard(ended);
+      this.needs.logger.error('Reports are lost:', error);
+      return undefined;
     }
   }
 
@@ -86,13 +111,14 @@ export class Sending {
   private gather(records: readonly Waiting[]): void {
     if (this.isStopped || !records.length) return;
     this.waiting.push(...records);
-    if (this.isLeaving || this.waiting.length >= this.kit.config.maxBatchReportLength) this.release();
+    if (this.isLeaving || this.waiting.length >= this.needs.config().maxBatchReportLength) this.release();
     else this.waitForQuiet();
   }
 
   private waitForQuiet(): void {
-    this.quietAt = performance.now() + this.kit.config.delay;
-    this.quiet ??= setTimeout(() => this.lookWhetherQuiet(), this.kit.config.delay);
+    const { delay } = this.needs.config();
+    this.quietAt = performance.now() + delay;
+    this.quiet ??= setTimeout(() => this.lookWhetherQuiet(), delay);
   }
 
   /** One timer for thousands of records. */
@@ -106,7 +132,7 @@ export class Sending {
     clearTimeout(this.quiet);
     this.quiet = undefined;
     const current = withoutOutdated(this.waiting);
-    const most = this.isLeaving ? current.length : this.kit.config.maxBatchReportLength;
+    const most = this.isLeaving ? current.length : this.needs.config().maxBatchReportLength;
     this.waiting = current.slice(most);
     if (this.waiting.length) this.waitForQuiet();
     if (this.isLeaving) this.pass(current);
@@ -136,84 +162,92 @@ export class Sending {
     const text = String(record.msg)
       .replace(/[\r\n]+/g, '')
       .slice(0, 200);
-    return this.errors.admits(`${record.level}_${text}`, this.kit.repeatOf(record.plugin));
+    return this.errors.admits(`${record.level}_${text}`, this.needs.repeatOf(record.plugin));
   }
 
   /** Nothing, when what is private could not be taken out. */
   private cleaned(records: ReportRecord[]): ReportRecord[] {
-    const { onBeforeSend } = this.kit.config;
+    const { onBeforeSend } = this.needs.config();
     try {
       return onBeforeSend ? onBeforeSend(records) : records;
     } catch (error) {
-      this.kit.logger.error('onBeforeSend failed:', error);
+      this.needs.logger.error('onBeforeSend failed:', error);
       return [];
     }
   }
 
-  private async send(records: ReportRecord[], { id: topic, ...bean }: Fields): Promise<void> {
-    const { kit } = this;
-    const config = { ...kit.config, id: String(topic ?? '') };
+  private async send(
+    records: ReportRecord[],
+    { id: topic, ...bean }: Fields,
+    isUrgent: boolean,
+  ): Promise<Outcome | undefined> {
+    const { profile, logger, guard } = this.needs;
+    const config = { ...this.needs.config(), id: String(topic ?? '') };
     if (!config.id || !config.hostUrl.url) {
       const missing = config.id
         ? 'request url is empty'
         : 'Invalid parameters or missing project ID, request forbidden';
-      kit.logger.error(missing);
-      return;
+      logger.error(missing);
+      return undefined;
     }
-    const additions = kit.profile.additions(config);
+    const additions = profile.additions(config);
     const told = records.map(record => ({
       ...additions,
       ...record,
       timestamp: record.timestamp + this.sampling.serverTimeGap,
     }));
     const body = reportBody(told, {
-      target: kit.profile.target(config),
-      bean: { ...kit.bean, ...bean },
+      target: profile.target(config),
+      bean: { ...this.needs.bean(), ...bean },
       ext: config.extField,
-      v: kit.profile.v,
+      v: profile.v,
     });
-    let isErr = false;
-    let result: unknown;
+    const outcome: Outcome = { isErr: false, result: undefined };
     try {
-      result = await this.post(kit.profile.reportAddress(config), body, config.id);
+      const address = profile.reportAddress(config);
+      outcome.result = isUrgent ? this.leave(address, body) : await this.post(address, body, config.id);
       this.failures = 0;
     } catch (failure) {
-      isErr = true;
-      result = failure;
-      kit.guard(() => config.onSendFail?.(records, failure, String(bean.uid ?? '')));
-      if (++this.failures === mostFailures) void kit.destroy();
+      Object.assign(outcome, { isErr: true, result: failure });
+      guard(() => config.onSendFail?.(records, failure));
+      if (++this.failures === mostFailures) this.needs.giveUp();
     }
-    kit.guard(() => config.onSended?.(records, { isErr, result }));
+    guard(() => config.onSended?.(records, outcome));
+    return outcome;
+  }
+
+  /** An ordinary request of a page that goes would be cut off, and nobody would hear of it. */
+  private leave(address: string, body: string): true {
+    const { onBeaconRefused } = this.needs.config();
+    if (navigator.sendBeacon(address, body)) return true;
+    if (!onBeaconRefused) throw new Error('The beacon was refused');
+    onBeaconRefused(address, body);
+    return true;
   }
 
   private async post(address: string, body: string, id: string): Promise<unknown> {
-    if (this.isLeaving) {
-      if (navigator.sendBeacon(address, body)) return true;
-      // An ordinary request would be cut off, and nobody would hear of it.
-      throw new Error('The beacon was refused');
-    }
     await this.readiness;
     const headers: Record<string, string> = {
       'content-type': 'text/plain;charset=UTF-8',
       ...this.topicHeader(id),
     };
-    const packed = this.kit.config.compress ? await gzip(body).catch(() => undefined) : undefined;
+    const packed = this.needs.config().compress ? await gzip(body).catch(() => undefined) : undefined;
     if (packed) headers['content-encoding'] = 'gzip';
     return this.request({ address, method: 'POST', payload: packed ?? body, headers });
   }
 
   private topicHeader(id: string): Record<string, string> {
-    return this.kit.config.addXTopicKey ? { 'x-topic-key': id } : {};
+    return this.needs.config().addXTopicKey ? { 'x-topic-key': id } : {};
   }
 
   private async request(asked: KitRequest): Promise<string> {
-    const { enableRetry, maxRetryCount } = this.kit.config;
+    const { enableRetry, maxRetryCount } = this.needs.config();
     for (let attempt = 0; ; attempt++) {
       try {
         return await request(asked);
       } catch (failure) {
         if (!enableRetry || attempt >= maxRetryCount) throw failure;
-        this.kit.logger.warn(`Request failed, retrying (${attempt}/${maxRetryCount})...`);
+        this.needs.logger.warn(`Request failed, retrying (${attempt}/${maxRetryCount})...`);
       }
     }
   }

@@ -1,4 +1,5 @@
 import { untouchedFetch } from '../hooks/fetchHook';
+import { readText } from './readText';
 
 export interface KitRequest {
   address: string;
@@ -8,6 +9,8 @@ export interface KitRequest {
 }
 
 const longestMs = 5000;
+/** Of an answer, in bytes: collectors have little to say. */
+const mostRead = 64 * 1024;
 let framePainted: Promise<void> | undefined;
 
 /** Nobody waits longer for the page because of the kit. */
@@ -34,7 +37,7 @@ export async function request({ address, method, payload, headers }: KitRequest)
     priority: 'low',
     signal: AbortSignal.timeout(longestMs),
   });
-  const text = await answer.text();
+  const text = await readText(answer.body, mostRead);
   if (!answer.ok) throw new Error(`The collector answered ${answer.status}`);
   return text;
 }

@@ -1,6 +1,6 @@
 import { afterEach, expect, test, vi } from 'vitest';
+import { RepeatLimit } from '../../../../common/telemetry/RepeatLimit';
 import { parseSseChunk, retCodeParser } from './answers';
-import { RepeatLimit } from './RepeatLimit';
 import { timeGap } from './Sampling';
 import { safeStringify } from './texts';
 import { computeFluency, timingDiff } from './timing';

@@ -24,6 +24,8 @@ export interface FetchObserver {
 /** The kit's own way out. Nobody watches it. */
 export const untouchedFetch = globalThis.fetch;
 
+type Given = Parameters<typeof fetch>;
+
 const observers = new Observers<FetchObserver>();
 let isWrapped = false;
 
@@ -38,26 +40,32 @@ function wrap(): void {
   isWrapped = true;
   replace(globalThis, 'fetch', (original, self, given) => {
     if (observers.isEmpty && !requestChanges.length) return Reflect.apply(original, self, given);
-    const sent = changed(given as Parameters<typeof fetch>);
-    const call = callOf(...sent);
-    if (call) observers.tell(observer => observer.started?.(call));
-    const answer = Reflect.apply(original, self, sent) as Promise<Response>;
-    if (!call) return answer;
-    // Not beside it: a failure that nobody handles must stay one.
-    return answer.then(
-      response => {
-        observers.tell(observer => observer.answered?.(call, response));
-        return response;
-      },
-      (failure: unknown) => {
-        observers.tell(observer => observer.failed?.(call, failure));
-        throw failure;
-      },
-    );
+    const send = (sent: Given) =>
+      watched(sent, () => Reflect.apply(original, self, sent) as Promise<Response>);
+    const sent = changed(given as Given);
+    return sent instanceof Promise ? sent.then(send) : send(sent);
   });
 }
 
-function changed(given: Parameters<typeof fetch>): Parameters<typeof fetch> {
+function watched(sent: Given, send: () => Promise<Response>): Promise<Response> {
+  const call = callOf(...sent);
+  if (call) observers.tell(observer => observer.started?.(call));
+  const answer = send();
+  if (!call) return answer;
+  // Not beside it: a failure that nobody handles must stay one.
+  return answer.then(
+    response => {
+      observers.tell(observer => observer.answered?.(call, response));
+      return response;
+    },
+    (failure: unknown) => {
+      observers.tell(observer => observer.failed?.(call, failure));
+      throw failure;
+    },
+  );
+}
+
+function changed(given: Given): Given | Promise<Given> {
   if (!requestChanges.length || !given.length) return given;
   const [input, init] = given;
   try {
@@ -66,15 +74,17 @@ function changed(given: Parameters<typeof fetch>): Parameters<typeof fetch> {
     const other = changedAddress(address);
     const headers = new Headers(init?.headers ?? request?.headers);
     for (const { name, value } of addedHeaders(address)) if (!headers.has(name)) headers.set(name, value);
-    return [other === address ? input : request ? elsewhere(request, other) : other, { ...init, headers }];
+    const how = { ...init, headers };
+    if (request && other !== address) return elsewhere(request, other).then(moved => [moved, how]);
+    return [other === address ? input : other, how];
   } catch {
     return given;
   }
 }
 
-/** The same request to another address. */
-function elsewhere(request: Request, address: string): Request {
-  const { method, headers, body, mode, credentials, cache, redirect, referrer, signal } = request;
+/** The same request to another address. Its body goes whole: many servers take none piece by piece. */
+async function elsewhere(request: Request, address: string): Promise<Request> {
+  const { method, headers, mode, credentials, cache, redirect, referrer, signal } = request;
   const { referrerPolicy, integrity } = request;
   const how = {
     method,
@@ -88,7 +98,8 @@ function elsewhere(request: Request, address: string): Request {
     referrerPolicy,
     integrity,
   };
-  return new Request(address, { ...how, ...(body && { body, duplex: 'half' }) } as RequestInit);
+  const moved = new Request(address, how);
+  return request.body ? new Request(moved, { body: await request.arrayBuffer() }) : moved;
 }
 
 /** Not an iterator: it would have nothing left for the request. */

@@ -9,11 +9,21 @@ import { krellog } from './profile';
 
 /** Reports to collectors that know products. */
 export class KrellogRenderer extends Kit {
-  static readonly installedPlugins: KitPlugin[] = [...usualPlugins, dau];
+  static readonly version = krellog.v;
+  static readonly instances: KrellogRenderer[] = [];
+  static readonly installedPlugins = new Set<KitPlugin>([...usualPlugins, dau]);
+
+  static use(plugin: KitPlugin): void {
+    KrellogRenderer.installedPlugins.add(plugin);
+  }
+
+  static unuse(plugin: KitPlugin): void {
+    KrellogRenderer.installedPlugins.delete(plugin);
+  }
 
   constructor({ krellogType = 'oa', ...options }: KitOptions & { krellogType?: PageCollectorKind }) {
     const hostUrl = options.hostUrl ?? globalThis.vdBuild.pageCollectors[krellogType];
-    super(krellog, { ...options, hostUrl }, KrellogRenderer.installedPlugins);
+    super(krellog, { ...options, hostUrl }, KrellogRenderer);
     // Whether a click is watched depends on the rates.
     void this.sampling.ask();
   }

@@ -7,9 +7,19 @@ import { oxwell } from './profile';
 
 /** Reports to collectors that know topics. */
 export class OxwellWebClient extends Kit {
-  static readonly installedPlugins: KitPlugin[] = [...usualPlugins, reporting];
+  static readonly version = oxwell.v;
+  static readonly instances: OxwellWebClient[] = [];
+  static readonly installedPlugins = new Set<KitPlugin>([...usualPlugins, reporting]);
+
+  static use(plugin: KitPlugin): void {
+    OxwellWebClient.installedPlugins.add(plugin);
+  }
+
+  static unuse(plugin: KitPlugin): void {
+    OxwellWebClient.installedPlugins.delete(plugin);
+  }
 
   constructor(options: KitOptions) {
-    super(oxwell, options, OxwellWebClient.installedPlugins);
+    super(oxwell, options, OxwellWebClient);
   }
 }

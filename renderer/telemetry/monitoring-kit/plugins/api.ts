@@ -3,6 +3,7 @@ import { bodyText, retCodeParser } from '../core/answers';
 import type { Kit } from '../core/Kit';
 import { isSlow } from '../core/KitConfig';
 import type { KitPlugin, PluginContext } from '../core/KitPlugin';
+import { readText } from '../core/readText';
 import { StreamTiming } from '../core/StreamTiming';
 import { noTiming, roundTime, type TimingFields } from '../core/timing';
 import { readTrace, traceHeaderFor } from '../core/traceHeaders';
@@ -11,10 +12,8 @@ import { changeRequests, type RequestChange } from '../hooks/requestChanges';
 import { watchXhr, type XhrCall, type XhrFailure } from '../hooks/xhrHook';
 import { type Fields, pick } from '../records';
 
-/** Of an answer, in bytes: more is nobody's to copy. */
+/** Of a body, in bytes: more is nobody's to copy. */
 const mostCopied = 1024 * 1024;
-/** A connection that the page no longer reads stays open as long as the copy is read. */
-const longestCopyMs = 5000;
 /** The page may never read an answer to its end. */
 const longestAnswerMs = 60_000;
 const longestFailureMs = 100;
@@ -101,7 +100,7 @@ function watchFetches(context: PluginContext): () => void {
   return watchFetch({
     started(of) {
       if (option.apiDetail === true && needsBody(option.reqParamHandler) && !isUntold(of))
-        of.body ??= readCopy(of.request?.clone());
+        of.body ??= readText(of.request?.clone().body, mostCopied);
     },
     answered(of, response) {
       if (isUntold(of)) return;
@@ -121,7 +120,8 @@ function watchFetches(context: PluginContext): () => void {
       const isText = copiedTypes.test(contentType) && getRequestType(of.address, contentType) === 'api';
       const isCopied = isText && isAnswerRead(option);
       const copy = isCopied || isStream ? response.clone() : undefined;
-      void readCopy(copy, timing).then(answer => {
+      const heard = timing && ((piece: string, size: number) => timing.add(piece, size));
+      void readText(copy?.body, mostCopied, heard).then(answer => {
         reportLater(context, { ...about, answer, stream: timing?.fields() });
       });
     },
@@ -206,31 +206,6 @@ const isLeftOut = (kit: Kit, address: string): boolean =>
 
 const textOf = (request: XMLHttpRequest): string =>
   request.responseType === '' || request.responseType === 'text' ? request.responseText : '';
-
-/** The page keeps the answer itself. */
-async function readCopy(copy: Body | undefined, timing?: StreamTiming): Promise<string> {
-  const reader = copy?.body?.getReader();
-  if (!reader) return '';
-  const decoder = new TextDecoder();
-  let text = '';
-  const limit = setTimeout(() => void reader.cancel().catch(() => {}), longestCopyMs);
-  try {
-    for (let size = 0; size < mostCopied; ) {
-      const { done, value } = await reader.read();
-      if (done) return text;
-      size += value.length;
-      const piece = decoder.decode(value, { stream: true });
-      timing?.add(piece, value.length);
-      text += piece;
-    }
-    void reader.cancel().catch(() => {});
-  } catch {
-    // The page has given it up, or the connection is gone.
-  } finally {
-    clearTimeout(limit);
-  }
-  return text;
-}
 
 /** Later, when the page has worked with the answer. */
 function reportLater(context: PluginContext, about: Finished): void {

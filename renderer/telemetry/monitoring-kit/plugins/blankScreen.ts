@@ -96,7 +96,7 @@ class BlankScreen {
       this.lookAfter(options.reDetectInterval);
       return;
     }
-    const { from } = kit.whereabouts;
+    const { from } = kit.snapshootInfo;
     const about = { msg: 'blank_screen', level: 'blank_screen', type: 'normal' };
     if (kit.profile.blankScreen.marksPages && from !== this.reportedPage)
       publish({ level: 'blank_screen', type: 'pv' });
@@ -105,7 +105,8 @@ class BlankScreen {
     this.awaited = undefined;
     const { errorTopic } = kit.config;
     if (kit.profile.blankScreen.marksPages && errorTopic) {
-      kit.withBean({ id: errorTopic }, () => kit.reportTime('白屏检测总耗时', performance.now() - startedAt));
+      const duration = performance.now() - startedAt;
+      void kit.setTempConfig({ id: errorTopic }, () => kit.reportTime('白屏检测总耗时', duration));
     }
   }
 

@@ -37,7 +37,7 @@ async function tellCrashReporter(reporter: CrashReporter, kit: Kit): Promise<voi
     // It may take the fields all the same.
   }
   const { env, id, uid, version = kit.profile.v } = kit.config;
-  const fields = { plugin: 'crash', env, topic: id, uid, version, ...flat(kit.whereabouts) };
+  const fields = { plugin: 'crash', env, topic: id, uid, version, ...flat(kit.snapshootInfo) };
   for (const [key, value] of Object.entries(fields))
     kit.guard(() => value && reporter.set(key, String(value)));
 }

@@ -55,7 +55,7 @@ class Session {
       clearInterval(this.look);
       clearTimeout(this.opening);
       this.stopAction?.();
-      kit.updateSnapshot({ session: undefined, view: undefined, action: undefined });
+      kit.updateSnapshootInfo({ session: undefined, view: undefined, action: undefined });
     };
   }
 
@@ -75,7 +75,7 @@ class Session {
       if (!this.isAlive) this.expire();
     }, lookMs);
     keepSession({ id: kit.config.id, sessionId: origin.id });
-    kit.updateSnapshot({ session: { id: origin.id } });
+    kit.updateSnapshootInfo({ session: { id: origin.id } });
     kit.logger.info('session from:', origin);
     const { openingDelay } = kit.profile.session;
     if (openingDelay) this.opening = setTimeout(() => this.tell('session', true), openingDelay);
@@ -110,7 +110,7 @@ class Session {
     clearInterval(this.look);
     keepSession();
     this.close();
-    this.context.kit.updateSnapshot({ session: undefined, view: undefined });
+    this.context.kit.updateSnapshootInfo({ session: undefined, view: undefined });
   }
 
   private close(): void {
@@ -120,9 +120,9 @@ class Session {
 
   private openView(about: Fields): void {
     const { kit } = this.context;
-    const view_name = document.title || kit.currentPageUrl();
+    const view_name = document.title || kit.getCurrentPageUrl();
     const view_url = location.href;
-    kit.updateSnapshot({ view: { id: generateSpanId(), view_name, view_url, ...about } });
+    kit.updateSnapshootInfo({ view: { id: generateSpanId(), view_name, view_url, ...about } });
     this.tell('view', true);
   }
 
@@ -152,7 +152,7 @@ class Session {
     this.endAction();
     const attribute = String(option.customActionNameAttribute ?? 'data-oxwell-action-name');
     const locator = option.actionLocator || undefined;
-    kit.updateSnapshot({
+    kit.updateSnapshootInfo({
       action: {
         id: generateSpanId(),
         timestamp: Date.now(),
@@ -178,7 +178,7 @@ class Session {
       false,
       kit.profile.session.tellsActionStart ? {} : { timestamp, duration: Date.now() - timestamp },
     );
-    kit.updateSnapshot({ action: undefined });
+    kit.updateSnapshootInfo({ action: undefined });
   }
 
   private tell(session_type: string, is_active: boolean, more: Fields = {}): void {

@@ -15,7 +15,7 @@ export const spa: KitPlugin = {
       if (key === shown) return;
       shown = key;
       const more = typeof onRouterChange === 'function' ? kit.guard(() => onRouterChange()) : undefined;
-      kit.updateSnapshot({ from: kit.currentPageUrl(), ...(isRecord(more) && more) });
+      kit.updateSnapshootInfo({ from: kit.getCurrentPageUrl(), ...(isRecord(more) && more) });
       if (kit.profile.tracesRoutes) kit.extend({ trace: generateTraceId() });
       kit.timeOrigin = Date.now();
       const record = { msg: 'spa', type: 'pv' };

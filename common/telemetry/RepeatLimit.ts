@@ -4,12 +4,13 @@ const mostEntries = 5000;
 /** Lets each thing pass so many times. A minute after the first that didn't, all may come again. */
 export class RepeatLimit {
   private readonly counts = new Map<string, number>();
-  private reset?: ReturnType<typeof setTimeout>;
+  private refusedAt?: number;
 
   /** Whether it would not pass. */
   isOver(key: string, limit: number): boolean {
+    if (this.refusedAt !== undefined && Math.abs(Date.now() - this.refusedAt) >= pauseMs) this.clear();
     const isOver = limit > 0 && (this.counts.get(key) ?? 0) >= limit;
-    if (isOver) this.reset ??= setTimeout(() => this.clear(), pauseMs);
+    if (isOver) this.refusedAt ??= Date.now();
     return isOver;
   }
 
@@ -22,8 +23,7 @@ export class RepeatLimit {
   }
 
   clear(): void {
-    clearTimeout(this.reset);
-    this.reset = undefined;
+    this.refusedAt = undefined;
     this.counts.clear();
   }
 }
