@@ -15,6 +15,9 @@ import type { FetchDispatcher } from './network/fetch';
 import { WindowOpener } from './opener';
 import { PageDesk } from './pageDesk';
 
+/** After this it is told in the log. */
+const extensionLimitMs = 10_000;
+
 /** The browser with everything that speaks to it: started once, after the client holds its lock. */
 export class Engine {
   readonly switches = new Map<string, string[]>();
@@ -122,7 +125,7 @@ export class Engine {
     this.opener.resolve(new WindowOpener({ browser, frames, extension, x11 }));
     await prepared;
     // After the first window, which needs nothing of it.
-    extension.start(protocol).catch(error => {
+    within(extension.start(protocol), extensionLimitMs, "The browser's extension").catch(error => {
       if (!this.isStopping) log.error('[shell] the extension does not start:', error);
     });
     const { product } = await protocol.browser.send<{ product: string }>('Browser.getVersion');

@@ -1,14 +1,18 @@
+import { cpSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs';
+import { tmpdir } from 'node:os';
 import path from 'node:path';
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import { TestBrowser } from '../../e2e/testBrowser';
 import { Extension } from './extension';
+
+const source = path.join(import.meta.dirname, '../extension');
 
 test.for(['network.mojom.NetworkService', 'renderer'])(
   'when the process "%s" dies, calls end and later ones are answered again',
   async (type, { onTestFinished }) => {
     const browser = await TestBrowser.start();
     onTestFinished(() => browser.close());
-    const extension = new Extension(path.join(import.meta.dirname, '../extension'));
+    const extension = new Extension(source);
     await extension.start(browser.protocol);
     const { processInfo } = await browser.protocol.browser.send<{
       processInfo: { type: string; id: number }[];
@@ -20,3 +24,38 @@ test.for(['network.mojom.NetworkService', 'renderer'])(
     expect(await extension.call('cookiesFor', 'http://site.localhost')).toEqual([]);
   },
 );
+
+test('a worker that a debugging tool holds when it starts comes all the same', async ({ onTestFinished }) => {
+  const browser = await TestBrowser.start();
+  onTestFinished(() => browser.close());
+  await browser.protocol.browser.send('Target.setAutoAttach', {
+    autoAttach: true,
+    waitForDebuggerOnStart: true,
+    flatten: true,
+  });
+  const extension = new Extension(source);
+  await extension.start(browser.protocol);
+  expect(await extension.call('cookiesFor', 'http://site.localhost')).toEqual([]);
+});
+
+test('one that did not start is started anew', async ({ onTestFinished }) => {
+  const browser = await TestBrowser.start();
+  const folder = mkdtempSync(path.join(tmpdir(), 'harbel-extension-'));
+  onTestFinished(async () => {
+    await browser.close();
+    rmSync(folder, { recursive: true });
+  });
+  cpSync(source, folder, { recursive: true });
+  writeFileSync(path.join(folder, 'worker.js'), '');
+  const extension = new Extension(folder);
+  const started = extension.start(browser.protocol);
+  await vi.waitFor(async () => {
+    const { targetInfos } = await browser.protocol.browser.send<{ targetInfos: { url: string }[] }>(
+      'Target.getTargets',
+    );
+    expect(targetInfos.some(({ url }) => url.endsWith('/worker.js'))).toBe(true);
+  }, 60_000);
+  cpSync(source, folder, { recursive: true });
+  await started;
+  expect(await extension.call('cookiesFor', 'http://site.localhost')).toEqual([]);
+});

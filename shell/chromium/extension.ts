@@ -5,6 +5,7 @@ import type { Protocol, Session } from './protocol';
 
 /** A worker that stays away this long won't come. */
 const startLimitMs = 10_000;
+const pauseMs = 20;
 
 /**
  * The client's own small extension. Its worker, attached over the debugging pipe, reaches what the protocol lacks:
@@ -48,23 +49,27 @@ export class Extension {
     return this.evaluate(`desktop.${name}(...JSON.parse(${JSON.stringify(JSON.stringify(args))}))`);
   }
 
+  /** Ends when the worker is there. One that stays away is started anew: without it no request gets out. */
   private async load(protocol: Protocol): Promise<Session> {
-    const { browser } = protocol;
-    const { id } = await browser.send<{ id: string }>('Extensions.loadUnpacked', { path: this.folder });
-    const limit = Date.now() + startLimitMs;
     for (;;) {
-      const worker = await this.attach(protocol, `chrome-extension://${id}/`, limit);
-      try {
-        await this.prepare(worker, protocol, limit);
-        return worker;
-      } catch {
-        // It was still the dead one, or has died at once.
-        await nextTry(limit);
+      const { id } = await protocol.browser.send<{ id: string }>('Extensions.loadUnpacked', {
+        path: this.folder,
+      });
+      const limit = Date.now() + startLimitMs;
+      while (Date.now() < limit) {
+        try {
+          const worker = await this.attach(protocol, `chrome-extension://${id}/`);
+          if (worker && (await this.prepare(worker, protocol, limit))) return worker;
+        } catch {
+          // It was still the dead one, or has died at once.
+        }
+        await wait(pauseMs);
       }
     }
   }
 
-  private async prepare(worker: Session, protocol: Protocol, limit: number): Promise<void> {
+  /** Answers whether it can be called. */
+  private async prepare(worker: Session, protocol: Protocol, limit: number): Promise<boolean> {
     let isReady = false;
     worker.on<{ name: string; payload: string }>('Runtime.bindingCalled', ({ name, payload }) => {
       if (name !== 'tellHost') return;
@@ -82,31 +87,27 @@ export class Extension {
       protocol.browser.send('Target.detachFromTarget', { sessionId: worker.id }).catch(() => {}); // it is gone
     });
     await worker.send('Runtime.addBinding', { name: 'tellHost' });
+    // A tool that has connected to the browser may hold new workers until it lets them go, and leave before it does.
+    await worker.send('Runtime.runIfWaitingForDebugger');
     // The worker is there a moment before its script has run.
-    while (!(await evaluate(worker, 'typeof desktop === "object"'))) await nextTry(limit);
-    isReady = true;
-  }
-
-  private async attach(protocol: Protocol, address: string, limit: number): Promise<Session> {
-    for (;;) {
-      const { targetInfos } = await protocol.browser.send<{
-        targetInfos: { targetId: string; url: string }[];
-      }>('Target.getTargets');
-      const target = targetInfos.find(({ url }) => url.startsWith(address));
-      if (!target) {
-        await nextTry(limit);
-        continue;
-      }
-      const { sessionId } = await protocol.browser.send<{ sessionId: string }>('Target.attachToTarget', {
-        targetId: target.targetId,
-        flatten: true,
-      });
-      return protocol.session(sessionId);
+    while (!isReady && Date.now() < limit) {
+      isReady = await evaluate<boolean>(worker, 'typeof desktop === "object"');
+      if (!isReady) await wait(pauseMs);
     }
+    return isReady;
   }
-}
 
-async function nextTry(limit: number): Promise<void> {
-  if (Date.now() > limit) throw new Error("The browser's extension doesn't start");
-  await wait(20);
+  private async attach(protocol: Protocol, address: string): Promise<Session | undefined> {
+    const { browser } = protocol;
+    const { targetInfos } = await browser.send<{ targetInfos: { targetId: string; url: string }[] }>(
+      'Target.getTargets',
+    );
+    const target = targetInfos.find(({ url }) => url.startsWith(address));
+    if (!target) return undefined;
+    const { sessionId } = await browser.send<{ sessionId: string }>('Target.attachToTarget', {
+      targetId: target.targetId,
+      flatten: true,
+    });
+    return protocol.session(sessionId);
+  }
 }
