@@ -11,7 +11,7 @@ import type { CredentialStore } from '../account/CredentialStore';
 import { cookieHeader } from '../network/cookieHeader';
 import type { WebRequestProxy } from '../network/WebRequestProxy';
 import { errorText } from './errorText';
-import { uploadChannelCount } from './speed/tiers';
+import { uploadChannelCount } from './tiers';
 
 const longestMs = 15_000;
 const blockSize = 4 * 1024 * 1024;

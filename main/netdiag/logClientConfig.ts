@@ -6,7 +6,7 @@ import type { SettingsStore } from '../settings/SettingsStore';
 import type { TransferMembership } from '../transfer/TransferMembership';
 import type { DiagLog } from './DiagLog';
 import { errorText } from './errorText';
-import { tierOf } from './tierOf';
+import { tierOf } from './tiers';
 
 interface ClientConfigNeeds {
   shell: Pick<Shell, 'app' | 'session'>;

@@ -19,7 +19,7 @@ import { errorText } from '../errorText';
 import { scratchFiles } from '../scratch';
 import { sendFile } from '../speed/sendFile';
 import { timeStamp } from '../speed/TestDir';
-import { tierOfUserInfo } from '../speed/tiers';
+import { tierOfUserInfo } from '../tiers';
 import { buildReportHtml } from './buildReportHtml';
 
 const dirName = 'Harbel网络诊断-分享';

@@ -8,7 +8,7 @@ import type { TransferMembership } from '../../transfer/TransferMembership';
 import { createNetDiagWebapp, type WebappNeeds } from '../cloud';
 import type { DiagLog } from '../DiagLog';
 import { uploadEngineAdapter } from '../engine';
-import { tierOf } from '../tierOf';
+import { tierOf } from '../tiers';
 import { runDownloadTest } from './runDownloadTest';
 import { runUploadTest } from './runUploadTest';
 import type { SpeedTestNeeds } from './SpeedTestNeeds';

@@ -8,13 +8,14 @@ import {
   type UploadCaseResult,
   uploadTestCases,
 } from '../../../common/netDiag';
+import { downloadConcurrency } from '../tiers';
+import { cloudSpaceShortage } from './cloudSpaceShortage';
 import { compareDownload } from './compareDownload';
 import { compareUpload } from './compareUpload';
 import { computeRateStats } from './computeRateStats';
 import { pickDownloadCandidates } from './findDownloadCandidates';
 import { runOutsideUpload } from './runOutsideUpload';
 import { splitRanges } from './splitRanges';
-import { cloudSpaceShortage, downloadConcurrency } from './tiers';
 import type { UploadCaseRun } from './UploadCaseRun';
 
 const megabyte = 2 ** 20;

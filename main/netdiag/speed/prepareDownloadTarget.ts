@@ -9,10 +9,11 @@ import {
 import { harbelOrdiskClient as drive } from '../../../common/wire/harbelOrdiskClient';
 import { type CloudDir, mainDirOf, type Webapp } from '../cloud';
 import { errorText } from '../errorText';
+import { downloadConcurrency, tierOfUserInfo, vipEndTimeOf } from '../tiers';
+import { cloudSpaceShortage } from './cloudSpaceShortage';
 import { type CloudFile, findDownloadCandidates } from './findDownloadCandidates';
 import { generateDownloadTestFile } from './generateDownloadTestFile';
 import type { SpeedTestNeeds } from './SpeedTestNeeds';
-import { cloudSpaceShortage, downloadConcurrency, tierOfUserInfo, vipEndTimeOf } from './tiers';
 
 const generatedSize = 64 * 2 ** 20;
 const tellMs = 500;

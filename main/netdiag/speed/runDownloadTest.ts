@@ -7,6 +7,7 @@ import {
   downloadTestCases,
   formatDiagRate,
 } from '../../../common/netDiag';
+import { downloadConcurrency } from '../tiers';
 import { compareDownload } from './compareDownload';
 import { steadyMs } from './computeRateStats';
 import { levelOf } from './levelOf';
@@ -14,7 +15,6 @@ import { MirrorSearch } from './MirrorSearch';
 import { type DownloadMeasurement, type DownloadStream, measureStreams } from './measureStreams';
 import { type PreparedTarget, type PrepareNeeds, prepareDownloadTarget } from './prepareDownloadTarget';
 import { splitRanges } from './splitRanges';
-import { downloadConcurrency } from './tiers';
 
 const streamedBytes = 50_000_000;
 const total = downloadTestCases.length;

@@ -23,6 +23,8 @@ import {
 } from '../cloud';
 import { errorText } from '../errorText';
 import { scratchFiles } from '../scratch';
+import { tierOfUserInfo, uploadChannelCount, vipEndTimeOf } from '../tiers';
+import { cloudSpaceShortage } from './cloudSpaceShortage';
 import { compareUpload } from './compareUpload';
 import { levelOf } from './levelOf';
 import { fileConcurrency, runFileBatch } from './runFileBatch';
@@ -31,7 +33,6 @@ import { runLargeFile } from './runLargeFile';
 import { runOutsideUpload } from './runOutsideUpload';
 import type { SpeedTestNeeds } from './SpeedTestNeeds';
 import { TestDir } from './TestDir';
-import { cloudSpaceShortage, tierOfUserInfo, uploadChannelCount, vipEndTimeOf } from './tiers';
 import type { CaseOutcome, DriveCaseRun } from './UploadCaseRun';
 
 const neededOnDisk = 1.5 * 2 ** 30;

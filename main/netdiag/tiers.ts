@@ -1,11 +1,13 @@
-import type { AccountTier } from '../../../common/netDiag';
-import { formatDiagSize } from '../../../common/netDiag';
-import type { Loose } from '../../../common/wire/command';
-import type { UserInfoAnswer } from '../../../common/wire/harbelOrdiskClient';
+import type { AccountTier } from '../../common/netDiag';
+import type { TransferVipState } from '../../common/transferVip';
+import type { Loose } from '../../common/wire/command';
+import type { UserInfoAnswer } from '../../common/wire/harbelOrdiskClient';
 
 type UserInfo = Loose<UserInfoAnswer>;
 
-const spareSpace = 256 * 2 ** 20;
+/** What the host knows of the account before the service has told more. */
+export const tierOf = ({ isVip, isSuperVip }: TransferVipState): AccountTier =>
+  isSuperVip ? 'svip' : isVip ? 'vip' : 'none';
 
 export function tierOfUserInfo({ harbel_flag = 0, harbel_vip_info: vip }: UserInfo): AccountTier {
   if (harbel_flag >= 2 || vip?.super_vip) return 'svip';
@@ -29,10 +31,3 @@ export function downloadConcurrency(tier: AccountTier, offered = 0): number {
 /** How many connections an upload gets. */
 export const uploadChannelCount = (tier: AccountTier, offered = 0): number =>
   offered > 0 ? Math.trunc(offered) : tier === 'svip' ? 6 : 4;
-
-/** Nothing when there is room, or when nobody knows. */
-export function cloudSpaceShortage(free: number | undefined, needed: number): string | undefined {
-  const wanted = needed + spareSpace;
-  if (free === undefined || free < 0 || free >= wanted) return undefined;
-  return `云端剩余空间不足：需要约 ${formatDiagSize(wanted)}，剩余 ${formatDiagSize(free)}`;
-}
