@@ -44,7 +44,8 @@ function concludeDownload(
   const own = `Harbel下载 ${formatDiagRate(harbelBps)}`;
   if (!bandwidthBps) return { state: 'warn', text: `${own}；第三方资源测速失败，无法与第三方参考对比` };
   const line = formatDiagRate(bandwidthBps);
-  if (bandwidthBps < slowBps) {
+  // Others' servers may be slow by themselves.
+  if (Math.max(harbelBps, bandwidthBps) < slowBps) {
     const advice = '下载带宽可能受限（单连接也只用到线路的一部分）';
     return { state: 'warn', text: `第三方单连接下载最快仅约 ${line}，${advice}；${own}` };
   }

@@ -52,10 +52,6 @@ function concludeUpload(
   const own = `Harbel上传 ${rate}`;
   if (!bandwidthBps) return { state: 'warn', text: `${own}；第三方上行测速失败，无法与第三方参考对比` };
   const line = formatDiagRate(bandwidthBps);
-  if (bandwidthBps < slowBps) {
-    const advice = '上行带宽可能受限（家庭宽带上行通常远低于下行，单连接也只用到线路的一部分）';
-    return { state: 'warn', text: `第三方单连接上行仅约 ${line}，${advice}；${own}` };
-  }
   const ratio = harbelBps / bandwidthBps;
   const share = `第三方单连接参考（约 ${line}）的 ${formatDiagPercent(ratio)}`;
   const limitBps = serverUploadSpeedKBps * 1024;
@@ -65,6 +61,10 @@ function concludeUpload(
   }
   if (highSpeedFlow && highSpeedFlow.used >= highSpeedFlow.total && ratio < 0.6) {
     return { state: 'warn', text: `极速上传流量已用完，当前为普通上传速度：实测 ${rate}，为${share}` };
+  }
+  if (Math.max(harbelBps, bandwidthBps) < slowBps) {
+    const advice = '上行带宽可能受限（家庭宽带上行通常远低于下行，单连接也只用到线路的一部分）';
+    return { state: 'warn', text: `第三方单连接上行仅约 ${line}，${advice}；${own}` };
   }
   if (ratio > 1) {
     const why = `多通道并行叠加超过了单连接可用速度，本机上行带宽不低于 ${rate}，上传链路正常`;

@@ -107,6 +107,10 @@ test.each<{ rates: Rates; verdict: string }>([
     verdict: 'warn 第三方单连接下载最快仅约 512 KB/s，下载带宽可能受限',
   },
   {
+    rates: { 'hb-current': 31, 'tp-cn-single': 0.5 },
+    verdict: 'ok Harbel下载 31.00 MB/s，超过第三方单连接参考（约 512 KB/s）',
+  },
+  {
     rates: { 'hb-current': 12, 'tp-intl-single': 10 },
     verdict: 'ok Harbel下载 12.00 MB/s，超过第三方单连接参考',
   },
@@ -140,6 +144,16 @@ test.each<{ rates: Rates; limit?: number; usedUp?: boolean; verdict: string }>([
     limit: 500,
     verdict: 'warn Harbel上传 1.00 MB/s，为第三方单连接上行参考（约 2.00 MB/s）的 50%',
   },
+  {
+    rates: { 'up-large': 0.1, 'tp-up': 0.5 },
+    limit: 100,
+    verdict: 'warn 服务端对当前账号下发上传限速 100 KB/s，实测 102 KB/s 已贴近限速',
+  },
+  {
+    rates: { 'up-large': 0.5, 'tp-up': 0.6 },
+    verdict: 'warn 第三方单连接上行仅约 614 KB/s，上行带宽可能受限',
+  },
+  { rates: { 'up-large': 31, 'tp-up': 0.5 }, verdict: 'ok Harbel上传 31.00 MB/s，超过第三方单连接上行参考' },
   { rates: { 'up-large': 1, 'tp-up': 2 }, usedUp: true, verdict: 'warn 极速上传流量已用完' },
   {
     rates: { 'up-large': 4, 'tp-up': 2, 'up-folder': 1 },
