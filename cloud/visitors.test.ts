@@ -95,6 +95,11 @@ test('a code opens what was shared, for this visitor and until it is changed', a
   expect(logged).not.toMatch(/a[Bb]1[23]/);
 });
 
+test('small letters open a link whose code has only capitals', async () => {
+  const { c, share } = await scene();
+  expect((await tryCode(c, await share('AB12'), 'ab12')).status).toBe(200);
+});
+
 test('ten wrong codes, wherever they are tried, close a link for a minute', async () => {
   const { a, c, told, share } = await scene();
   const [key, b] = [await share('aB12'), await cloud.user()];

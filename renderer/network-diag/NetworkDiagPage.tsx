@@ -118,7 +118,7 @@ export function NetworkDiagPage() {
               一键诊断
             </StartButton>
           )}
-          <Tooltip text={hasReport ? '生成网页报告并创建带访问码的分享链接' : '先完成任意一项诊断'}>
+          <Tooltip text={hasReport ? '生成网页报告并创建带提取码的分享链接' : '先完成任意一项诊断'}>
             <Button disabled={!hasReport || isSharing} onClick={() => void shareReports()}>
               {isSharing ? '分享中…' : '分享结果'}
             </Button>

@@ -21,7 +21,7 @@ export function ShareDialog({ share, onClose }: { share: Share; onClose: () => v
       onClose={onClose}
       footer={!isBusy && <Button onClick={onClose}>关闭</Button>}
     >
-      {isBusy && <Loading text="正在生成网页报告、上传到云端并创建带访问码的分享链接…" />}
+      {isBusy && <Loading text="正在生成网页报告、上传到云端并创建带提取码的分享链接…" />}
       {share.state === 'error' && <p role="alert">分享失败：{share.message}</p>}
       {share.state === 'done' && <SharedReport {...share.result} />}
     </ModalDialog>
@@ -47,12 +47,12 @@ function SharedReport({ link, accessCode, dirName }: ReportShareResult) {
       {copied?.text === text ? '已复制' : label}
     </Button>
   );
-  const all = ['Harbel网络诊断报告分享', `链接：${link}`, `访问码：${accessCode}`].join('\n');
+  const all = ['Harbel网络诊断报告分享', `链接：${link}`, `提取码：${accessCode}`].join('\n');
   return (
     <div className="diag-share">
       <p>已生成网页报告并创建分享链接（报告文件保存在云端「{dirName}」目录）。</p>
       <pre>{all}</pre>
-      {copyButton(all, '复制链接与访问码')}
+      {copyButton(all, '复制链接与提取码')}
       <div className="diag-share__field">
         <Field label="分享链接">
           <Input value={link} readOnly />
@@ -60,12 +60,14 @@ function SharedReport({ link, accessCode, dirName }: ReportShareResult) {
         {copyButton(link, '复制', '复制分享链接')}
       </div>
       <div className="diag-share__field diag-share__field--code">
-        <Field label="访问码">
+        <Field label="提取码">
           <Input value={accessCode} readOnly />
         </Field>
-        {copyButton(accessCode, '复制', '复制访问码')}
+        {copyButton(accessCode, '复制', '复制提取码')}
       </div>
-      <p className="diag-soft">报告包含网络环境与账号基础信息，请仅分享给需要排查问题的人。</p>
+      <p className="diag-soft">
+        报告包含网络环境、账号基础信息与测速文件的名称，请仅分享给需要排查问题的人。
+      </p>
     </div>
   );
 }

@@ -63,7 +63,7 @@ export function buildReportHtml(generatedAt: number, reports: ReportShareRequest
 <style>${style}</style>
 <h1>Harbel网络诊断报告</h1>
 ${paragraph(`生成时间：${formatReportTime(generatedAt)}`)}
-${paragraph('本报告由Harbel客户端「网络诊断」生成，包含网络环境与账号基础信息，请仅分享给需要排查问题的人并妥善保管访问码。')}
+${paragraph('本报告由Harbel客户端「网络诊断」生成，包含网络环境、账号基础信息与测速文件的名称，请仅分享给需要排查问题的人并妥善保管提取码。')}
 ${connectivity ? aboutConnectivity(connectivity) : ''}
 ${upload ? aboutUpload(upload) : ''}
 ${download ? aboutDownload(download) : ''}
