@@ -1,12 +1,15 @@
 import { readdirSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { fileURLToPath } from 'node:url';
+import type { Frame } from 'playwright-core';
 import { afterAll, afterEach, beforeAll, expect, onTestFinished, test } from 'vitest';
 import { channels } from '../bridge/channels';
 import { harbelOrdiskClient } from '../common/wire/harbelOrdiskClient';
+import { harbelShare } from '../common/wire/harbelShare';
 import { invoke } from './bridge';
 import { CloudFiles } from './CloudFiles';
-import { Machine } from './machine';
+import { type Client, demoAccount } from './client';
+import { kill, Machine } from './machine';
 import { breaks } from './netlab/breaks';
 import { compare, diagnose, moveIn } from './netlab/diagnose';
 import { TestNetwork } from './netlab/TestNetwork';
@@ -14,6 +17,7 @@ import { Program } from './program';
 
 const { netdiag } = channels;
 const { DiskUserInfoGet, DiskRecycleList } = harbelOrdiskClient;
+const { HarbelShareList } = harbelShare;
 
 const network = TestNetwork.current();
 if (network) journeys(network);
@@ -32,26 +36,69 @@ else {
     600_000,
   );
 
-  test('a sign-out ends an upload test, and nothing of it stays, not even what the client has not heard of', async () => {
-    const machine = await Machine.start();
-    onTestFinished(() => machine.stop());
-    const client = await machine.startClient();
-    const main = await client.signIn();
+  test.each([
+    {
+      when: 'somebody signs out, not even what the client has not heard of',
+      async end({ main }: Scene) {
+        await invoke(main, channels.auth.logout);
+      },
+      losses: ['DiskDirCreate', 'DiskDirFileBatchDeleteEx'],
+    },
+    {
+      when: 'the client is killed and starts again',
+      async end({ machine }: Scene) {
+        for (const pid of machine.clientProcesses()) kill(pid);
+        await machine.startClient({ env: { TMPDIR: machine.folder } });
+      },
+      losses: [],
+    },
+  ])('nothing of an upload test stays when $when', async ({ end, losses }) => {
+    const { machine, client, main } = await scene();
     const files = await CloudFiles.of(machine.cloudClient());
     const page = { start: 0, count: 1, sort_field: 0, reverse_order: false };
-    const state = async () => [await files.tree(), await files.cloud.call(DiskRecycleList, page)];
+    const state = async () => [
+      await files.tree(),
+      await files.cloud.call(DiskRecycleList, page),
+      readdirSync(machine.folder).filter(name => name.includes('netdiag')),
+    ];
     const before = await state();
-    const answers = ['DiskDirCreate', 'DiskDirFileBatchDeleteEx'];
-    const losses = answers.map(name => ({ match: { name }, times: 1, after: true }));
-    await files.cloud.control('PUT', 'faults', losses);
+    const faults = losses.map(name => ({ match: { name }, times: 1, after: true }));
+    await files.cloud.control('PUT', 'faults', faults);
     await invoke(main, netdiag.open);
     const window = await client.page('network-diag');
     // The window closes before the answer comes.
     invoke(window, netdiag.runUpload, { includeFolder: false }).catch(() => {});
-    await expect.poll(state).not.toEqual(before);
-    await invoke(main, channels.auth.logout);
+    await expect.poll(async () => await files.tree()).not.toEqual(before[0]);
+    await end({ machine, client, main });
     await expect.poll(state).toEqual(before);
   });
+
+  test('a report that gets no code is not shared', async () => {
+    const { machine, main } = await scene();
+    const cloud = machine.cloudClient();
+    await cloud.signIn(demoAccount);
+    const shares = () => cloud.call(HarbelShareList, { offset: 0, size: 20, order: 0 });
+    const before = await shares();
+    await cloud.control('PUT', 'faults', [{ match: { name: 'HarbelSharePwdCreate' }, status: 500 }]);
+    const conclusion = { state: 'ok', text: '' } as const;
+    const connectivity = { target: '', results: [], conclusion, startedAt: 0, finishedAt: 1 };
+    const sharing = invoke(main, netdiag.shareReport, { connectivity });
+    await expect(sharing).rejects.toThrow('设置提取码失败，已取消本次分享');
+    expect(await shares()).toEqual(before);
+  });
+}
+
+interface Scene {
+  machine: Machine;
+  client: Client;
+  main: Frame;
+}
+
+async function scene(): Promise<Scene> {
+  const machine = await Machine.start();
+  onTestFinished(() => machine.stop());
+  const client = await machine.startClient({ env: { TMPDIR: machine.folder } });
+  return { machine, client, main: await client.signIn() };
 }
 
 function journeys(network: TestNetwork): void {
@@ -104,7 +151,7 @@ function journeys(network: TestNetwork): void {
 
     await window.getByRole('button', { name: '分享结果' }).click();
     const [link, accessCode] = await Promise.all(
-      ['分享链接', '访问码'].map(name => window.getByRole('textbox', { name }).inputValue()),
+      ['分享链接', '提取码'].map(name => window.getByRole('textbox', { name }).inputValue()),
     );
     const visitor = machine.cloudClient();
     expect((await visitor.ask(link!)).body).not.toContain('网络诊断报告');

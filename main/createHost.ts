@@ -167,6 +167,7 @@ export function createHost({ shell, application, userData, logFolder, monitor }:
     engines,
     membership: transferMembership,
     logClientConfig: logNetDiagConfig,
+    userData,
   });
 
   const account = new AccountSignals();

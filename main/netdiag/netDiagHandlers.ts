@@ -85,6 +85,9 @@ export function registerNetDiagHandlers(needs: NetDiagNeeds): void {
     runDownload = downloadTest();
   });
 
+  void speedTests.removeLeftovers();
+  needs.account.began.on(() => void speedTests.removeLeftovers());
+
   registry.handle(netdiag.open, () => netDiagWindow.openNetworkDiagWindow());
   registry.handle(netdiag.plan, () => ({
     target: config.netdiag.target,

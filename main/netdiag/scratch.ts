@@ -1,5 +1,5 @@
-import { randomFill } from 'node:crypto';
-import { mkdtemp, open, rm, statfs } from 'node:fs/promises';
+import { randomFill, randomUUID } from 'node:crypto';
+import { mkdir, open, rm, statfs } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import path from 'node:path';
 import { promisify } from 'node:util';
@@ -10,7 +10,9 @@ const largestChunk = 4 * 1024 * 1024;
 
 /** Local files that a test needs for a while. */
 export const scratchFiles = {
-  makeTempDir: () => mkdtemp(path.join(tmpdir(), 'harbel-netdiag-upload-')),
+  /** Of a folder that nobody has made yet. */
+  newPath: () => path.join(tmpdir(), `harbel-netdiag-upload-${randomUUID()}`),
+  makeDir: (dir: string) => mkdir(dir, { mode: 0o700 }),
 
   /** Random, so that the service can't know the content. */
   async writeRandomFile(file: string, size: number, signal: AbortSignal): Promise<void> {

@@ -88,9 +88,9 @@ async function shareReport(
   } catch (error) {
     // Nobody may get in without a code.
     await webapp(shares.HarbelShareDelete, { share_key_list: [share_key] }).catch(() => {});
-    throw new Error(`设置访问码失败，已取消本次分享：${errorText(error)}`);
+    throw new Error(`设置提取码失败，已取消本次分享：${errorText(error)}`);
   }
-  log('info', `分享已创建：${link}（访问码 ****，文件位于「${dir.name}/${fileName}」）`);
+  log('info', `分享已创建：${link}（提取码 ****，文件位于「${dir.name}/${fileName}」）`);
   return { link, accessCode, shareKey: share_key, fileName, dirName: dir.name };
 }
 
@@ -102,7 +102,8 @@ async function uploadReport(
   const info = await webapp(drive.DiskUserInfoGet, { is_get_harbel_flag: true });
   const mainDir = mainDirOf(info);
   if (!mainDir) throw new Error('未获取到云端目录');
-  const scratch = await scratchFiles.makeTempDir();
+  const scratch = scratchFiles.newPath();
+  await scratchFiles.makeDir(scratch);
   try {
     const file = path.join(scratch, fileName);
     await writeFile(file, html);

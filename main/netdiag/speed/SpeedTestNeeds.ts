@@ -4,6 +4,7 @@ import type { ShellSession } from '../../../shell/types';
 import type { Webapp } from '../cloud';
 import type { DiagLog } from '../DiagLog';
 import type { UploadEngineAdapter } from '../engine';
+import type { TestTraces } from './TestTraces';
 
 /** What one run of a speed test works with. */
 export interface SpeedTestNeeds {
@@ -11,6 +12,7 @@ export interface SpeedTestNeeds {
   config: Pick<Config, 'siteAddress' | 'netdiag'>;
   /** Null without an account. */
   webapp: Webapp | null;
+  traces: TestTraces;
   engine: UploadEngineAdapter;
   /** Until the service has told. */
   fallbackTier: AccountTier;

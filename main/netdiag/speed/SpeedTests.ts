@@ -4,6 +4,7 @@ import type {
   UploadTestProgress,
   UploadTestReport,
 } from '../../../common/netDiag';
+import { createMainLogger } from '../../log/logger';
 import type { TransferMembership } from '../../transfer/TransferMembership';
 import { createNetDiagWebapp, type WebappNeeds } from '../cloud';
 import type { DiagLog } from '../DiagLog';
@@ -12,6 +13,10 @@ import { tierOf } from '../tiers';
 import { runDownloadTest } from './runDownloadTest';
 import { runUploadTest } from './runUploadTest';
 import type { SpeedTestNeeds } from './SpeedTestNeeds';
+import { TestDir } from './TestDir';
+import { TestTraces } from './TestTraces';
+
+const log = createMainLogger('netdiag');
 
 interface SpeedTestsNeeds extends WebappNeeds {
   session: WebappNeeds['session'] & SpeedTestNeeds['session'];
@@ -19,6 +24,7 @@ interface SpeedTestsNeeds extends WebappNeeds {
   engines: Parameters<typeof uploadEngineAdapter>[0];
   membership: Pick<TransferMembership, 'get'>;
   logClientConfig(log: DiagLog): Promise<void>;
+  userData: string;
 }
 
 interface Listener<Progress> {
@@ -78,6 +84,21 @@ export class SpeedTests {
     await Promise.allSettled(runs.map(({ ended }) => ended));
   }
 
+  /** What tests of the signed-in account have made, when the client was killed or couldn't wait for their end. */
+  async removeLeftovers(): Promise<void> {
+    const webapp = createNetDiagWebapp(this.needs);
+    if (!webapp) return;
+    for (const left of TestDir.leftBehind({ webapp, traces: this.traces })) {
+      const removal = await left.remove();
+      if (removal && !removal.ok) log.warn(removal.message);
+    }
+  }
+
+  private get traces(): TestTraces {
+    const { userData, credentials } = this.needs;
+    return new TestTraces(userData, credentials.loadCredential()?.uid ?? '');
+  }
+
   private get runs(): Run[] {
     return [...this.downloads, ...(this.upload ? [this.upload] : [])];
   }
@@ -89,6 +110,7 @@ export class SpeedTests {
       session,
       config,
       webapp: createNetDiagWebapp(this.needs),
+      traces: this.traces,
       engine: uploadEngineAdapter(engines),
       fallbackTier: tierOf(membership.get()),
       log,

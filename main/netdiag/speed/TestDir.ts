@@ -8,39 +8,79 @@ import {
   type Webapp,
 } from '../cloud';
 import { errorText } from '../errorText';
+import { scratchFiles } from '../scratch';
+import type { TestTrace, TestTraces } from './TestTraces';
 
-/** A folder in the drive that a test makes for itself. Whatever happens, it is taken away again. */
+export interface TestDirNeeds {
+  webapp: Webapp;
+  traces: TestTraces;
+}
+
+/** A folder here and one in the drive that a test makes for itself. Whatever happens, both are taken away again. */
 export class TestDir {
-  /** Parts whose removal failed: they may be out of the drive, but still in the recycle bin. */
-  readonly leftInBin: CloudDir[] = [];
-  private made: CloudDir | undefined;
-
   private constructor(
-    private readonly webapp: Webapp,
-    private readonly parent: CloudDir,
-    private readonly wantedName: string,
+    private readonly needs: TestDirNeeds,
+    private readonly trace: TestTrace,
+    /** Somebody has asked the service for the folder; the answer may have got lost. */
+    private isWanted: boolean,
   ) {}
 
-  static plan(webapp: Webapp, parent: CloudDir, use: string, time: number): TestDir {
-    return new TestDir(webapp, parent, `Harbel网络诊断-${use}-${timeStamp(time)}`);
+  static plan(needs: TestDirNeeds, parent: CloudDir, use: string, time: number): TestDir {
+    const name = `Harbel网络诊断-${use}-${timeStamp(time)}`;
+    return new TestDir(needs, { scratch: scratchFiles.newPath(), parent, name, parts: [] }, false);
+  }
+
+  /** Those of tests whose client was killed, or couldn't wait for their end. */
+  static leftBehind(needs: TestDirNeeds): TestDir[] {
+    return needs.traces.list().map(trace => new TestDir(needs, trace, true));
   }
 
   get name(): string {
-    return this.made?.name ?? this.wantedName;
+    return this.trace.made?.name ?? this.trace.name;
+  }
+
+  /** The local folder. */
+  async makeScratch(): Promise<string> {
+    const { scratch } = this.trace;
+    this.needs.traces.put(this.trace);
+    await scratchFiles.makeDir(scratch);
+    return scratch;
   }
 
   async make(): Promise<CloudDir> {
-    this.made = await createCloudDir(this.webapp, this.parent, this.wantedName);
-    return this.made;
+    const { trace } = this;
+    this.needs.traces.put(trace);
+    this.isWanted = true;
+    trace.made = await createCloudDir(this.needs.webapp, trace.parent, trace.name);
+    this.needs.traces.put(trace);
+    return trace.made;
   }
 
-  /** Also after a failed {@link make}, whose answer may have got lost. Nothing when there is no folder. */
+  /** A folder in it, which can be removed before the rest. */
+  async makePart(name: string): Promise<CloudDir> {
+    const part = await createCloudDir(this.needs.webapp, this.trace.made!, name);
+    this.trace.parts.push(part);
+    this.needs.traces.put(this.trace);
+    return part;
+  }
+
+  async removePart(part: CloudDir): Promise<void> {
+    await removeCloudDir(this.needs.webapp, part);
+    this.trace.parts = this.trace.parts.filter(other => other !== part);
+  }
+
+  /** Nothing when there is no folder in the drive. */
   async remove(): Promise<CleanupResult | undefined> {
+    const { trace, needs } = this;
+    const scratchRemoval = scratchFiles.remove(trace.scratch).then(
+      () => true,
+      () => false,
+    );
     try {
-      const dir = this.made ?? (await this.find());
-      if (!dir) return undefined;
-      await removeCloudDir(this.webapp, dir, this.leftInBin);
-      return { ok: true, message: `已删除云端测试目录「${this.name}」并从回收站彻底删除` };
+      const dir = trace.made ?? (this.isWanted ? await this.find() : undefined);
+      if (dir) await removeCloudDir(needs.webapp, dir, trace.parts);
+      if (await scratchRemoval) needs.traces.drop(trace);
+      return dir && { ok: true, message: `已删除云端测试目录「${this.name}」并从回收站彻底删除` };
     } catch (error) {
       const place = error instanceof LeftInBinError ? '回收站' : '全部文件';
       const message = `云端测试目录「${this.name}」清理失败：${errorText(error)}，请在「${place}」中手动删除`;
@@ -49,11 +89,11 @@ export class TestDir {
   }
 
   private async find(): Promise<CloudDir | undefined> {
-    const { dirKey, pdirKey } = this.parent;
-    for await (const { DirItem_items = [] } of listCloudDir(this.webapp, this.parent)) {
-      const found = DirItem_items.find(({ dir_name }) => dir_name === this.wantedName);
+    const { parent, name } = this.trace;
+    for await (const { DirItem_items = [] } of listCloudDir(this.needs.webapp, parent)) {
+      const found = DirItem_items.find(({ dir_name }) => dir_name === name);
       if (found?.dir_key)
-        return { dirKey: found.dir_key, pdirKey: dirKey, ppdirKey: pdirKey, name: this.wantedName };
+        return { dirKey: found.dir_key, pdirKey: parent.dirKey, ppdirKey: parent.pdirKey, name };
     }
     return undefined;
   }

@@ -5,7 +5,7 @@ import type { DiagLog } from '../DiagLog';
 import { scratchFiles } from '../scratch';
 import type { CloudFile } from './findDownloadCandidates';
 import { type SendNeeds, sendFile } from './sendFile';
-import { TestDir } from './TestDir';
+import { TestDir, type TestDirNeeds } from './TestDir';
 
 const fileName = 'download-speed-test.bin';
 const longestMinutes = 5;
@@ -16,14 +16,14 @@ interface GeneratedFile extends CloudFile {
 
 /** A file in the drive that is large enough to be measured. Whoever gets it has to clean up. */
 export async function generateDownloadTestFile(
-  needs: SendNeeds & { log: DiagLog; signal: AbortSignal },
+  needs: SendNeeds & TestDirNeeds & { log: DiagLog; signal: AbortSignal },
   mainDir: CloudDir,
   size: number,
   onProgress: (bytes: number) => void,
 ): Promise<GeneratedFile> {
   const { webapp, engine, log, signal } = needs;
   if (engine.unavailableReason) throw new Error(engine.unavailableReason);
-  const testDir = TestDir.plan(webapp, mainDir, '下载测速', Date.now());
+  const testDir = TestDir.plan(needs, mainDir, '下载测速', Date.now());
   const cleanup = async (): Promise<CleanupResult> => {
     const removal = await testDir.remove();
     if (!removal) return { ok: true, message: '本地临时测试文件已删除' };
@@ -32,8 +32,8 @@ export async function generateDownloadTestFile(
     return { ok: true, message: `已删除自动生成的测试文件（${place}，本地临时文件已删除）` };
   };
 
-  const scratch = await scratchFiles.makeTempDir();
   try {
+    const scratch = await testDir.makeScratch();
     const file = path.join(scratch, fileName);
     await scratchFiles.writeRandomFile(file, size, signal);
     const dir = await testDir.make();
@@ -48,13 +48,12 @@ export async function generateDownloadTestFile(
       throw error;
     }
     onProgress(size);
+    await scratchFiles.remove(scratch).catch(() => {});
     return { ...(await findSentFile(webapp, dir, size)), cleanup };
   } catch (error) {
     const removal = await cleanup();
     if (!removal.ok) log('error', removal.message);
     throw error;
-  } finally {
-    await scratchFiles.remove(scratch).catch(() => {});
   }
 }
 

@@ -13,14 +13,7 @@ import {
   uploadTestCases,
 } from '../../../common/netDiag';
 import { harbelOrdiskClient as drive } from '../../../common/wire/harbelOrdiskClient';
-import {
-  type CloudDir,
-  createCloudDir,
-  mainDirOf,
-  removeCloudDir,
-  type UploadGrant,
-  type Webapp,
-} from '../cloud';
+import { type CloudDir, mainDirOf, type UploadGrant, type Webapp } from '../cloud';
 import { errorText } from '../errorText';
 import { scratchFiles } from '../scratch';
 import { tierOfUserInfo, uploadChannelCount, vipEndTimeOf } from '../tiers';
@@ -60,8 +53,7 @@ class UploadTest {
   private readonly account: UploadTestAccount;
   private mainDir: CloudDir | undefined;
   private testDir: TestDir | undefined;
-  /** Of the test, in the cloud and here. */
-  private places: { dir: CloudDir; scratch: string } | undefined;
+  private scratch = '';
 
   constructor(private readonly needs: UploadTestNeeds) {
     const { webapp, fallbackTier, includeFolder } = needs;
@@ -144,31 +136,27 @@ class UploadTest {
   }
 
   private async makePlaces(webapp: Webapp, mainDir: CloudDir): Promise<string | undefined> {
-    const { signal, log } = this.needs;
-    let scratch: string;
+    const { signal, log, traces } = this.needs;
+    const testDir = TestDir.plan({ webapp, traces }, mainDir, '上传测速', this.startedAt);
+    this.testDir = testDir;
     try {
-      scratch = await scratchFiles.makeTempDir();
+      this.scratch = await testDir.makeScratch();
     } catch (error) {
       return `创建本地临时目录失败：${errorText(error)}`;
     }
-    const free = await scratchFiles.freeBytes(scratch);
-    let hindrance: string | undefined;
+    const free = await scratchFiles.freeBytes(this.scratch);
     if (free !== undefined && free < neededOnDisk) {
-      hindrance = `本地磁盘剩余空间不足（需要约 ${formatDiagSize(neededOnDisk)}，剩余 ${formatDiagSize(free)}）`;
-    } else if (!signal.aborted) {
-      this.testDir = TestDir.plan(webapp, mainDir, '上传测速', this.startedAt);
-      try {
-        const dir = await this.testDir.make();
-        this.places = { dir, scratch };
-        this.account.testDirName = dir.name;
-        log('info', `云端测试目录：${dir.name}（测试结束自动删除并从回收站彻底删除）`);
-        return undefined;
-      } catch (error) {
-        hindrance = `创建云端测试目录失败：${errorText(error)}`;
-      }
+      return `本地磁盘剩余空间不足（需要约 ${formatDiagSize(neededOnDisk)}，剩余 ${formatDiagSize(free)}）`;
     }
-    await scratchFiles.remove(scratch).catch(() => {});
-    return hindrance;
+    if (signal.aborted) return undefined;
+    try {
+      const { name } = await testDir.make();
+      this.account.testDirName = name;
+      log('info', `云端测试目录：${name}（测试结束自动删除并从回收站彻底删除）`);
+      return undefined;
+    } catch (error) {
+      return `创建云端测试目录失败：${errorText(error)}`;
+    }
   }
 
   private async runCase(
@@ -218,12 +206,12 @@ class UploadTest {
     const { engine, signal } = this.needs;
     const { test } = run;
     const webapp = this.needs.webapp!;
-    const places = this.places!;
-    const scratch = path.join(places.scratch, test.id);
+    const testDir = this.testDir!;
+    const scratch = path.join(this.scratch, test.id);
     let dir: CloudDir | undefined;
     try {
       await mkdir(scratch);
-      dir = await createCloudDir(webapp, places.dir, test.id);
+      dir = await testDir.makePart(test.id);
       signal.throwIfAborted();
       return await driveCases[test.id as keyof typeof driveCases]({
         ...run,
@@ -237,25 +225,18 @@ class UploadTest {
       return { state: 'fail', message: `上传失败：${errorText(error)}` };
     } finally {
       await scratchFiles.remove(scratch).catch(() => {});
-      if (dir) await this.removeCaseDir(webapp, dir, test);
-    }
-  }
-
-  /** So that the next case has room. What stays goes with the whole test folder. */
-  private async removeCaseDir(webapp: Webapp, dir: CloudDir, { label }: UploadTestCase): Promise<void> {
-    try {
-      await removeCloudDir(webapp, dir);
-    } catch (error) {
-      this.testDir?.leftInBin.push(dir);
-      this.needs.log('warn', `[${label}] 清理云端测试数据失败：${errorText(error)}（结束时会再清理一次）`);
+      // So that the next case has room. What stays goes with the whole test folder.
+      if (dir) {
+        await testDir.removePart(dir).catch(error => {
+          const why = `清理云端测试数据失败：${errorText(error)}（结束时会再清理一次）`;
+          this.needs.log('warn', `[${test.label}] ${why}`);
+        });
+      }
     }
   }
 
   private async cleanUp(): Promise<CleanupResult> {
-    const [removal] = await Promise.all([
-      this.testDir?.remove(),
-      this.places && scratchFiles.remove(this.places.scratch).catch(() => {}),
-    ]);
+    const removal = await this.testDir?.remove();
     if (removal) this.needs.log(removal.ok ? 'info' : 'error', removal.message);
     return removal ?? { ok: true, message: '无需清理' };
   }
