@@ -1,8 +1,7 @@
-import { useMemo } from 'react';
 import type { DiskItem } from '../../common/diskItem';
 import { useService } from '../foundation/container/useService';
 import { translate } from '../foundation/i18n/i18n';
-import { useAsyncAction } from '../foundation/network/useAsyncAction';
+import { action, useActions, useWithData } from '../foundation/network/useActions';
 import { useAppSelector } from '../foundation/store/appState';
 import { showFeedbackToast, showProgressToast } from '../kit/message/feedbackToast';
 import type { DirPathEntry } from './records';
@@ -36,86 +35,45 @@ export function useDiskController({ subscribeDir = true }: { subscribeDir?: bool
   const errorReason = useAppSelector(state => (subscribeDir ? state.disk.errorReason : null));
   const goneDirKey = useAppSelector(state => (subscribeDir ? state.disk.goneDirKey : null));
 
-  const calls = useMemo(
-    () => ({
-      ...browseCalls(disk),
-      ...changeCalls(disk),
-      ...downloadCalls(downloads),
-    }),
-    [disk, downloads],
-  );
-
-  const openDir = useAsyncAction(calls.openDir, withoutNetwork);
-  const refresh = useAsyncAction(calls.refresh);
-  const setSort = useAsyncAction(calls.setSort);
-  const createFolder = useAsyncAction(calls.createFolder);
-  const rename = useAsyncAction(calls.rename);
-  const move = useAsyncAction(calls.move);
-  const copy = useAsyncAction(calls.copy);
-  const remove = useAsyncAction(calls.remove);
-  const loadSubDirs = useAsyncAction(calls.loadSubDirs, withoutNetwork);
-  const queryDirContent = useAsyncAction(calls.queryDirContent);
-  const getBreadcrumb = useAsyncAction(calls.getBreadcrumb);
-  const loadDirBatch = useAsyncAction(calls.loadDirBatch);
-  const download = useAsyncAction(calls.download);
-  const downloadPack = useAsyncAction(calls.downloadPack);
-  const { invalidateDirCaches, patchCachedItem, withNewNames } = calls;
-
-  const controller = {
-    snapshot,
-    status,
-    errorMessage,
-    errorReason,
-    goneDirKey,
-    openDir,
-    refresh,
-    invalidateDirCaches,
-    setSort,
-    createFolder,
-    rename,
-    move,
-    copy,
-    remove,
-    loadSubDirs,
-    queryDirContent,
-    getBreadcrumb,
-    loadDirBatch,
-    download,
-    downloadPack,
-    patchCachedItem,
-    withNewNames,
-  };
-  // The same object as long as everything in it is the same.
-  return useMemo(() => controller, Object.values(controller));
+  const actions = useActions(diskActions, disk, downloads);
+  return useWithData(actions, { snapshot, status, errorMessage, errorReason, goneDirKey });
 }
 
-const browseCalls = (disk: DiskService) => ({
-  openDir: (dirKey: string, options?: OpenDirOptions) => disk.openDir(dirKey, options),
-  refresh: () => disk.refreshCurrentDir(),
+const counted =
+  (textOf: (progress: { done: number; total: number }) => string) => (done: number, total: number) => {
+    if (total >= countedFrom) showFeedbackToast(textOf({ done, total }));
+  };
+
+const diskActions = (disk: DiskService, downloads: DiskDownloadService) => ({
+  openDir: action(
+    (dirKey: string, options?: OpenDirOptions) => disk.openDir(dirKey, options),
+    withoutNetwork,
+  ),
+  refresh: action(() => disk.refreshCurrentDir()),
   invalidateDirCaches: (dirKeys: readonly string[]) => disk.invalidateDirCaches(dirKeys),
   patchCachedItem: (dirKey: string, itemKey: string, fields: Partial<DiskItem>) =>
     disk.patchCachedItem(dirKey, itemKey, fields),
   withNewNames: (path: readonly DirPathEntry[]) => disk.withNewNames(path),
-  setSort: (sort: DirSort) => disk.setSort(sort),
-  loadSubDirs: (dirKey: string, onKnown?: (folders: DiskItem[]) => void) => disk.loadSubDirs(dirKey, onKnown),
-  queryDirContent: (dirKey: string) => disk.queryDirContent(dirKey),
-  getBreadcrumb: (dirKey: string) => disk.getBreadcrumb(dirKey),
-  loadDirBatch: (parentKey: string) => disk.loadDirBatch(parentKey),
-});
+  setSort: action((sort: DirSort) => disk.setSort(sort)),
+  loadSubDirs: action(
+    (dirKey: string, onKnown?: (folders: DiskItem[]) => void) => disk.loadSubDirs(dirKey, onKnown),
+    withoutNetwork,
+  ),
+  queryDirContent: action((dirKey: string) => disk.queryDirContent(dirKey)),
+  getBreadcrumb: action((dirKey: string) => disk.getBreadcrumb(dirKey)),
+  loadDirBatch: action((parentKey: string) => disk.loadDirBatch(parentKey)),
 
-const changeCalls = (disk: DiskService) => ({
-  createFolder: (parentKey: string, dirName: string, grandParentKey?: string) =>
+  createFolder: action((parentKey: string, dirName: string, grandParentKey?: string) =>
     disk.createFolder(parentKey, dirName, grandParentKey),
-  rename: (item: DiskItem, newName: string) => disk.rename(item, newName),
-  move: (items: DiskItem[], srcParentKey: string, dstParentKey: string) =>
-    disk.move(items, srcParentKey, dstParentKey, (done, total) => {
-      if (total >= countedFrom) showFeedbackToast(translate('已移动 {{done}}/{{total}} 项', { done, total }));
-    }),
-  copy: (items: DiskItem[], srcParentKey: string, dstParentKey: string) =>
-    disk.copy(items, srcParentKey, dstParentKey, (done, total) => {
-      if (total >= countedFrom) showFeedbackToast(translate('已复制 {{done}}/{{total}} 项', { done, total }));
-    }),
-  async remove(items: DiskItem[]): Promise<true> {
+  ),
+  rename: action((item: DiskItem, newName: string) => disk.rename(item, newName)),
+  move: action((items: DiskItem[], srcParentKey: string, dstParentKey: string) =>
+    disk.move(items, srcParentKey, dstParentKey, showMoved),
+  ),
+  copy: action((items: DiskItem[], srcParentKey: string, dstParentKey: string) =>
+    disk.copy(items, srcParentKey, dstParentKey, showCopied),
+  ),
+  remove: action(async (items: DiskItem[]): Promise<true> => {
     const show = (done: number) =>
       showProgressToast(translate('已删除'), Math.floor((done / items.length) * 100), true);
     const isCounted = items.length >= countedFrom;
@@ -124,15 +82,14 @@ const changeCalls = (disk: DiskService) => ({
       if (isCounted && done < total) show(done);
     });
     return true;
-  },
+  }),
+
+  download: action((items: readonly DownloadItem[]) =>
+    downloads.fetchDownloadInfo(items, undefined, undefined, showFound),
+  ),
+  downloadPack: action((items: readonly DownloadItem[]) => downloads.fetchPackDownloadInfo(items)),
 });
 
-const downloadCalls = (downloads: DiskDownloadService) => ({
-  download: (items: readonly DownloadItem[]) =>
-    downloads.fetchDownloadInfo(items, undefined, undefined, (done, total) => {
-      if (total >= countedFrom) {
-        showFeedbackToast(translate('已获取下载信息 {{done}}/{{total}} 个', { done, total }));
-      }
-    }),
-  downloadPack: (items: readonly DownloadItem[]) => downloads.fetchPackDownloadInfo(items),
-});
+const showMoved = counted(progress => translate('已移动 {{done}}/{{total}} 项', progress));
+const showCopied = counted(progress => translate('已复制 {{done}}/{{total}} 项', progress));
+const showFound = counted(progress => translate('已获取下载信息 {{done}}/{{total}} 个', progress));

@@ -1,7 +1,6 @@
-import { useMemo } from 'react';
 import { useService } from '../foundation/container/useService';
 import { translate } from '../foundation/i18n/i18n';
-import { useAsyncAction } from '../foundation/network/useAsyncAction';
+import { action, useActions } from '../foundation/network/useActions';
 import { useAppSelector } from '../foundation/store/appState';
 import { showFeedbackToast } from '../kit/message/feedbackToast';
 import type { RecycleItem } from './records';
@@ -18,42 +17,29 @@ export const useRecycleError = () => useAppSelector(state => state.diskRecycle.e
 export const useRecycleInitialized = () => useAppSelector(state => state.diskRecycle.initialized);
 
 /** What a screen can do with the recycle bin. Each action is {state, run, runOrThrow}. */
-export function useRecycle() {
-  const service = useService(diskRecycleServiceToken);
-  const calls = useMemo(() => recycleCalls(service), [service]);
-  const loadList = useAsyncAction(calls.loadList, silent);
-  const refresh = useAsyncAction(calls.refresh, silent);
-  const loadMore = useAsyncAction(calls.loadMore, silent);
-  const loadAll = useAsyncAction(calls.loadAll);
-  const restore = useAsyncAction(calls.restore);
-  const remove = useAsyncAction(calls.remove);
-  const clearAll = useAsyncAction(calls.clearAll);
-  const { follow } = service;
-  return useMemo(
-    () => ({ follow, loadList, refresh, loadMore, loadAll, restore, remove, clearAll }),
-    [follow, loadList, refresh, loadMore, loadAll, restore, remove, clearAll],
-  );
-}
+export const useRecycle = () => useActions(recycleActions, useService(diskRecycleServiceToken));
 
-const recycleCalls = (service: DiskRecycleService) => ({
-  loadList: () => service.loadRecycleList(),
-  refresh: () => service.refreshRecycleList(),
-  loadMore: () => service.loadMoreRecycleList(),
-  loadAll: () => service.loadAllRecycleList(),
-  restore: (items: RecycleItem[]) =>
+const recycleActions = (service: DiskRecycleService) => ({
+  follow: service.follow,
+  loadList: action(() => service.loadRecycleList(), silent),
+  refresh: action(() => service.refreshRecycleList(), silent),
+  loadMore: action(() => service.loadMoreRecycleList(), silent),
+  loadAll: action(() => service.loadAllRecycleList()),
+  restore: action((items: RecycleItem[]) =>
     service.restoreItems(items, (done, total) => {
       if (total > uncountedUpTo)
         showFeedbackToast(translate('已还原 {{done}}/{{total}} 项', { done, total }));
     }),
-  async remove(items: RecycleItem[]): Promise<true> {
+  ),
+  remove: action(async (items: RecycleItem[]): Promise<true> => {
     await service.removeItems(items, (done, total) => {
       if (total > uncountedUpTo)
         showFeedbackToast(translate('已清除 {{done}}/{{total}} 项', { done, total }));
     });
     return true;
-  },
-  async clearAll(): Promise<true> {
+  }),
+  clearAll: action(async (): Promise<true> => {
     await service.clearAllRecycle();
     return true;
-  },
+  }),
 });

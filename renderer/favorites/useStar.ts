@@ -1,21 +1,16 @@
-import { useMemo } from 'react';
 import { useService } from '../foundation/container/useService';
-import { useAsyncAction } from '../foundation/network/useAsyncAction';
+import { action, useActions } from '../foundation/network/useActions';
 import type { StarFile, StarQuery } from './StarApi';
 import { type StarService, starServiceToken } from './StarService';
 
 /** What a screen can do with favourites. Each action is {state, run, runOrThrow}. */
-export function useStar() {
-  const service = useService(starServiceToken);
-  const calls = useMemo(() => starCalls(service), [service]);
-  return {
-    batchQuery: useAsyncAction(calls.batchQuery, { trackState: false }),
-    setStarBatch: useAsyncAction(calls.setStarBatch),
-  };
-}
+export const useStar = () => useActions(starActions, useService(starServiceToken));
 
-const starCalls = (service: StarService) => ({
-  batchQuery: (items: readonly StarQuery[], signal?: AbortSignal) => service.batchQuery(items, signal),
-  setStarBatch: ({ items, addStar }: { items: readonly StarFile[]; addStar: boolean }) =>
+const starActions = (service: StarService) => ({
+  batchQuery: action((items: readonly StarQuery[], signal?: AbortSignal) =>
+    service.batchQuery(items, signal),
+  ),
+  setStarBatch: action(({ items, addStar }: { items: readonly StarFile[]; addStar: boolean }) =>
     service.setStarBatch(items, addStar),
+  ),
 });

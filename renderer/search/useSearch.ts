@@ -1,6 +1,5 @@
-import { useMemo } from 'react';
 import { useService } from '../foundation/container/useService';
-import { useAsyncAction } from '../foundation/network/useAsyncAction';
+import { action, useActions } from '../foundation/network/useActions';
 import { useAppSelector } from '../foundation/store/appState';
 import { type SearchService, searchServiceToken } from './SearchService';
 
@@ -15,28 +14,18 @@ export const useNoteSearchItems = () => useAppSelector(state => state.search.not
 export const useNoteSearchTotal = () => useAppSelector(state => state.search.noteTotal);
 
 /** The lists show what failed, also that there is no network. */
-const shownInList = { trackState: false, skipNetworkCheck: true };
+const shownInList = { skipNetworkCheck: true };
 
 /** What a screen can do with the search. `search` and the like are {run, runOrThrow}. */
-export function useSearch() {
-  const service = useService(searchServiceToken);
-  const calls = useMemo(() => searchCalls(service), [service]);
-  const search = useAsyncAction(calls.search, shownInList);
-  const loadMore = useAsyncAction(calls.loadMore, shownInList);
-  const loadMoreNotes = useAsyncAction(calls.loadMoreNotes, shownInList);
-  return useMemo(
-    () => ({ ...calls, search, loadMore, loadMoreNotes }),
-    [calls, search, loadMore, loadMoreNotes],
-  );
-}
+export const useSearch = () => useActions(searchActions, useService(searchServiceToken));
 
-const searchCalls = (service: SearchService) => ({
-  search(keyword: string) {
+const searchActions = (service: SearchService) => ({
+  search: action((keyword: string) => {
     void service.searchNotes(keyword).catch(() => {});
     return service.search(keyword);
-  },
-  loadMore: () => service.loadMore(),
-  loadMoreNotes: () => service.loadMoreNotes(),
+  }, shownInList),
+  loadMore: action(() => service.loadMore(), shownInList),
+  loadMoreNotes: action(() => service.loadMoreNotes(), shownInList),
   addHistory: (keyword: string) => service.addHistory(keyword),
   clearHistory: () => service.clearHistory(),
   removeItems: (keys: string[]) => service.removeItems(keys),

@@ -3,6 +3,7 @@ import { shallowEqual } from 'react-redux';
 import type { DownloadStartInput } from '../../common/transferInputs';
 import type { TransferTaskSnapshot, TransferTaskStatus } from '../../common/transferTask';
 import { useService } from '../foundation/container/useService';
+import { action, useActions, useWithData } from '../foundation/network/useActions';
 import { useAsyncAction } from '../foundation/network/useAsyncAction';
 import type { PlatformAdapter } from '../foundation/platform/PlatformAdapter';
 import { usePlatform } from '../foundation/platform/usePlatform';
@@ -48,103 +49,78 @@ export function useTransfer({ subscribeTasks = true }: { subscribeTasks?: boolea
   const activeCount = useAppSelector(state => (subscribeTasks ? selectActiveTransferCount(state) : 0));
   const pendingUploadCount = useAppSelector(state => (subscribeTasks ? selectPendingUploadCount(state) : 0));
 
-  const calls = useMemo(
-    () => ({
-      ...startCalls(transfers, instant),
-      ...taskCalls(transfers),
-      ...bulkCalls(transfers),
-      ...offlineCalls(transfers),
-      ...localCalls(shell),
-    }),
-    [transfers, instant, shell],
-  );
   const nativeEditCopies = useMemo(() => nativeEditCopiesOf(nativeOpen, transfers), [nativeOpen, transfers]);
-
-  const transfer = {
+  const actions = useActions(transferActions, transfers, instant, shell);
+  return useWithData(actions, {
     uploads,
     downloads,
     offline,
     activeCount,
     pendingUploadCount,
     nativeEditCopies,
-    download: useAsyncAction(calls.download),
-    scheduleDownload: useAsyncAction(calls.scheduleDownload),
-    uploadFiles: useAsyncAction(calls.uploadFiles),
-    uploadChecked: useAsyncAction(calls.uploadChecked),
-    checkInstantUpload: useAsyncAction(calls.checkInstantUpload),
-    checkInstantUploadBatch: useAsyncAction(calls.checkInstantUploadBatch),
-    getUploadSnapshots: useAsyncAction(calls.getUploadSnapshots, withoutNetwork),
-    cancelUpload: useAsyncAction(calls.cancelUpload, withoutNetwork),
-    pause: useAsyncAction(calls.pause, withoutNetwork),
-    resume: useAsyncAction(calls.resume, withoutNetwork),
-    cancel: useAsyncAction(calls.cancel, withoutNetwork),
-    removeTask: useAsyncAction(calls.removeTask, withoutNetwork),
-    retryUpload: useAsyncAction(calls.retryUpload, withoutNetwork),
-    retryDownload: useAsyncAction(calls.retryDownload, withoutNetwork),
-    retryAllFailed: useAsyncAction(calls.retryAllFailed, withoutNetwork),
-    clearAllFailed: useAsyncAction(calls.clearAllFailed, withoutNetwork),
-    clearAllCompleted: useAsyncAction(calls.clearAllCompleted, withoutNetwork),
-    startAll: useAsyncAction(calls.startAll, withoutNetwork),
-    pauseAll: useAsyncAction(calls.pauseAll, withoutNetwork),
-    cancelAll: useAsyncAction(calls.cancelAll, withoutNetwork),
-    parseOfflineTorrent: useAsyncAction(calls.parseOfflineTorrent),
-    parseOfflineUrl: useAsyncAction(calls.parseOfflineUrl),
-    submitOfflineBt: useAsyncAction(calls.submitOfflineBt),
-    loadOfflineTasks: useAsyncAction(calls.loadOfflineTasks),
-    removeOfflineTask: useAsyncAction(calls.removeOfflineTask),
-    startOfflinePolling: useAsyncAction(calls.startOfflinePolling),
-    stopOfflinePolling: useAsyncAction(calls.stopOfflinePolling, withoutNetwork),
-    openLocalFile: useAsyncAction(calls.openLocalFile, withoutNetwork),
-    openInFolder: useAsyncAction(calls.openInFolder, withoutNetwork),
-  };
-  // The same object as long as everything in it is the same.
-  return useMemo(() => transfer, Object.values(transfer));
+  });
 }
 
-const startCalls = (transfers: TransferService, instant: InstantUploadService) => ({
-  download: (input: DownloadStartInput) => transfers.addDownload(input),
-  scheduleDownload: async (inputs: DownloadTaskInput | DownloadTaskInput[]) =>
+const transferActions = (
+  transfers: TransferService,
+  instant: InstantUploadService,
+  shell: PlatformAdapter['shell'],
+) => ({
+  download: action((input: DownloadStartInput) => transfers.addDownload(input)),
+  scheduleDownload: action(async (inputs: DownloadTaskInput | DownloadTaskInput[]) =>
     transfers.scheduleDownload(inputs),
-  uploadFiles: (intent: UploadIntent) => transfers.addUpload(intent),
-  uploadChecked: (intent: UploadIntent & { filePaths: string[] }) => transfers.addCheckedUpload(intent),
-  checkInstantUpload: (request: InstantUploadRequest) => instant.checkInstantUpload(request),
-  checkInstantUploadBatch: (requests: InstantUploadRequest[]) => instant.checkInstantUploadBatch(requests),
-});
+  ),
+  uploadFiles: action((intent: UploadIntent) => transfers.addUpload(intent)),
+  uploadChecked: action((intent: UploadIntent & { filePaths: string[] }) =>
+    transfers.addCheckedUpload(intent),
+  ),
+  checkInstantUpload: action((request: InstantUploadRequest) => instant.checkInstantUpload(request)),
+  checkInstantUploadBatch: action((requests: InstantUploadRequest[]) =>
+    instant.checkInstantUploadBatch(requests),
+  ),
 
-const taskCalls = (transfers: TransferService) => ({
-  getUploadSnapshots: async (taskIds: readonly string[]) => transfers.getUploadSnapshotsByIds(taskIds),
-  cancelUpload: (taskId: string) => transfers.cancelUpload(taskId),
-  pause: (taskId: string, direction: TransferDirection) => transfers.pause(taskId, direction),
-  resume: (taskId: string, direction: TransferDirection) => transfers.resume(taskId, direction),
-  cancel: (taskId: string) => transfers.cancel(taskId),
-  removeTask: (taskId: string, direction: TransferDirection, seenAs: TransferTaskStatus) =>
-    transfers.removeTask(taskId, direction, seenAs),
-  retryUpload: (taskId: string) => transfers.retryUpload(taskId),
-  retryDownload: (taskId: string) => transfers.retryDownload(taskId),
-});
+  getUploadSnapshots: action(
+    async (taskIds: readonly string[]) => transfers.getUploadSnapshotsByIds(taskIds),
+    withoutNetwork,
+  ),
+  cancelUpload: action((taskId: string) => transfers.cancelUpload(taskId), withoutNetwork),
+  pause: action(
+    (taskId: string, direction: TransferDirection) => transfers.pause(taskId, direction),
+    withoutNetwork,
+  ),
+  resume: action(
+    (taskId: string, direction: TransferDirection) => transfers.resume(taskId, direction),
+    withoutNetwork,
+  ),
+  cancel: action((taskId: string) => transfers.cancel(taskId), withoutNetwork),
+  removeTask: action(
+    (taskId: string, direction: TransferDirection, seenAs: TransferTaskStatus) =>
+      transfers.removeTask(taskId, direction, seenAs),
+    withoutNetwork,
+  ),
+  retryUpload: action((taskId: string) => transfers.retryUpload(taskId), withoutNetwork),
+  retryDownload: action((taskId: string) => transfers.retryDownload(taskId), withoutNetwork),
 
-const bulkCalls = (transfers: TransferService) => ({
-  retryAllFailed: (direction?: TransferDirection) => transfers.retryAllFailed(direction),
-  clearAllFailed: async () => transfers.clearAllFailed(),
-  clearAllCompleted: async () => transfers.clearAllCompleted(),
-  startAll: (direction?: TransferDirection) => transfers.startAll(direction),
-  pauseAll: (direction?: TransferDirection) => transfers.pauseAll(direction),
-  cancelAll: (direction?: TransferDirection) => transfers.cancelAll(direction),
-});
+  retryAllFailed: action(
+    (direction?: TransferDirection) => transfers.retryAllFailed(direction),
+    withoutNetwork,
+  ),
+  clearAllFailed: action(async () => transfers.clearAllFailed(), withoutNetwork),
+  clearAllCompleted: action(async () => transfers.clearAllCompleted(), withoutNetwork),
+  startAll: action((direction?: TransferDirection) => transfers.startAll(direction), withoutNetwork),
+  pauseAll: action((direction?: TransferDirection) => transfers.pauseAll(direction), withoutNetwork),
+  cancelAll: action((direction?: TransferDirection) => transfers.cancelAll(direction), withoutNetwork),
 
-const offlineCalls = (transfers: TransferService) => ({
-  parseOfflineTorrent: (localPath: string) => transfers.parseOfflineTorrent(localPath),
-  parseOfflineUrl: (url: string) => transfers.parseOfflineUrl(url),
-  submitOfflineBt: (submission: OfflineBtSubmission) => transfers.submitOfflineBtTask(submission),
-  loadOfflineTasks: () => transfers.loadOfflineTasks(),
-  removeOfflineTask: (taskId: string) => transfers.removeOfflineTask(taskId),
-  startOfflinePolling: async () => transfers.startOfflinePolling(),
-  stopOfflinePolling: async () => transfers.stopOfflinePolling(),
-});
+  parseOfflineTorrent: action((localPath: string) => transfers.parseOfflineTorrent(localPath)),
+  parseOfflineUrl: action((url: string) => transfers.parseOfflineUrl(url)),
+  submitOfflineBt: action((submission: OfflineBtSubmission) => transfers.submitOfflineBtTask(submission)),
+  loadOfflineTasks: action(() => transfers.loadOfflineTasks()),
+  removeOfflineTask: action((taskId: string) => transfers.removeOfflineTask(taskId)),
+  startOfflinePolling: action(async () => transfers.startOfflinePolling()),
+  stopOfflinePolling: action(async () => transfers.stopOfflinePolling(), withoutNetwork),
 
-const localCalls = (shell: PlatformAdapter['shell']) => ({
-  openLocalFile: async (path: string) => shell?.openPath(path),
-  openInFolder: async (path: string) => shell?.showItemInFolder(path),
+  openLocalFile: action(async (path: string) => shell?.openPath(path), withoutNetwork),
+  openInFolder: action(async (path: string) => shell?.showItemInFolder(path), withoutNetwork),
 });
 
 /** Drawn again only when an upload is finished or leaves the list. */

@@ -1,9 +1,8 @@
-import { useCallback, useMemo } from 'react';
 import { useService } from '../container/useService';
 import { md5Hex } from '../crypto';
-import { useAsyncAction } from '../network/useAsyncAction';
+import { action, useActions, useWithData } from '../network/useActions';
 import { type AppState, useAppSelector } from '../store/appState';
-import { userServiceToken } from './UserService';
+import { type UserService, userServiceToken } from './UserService';
 
 export const selectUserInfo = (state: AppState) => state.user.info;
 export const selectSecondaryPwdVerified = (state: AppState) => state.user.secondaryPwdVerified;
@@ -20,32 +19,24 @@ export function useUser() {
   const isRecalled = useAppSelector(state => state.user.isRecalled);
   const status = useAppSelector(state => state.user.status);
   const errorMessage = useAppSelector(state => state.user.errorMessage);
-  const fetchUserInfo = useAsyncAction(service.fetchUserInfo);
-  const verifyPwd = useAsyncAction(
-    useCallback((password: string) => service.verifyPwd(md5Hex(password)), [service]),
-  );
-  const cloudConfigGet = useAsyncAction(useCallback((key: string) => service.cloudConfigGet(key), [service]));
-  const cloudConfigSet = useAsyncAction(
-    useCallback(
-      ({ key, value }: { key: string; value: string }) => service.cloudConfigSet(key, value),
-      [service],
-    ),
-  );
-  return useMemo(
-    () => ({
-      userInfo,
-      isRecalled,
-      rootDirKey: userInfo?.rootDirKey ?? null,
-      mainDirKey: userInfo?.mainDirKey ?? null,
-      status,
-      errorMessage,
-      isPwdOpen: userInfo?.isPwdOpen ?? false,
-      spaceCleanInfo: userInfo?.spaceCleanInfo ?? normalSpace,
-      fetchUserInfo,
-      verifyPwd,
-      cloudConfigGet,
-      cloudConfigSet,
-    }),
-    [userInfo, isRecalled, status, errorMessage, fetchUserInfo, verifyPwd, cloudConfigGet, cloudConfigSet],
-  );
+  const actions = useActions(userActions, service);
+  return useWithData(actions, {
+    userInfo,
+    isRecalled,
+    rootDirKey: userInfo?.rootDirKey ?? null,
+    mainDirKey: userInfo?.mainDirKey ?? null,
+    status,
+    errorMessage,
+    isPwdOpen: userInfo?.isPwdOpen ?? false,
+    spaceCleanInfo: userInfo?.spaceCleanInfo ?? normalSpace,
+  });
 }
+
+const userActions = (service: UserService) => ({
+  fetchUserInfo: action(service.fetchUserInfo),
+  verifyPwd: action((password: string) => service.verifyPwd(md5Hex(password))),
+  cloudConfigGet: action((key: string) => service.cloudConfigGet(key)),
+  cloudConfigSet: action(({ key, value }: { key: string; value: string }) =>
+    service.cloudConfigSet(key, value),
+  ),
+});

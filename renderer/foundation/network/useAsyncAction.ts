@@ -20,7 +20,7 @@ export interface AsyncActionOptions {
 export const isOfflineError = (error: unknown): boolean =>
   error instanceof NetworkOfflineError || (error as { status?: unknown } | undefined)?.status === 0;
 
-type Action<Args extends unknown[], Result> = (...args: Args) => Promise<Result>;
+export type Action<Args extends unknown[], Result> = (...args: Args) => Promise<Result>;
 
 /**
  * Runs an action of a screen and follows its state. `runOrThrow` fails with every failure, `run` only without a

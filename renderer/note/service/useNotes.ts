@@ -1,6 +1,5 @@
-import { useMemo } from 'react';
 import { useService } from '../../foundation/container/useService';
-import { useAsyncAction } from '../../foundation/network/useAsyncAction';
+import { action, useActions } from '../../foundation/network/useActions';
 import type { NoteChanges } from '../records';
 import { type NoteService, noteServiceToken } from './NoteService';
 
@@ -12,49 +11,26 @@ const shownInList = { skipNetworkCheck: true };
  * follow a first save. Saving needs no screen: `updateNote` tells what was typed, as soon as it is known, and the
  * service does the rest.
  */
-export function useNotes() {
-  const service = useService(noteServiceToken);
-  const calls = useMemo(() => noteCalls(service), [service]);
-  return {
-    loadNotes: useAsyncAction(calls.loadNotes, shownInList),
-    loadMore: useAsyncAction(calls.loadMore, shownInList),
-    switchGroup: useAsyncAction(calls.switchGroup, shownInList),
-    loadDetail: useAsyncAction(calls.loadDetail),
-    loadNotePreview: useAsyncAction(calls.loadNotePreview),
-    createNote: useAsyncAction(calls.createNote),
-    saveNote: useAsyncAction(calls.saveNote),
-    deleteNote: useAsyncAction(calls.deleteNote),
-    restoreNote: useAsyncAction(calls.restoreNote),
-    permanentDeleteNote: useAsyncAction(calls.permanentDeleteNote),
-    moveNoteToGroup: useAsyncAction(calls.moveNoteToGroup),
-    /** Answers what the share dialog shall make a link to. */
-    shareNote: useAsyncAction(calls.shareNote),
-    loadGroups: useAsyncAction(calls.loadGroups),
-    addGroup: useAsyncAction(calls.addGroup),
-    renameGroup: useAsyncAction(calls.renameGroup),
-    deleteGroup: useAsyncAction(calls.deleteGroup),
-    selectNote: calls.selectNote,
-    updateNote: calls.updateNote,
-  };
-}
+export const useNotes = () => useActions(noteActions, useService(noteServiceToken));
 
-const noteCalls = (service: NoteService) => ({
-  loadNotes: () => service.lists.load(),
-  loadMore: () => service.lists.loadMore(),
-  switchGroup: (groupId: number) => service.lists.switchGroup(groupId),
-  loadDetail: (noteId: string) => service.lists.loadDetail(noteId),
-  loadNotePreview: (noteId: string) => service.loadNoteDetailForPreview(noteId),
-  createNote: async (kind: 'markdown' | 'richtext') => service.createNote(kind),
-  saveNote: (noteId: string) => service.saveNote(noteId),
-  deleteNote: (noteId: string) => service.deleteNote(noteId),
-  restoreNote: (noteId: string) => service.restoreNote(noteId),
-  permanentDeleteNote: (noteId: string) => service.permanentDeleteNote(noteId),
-  moveNoteToGroup: (noteId: string, groupId: number) => service.moveNoteToGroup(noteId, groupId),
-  shareNote: (noteId: string) => service.shareNote(noteId),
-  loadGroups: () => service.groups.load(),
-  addGroup: (name: string) => service.groups.add(name),
-  renameGroup: (groupId: number, name: string) => service.groups.rename(groupId, name),
-  deleteGroup: (groupId: number) => service.groups.remove(groupId),
+const noteActions = (service: NoteService) => ({
+  loadNotes: action(() => service.lists.load(), shownInList),
+  loadMore: action(() => service.lists.loadMore(), shownInList),
+  switchGroup: action((groupId: number) => service.lists.switchGroup(groupId), shownInList),
+  loadDetail: action((noteId: string) => service.lists.loadDetail(noteId)),
+  loadNotePreview: action((noteId: string) => service.loadNoteDetailForPreview(noteId)),
+  createNote: action(async (kind: 'markdown' | 'richtext') => service.createNote(kind)),
+  saveNote: action((noteId: string) => service.saveNote(noteId)),
+  deleteNote: action((noteId: string) => service.deleteNote(noteId)),
+  restoreNote: action((noteId: string) => service.restoreNote(noteId)),
+  permanentDeleteNote: action((noteId: string) => service.permanentDeleteNote(noteId)),
+  moveNoteToGroup: action((noteId: string, groupId: number) => service.moveNoteToGroup(noteId, groupId)),
+  /** Answers what the share dialog shall make a link to. */
+  shareNote: action((noteId: string) => service.shareNote(noteId)),
+  loadGroups: action(() => service.groups.load()),
+  addGroup: action((name: string) => service.groups.add(name)),
+  renameGroup: action((groupId: number, name: string) => service.groups.rename(groupId, name)),
+  deleteGroup: action((groupId: number) => service.groups.remove(groupId)),
   selectNote: (noteId: string) => service.selectNote(noteId),
   updateNote: (noteId: string, changes: NoteChanges) => service.updateNote(noteId, changes),
 });

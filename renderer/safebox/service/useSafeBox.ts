@@ -1,7 +1,6 @@
-import { useMemo } from 'react';
 import { useService } from '../../foundation/container/useService';
 import { translate } from '../../foundation/i18n/i18n';
-import { useAsyncAction } from '../../foundation/network/useAsyncAction';
+import { action, useActions } from '../../foundation/network/useActions';
 import { showFeedbackToast } from '../../kit/message/feedbackToast';
 import type { NamedItem, SafeBoxPlace } from '../api/SafeBoxApi';
 import type { OnProgress } from './SafeBoxChanges';
@@ -19,46 +18,40 @@ const showing =
 const showMoved = showing(progress => translate('已移动 {{done}}/{{total}} 项', progress));
 const showDeleted = showing(progress => translate('已删除 {{done}}/{{total}} 项', progress));
 
-const withProgress = ({ changes }: SafeBoxService) => ({
-  moveWithin: (items: readonly NamedItem[], to: SafeBoxPlace) => changes.moveWithin(items, to, showMoved),
-  remove: (items: readonly NamedItem[]) => changes.remove(items, showDeleted),
-});
-
 /** What screens can do with the safe box. Each action is {state, run, runOrThrow}. */
-export function useSafeBox() {
-  const service = useService(safeBoxServiceToken);
-  const { status, passwords, folder, files, changes } = service;
-  const shown = useMemo(() => withProgress(service), [service]);
-  return {
-    checkStatus: useAsyncAction(status.check, { trackState: false }),
-    setUp: useAsyncAction(service.setUp),
-    unlock: useAsyncAction(service.unlock),
-    /** Works without a network, too. */
-    lock: useAsyncAction(service.lock, { skipNetworkCheck: true }),
+export const useSafeBox = () => useActions(boxActions, useService(safeBoxServiceToken));
 
-    loadDir: useAsyncAction(folder.load),
-    loadMore: useAsyncAction(folder.loadMore),
-    listSubDirs: useAsyncAction(folder.listSubDirs),
-    createDir: useAsyncAction(changes.createDir),
+const boxActions = (service: SafeBoxService) => ({
+  checkStatus: action(service.status.check),
+  setUp: action(service.setUp),
+  unlock: action(service.unlock),
+  /** Works without a network, too. */
+  lock: action(service.lock, { skipNetworkCheck: true }),
 
-    getLink: useAsyncAction(files.getLink),
-    /** In an application of this machine, which gets a copy that lives as long as the box is open. */
-    openFile: useAsyncAction(files.open),
+  loadDir: action(service.folder.load),
+  loadMore: action(service.folder.loadMore),
+  listSubDirs: action(service.folder.listSubDirs),
+  createDir: action(service.changes.createDir),
 
-    moveIn: useAsyncAction(changes.moveIn),
-    moveOut: useAsyncAction(changes.moveOut),
-    moveWithin: useAsyncAction(shown.moveWithin),
-    rename: useAsyncAction(changes.rename),
-    remove: useAsyncAction(shown.remove),
+  getLink: action(service.files.getLink),
+  /** In an application of this machine, which gets a copy that lives as long as the box is open. */
+  openFile: action(service.files.open),
 
-    verifyPassword: useAsyncAction(passwords.verify),
-    modifyPassword: useAsyncAction(passwords.modify),
-    resetPassword: useAsyncAction(passwords.reset),
-    loadQuestions: useAsyncAction(passwords.getQuestions),
-    verifyAnswers: useAsyncAction(passwords.verifyAnswers),
-    sendCode: useAsyncAction(passwords.sendCode),
-    checkCode: useAsyncAction(passwords.checkCode),
-    loadStrategy: useAsyncAction(passwords.getStrategy),
-    setStrategy: useAsyncAction(passwords.setStrategy),
-  };
-}
+  moveIn: action(service.changes.moveIn),
+  moveOut: action(service.changes.moveOut),
+  moveWithin: action((items: readonly NamedItem[], to: SafeBoxPlace) =>
+    service.changes.moveWithin(items, to, showMoved),
+  ),
+  rename: action(service.changes.rename),
+  remove: action((items: readonly NamedItem[]) => service.changes.remove(items, showDeleted)),
+
+  verifyPassword: action(service.passwords.verify),
+  modifyPassword: action(service.passwords.modify),
+  resetPassword: action(service.passwords.reset),
+  loadQuestions: action(service.passwords.getQuestions),
+  verifyAnswers: action(service.passwords.verifyAnswers),
+  sendCode: action(service.passwords.sendCode),
+  checkCode: action(service.passwords.checkCode),
+  loadStrategy: action(service.passwords.getStrategy),
+  setStrategy: action(service.passwords.setStrategy),
+});

@@ -1,25 +1,19 @@
-import { useMemo } from 'react';
 import { useService } from '../../foundation/container/useService';
-import { useAsyncAction } from '../../foundation/network/useAsyncAction';
+import { action, useActions } from '../../foundation/network/useActions';
+import type { PlatformAdapter } from '../../foundation/platform/PlatformAdapter';
 import { usePlatform } from '../../foundation/platform/usePlatform';
 import type { InboxFolder } from './InboxApi';
 import { type InboxService, inboxServiceToken } from './InboxService';
 
 /** What a screen can do with links that collect files. Each action is {state, run, runOrThrow}. */
-export function useInbox() {
-  const service = useService(inboxServiceToken);
-  const { clipboard } = usePlatform();
-  const calls = useMemo(() => inboxCalls(service), [service]);
-  return {
-    createInbox: useAsyncAction(calls.createInbox),
-    setExpiredTime: useAsyncAction(calls.setExpiredTime),
-    stopInbox: useAsyncAction(calls.stopInbox),
-    copyLink: useAsyncAction(clipboard.writeText, { trackState: false, skipNetworkCheck: true }),
-  };
-}
+export const useInbox = () =>
+  useActions(inboxActions, useService(inboxServiceToken), usePlatform().clipboard);
 
-const inboxCalls = (service: InboxService) => ({
-  createInbox: (folder: InboxFolder) => service.createInbox(folder),
-  setExpiredTime: (inboxKey: string, expiredTime: number) => service.setExpiredTime(inboxKey, expiredTime),
-  stopInbox: (inboxKey: string) => service.stopInbox(inboxKey),
+const inboxActions = (service: InboxService, clipboard: PlatformAdapter['clipboard']) => ({
+  createInbox: action((folder: InboxFolder) => service.createInbox(folder)),
+  setExpiredTime: action((inboxKey: string, expiredTime: number) =>
+    service.setExpiredTime(inboxKey, expiredTime),
+  ),
+  stopInbox: action((inboxKey: string) => service.stopInbox(inboxKey)),
+  copyLink: action(clipboard.writeText, { skipNetworkCheck: true }),
 });
