@@ -6,6 +6,8 @@ export interface DirSnapshot {
   items: DiskItem[];
   /** The listing is known to be incomplete. */
   hasMore: boolean;
+  /** Others change the folder so often that it can't be read to its end. */
+  isChanging?: boolean;
   total: number;
   breadcrumb: { key: string; name: string }[];
   sort: { field: string; order: 'asc' | 'desc' };

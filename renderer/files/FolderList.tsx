@@ -6,6 +6,7 @@ import { toDiskRow } from '../fileList/kinds/fileRow';
 import type { SortSpec } from '../fileList/kinds/itemOrder';
 import { useDayBounds } from '../fileList/rows/useDayBounds';
 import { translate } from '../foundation/i18n/i18n';
+import { Loading } from '../kit';
 import { useOpenProgress } from '../transfer/nativeEdit/useOpenProgress';
 import { isStandIn } from './givenNames';
 import type { FolderActions } from './useFolderActions';
@@ -22,6 +23,20 @@ interface FolderListProps extends Pick<FolderActions, 'leaving' | 'cutKeys' | 'd
   onOpen: (item: DiskItem) => void;
   onMenu: (position: { x: number; y: number }) => void;
 }
+
+/** What was known of a folder is often confirmed at once. */
+const patience = 250;
+
+/** Says that the rows above aren't the whole folder. */
+const PartEnd = ({ isChanging }: Pick<OpenFolder, 'isChanging'>) => (
+  <div className="list-end">
+    {isChanging ? (
+      <span role="status">{translate('目录正在变化，请稍后重试')}</span>
+    ) : (
+      <Loading size="small" text={translate('加载中…')} delay={patience} />
+    )}
+  </div>
+);
 
 export function FolderList({ folder, leaving, cutKeys, ...view }: FolderListProps) {
   const { rows, selection, naming, category } = folder;
@@ -52,8 +67,10 @@ export function FolderList({ folder, leaving, cutKeys, ...view }: FolderListProp
         draggable: isDraggable(item),
       })}
       end={
-        category && (
+        category ? (
           <ListEnd {...category} count={rows.count} onMore={category.loadMore} onRetry={category.loadMore} />
+        ) : (
+          folder.isPart && <PartEnd isChanging={folder.isChanging} />
         )
       }
     />

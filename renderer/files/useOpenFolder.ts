@@ -1,10 +1,12 @@
 import { useMemo } from 'react';
 import type { DiskItem } from '../../common/diskItem';
+import type { DirSnapshot } from '../drive/records';
 import { useDiskController } from '../drive/useDiskController';
 import type { ListFailure } from '../fileList/controls/ListContent';
 import { itemComparison, type SortSpec } from '../fileList/kinds/itemOrder';
 import { type DocSubTab, libraryViewKeyOf, type TypeTab, typeTabFilter } from '../fileList/kinds/typeTabs';
 import { useListRows } from '../fileList/rows/useListRows';
+import { translate } from '../foundation/i18n/i18n';
 import type { FilesNavState } from '../foundation/page/navigationBus';
 import { attempt } from '../kit/message/attempt';
 import { type CategoryView, useCategoryView } from './library/useCategoryView';
@@ -81,7 +83,7 @@ export function useOpenFolder({ tab, docSubTab, sort, onArrive }: OpenFolderOpti
 
   /** More rows are on their way, or wait for their place in the order. */
   const isIncomplete = isOrdering || (category ? !category.isInitialized : !snapshot || snapshot.hasMore);
-  const failure = category ? failureOf(category) : walk.failure;
+  const failure = category ? failureOf(category) : (walk.failure ?? unreadFailure(snapshot));
 
   /** Whatever the user was about to do with the rows on screen. */
   const letGo = () => {
@@ -117,17 +119,26 @@ export function useOpenFolder({ tab, docSubTab, sort, onArrive }: OpenFolderOpti
     openFolder,
     letGo,
     isIncomplete,
+    /** The rows are a part of the folder, and the rest is on its way. */
+    isPart: !category && snapshot?.hasMore === true,
+    isChanging: snapshot?.isChanging,
     category,
     failure,
     /** For the user, who is told when it fails. */
     async refresh(): Promise<void> {
       if (!(await walk.askForAccount())) return;
       // Rows stay on screen when they can't be refreshed, and only a notice tells it.
-      if (failure && rows.count === 0) await (category ?? walk).listAgain();
+      if (failure && rows.count === 0 && !snapshot?.isChanging) await (category ?? walk).listAgain();
       else await attempt(() => (category ? category.refresh() : disk.refresh.runOrThrow()));
     },
   };
 }
+
+/** Below rows, the end of the list tells it. */
+const unreadFailure = (snapshot: DirSnapshot | undefined): ListFailure | undefined =>
+  snapshot?.isChanging && !snapshot.items.length
+    ? { message: translate('目录正在变化，请稍后重试') }
+    : undefined;
 
 /** The end of a list tells by itself why it doesn't go on. */
 const failureOf = ({ isInitialized, error }: CategoryView): ListFailure | undefined =>

@@ -20,6 +20,7 @@ const mostChanges = 500;
 const extraAttempts = 2;
 /** Changes come in rows; the folder is compared again when they are over. */
 const pauseAfterChange = 2000;
+const longestPause = 30_000;
 
 export interface DirLoadRequest {
   dirKey: string;
@@ -85,6 +86,7 @@ export class DiskListLoader {
   distrustDir(dirKey: string): void {
     const dir = this.dir(dirKey);
     dir.generation += 1;
+    dir.pending?.endRest();
     dir.pending = undefined;
     dir.background = undefined;
     dir.baseline = undefined;
@@ -128,22 +130,22 @@ export class DiskListLoader {
 
   /** Answers with the folder's whole listing, and before that tells the rows that are there sooner. */
   load(request: DirLoadRequest, onPartial?: OnPartial): Promise<DirSnapshot> {
-    return this.loadCurrent(request, onPartial, extraAttempts);
+    return this.loadCurrent(request, onPartial ? [onPartial] : [], extraAttempts);
   }
 
   private loadCurrent(
     request: DirLoadRequest,
-    onPartial: OnPartial | undefined,
+    followers: readonly OnPartial[],
     attemptsLeft: number,
   ): Promise<DirSnapshot> {
     const dir = this.dir(request.dirKey);
     if (dir.pending) {
-      dir.pending.follow(onPartial);
+      dir.pending.follow(followers);
       return dir.pending.result;
     }
     if (dir.background) this.supersede(dir);
     const load = new PendingLoad();
-    load.follow(onPartial);
+    load.follow(followers);
     dir.pending = load;
     load.become(this.attempt(request, load, attemptsLeft));
     return load.result;
@@ -161,11 +163,10 @@ export class DiskListLoader {
       if (dir.generation === generation) return snapshot;
     } catch (error) {
       if (dir.generation === generation) {
-        if (!isOverflow(error)) {
-          log.error('DiskListLoader.load failed', error);
-          throw error;
-        }
-        attemptsLeft = 0;
+        log.error('DiskListLoader.load failed', error);
+        // Half a listing would pass for the folder.
+        if (!this.heldSnapshot(request.dirKey)) this.needs.cache.remove(request.dirKey);
+        throw error;
       }
     } finally {
       if (dir.pending === load) dir.pending = undefined;
@@ -174,9 +175,7 @@ export class DiskListLoader {
     if (attemptsLeft === 0) await new Promise(resolve => setTimeout(resolve, pauseAfterChange));
     const cached = this.getCachedSnapshot(request.dirKey);
     if (cached) return cached;
-    // Who has rows already keeps them until all are there.
-    const onPartial = load.wantsRows ? load.show : undefined;
-    return this.loadCurrent(request, onPartial, Math.max(0, attemptsLeft - 1));
+    return this.loadCurrent(request, load.followers, Math.max(0, attemptsLeft - 1));
   }
 
   /** Runs up to the first rows without a pause: they are drawn with the click that asks for them. */
@@ -188,11 +187,10 @@ export class DiskListLoader {
     const { dirKey, getAbstractUrl } = request;
     const { localStore } = this.needs;
     const dir = this.dir(dirKey);
-    const held = this.heldSnapshot(dirKey);
+    const known = this.needs.cache.get(dirKey);
+    if (known) load.show({ ...known, hasMore: true });
     let reading: Promise<unknown> | undefined;
-    if (held) {
-      load.show({ ...held, hasMore: true });
-    } else {
+    if (!this.heldSnapshot(dirKey)) {
       const head = localStore.getItemsHead(dirKey, false);
       // Rows without their pictures beat no rows.
       if (getAbstractUrl && !this.hasThumbs(dirKey, head)) dir.isStale = true;
@@ -207,7 +205,7 @@ export class DiskListLoader {
       }
     }
     try {
-      const full = await this.fetchFull(request, generation, load);
+      const full = await this.fetchWhenQuiet(request, generation, load);
       return this.accept(request, full, extraAttempts);
     } catch (error) {
       // Then the rows of this machine are all there is.
@@ -237,7 +235,7 @@ export class DiskListLoader {
     // Counted page by page: all at once would take longer than a frame.
     const keys = new Set(items.map(item => item.key));
     let cursor = head.nextCursor;
-    if (cursor !== null) load.show({ ...snapshotOf(request, head.items), total, hasMore: true });
+    if (cursor !== null) this.showPart(load, { ...snapshotOf(request, head.items), total });
     while (cursor !== null) {
       const page = await this.needs.localStore.getItemsPageAsync(dirKey, cursor, localPageSize, revision);
       if (!page || page.revision !== revision || dir.generation !== generation) return undefined;
@@ -322,6 +320,37 @@ export class DiskListLoader {
     return snapshot;
   }
 
+  /** Others may change the folder for hours. Then it is asked for less and less often. */
+  private async fetchWhenQuiet(
+    request: DirLoadRequest,
+    generation: number,
+    load: PendingLoad,
+  ): Promise<FullListing> {
+    for (let pause = pauseAfterChange; ; pause = Math.min(2 * pause, longestPause)) {
+      try {
+        return await this.fetchFull(request, generation, load);
+      } catch (error) {
+        if (!isOverflow(error)) throw error;
+        this.assertCurrent(request.dirKey, generation);
+        const known = this.needs.cache.get(request.dirKey) ?? snapshotOf(request, []);
+        load.show({ ...known, hasMore: true, isChanging: true });
+        await load.rest(pause);
+        this.assertCurrent(request.dirKey, generation);
+      }
+    }
+  }
+
+  /** What the user does with these rows shows at once, too. */
+  private showPart(load: PendingLoad, part: DirSnapshot): void {
+    const { cache } = this.needs;
+    const known = cache.get(part.dirKey);
+    // Rows come, and none goes until all are there.
+    if (known && known.items.length >= part.items.length) return;
+    const shown = { ...part, hasMore: true, isChanging: load.isChanging };
+    if (!known || known.hasMore) cache.set(part.dirKey, shown);
+    load.show(shown);
+  }
+
   private async fetchFull(
     request: DirLoadRequest,
     generation: number,
@@ -337,15 +366,12 @@ export class DiskListLoader {
       getAbstractUrl,
       firstPageSize: load?.wantsRows ? firstPageSize : pageSize,
       onOverflow: ({ items }) => {
-        if (load && items.length > load.rowsShown) {
-          load.show({ ...snapshotOf(request, items), hasMore: true });
-        }
+        this.assertCurrent(dirKey, generation);
+        if (load) this.showPart(load, snapshotOf(request, items));
       },
       onPage: ({ listing, isLast }) => {
         this.assertCurrent(dirKey, generation);
-        if (load?.wantsRows && !isLast) {
-          load.show({ ...snapshotOf(request, [...listing.items]), hasMore: true });
-        }
+        if (load?.wantsRows && !isLast) this.showPart(load, snapshotOf(request, [...listing.items]));
         return false;
       },
     });

@@ -9,8 +9,9 @@ export type OnPartial = (snapshot: DirSnapshot) => void;
 export class PendingLoad {
   readonly result: Promise<DirSnapshot>;
   private settle!: (result: Promise<DirSnapshot>) => void;
-  private readonly followers: OnPartial[] = [];
+  readonly followers: OnPartial[] = [];
   private shown?: DirSnapshot;
+  private wake = () => {};
 
   constructor() {
     this.result = new Promise(resolve => {
@@ -23,10 +24,24 @@ export class PendingLoad {
   }
 
   /** Who comes later sees at once what the others see. */
-  follow(follower: OnPartial | undefined): void {
-    if (!follower) return;
-    this.followers.push(follower);
-    if (this.shown) tell(follower, this.shown);
+  follow(followers: readonly OnPartial[]): void {
+    this.followers.push(...followers);
+    for (const follower of followers) if (this.shown) tell(follower, this.shown);
+  }
+
+  /** In milliseconds. It ends early when the load has lost its purpose. */
+  rest(pause: number): Promise<void> {
+    return new Promise(resolve => {
+      const timer = setTimeout(resolve, pause);
+      this.wake = () => {
+        clearTimeout(timer);
+        resolve();
+      };
+    });
+  }
+
+  endRest(): void {
+    this.wake();
   }
 
   /** Somebody waits and has seen nothing yet. */
@@ -34,8 +49,8 @@ export class PendingLoad {
     return this.followers.length > 0 && !this.shown;
   }
 
-  get rowsShown(): number {
-    return this.shown?.items.length ?? 0;
+  get isChanging(): boolean | undefined {
+    return this.shown?.isChanging;
   }
 
   readonly show = (snapshot: DirSnapshot): void => {

@@ -163,6 +163,25 @@ test('a folder from which others delete keeps its rows on the screen, and is loa
   expect(rejected).not.toHaveBeenCalled();
 });
 
+test('a folder that others never leave in peace says so, and still shows what the user does there', async () => {
+  const drive = await openTestDrive(cloud, 1200);
+  const page = drive.start();
+  const isGone = { match: { name: listCommand }, fields: { overflow_flag: true } };
+  drive.beforeCall = () => drive.calls.length === 2 && drive.user.control('PUT', 'faults', [isGone]);
+  const opening = page.open(drive.folder);
+  await expect.poll(() => page.shown().current).toMatchObject({ hasMore: true, isChanging: true });
+  const [file] = page.shown().current!.items;
+  await page.disk.rename(file!, '新');
+  expect(page.names()).toHaveLength(100);
+  expect(page.names()).toContain('新');
+
+  await cloud.client().control('POST', 'reset');
+  stopClock();
+  expect((await passTimeUntil(opening)).items).toHaveLength(1200);
+  expect(page.names()).toContain('新');
+  expect(page.shown().current).toMatchObject({ hasMore: false });
+});
+
 for (const { change, command, names } of [
   { change: 'new folder', command: 'DiskDirCreate', names: ['文件 1.txt', '文件夹 1', '新'] },
   { change: 'new name', command: 'DiskFileRename', names: ['文件夹 1', '新'] },

@@ -157,8 +157,12 @@ export class OpenFolder {
   private publish(snapshot: DirSnapshot): void {
     const { store } = this.needs;
     const { status, current } = store.getState().disk;
-    const { items, hasMore, sort } = snapshot;
-    const isSame = current?.items === items && current.hasMore === hasMore && current.sort === sort;
+    const { items, hasMore, isChanging, sort } = snapshot;
+    const isSame =
+      current?.items === items &&
+      current.hasMore === hasMore &&
+      current.isChanging === isChanging &&
+      current.sort === sort;
     if (!isSame || status !== 'fulfilled') store.dispatch(diskActions.listFulfilled(snapshot));
   }
 
