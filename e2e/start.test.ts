@@ -1,6 +1,7 @@
 import { mkdirSync, readdirSync, writeFileSync } from 'node:fs';
 import path from 'node:path';
 import { afterAll, beforeAll, expect, test } from 'vitest';
+import { localDate } from '../common/localTime';
 import { type Client, until } from './client';
 import { Machine } from './machine';
 
@@ -19,9 +20,7 @@ function logOf(daysBack: number): string {
   mkdirSync(logs, { recursive: true });
   const day = new Date();
   day.setDate(day.getDate() - daysBack);
-  const pad = (part: number) => String(part).padStart(2, '0');
-  const date = `${day.getFullYear()}-${pad(day.getMonth() + 1)}-${pad(day.getDate())}`;
-  return path.join(logs, `harbel-main-${date}.log`);
+  return path.join(logs, `harbel-main-${localDate(day)}.log`);
 }
 
 test('the steps of a start come in their order', async () => {

@@ -2,8 +2,8 @@ import { once } from 'node:events';
 import { createWriteStream, mkdirSync, type WriteStream } from 'node:fs';
 import path from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
+import { localDate } from '../../common/localTime';
 import { withoutColours } from './colours';
-import { localDate } from './localTime';
 import { logFileName } from './logFileName';
 import { onOneLine } from './renderValues';
 

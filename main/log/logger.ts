@@ -1,7 +1,7 @@
+import { localTime } from '../../common/localTime';
 import { blue, bold, cyan, dim, green, grey, magenta, red, reset, yellow } from './colours';
 import { isDevelopment } from './development';
 import { LogSink } from './LogSink';
-import { localTime } from './localTime';
 import { renderForConsole, renderForFile } from './renderValues';
 
 export interface MainLogger {

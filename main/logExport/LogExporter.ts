@@ -4,8 +4,8 @@ import path from 'node:path';
 import { pipeline } from 'node:stream/promises';
 import type { LogCollection, LogDays, LogExport } from '../../common/bridgeRecords';
 import { localFailureText } from '../../common/localFailureText';
+import { localDate, localTime } from '../../common/localTime';
 import type { Shell } from '../../shell/types';
-import { localDate, localTime } from '../log/localTime';
 import type { LogFiles } from './LogFiles';
 
 /** Packs the logs for a person who wants to send them to us. */

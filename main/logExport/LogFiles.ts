@@ -1,7 +1,7 @@
 import { readdir, rm } from 'node:fs/promises';
 import path from 'node:path';
 import type { LogDays } from '../../common/bridgeRecords';
-import { localDate } from '../log/localTime';
+import { localDate } from '../../common/localTime';
 import { dateOfLogFile } from '../log/logFileName';
 
 export interface LogFile {

@@ -1,10 +1,10 @@
 import { useMemo, useRef, useState } from 'react';
 import type { DiskItem } from '../../common/diskItem';
+import { localDate } from '../../common/localTime';
 import type { DirPathEntry } from '../drive/records';
 import type { DiskController } from '../drive/useDiskController';
 import { validateFileName } from '../drive/validateFileName';
 import { useEditedName } from '../fileList/rows/useEditedName';
-import { localDate } from '../foundation/helpers/localDate';
 import { translate } from '../foundation/i18n/i18n';
 import { attempt, failed } from '../kit/message/attempt';
 import { showFailure } from '../kit/message/feedbackToast';

@@ -1,5 +1,6 @@
 import { channels } from '../../bridge/channels';
 import type {} from '../../bridge/page/globals';
+import { localTime } from '../../common/localTime';
 import { findPlatform } from './platform/registry';
 
 type Level = 'info' | 'warn' | 'error';
@@ -25,7 +26,7 @@ export function createLogger(module: string): Logger {
   const write =
     (level: Level) =>
     (...values: unknown[]) => {
-      const time = timeOfDay(new Date());
+      const time = localTime(new Date());
       const { label, colour: levelColour } = levels[level];
       console[level](
         `%c${time} %c${label}%c [${module}]`,
@@ -61,12 +62,6 @@ function textOf(value: unknown): string {
   } catch {
     return String(value);
   }
-}
-
-function timeOfDay(date: Date): string {
-  const two = (value: number) => String(value).padStart(2, '0');
-  const milliseconds = String(date.getMilliseconds()).padStart(3, '0');
-  return `${two(date.getHours())}:${two(date.getMinutes())}:${two(date.getSeconds())}.${milliseconds}`;
 }
 
 export function colourOf(module: string): string {

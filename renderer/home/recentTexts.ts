@@ -1,6 +1,6 @@
+import { localDate } from '../../common/localTime';
 import type { FeedAction } from '../feed/records';
 import { dayBounds, formatListTime } from '../fileList/kinds/listTime';
-import { localDate } from '../foundation/helpers/localDate';
 import { translate, translateRuntimeText } from '../foundation/i18n/i18n';
 import type { UiText } from '../foundation/i18n/uiTexts';
 

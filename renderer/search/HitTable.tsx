@@ -1,8 +1,8 @@
+import { localDate, localTime } from '../../common/localTime';
 import { ListEnd } from '../fileList/controls/ListEnd';
 import { FileView } from '../fileList/FileView';
 import { toDiskRow } from '../fileList/kinds/fileRow';
 import { formatSize } from '../fileList/kinds/formatSize';
-import { localDate } from '../foundation/helpers/localDate';
 import { translate } from '../foundation/i18n/i18n';
 import { useOpenProgress } from '../transfer/nativeEdit/useOpenProgress';
 import type { SearchHit } from './records';
@@ -63,4 +63,4 @@ function rowOf(hit: SearchHit) {
 
 /** "03-05 09:07" */
 const shortTime = (time: number) =>
-  time ? `${localDate(time).slice(-5)} ${new Date(time).toTimeString().slice(0, 5)}` : '';
+  time ? `${localDate(time).slice(-5)} ${localTime(time).slice(0, 5)}` : '';

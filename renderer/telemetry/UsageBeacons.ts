@@ -1,4 +1,5 @@
 import type { CredentialRecord } from '../../common/credential';
+import { localDate, localTime } from '../../common/localTime';
 import type { UsageDetails, UsageEventName } from '../../common/telemetry/usageEvents';
 import { loginProviderOf } from '../foundation/account/sessionCredential';
 
@@ -122,8 +123,4 @@ export class UsageBeacons {
 }
 
 /** The local time, as in "2026-01-31 09:05:00". */
-export function formatBeaconTime(time: Date): string {
-  const two = (value: number) => String(value).padStart(2, '0');
-  const date = [time.getFullYear(), two(time.getMonth() + 1), two(time.getDate())].join('-');
-  return `${date} ${[time.getHours(), time.getMinutes(), time.getSeconds()].map(two).join(':')}`;
-}
+export const formatBeaconTime = (time: Date): string => `${localDate(time)} ${localTime(time).slice(0, 8)}`;

@@ -1,3 +1,4 @@
+import { localDate, localTime } from '../../../common/localTime';
 import type { CleanupResult } from '../../../common/netDiag';
 import {
   type CloudDir,
@@ -101,8 +102,5 @@ export class TestDir {
 
 /** YYYYMMDD-HHMMSS, in local time. */
 export function timeStamp(time: number): string {
-  const date = new Date(time);
-  const two = (value: number) => String(value).padStart(2, '0');
-  const day = [date.getFullYear(), date.getMonth() + 1, date.getDate()].map(two).join('');
-  return `${day}-${[date.getHours(), date.getMinutes(), date.getSeconds()].map(two).join('')}`;
+  return `${localDate(time).replaceAll('-', '')}-${localTime(time).slice(0, 8).replaceAll(':', '')}`;
 }

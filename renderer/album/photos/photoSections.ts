@@ -1,5 +1,5 @@
+import { localDate } from '../../../common/localTime';
 import { compareNames, type SortField, type SortSpec } from '../../fileList/kinds/itemOrder';
-import { localDate } from '../../foundation/helpers/localDate';
 import { translate } from '../../foundation/i18n/i18n';
 import { type AlbumPhoto, photoTime } from '../records';
 import type { DateGranularity } from './photoView';

@@ -1,4 +1,4 @@
-import { localDate } from '../../foundation/helpers/localDate';
+import { clockOf, localDate } from '../../../common/localTime';
 import { translate } from '../../foundation/i18n/i18n';
 
 /** Moments of the calendar in milliseconds. A list takes them once for all its rows. */
@@ -44,10 +44,3 @@ function dateText(time: number | Date, { year }: DayBounds): string {
   const date = localDate(time);
   return new Date(time).getFullYear() === year ? date.slice(-5) : date;
 }
-
-export function clockOf(time: number | Date): [string, string] {
-  const date = new Date(time);
-  return [twoDigits(date.getHours()), twoDigits(date.getMinutes())];
-}
-
-const twoDigits = (part: number) => String(part).padStart(2, '0');

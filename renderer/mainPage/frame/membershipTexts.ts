@@ -1,5 +1,5 @@
+import { localDate } from '../../../common/localTime';
 import type { UserInfo } from '../../foundation/account/records';
-import { localDate } from '../../foundation/helpers/localDate';
 import { translate } from '../../foundation/i18n/i18n';
 
 type Info = UserInfo | null;

@@ -1,5 +1,5 @@
-import { clockOf, type DayBounds, dayBounds } from '../../fileList/kinds/listTime';
-import { localDate } from '../../foundation/helpers/localDate';
+import { clockOf, localDate } from '../../../common/localTime';
+import { type DayBounds, dayBounds } from '../../fileList/kinds/listTime';
 import { translate } from '../../foundation/i18n/i18n';
 
 const day = 86_400_000;

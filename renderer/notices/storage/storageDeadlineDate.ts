@@ -1,4 +1,4 @@
-import { localDate } from '../../foundation/helpers/localDate';
+import { localDate } from '../../../common/localTime';
 
 const day = 86_400_000;
 

@@ -1,4 +1,5 @@
 import { type KeyboardEvent, useState } from 'react';
+import { localDate } from '../../../common/localTime';
 import { translate, translateRuntimeText } from '../../foundation/i18n/i18n';
 import { IconButton } from '../../kit';
 import { monthDayGrid, weekdayLabels } from './deadline';
@@ -41,9 +42,7 @@ export function DatePicker({ selectedDate, onSelect }: DatePickerProps) {
     <div className="date-picker">
       <div className="date-picker__month">
         <IconButton icon="chevron-left" size="small" label={translate('上个月')} onClick={() => turn(-1)} />
-        <span aria-live="polite">
-          {month.getFullYear()}-{String(month.getMonth() + 1).padStart(2, '0')}
-        </span>
+        <span aria-live="polite">{localDate(month).slice(0, 7)}</span>
         <IconButton icon="chevron-right" size="small" label={translate('下个月')} onClick={() => turn(1)} />
       </div>
       {/* biome-ignore lint/a11y/noStaticElementInteractions: the keys belong to the days in it */}

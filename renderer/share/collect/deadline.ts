@@ -1,4 +1,4 @@
-import { localDate } from '../../foundation/helpers/localDate';
+import { localDate, twoDigits } from '../../../common/localTime';
 
 /** The heads of a calendar's columns, to be translated. */
 export const weekdayLabels = [
@@ -19,6 +19,5 @@ export function monthDayGrid(year: number, month: number): (number | undefined)[
 }
 
 export function formatDeadlineText(date: Date, hour: number, minute: number): string {
-  const two = (part: number) => String(part).padStart(2, '0');
-  return `${localDate(date)} ${two(hour)}:${two(minute)}`;
+  return `${localDate(date)} ${twoDigits(hour)}:${twoDigits(minute)}`;
 }

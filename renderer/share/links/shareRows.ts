@@ -1,5 +1,5 @@
+import { localDate } from '../../../common/localTime';
 import { type DayBounds, dayBounds, formatListDateTime } from '../../fileList/kinds/listTime';
-import { localDate } from '../../foundation/helpers/localDate';
 import { translate } from '../../foundation/i18n/i18n';
 import type { ShareItem } from '../records';
 import { linkAddressOf } from '../shareLinks';

@@ -1,4 +1,4 @@
-import { localDate } from '../../../foundation/helpers/localDate';
+import { localDate, localTime } from '../../../../common/localTime';
 import { translate } from '../../../foundation/i18n/i18n';
 
 const kilo = 1024;
@@ -40,7 +40,5 @@ export function formatTransferEta(seconds: number | undefined): string {
 /** A moment on this machine's clock, as YYYY-MM-DD hh:mm. */
 export function formatTransferTime(ms: number | undefined): string {
   if (!ms || ms <= 0) return '-';
-  const date = new Date(ms);
-  const two = (part: number) => String(part).padStart(2, '0');
-  return `${localDate(date)} ${two(date.getHours())}:${two(date.getMinutes())}`;
+  return `${localDate(ms)} ${localTime(ms).slice(0, 5)}`;
 }
