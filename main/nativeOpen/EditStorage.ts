@@ -2,19 +2,19 @@ import path from 'node:path';
 import type { HashThreads } from '../../engine';
 import { EditBackupStore } from './backups/EditBackupStore';
 import { LocalEditCopies } from './backups/LocalEditCopies';
+import { OneByOne } from './OneByOne';
 import { removeDownloadParts } from './reclaim/removeDownloadParts';
 import { EditFolderMarks } from './records/EditFolderMarks';
 import { EditSessionStore } from './records/EditSessionStore';
 import { accountFolderHash } from './records/editReferences';
 import { ObservedTransferLists } from './records/ObservedTransferLists';
-import { Turns } from './Turns';
 
 export interface AccountEdits {
   sessions: EditSessionStore;
   backups: EditBackupStore;
   copies: LocalEditCopies;
   /** Recoveries of unsent edits, one after another. */
-  recoveries: Turns;
+  recoveries: OneByOne;
 }
 
 /** The edited copies on this machine. What it answers for an account stays the same while the host runs. */
@@ -44,7 +44,7 @@ export class EditStorage {
       folders,
       sha1OfFile,
     });
-    const made = { sessions, backups, copies: new LocalEditCopies(backups), recoveries: new Turns() };
+    const made = { sessions, backups, copies: new LocalEditCopies(backups), recoveries: new OneByOne() };
     this.accounts.set(uid, made);
     return made;
   }

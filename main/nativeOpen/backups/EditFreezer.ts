@@ -3,6 +3,7 @@ import { mkdir, rm } from 'node:fs/promises';
 import path from 'node:path';
 import type { EditTarget, NativeEditChange } from '../../../common/nativeOpen';
 import { createMainLogger } from '../../log/logger';
+import { OneByOne } from '../OneByOne';
 import type { EditFolderMarks } from '../records/EditFolderMarks';
 import type { EditSessionStore, EditStoreNeeds } from '../records/EditSessionStore';
 import { isSafeBaseName, snapshotName } from '../records/editNames';
@@ -10,7 +11,6 @@ import { isGenuineEditFolder, resolveEditFile } from '../records/editPaths';
 import { editTargetOf, isNativeEditTarget, sameOpenTarget } from '../records/editTargets';
 import type { FileVersion } from '../records/fileVersion';
 import type { SnapshotRecords } from '../records/SnapshotRecords';
-import { Turns } from '../Turns';
 import { copyWorkFile } from './copyWorkFile';
 
 const log = createMainLogger('native-open:edit-backup');
@@ -51,7 +51,7 @@ export class EditFreezer {
     if (!isSafeBaseName(target.fileName)) throw new Error('Invalid backup filename');
     if (!isNativeEditTarget(target)) throw new Error('Invalid backup target');
     const { folders, sessions } = this.needs;
-    const turns = this.freezes.get(target.fileId) ?? new Turns();
+    const turns = this.freezes.get(target.fileId) ?? new OneByOne();
     this.freezes.set(target.fileId, turns);
     const release = folders.markEditFolderInUse(path.join(sessions.rootDir, workUuid));
     return turns.take(() => this.makeSnapshot(workUuid, target)).finally(release);

@@ -1,5 +1,5 @@
 /** One work after another, whatever became of the one before. */
-export class Turns {
+export class OneByOne {
   private last: Promise<unknown> = Promise.resolve();
 
   take<Answer>(work: () => Promise<Answer>): Promise<Answer> {
