@@ -32,7 +32,7 @@ export interface FreezerNeeds extends EditStoreNeeds {
 /** Makes snapshots of what editors have saved. */
 export class EditFreezer {
   /** One after another for a cloud file: the last save must win. */
-  private readonly freezes = new Map<string, Turns>();
+  private readonly freezes = new Map<string, OneByOne>();
 
   constructor(
     private readonly rootDir: string,
