@@ -1,9 +1,5 @@
 import { useRef, useState } from 'react';
-import { isPageCovered } from '../../foundation/page/blockingOverlay';
-import { isEditable } from '../../foundation/page/useRefreshShortcut';
-
-/** Whether something that opens by itself would take the keys from what the user is doing. */
-export const isUserBusy = () => isPageCovered() || isEditable(document.activeElement);
+import { isUserBusy } from '../../foundation/page/freeMoment';
 
 /** Which row shows a field in place of its name, and what was typed there while the row is out of view. */
 export function useEditedName() {

@@ -1,4 +1,5 @@
 import { useEffect, useEffectEvent } from 'react';
+import { isUserBusy } from '../../foundation/page/freeMoment';
 import { readPersistedString, writePersistedString } from '../../foundation/platform/persistedString';
 
 const key = 'hb_survey_auto_popup';
@@ -44,7 +45,7 @@ export function useSurveyAutoPopup({ enabled, url, open }: SurveyOptions): void 
     if (!enabled) return;
     const check = () => {
       const state = readState();
-      if (!state || !isSurveyDue(state, Date.now())) return;
+      if (!state || !isSurveyDue(state, Date.now()) || isUserBusy()) return;
       // First, so that a survey that fails to open doesn't come back every minute.
       writeState({ ...state, shownAt: Date.now() });
       openNow(url);

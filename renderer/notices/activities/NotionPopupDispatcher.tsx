@@ -6,6 +6,7 @@ import { useService } from '../../foundation/container/useService';
 import { buildDesktopAid } from '../../foundation/helpers/desktopAid';
 import { translate } from '../../foundation/i18n/i18n';
 import { createLogger } from '../../foundation/log';
+import { useFreeMoment } from '../../foundation/page/freeMoment';
 import { requestServiceToken } from '../../foundation/request/RequestService';
 import { Button, EmbeddedPageDialog, NoticeBar } from '../../kit';
 import { useOpenAddress } from '../../kit/message/useOpenAddress';
@@ -77,9 +78,22 @@ function useActivity() {
     };
   }, [isAsking, userInfo, request]);
 
+  const popup = activity?.popup;
+  const [isThere, setThere] = useState(false);
+  useEffect(() => {
+    if (!popup) return;
+    // A page that can't be had isn't worth a dialog.
+    request.rest({ url: popup, isForeign: true }).then(
+      () => setThere(true),
+      error => log.warn('[NotionPopupDispatcher] 活动页面加载失败，跳过展示:', error),
+    );
+  }, [popup, request]);
+  const isTime = useFreeMoment(popup !== undefined && isThere);
+
   const hide = (part: 'popup' | 'bar') => setActivity(shown => ({ ...shown, [part]: undefined }));
   return {
     ...activity,
+    popup: isTime ? popup : undefined,
     closePopup: useCallback(() => hide('popup'), []),
     closeBar: () => hide('bar'),
   };

@@ -21,10 +21,18 @@ export interface Notice {
   footnote?: ReactNode;
 }
 
+interface NoticeDialogProps {
+  notice: Notice;
+  /** It has come by itself: the next key may have been meant for the page, and presses no button. */
+  isUnasked?: boolean;
+  onClose: () => void;
+}
+
 /** What an account is told in the middle of the window, with the way out. */
-export function NoticeDialog({ notice, onClose }: { notice: Notice; onClose: () => void }) {
+export function NoticeDialog({ notice, isUnasked, onClose }: NoticeDialogProps) {
   const { title, content, danger, hasPicture, closable = true, main, other, footnote } = notice;
   const mainButton = useRef<HTMLButtonElement>(null);
+  const text = useRef<HTMLDivElement>(null);
   const closeOnly = closable ? {} : { closeOnEsc: false, closeOnBackdrop: false };
   return (
     <ModalDialog
@@ -44,7 +52,7 @@ export function NoticeDialog({ notice, onClose }: { notice: Notice; onClose: () 
       width={480}
       showClose={closable}
       {...closeOnly}
-      initialFocus={mainButton}
+      initialFocus={isUnasked ? text : mainButton}
       onClose={onClose}
       footer={
         <>
@@ -65,7 +73,9 @@ export function NoticeDialog({ notice, onClose }: { notice: Notice; onClose: () 
           <EmptyStateIcon />
         </div>
       )}
-      <div className="notice-dialog__content">{content}</div>
+      <div ref={text} className="notice-dialog__content" tabIndex={-1}>
+        {content}
+      </div>
     </ModalDialog>
   );
 }

@@ -12,11 +12,12 @@ import { useWaysOut } from './useWaysOut';
 
 interface SpaceNoticeDialogProps {
   notice: SpaceNotice;
+  isUnasked: boolean;
   onClose: () => void;
   onSignOut: () => void;
 }
 
-export function SpaceNoticeDialog({ notice, onClose, onSignOut }: SpaceNoticeDialogProps) {
+export function SpaceNoticeDialog({ notice, isUnasked, onClose, onSignOut }: SpaceNoticeDialogProps) {
   const ways = useWaysOut();
   const { fetchUserInfo } = useUser();
   const refresh = () => void tellWaiting(attempt(() => fetchUserInfo.runOrThrow()));
@@ -162,5 +163,5 @@ export function SpaceNoticeDialog({ notice, onClose, onSignOut }: SpaceNoticeDia
         };
     }
   };
-  return <NoticeDialog notice={contentOf()} onClose={onClose} />;
+  return <NoticeDialog notice={contentOf()} isUnasked={isUnasked} onClose={onClose} />;
 }

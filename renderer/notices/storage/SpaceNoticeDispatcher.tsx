@@ -2,6 +2,7 @@ import { useEffect, useState } from 'react';
 import { useLocation } from 'react-router';
 import { useUser } from '../../foundation/account/useUser';
 import { translate } from '../../foundation/i18n/i18n';
+import { useFreeMoment } from '../../foundation/page/freeMoment';
 import { Button, NoticeBar } from '../../kit';
 import { beaconExpandTipsShow } from '../../telemetry/usageBeacon';
 import { SpaceNoticeDialog } from './SpaceNoticeDialog';
@@ -18,10 +19,14 @@ export function SpaceNoticeDispatcher({ forceShowTrigger, onSignOut }: SpaceNoti
   const { userInfo, isRecalled, spaceCleanInfo } = useUser();
   const { pathname } = useLocation();
   const [dismissed, setDismissed] = useState<number>();
+  const [wantsDetails, setWantsDetails] = useState(false);
   const [isBarClosed, setBarClosed] = useState(false);
   // Nobody is told unasked what may be over since the last time.
   const isCurrent = !isRecalled || forceShowTrigger > 0;
   const notice = userInfo && isCurrent ? spaceNoticeOf(userInfo, Date.now()) : undefined;
+  const isOpen = notice !== undefined && (wantsDetails || dismissed !== forceShowTrigger);
+  const isUnasked = !wantsDetails && forceShowTrigger === 0;
+  const isTime = useFreeMoment(isOpen && isUnasked);
   const isFull = notice?.kind === 'full';
 
   useEffect(() => {
@@ -29,14 +34,20 @@ export function SpaceNoticeDispatcher({ forceShowTrigger, onSignOut }: SpaceNoti
   }, [isFull]);
 
   if (!notice) return null;
-  if (dismissed !== forceShowTrigger)
+  if (isOpen) {
+    if (isUnasked && !isTime) return null;
     return (
       <SpaceNoticeDialog
         notice={notice}
-        onClose={() => setDismissed(forceShowTrigger)}
+        isUnasked={isUnasked}
+        onClose={() => {
+          setDismissed(forceShowTrigger);
+          setWantsDetails(false);
+        }}
         onSignOut={onSignOut}
       />
     );
+  }
   if (notice.kind === 'frozen' || isBarClosed || pathname.startsWith('/transfer')) return null;
   return (
     <NoticeBar
@@ -49,7 +60,7 @@ export function SpaceNoticeDispatcher({ forceShowTrigger, onSignOut }: SpaceNoti
             })
       }
       action={
-        <Button variant="text" size="small" onClick={() => setDismissed(undefined)}>
+        <Button variant="text" size="small" onClick={() => setWantsDetails(true)}>
           {translate('了解详情')}
         </Button>
       }

@@ -1,0 +1,43 @@
+import { useEffect, useState } from 'react';
+import { flushSync } from 'react-dom';
+import { isPageCovered } from './blockingOverlay';
+import { isEditable } from './useRefreshShortcut';
+
+/** Whether something that opens by itself would take the keys from what the user is doing. */
+export const isUserBusy = () => isPageCovered() || isEditable(document.activeElement);
+
+const quietFor = 1000;
+const signsOfLife = ['keydown', 'pointerdown', 'pointermove', 'dragover'];
+
+/**
+ * Whether the time has come for something that nobody has asked for. Such things come one after the other, and not when
+ * the next click or key is already on its way to something else.
+ */
+export function useFreeMoment(isWaiting: boolean): boolean {
+  const [hasCome, setCome] = useState(false);
+  useEffect(() => {
+    if (!isWaiting) return;
+    let timer: ReturnType<typeof setTimeout>;
+    const stop = () => {
+      clearTimeout(timer);
+      for (const sign of signsOfLife) removeEventListener(sign, wait, true);
+    };
+    const wait = () => {
+      clearTimeout(timer);
+      timer = setTimeout(look, quietFor);
+    };
+    const look = () => {
+      if (isUserBusy()) return wait();
+      stop();
+      // At once: whatever else waits has to find the page covered.
+      flushSync(() => setCome(true));
+    };
+    for (const sign of signsOfLife) addEventListener(sign, wait, true);
+    wait();
+    return () => {
+      stop();
+      setCome(false);
+    };
+  }, [isWaiting]);
+  return isWaiting && hasCome;
+}
