@@ -56,8 +56,13 @@ export function installPackages() {
   const wanted = path.join(root, 'package-lock.json');
   const installed = path.join(root, 'node_modules/.harbel-lock');
   if (existsSync(installed) && readFileSync(installed, 'utf8') === readFileSync(wanted, 'utf8')) return;
-  // With NODE_ENV=production npm would leave out the tools that build the client.
-  const env = { ...process.env, NODE_ENV: 'development' };
+  console.log('installing packages');
+  const env = {
+    npm_config_nodedir: headersFolder(),
+    ...process.env,
+    // With "production" npm would leave out the tools that build the client.
+    NODE_ENV: 'development',
+  };
   run(
     'npm',
     ['ci', '--no-audit', '--no-fund'],
@@ -65,6 +70,12 @@ export function installPackages() {
     'The packages could not be installed: see above.',
   );
   run('cp', [wanted, installed], {}, 'The packages could not be noted down as installed.');
+}
+
+/** Where some packages find what they are compiled with. They would look for it on the internet. */
+function headersFolder() {
+  const folder = path.resolve(process.execPath, '../..');
+  return existsSync(path.join(folder, 'include/node')) ? folder : undefined;
 }
 
 /**
