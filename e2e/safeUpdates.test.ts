@@ -1,5 +1,6 @@
 import { generateKeyPairSync, randomBytes } from 'node:crypto';
 import {
+  appendFileSync,
   mkdirSync,
   readdirSync,
   readFileSync,
@@ -26,13 +27,18 @@ const versions = () => readdirSync(path.join(desk.home, 'versions')).sort();
 const packages = () => readdirSync(path.join(desk.userData, 'updates'));
 const change = (policy: Partial<UpdatePolicy>) => desk.client.control('PUT', 'update-policy', policy);
 
-test('an update takes the place of the running version', async () => {
+test('an update takes the place of the running version, and its launcher that of the old one', async () => {
+  const launcher = path.join(desk.home, 'harbel');
+  appendFileSync(launcher, '# as of old');
   await desk.offer(97);
   const client = desk.start('check download install');
   await client.prints(/1\.0\.0\.97 rests, idle/);
   expect(versions()).toEqual(['1.0.0.96', '1.0.0.97']);
   expect(desk.exists(desk.home, 'fallback')).toBe(false);
   expect(packages()).toEqual([]);
+  expect(readFileSync(launcher, 'utf8')).not.toContain('as of old');
+  await client.kill();
+  await desk.start().prints(/1\.0\.0\.97 rests/);
 });
 
 test('a version stays as long as another client runs from it', async () => {
@@ -170,6 +176,15 @@ test('a version that never gets to a window is taken back, and the person hears 
     await again.prints(/1\.0\.0\.96 rests/);
     expect(again.output).not.toContain('box');
   }
+});
+
+test('a version that hangs is taken back, however soon people end each of its starts', async () => {
+  await desk.offer(110, { behaviour: 'hangs' });
+  const client = desk.start('check download install', { VD_TRIAL_SECONDS: '10' });
+  await client.prints(/0\.110 begins/);
+  client.signal('SIGTERM');
+  await client.ended;
+  await desk.start('', { VD_TRIAL_SECONDS: '600' }).prints(/1\.0\.0\.96 rests/);
 });
 
 test('an update stays when its first start was ended on purpose, or the old version failed at its end', async () => {

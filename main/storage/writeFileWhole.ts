@@ -16,14 +16,14 @@ export const draftOf = (target: string): string => `${target}.${randomUUID()}.tm
 export const isDraft = (name: string): boolean => /\.[\da-f-]{36}\.tmp(-wal|-shm)?$/.test(name);
 
 /**
- * Writes a small file that only its owner may read. The power can go at any byte: what remains is the old file or
- * the new one, never half of each.
+ * Writes a small file that only its owner may read, unless it has another mode. The power can go at any byte: what
+ * remains is the old file or the new one, never half of each.
  */
-export function writeFileWhole(target: string, content: string | Uint8Array): void {
+export function writeFileWhole(target: string, content: string | Uint8Array, mode = 0o600): void {
   mkdirSync(path.dirname(target), { recursive: true, mode: 0o700 });
   const draft = draftOf(target);
   try {
-    const file = openSync(draft, 'wx', 0o600);
+    const file = openSync(draft, 'wx', mode);
     try {
       writeFileSync(file, content);
       fsyncSync(file);

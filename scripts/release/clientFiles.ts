@@ -1,12 +1,16 @@
 import { existsSync, readdirSync, readFileSync, statSync } from 'node:fs';
 import path from 'node:path';
+import { launcherFile } from '../../main/update/updater/Installation';
 import type { PackedFile } from './writeRelease';
 
 const rooms = ['main', 'player', 'bridge', 'shell', 'renderer', 'resources'];
 /** Only for installing the package that names it. */
 const needless = ['prebuild-install'];
 
-/** What an installed client is made of: the built one without the cloud, Node, and the packages that its host loads. */
+/**
+ * What an installed client is made of: the built one without the cloud, its launcher, Node, and the packages that its
+ * host loads.
+ */
 export function clientFiles(root: string): PackedFile[] {
   const dist = path.join(root, 'dist');
   const files = rooms.flatMap(room => filesBelow(path.join(dist, room), room));
@@ -20,6 +24,7 @@ export function clientFiles(root: string): PackedFile[] {
   for (const name of loaded) gather(name, root, root, packages);
   return [
     { name: 'bin/node', from: process.execPath },
+    { name: launcherFile, from: path.join(root, 'scripts/release/harbel.sh') },
     { name: 'package.json', content: '{"type": "module"}\n' },
     ...files,
     ...[...packages].flatMap(folder => filesBelow(path.join(root, folder), folder).filter(isNeeded)),

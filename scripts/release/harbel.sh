@@ -1,21 +1,25 @@
 #!/bin/sh
-# Starts the current version. Updates never replace this file: all later versions have to get along with it.
+# Starts the current version. Each version that has started puts its own launcher here, which has to get along with the
+# version before, too.
 #
 # A new version is on trial until it takes the link "fallback" away. If it ends before that, or needs more than a minute
-# for it, the version before comes back. Only ends with these codes are no failure:
+# for it, in all its starts together, the version before comes back. Only ends with these codes are no failure:
 #   75  start me again
 #   76  I have quit in order: somebody wanted it, or another client runs already
 home=$(dirname "$(readlink -f "$0")")
 export NODE_ENV=production VD_START_AGAIN_CODE=75 VD_QUIT_CODE=76 VD_LAUNCHER="$home/harbel"
 trap 'ended=1; kill -TERM "$client" 2>/dev/null' TERM INT HUP
-is_on_trial() { [ -L "$home/fallback" ] && [ "$(readlink "$home/current")" = "$version" ]; }
+# Who may not write here can neither end a trial nor go back.
+is_on_trial() { [ -L "$home/fallback" ] && [ -w "$home" ] && [ "$(readlink "$home/current")" = "$version" ]; }
 while :; do
-  is_on_trial || left=${VD_TRIAL_SECONDS:-60}    # for all starts of a trial together
   version=$(readlink "$home/current")
+  trial="$home/$version/trial"    # how many seconds are left of it
+  left=$(cat "$trial" 2>/dev/null)
+  left=${left:-${VD_TRIAL_SECONDS:-60}}
   "$home/$version/bin/node" "$home/$version/main/index.js" "$@" & client=$!
   while is_on_trial && kill -0 "$client" 2>/dev/null; do
-    [ "$left" != 0 ] || kill -KILL "$client"
-    sleep 1; left=$((left - 1))
+    [ "$left" -gt 0 ] || kill -KILL "$client"
+    sleep 1; left=$((left - 1)); echo "$left" > "$trial"
   done
   while :; do wait "$client"; code=$?; kill -0 "$client" 2>/dev/null || break; done
   case $code in 129 | 130 | 143) ended=1 ;; esac    # a signal came before the client could listen to it

@@ -1,11 +1,8 @@
-import { chmodSync, closeSync, copyFileSync, mkdirSync, openSync, rmSync, symlinkSync } from 'node:fs';
+import { closeSync, mkdirSync, openSync, rmSync, symlinkSync } from 'node:fs';
 import path from 'node:path';
-import { fileURLToPath } from 'node:url';
 import { Installation } from '../../main/update/updater/Installation';
 import type { Release } from '../../main/update/updater/releaseManifest';
 import { unpackPackage } from '../../main/update/updater/unpackPackage';
-
-const launcher = fileURLToPath(new URL('harbel.sh', import.meta.url));
 
 /** Puts a release where people start it. Data and versions that are there stay. */
 export async function installRelease(
@@ -25,10 +22,6 @@ export async function installRelease(
   } finally {
     closeSync(opened);
   }
-  const target = path.join(home, 'harbel');
-  // A shell reads its script while it runs: that of a running client must stay as it is.
-  rmSync(target, { force: true });
-  copyFileSync(launcher, target);
-  chmodSync(target, 0o755);
+  installation.placeLauncher();
   symlinkSync(`versions/${version}`, path.join(home, 'current'));
 }

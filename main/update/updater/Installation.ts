@@ -18,6 +18,7 @@ import {
   isOlderVersion,
 } from '../../../common/version/installationVersion';
 import { flush, flushNow } from '../../storage/flush';
+import { writeFileWhole } from '../../storage/writeFileWhole';
 
 /** What each installed version says of itself, in the file app.json. */
 export interface BuildInfo {
@@ -27,6 +28,9 @@ export interface BuildInfo {
   updateKey: string;
 }
 
+/** In each version's folder: the launcher that it brings along. */
+export const launcherFile = 'harbel.sh';
+
 const isTold = ' told';
 /** In each version's folder: the digest of the package that it came in. */
 const packageNote = 'package.sha256';
@@ -34,7 +38,7 @@ const packageNote = 'package.sha256';
 /**
  * An installed client:
  *
- *     harbel                      the launcher, which everybody starts
+ *     harbel                      the launcher, which everybody starts; that of the version that has started last
  *     current  → versions/1.0.0.97
  *     fallback → versions/1.0.0.96    until the new version has started
  *     failed                      names a version that didn't
@@ -61,10 +65,14 @@ export class Installation {
   get isWritable(): boolean {
     try {
       for (const folder of [this.home, this.versions]) accessSync(folder, constants.W_OK);
-      return process.env.VD_LAUNCHER === path.join(this.home, 'harbel');
+      return process.env.VD_LAUNCHER === this.launcher;
     } catch {
       return false;
     }
+  }
+
+  private get launcher(): string {
+    return path.join(this.home, 'harbel');
   }
 
   get versions(): string {
@@ -151,7 +159,14 @@ export class Installation {
       ...names.filter(isAbandonedDraft),
     ];
     for (const name of needless) await rm(path.join(this.versions, name), { recursive: true, force: true });
+    this.placeLauncher();
     return before === undefined || before === version ? undefined : this.packageOf(version);
+  }
+
+  /** In one step: people can start it at any moment, and the shell of a running client still reads the old one. */
+  placeLauncher(): void {
+    const own = path.join(this.folderOf(this.running.version), launcherFile);
+    if (textOf(own) !== textOf(this.launcher)) writeFileWhole(this.launcher, readFileSync(own), 0o755);
   }
 
   /** The launcher had to take it back. */
