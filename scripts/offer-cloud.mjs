@@ -33,6 +33,8 @@ function folderOf(build) {
   } catch {}
   const name = names.find(each => each.endsWith(`.${build}`));
   if (!name)
-    throw new Error(`There is no release ${build}. Make it with: npm run release -- --build=${build}`);
+    throw new Error(
+      `There is no release ${build}. Make it with: npm run release -- --build=${build} --notes="…"`,
+    );
   return path.join(releases, name);
 }

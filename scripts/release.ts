@@ -1,5 +1,5 @@
 // Packs the client into release/<version>/, from where it can be offered to installed ones:
-//   npm run release -- --build=97 [--notes="What is new"] [--install=DIR]
+//   npm run release -- --build=97 --notes="What is new" [--install=DIR]
 import { spawnSync } from 'node:child_process';
 import { readFileSync } from 'node:fs';
 import path from 'node:path';
@@ -19,7 +19,11 @@ const git = (...args: string[]) =>
   (spawnSync('git', args, { cwd: root, encoding: 'utf8' }).stdout ?? '').trim();
 
 try {
-  if (!values.build) throw new Error('Name the build number: npm run release -- --build=97');
+  if (!values.build || !values.notes) {
+    throw new Error(
+      'Name the build number, and what is new for people: npm run release -- --build=97 --notes="…"',
+    );
+  }
   const { version: base } = JSON.parse(readFileSync(path.join(root, 'package.json'), 'utf8'));
   const version = deriveBuildVersion(base, Number(values.build));
   const into = path.join(root, 'release', version);
@@ -27,7 +31,7 @@ try {
   const release = await writeRelease({
     version,
     commit: git('rev-parse', 'HEAD'),
-    notes: values.notes ?? git('log', '-3', '--format=%s'),
+    notes: values.notes,
     files: clientFiles(root),
     key: releaseKey(process.env.VD_RELEASE_KEY ?? path.join(root, 'release/key.pem')),
     into,
