@@ -6,10 +6,14 @@ const sources = import.meta.glob<string>(
   { query: '?raw', import: 'default', eager: true },
 );
 
+/** Imports don't say what kind of file they mean. */
+const fileOf = (target: string): string =>
+  ['.ts', '.tsx', '/index.ts'].map(ending => target + ending).find(file => file in sources) ?? target;
+
 /** What runs, and not only types, comes from these files. */
 function* neededBy(file: string): Iterable<string> {
   for (const [, target = ''] of sources[file]!.matchAll(/^(?:import|export) (?!type)[^;]*?'(\.[^']+)';/gms))
-    yield path.posix.join(path.posix.dirname(file), target);
+    yield fileOf(path.posix.join(path.posix.dirname(file), target));
 }
 
 for (const depth of [1, 2, 3, 4]) {

@@ -2,7 +2,7 @@ import { once } from 'node:events';
 import http from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { pipeline } from 'node:stream/promises';
-import { download, HashThreads } from '../index';
+import { HashThreads } from '../hash/HashThreads';
 import type {
   DownloadEngine,
   DownloadFinish,
@@ -10,6 +10,7 @@ import type {
   DownloadTaskParams,
   SessionHooks,
 } from '../types';
+import { Downloads } from './Downloads';
 
 export interface ServedRequest {
   path: string;
@@ -84,7 +85,7 @@ export class TestServer {
 /** An engine with a host that only sends its requests. */
 export class TestHost {
   readonly threads = new HashThreads();
-  readonly engine: DownloadEngine = download(this.threads);
+  readonly engine: DownloadEngine = new Downloads(this.threads);
   readonly progress: DownloadProgress[] = [];
   /** What the host finds wrong with every answer. */
   rejection?: string;
