@@ -110,6 +110,12 @@ test('whatever somebody does to the feed, nothing gets ready that was not signed
   }
 });
 
+test('an update comes by itself only while people want that', async () => {
+  await desk.offer(97);
+  await desk.start('look').prints(/rests, checking/);
+  await desk.start('look', { TRIAL_ASKS_FOR_UPDATES: 'yes' }).prints(/rests, idle/);
+});
+
 test('an update that was withdrawn since the last check is not fetched', async () => {
   await desk.offer(97);
   await change({ rollout: 0 });
@@ -156,9 +162,10 @@ test('a page of somebody else on the way is no policy, and the last one stays', 
   for (const fault of [{ status: 200 }, { fields: { disabled: null } }]) {
     const match = { path: '/update-service/' };
     await desk.client.control('PUT', 'faults', [{ match, times: 10, ...fault }]);
-    const client = desk.start('manual');
+    const client = desk.start('manual manual');
     await client.prints(/rests/);
-    expect(client.output.match(/box .*/g)).toEqual(['box 更新失败，请稍后重试']);
+    // One for each time that somebody asks, however impatiently.
+    expect(client.output.match(/box .*/g)).toEqual(Array(2).fill('box 更新失败，请稍后重试'));
     await client.kill();
   }
   const kept = readFileSync(path.join(desk.userData, 'version/policyCache.json'), 'utf8');

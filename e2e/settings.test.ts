@@ -62,6 +62,16 @@ test('the settings keep what the main window has saved since, and show it', asyn
   });
 });
 
+test('the client starts at login as its switch says', async () => {
+  const settings = await client.page('settings');
+  await settings.getByRole('navigation').getByText('常规设置').click();
+  const items = path.join(machine.env.XDG_CONFIG_HOME!, 'autostart');
+  for (const isOn of [true, false]) {
+    await settings.getByRole('switch', { name: '登录时自动启动Harbel' }).click();
+    await until(() => (existsSync(items) && readdirSync(items).length > 0) === isOn);
+  }
+});
+
 test('a change of language in the middle of transfers loses none, and does none twice', async () => {
   const film = randomBytes(20 * mebibyte);
   writeFileSync(home('film.bin'), film);

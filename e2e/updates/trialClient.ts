@@ -8,6 +8,7 @@ import { makeConfig } from '../../common/config';
 import { createUpdates } from '../../main/update/createUpdates';
 import { exitAddress, restartAddress } from '../../main/update/mandatoryUpdatePage';
 import { Installation } from '../../main/update/updater/Installation';
+import { applyGuardDecision } from '../../main/update/versionGuard';
 import { Holdable, Signal } from '../../shell/signal';
 import type { SessionRequest, SessionResponse } from '../../shell/types';
 
@@ -91,29 +92,32 @@ async function send({ url, headers, signal, redirect }: SessionRequest): Promise
   };
 }
 
-const { upgradeService } = createUpdates({
-  shell: {
-    app,
-    session: { request: send },
-    windows: { all: () => [], focused: () => null, create: createWindow, shown: new Signal() },
-    dialogs: { message: async ({ message }: { message: string }) => say(`box ${message}`) },
-  },
+const shell = {
+  app,
+  session: { request: send },
+  windows: { all: () => [], focused: () => null, create: createWindow, shown: new Signal() },
+  dialogs: { message: async ({ message }: { message: string }) => say(`box ${message}`) },
+};
+const settings = { getAutoUpdate: () => !process.env.TRIAL_ASKS_FOR_UPDATES, getLanguage: () => 'zh-CN' };
+const needs = {
+  shell,
   registry: { push() {} },
   config: makeConfig(Number(process.env.VD_CLOUD_PORT)),
   credentials: { loadCredential: () => null },
   deviceId: { loadOrCreateDeviceId: () => 'trial' },
-  settings: { getAutoUpdate: () => true, getLanguage: () => 'zh-CN' },
+  settings,
   quit: { setQuitting() {} },
   installation,
   icon: '',
   lookFolder: path.join(application, 'look'),
   theme: () => 'light',
   frameColour: () => '',
-} as unknown as Parameters<typeof createUpdates>[0]);
+} as unknown as Parameters<typeof createUpdates>[0];
+const { upgradeService, runVersionGuard } = createUpdates(needs);
 
 if (await upgradeService.initUpgradeService()) {
   await upgradeService.confirmStart();
-  upgradeService.tellFailedUpdate();
+  await upgradeService.tellFailedUpdate();
   say('runs');
   for (const step of steps.split(' ').filter(Boolean)) await take(step);
   say(`rests, ${upgradeService.getState().status}`);
@@ -121,6 +125,8 @@ if (await upgradeService.initUpgradeService()) {
 
 async function take(step: string): Promise<void> {
   try {
+    // As each start looks for updates, without waiting for them.
+    if (step === 'look') await applyGuardDecision(await runVersionGuard(), { ...needs, upgradeService });
     if (step === 'check') say(`check ${JSON.stringify(await upgradeService.checkForUpdatesSilent())}`);
     // People click again when nothing happens at once.
     if (step === 'manual') await Promise.all([upgradeService.manualCheck(), upgradeService.manualCheck()]);
