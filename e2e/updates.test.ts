@@ -2,8 +2,10 @@ import { existsSync, readlinkSync, rmSync, symlinkSync } from 'node:fs';
 import path from 'node:path';
 import type { Locator } from 'playwright-core';
 import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest';
+import { channels } from '../bridge/channels';
 import type { Release } from '../main/update/updater/releaseManifest';
 import { installRelease } from '../scripts/release/installRelease';
+import { invoke } from './bridge';
 import { Client } from './client';
 import { Machine } from './machine';
 import { clientPacker } from './updates/clientPacker';
@@ -45,6 +47,9 @@ async function afterClick({ program }: Client, button: Locator): Promise<Client>
   return Client.connect(program, machine.userData);
 }
 
+/** The start-up page has no file of its own either, and nothing below its text. */
+const mandatoryWindow = (client: Client) => client.frame('%3Cfooter');
+
 const versionIn = async (client: Client, page: string) => (await client.page(page)).evaluate('vdAppVersion');
 
 test('a click on the banner restarts the client as the new version, still signed in', async () => {
@@ -52,7 +57,12 @@ test('a click on the banner restarts the client as the new version, still signed
   const client = await start();
   const page = await client.enter();
   expect(await versionIn(client, 'index')).toBe('1.0.0.96');
-  const updated = await afterClick(client, page.getByRole('button', { name: '重启完成更新' }));
+  await page.getByRole('button', { name: '关闭更新提示' }).click({ timeout: 200_000 });
+  const restart = page.getByRole('button', { name: '重启完成更新' });
+  await restart.waitFor({ state: 'detached' });
+  // As whoever asks for updates again.
+  await invoke(page, channels.autoUpdate.downloadUpdate);
+  const updated = await afterClick(client, restart);
   expect(await versionIn(updated, 'index')).toBe('1.0.0.97');
   await expect.poll(() => existsSync(inFolder('installed/fallback'))).toBe(false);
 });
@@ -71,11 +81,11 @@ test('a version whose main page stays white is taken back', async () => {
 test('a mandatory update covers the client, and comes first at the next start', async () => {
   await offer(true);
   const client = await start();
-  await (await client.frame('data:text/html')).getByText(/暂不更新并退出|Exit without updating/).click();
+  await (await mandatoryWindow(client)).getByText(/暂不更新并退出|Exit without updating/).click();
   expect(await client.program.ended).toBe(0);
 
   const again = await start();
-  const cover = await again.frame('data:text/html');
+  const cover = await mandatoryWindow(again);
   expect(again.frames().some(frame => frame.url().includes('/renderer/'))).toBe(false);
   const updated = await afterClick(again, cover.getByText(/重启更新|Restart and update/));
   expect(await versionIn(updated, 'login')).toBe('1.0.0.97');

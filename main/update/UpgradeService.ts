@@ -131,11 +131,15 @@ export class UpgradeService {
     }
   }
 
-  /** Whether nobody needs to ask for the update: people can switch that off, and some versions don't start here. */
+  /**
+   * Whether nobody needs to ask for the update: people can switch that off, some versions don't start here, and one that
+   * is ready has been offered.
+   */
   comesByItself(decision: GuardDecision): boolean {
     if (isMandatoryDecision(decision)) return true;
     const { settings, installation } = this.needs;
     return (
+      !this.isReady() &&
       settings.getAutoUpdate() &&
       decision.kind === 'rollout' &&
       !this.isForAdministrator(decision) &&

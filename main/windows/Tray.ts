@@ -31,7 +31,15 @@ export class Tray {
         { kind: 'action', label: '显示主窗口', click: show },
         { kind: 'separator' },
         { kind: 'action', label: `当前版本 ${shell.app.version}`, enabled: false, click: () => {} },
-        { kind: 'action', label: '检查更新', click: checkForUpdates },
+        {
+          kind: 'action',
+          label: '检查更新',
+          click() {
+            // It offers what is found.
+            show();
+            checkForUpdates();
+          },
+        },
         { kind: 'separator' },
         { kind: 'action', label: '切换账号', click: switchAccount },
         { kind: 'action', label: '退出', click: quit },

@@ -1,4 +1,5 @@
 import { useState } from 'react';
+import type { UpdateInfo } from '../../common/updateRecords';
 import { messageOf } from '../foundation/errors';
 import { translate } from '../foundation/i18n/i18n';
 import { Button, EllipsisText, IconButton, KitMessage } from '../kit';
@@ -8,8 +9,9 @@ import { useAutoUpdate } from './useAutoUpdate';
 /** Offers the restart into a version that is ready. */
 export function UpdateReadyNotification() {
   const { status, updateInfo, quitAndInstall } = useAutoUpdate();
-  const [isDismissed, setDismissed] = useState(false);
-  if (status !== 'ready-to-install' || isDismissed) return null;
+  const [dismissed, setDismissed] = useState<UpdateInfo | null>();
+  // Whoever asks for updates later is told anew.
+  if (status !== 'ready-to-install' || updateInfo === dismissed) return null;
   const install = () =>
     quitAndInstall().catch(error => KitMessage.error(messageOf(error) || translate('更新失败，请稍后重试')));
   return (
@@ -29,7 +31,7 @@ export function UpdateReadyNotification() {
           size="small"
           icon="close"
           label={translate('关闭更新提示')}
-          onClick={() => setDismissed(true)}
+          onClick={() => setDismissed(updateInfo)}
         />
       </span>
     </div>
