@@ -271,12 +271,10 @@ test('whoever may not update the client goes on with it, and hears who can', asy
   await client.prints(/runs[\s\S]*"isForAdministrator":true[\s\S]*box 有新版本，请联系[\s\S]*rests/);
 });
 
-test('the window of a mandatory update that did not start says so', async () => {
+test('who has seen a mandatory update fail hears of it before its window comes back', async () => {
   await desk.offer(109, { mandatory: true, behaviour: 'throws' });
-  const client = desk.start('manual', { TRIAL_ANSWER: 'restart', LC_ALL: 'zh_CN.UTF-8' });
-  await client.prints(
-    /96 window 请重启应用完成更新[\s\S]*109 begins\n[\s\S]*96 window 上次更新未能启动，已恢复当前版本/,
-  );
+  const client = desk.start('manual', { TRIAL_ANSWER: 'restart' });
+  await client.prints(/96 window[\s\S]*109 begins\n[\s\S]*96 box 更新失败，请稍后重试[\s\S]*96 window/);
 });
 
 test('a mandatory update whose feed has another version is refused', async () => {

@@ -110,8 +110,13 @@ export async function bootstrap(host: Host): Promise<void> {
     await captureCrashes();
     await monitorStart.startMonitorOnce();
   }
-  if (!(await upgradeService.initUpgradeService()) || quitBegun) return;
-  if (mandatoryUpdate && credentialAtStart) startupWindow = openStartupWindow();
+  // A mandatory update may take long to come. Its window takes this one's place.
+  const patience = setInterval(() => {
+    if (mandatoryUpdate && !quitBegun && !shell.windows.all().length) startupWindow = openStartupWindow();
+  }, 1000);
+  const mayStart = await upgradeService.initUpgradeService().finally(() => clearInterval(patience));
+  if (!mayStart || quitBegun) return;
+  if (mandatoryUpdate && credentialAtStart) startupWindow ??= openStartupWindow();
 
   const guard = startVersionGuard(host);
   await Promise.race([guard.policyRequestStarted, guard.outcome]);
@@ -148,7 +153,7 @@ export async function bootstrap(host: Host): Promise<void> {
     const page = host.mainWindow.openMainWindow({ startup: startupWindow });
     monitorStart.scheduleMonitorStart(page);
     host.browserFailures.tell();
-    upgradeService.tellFailedUpdate();
+    void upgradeService.tellFailedUpdate();
     return;
   }
   // The credential has turned out to be of no use. The start-up window stays until the sign-in window can be seen.
@@ -170,7 +175,7 @@ export async function bootstrap(host: Host): Promise<void> {
   signInWindow?.closed.once(endStartup);
   monitorStart.scheduleMonitorStart(signInPage);
   host.browserFailures.tell();
-  upgradeService.tellFailedUpdate();
+  void upgradeService.tellFailedUpdate();
 }
 
 /** What has to be there before the first page. */

@@ -138,8 +138,8 @@ export class MandatoryUpdate {
   }
 
   private async letChoose(targetVersion: string): Promise<void> {
-    const { desk, quit, installation, showWindow } = this.needs;
-    if ((await showWindow({ targetVersion, hasFailed: installation?.takeFailure() })) === 'exit') {
+    const { desk, quit, showWindow } = this.needs;
+    if ((await showWindow({ targetVersion })) === 'exit') {
       this.exitForMandatoryUpdate();
       return;
     }

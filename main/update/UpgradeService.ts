@@ -60,6 +60,8 @@ export class UpgradeService {
   /** False when start-up is over because a mandatory update comes first. */
   async initUpgradeService(): Promise<boolean> {
     this.wireUpdaterEvents();
+    // The update's window leaves no other place for it.
+    if (this.isMandatoryUpdatePending()) await this.tellFailedUpdate();
     if (!(await this.needs.mandatory.resumePendingMandatoryUpdate())) return false;
     this.scheduleUpdateCheck(firstCheckDelay());
     log.info('[upgradeService] initialized, version:', this.needs.shell.app.version);
@@ -186,8 +188,8 @@ export class UpgradeService {
   }
 
   /** Says once that the last update had to be undone. */
-  tellFailedUpdate(): void {
-    if (this.needs.installation?.takeFailure()) void this.tellAnswer('failed');
+  async tellFailedUpdate(): Promise<void> {
+    if (this.needs.installation?.takeFailure()) await this.tellAnswer('failed');
   }
 
   private async tellAnswer(answer: 'isLatest' | 'forAdministrator' | 'failed'): Promise<void> {

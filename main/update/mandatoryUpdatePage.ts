@@ -10,8 +10,6 @@ export interface MandatoryWindowOptions {
   targetVersion?: string;
   /** The update can't be prepared: there is nothing to do but to leave. */
   unavailable?: boolean;
-  /** It has been installed before, and didn't start. */
-  hasFailed?: boolean;
 }
 
 export interface MandatoryPageOptions extends MandatoryWindowOptions {
@@ -25,7 +23,6 @@ const policy = "default-src 'none'; style-src 'unsafe-inline'; img-src data:;";
 const chineseTexts = {
   title: '当前版本已不再受支持',
   ready: '请重启应用完成更新，以继续使用。',
-  failed: '上次更新未能启动，已恢复当前版本。请重试；如仍失败，请退出，稍后再打开应用获取新的更新。',
   unavailable: '暂时无法准备更新，请联网后重新启动应用。',
   version: '当前版本',
   restart: '重启更新',
@@ -36,8 +33,6 @@ const chineseTexts = {
 const englishTexts: typeof chineseTexts = {
   title: 'This version is no longer supported',
   ready: 'Restart the app to finish updating and continue using it.',
-  failed:
-    "The last update didn't start, and this version is back. Try again. If that fails, exit and open the app later: there may be a new update.",
   unavailable: 'Unable to prepare the update. Connect to the network and reopen the app.',
   version: 'Current version',
   restart: 'Restart and update',
@@ -48,7 +43,7 @@ const englishTexts: typeof chineseTexts = {
 
 /** A whole page without scripts. The look is that of all pages, from their folder. */
 export function renderMandatoryUpdatePage(options: MandatoryPageOptions, lookFolder: string): string {
-  const { chinese, dark, unavailable, hasFailed, version, targetVersion } = options;
+  const { chinese, dark, unavailable, version, targetVersion } = options;
   const texts = chinese ? chineseTexts : englishTexts;
   const look = (name: string) => readFileSync(path.join(lookFolder, name), 'utf8');
   const logo = look('logo.svg');
@@ -71,7 +66,7 @@ export function renderMandatoryUpdatePage(options: MandatoryPageOptions, lookFol
 <main>
 ${logo}
 <h1>${texts.title}</h1>
-<p>${unavailable ? texts.unavailable : hasFailed ? texts.failed : texts.ready}</p>
+<p>${unavailable ? texts.unavailable : texts.ready}</p>
 <p class="version">${texts.version} ${escapeHtml(version)}${target}</p>
 <nav>
 ${buttons}

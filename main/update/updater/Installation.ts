@@ -8,7 +8,6 @@ import {
   renameSync,
   rmSync,
   symlinkSync,
-  writeFileSync,
 } from 'node:fs';
 import { rename, rm, writeFile } from 'node:fs/promises';
 import path from 'node:path';
@@ -179,8 +178,12 @@ export class Installation {
   takeFailure(): boolean {
     const text = this.failure;
     if (!text || text.endsWith(isTold)) return false;
-    writeFileSync(path.join(this.home, 'failed'), text + isTold);
-    return true;
+    try {
+      writeFileWhole(path.join(this.home, 'failed'), text + isTold, 0o644);
+      return true;
+    } catch {
+      return false; // On a full disk it would be told at every start, and some users may not write here.
+    }
   }
 
   private get failure(): string | undefined {
