@@ -1,10 +1,13 @@
-import { readFileSync } from 'node:fs';
+import { randomBytes } from 'node:crypto';
+import { existsSync, readdirSync, readFileSync, writeFileSync } from 'node:fs';
+import path from 'node:path';
 import type { Frame } from 'playwright-core';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { channels } from '../bridge/channels';
 import { invoke, invokeSync } from './bridge';
-import { until } from './client';
+import { besideName, dropFiles, rowOf, showFiles, until } from './client';
 import { Machine } from './machine';
+import { transferPage } from './transferPage';
 
 const { storage, settings } = channels;
 const { disk } = channels.cache;
@@ -60,6 +63,48 @@ test('a reset empties the caches; an installed client then starts anew', async (
   expect(await invokeSync(page, storage.get, password)).toBe('open');
   await fill(page);
   await client.quit();
+});
+
+test('a reset says what becomes of transfers, and leaves no half of a file, whoever has loaded it', async () => {
+  const client = await machine.startClient({ env: { VD_START_AGAIN_CODE: String(startAgain) } });
+  const cloud = machine.cloudClient();
+  const holdTo = (bytesPerSecond: number) =>
+    cloud.control('PUT', 'faults', [{ match: { path: '/download/' }, bytesPerSecond }]);
+  const downloads = path.join(machine.env.HOME!, 'Downloads');
+  const halves = () => (existsSync(downloads) ? readdirSync(downloads) : []);
+  const loadHalf = async (page: Frame, name: string) => {
+    const file = path.join(machine.env.HOME!, name);
+    writeFileSync(file, randomBytes(40 * 1024 * 1024));
+    await dropFiles(page, [file]);
+    await rowOf(page, name).waitFor();
+    await holdTo(1024 * 1024);
+    await rowOf(page, name).click(besideName);
+    await page.page().keyboard.press('Control+d');
+    await transferPage(page).open('下载');
+    await until(async () => (await transferPage(page).percentOf(name)) > 40);
+    await holdTo(1000);
+  };
+  let page = await showFiles(await client.page('index'));
+  await invoke(page, settings.setTransfer, {
+    ...(await invoke(page, settings.getTransfer)),
+    downloadPath: downloads,
+    useDefaultDownloadPath: true,
+  });
+  await loadHalf(page, 'one.bin');
+  await page.getByRole('button', { name: '用户头像' }).click();
+  await page.getByRole('button', { name: '退出登录' }).click();
+  await page.getByRole('button', { name: '确定' }).click();
+  page = await client.signIn('new');
+  await loadHalf(page, 'two.bin');
+  expect(halves().some(half => half.includes('one.bin'))).toBe(true);
+
+  await invoke(page, settings.openSettings, undefined);
+  const window = await client.page('settings');
+  await window.getByRole('button', { name: '立即重置' }).click();
+  await window.getByText('未下载完的文件将从磁盘删除').waitFor();
+  await window.getByRole('button', { name: '确定' }).click();
+  await client.program.ended;
+  expect(halves()).toEqual([]);
 });
 
 test('a link that started the client is not opened again', async () => {

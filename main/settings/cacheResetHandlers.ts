@@ -16,6 +16,7 @@ interface CacheResetNeeds {
   appStorage: AppStorage;
   directoryCache: DirectoryCache;
   lifecycleLock: TransferLifecycleLock;
+  discardTransfers(): Promise<void>;
   isDevelopment: boolean;
 }
 
@@ -33,6 +34,8 @@ export function registerCacheResetHandlers(needs: CacheResetNeeds): void {
     const steps = [
       () => directoryCache.discard(),
       () => shell.session.clearLocalStorage(),
+      // It is noted there.
+      () => needs.discardTransfers(),
       () => appStorage.database?.clearAll(isKept),
     ];
     for (const step of steps) {

@@ -57,6 +57,11 @@ export class AppStorageDatabase {
     return [...entries];
   }
 
+  /** Of all keys with that beginning. */
+  valuesOf(beginning: string): string[] {
+    return this.use(backend => backend.range(beginning, `${beginning}\uffff`)).map(({ value }) => value);
+  }
+
   /** Counts at once, also when it fails: its writer takes it for written. */
   set(key: string, value: string): void {
     this.writeSurely(key, value);

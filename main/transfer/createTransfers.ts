@@ -6,6 +6,7 @@ import type { SettingsStore } from '../settings/SettingsStore';
 import { DownloadStartQueue } from './DownloadStartQueue';
 import { DownloadService } from './download/DownloadService';
 import {
+  allDownloadTargets,
   forgetDownloadTargets,
   type JournalOwner,
   openDownloadTargetJournal,
@@ -75,17 +76,27 @@ export function createTransfers(needs: TransfersNeeds) {
     rememberEditPath: needs.rememberEditPath,
   });
   const downloadStartQueue = new DownloadStartQueue({ app, stop: taskId => downloads.stop(taskId) });
+  /** Nothing of the account goes on. */
+  const endAccount = () => {
+    downloadStartQueue.reset();
+    downloads.stopAll();
+    uploads.stopAll();
+  };
   return {
     engines,
     transferMembership,
     downloads,
     uploads,
     downloadStartQueue,
-    /** Nothing of the account goes on. */
-    endAccount(): void {
-      downloadStartQueue.reset();
-      downloads.stopAll();
-      uploads.stopAll();
+    endAccount,
+    /** Nobody will know of any transfer. What was half loaded leaves the disk, whoever's it is. */
+    async discardTransfers(): Promise<void> {
+      const { uid = '', storage } = needs.journalOwner();
+      endAccount();
+      // Else pages would start the next ones.
+      engines.clearTransferSdkContext();
+      await engines.getDownloadService().discardAll(storage ? allDownloadTargets(storage) : []);
+      engines.setContext({ uin: uid });
     },
   };
 }

@@ -119,6 +119,7 @@ function ResetRow() {
         open={state === 'asking'}
         title={translate('重置数据库')}
         content={translate('确定要重置数据库吗？将清空本地所有缓存数据，应用将自动重启。')}
+        detail={translate('未完成的传输任务将被取消，未下载完的文件将从磁盘删除。')}
         onConfirm={() => void reset()}
         onCancel={() => setState('idle')}
       />

@@ -220,6 +220,12 @@ export class DownloadService {
     this.cleanups.track({ ...owner, targetPath }, undefined, () => discardRecorded(target));
   }
 
+  /** The same for tasks of anybody, once nothing writes any more. */
+  async discardAll(targets: readonly DownloadTargetRecord[]): Promise<void> {
+    await Promise.all(this.cleanups.confirmations());
+    for (const target of targets) await discardRecorded(target);
+  }
+
   /** As a stop, but the download can go on. */
   pauseDownload(fileId: string): Promise<boolean> | undefined {
     const record = this.find(fileId);

@@ -13,8 +13,10 @@ class DownloadTargetJournalError extends Error {
 }
 
 /** Pages can't reach entries that begin so. */
+const beginningOf = (kind: 'task' | 'path') => `native-download-target:${kind}:`;
+
 const downloadTargetJournalKey = (kind: 'task' | 'path', values: string[]) =>
-  `native-download-target:${kind}:${hash('sha256', JSON.stringify(values))}`;
+  beginningOf(kind) + hash('sha256', JSON.stringify(values));
 
 const pathKeyOf = (path: string) => downloadTargetJournalKey('path', [pathComparisonKey(path)]);
 
@@ -60,6 +62,10 @@ export function openDownloadTargetJournal(
     saveInTurn: target => storage.writeInTurn(changesFor(target)),
   };
 }
+
+/** Those of all accounts. */
+export const allDownloadTargets = (storage: AppStorageDatabase): DownloadTargetRecord[] =>
+  storage.valuesOf(beginningOf('task')).flatMap(saved => readTargetRecord(saved) ?? []);
 
 /**
  * Of tasks that nobody can go on with. A path that another task has taken meanwhile stays that one's. `discard` gets

@@ -114,6 +114,8 @@ export const settingsAndNoticesTexts = {
   '重置中...': 'Resetting...',
   '确定要重置数据库吗？将清空本地所有缓存数据，应用将自动重启。':
     'Reset the database? All locally cached data will be cleared and the app will restart automatically.',
+  '未完成的传输任务将被取消，未下载完的文件将从磁盘删除。':
+    'Unfinished transfers will be canceled, and partly downloaded files deleted from the disk.',
   刷新列表: 'Refresh List',
   通用: 'General',
   打开设置: 'Open Settings',
