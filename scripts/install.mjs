@@ -34,6 +34,7 @@ const programs = {
   nft: 'nftables',
   certutil: 'libnss3-tools',
   openssl: 'openssl',
+  python3: 'python3',
 };
 
 /** With which journeys edit files of the cloud. */
@@ -47,7 +48,7 @@ export const editors = [
 ];
 
 /** What the test network is made of, and what the diagnosis calls. */
-export const networkTools = ['ip', 'ping', 'traceroute', 'nft', 'certutil', 'openssl'];
+export const networkTools = ['ip', 'ping', 'traceroute', 'nft', 'certutil', 'openssl', 'python3'];
 
 const browserNames = ['chromium', 'chromium-browser', 'google-chrome'];
 

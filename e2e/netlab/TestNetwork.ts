@@ -13,11 +13,24 @@ const run = (command: string, ...args: string[]) => execFileSync(command, args, 
 const batch = (namespace: string, lines: string) =>
   execFileSync('ip', ['-n', namespace, '-batch', '-'], { input: lines, stdio: 'pipe' });
 
-const places = ['home', 'router', 'net'] as const;
+const wireScript = fileURLToPath(new URL('wire.py', import.meta.url));
+
+const places = ['home', 'wire', 'router', 'net'] as const;
 type Place = (typeof places)[number];
 
+export interface WireFaults {
+  /** Each frame comes so much later. */
+  delayMs?: number;
+  /** Up to so much more, by chance. */
+  jitterMs?: number;
+  /** One frame in so many gets lost. */
+  losesOneIn?: number;
+  /** Larger packets get lost. */
+  largest?: number;
+}
+
 /**
- * A home behind a router, and beyond it a pretend internet: three network namespaces without a way out of them. Programs
+ * A home behind a router, and beyond it a pretend internet: network namespaces without a way out of them. Programs
  * run in the home, and each link can be broken. Its names carry a process id, so that several can exist side by side.
  */
 export class TestNetwork {
@@ -45,26 +58,36 @@ export class TestNetwork {
     return VD_NETLAB ? new TestNetwork(VD_NETLAB) : undefined;
   }
 
-  /** The line is one of all programs in the home to each other, such as "80mbit". */
+  /**
+   * The line is one of all programs in the home to each other, such as "80mbit". Only a network with a wire can lose and
+   * delay what goes between the home and its router.
+   */
   static async start({
     line,
+    hasWire = false,
   }: {
     line?: string;
+    hasWire?: boolean;
   } = {}): Promise<{ network: TestNetwork; stop(): Promise<void> }> {
     removeLeftOvers();
     const network = new TestNetwork(String(process.pid));
-    let internet: Program | undefined;
+    const programs: Program[] = [];
+    const run = async (place: Place, command: string[], sign: RegExp) => {
+      const [program, ...args] = network.commandIn(place, command);
+      const started = new Program(program!, args, process.env);
+      programs.push(started);
+      await started.prints(sign);
+    };
     const stop = async () => {
-      await internet?.kill();
+      await Promise.all(programs.map(program => program.kill()));
       network.remove();
     };
     try {
-      network.join(line);
+      network.join(line, hasWire);
+      if (hasWire) await run('wire', ['python3', wireScript, 'w0', 'w1', network.wireFile], /wire ready/);
       const script = fileURLToPath(new URL('internet.ts', import.meta.url));
       const node = [process.execPath, '--import', import.meta.resolve('tsx'), script, network.folder];
-      const [command, ...args] = network.commandIn('net', node);
-      internet = new Program(command!, args, process.env);
-      await internet.prints(/internet ready/);
+      await run('net', node, /internet ready/);
       return { network, stop };
     } catch (error) {
       await stop();
@@ -109,11 +132,22 @@ export class TestNetwork {
     return () => void change(`flush chain inet netlab ${chain}`);
   }
 
-  slowDown(): () => void {
-    const router = this.nameOf('router');
-    const queue = ['tbf', 'rate', '4kbit', 'burst', '200', 'latency', '5s'];
-    run('tc', '-n', router, 'qdisc', 'add', 'dev', 'h1', 'root', ...queue);
-    return () => void run('tc', '-n', router, 'qdisc', 'delete', 'dev', 'h1', 'root');
+  /** Of the cable between home and router. */
+  breakWire(faults: WireFaults): () => void {
+    const tell = (value: WireFaults) => writeFileSync(this.wireFile, JSON.stringify(value));
+    tell(faults);
+    return () => tell({});
+  }
+
+  /** The home has no addresses of the old kind, nor a way to them. */
+  leaveIpv6Alone(): () => void {
+    const home = this.nameOf('home');
+    this.setNameServer(addresses6.names);
+    run('ip', '-n', home, '-4', 'address', 'flush', 'dev', 'h0');
+    return () => {
+      this.setNameServer(addresses.names[0]);
+      this.plugIn();
+    };
   }
 
   pullCable(): () => void {
@@ -133,20 +167,47 @@ export class TestNetwork {
     return `vd${place}${this.id}`;
   }
 
-  private join(line: string | undefined): void {
-    const [home, router, net] = places.map(place => this.nameOf(place)) as [string, string, string];
+  private get wireFile(): string {
+    return path.join(this.folder, 'wire.json');
+  }
+
+  private setNameServer(address: string): void {
+    writeFileSync(`/etc/netns/${this.nameOf('home')}/resolv.conf`, `nameserver ${address}\n`);
+  }
+
+  private join(line: string | undefined, hasWire: boolean): void {
+    const [home, wire, router, net] = places.map(place => this.nameOf(place)) as [
+      string,
+      string,
+      string,
+      string,
+    ];
     mkdirSync(this.folder, { recursive: true, mode: 0o700 });
     makeCertificates(this.folder);
     this.breakInternet({});
     mkdirSync(`/etc/netns/${home}`, { recursive: true });
-    writeFileSync(`/etc/netns/${home}/resolv.conf`, `nameserver ${addresses.names[0]}\n`);
+    this.setNameServer(addresses.names[0]);
     this.addHost('');
-    for (const name of [home, router, net]) {
+    for (const name of [home, wire, router, net]) {
       run('ip', 'netns', 'add', name);
       run('ip', '-n', name, 'link', 'set', 'lo', 'up');
     }
-    run('ip', '-n', home, 'link', 'add', 'h0', 'type', 'veth', 'peer', 'name', 'h1', 'netns', router);
-    run('ip', '-n', net, 'link', 'add', 'n0', 'type', 'veth', 'peer', 'name', 'n1', 'netns', router);
+    const join = (one: string, device: string, other: string, itsDevice: string) =>
+      run('ip', '-n', one, 'link', 'add', device, 'type', 'veth', 'peer', 'name', itsDevice, 'netns', other);
+    join(net, 'n0', router, 'n1');
+    if (hasWire) {
+      this.breakWire({});
+      join(home, 'h0', wire, 'w0');
+      join(router, 'h1', wire, 'w1');
+      batch(wire, 'link set w0 up\nlink set w1 up');
+      for (const [place, device] of [
+        ['home', 'h0'],
+        ['router', 'h1'],
+      ] as const) {
+        const [command, ...args] = this.commandIn(place, ['python3', wireScript, device]);
+        run(command!, ...args);
+      }
+    } else join(home, 'h0', router, 'h1');
     const forward = 'echo 1 | tee /proc/sys/net/ipv4/ip_forward /proc/sys/net/ipv6/conf/all/forwarding';
     run('ip', 'netns', 'exec', router, 'sh', '-c', forward);
     batch(
@@ -158,11 +219,13 @@ export class TestNetwork {
        link set h1 up
        link set n1 up`,
     );
-    const servers = [addresses.product, addresses.outside, ...addresses.names];
+    const servers = [addresses.product, addresses.outside, addresses.stranger, ...addresses.names];
     batch(
       net,
       `${servers.map(address => `address add ${address}/24 dev n0`).join('\n')}
        address add ${addresses6.product}/64 dev n0 nodad
+       address add ${addresses6.outside}/64 dev n0 nodad
+       address add ${addresses6.names}/64 dev n0 nodad
        link set n0 up
        route add default via ${addresses.outerRouter}
        route add ::/0 via ${addresses6.outerRouter}`,

@@ -13,12 +13,14 @@ export interface Comparison {
 }
 
 /** What a new client says while something is broken: the browser remembers names for a minute. */
-export async function diagnose(machine: Machine, network: TestNetwork, { make, proxy, isUntrusted }: Break) {
+export async function diagnose(machine: Machine, network: TestNetwork, each: Break) {
+  const { make, proxy, isUntrusted, isOld } = each;
   const home = isUntrusted ? `${machine.folder}/untrusting` : machine.env.HOME!;
+  let mend = isOld ? make?.(network) : undefined;
   const client = await machine.startClient({ env: { HOME: home } });
   const page = await client.page('login');
   if (proxy) await invoke(page, channels.settings.setProxy, proxy);
-  const mend = make?.(network);
+  mend ??= make?.(network);
   try {
     return await invoke(page, channels.netdiag.runConnectivity);
   } finally {

@@ -11,7 +11,8 @@ const args = process.argv.slice(2);
 const takeOption = (name: string) => (args[0]?.startsWith(`--${name}`) ? args.shift() : undefined);
 const line = takeOption('line=')?.slice('--line='.length);
 const table = fileURLToPath(new URL('table.ts', import.meta.url));
-if (takeOption('table')) args.unshift('npx', 'tsx', table);
+const isTable = takeOption('table') !== undefined;
+if (isTable) args.unshift('npx', 'tsx', table);
 
 if (!args.length || !TestNetwork.isPossible()) {
   console.error(
@@ -25,7 +26,7 @@ if (!args.length || !TestNetwork.isPossible()) {
 // The command ends by them in order, and this after it.
 for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP']) process.on(signal, () => {});
 
-const { network, stop } = await TestNetwork.start({ line });
+const { network, stop } = await TestNetwork.start({ line, hasWire: isTable });
 const home = mkdtempSync(path.join(tmpdir(), 'harbel-home-'));
 try {
   network.trustIssuer(home);

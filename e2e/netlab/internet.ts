@@ -4,11 +4,11 @@ import { createSocket } from 'node:dgram';
 import { readFileSync } from 'node:fs';
 import { createServer, type RequestListener } from 'node:http';
 import { createServer as createSecureServer } from 'node:https';
-import { connect, createServer as createPlainServer, type Server, type Socket } from 'node:net';
+import { connect, createServer as createPlainServer, isIPv6, type Server, type Socket } from 'node:net';
 import { setTimeout as wait } from 'node:timers/promises';
 import { answerNameQuestion } from '../../cloud/outside/answerNameQuestion';
 import { type CertificateName, certificateNames, filesOf } from './certificates';
-import { addresses, addresses6, ports } from './places';
+import { addresses, addresses6, ports, proxyLogin } from './places';
 
 export interface InternetFaults {
   certificate?: CertificateName;
@@ -17,7 +17,15 @@ export interface InternetFaults {
   clockAheadMs?: number;
   firstByteMs?: number;
   status?: number;
+  /** Where its page has gone. */
+  location?: string;
+  /** The answer's body comes a letter a second. */
+  trickles?: boolean;
+  /** It takes requests and answers none. */
+  hangsUp?: boolean;
   proxyWantsSignIn?: boolean;
+  /** Of the home's name server. */
+  namesLateMs?: number;
   /** What the home's name server says of every name. */
   liedAddress?: string;
   /** A name that no server knows. */
@@ -32,24 +40,38 @@ function findName(name: string, family: 4 | 6, isOfHome: boolean): string[] | un
   const [, domain] = /(harbel|outside)\.test$/.exec(name) ?? [];
   if (!domain || name === unknownName) return undefined;
   if (isOfHome && liedAddress) return family === 4 ? [liedAddress] : [];
-  if (domain === 'outside') return family === 4 ? [addresses.outside] : [];
+  if (domain === 'outside') return [family === 4 ? addresses.outside : addresses6.outside];
   return [family === 4 ? addresses.product : addresses6.product];
 }
 
-for (const [index, address] of addresses.names.entries()) {
-  const socket = createSocket('udp4');
-  socket.on('message', (question, { address: asker, port }) => {
+for (const [index, address] of [...addresses.names, addresses6.names].entries()) {
+  const socket = createSocket(isIPv6(address) ? 'udp6' : 'udp4');
+  socket.on('message', async (question, { address: asker, port }) => {
+    if (index === 0) await wait(faults().namesLateMs ?? 0);
     const answer = answerNameQuestion(question, (name, family) => findName(name, family, index === 0));
     socket.send(answer, port, asker);
   });
   socket.bind(53, address);
 }
 
-const answerAsProduct: RequestListener = async (_request, response) => {
-  const { clockAheadMs = 0, firstByteMs = 0, status = 200 } = faults();
+const answerAsProduct: RequestListener = async ({ url }, response) => {
+  const { clockAheadMs = 0, firstByteMs = 0, location, trickles, hangsUp, ...others } = faults();
+  const status = location?.endsWith(url!) && url !== '/' ? 200 : (others.status ?? 200);
   await wait(firstByteMs);
+  if (hangsUp) {
+    response.destroy();
+    return;
+  }
   const date = new Date(Date.now() + clockAheadMs).toUTCString();
-  response.writeHead(status, { date, server: 'netlab', 'content-type': 'text/plain' }).end('Harbel');
+  const headers = { date, server: 'netlab', 'content-type': 'text/plain', ...(location && { location }) };
+  response.writeHead(status, headers);
+  if (trickles) {
+    for (let letter = 0; letter < 60 && !response.destroyed; letter++) {
+      response.write('H');
+      await wait(1000);
+    }
+  }
+  response.end('Harbel');
 };
 
 const answerAsPortal: RequestListener = ({ headers }, response) => {
@@ -71,12 +93,18 @@ for (const name of certificateNames)
 
 const takeSecure = (socket: Socket) => {
   const { certificate = 'good', oldProtocol = false } = faults();
+  if (socket.localAddress?.endsWith(addresses.stranger)) {
+    secureServers.get('otherName false')!.emit('connection', socket);
+    return;
+  }
   secureServers.get(`${certificate} ${oldProtocol}`)!.emit('connection', socket);
 };
 
 const proxy = createServer((_request, response) => response.writeHead(400).end());
-proxy.on('connect', ({ url = '' }, socket: Socket) => {
-  if (faults().proxyWantsSignIn) {
+const login = Buffer.from(`${proxyLogin.username}:${proxyLogin.password}`).toString('base64');
+proxy.on('connect', ({ url = '', headers }, socket: Socket) => {
+  if (faults().proxyWantsSignIn && headers['proxy-authorization'] !== `Basic ${login}`) {
+    socket.on('error', () => {});
     socket.end(
       'HTTP/1.1 407 Sign in\r\nProxy-Authenticate: Basic realm="office"\r\nContent-Length: 0\r\n\r\n',
     );
@@ -97,11 +125,16 @@ proxy.on('connect', ({ url = '' }, socket: Socket) => {
 
 const signInPage = createServer((_request, response) => response.end('<h1>Sign in to this network</h1>'));
 
+const secureSignInPage = createPlainServer(socket =>
+  secureServers.get('unknownIssuer false')!.emit('connection', socket),
+);
+
 const servers: [Server, number][] = [
   [createPlainServer(takeSecure), 443],
   [createServer(answerAsPortal), 80],
   [proxy, ports.proxy],
   [signInPage, ports.signInPage],
+  [secureSignInPage, ports.secureSignInPage],
 ];
 await Promise.all(
   servers.map(([server, port]) => new Promise<void>(resolve => server.listen(port, '::', resolve))),

@@ -9,6 +9,8 @@ export const addresses = {
   outerRouter: '203.0.113.1',
   product: '203.0.113.10',
   outside: '203.0.113.20',
+  /** Somebody's who has nothing to do with any of them. */
+  stranger: '203.0.113.66',
   /** The one that the home uses, and two public ones. */
   names: ['203.0.113.53', '203.0.113.54', '203.0.113.55'],
 } as const;
@@ -18,9 +20,12 @@ export const addresses6 = {
   homeRouter: '2001:db8:50::1',
   outerRouter: '2001:db8:113::1',
   product: '2001:db8:113::10',
+  outside: '2001:db8:113::20',
+  names: '2001:db8:113::53',
 } as const;
 
-export const ports = { proxy: 8080, signInPage: 8081 };
+export const ports = { proxy: 8080, signInPage: 8081, secureSignInPage: 8443 };
+export const proxyLogin = { username: 'anna', password: 'sesame' };
 
 /** What the client is told of this internet. The speed tests stay with the local cloud. */
 export const netdiag: Partial<NetDiagConfig> = {

@@ -1,9 +1,15 @@
 import { errorText } from '../errorText';
-import { type CheckContext, type CheckOutcome, directFailureState, proxyHint } from './check';
+import { type CheckContext, type CheckOutcome, directFailureState, proxyHint, withoutProxy } from './check';
 import { httpProbe, type ProbeAnswer, type ProbeTiming } from './probes';
 
 const proxyWantsSignIn = 407;
-const serverFailure = (status: number) => `服务端错误 HTTP ${status}`;
+const serverFailure = (status: number) =>
+  ({
+    state: 'fail',
+    summary: `服务端错误 HTTP ${status}`,
+    isCause: true,
+    suggestion: 'Harbel服务暂时异常，请稍后重试',
+  }) as const;
 
 const timingText = ({ dns = 0, tcp, tls, ttfb, total }: ProbeTiming) =>
   [
@@ -23,9 +29,13 @@ export async function checkHttps(context: CheckContext): Promise<CheckOutcome> {
     return {
       state: directFailureState(context),
       summary: `请求失败：${errorText(error)}${proxyHint(context)}`,
+      suggestion: withoutProxy(
+        context,
+        'Harbel服务没有正常响应：稍后重试；若一直如此，换一个网络，或暂时关闭安全软件',
+      ),
     };
   }
-  const { status, headers, timing } = answer;
+  const { status, headers, timing, isCut } = answer;
   const isMoved = status >= 300 && status < 400 && headers.location;
   const details = [
     `请求：GET ${url}`,
@@ -34,17 +44,12 @@ export async function checkHttps(context: CheckContext): Promise<CheckOutcome> {
     ...(isMoved ? [`重定向至：${headers.location}`] : []),
   ];
   if (status >= 500) {
-    return {
-      state: 'fail',
-      summary: serverFailure(status),
-      details,
-      suggestion: 'Harbel服务暂时异常，请稍后重试',
-    };
+    return { ...serverFailure(status), details };
   }
-  if (timing.ttfb > 2000) {
+  if (timing.ttfb > 2000 || isCut) {
     return {
       state: 'warn',
-      summary: `响应较慢：首字节 ${timing.ttfb} ms`,
+      summary: `响应较慢：${isCut ? `${timing.total} ms 内未传完` : `首字节 ${timing.ttfb} ms`}`,
       details,
       suggestion: 'Harbel服务繁忙或线路拥塞，请稍后重试',
       isCause: true,
@@ -66,7 +71,7 @@ export async function checkClient(context: CheckContext): Promise<CheckOutcome> 
     const { status, ms } = await askViaSession(context, target.origin);
     const way = found.proxy ? '系统代理' : '直连';
     const details = [`HTTP 状态：${status}`, `耗时：${ms} ms`, `出网方式：${way}`];
-    if (status >= 500) return { state: 'fail', summary: serverFailure(status), details };
+    if (status >= 500) return { ...serverFailure(status), details };
     if (status === proxyWantsSignIn) {
       return {
         state: 'fail',
@@ -82,8 +87,7 @@ export async function checkClient(context: CheckContext): Promise<CheckOutcome> 
     return {
       state: 'fail',
       summary: `请求失败：${errorText(error)}`,
-      suggestion:
-        '客户端实际无法访问Harbel：若前面检测正常而此项失败，多为代理配置错误或安全软件拦截了客户端进程',
+      suggestion: `客户端实际无法访问Harbel：若前面检测正常而此项失败，多为${found.proxy ? '代理配置错误或' : ''}安全软件拦截了客户端进程`,
     };
   }
 }

@@ -12,8 +12,12 @@ export interface CheckContext {
   /** What earlier checks have found for later ones. */
   found: {
     systemIps: string[];
+    /** What the system took to find them. */
+    dnsMs: number;
     proxy: ProxyServer | null;
     hasGlobalV6: boolean;
+    /** The hosts file has lines for our names. */
+    isOverridden: boolean;
     clientOk: boolean;
   };
 }

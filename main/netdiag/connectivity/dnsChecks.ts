@@ -9,6 +9,7 @@ import { errorText } from '../errorText';
 import type { CheckContext, CheckOutcome } from './check';
 import { findHostsOverrides } from './findHostsOverrides';
 import { isPrivateAddress } from './isPrivateAddress';
+import { isServedAt } from './probes';
 import { withTimeout } from './withTimeout';
 
 const lookupAll = promisify(lookupAsBrowsers) as unknown as (
@@ -54,6 +55,7 @@ export async function checkSystemDns(context: CheckContext): Promise<CheckOutcom
     };
   }
   const ms = Math.round(performance.now() - began);
+  found.dnsMs = ms;
   found.systemIps = addresses.map(({ address }) => address);
   const details = [...addresses.map(({ address, family }) => `${address}（IPv${family}）`), `耗时：${ms} ms`];
   if (found.systemIps.every(isPrivateAddress)) {
@@ -75,7 +77,7 @@ export async function checkSystemDns(context: CheckContext): Promise<CheckOutcom
   return { state: 'ok', summary: `解析成功（${ms} ms）`, details };
 }
 
-export async function checkHostsFile({ target, config }: CheckContext): Promise<CheckOutcome> {
+export async function checkHostsFile({ target, config, found }: CheckContext): Promise<CheckOutcome> {
   const file =
     process.platform === 'win32'
       ? path.join(process.env.SystemRoot || 'C:\\Windows', 'System32\\drivers\\etc\\hosts')
@@ -87,6 +89,7 @@ export async function checkHostsFile({ target, config }: CheckContext): Promise<
     return { state: 'skip', summary: `无法读取 hosts 文件：${errorText(error)}`, details: [file] };
   }
   const lines = findHostsOverrides(text, target.hostname, config.webDomain);
+  found.isOverridden = lines.length > 0;
   if (!lines.length) return { state: 'ok', summary: '未发现Harbel相关的 hosts 覆盖', details: [file] };
   return {
     state: 'warn',
@@ -105,7 +108,15 @@ async function askResolver(server: string, host: string): Promise<string[]> {
 export async function checkPublicDns(context: CheckContext): Promise<CheckOutcome> {
   const { target, config, found } = context;
   const servers = config.netdiag.publicResolvers;
-  const answers = await Promise.allSettled(servers.map(server => askResolver(server, target.hostname)));
+  const began = performance.now();
+  let quickestMs = Infinity;
+  const answers = await Promise.allSettled(
+    servers.map(async server => {
+      const addresses = await askResolver(server, target.hostname);
+      quickestMs = Math.min(quickestMs, Math.round(performance.now() - began));
+      return addresses;
+    }),
+  );
   const known = new Set(answers.flatMap(answer => (answer.status === 'fulfilled' ? answer.value : [])));
   const ofSystem = found.systemIps.filter(address => isIPv4(address));
   const details = [
@@ -123,11 +134,36 @@ export async function checkPublicDns(context: CheckContext): Promise<CheckOutcom
       state: 'fail',
       summary: '系统 DNS 解析失败，公共 DNS 可正常解析',
       details,
+      isCause: true,
       suggestion: `本地 DNS 故障：将 DNS 改为 ${publicResolvers(context)}`,
+    };
+  }
+  // On a slow line all are.
+  if (found.dnsMs > 1000 && quickestMs < found.dnsMs / 2) {
+    return {
+      state: 'warn',
+      summary: `系统 DNS 比公共 DNS 慢得多（${found.dnsMs} ms / ${quickestMs} ms）`,
+      details,
+      isCause: true,
+      suggestion: `将 DNS 改为 ${publicResolvers(context)}`,
     };
   }
   if (ofSystem.some(address => known.has(address))) {
     return { state: 'ok', summary: '系统 DNS 与公共 DNS 结果一致', details };
+  }
+  const isAnyServed = async (addresses: string[]) =>
+    (await Promise.all(addresses.map(address => isServedAt(address, target)))).includes(true);
+  const [isOurs, isKnownOurs] = await Promise.all([isAnyServed(ofSystem), isAnyServed([...known])]);
+  if (!isOurs && isKnownOurs) {
+    return {
+      state: 'fail',
+      summary: `域名被指向错误的地址 ${ofSystem.join(', ')}`,
+      details,
+      isCause: true,
+      suggestion: found.isOverridden
+        ? '删除 hosts 文件中的Harbel相关条目后重试'
+        : `DNS 可能被劫持：将 DNS 改为 ${publicResolvers(context)}；使用代理软件时，检查其 Fake-IP / TUN 模式`,
+    };
   }
   if (ofSystem.every(isPrivateAddress)) {
     return {

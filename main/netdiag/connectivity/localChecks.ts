@@ -58,7 +58,7 @@ export async function checkGateway(): Promise<CheckOutcome> {
     };
   }
   const pingArgs = [...(pingOptions[platform] ?? ['-c', '3', '-W', '1']), gateway];
-  const ping = await runCommand(toolPath('ping'), pingArgs, 10_000);
+  const ping = await runCommand(toolPath('ping'), pingArgs, 8000);
   if (ping.notFound) return missing('ping');
   const { lossPercent, avgMs } = parsePingOutput(platform, ping.stdout);
   const loss = lossPercent === null ? null : Math.round(lossPercent);
@@ -81,7 +81,8 @@ export async function checkGateway(): Promise<CheckOutcome> {
       state: 'warn',
       summary: `网关 ${gateway} 存在丢包 ${loss}%`,
       details,
-      isCause: true,
+      // Routers also leave out pings when they are busy.
+      isCause: loss >= 50,
       suggestion: '局域网不稳定：Wi-Fi 信号弱或网线接触不良，尝试靠近路由器或改用有线',
     };
   }
@@ -97,7 +98,8 @@ export async function checkInternet(context: CheckContext): Promise<CheckOutcome
   let isAnswered = false;
   for (const [index, url] of config.netdiag.portals.entries()) {
     try {
-      const { status, body } = await httpProbe(url, { timeoutMs: 6000 });
+      const { status, body, isCut } = await httpProbe(url, { timeoutMs: 6000 });
+      if (isCut) throw new Error('响应未传完');
       if (status === 200 && body.includes(portalTexts[index]!)) {
         details.push(`${url} → HTTP ${status}（正常）`);
         return { state: 'ok', summary: '可正常访问互联网', details };
@@ -110,7 +112,7 @@ export async function checkInternet(context: CheckContext): Promise<CheckOutcome
   }
   if (isAnswered) {
     return {
-      state: 'warn',
+      state: directFailureState(context),
       summary: '疑似被网页认证（Captive Portal）拦截',
       details,
       isCause: true,
@@ -121,6 +123,9 @@ export async function checkInternet(context: CheckContext): Promise<CheckOutcome
     state: directFailureState(context),
     summary: `直连无法访问互联网${proxyHint(context)}`,
     details,
-    suggestion: withoutProxy(context, '检查网络连接、防火墙或安全软件是否拦截'),
+    suggestion: withoutProxy(
+      context,
+      '检查宽带是否正常（可重启路由器 / 光猫），以及防火墙或安全软件是否拦截',
+    ),
   };
 }

@@ -2,7 +2,9 @@ import { request as httpRequest, type IncomingHttpHeaders } from 'node:http';
 import { request as httpsRequest } from 'node:https';
 import { connect, type LookupFunction } from 'node:net';
 import { networkInterfaces } from 'node:os';
+import { connect as connectSecurely } from 'node:tls';
 import { lookupAsBrowsers } from '../../../shell/loopback';
+import { portOf } from './check';
 
 /** Of the addresses that this machine can reach others from. */
 export const ownFamily = (): 4 | 6 =>
@@ -46,9 +48,27 @@ export function tcpConnectTime(
   });
 }
 
+/** Whether the target's own server answers there, whatever name servers say. */
+export async function isServedAt(address: string, target: URL): Promise<boolean> {
+  const port = portOf(target);
+  const limitMs = 4000;
+  if (target.protocol !== 'https:') return (await tcpConnectTime(address, port, limitMs)) !== null;
+  return new Promise(resolve => {
+    const socket = connectSecurely({ host: address, port, servername: target.hostname });
+    const end = (isServed: boolean) => {
+      clearTimeout(timer);
+      socket.destroy();
+      resolve(isServed);
+    };
+    const timer = setTimeout(end, limitMs, false);
+    socket.once('secureConnect', () => end(true));
+    socket.once('error', () => end(false));
+  });
+}
+
 export interface ProbeOptions {
   method?: 'GET' | 'HEAD';
-  /** So long nothing may come. */
+  /** For all of it. */
   timeoutMs: number;
   /** Take any certificate. */
   insecure?: boolean;
@@ -69,6 +89,8 @@ export interface ProbeAnswer {
   headers: IncomingHttpHeaders;
   /** Its first few thousand characters. */
   body: string;
+  /** The rest hasn't come in time. */
+  isCut: boolean;
   timing: ProbeTiming;
 }
 
@@ -83,20 +105,16 @@ export function httpProbe(
     const began = performance.now();
     const elapsed = () => Math.round(performance.now() - began);
     const timing: ProbeTiming = { ttfb: 0, total: 0 };
-    const late = () => request.destroy(new Error('请求超时'));
     const request = (url.startsWith('https:') ? httpsRequest : httpRequest)(url, {
       ...oneRoute,
       method,
       // A kept connection would show no times.
       agent: false,
       headers: { 'user-agent': 'HarbelNetworkDiag/1.0' },
-      timeout: timeoutMs,
       rejectUnauthorized: !insecure,
     });
-    // An answer that only trickles has no pause.
-    const limit = setTimeout(late, 2 * timeoutMs);
+    let limit = setTimeout(() => request.destroy(new Error('请求超时')), timeoutMs);
     request.once('close', () => clearTimeout(limit));
-    request.once('timeout', late);
     request.once('error', reject);
     request.once('socket', socket => {
       socket.once('lookup', () => {
@@ -117,10 +135,14 @@ export function httpProbe(
         if (body.length < keptCharacters) body += text;
       });
       response.once('error', reject);
-      response.once('end', () => {
+      const end = (isCut: boolean) => {
         timing.total = elapsed();
-        resolve({ status: response.statusCode ?? 0, headers: response.headers, body, timing });
-      });
+        resolve({ status: response.statusCode ?? 0, headers: response.headers, body, isCut, timing });
+        if (isCut) request.destroy();
+      };
+      response.once('end', () => end(false));
+      clearTimeout(limit);
+      limit = setTimeout(end, timeoutMs - timing.ttfb, true);
     });
     request.end();
   });

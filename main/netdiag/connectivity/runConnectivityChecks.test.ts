@@ -36,7 +36,9 @@ test('a check that breaks or hangs fails, and those after it run', async () => {
     ['fail', '检测异常：检测超时（0s）'],
     ['ok', 'fine'],
   ]);
-  expect(report.conclusion.text).toBe('问题定位：A——检测异常：broken（另有 1 项失败，可能由此连带）');
+  expect(report.conclusion.text).toBe(
+    '问题定位：A——检测异常：broken。建议：重新诊断一次；若仍如此，可将结果分享给客服（另有 1 项失败，可能由此连带）',
+  );
   expect(pushed.map(({ index, result }) => [index, result.state])).toEqual(
     [0, 0, 1, 1, 2, 2].map((index, at) => [index, at % 2 ? report.results[index]!.state : 'running']),
   );
@@ -97,19 +99,16 @@ test.each([
     ],
     text: '问题定位：1——lossy。建议：move（另有 1 项失败，可能由此连带）',
   },
+  {
+    of: [
+      { state: 'fail', summary: 'gone' },
+      { state: 'warn', summary: 'lossy', isCause: true },
+      { state: 'fail', summary: 'misled', isCause: true },
+    ],
+    text: '问题定位：2——misled（另有 1 项失败，可能由此连带）',
+  },
 ] as { of: CheckOutcome[]; text: string }[])('the conclusion "$text"', ({ of, text }) => {
   expect(concludeConnectivity(results(...of)).text).toBe(text);
-});
-
-test('name servers that are silent are not taken for a lost internet', () => {
-  const failed = ['local.internet', 'dns.system', 'dns.public'].map(id => ({
-    ...results({ state: 'fail', summary: 'gone' })[0]!,
-    id,
-    label: id,
-  }));
-  const textOf = (list: CheckResult[]) => concludeConnectivity(list).text;
-  expect(textOf(failed)).toBe('问题定位：dns.system——gone（另有 2 项失败，可能由此连带）');
-  expect(textOf(failed.slice(0, 2))).toBe('问题定位：local.internet——gone（另有 1 项失败，可能由此连带）');
 });
 
 test('the figures of ten connections', () => {

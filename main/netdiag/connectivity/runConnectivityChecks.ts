@@ -30,7 +30,7 @@ export async function runConnectivityChecks(
   const context: CheckContext = {
     ...needs,
     target: new URL(target),
-    found: { systemIps: [], proxy: null, hasGlobalV6: false, clientOk: false },
+    found: { systemIps: [], dnsMs: 0, proxy: null, hasGlobalV6: false, isOverridden: false, clientOk: false },
   };
   const startedAt = Date.now();
   const total = checks.length;
@@ -49,10 +49,12 @@ export async function runConnectivityChecks(
     onProgress({ index, total, result });
     log(levelOf(result.state), `[${categoryNames[category]}] ${label}：${result.summary}`);
   }
-  for (const [index, result] of results.entries()) {
-    if (!isHarmless(result, results)) continue;
-    result.state = 'warn';
-    onProgress({ index, total, result });
+  if (clientGetsThrough(results)) {
+    for (const [index, result] of results.entries()) {
+      if (result.state !== 'fail') continue;
+      result.state = 'warn';
+      onProgress({ index, total, result });
+    }
   }
   const conclusion = concludeConnectivity(results);
   log(levelOf(conclusion.state), `结论：${conclusion.text}`);
@@ -63,29 +65,25 @@ async function outcomeOf({ run, timeoutMs }: NetDiagCheck, context: CheckContext
   try {
     return await withTimeout(run(context), timeoutMs, '检测');
   } catch (error) {
-    return { state: 'fail', summary: `检测异常：${errorText(error)}` };
+    return {
+      state: 'fail',
+      summary: `检测异常：${errorText(error)}`,
+      suggestion: '重新诊断一次；若仍如此，可将结果分享给客服',
+    };
   }
 }
 
-/** These connect by themselves. Where the client gets through all the same, nobody needs their way. */
-const direct = ['local.internet', 'transport.tcp', 'transport.tls', 'app.https'];
-
-const isHarmless = ({ id, state }: CheckResult, results: CheckResult[]) =>
-  state === 'fail' &&
-  direct.includes(id) &&
-  ['app.client', 'app.domains'].every(own =>
-    results.some(result => result.id === own && result.state === 'ok'),
-  );
+/** Then nobody misses the ways that other checks have found closed. */
+const clientGetsThrough = (results: CheckResult[]) =>
+  ['app.client', 'app.domains'].every(own => results.some(({ id, state }) => id === own && state === 'ok'));
 
 /** What explains the others comes first. Else the lowest broken link breaks those above it, too. */
 export function concludeConnectivity(results: CheckResult[]): DiagConclusion {
   const failed = results.filter(({ state }) => state === 'fail');
-  // It fails only where public name servers answer. So the internet is there, and the check of it lacked names alone.
-  const lacksNames = failed.some(({ id }) => id === 'dns.public');
   const first =
     failed.find(({ isCause }) => isCause) ??
     (failed.length ? results.find(({ isCause }) => isCause) : undefined) ??
-    failed.find(({ id }) => !lacksNames || id !== 'local.internet');
+    failed[0];
   if (first) {
     const others = failed.filter(result => result !== first).length;
     const suggestion = first.suggestion ? `。建议：${first.suggestion}` : '';

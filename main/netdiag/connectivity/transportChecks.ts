@@ -124,7 +124,16 @@ export async function checkTls(context: CheckContext): Promise<CheckOutcome> {
     handshake = await shakeHands(target.hostname, portOf(target));
   } catch (error) {
     const state = directFailureState(context);
-    if (error instanceof LateError) return { state, summary: `TLS 握手超时${proxyHint(context)}` };
+    if (error instanceof LateError) {
+      return {
+        state,
+        summary: `TLS 握手超时${proxyHint(context)}`,
+        suggestion: withoutProxy(
+          context,
+          '能连接但传不了数据：多为 VPN 或路由器的 MTU 过大，或防火墙拦截 HTTPS；断开 VPN，或换一个网络',
+        ),
+      };
+    }
     return {
       state,
       summary: `TLS 握手失败：${errorText(error)}${proxyHint(context)}`,
@@ -143,8 +152,10 @@ export async function checkTls(context: CheckContext): Promise<CheckOutcome> {
   if (refusal) {
     return {
       state: 'fail',
-      summary: `证书校验失败：${refusal}`,
+      summary: `证书校验失败：${errorText(refusal)}`,
       details,
+      // A wrong clock makes good ones look out of date.
+      isCause: !/EXPIRED|NOT_YET_VALID/.test(refusal),
       suggestion: '多为代理 / 安全软件解密 HTTPS 替换了证书，或系统时间错误；检查此类软件或校准系统时间',
     };
   }
@@ -153,7 +164,8 @@ export async function checkTls(context: CheckContext): Promise<CheckOutcome> {
       state: 'warn',
       summary: `协议版本过旧（${protocol}）`,
       details,
-      suggestion: '网络中间设备可能降级了加密协议',
+      isCause: true,
+      suggestion: '网络中间设备可能降级了加密协议：换一个网络，或关闭解密 HTTPS 的软件',
     };
   }
   if (days < 15) return { state: 'warn', summary: `证书即将过期（剩余 ${days} 天）`, details };
