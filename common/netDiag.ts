@@ -103,7 +103,7 @@ export interface RateStats {
   avgBps: number;
   /** Without the first second, in which a connection gathers speed. */
   steadyBps: number;
-  /** Of the best second. */
+  /** Of the best second, or of the best few on a slow line. */
   peakBps: number;
   /** The rate of each half second. */
   samples: number[];
@@ -240,10 +240,13 @@ export interface UploadTestCase {
   desc: string;
   fileCount: number;
   totalBytes: number;
+  /** It ends then, whatever has been sent. */
+  longestMs: number;
   dirCount?: number;
 }
 
 const mebibyte = 2 ** 20;
+const minute = 60_000;
 
 /** The last one, the folder, runs only when the user asks for it. */
 export const uploadTestCases: readonly Readonly<UploadTestCase>[] = [
@@ -254,6 +257,7 @@ export const uploadTestCases: readonly Readonly<UploadTestCase>[] = [
     desc: '向 Cloudflare 测速节点单连接上传 8 秒（第三方不测并发）；单连接速度受往返时延与单流限制，只反映本机上行能力的下界',
     fileCount: 0,
     totalBytes: 0,
+    longestMs: 8000,
   },
   {
     id: 'up-large',
@@ -262,6 +266,7 @@ export const uploadTestCases: readonly Readonly<UploadTestCase>[] = [
     desc: '按客户端上传通道策略上传一个大文件，计时 20 秒或传完，测持续上传速度',
     fileCount: 1,
     totalBytes: 512 * mebibyte,
+    longestMs: 20_000,
   },
   {
     id: 'up-medium',
@@ -270,6 +275,7 @@ export const uploadTestCases: readonly Readonly<UploadTestCase>[] = [
     desc: '多个文件并行，完整走完校验、申请上传、传输、提交',
     fileCount: 8,
     totalBytes: 256 * mebibyte,
+    longestMs: 10 * minute,
   },
   {
     id: 'up-small',
@@ -278,6 +284,7 @@ export const uploadTestCases: readonly Readonly<UploadTestCase>[] = [
     desc: '测单文件固定开销与每秒完成文件数',
     fileCount: 200,
     totalBytes: 200 * mebibyte,
+    longestMs: 10 * minute,
   },
   {
     id: 'up-folder',
@@ -286,6 +293,7 @@ export const uploadTestCases: readonly Readonly<UploadTestCase>[] = [
     desc: '54 个子目录 × 100 个文件（256 KB ~ 1.75 MB），含云端建目录，模拟整个文件夹上传',
     fileCount: 5400,
     totalBytes: 5400 * mebibyte,
+    longestMs: 60 * minute,
     dirCount: 54,
   },
 ];

@@ -116,15 +116,25 @@ async function textOf(response: IncomingMessage): Promise<string> {
   return text;
 }
 
-/** Piece by piece, so that the host sees slow ones move. A request that breaks tells it by itself. */
+const smallestPiece = 8 * 1024;
+const shortMs = 100;
+
+/**
+ * Piece by piece, so that the host sees slow ones move: the slower, the smaller. A request that breaks tells it by
+ * itself.
+ */
 async function pour(request: ClientRequest, body: Buffer, rate?: SendRate, onSent?: (bytes: number) => void) {
+  let most = smallestPiece;
   for (let at = 0; at < body.length && !request.destroyed; ) {
-    const piece = body.subarray(at, at + (rate?.piece ?? body.length));
+    const piece = body.subarray(at, at + Math.min(most, rate?.piece ?? most));
     await rate?.admit(piece.length);
+    const began = performance.now();
     const failed = await new Promise(written => request.write(piece, written));
     if (failed || request.destroyed) return;
     at += piece.length;
     onSent?.(at);
+    const isSlow = performance.now() - began > shortMs;
+    most = isSlow ? Math.max(smallestPiece, most / 2) : most + smallestPiece;
   }
   request.end();
 }

@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
-import { formatDuration, formatLineSpeed, formatRate } from './texts';
+import { type UploadCaseResult, uploadTestCases } from '../../common/netDiag';
+import { formatDuration, formatLineSpeed, formatRate, remainingMs } from './texts';
 import { addLine, emptyLog } from './useLog';
 
 test.each([
@@ -10,6 +11,20 @@ test.each([
   { text: formatDuration(59_900), expected: '1 分 0 秒' },
   { text: formatDuration(3_725_000), expected: '1 小时 2 分' },
 ])('$expected', ({ text, expected }) => expect(text).toBe(expected));
+
+test('an upload test tells how long it takes once its first case has ended', () => {
+  const left = (...results: Partial<UploadCaseResult>[]) =>
+    remainingMs(
+      uploadTestCases.slice(0, 4),
+      new Map(results.map(result => [result.id!, result as UploadCaseResult])),
+    );
+  expect(left({ id: 'tp-up', state: 'running' })).toBeUndefined();
+  const outside = { id: 'tp-up', state: 'ok', avgBps: 2 ** 20 } as const;
+  expect(left(outside)).toBe((20 + 256 + 200) * 1000);
+  expect(left({ ...outside, avgBps: 2 ** 17 })).toBe((20 + 600 + 600) * 1000);
+  const large = { id: 'up-large', state: 'fail' } as const;
+  expect(left(outside, large, { id: 'up-medium', state: 'running', etaMs: 5000 })).toBe((5 + 200) * 1000);
+});
 
 test('each diagnosis keeps the last lines of its own log', () => {
   let log = emptyLog;

@@ -6,6 +6,7 @@ import {
   formatDiagSize,
   tierNames,
   type UploadCaseResult,
+  type UploadTestCase,
 } from '../../common/netDiag';
 
 // This page speaks Chinese in both languages, as the reports for support do that it shows.
@@ -22,6 +23,22 @@ export function formatDuration(ms: number | null | undefined): string {
   if (!ms) return '-';
   const minutes = Math.floor(Math.round(ms / 1000) / 60);
   return minutes < 60 ? formatDiagDuration(ms) : `${Math.floor(minutes / 60)} 小时 ${minutes % 60} 分`;
+}
+
+/** What an upload test still takes at the speed of its last cases; nothing before the first has ended. */
+export function remainingMs(
+  cases: readonly UploadTestCase[],
+  results: ReadonlyMap<string, UploadCaseResult>,
+): number | undefined {
+  const ended = [...results.values()].filter(({ state, avgBps }) => state === 'ok' && avgBps > 0);
+  const bps = ended.at(-1)?.avgBps;
+  if (!bps) return undefined;
+  return cases
+    .map(({ id, totalBytes, longestMs }) => {
+      const { state = 'running', etaMs } = results.get(id) ?? {};
+      return state === 'running' ? Math.min(longestMs, etaMs ?? (totalBytes / bps) * 1000) : 0;
+    })
+    .reduce((sum, ms) => sum + ms, 0);
 }
 
 export const formatCount = (count: number) => count.toLocaleString('zh-CN');

@@ -3,6 +3,8 @@ import { computeRateStats, type RatePoint } from './computeRateStats';
 
 const sampleMs = 250;
 const tellMs = 500;
+/** Bad lines pause for a second or two. */
+const deadMs = 5000;
 
 export type TellRate = (bytes: number, bps: number) => void;
 
@@ -16,14 +18,22 @@ export class RateMeter {
   private readonly points: RatePoint[] = [];
   private readonly moving = new Map<unknown, number>();
   private completed = 0;
+  private received = 0;
   private startedAt: number | undefined;
   private frames = 0;
   private fastFrames = 0;
   private lately: RatePoint[] = [];
+  private measured: Measured | undefined;
   private readonly timers: NodeJS.Timeout[];
 
-  /** Once it has begun, the callback hears of all bytes, and of the rate in the last second. */
-  constructor(tell: TellRate) {
+  /**
+   * Once it has begun, the callback hears of all bytes, and of the rate in the last second. Uploads need to know what of
+   * their bytes still waits in this machine.
+   */
+  constructor(
+    tell: TellRate,
+    private readonly waiting = () => 0,
+  ) {
     this.timers = [
       setInterval(() => this.sample(), sampleMs),
       setInterval(() => {
@@ -49,8 +59,18 @@ export class RateMeter {
     return this.startedAt === undefined ? 0 : performance.now() - this.startedAt;
   }
 
+  /** Those that the other side has got. */
   get bytes(): number {
-    return [...this.moving.values()].reduce((sum, bytes) => sum + bytes, this.completed);
+    const taken = [...this.moving.values()].reduce((sum, bytes) => sum + bytes, this.completed);
+    this.received = Math.max(this.received, taken - this.waiting());
+    return this.received;
+  }
+
+  /** At its end nothing moved any more. */
+  get isDead(): boolean {
+    const last = this.points.at(-1);
+    const first = this.points.find(({ bytes }) => bytes === last?.bytes);
+    return last !== undefined && last.t - first!.t >= deadMs;
   }
 
   /** So much of an item is there by now. */
@@ -58,8 +78,8 @@ export class RateMeter {
     this.moving.set(item, bytes);
   }
 
-  /** The item adds its size, or nothing when it was given up. */
-  end(item: unknown, size = 0): void {
+  /** The item adds its size. */
+  end(item: unknown, size = this.moving.get(item) ?? 0): void {
     this.moving.delete(item);
     this.completed += size;
   }
@@ -74,11 +94,23 @@ export class RateMeter {
     return this.frames ? this.fastFrames / this.frames : null;
   }
 
+  /** Later calls answer the same. */
   stop(): Measured {
+    this.measured ??= this.measure();
+    return this.measured;
+  }
+
+  /** Before the connections close: what waits in them never gets anywhere. */
+  stopWith(signal: AbortSignal): void {
+    signal.addEventListener('abort', () => this.stop(), { once: true });
+  }
+
+  private measure(): Measured {
     for (const timer of this.timers) clearInterval(timer);
     this.sample();
-    const durationMs = Math.round(this.points.at(-1)?.t ?? 0);
-    return { bytes: this.bytes, durationMs, ...computeRateStats(this.points, durationMs) };
+    const { t = 0, bytes = 0 } = this.points.at(-1) ?? {};
+    const durationMs = Math.round(t);
+    return { bytes, durationMs, ...computeRateStats(this.points, durationMs) };
   }
 
   private sample(): void {

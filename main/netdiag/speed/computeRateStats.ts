@@ -7,6 +7,7 @@ export interface RatePoint {
 }
 
 const warmUpMs = 1000;
+const lumpBytes = 2 * 2 ** 20;
 /** A shorter run says nothing about a steady rate. */
 export const steadyMs = 2500;
 
@@ -29,12 +30,15 @@ export function computeRateStats(points: readonly RatePoint[], durationMs: numbe
   const avgBps = durationMs > 0 ? (gain(0, durationMs) / durationMs) * 1000 : 0;
   const isSteady = durationMs >= steadyMs;
   const steadyBps = isSteady ? (gain(warmUpMs, durationMs) / (durationMs - warmUpMs)) * 1000 : avgBps;
-  const seconds = endsUpTo(durationMs, 1000, 250).map(end => gain(end - 1000, end));
+  // Slow lines take their bytes in lumps: one second of them may hold what went in three.
+  const lumpsMs = Math.min((lumpBytes / Math.max(avgBps, 1)) * 1000, durationMs);
+  const spanMs = Math.max(1000, lumpsMs);
+  const spans = endsUpTo(durationMs, spanMs, 250).map(end => (gain(end - spanMs, end) / spanMs) * 1000);
   const samples = endsUpTo(durationMs, 500, 500).map(end => Math.round(gain(end - 500, end) * 2));
   return {
     avgBps: Math.round(avgBps),
     steadyBps: Math.round(steadyBps),
-    peakBps: Math.round(seconds.length ? Math.max(...seconds) : avgBps),
+    peakBps: Math.round(spans.length ? Math.max(...spans) : avgBps),
     samples,
   };
 }

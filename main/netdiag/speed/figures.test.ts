@@ -1,7 +1,7 @@
 import { once } from 'node:events';
 import { createServer } from 'node:http';
 import type { AddressInfo } from 'node:net';
-import { expect, onTestFinished, test } from 'vitest';
+import { expect, onTestFinished, test, vi } from 'vitest';
 import {
   type DownloadCaseResult,
   downloadTestCases,
@@ -14,6 +14,7 @@ import { compareDownload } from './compareDownload';
 import { compareUpload } from './compareUpload';
 import { computeRateStats } from './computeRateStats';
 import { pickDownloadCandidates } from './findDownloadCandidates';
+import { RateMeter } from './RateMeter';
 import { runOutsideUpload } from './runOutsideUpload';
 import { splitRanges } from './splitRanges';
 import type { UploadCaseRun } from './UploadCaseRun';
@@ -22,14 +23,14 @@ const megabyte = 2 ** 20;
 
 test('a steady rate leaves out the first second, and a short run has none', () => {
   const slowStart = [
-    { t: 1000, bytes: 100 },
-    { t: 3000, bytes: 2100 },
+    { t: 1000, bytes: 1 * megabyte },
+    { t: 3000, bytes: 21 * megabyte },
   ];
   expect(computeRateStats(slowStart, 3000)).toEqual({
-    avgBps: 700,
-    steadyBps: 1000,
-    peakBps: 1000,
-    samples: [100, 100, 1000, 1000, 1000, 1000],
+    avgBps: 7 * megabyte,
+    steadyBps: 10 * megabyte,
+    peakBps: 10 * megabyte,
+    samples: [1, 1, 10, 10, 10, 10].map(rate => rate * megabyte),
   });
   expect(computeRateStats([{ t: 750, bytes: 750 }], 750)).toEqual({
     avgBps: 1000,
@@ -38,6 +39,38 @@ test('a steady rate leaves out the first second, and a short run has none', () =
     samples: [1000],
   });
   expect(computeRateStats([], 0)).toEqual({ avgBps: 0, steadyBps: 0, peakBps: 0, samples: [] });
+});
+
+test('what a slow line takes at once is no peak', () => {
+  const lumps = Array.from({ length: 20 }, (_, at) => ({ t: at * 1000, bytes: at * 0.25 * megabyte }));
+  lumps.splice(10, 1, { t: 9100, bytes: 2.5 * megabyte });
+  const { avgBps, peakBps } = computeRateStats(lumps, 19_000);
+  expect(peakBps / avgBps).toBeLessThan(1.15);
+});
+
+test('what the system still holds back was not sent, and a line that takes no more is dead', () => {
+  vi.useFakeTimers();
+  onTestFinished(() => void vi.useRealTimers());
+  let waiting = 0;
+  const meter = new RateMeter(
+    () => {},
+    () => waiting,
+  );
+  meter.begin();
+  for (let second = 1; second <= 3; second++) {
+    vi.advanceTimersByTime(1000);
+    waiting = 4000;
+    meter.advance('file', 4000 + second * 1000);
+  }
+  vi.advanceTimersByTime(4900);
+  const stop = new AbortController();
+  meter.stopWith(stop.signal);
+  vi.advanceTimersByTime(400);
+  stop.abort();
+  // The connection is closed, and with it goes what waited in it.
+  waiting = 0;
+  expect(meter.stop()).toMatchObject({ bytes: 3000 });
+  expect(meter.isDead).toBe(true);
 });
 
 test.each([

@@ -79,7 +79,10 @@ export async function measureStreams(
     if (ttfbMs === null) {
       ttfbMs = Math.round(performance.now() - startedAt);
       clearTimeout(firstByteTimer);
-      windowTimer = setTimeout(() => finish(true, ''), windowMs);
+      windowTimer = setTimeout(() => {
+        meter.stop();
+        finish(!meter.isDead, meter.isDead ? '传输途中断开' : '');
+      }, windowMs);
       meter.begin();
     }
     bytes += count;

@@ -4,7 +4,8 @@ import { type ClientRequest, request as httpRequest } from 'node:http';
 import { request as httpsRequest } from 'node:https';
 import { lookupAsBrowsers } from '../../../shell/loopback';
 
-const chunkSize = 256 * 1024;
+/** Small, so that slow lines are seen to move. */
+const chunkSize = 16 * 1024;
 
 /** Past any proxy. Answers the status. */
 export async function postRandomBody(

@@ -6,6 +6,7 @@ import { FilesAhead } from './FilesAhead';
 import { RateMeter } from './RateMeter';
 import { sendFile } from './sendFile';
 import type { CaseOutcome, DriveCaseRun } from './UploadCaseRun';
+import { unsentBytes } from './unsentBytes';
 
 export const fileConcurrency = 10;
 const loggedFailures = 3;
@@ -20,7 +21,6 @@ interface BatchOptions {
   files: readonly BatchFile[];
   /** How many files are written before they are needed. Where that is all of them, the clock waits for the last. */
   prefetch: number;
-  longestMinutes: number;
   /** The clock has begun already, as `performance.now()` tells it. */
   startedAt?: number;
   more?: Partial<UploadCaseResult>;
@@ -29,7 +29,7 @@ interface BatchOptions {
 /** Many files, several at a time, each the whole way from its hashes to its place in the listing. */
 export async function runFileBatch(run: DriveCaseRun, options: BatchOptions): Promise<CaseOutcome> {
   const { needs, test, scratch, sending, noteGrant, tell } = run;
-  const { files, prefetch, longestMinutes, startedAt, more } = options;
+  const { files, prefetch, startedAt, more } = options;
   const end = new AbortController();
   const signal = AbortSignal.any([needs.signal, end.signal]);
   const ahead = new FilesAhead(
@@ -46,7 +46,8 @@ export async function runFileBatch(run: DriveCaseRun, options: BatchOptions): Pr
     const message = `已完成 ${counts.filesDone}/${files.length} 个文件`;
     const etaMs = remainingTime(bytes, test.totalBytes, meter.elapsedMs);
     tell({ ...more, message, host, ...counts, etaMs, bytes, liveBps });
-  });
+  }, unsentBytes);
+  meter.stopWith(signal);
 
   /** False when the disk doesn't take it: then the others have no chance either. */
   const isWritten = async (index: number) => {
@@ -107,13 +108,10 @@ export async function runFileBatch(run: DriveCaseRun, options: BatchOptions): Pr
   let timer: NodeJS.Timeout | undefined;
   if (prefetch < files.length || (await isWritten(files.length - 1))) {
     meter.begin(startedAt);
-    timer = setTimeout(
-      () => {
-        notes.push(`达到时长上限（${longestMinutes} 分钟）`);
-        end.abort();
-      },
-      longestMinutes * 60_000 - meter.elapsedMs,
-    );
+    timer = setTimeout(() => {
+      notes.push(`达到时长上限（${test.longestMs / 60_000} 分钟）`);
+      end.abort();
+    }, test.longestMs - meter.elapsedMs);
     await Promise.all(Array.from({ length: fileConcurrency }, work));
   }
   clearTimeout(timer);
@@ -135,7 +133,8 @@ export async function runFileBatch(run: DriveCaseRun, options: BatchOptions): Pr
     highSpeedRatio: meter.highSpeedRatio,
     ...(firstError && { firstError }),
   };
-  if (!filesDone) {
+  const isUnderWay = measured.bytes > 0 && !filesFailed && !isStopped;
+  if (!filesDone && !isUnderWay) {
     return isStopped
       ? { ...result, state: 'cancelled', message: '已停止' }
       : { ...result, state: 'fail', message: `上传失败：${firstError ?? notes[0] ?? '未知原因'}` };

@@ -29,7 +29,7 @@ export async function runFolder(run: DriveCaseRun): Promise<CaseOutcome> {
     const name = `file_${numbered(index % perDir)}.bin`;
     return { name, size: sizes[index % sizes.length]!, dir: dirs[Math.floor(index / perDir)]! };
   });
-  return runFileBatch(run, { files, prefetch: 40, longestMinutes: 60, startedAt, more: { mkdirMs } });
+  return runFileBatch(run, { files, prefetch: 40, startedAt, more: { mkdirMs } });
 }
 
 /** From 001 on. */

@@ -3,11 +3,10 @@ import { formatDiagRate, type UploadPhases } from '../../../common/netDiag';
 import { errorText } from '../errorText';
 import { scratchFiles } from '../scratch';
 import { steadyMs } from './computeRateStats';
-import { type Measured, RateMeter } from './RateMeter';
+import { RateMeter } from './RateMeter';
 import { sendFile } from './sendFile';
 import type { CaseOutcome, DriveCaseRun } from './UploadCaseRun';
-
-const windowMs = 20_000;
+import { unsentBytes } from './unsentBytes';
 
 /** One file, for as long as it takes to see a steady speed. */
 export async function runLargeFile(run: DriveCaseRun): Promise<CaseOutcome> {
@@ -24,10 +23,14 @@ export async function runLargeFile(run: DriveCaseRun): Promise<CaseOutcome> {
   let sendingSince = 0;
   let isDone = false;
   let failure: string | undefined;
-  let measured: Measured | undefined;
-  const meter = new RateMeter((bytes, liveBps) => tell({ message: '上传中…', host, bytes, liveBps }));
+  const meter = new RateMeter(
+    (bytes, liveBps) => tell({ message: '上传中…', host, bytes, liveBps }),
+    unsentBytes,
+  );
+  const all = AbortSignal.any([signal, end.signal]);
+  meter.stopWith(all);
   try {
-    await sendFile(sending, { path: file, name, dir }, AbortSignal.any([signal, end.signal]), {
+    await sendFile(sending, { path: file, name, dir }, all, {
       onApplied(answer, times) {
         phases = { ...times, transferMs: 0 };
         sendingSince = performance.now();
@@ -36,12 +39,12 @@ export async function runLargeFile(run: DriveCaseRun): Promise<CaseOutcome> {
         noteGrant(answer);
       },
       onProgress(bytes, flowState) {
-        timer ??= setTimeout(() => end.abort(), windowMs);
+        timer ??= setTimeout(() => end.abort(), test.longestMs);
         meter.begin();
         meter.countFrame(flowState);
         meter.advance(name, bytes);
         // The service still checks the file, which is no matter of the line.
-        if (bytes >= test.totalBytes) measured ??= meter.stop();
+        if (bytes >= test.totalBytes && meter.bytes >= test.totalBytes) meter.stop();
       },
     });
     isDone = true;
@@ -50,7 +53,7 @@ export async function runLargeFile(run: DriveCaseRun): Promise<CaseOutcome> {
     if (!signal.aborted && !end.signal.aborted) failure = errorText(error);
   }
   clearTimeout(timer);
-  measured ??= meter.stop();
+  const measured = meter.stop();
   if (phases && host) phases.transferMs = Math.round(performance.now() - sendingSince);
   const { highSpeedRatio } = meter;
   const figures = { ...measured, highSpeedRatio, host, phases, ...(failure && { firstError: failure }) };
@@ -60,8 +63,7 @@ export async function runLargeFile(run: DriveCaseRun): Promise<CaseOutcome> {
   }
   const { bytes, durationMs, steadyBps, peakBps } = measured;
   if (!steadyBps && signal.aborted) return { ...figures, state: 'cancelled', message: '已停止' };
-  // What went into the buffers of a dead connection is no speed.
-  if (!steadyBps) {
+  if (!steadyBps || meter.isDead) {
     const reason = failure ?? (bytes ? '传输途中断开' : '未发出数据');
     return { ...figures, state: 'fail', message: `上传失败：${reason}` };
   }

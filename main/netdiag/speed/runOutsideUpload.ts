@@ -4,28 +4,31 @@ import { steadyMs } from './computeRateStats';
 import { postRandomBody } from './postRandomBody';
 import { RateMeter } from './RateMeter';
 import type { CaseOutcome, UploadCaseRun } from './UploadCaseRun';
+import { unsentBytes } from './unsentBytes';
 
-const windowMs = 8000;
 const firstByteMs = 10_000;
 const postSize = 25 * 2 ** 20;
 
 /** What the line carries to somebody else's server: one connection, one request after the other. */
-export async function runOutsideUpload({ needs, tell }: UploadCaseRun): Promise<CaseOutcome> {
+export async function runOutsideUpload({ test, needs, tell }: UploadCaseRun): Promise<CaseOutcome> {
   const { config, signal } = needs;
   const end = new AbortController();
-  const meter = new RateMeter((bytes, liveBps) => tell({ bytes, liveBps }));
+  const meter = new RateMeter((bytes, liveBps) => tell({ bytes, liveBps }), unsentBytes);
+  const all = AbortSignal.any([signal, end.signal]);
+  meter.stopWith(all);
   let timer = setTimeout(() => end.abort(), firstByteMs);
   let failure = '';
+  let isSending = false;
   let isAccepted = false;
   const send = async () => {
-    const all = AbortSignal.any([signal, end.signal]);
     while (!all.aborted) {
       const post = {};
       let sent = 0;
       const status = await postRandomBody(`${config.netdiag.speedTest}/__up`, postSize, all, bytes => {
-        if (!sent && !meter.bytes) {
+        if (!isSending) {
+          isSending = true;
           clearTimeout(timer);
-          timer = setTimeout(() => end.abort(), windowMs);
+          timer = setTimeout(() => end.abort(), test.longestMs);
           meter.begin();
         }
         sent += bytes;
@@ -37,7 +40,7 @@ export async function runOutsideUpload({ needs, tell }: UploadCaseRun): Promise<
     }
   };
   const over = new Promise<void>(resolve => {
-    for (const each of [signal, end.signal]) each.addEventListener('abort', () => resolve(), { once: true });
+    all.addEventListener('abort', () => resolve(), { once: true });
   });
   const sending = send().catch(error => {
     if (!signal.aborted && !end.signal.aborted) failure = errorText(error);
@@ -49,10 +52,14 @@ export async function runOutsideUpload({ needs, tell }: UploadCaseRun): Promise<
   const { bytes, durationMs, steadyBps, peakBps } = measured;
   // Some bytes leave this machine also when the server refuses at once. They tell nothing of the line.
   const isRefused = failure && !isAccepted && durationMs < steadyMs;
-  if (bytes && !isRefused) {
+  if (bytes && !isRefused && !meter.isDead) {
     const message = `稳定 ${formatDiagRate(steadyBps)}，峰值 ${formatDiagRate(peakBps)}`;
     return { ...measured, state: 'ok', message };
   }
   if (signal.aborted) return { ...measured, state: 'cancelled', message: '已停止' };
-  return { ...measured, state: 'fail', message: `上行测速失败：${failure || '未发出数据'}` };
+  return {
+    ...measured,
+    state: 'fail',
+    message: `上行测速失败：${failure || (bytes ? '传输途中断开' : '未发出数据')}`,
+  };
 }

@@ -265,7 +265,7 @@ function runEqualFiles(run: DriveCaseRun, kind: string): Promise<CaseOutcome> {
     size: totalBytes / fileCount,
     dir,
   }));
-  return runFileBatch(run, { files, prefetch: fileCount, longestMinutes: 10 });
+  return runFileBatch(run, { files, prefetch: fileCount });
 }
 
 const resultOf = (test: UploadTestCase, outcome: CaseOutcome): UploadCaseResult => ({
