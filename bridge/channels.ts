@@ -46,6 +46,7 @@ import type {
   DownloadTestProgress,
   DownloadTestReport,
   NetDiagHistoryEntry,
+  NetDiagKind,
   NetDiagLogEvent,
   NetDiagPlan,
   ReportShareRequest,
@@ -481,6 +482,9 @@ export const channels = {
     shareReport: request<[reports: ReportShareRequest], ReportShareResult>(),
     downloadPlan: request<[], DownloadTestCase[]>(),
     runDownload: request<[], DownloadTestReport>(),
+    cancelDownload: request<[], void>(),
+    /** Which one is under way, whatever window has begun it. */
+    running: request<[], NetDiagKind | undefined>(),
     history: request<[], NetDiagHistoryEntry[]>(),
     connectivityProgress: push<[progress: ConnectivityProgress]>(),
     uploadProgress: push<[progress: UploadTestProgress]>(),

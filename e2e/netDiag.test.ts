@@ -73,6 +73,29 @@ else {
     await expect.poll(state).toEqual(before);
   });
 
+  test('a slow line gets a smaller test file, and whoever comes back to the window can stop it', async () => {
+    const { machine, client, main } = await scene();
+    const files = await CloudFiles.of(machine.cloudClient());
+    await files.clear();
+    await files.cloud.control('PUT', 'faults', [{ match: { path: '/upload/' }, bytesPerSecond: 20_000 }]);
+    const open = async () => {
+      await invoke(main, netdiag.open);
+      return client.page('network-diag');
+    };
+    const first = await open();
+    await first.getByRole('tab', { name: '下载速度诊断' }).click();
+    await first.getByRole('button', { name: '开始测速' }).filter({ visible: true }).click();
+    await first.getByText('/ 64.0 MB').waitFor();
+    await first.evaluate('window.close()').catch(() => {});
+    await expect.poll(() => client.frames().includes(first)).toBe(false);
+    const window = await open();
+    await expect(invoke(window, netdiag.runConnectivity)).rejects.toThrow('另一项诊断正在进行');
+    await window.getByText(/正在生成测试文件并上传到云端 · .* \/ \d\.\d MB/).waitFor();
+    await window.getByRole('button', { name: '停止测速' }).click();
+    await window.getByText('Harbel下载测速未完成：已停止').first().waitFor();
+    expect(await files.tree()).toEqual({});
+  });
+
   test('a report that gets no code is not shared', async () => {
     const { machine, main } = await scene();
     const cloud = machine.cloudClient();

@@ -7,6 +7,7 @@ import type { AccountSignals } from '../signIn/AccountSignals';
 import { connectivityChecks } from './connectivity/checks';
 import { runConnectivityChecks } from './connectivity/runConnectivityChecks';
 import type { DiagLog } from './DiagLog';
+import { DiagRuns } from './DiagRuns';
 import { fetchViaSession } from './fetchViaSession';
 import { addNetDiagHistory, readHistory } from './history';
 import type { NetDiagWindow } from './NetDiagWindow';
@@ -31,6 +32,7 @@ export function registerNetDiagHandlers(needs: NetDiagNeeds): void {
   const { registry, shell, config, userData, netDiagWindow, logClientConfig, speedTests, reportSharing } =
     needs;
   const { netdiag } = channels;
+  const runs = new DiagRuns();
 
   const logOf =
     (scope: NetDiagKind): DiagLog =>
@@ -50,7 +52,7 @@ export function registerNetDiagHandlers(needs: NetDiagNeeds): void {
     return report;
   }
 
-  const runConnectivity = shared(() =>
+  const runConnectivity = () =>
     noted(
       'connectivity',
       async log => {
@@ -64,27 +66,32 @@ export function registerNetDiagHandlers(needs: NetDiagNeeds): void {
         });
       },
       summarizeConnectivity,
-    ),
-  );
-
-  const downloadTest = () =>
-    shared(() =>
-      noted(
-        'download',
-        log =>
-          speedTests.runDownload({
-            log,
-            onProgress: progress => netDiagWindow.pushNetDiagEvent(netdiag.downloadProgress, progress),
-          }),
-        summarizeDownload,
-      ),
     );
-  let runDownload = downloadTest();
-  // The last account's test may take a moment to end. The next one's doesn't share it.
-  needs.account.ended.on(() => {
-    runDownload = downloadTest();
-  });
 
+  const runUpload = (options: unknown) =>
+    noted(
+      'upload',
+      log =>
+        speedTests.runUpload({
+          includeFolder: Object(options).includeFolder === true,
+          log,
+          onProgress: progress => netDiagWindow.pushNetDiagEvent(netdiag.uploadProgress, progress),
+        }),
+      summarizeUpload,
+    );
+
+  const runDownload = () =>
+    noted(
+      'download',
+      log =>
+        speedTests.runDownload({
+          log,
+          onProgress: progress => netDiagWindow.pushNetDiagEvent(netdiag.downloadProgress, progress),
+        }),
+      summarizeDownload,
+    );
+
+  needs.account.ended.on(() => runs.endAccount());
   void speedTests.removeLeftovers();
   needs.account.began.on(() => void speedTests.removeLeftovers());
 
@@ -95,34 +102,15 @@ export function registerNetDiagHandlers(needs: NetDiagNeeds): void {
   }));
   registry.handle(netdiag.uploadPlan, () => [...uploadTestCases]);
   registry.handle(netdiag.downloadPlan, () => [...downloadTestCases]);
-  registry.handle(netdiag.runConnectivity, runConnectivity);
-  registry.handle(netdiag.runUpload, (_page, options) =>
-    noted(
-      'upload',
-      log =>
-        speedTests.runUpload({
-          includeFolder: Object(options).includeFolder === true,
-          log,
-          onProgress: progress => netDiagWindow.pushNetDiagEvent(netdiag.uploadProgress, progress),
-        }),
-      summarizeUpload,
-    ),
-  );
-  registry.handle(netdiag.cancelUpload, () => speedTests.cancelUpload());
-  registry.handle(netdiag.runDownload, () => runDownload());
+  registry.handle(netdiag.runConnectivity, () => runs.start('connectivity', runConnectivity));
+  registry.handle(netdiag.runUpload, (_page, options) => runs.start('upload', () => runUpload(options)));
+  registry.handle(netdiag.runDownload, () => runs.start('download', runDownload));
+  registry.handle(netdiag.running, () => runs.kind);
+  // Their results so far come as usual.
+  registry.handle(netdiag.cancelUpload, () => void speedTests.stopAll());
+  registry.handle(netdiag.cancelDownload, () => void speedTests.stopAll());
   registry.handle(netdiag.shareReport, (_page, reports) =>
     reportSharing.share(Object(reports), logOf('connectivity')),
   );
   registry.handle(netdiag.history, () => readHistory(userData));
-}
-
-/** Whoever asks while the work is under way gets the same answer: two runs at once would disturb each other. */
-function shared<Answer>(work: () => Promise<Answer>): () => Promise<Answer> {
-  let running: Promise<Answer> | undefined;
-  return () => {
-    running ??= work().finally(() => {
-      running = undefined;
-    });
-    return running;
-  };
 }

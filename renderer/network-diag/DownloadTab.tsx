@@ -1,3 +1,5 @@
+import '../../bridge/page/globals';
+import { channels } from '../../bridge/channels';
 import {
   type CaseGroup,
   type DownloadCaseResult,
@@ -8,7 +10,17 @@ import {
 } from '../../common/netDiag';
 import { Tag } from '../kit';
 import { CaseTable, ratesOf } from './CaseTable';
-import { Facts, HistoryPanel, LogPanel, Panel, SpeedBars, StartButton, StartPanel, Verdict } from './panels';
+import {
+  Facts,
+  HistoryPanel,
+  LogPanel,
+  Panel,
+  SpeedBars,
+  StartButton,
+  StartPanel,
+  StopButton,
+  Verdict,
+} from './panels';
 import { accountText, caseStates, formatRate, formatSeconds, formatSize } from './texts';
 import type { Diagnosis } from './useDiagnosis';
 import type { LogLine } from './useLog';
@@ -44,7 +56,15 @@ export function DownloadTab(props: DownloadTabProps) {
           >
             {isRunning ? `测速中 ${Math.round((progress ?? 0) * 100)}%` : '开始测速'}
           </StartButton>
-          {isRunning && <span>{liveText(results, account)}</span>}
+          {isRunning && (
+            <>
+              <span>{liveText(results, account)}</span>
+              <StopButton
+                key={diagnosis.run}
+                stop={() => vdBridge.ipc.invoke(channels.netdiag.cancelDownload)}
+              />
+            </>
+          )}
         </div>
       </StartPanel>
       {account && <AccountPanel account={account} />}

@@ -1,4 +1,4 @@
-import { useState } from 'react';
+import { useEffect, useRef, useState } from 'react';
 import '../../bridge/page/globals';
 import { channels } from '../../bridge/channels';
 import type {
@@ -66,11 +66,32 @@ export function NetworkDiagPage() {
   const download = useDiagnosis(needs.download);
   const all = useSteps([
     { kind: 'connectivity', name: '连通性诊断', start: connectivity.start },
-    { kind: 'upload', name: '上传测速', start: () => upload.start({ includeFolder: false }) },
-    { kind: 'download', name: '下载测速', start: download.start },
+    {
+      kind: 'upload',
+      name: '上传测速',
+      start: () => upload.start({ includeFolder: false }),
+      stop: () => void ipc.invoke(netdiag.cancelUpload),
+    },
+    {
+      kind: 'download',
+      name: '下载测速',
+      start: download.start,
+      stop: () => void ipc.invoke(netdiag.cancelDownload),
+    },
   ]);
 
   const diagnoses = { connectivity, upload, download };
+  const join = useRef((kind: NetDiagKind) => {
+    setTab(kind);
+    void (kind === 'upload' ? upload.start({ includeFolder: false }) : diagnoses[kind].start());
+  });
+  // One that a closed window has begun goes on.
+  useEffect(() => {
+    ipc.invoke(netdiag.running).then(
+      kind => kind && join.current(kind),
+      () => {},
+    );
+  }, []);
   const running = tabs.find(({ key }) => diagnoses[key].isRunning)?.key;
   const reports = {
     connectivity: connectivity.latestReport,

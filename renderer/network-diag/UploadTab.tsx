@@ -11,8 +11,26 @@ import {
 } from '../../common/netDiag';
 import { Button, Checkbox } from '../kit';
 import { CaseTable, ratesOf } from './CaseTable';
-import { Facts, HistoryPanel, LogPanel, Panel, SpeedBars, StartButton, StartPanel, Verdict } from './panels';
-import { accountText, caseStates, formatCount, formatDuration, formatRate, formatSize } from './texts';
+import {
+  Facts,
+  HistoryPanel,
+  LogPanel,
+  Panel,
+  SpeedBars,
+  StartButton,
+  StartPanel,
+  StopButton,
+  Verdict,
+} from './panels';
+import {
+  accountText,
+  caseStates,
+  formatCount,
+  formatDuration,
+  formatRate,
+  formatSize,
+  remainingMs,
+} from './texts';
 import type { Diagnosis } from './useDiagnosis';
 import type { LogLine } from './useLog';
 
@@ -32,9 +50,7 @@ export function UploadTab(props: UploadTabProps) {
   const { diagnosis, plan = [], log, isShown, isOtherRunning } = props;
   const [includeFolder, setIncludeFolder] = useState(false);
   const [isAsking, setAsking] = useState(false);
-  const { progress, report, failure, results } = diagnosis;
-  // One that a closed window has begun goes on, and can be stopped here.
-  const isRunning = diagnosis.isRunning || [...results.values()].some(({ state }) => state === 'running');
+  const { isRunning, progress, report, failure, results } = diagnosis;
   const account = report?.account ?? diagnosis.account;
   const folder = plan.find(({ id }) => id === 'up-folder');
   const cases = plan.filter(each => includeFolder || each !== folder);
@@ -58,7 +74,7 @@ export function UploadTab(props: UploadTabProps) {
           }
         />
         {isRunning ? (
-          <RunningCase key={diagnosis.run} results={results} />
+          <RunningCase key={diagnosis.run} cases={cases} results={results} />
         ) : isAsking ? (
           <Confirmation
             cases={cases}
@@ -117,7 +133,7 @@ function Confirmation(props: ConfirmationProps) {
         <li>
           {includeFolder
             ? '含文件夹测试，预计需要 10 ~ 60 分钟（取决于上行带宽），可随时停止'
-            : '预计需要 2 ~ 5 分钟，可随时停止'}
+            : '预计需要 2 ~ 5 分钟，上行带宽低时更久，可随时停止'}
         </li>
         <li>测速期间请避免进行其他上传，否则会互相争抢带宽</li>
       </ul>
@@ -133,13 +149,14 @@ function Confirmation(props: ConfirmationProps) {
   );
 }
 
-function RunningCase({ results }: { results: ReadonlyMap<string, UploadCaseResult> }) {
-  const [isStopping, setStopping] = useState(false);
+interface RunningCaseProps {
+  cases: UploadTestCase[];
+  results: ReadonlyMap<string, UploadCaseResult>;
+}
+
+function RunningCase({ cases, results }: RunningCaseProps) {
+  const left = remainingMs(cases, results);
   const running = [...results.values()].find(({ state }) => state === 'running');
-  const stop = () => {
-    setStopping(true);
-    vdBridge.ipc.invoke(channels.netdiag.cancelUpload).catch(() => setStopping(false));
-  };
   return (
     <div className="diag-line">
       <span>
@@ -147,10 +164,8 @@ function RunningCase({ results }: { results: ReadonlyMap<string, UploadCaseResul
         {running && running.fileCount > 1 && ` · ${running.filesDone}/${running.fileCount}`}
       </span>
       {running && <strong>{formatRate(running.liveBps)}</strong>}
-      {running?.etaMs && <span className="diag-soft">剩余约 {formatDuration(running.etaMs)}</span>}
-      <Button disabled={isStopping} onClick={stop}>
-        {isStopping ? '正在停止并清理…' : '停止测速'}
-      </Button>
+      {left !== undefined && <span className="diag-soft">全部完成还需约 {formatDuration(left)}</span>}
+      <StopButton stop={() => vdBridge.ipc.invoke(channels.netdiag.cancelUpload)} />
     </div>
   );
 }

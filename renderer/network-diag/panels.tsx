@@ -1,4 +1,4 @@
-import { type ComponentProps, type ReactNode, useEffect, useRef } from 'react';
+import { type ComponentProps, type ReactNode, useEffect, useRef, useState } from 'react';
 import type { DiagConclusion, NetDiagHistoryEntry } from '../../common/netDiag';
 import { Button, joinClasses, NoticeBar, ProgressBar, Tooltip } from '../kit';
 import { checkStates, formatDateAndTime, formatLineSpeed, formatRate, formatTime } from './texts';
@@ -49,6 +49,22 @@ export const StartButton = ({
     <Button {...button} disabled={isOtherRunning || disabled} />
   </Tooltip>
 );
+
+/** What has run so far is shown, and what the test has made is removed first. */
+export function StopButton({ stop }: { stop: () => Promise<void> }) {
+  const [isStopping, setStopping] = useState(false);
+  return (
+    <Button
+      disabled={isStopping}
+      onClick={() => {
+        setStopping(true);
+        stop().catch(() => setStopping(false));
+      }}
+    >
+      {isStopping ? '正在停止并清理…' : '停止测速'}
+    </Button>
+  );
+}
 
 export const StateMark = ({ state }: { state: keyof typeof checkStates }) => (
   <span className={`diag-mark diag-mark--${state}`} aria-hidden>

@@ -1,6 +1,4 @@
 import { useRef, useState } from 'react';
-import '../../bridge/page/globals';
-import { channels } from '../../bridge/channels';
 import type { NetDiagKind } from '../../common/netDiag';
 
 interface Step {
@@ -8,6 +6,8 @@ interface Step {
   name: string;
   /** Never fails: whoever does the step shows what went wrong. */
   start: () => Promise<void>;
+  /** It comes to its end soon. */
+  stop?: () => void;
 }
 
 /** All diagnoses, one after the other. */
@@ -15,6 +15,7 @@ export function useSteps(steps: Step[]) {
   const [stage, setStage] = useState<string>();
   const [isStopping, setStopping] = useState(false);
   const isStopped = useRef(false);
+  const current = useRef<Step>(undefined);
   return {
     /** Which step is under way; nothing between the runs. */
     stage,
@@ -22,19 +23,21 @@ export function useSteps(steps: Step[]) {
     async start(show: (kind: NetDiagKind) => void) {
       isStopped.current = false;
       setStopping(false);
-      for (const [index, { kind, name, start }] of steps.entries()) {
+      for (const [index, step] of steps.entries()) {
         if (isStopped.current) break;
+        const { kind, name, start } = step;
+        current.current = step;
         show(kind);
         setStage(`（${index + 1}/${steps.length}）${name}`);
         await start();
       }
       setStage(undefined);
     },
-    /** The step under way comes to its end; an upload test comes to it soon. */
+    /** The step under way comes to its end. */
     stop() {
       isStopped.current = true;
       setStopping(true);
-      vdBridge.ipc.invoke(channels.netdiag.cancelUpload).catch(() => {});
+      current.current?.stop?.();
     },
   };
 }

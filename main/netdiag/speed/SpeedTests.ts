@@ -39,47 +39,29 @@ interface Run {
 
 /** The speed tests of the signed-in account. Each ends only when everything that it has made is gone. */
 export class SpeedTests {
-  private upload: Run | undefined;
-  private readonly downloads = new Set<Run>();
+  private readonly runs = new Set<Run>();
 
   constructor(private readonly needs: SpeedTestsNeeds) {}
 
-  async runUpload({
+  runUpload({
     includeFolder,
     ...listener
   }: Listener<UploadTestProgress> & { includeFolder: boolean }): Promise<UploadTestReport> {
-    if (this.upload) throw new Error('上传测速正在进行中');
-    const stop = new AbortController();
-    const work = this.prepared(listener.log, stop).then(needs =>
-      runUploadTest({ ...needs, ...listener, includeFolder }),
-    );
-    this.upload = { stop, ended: work };
-    return work.finally(() => {
-      this.upload = undefined;
-    });
+    return this.run(listener.log, needs => runUploadTest({ ...needs, ...listener, includeFolder }));
   }
 
-  /** Its results so far come as usual. */
-  cancelUpload(): void {
-    this.upload?.stop.abort();
-  }
-
-  async runDownload(listener: Listener<DownloadTestProgress>): Promise<DownloadTestReport> {
-    const stop = new AbortController();
-    const work = this.prepared(listener.log, stop).then(needs => runDownloadTest({ ...needs, ...listener }));
-    const run: Run = { stop, ended: work };
-    this.downloads.add(run);
-    return work.finally(() => this.downloads.delete(run));
+  runDownload(listener: Listener<DownloadTestProgress>): Promise<DownloadTestReport> {
+    return this.run(listener.log, needs => runDownloadTest({ ...needs, ...listener }));
   }
 
   /** Also while a stopped one still cleans up. */
   get isRunning(): boolean {
-    return this.runs.length > 0;
+    return this.runs.size > 0;
   }
 
-  /** The account ends, or the client: no test goes on. Answers when nothing of them is left. */
+  /** Answers when nothing of them is left. */
   async stopAll(): Promise<void> {
-    const { runs } = this;
+    const runs = [...this.runs];
     for (const { stop } of runs) stop.abort();
     await Promise.allSettled(runs.map(({ ended }) => ended));
   }
@@ -99,8 +81,12 @@ export class SpeedTests {
     return new TestTraces(userData, credentials.loadCredential()?.uid ?? '');
   }
 
-  private get runs(): Run[] {
-    return [...this.downloads, ...(this.upload ? [this.upload] : [])];
+  private run<Report>(log: DiagLog, work: (needs: SpeedTestNeeds) => Promise<Report>): Promise<Report> {
+    const stop = new AbortController();
+    const report = this.prepared(log, stop).then(work);
+    const run = { stop, ended: report };
+    this.runs.add(run);
+    return report.finally(() => this.runs.delete(run));
   }
 
   /** With the account of this moment, whoever signs in meanwhile. */

@@ -1,14 +1,22 @@
+import { truncate } from 'node:fs/promises';
 import path from 'node:path';
 import { type CleanupResult, formatDiagSize } from '../../../common/netDiag';
 import { type CloudDir, listCloudDir, type Webapp } from '../cloud';
 import type { DiagLog } from '../DiagLog';
 import { scratchFiles } from '../scratch';
 import type { CloudFile } from './findDownloadCandidates';
-import { type SendNeeds, sendFile } from './sendFile';
+import { RateMeter } from './RateMeter';
+import { type SendNeeds, type SentFile, sendFile } from './sendFile';
 import { TestDir, type TestDirNeeds } from './TestDir';
+import { unsentBytes } from './unsentBytes';
 
+/** So long the line shows what it takes. */
+const lookMs = 5000;
+const longestMs = 60_000;
+const fittingMs = 30_000;
 const fileName = 'download-speed-test.bin';
 const longestMinutes = 5;
+const smallestSize = 2 * 2 ** 20;
 
 interface GeneratedFile extends CloudFile {
   cleanup(): Promise<CleanupResult>;
@@ -18,8 +26,8 @@ interface GeneratedFile extends CloudFile {
 export async function generateDownloadTestFile(
   needs: SendNeeds & TestDirNeeds & { log: DiagLog; signal: AbortSignal },
   mainDir: CloudDir,
-  size: number,
-  onProgress: (bytes: number) => void,
+  wantedSize: number,
+  onProgress: (bytes: number, size: number) => void,
 ): Promise<GeneratedFile> {
   const { webapp, engine, log, signal } = needs;
   if (engine.unavailableReason) throw new Error(engine.unavailableReason);
@@ -35,25 +43,72 @@ export async function generateDownloadTestFile(
   try {
     const scratch = await testDir.makeScratch();
     const file = path.join(scratch, fileName);
-    await scratchFiles.writeRandomFile(file, size, signal);
+    await scratchFiles.writeRandomFile(file, wantedSize, signal);
     const dir = await testDir.make();
-    log('info', `已生成 ${formatDiagSize(size)} 测试文件，上传到云端目录「${dir.name}」`);
+    log('info', `已生成 ${formatDiagSize(wantedSize)} 测试文件，上传到云端目录「${dir.name}」`);
     const limit = AbortSignal.timeout(longestMinutes * 60_000);
+    let size = wantedSize;
     try {
       const all = AbortSignal.any([signal, limit]);
-      await sendFile(needs, { path: file, name: fileName, dir }, all, { onProgress });
+      const sent = { path: file, name: fileName, dir };
+      const send = () => sendUnlessSlow(needs, sent, size, all, bytes => onProgress(bytes, size));
+      for (let fitting = await send(); fitting; fitting = await send()) {
+        size = fitting;
+        log('info', `上行较慢，测试文件改为 ${formatDiagSize(size)}`);
+        await truncate(file, size);
+      }
     } catch (error) {
       if (signal.aborted) throw new Error('上传测试文件被中止');
       if (limit.aborted) throw new Error(`上传测试文件超时（${longestMinutes} 分钟）`);
       throw error;
     }
-    onProgress(size);
+    onProgress(size, size);
     await scratchFiles.remove(scratch).catch(() => {});
     return { ...(await findSentFile(webapp, dir, size)), cleanup };
   } catch (error) {
     const removal = await cleanup();
     if (!removal.ok) log('error', removal.message);
     throw error;
+  }
+}
+
+/** Gives up when it would take minutes, and answers which size would do. */
+async function sendUnlessSlow(
+  needs: SendNeeds,
+  file: SentFile,
+  size: number,
+  signal: AbortSignal,
+  onProgress: (bytes: number) => void,
+): Promise<number | undefined> {
+  const end = new AbortController();
+  const meter = new RateMeter(onProgress, unsentBytes);
+  let before = 0;
+  let fitting: number | undefined;
+  let timer: NodeJS.Timeout | undefined;
+  const look = () => {
+    const { bytes } = meter;
+    const bytesPerMs = (bytes - before) / lookMs;
+    before = bytes;
+    const wanted = Math.max(smallestSize, Math.round(bytesPerMs * fittingMs));
+    if (size - bytes <= bytesPerMs * longestMs || wanted > size / 2) return;
+    fitting = wanted;
+    end.abort();
+  };
+  try {
+    await sendFile(needs, file, AbortSignal.any([signal, end.signal]), {
+      onProgress(bytes) {
+        timer ??= setInterval(look, lookMs);
+        meter.begin();
+        meter.advance(file, bytes);
+      },
+    });
+    return undefined;
+  } catch (error) {
+    if (!fitting || signal.aborted) throw error;
+    return fitting;
+  } finally {
+    clearInterval(timer);
+    meter.stop();
   }
 }
 

@@ -107,24 +107,25 @@ async function generateTarget(
   log('info', `云端没有 ≥ 16MB 的文件，自动生成 ${size} 测试文件并上传（测试完成后删除）`);
   const start = performance.now();
   let toldAt = -Infinity;
-  const tell = (uploaded: number, done = false) => {
+  const tell = (uploaded: number, total: number, done = false) => {
     const ms = performance.now() - start;
     const bps = ms > 0 ? Math.round((uploaded / ms) * 1000) : 0;
-    account.testFilePrep = { uploaded, total: generatedSize, done, bps };
+    account.testFilePrep = { uploaded, total, done, bps };
     if (!done && ms < toldAt + tellMs) return;
     toldAt = ms;
     onProgress({ index: -1, total: downloadTestCases.length, account: { ...account } });
   };
-  tell(0);
+  tell(0, generatedSize);
   const file = await generateDownloadTestFile(
     { ...needs, webapp, tier: account.tier },
     mainDir,
     generatedSize,
-    bytes => tell(bytes),
+    tell,
   );
-  tell(generatedSize, true);
+  tell(file.size, file.size, true);
   log('info', `测试文件已上传（${Math.round((performance.now() - start) / 1000)} 秒）`);
   account.testFileGenerated = true;
+  if (file.size < generatedSize) account.testFileNote = '上行较慢，测试文件偏小，高带宽下结果可能偏低';
   const target = await firstAddress(needs, webapp, [file], account);
   const { cleanup } = file;
   return target ? { target, cleanup } : { state: 'fail', reason: noAddress, cleanup };

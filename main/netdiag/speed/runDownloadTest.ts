@@ -117,7 +117,8 @@ class DownloadCase {
       broken ? `（部分连接中断：${broken}）` : '',
       note,
     ].join('');
-    return this.tellEnd(this.result(ok ? 'ok' : 'fail', ok ? text : message, figures));
+    const state = ok ? 'ok' : this.needs.signal.aborted ? 'skip' : 'fail';
+    return this.tellEnd(this.result(state, ok ? text : message, figures));
   }
 
   private idle(state: 'skip' | 'fail', message: string): DownloadCaseResult {

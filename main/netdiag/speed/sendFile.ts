@@ -10,7 +10,7 @@ export interface SendNeeds {
   tier: AccountTier;
 }
 
-interface SentFile {
+export interface SentFile {
   path: string;
   name: string;
   dir: CloudDir;
