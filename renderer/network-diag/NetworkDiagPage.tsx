@@ -70,13 +70,13 @@ export function NetworkDiagPage() {
       kind: 'upload',
       name: '上传测速',
       start: () => upload.start({ includeFolder: false }),
-      stop: () => void ipc.invoke(netdiag.cancelUpload),
+      stop: () => ipc.invoke(netdiag.cancelUpload),
     },
     {
       kind: 'download',
       name: '下载测速',
       start: download.start,
-      stop: () => void ipc.invoke(netdiag.cancelDownload),
+      stop: () => ipc.invoke(netdiag.cancelDownload),
     },
   ]);
 

@@ -7,7 +7,7 @@ interface Step {
   /** Never fails: whoever does the step shows what went wrong. */
   start: () => Promise<void>;
   /** It comes to its end soon. */
-  stop?: () => void;
+  stop?: () => Promise<void>;
 }
 
 /** All diagnoses, one after the other. */
@@ -37,7 +37,7 @@ export function useSteps(steps: Step[]) {
     stop() {
       isStopped.current = true;
       setStopping(true);
-      current.current?.stop?.();
+      current.current?.stop?.().catch(() => {});
     },
   };
 }
