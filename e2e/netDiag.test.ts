@@ -184,9 +184,15 @@ function journeys(network: TestNetwork): void {
 
   test.each(
     breaks.filter(({ name }) =>
-      ['web sign-in', 'proxy that wants a sign-in', 'one domain', 'the client alone is shut out'].includes(
-        name,
-      ),
+      [
+        'web sign-in',
+        'web sign-in with a certificate of its own',
+        'proxy that wants a sign-in',
+        'DNS that refuses',
+        'DNS names somebody else',
+        'one domain',
+        'the client alone is shut out',
+      ].includes(name),
     ),
   )('the diagnosis names what is broken: $name', async each => {
     for (const { shown, expected, isSame } of compare(each, await diagnose(machine, network, each)))

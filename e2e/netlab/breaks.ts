@@ -40,6 +40,8 @@ const signInFirst =
 const otherNameServers = `ip daddr { ${addresses.names[1]}, ${addresses.names[2]} } udp dport 53`;
 const wantsSignIn =
   '问题定位：客户端网络栈请求——代理需要登录（HTTP 407）。建议：在「设置 > 传输设置 > 代理设置」中填写…';
+const ownDnsFails =
+  '问题定位：公共 DNS 对比——系统 DNS 解析失败，公共 DNS 可正常解析。建议：本地 DNS 故障：将 DNS 改为…';
 const tooLarge =
   '问题定位：TLS 握手与证书——TLS 握手超时。建议：能连接但传不了数据：多为 VPN 或路由器的 MTU 过大…';
 
@@ -181,9 +183,13 @@ export const breaks: Break[] = [
     make: network => network.breakRouter(`ip daddr ${addresses.names[0]} udp dport 53 drop`),
     says: {
       'dns.system': '域名解析失败：解析超时（8s）',
-      verdict:
-        '问题定位：公共 DNS 对比——系统 DNS 解析失败，公共 DNS 可正常解析。建议：本地 DNS 故障：将 DNS 改为…',
+      verdict: ownDnsFails,
     },
+  },
+  {
+    name: 'DNS that refuses',
+    make: network => network.breakRouter(`ip daddr ${addresses.names[0]} udp dport 53 reject`),
+    says: { verdict: ownDnsFails },
   },
   {
     name: 'DNS slow',

@@ -138,17 +138,17 @@ export async function checkPublicDns(context: CheckContext): Promise<CheckOutcom
       suggestion: `本地 DNS 故障：将 DNS 改为 ${publicResolvers(context)}`,
     };
   }
-  // On a slow line all are.
-  if (found.dnsMs > 1000 && quickestMs < found.dnsMs / 2) {
-    return {
-      state: 'warn',
-      summary: `系统 DNS 比公共 DNS 慢得多（${found.dnsMs} ms / ${quickestMs} ms）`,
-      details,
-      isCause: true,
-      suggestion: `将 DNS 改为 ${publicResolvers(context)}`,
-    };
-  }
   if (ofSystem.some(address => known.has(address))) {
+    // On a slow line all are.
+    if (found.dnsMs > 1000 && quickestMs < found.dnsMs / 2) {
+      return {
+        state: 'warn',
+        summary: `系统 DNS 比公共 DNS 慢得多（${found.dnsMs} ms / ${quickestMs} ms）`,
+        details,
+        isCause: true,
+        suggestion: `将 DNS 改为 ${publicResolvers(context)}`,
+      };
+    }
     return { state: 'ok', summary: '系统 DNS 与公共 DNS 结果一致', details };
   }
   const isAnyServed = async (addresses: string[]) =>
