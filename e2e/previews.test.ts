@@ -120,7 +120,7 @@ test('the first page of a long document is there before the rest', async () => {
   await press('Escape');
 });
 
-test('a document that comes late leaves who renames a file meanwhile alone', async () => {
+test('a document that comes late leaves who renames a file meanwhile alone, and who has gone to another folder', async () => {
   await cloud.control('PUT', 'faults', [{ match: { path: '/webapp/' }, delayMs: 5000 }]);
   await open('中文.pdf');
   await rowOf(page, '程序.py').click(besideName);
@@ -130,6 +130,13 @@ test('a document that comes late leaves who renames a file meanwhile alone', asy
   await page.page().keyboard.type('程序');
   await press('Enter');
   await nameOf('新程序.py').waitFor();
+
+  await open('中文.pdf');
+  await page.getByRole('button', { name: '全部', exact: true }).click();
+  await nameOf('Kinds').waitFor();
+  await until(() => page.evaluate(() => document.documentElement.style.cursor !== 'wait'));
+  expect(await layer().count()).toBe(0);
+  await open('Kinds');
 });
 
 test('a document whose page does not load can be tried again', async () => {

@@ -6,7 +6,7 @@ import type { OpenFolder } from './useOpenFolder';
 
 /** Opens what lies in the folder, each kind in its way. Whoever calls it draws `preview`. */
 export function useOpenItem(folder: OpenFolder, onOpenArchive: (archive: DiskItem) => void) {
-  const { previewFile, prelaunchPlayer, preview } = usePreview();
+  const { previewFile, prelaunchPlayer, preview } = usePreview({ place: folder.place });
   const openFile = async (item: DiskItem) => {
     if (await previewFile(item, () => itemsIn(folder.rows))) folder.files.clearSelection();
   };

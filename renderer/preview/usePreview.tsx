@@ -26,8 +26,13 @@ interface Shown {
   pictures: readonly DiskItem[];
 }
 
+interface PreviewOptions extends Pick<GuideDownloadProps, 'onDownload'> {
+  /** The folder that the page shows, where it shows one after the other. */
+  place?: string;
+}
+
 /** Lets a page show files. It draws `preview`. */
-export function usePreview({ onDownload }: Pick<GuideDownloadProps, 'onDownload'> = {}) {
+export function usePreview({ onDownload, place }: PreviewOptions = {}) {
   const previewService = useService(diskPreviewServiceToken);
   const nativeOpen = useService(nativeOpenServiceToken);
   const films = useService(filmPlayerToken);
@@ -50,6 +55,8 @@ export function usePreview({ onDownload }: Pick<GuideDownloadProps, 'onDownload'
   /** Some pages go on behind the one that is shown. */
   const isActive = useRef(true);
   isActive.current = useIsActivePage();
+  const openPlace = useRef(place);
+  openPlace.current = place;
   // By now the row of the file that was opened has the focus again. Somebody may have leafed on from there.
   useEffect(() => {
     if (!shown && lastSeen.current) askForRow(lastSeen.current);
@@ -78,7 +85,8 @@ export function usePreview({ onDownload }: Pick<GuideDownloadProps, 'onDownload'
         const found = finding.runOrThrow(item);
         // The row of a file that an application gets shows how far that is.
         const result = await (nativeOpen.shouldOpenLocally(item) ? found : withWaitingPointer(found));
-        const isAwaited = last.current === now && isActive.current && !isBusyElsewhere();
+        const isHere = isActive.current && openPlace.current === place;
+        const isAwaited = last.current === now && isHere && !isBusyElsewhere();
         if (result) await show(result, siblings, isAwaited);
       });
     },

@@ -38,7 +38,7 @@ export function OpenGroupPage({ detail, membership }: OpenGroupPageProps) {
   const navigate = useNavigate();
   const [viewMode, setViewMode] = useState<ViewMode>('list');
 
-  const { previewFile, prelaunchPlayer, preview } = usePreview();
+  const { previewFile, prelaunchPlayer, preview } = usePreview({ place: folderKey });
   const open = (item: GroupItem) => {
     if (item.isDir) void openSubDir.run(item.key, item.name).catch(() => {});
     else void previewFile(item, () => items.filter(({ isDir }) => !isDir));

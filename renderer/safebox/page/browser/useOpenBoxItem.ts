@@ -21,7 +21,7 @@ interface OpenItemOptions {
 /** Opens what lies in the box, each kind in its way. Whoever calls it draws `preview`. */
 export function useOpenBoxItem({ folder, onOpenArchive, onDownload }: OpenItemOptions) {
   const { openFile } = useSafeBox();
-  const { previewFile, preview } = usePreview({ onDownload });
+  const { previewFile, preview } = usePreview({ onDownload, place: folder.place.pdirKey });
   const last = useRef({ key: '', time: 0 });
 
   const openInApplication = (item: DiskItem) => {
