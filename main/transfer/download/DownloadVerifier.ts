@@ -56,8 +56,8 @@ export class DownloadVerifier {
     const onProgress = (bytes: number) => watchdog.advance(bytes);
     let event: EndEvent;
     try {
-      await this.confirm(record, run.signal, onProgress);
-      event = { type: 'done', data: {}, ttfbMs: record.firstByteMs };
+      const size = await this.confirm(record, run.signal, onProgress);
+      event = { type: 'done', data: { file_size: size }, ttfbMs: record.firstByteMs };
     } catch (error) {
       if (run.signal.aborted) return;
       event = await this.failureOf(record, error, run.signal);
@@ -74,11 +74,12 @@ export class DownloadVerifier {
     this.needs.finish(record, event);
   }
 
+  /** Answers the size of the file. */
   private async confirm(
     record: DownloadRecord,
     signal: AbortSignal,
     onProgress: (bytes: number) => void,
-  ): Promise<void> {
+  ): Promise<number> {
     const { downloadInfo } = record.createParams;
     const { fileSize } = downloadInfo;
     const sha1 = sha1Of(downloadInfo);
@@ -92,8 +93,10 @@ export class DownloadVerifier {
     }
     assertRecordedDestination(record);
     const isNew = !reconcileExisting && !checkpoint;
-    if (isNew && sha1 && isSmallFile(downloadInfo) && (await this.isAsWanted(record, sha1)))
-      return assertRecordedDestination(record);
+    if (isNew && sha1 && isSmallFile(downloadInfo) && (await this.isAsWanted(record, sha1))) {
+      assertRecordedDestination(record);
+      return fileSize;
+    }
     const readBack = isNew ? record.readBack : undefined;
     const expected = { size: fileSize || undefined, sha1, record, signal };
     const { fileCheck } = this.needs;
@@ -119,6 +122,7 @@ export class DownloadVerifier {
     } else if (reconcileExisting) {
       await this.tidyCheckpoint(record, verified);
     }
+    return Number(verified.size);
   }
 
   /** Nearly all small files are. What is wrong with the others is found out at leisure. */

@@ -102,9 +102,9 @@ test('the page hears the latest of each turn, the end at once, and nothing of ru
   start();
   report(3, orders[0]);
   report(4);
-  orders[1]!.callback({ type: 'done', data: {} });
+  orders[1]!.callback({ type: 'done', data: { file_size: 12 } });
   report(5);
-  expect(heard.splice(0)).toMatchObject([[{ status: 'completed', loadedBytes: 9 }]]);
+  expect(heard.splice(0)).toMatchObject([[{ status: 'completed', loadedBytes: 12, totalBytes: 12 }]]);
   expect(ends).toBe(1);
 
   start();

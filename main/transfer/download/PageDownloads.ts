@@ -204,7 +204,9 @@ export class PageDownloads {
       }
       const { ttfbMs } = event;
       if (event.type === 'done') {
-        broadcast.broadcast({ ...started, status: 'completed', loadedBytes: started.totalBytes, ttfbMs });
+        // How large a package is, nobody knows before its end.
+        const { file_size: size = started.totalBytes } = event.data;
+        broadcast.broadcast({ ...started, status: 'completed', totalBytes: size, loadedBytes: size, ttfbMs });
       } else {
         const { ret, msg, retainedInvalidOutputPath } = event.error;
         broadcast.broadcast({
