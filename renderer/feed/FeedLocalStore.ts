@@ -90,7 +90,6 @@ const groupFields = {
   feedCtime: isNumber,
   feedMtime: isNumber,
   totalCount: isNumber,
-  totalSize: isNumber,
   files: Array.isArray,
 };
 const optionalTexts = 'thumbUrl feedType source signature valdrenDocsUrl pdirKey ppdirKey dirKey'.split(' ');

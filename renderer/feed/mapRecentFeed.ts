@@ -61,7 +61,6 @@ const aggregate = (item: Loose<FeedItem>, files: RecentFeedItem[]): AggregatedPh
   feedCtime: item.feed_ctime ?? 0,
   files,
   totalCount: item.file_total_num ?? files.length,
-  totalSize: files.reduce((sum, { size = 0 }) => sum + size, 0),
 });
 
 export const mapFeedFile = (file: Loose<FeedFile>, action: FeedAction): RecentFeedItem => ({

@@ -39,5 +39,4 @@ export interface AggregatedPhotos extends FeedAction {
   files: RecentFeedItem[];
   /** May be more than `files` holds. */
   totalCount: number;
-  totalSize: number;
 }

@@ -29,7 +29,7 @@ export function RecentFileRow({ entry, rowIndex, bounds, progressSlot }: RecentF
         fileTypeKind="image"
         timeText={formatListTime(entry.feedMtime, bounds)}
         typeText=""
-        sizeText={formatSize(entry.totalSize)}
+        sizeText="-"
         below={<RecentPictures group={entry} />}
       />
     );
