@@ -1,8 +1,9 @@
-import { localDate, localTime } from '../../common/localTime';
 import { ListEnd } from '../fileList/controls/ListEnd';
 import { FileView } from '../fileList/FileView';
 import { toDiskRow } from '../fileList/kinds/fileRow';
 import { formatSize } from '../fileList/kinds/formatSize';
+import type { DayBounds } from '../fileList/kinds/listTime';
+import { useDayBounds } from '../fileList/rows/useDayBounds';
 import { translate } from '../foundation/i18n/i18n';
 import { useOpenProgress } from '../transfer/nativeEdit/useOpenProgress';
 import type { SearchHit } from './records';
@@ -20,6 +21,7 @@ interface HitTableProps {
 export function HitTable({ hits, leaving, ...actions }: HitTableProps) {
   const { rows, keyword, selection } = hits;
   const openProgressOf = useOpenProgress();
+  const bounds = useDayBounds();
   return (
     <FileView
       {...actions}
@@ -31,7 +33,7 @@ export function HitTable({ hits, leaving, ...actions }: HitTableProps) {
       place={keyword}
       headerLabels={{ modifyTime: translate('上次修改时间') }}
       entryOf={hit => ({
-        ...rowOf(hit),
+        ...rowOf(hit, bounds),
         keyword,
         dimmed: leaving.has(hit.key),
         progressSlot: openProgressOf(hit.key),
@@ -51,16 +53,16 @@ export function HitTable({ hits, leaving, ...actions }: HitTableProps) {
   );
 }
 
-function rowOf(hit: SearchHit) {
-  const row = toDiskRow(searchHitToDiskItem(hit));
+function rowOf(hit: SearchHit, bounds: DayBounds) {
+  const row = toDiskRow(searchHitToDiskItem(hit), undefined, bounds);
   const { type, modifyTime, size, highlightSummary: summary = hit.summary } = hit;
   if (type === 'note') {
     const tag = translate('笔记(类型)');
     return { ...row, fileTypeKind: type, typeText: tag, timeText: '—', sizeText: '—', summary, tag };
   }
-  return { ...row, timeText: shortTime(modifyTime), sizeText: type === 'dir' ? '—' : formatSize(size) };
+  return {
+    ...row,
+    timeText: modifyTime ? row.timeText : '',
+    sizeText: type === 'dir' ? '—' : formatSize(size),
+  };
 }
-
-/** "03-05 09:07" */
-const shortTime = (time: number) =>
-  time ? `${localDate(time).slice(-5)} ${localTime(time).slice(0, 5)}` : '';
