@@ -348,9 +348,11 @@ test('a folder that can not be listed says so, and one that is gone leads to its
   await openFolder('远方');
   await page.getByRole('alert').waitFor();
   expect(await page.getByText('暂无文件').count()).toBe(0);
-  await cloud.control('PUT', 'faults', [{ match: { path: '/webapp/' }, delayMs: 2000 }]);
+  await cloud.control('PUT', 'faults', [{ match: { path: '/webapp/' }, delayMs: 2000, drop: true }]);
   await page.getByRole('button', { name: '重试' }).click();
   await page.locator('[aria-busy=true]').getByText('重试').waitFor();
+  // It goes on by itself.
+  await cloud.control('PUT', 'faults', []);
   await row('文件 1.txt').waitFor();
 
   // The account is read anew after a change. When that fails, F5 is about the folder all the same.
@@ -371,7 +373,6 @@ test('a folder that can not be listed says so, and one that is gone leads to its
     dir_list: [{ pdir_key: '', dir_key: far }],
     file_list: [],
   });
-  await page.getByRole('button', { name: '重试' }).click();
   await page.getByText('“远方”已不存在').waitFor();
   await row('三千个小文件').waitFor();
 });

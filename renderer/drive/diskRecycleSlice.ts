@@ -19,6 +19,12 @@ const slice = createSlice({
   reducers: {
     ...pagingSteps((item: RecycleItem) => item.key),
     reset: () => initialState,
+    /** The rows stay until those of the new list are there. */
+    listBegunAnew(state) {
+      state.initialized = false;
+      state.loading = true;
+      state.error = undefined;
+    },
     itemsRemoved(state, { payload }: PayloadAction<{ keys: string[] }>) {
       state.items = without(state.items, payload.keys, item => item.key);
     },

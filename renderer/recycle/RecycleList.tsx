@@ -67,9 +67,10 @@ function RecycleContent({ bin, onMenu }: RecycleTableProps) {
       count={rows.count}
       isLoading={!isInitialized || isLoading || isRestoring}
       failure={
-        error === undefined || rows.count > 0
+        // Where only the next page is missing, the end of the list tells it.
+        error === undefined || (isInitialized && rows.count > 0)
           ? undefined
-          : { message: translate('加载失败：{{error}}', { error }) }
+          : { message: rows.count > 0 ? error : translate('加载失败：{{error}}', { error }) }
       }
       empty={{ title: translate('暂无回收站内容') }}
       onRetry={refresh}

@@ -34,15 +34,17 @@ export function RecycleTable({ bin, onMenu }: RecycleTableProps) {
           return { ...row, timeText: deleteTimeText, typeText: sizeText, sizeText: expireText };
         }}
         end={
-          <ListEnd
-            count={rows.count}
-            isLoading={bin.isLoading}
-            isFinished={bin.isFinished}
-            error={bin.error}
-            endText={translate('已经到底了')}
-            onMore={bin.loadMore}
-            onRetry={bin.refresh}
-          />
+          (bin.isInitialized || bin.isLoading) && (
+            <ListEnd
+              count={rows.count}
+              isLoading={bin.isLoading}
+              isFinished={bin.isFinished}
+              error={bin.error}
+              endText={translate('已经到底了')}
+              onMore={bin.loadMore}
+              onRetry={bin.refresh}
+            />
+          )
         }
         onOpen={setOpened}
         onMenu={onMenu}

@@ -10,6 +10,8 @@ import {
 } from '../drive/useRecycle';
 import { useListRows } from '../fileList/rows/useListRows';
 import { translate } from '../foundation/i18n/i18n';
+import { useRetries } from '../foundation/network/useRetries';
+import { useIsActivePage } from '../foundation/page/activePage';
 import { attempt } from '../kit/message/attempt';
 import { showFailure, showToast } from '../kit/message/feedbackToast';
 import { recycleIdOf, recycleView } from './recycleRows';
@@ -60,15 +62,21 @@ export function useRecycleBin() {
     }
   };
 
+  const isLoading = useRecycleLoading();
+  const isInitialized = useRecycleInitialized();
+  const error = useRecycleError();
+  const state = isLoading ? 'other' : error === undefined ? 'done' : 'failed';
+  useRetries(useIsActivePage() ? state : 'other', isInitialized ? loadMore.run : refresh.run);
+
   return {
     rows,
     nowSec,
     selection: { ...selection, setAll },
     selectedCount: selectedItems.length,
-    isLoading: useRecycleLoading(),
-    isInitialized: useRecycleInitialized(),
+    isLoading,
+    isInitialized,
     isFinished,
-    error: useRecycleError(),
+    error,
     isRestoring,
     question,
     setQuestion,

@@ -141,6 +141,14 @@ test('a refused deletion says why, even if the list can not be read either, and 
   expect(await bin.refreshRecycleList()).toHaveLength(2);
 });
 
+test('the list stays when it can not be read anew, and is not taken for the newest', async () => {
+  const { drive, bin, list } = await pageWithFullBin(2);
+  await drive.refuse('DiskRecycleList');
+  await expect(bin.refreshRecycleList()).rejects.toThrow();
+  expect(list()).toMatchObject({ initialized: false, loading: false, error: expect.any(String) });
+  expect(list().items).toHaveLength(2);
+});
+
 test('a restore that fails half-way tells how many items are back', async () => {
   const { drive, bin, list } = await pageWithFullBin(70);
   let requests = 0;

@@ -62,8 +62,7 @@ export class DiskRecycleService {
       if (this.cache.isStale(listKey)) void this.refreshListInBackground();
       return items;
     }
-    this.needs.store.dispatch(diskRecycleActions.reset());
-    this.needs.store.dispatch(diskRecycleActions.listStarted());
+    this.needs.store.dispatch(diskRecycleActions.listBegunAnew());
     return this.orReject(() => this.loadFirstPage());
   }
 

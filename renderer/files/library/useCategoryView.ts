@@ -4,6 +4,8 @@ import type { GatheredList } from '../../drive/SelectedFiles';
 import type { LibraryFile } from '../../fileList/kinds/LibraryFile';
 import type { LibraryViewKey } from '../../fileList/kinds/typeTabs';
 import { useService } from '../../foundation/container/useService';
+import { useRetries } from '../../foundation/network/useRetries';
+import { useIsActivePage } from '../../foundation/page/activePage';
 import { useAppSelector } from '../../foundation/store/appState';
 import { libraryServiceToken } from './LibraryService';
 import { libraryFileToDiskItem } from './toLibraryFile';
@@ -54,6 +56,10 @@ export function useCategoryView(viewKey: LibraryViewKey | undefined) {
       loadMore: () => void library.loadMore(viewKey).catch(() => {}),
     };
   }, [library, viewKey]);
+
+  const state = view?.loading ? 'other' : view?.error === undefined ? 'done' : 'failed';
+  const retry = view?.initialized ? calls?.loadMore : calls?.listAgain;
+  useRetries(useIsActivePage() ? state : 'other', () => retry?.());
 
   if (!calls) return undefined;
   return {

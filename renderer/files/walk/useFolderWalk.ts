@@ -5,6 +5,8 @@ import type { DiskController } from '../../drive/useDiskController';
 import type { ListFailure } from '../../fileList/controls/ListContent';
 import { useUser } from '../../foundation/account/useUser';
 import { translate } from '../../foundation/i18n/i18n';
+import { useRetries } from '../../foundation/network/useRetries';
+import { useIsActivePage } from '../../foundation/page/activePage';
 import type { FilesNavState, GroupNavState } from '../../foundation/page/navigationBus';
 import { attempt } from '../../kit/message/attempt';
 import { showFailure } from '../../kit/message/feedbackToast';
@@ -112,6 +114,10 @@ export function useFolderWalk({ disk, onLeave, onArrive }: FolderWalkOptions) {
       : hasNoAccount && !current
         ? { message: translate('加载用户信息失败，请刷新重试') }
         : undefined;
+
+  const isAsking = [disk.openDir, disk.refresh].some(({ state }) => state.status === 'pending');
+  const outcome = disk.status === 'rejected' && !disk.goneDirKey ? 'failed' : 'done';
+  useRetries(useIsActivePage() && !isAsking ? outcome : 'other', () => disk.refresh.run().catch(() => {}));
 
   return {
     path,
