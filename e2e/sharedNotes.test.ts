@@ -11,6 +11,7 @@ let machine: Machine;
 let otherMachine: Machine;
 let notes: NoteClient;
 let page: Frame;
+let otherPage: Frame;
 let browser: Browser;
 beforeAll(async () => {
   machine = await Machine.start();
@@ -65,10 +66,10 @@ test('a note looks the same on another machine, and to a visitor who knows its c
   await keyboard.type('blue');
   await page.getByRole('button', { name: '已保存' }).waitFor();
   otherMachine = await Machine.start({ cloud: machine.cloud });
-  const other = await openNotes(otherMachine);
-  await other.locator('.note-row', { hasText: 'Sails & ropes' }).click();
-  await text(other).getByText('blue').waitFor();
-  expect(await text(other).innerHTML()).toBe(await text(page).innerHTML());
+  otherPage = await openNotes(otherMachine);
+  await otherPage.locator('.note-row', { hasText: 'Sails & ropes' }).click();
+  await text(otherPage).getByText('blue').waitFor();
+  expect(await text(otherPage).innerHTML()).toBe(await text(page).innerHTML());
 
   await page.getByRole('button', { name: '分享', exact: true }).click();
   const dialog = page.getByRole('dialog');
@@ -84,4 +85,26 @@ test('a note looks the same on another machine, and to a visitor who knows its c
   await visitor.keyboard.press('Enter');
   await visitor.getByRole('heading', { name: 'Sails & ropes' }).waitFor();
   await visitor.frameLocator('iframe').locator('strong', { hasText: 'blue' }).waitFor();
+});
+
+test('two machines that have a note open write in it by turns', async () => {
+  // The dialog with the link.
+  await press('Escape');
+  const before = (await notes.list()).length;
+  let expected = await text(page).innerText();
+  for (const [on, word] of [
+    [otherPage, ' one'],
+    [page, ' two'],
+    [otherPage, ' three'],
+  ] as const) {
+    // So long a note is taken for known.
+    await wait(10_500);
+    await text(on).click();
+    await on.page().keyboard.press('Control+End');
+    await on.page().keyboard.type(word);
+    expected += word;
+    await expect.poll(() => text(on).innerText()).toBe(expected);
+    await on.getByRole('button', { name: '已保存' }).waitFor();
+  }
+  expect(await notes.list()).toHaveLength(before);
 });

@@ -3,16 +3,28 @@ const oneFrame = 16;
 /** Work that becomes due again and again while somebody types. What takes long is done seldom. */
 export class PacedWork {
   private timer: ReturnType<typeof setTimeout> | undefined;
+  private holds = 0;
   private took = 0;
+  isDue = false;
 
   constructor(private readonly work: () => void) {}
 
   soon(): void {
-    this.timer ??= setTimeout(() => this.ifDue(), Math.max(oneFrame, 10 * this.took));
+    this.isDue = true;
+    if (!this.holds) this.timer ??= setTimeout(() => this.ifDue(), Math.max(oneFrame, 10 * this.took));
+  }
+
+  /** It waits for this, which never fails, unless somebody can't wait. */
+  async holdFor(reason: Promise<unknown>): Promise<void> {
+    this.holds++;
+    this.stopTimer();
+    await reason;
+    this.holds--;
+    if (this.isDue) this.soon();
   }
 
   ifDue(): void {
-    if (this.timer === undefined) return;
+    if (!this.isDue) return;
     this.stop();
     const start = performance.now();
     this.work();
@@ -20,6 +32,11 @@ export class PacedWork {
   }
 
   stop(): void {
+    this.stopTimer();
+    this.isDue = false;
+  }
+
+  private stopTimer(): void {
     clearTimeout(this.timer);
     this.timer = undefined;
   }

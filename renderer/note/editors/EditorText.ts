@@ -1,12 +1,24 @@
 import { PacedWork } from '../PacedWork';
 
-interface EditorTextNeeds<Contents> {
+export interface WriteListener {
+  /** Before the first of some changes is told: ends when the page has given what was written elsewhere. Never fails. */
+  onWrite: () => Promise<void>;
+  /**
+   * With the text that was there before: the page may have given a newer one, which the editor hasn't taken over yet.
+   * May come once more after the end, when a picture has been read.
+   */
+  onChange: (text: string, before: string) => void;
+}
+
+interface EditorTextNeeds<Contents> extends WriteListener {
   /** What the editor holds, in its own form. */
   contents: () => Contents;
   /** The same as it is stored. */
   text: () => string;
-  onChange: (text: string) => void;
 }
+
+/** In milliseconds: so long what is typed waits at most for what was written elsewhere. */
+const patience = 500;
 
 /**
  * Keeps an editor and its page together. The page gives back each text that it was told, a little later, when more has
@@ -35,18 +47,32 @@ export class EditorText<Contents> {
   /** The editor shows this text of the page and, in it, what was typed meanwhile. */
   merged(text: string, contents: Contents): void {
     this.told = [{ text, contents }];
-    this.changed();
+    this.telling.soon();
   }
 
-  readonly changed = (): void => this.telling.soon();
+  /** Texts can only be laid together while the page doesn't know what was typed. */
+  readonly changed = (): void => {
+    if (!this.telling.isDue) {
+      const limit = new Promise(resolve => setTimeout(resolve, patience));
+      this.holdFor(Promise.race([this.needs.onWrite(), limit]));
+    }
+    this.telling.soon();
+  };
+
+  /** What is typed meanwhile is told afterwards, unless that may be too late. */
+  holdFor(reason: Promise<unknown>): void {
+    void this.telling.holdFor(reason);
+  }
 
   /** For moments after which it may be too late. */
   readonly tellNow = (): void => this.telling.ifDue();
 
   isKnown(text: string): boolean {
-    const place = this.told.findLastIndex(known => known.text === text);
-    if (place > 0) this.told.splice(0, place);
-    return place >= 0;
+    const place = this.told.findLastIndex(known => isSame(known.text, text));
+    if (place < 0) return false;
+    this.told.splice(0, place);
+    this.told[0]!.text = text;
+    return true;
   }
 
   /** What the page's last text looked like in the editor. */
@@ -62,8 +88,14 @@ export class EditorText<Contents> {
   private tell(): void {
     const written = this.needs.text();
     const text = written === this.unchanged ? this.given : written;
-    if (text === this.told.at(-1)?.text) return;
+    const before = this.told.at(-1)!.text;
+    if (text === before) return;
     this.told.push({ text, contents: this.needs.contents() });
-    this.needs.onChange(text);
+    this.needs.onChange(text, before);
   }
 }
+
+/** The service may have its own ends of lines. */
+const isSame = (one: string, other: string) => one === other || withPlainEnds(one) === withPlainEnds(other);
+
+const withPlainEnds = (text: string) => text.replace(/\r\n?/g, '\n');

@@ -1,6 +1,7 @@
 import { useEffect, useEffectEvent, useLayoutEffect, useRef, useState } from 'react';
 import { translate } from '../../foundation/i18n/i18n';
 import { SegmentedSwitch } from '../../kit';
+import type { WriteListener } from './EditorText';
 import { MarkdownPreview } from './markdown/MarkdownPreview';
 import { MarkdownText } from './markdown/MarkdownText';
 import '../../../resources/look/noteText.css';
@@ -12,8 +13,9 @@ export type MarkdownMode = 'edit' | 'preview' | 'split';
 interface MarkdownNoteEditorProps {
   /** What was written elsewhere is taken over, the editor's own texts aren't. */
   value: string;
+  onWrite?: WriteListener['onWrite'];
   /** Hears of changes soon, and at once when the editor loses the focus, goes, or its window does. */
-  onChange: (markdown: string) => void;
+  onChange: WriteListener['onChange'];
   mode?: MarkdownMode;
   onModeChange?: (mode: MarkdownMode) => void;
   readOnly?: boolean;
@@ -43,12 +45,16 @@ function Editing({
   const place = useRef<HTMLDivElement>(null);
   const editor = useRef<MarkdownText>(undefined);
   const [text, setText] = useState(value);
-  const onChange = useEffectEvent((newText: string) => {
+  const onWrite = useEffectEvent(async () => props.onWrite?.());
+  const onChange = useEffectEvent((newText: string, before: string) => {
     setText(newText);
-    props.onChange(newText);
+    props.onChange(newText, before);
   });
   const open = useEffectEvent(() => {
-    editor.current = new MarkdownText(place.current!, value, newText => onChange(newText));
+    editor.current = new MarkdownText(place.current!, value, {
+      onWrite: () => onWrite(),
+      onChange: (newText, before) => onChange(newText, before),
+    });
     return () => editor.current?.close();
   });
 

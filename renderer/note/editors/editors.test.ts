@@ -41,6 +41,8 @@ type Editor = RichText | MarkdownText;
 declare global {
   var editor: Editor | undefined;
   var told: string[];
+  /** What the page does when somebody begins to write. */
+  var look: () => Promise<void>;
 }
 
 /** Puts a note alone into the page. What its page would hear is kept in `told`. */
@@ -49,8 +51,12 @@ const openRichText = (note: string) =>
     globalThis.editor?.close();
     const heard: string[] = [];
     const onChange = (change: string) => heard.push(change);
-    const needs = { text, placeholder: '', readOnly: false, onChange };
-    Object.assign(globalThis, { told: heard, editor: new editors.RichText(document.body, needs) });
+    const needs = { text, placeholder: '', readOnly: false, onWrite: () => look(), onChange };
+    Object.assign(globalThis, {
+      told: heard,
+      look: async () => {},
+      editor: new editors.RichText(document.body, needs),
+    });
   }, note);
 const openMarkdown = (note: string) =>
   page.evaluate(text => {
@@ -59,7 +65,8 @@ const openMarkdown = (note: string) =>
     const onChange = (change: string) => heard.push(change);
     Object.assign(globalThis, {
       told: heard,
-      editor: new editors.MarkdownText(document.body, text, onChange),
+      look: async () => {},
+      editor: new editors.MarkdownText(document.body, text, { onWrite: () => look(), onChange }),
     });
   }, note);
 
@@ -70,6 +77,11 @@ async function type(text: string): Promise<void> {
   await page.keyboard.type(text);
 }
 const show = (text: string) => page.evaluate(async given => void (await editor!.show(given)), text);
+/** When somebody begins to write, the page learns of this text. */
+const lookFinds = (text: string) =>
+  page.evaluate(given => {
+    look = () => Promise.resolve(given).then(newest => void editor!.show(newest));
+  }, text);
 const heard = (text: string) => expect.poll(() => page.evaluate(() => told.at(-1))).toBe(text);
 
 let seed = 1;
@@ -104,7 +116,13 @@ test('whatever people write comes back from the stored text', async () => {
   const documents = Array.from({ length: 200 }, () => [randomLine(), ...some(6, randomLine)].flat());
   const seen = await page.evaluate(written => {
     const open = (text: string, readOnly: boolean, onChange: (text: string) => void) =>
-      new editors.RichText(document.body, { text, placeholder: '', readOnly, onChange });
+      new editors.RichText(document.body, {
+        text,
+        placeholder: '',
+        readOnly,
+        onWrite: async () => {},
+        onChange,
+      });
     return written.map(ops => {
       let stored = '';
       const first = open('', false, text => {
@@ -177,7 +195,28 @@ for (const [kind, open, line] of [
     await page.keyboard.type('!');
     await heard(line('new er!one two three'));
   });
+
+  test(`whoever begins to write goes on in the newest ${kind}`, async () => {
+    await open(line('one'));
+    await lookFinds(line('zero one'));
+    await type('x');
+    await heard(line('zero xone'));
+    expect(await page.evaluate(() => told)).toEqual([line('zero xone')]);
+  });
 }
+
+test('a word that is being composed waits for what was written elsewhere', async () => {
+  await openRichText('<p>one</p>');
+  await lookFinds('<p>zero one</p>');
+  await type('');
+  const input = await page.context().newCDPSession(page);
+  await input.send('Input.imeSetComposition', { text: 'ni', selectionStart: 2, selectionEnd: 2 });
+  // Longer than a look may take.
+  await page.waitForTimeout(700);
+  await input.send('Input.insertText', { text: '你' });
+  await heard('<p>zero 你one</p>');
+  expect(await page.evaluate(() => told)).toEqual(['<p>zero 你one</p>']);
+});
 
 const picture = /<img src="data:image\/\w+;base64,[^"]+">/;
 

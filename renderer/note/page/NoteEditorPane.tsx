@@ -31,7 +31,7 @@ export function NoteEditorPane({
   onMdModeChange,
   onChangeGroup,
 }: NoteEditorPaneProps) {
-  const { loadDetail, updateNote } = useNotes();
+  const { loadDetail, catchUp, updateNote } = useNotes();
   const { noteId, content, contentFetched, editorType } = note;
   const load = () => loadDetail.run(noteId).catch(() => {});
   const refresh = useEffectEvent(() => void load());
@@ -53,7 +53,10 @@ export function NoteEditorPane({
       <Loading text={translate('加载中...')} delay={patience} />
     );
   }
-  const change = (text: string) => updateNote(noteId, { content: text });
+  const writing = {
+    onWrite: () => catchUp(noteId),
+    onChange: (text: string, before: string) => updateNote(noteId, { content: text }, before),
+  };
   return (
     <>
       {!readOnly && <NoteTools note={note} onChangeGroup={onChangeGroup} />}
@@ -63,10 +66,10 @@ export function NoteEditorPane({
           readOnly={readOnly}
           mode={mdMode}
           onModeChange={onMdModeChange}
-          onChange={change}
+          {...writing}
         />
       ) : (
-        <RichTextNoteEditor value={content} readOnly={readOnly} onChange={change} />
+        <RichTextNoteEditor value={content} readOnly={readOnly} {...writing} />
       )}
     </>
   );

@@ -648,6 +648,18 @@ test('a body that was changed elsewhere is shown when the note is looked at agai
   expect(notes.bodies()).toEqual(['b and more', 'c']);
 });
 
+test("what was typed before an editor has taken over somebody else's words doesn't replace them", async () => {
+  const id = notes.add('a');
+  const { service } = (await openList()).page;
+  notes.change(id, 'a b');
+  await pass(11);
+  void service.lists.loadDetail(id);
+  await pass(1);
+  service.updateNote(id, { content: 'new a' }, 'a');
+  await pass(5);
+  expect(notes.bodies()).toEqual(['new a', 'a b']);
+});
+
 test('three who write in one note at once end with a note each, and go on in it', async () => {
   const id = notes.add('a');
   const devices = [await openList(), await openList(), await openList()];

@@ -1,6 +1,7 @@
 import { markdownNoteType } from '../../../common/wire/harbelNote';
 import type { UserScopedStorage } from '../../foundation/account/UserScopedStorage';
 import { createServiceToken } from '../../foundation/container/ServiceContainer';
+import { md5Hex } from '../../foundation/crypto/digests';
 import { translate } from '../../foundation/i18n/i18n';
 import { failureText, withReason } from '../../foundation/network/failureText';
 import type { NetworkService } from '../../foundation/network/NetworkService';
@@ -120,17 +121,21 @@ export class NoteService {
     this.lists.select(noteId).catch(this.tellUnreadable);
   }
 
-  /** What was typed, or a title that somebody gave. It counts at once and is saved soon. */
-  updateNote(noteId: string, changes: NoteChanges): void {
+  /**
+   * What was typed, and into which text, or a title that somebody gave. It counts at once and is saved soon.
+   */
+  updateNote(noteId: string, changes: NoteChanges, before?: string): void {
     const note = this.records.find(noteId);
     if (!note) return;
     const { notes } = this.needs.store.getState().note;
     const shown = notes.find(({ key }) => key === note.key);
-    const isKnown =
-      'title' in changes
-        ? changes.title === note.title
-        : changes.content === (note.content ?? (shown?.contentFetched ? shown.content : undefined));
-    if (!isKnown) this.unsent.change(note, changes);
+    const text = note.content ?? (shown?.contentFetched ? shown.content : undefined);
+    const isKnown = 'title' in changes ? changes.title === note.title : changes.content === text;
+    if (isKnown) return;
+    // Newer words from elsewhere aren't in it yet, so it may not replace them.
+    if (before !== undefined && text !== undefined && before !== text)
+      note.base = { mtime: 0, md5: md5Hex(before) };
+    this.unsent.change(note, changes);
   }
 
   async saveNote(noteId: string): Promise<void> {

@@ -32,5 +32,8 @@ const noteActions = (service: NoteService) => ({
   renameGroup: action((groupId: number, name: string) => service.groups.rename(groupId, name)),
   deleteGroup: action((groupId: number) => service.groups.remove(groupId)),
   selectNote: (noteId: string) => service.selectNote(noteId),
-  updateNote: (noteId: string, changes: NoteChanges) => service.updateNote(noteId, changes),
+  /** Somebody begins to write in the note, which may have been changed elsewhere. */
+  catchUp: (noteId: string) => service.lists.loadDetail(noteId).catch(() => {}),
+  updateNote: (noteId: string, changes: NoteChanges, before?: string) =>
+    service.updateNote(noteId, changes, before),
 });

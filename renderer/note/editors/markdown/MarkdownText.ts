@@ -2,18 +2,16 @@ import { markdown } from '@codemirror/lang-markdown';
 import { EditorState, type Text, Transaction } from '@codemirror/state';
 import { basicSetup, EditorView } from 'codemirror';
 import { translate } from '../../../foundation/i18n/i18n';
-import { EditorText } from '../EditorText';
+import { EditorText, type WriteListener } from '../EditorText';
 import { changeBetween } from './changeBetween';
 import { editorWords } from './editorWords';
-
-const withPlainEnds = (text: string) => text.replace(/\r\n?/g, '\n');
 
 /** The editor of one note, in an element of its own. */
 export class MarkdownText {
   private readonly view: EditorView;
   private readonly text: EditorText<Text>;
 
-  constructor(parent: Element, text: string, onChange: (text: string) => void) {
+  constructor(parent: Element, text: string, listener: WriteListener) {
     const view = new EditorView({
       parent,
       doc: text,
@@ -33,16 +31,15 @@ export class MarkdownText {
     const lineEnd = text.includes('\r\n') ? '\r\n' : '\n';
     this.text = new EditorText({
       contents: () => view.state.doc,
-      text: () => view.state.doc.toString(),
-      onChange: newText => onChange(newText.replaceAll('\n', lineEnd)),
+      text: () => view.state.doc.toString().replaceAll('\n', lineEnd),
+      ...listener,
     });
-    this.text.shown(withPlainEnds(text));
+    this.text.shown(text);
   }
 
-  /** Takes over what was written elsewhere, around what is typed here. Answers all that stands there then. */
+  /** Takes over what was written elsewhere, before and around what is typed here. Answers all that stands there then. */
   show(text: string): string {
-    const given = withPlainEnds(text);
-    if (!this.text.isKnown(given)) this.takeOver(given);
+    if (!this.text.isKnown(text)) this.takeOver(text);
     return this.view.state.doc.toString();
   }
 
@@ -56,7 +53,7 @@ export class MarkdownText {
     const given = state.toText(text);
     const typed = changeBetween(this.text.lastGiven, state.doc);
     this.view.dispatch({
-      changes: changeBetween(this.text.lastGiven, given).map(typed),
+      changes: changeBetween(this.text.lastGiven, given).map(typed, true),
       annotations: Transaction.addToHistory.of(false),
     });
     if (typed.empty) this.text.shown(text);

@@ -2,7 +2,7 @@ import Quill, { Delta, type Op, type Range } from 'quill';
 import { PicturesAside } from '../../../../common/PicturesAside';
 import { sanitizeHtml } from '../../../foundation/html/sanitizeHtml';
 import { translate } from '../../../foundation/i18n/i18n';
-import { EditorText } from '../EditorText';
+import { EditorText, type WriteListener } from '../EditorText';
 import { changeBetween } from './changeBetween';
 import { richTextFormats } from './formats';
 import { insertPictures } from './insertPictures';
@@ -14,22 +14,22 @@ const pictureTypes = ['image/png', 'image/jpeg', 'image/webp', 'image/gif'];
 
 const imageWithPicture = /(<img\s[^>]*?\bsrc=")(data:image\/\w+;base64,[\w+/=]+)/g;
 
-interface RichTextNeeds {
+interface RichTextNeeds extends WriteListener {
   text: string;
   placeholder: string;
   readOnly: boolean;
-  /** May come once more after the end, when a picture has been read. */
-  onChange: (text: string) => void;
 }
 
 /** The editor of one note, in an element of its own. */
 export class RichText {
   readonly quill: Quill;
   private readonly text: EditorText<Delta>;
+  /** What the page has given last. */
+  private given: string;
 
   constructor(
     private readonly place: Element,
-    { text, placeholder, readOnly, onChange }: RichTextNeeds,
+    { text, placeholder, readOnly, ...listener }: RichTextNeeds,
   ) {
     const paper = document.createElement('div');
     paper.className = 'note-editor__text';
@@ -54,13 +54,14 @@ export class RichText {
     this.text = new EditorText({
       contents: () => quill.getContents(),
       text: () => storedForm(quill.root),
-      onChange,
+      ...listener,
     });
     quill.root.role = 'textbox';
     quill.root.ariaMultiLine = 'true';
     quill.root.ariaReadOnly = String(readOnly);
     quill.root.ariaLabel = translate('笔记正文');
     quill.setContents(this.read(text), Quill.sources.SILENT);
+    this.given = text;
     this.text.shown(text);
     if (readOnly) return;
     const toolbar = place.querySelector('.ql-toolbar')!;
@@ -76,14 +77,19 @@ export class RichText {
     quill.root.addEventListener('click', stayInLinks);
   }
 
-  /** Takes over what was written elsewhere, around what is typed here. */
+  /** Takes over what was written elsewhere, before and around what is typed here. */
   async show(text: string): Promise<void> {
+    this.given = text;
     if (this.text.isKnown(text)) return;
-    await wordDone(this.quill);
+    const done = wordDone(this.quill);
+    this.text.holdFor(done);
+    await done;
+    // The word was told all the same, and the page goes on with that.
+    if (text !== this.given) return;
     const given = this.read(text);
     const typed = changeBetween(this.text.lastGiven, this.quill.getContents());
     const change = changeBetween(this.text.lastGiven, given);
-    this.quill.updateContents(typed.transform(change, true));
+    this.quill.updateContents(typed.transform(change));
     if (typed.ops.length) this.text.merged(text, given);
     else this.text.shown(text);
   }
