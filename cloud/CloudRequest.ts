@@ -1,4 +1,5 @@
 import type { IncomingMessage } from 'node:http';
+import { Readable } from 'node:stream';
 import { Refusal } from './refusal';
 
 /** A torrent file of 10 MiB comes in hexadecimal digits. */
@@ -51,6 +52,13 @@ export class CloudRequest {
   /** Whoever asked can't be answered any more. */
   get isBroken(): boolean {
     return this.socket.destroyed;
+  }
+
+  /** All of the body is here before anybody asks for it, so that the sender may go. */
+  async takeIn(): Promise<void> {
+    const parts: Buffer[] = [];
+    for await (const part of this.body) parts.push(part);
+    this.body = Readable.from(parts);
   }
 
   /** The body, unless whoever sends it falls silent for a minute: that breaks the connection. */

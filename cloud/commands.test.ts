@@ -96,6 +96,26 @@ test('a fault can spoil the answer after the work is done', async () => {
   expect(made.sort()).toEqual(['已建 1', '已建 2']);
 });
 
+test('what a fault holds back is done when nobody waits for it any more', async () => {
+  const { main_dir_key } = await user.call(DiskUserInfoGet, {});
+  const fault = { match: { name: 'DiskDirCreate' }, anyway: true, delayMs: 500 };
+  await user.control('PUT', 'faults', [fault]);
+  const impatient = await cloud.user(demo);
+  const asked = createFolder(impatient, main_dir_key, '晚到').catch(({ message }) => message);
+  const log = async () => (await user.control('GET', 'log')) as LoggedRequest[];
+  await expect.poll(async () => (await log()).some(({ fault, received }) => fault && received)).toBe(true);
+  impatient.close();
+  expect(await asked).toBe('socket hang up');
+  const folders = async () => {
+    const { DirItem_items } = await user.call(harbelOrdiskClient.DiskDirFileInfoList, {
+      dir_key: main_dir_key,
+      load_type: 1,
+    });
+    return DirItem_items.map(({ dir_name }) => dir_name);
+  };
+  await expect.poll(folders).toContain('晚到');
+});
+
 test('only programs that know the header reach the control, at this machine’s own address', async () => {
   const headers = { 'x-cloud-control': '1', host: `www.harbel.localhost:${cloud.port}` };
   expect((await user.ask('/control/log', { headers })).status).toBe(404);

@@ -78,6 +78,7 @@ export function serve(server: Server, routes: Route[], cloud: Cloud, log: (line:
       return answerOf(route, request).finally(stopTelling);
     };
     const done = fault?.after && (await work());
+    if (fault?.anyway) await request.takeIn().catch(() => {}); // it broke off on its way
     if (fault?.delayMs) await wait(fault.delayMs);
     const plain = spoiled(fault) ?? withFields(done ?? (await work()), fault?.fields);
     const answer = isOpen ? forAnyPage(plain) : plain;

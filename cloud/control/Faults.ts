@@ -9,6 +9,8 @@ export interface Fault {
   /** What was asked is done first. Unless the fault says more, the answer is then dropped. */
   after?: true;
   delayMs?: number;
+  /** What was asked is done after the delay, also when whoever asked has given up. */
+  anyway?: true;
 
   // At most one of these four.
   retcode?: number;
@@ -45,6 +47,7 @@ const fields: Record<keyof Fault, (value: unknown) => boolean> = {
   times: isCount,
   after: isTrue,
   delayMs: isCount,
+  anyway: isTrue,
   retcode: Number.isSafeInteger,
   status: isCount,
   hang: isTrue,
