@@ -5,6 +5,7 @@ import { translate } from '../../../foundation/i18n/i18n';
 import { EditorText, type WriteListener } from '../EditorText';
 import { changeBetween } from './changeBetween';
 import { richTextFormats } from './formats';
+import { insertLinesAtOnce } from './insertLinesAtOnce';
 import { insertPictures } from './insertPictures';
 import { storedForm } from './storedForm';
 import { finishTools, richTextToolbar } from './tools';
@@ -51,6 +52,7 @@ export class RichText {
       },
     });
     this.quill = quill;
+    insertLinesAtOnce(quill);
     this.text = new EditorText({
       contents: () => quill.getContents(),
       text: () => storedForm(quill.root),
