@@ -20,6 +20,12 @@ export class NoteModifyFailedError extends failureClass(
   'note/modify_failed',
   '修改笔记失败',
 ) {}
+/** Why one that can't be added or modified isn't. */
+export class NoteTooLongError extends failureClass(
+  'NoteTooLongError',
+  'note/too_long',
+  '一篇笔记连同图片最多 16 MB',
+) {}
 export class NoteDeleteFailedError extends failureClass(
   'NoteDeleteFailedError',
   'note/delete_failed',

@@ -4,14 +4,21 @@ import { md5Hex } from '../../foundation/crypto/digests';
 import { mapServerError, RequestProtocolError } from '../../foundation/errors';
 import { needed } from '../../foundation/request/needed';
 import type { RequestService } from '../../foundation/request/RequestService';
+import { NoteTooLongError } from '../errors';
 import type { NoteGroup, NoteItem } from '../records';
 import { mapNoteGroup, mapNoteItem, noteBodyOf, noteContentOf } from './mapNotes';
 
 const noSuchNote = 1020;
+const tooLong = 1029;
 
 /** The service doesn't have it any more. */
 export const isGone = (error: unknown): boolean =>
   error instanceof RequestProtocolError && error.ret === noSuchNote;
+
+/** The service's own words for it speak of files. */
+function explainTooLong(error: unknown): never {
+  throw error instanceof RequestProtocolError && error.ret === tooLong ? new NoteTooLongError(error) : error;
+}
 
 export interface NoteListPage {
   items: NoteItem[];
@@ -62,14 +69,16 @@ export class NoteApi {
   async addNote(text: NoteText): Promise<{ noteId: string; noteMtime: number }> {
     const timeoutMs = timeFor(text.content.length);
     const data = textFields(text);
-    const made = await this.request.webapp({ ...harbelNote.NoteAdd, data, timeoutMs });
+    const made = await this.request.webapp({ ...harbelNote.NoteAdd, data, timeoutMs }).catch(explainTooLong);
     return { noteId: needed(made.note_id), noteMtime: made.note_mtime ?? 0 };
   }
 
   async modifyNote(noteId: string, text: NoteText, localMtime: number): Promise<{ noteMtime: number }> {
     const data = { note_id: noteId, ...textFields(text), local_mtime: localMtime };
     const timeoutMs = timeFor(text.content.length);
-    const { note_mtime = 0 } = await this.request.webapp({ ...harbelNote.NoteModify, data, timeoutMs });
+    const { note_mtime = 0 } = await this.request
+      .webapp({ ...harbelNote.NoteModify, data, timeoutMs })
+      .catch(explainTooLong);
     return { noteMtime: note_mtime };
   }
 

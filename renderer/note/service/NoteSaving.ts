@@ -1,5 +1,6 @@
 import { messageOf, RequestProtocolError } from '../../foundation/errors';
 import type { NetworkService } from '../../foundation/network/NetworkService';
+import { NoteTooLongError } from '../errors';
 import { isPending, type NoteRecord } from './NoteRecords';
 import type { NoteSaver } from './NoteSaver';
 import { Turns } from './Turns';
@@ -138,4 +139,5 @@ export class NoteSaving {
 
 /** Too long, or something in it that the service doesn't keep. */
 const isRefusedText = (error: unknown): boolean =>
-  error instanceof RequestProtocolError && (error.ret === 1029 || (error.ret >= 24403 && error.ret <= 24460));
+  error instanceof NoteTooLongError ||
+  (error instanceof RequestProtocolError && error.ret >= 24403 && error.ret <= 24460);

@@ -357,7 +357,7 @@ test('a text that the service refuses waits for the next change, and the reason 
   notes.weather = name => (name === 'NoteModify' ? { refusedWith: 1029 } : {});
   device.page.service.updateNote(id, { content: 'far too long' });
   await pass(300);
-  expect(device.told).toEqual(['修改笔记失败：文件大小超过限制']);
+  expect(device.told).toEqual(['修改笔记失败：一篇笔记连同图片最多 16 MB']);
   notes.weather = () => ({});
   await pass(300);
   expect(notes.bodies()).toEqual(['a']);
@@ -646,6 +646,18 @@ test('a body that was changed elsewhere is shown when the note is looked at agai
     { noteId: id },
   ]);
   expect(notes.bodies()).toEqual(['b and more', 'c']);
+});
+
+test('whoever writes on sees that the note was moved elsewhere', async () => {
+  const group = notes.groupId('A');
+  const id = notes.add('a');
+  const [one, other] = [await openList(), await openList()];
+  void other.page.service.moveNoteToGroup(id, group);
+  await pass(1);
+  one.page.service.updateNote(id, { content: 'ab' });
+  await pass(5);
+  expect(one.page.state().notes).toMatchObject([{ groupId: group, content: 'ab' }]);
+  expect(notes.list()).toMatchObject([{ group_id: group }]);
 });
 
 test("what was typed before an editor has taken over somebody else's words doesn't replace them", async () => {

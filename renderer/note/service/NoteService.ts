@@ -76,7 +76,9 @@ export class NoteService {
       unsent: this.unsent,
       onParted: theirs => this.saving.lookLater(theirs),
       onSaved: note => {
-        update(note, { dirty: note.isUnsent, ...(!note.isUnsent && { updatedAt: note.told?.mtime }) });
+        const { isUnsent, groupId } = note;
+        // It may have been moved elsewhere.
+        update(note, { dirty: isUnsent, groupId, ...(!isUnsent && { updatedAt: note.told?.mtime }) });
       },
       onAdded: note => {
         this.groups.recount();

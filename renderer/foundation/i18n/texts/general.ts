@@ -50,6 +50,7 @@ export const generalTexts = {
   笔记详情加载失败: 'Failed to load the note details',
   新建笔记失败: 'Failed to create the note',
   修改笔记失败: 'Failed to edit the note',
+  '一篇笔记连同图片最多 16 MB': 'A note can have at most 16 MB, with its pictures',
   删除笔记失败: 'Failed to delete the note',
   分组操作失败: 'Group operation failed',
   移动笔记失败: 'Failed to move the note',
