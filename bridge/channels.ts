@@ -458,6 +458,8 @@ export const channels = {
     entries: sync<[], [key: string, value: string | null][] | null>(),
     set: send<[entry: StorageEntry]>(),
     remove: send<[key: string]>(),
+    /** Whether all entries whose keys begin so are on the disk. */
+    isKept: sync<[beginning: string], boolean>(),
     legacyStatus: sync<[origin: string], boolean>(),
     importLegacy: sync<[legacy: LegacyStorage], number>(),
     changed: push<[change: StorageChange]>(),

@@ -1,5 +1,5 @@
 import { execFileSync } from 'node:child_process';
-import { mkdirSync, rmSync, statfsSync, writeFileSync } from 'node:fs';
+import { appendFileSync, mkdirSync, rmSync, statfsSync } from 'node:fs';
 import path from 'node:path';
 
 /** Only root can mount one. */
@@ -18,10 +18,11 @@ export class SmallDisk {
     execFileSync('mount', ['-t', 'tmpfs', '-o', `size=${size},mode=700`, 'none', folder]);
   }
 
+  /** Whatever has become free, too. */
   fill(): void {
     const { bavail, bsize } = statfsSync(this.folder);
     try {
-      writeFileSync(this.filler, Buffer.alloc(bavail * bsize));
+      appendFileSync(this.filler, Buffer.alloc(bavail * bsize));
     } catch (error) {
       // Somebody else has taken the rest.
       if ((error as NodeJS.ErrnoException).code !== 'ENOSPC') throw error;

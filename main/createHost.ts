@@ -10,6 +10,7 @@ import { DirectoryCache } from './diskCache/DirectoryCache';
 import { BrowserFailures } from './lifecycle/BrowserFailures';
 import { DeepLinks } from './lifecycle/DeepLinks';
 import { GracefulQuit } from './lifecycle/GracefulQuit';
+import { QuitByHand } from './lifecycle/QuitByHand';
 import { StartupTrace } from './lifecycle/StartupTrace';
 import { settledWithin } from './lifecycle/settledWithin';
 import { isDevelopment } from './log/development';
@@ -246,14 +247,17 @@ export function createHost({ shell, application, userData, logFolder, monitor }:
   const notificationPopup = new NotificationPopup({ shell, browser, registry, pages, icon, deepLinks });
   const settingsWindow = new SettingsWindow({ shell, browser, registry, pages, icon, frameColour });
   const netDiagWindow = new NetDiagWindow({ shell, browser, registry, pages, icon, frameColour });
+  const quitByHand = new QuitByHand({
+    shell,
+    quit,
+    appStorage,
+    language: () => settings.getLanguage(),
+  });
   const tray = new Tray({
     shell,
     resources,
     checkForUpdates: () => void upgradeService.manualCheck(),
-    quit() {
-      quit.setQuitting(true);
-      shell.app.quit();
-    },
+    quit: () => void quitByHand.quit(),
   });
   // The account switch needs both windows, and both need to know of it.
   const mainWindow = new MainWindow({

@@ -85,6 +85,13 @@ export class AppStorageDatabase {
     return kept;
   }
 
+  /** Whether an entry would be gone with this run, although its writer takes it for written. */
+  wouldLose(isMeant: (key: string) => boolean): boolean {
+    if (this.late.size) this.writeLate([]);
+    const atRisk = this.inMemory ? this.overview(noKey, 0).map(([key]) => key) : this.late.keys();
+    return [...atRisk].some(key => isMeant(key) && this.late.get(key) !== null);
+  }
+
   getMeta(key: string): string | undefined {
     return this.use(backend => backend.getMeta(key));
   }

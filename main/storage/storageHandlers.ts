@@ -79,6 +79,14 @@ export function registerStorageHandlers(needs: StorageHandlerNeeds): void {
     });
   });
 
+  registry.answerSync(channels.storage.isKept, (_page, beginning) =>
+    attempt(
+      'isKept 失败',
+      true,
+      () => !appStorage.database?.wouldLose(key => key.startsWith(String(beginning))),
+    ),
+  );
+
   registry.answerSync(channels.storage.legacyStatus, (_page, origin) =>
     attempt('legacyStatus 失败', true, () => {
       if (typeof origin !== 'string' || !appStorage.database) return true;

@@ -36,6 +36,11 @@ export class UserScopedStorage {
   removeKey(key: string, uid = this.uid): void {
     this.backing.removeKey(this.scopedKey(key, uid));
   }
+
+  /** Whether all entries whose keys begin so would outlive the client. */
+  isKept(beginning: string, uid = this.uid): boolean {
+    return this.backing.isKept?.(this.scopedKey(beginning, uid)) ?? true;
+  }
 }
 
 export const UserScopedStorageContext = createContext<UserScopedStorage | undefined>(undefined);

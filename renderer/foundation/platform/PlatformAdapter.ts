@@ -16,6 +16,8 @@ export interface PlatformStorage {
   getString(key: string): string | undefined;
   setString(key: string, value: string): void;
   removeKey(key: string): void;
+  /** Whether all entries whose keys begin so would outlive the client. Missing where nobody can tell. */
+  isKept?(beginning: string): boolean;
 }
 
 export interface CookieStore {

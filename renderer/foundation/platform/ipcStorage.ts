@@ -49,6 +49,7 @@ export function createIpcStorage(ipc: Ipc): PlatformStorage {
       cache.set(key, undefined);
       attempt(() => ipc.send(channels.storage.remove, key));
     },
+    isKept: beginning => attempt(() => ipc.invokeSync(channels.storage.isKept, beginning)) ?? true,
   };
 }
 

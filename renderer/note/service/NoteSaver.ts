@@ -77,8 +77,11 @@ export class NoteSaver {
   private async lookAgain(note: NoteRecord): Promise<void> {
     const { api, records, unsent } = this.needs;
     const askedAt = Date.now();
+    const { revision } = note;
     try {
-      records.meet(await api.getDetail(note.serverId, { length: note.latest?.length }));
+      const there = await api.getDetail(note.serverId, { length: note.latest?.length });
+      // Otherwise something newer may have been saved meanwhile.
+      if (note.revision === revision) records.meet(there);
     } catch (error) {
       if (!isGone(error)) throw error;
     }

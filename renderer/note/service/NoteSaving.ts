@@ -1,15 +1,25 @@
 import { messageOf, RequestProtocolError } from '../../foundation/errors';
+import { translate } from '../../foundation/i18n/i18n';
 import type { NetworkService } from '../../foundation/network/NetworkService';
 import { NoteTooLongError } from '../errors';
-import { isPending, type NoteRecord } from './NoteRecords';
+import { isPending, longestDelay, type NoteRecord } from './NoteRecords';
 import type { NoteSaver } from './NoteSaver';
 import { Turns } from './Turns';
 import type { UnsentNotes } from './unsent';
 
 /** In milliseconds after the last change. */
 const pause = 1500;
-/** In milliseconds: so often one looks whether an older text has replaced a newer one. */
-const lookingPause = 20_000;
+/** In milliseconds: so often one looks whether an older text has replaced a newer one. It mostly comes soon. */
+const lookingPauses = { soon: 1000, later: 20_000 };
+const soonFor = 30_000;
+/** Longer ones are looked at seldom. */
+const longText = 50_000;
+
+/** Whatever others write between the last look and the older text is lost. */
+function lookingPauseOf({ doubtUntil = 0, latest = '' }: NoteRecord): number {
+  const isSoon = doubtUntil - Date.now() > longestDelay - soonFor;
+  return isSoon && latest.length < longText ? lookingPauses.soon : lookingPauses.later;
+}
 /** In seconds after each failure; from then on the last one holds. */
 const retries = [5, 10, 20, 40, 60];
 
@@ -35,6 +45,8 @@ export class NoteSaving {
   private readonly leftOver: Set<NoteRecord>;
   private readonly queued = new Map<NoteRecord, Promise<void>>();
   private readonly stopListening: () => void;
+  /** People know that a quit would take words along. */
+  private isRiskTold = false;
 
   constructor(private readonly needs: NoteSavingNeeds) {
     this.leftOver = new Set(needs.unsent.all());
@@ -51,7 +63,7 @@ export class NoteSaving {
 
   /** An older text may still replace what the service has. */
   lookLater(note: NoteRecord): void {
-    if (isPending(note)) this.plan(note, lookingPause);
+    if (isPending(note)) this.plan(note, lookingPauseOf(note));
   }
 
   /** Fails when it can't be saved, and tries again later all the same. */
@@ -92,13 +104,20 @@ export class NoteSaving {
     this.unplan(note);
     this.timers.set(
       note,
-      setTimeout(() => void this.queue(note), delay),
+      setTimeout(() => void (note.isUnsent ? this.queue(note) : this.look(note)), delay),
     );
   }
 
   private unplan(note: NoteRecord): void {
     clearTimeout(this.timers.get(note));
     this.timers.delete(note);
+  }
+
+  /** Changes nothing on the service, so it needs no turn. */
+  private async look(note: NoteRecord): Promise<void> {
+    this.unplan(note);
+    await this.needs.saver.save(note).catch(() => {});
+    if (!this.timers.has(note)) this.lookLater(note);
   }
 
   private queue(note: NoteRecord): Promise<void> {
@@ -113,7 +132,15 @@ export class NoteSaving {
       await this.save(note);
     } catch (error) {
       if (this.refused.has(note)) this.needs.tell(messageOf(error));
+      this.tellRisk();
     }
+  }
+
+  private tellRisk(): void {
+    const { unsent, tell } = this.needs;
+    const isAtRisk = !unsent.areKept;
+    if (isAtRisk && !this.isRiskTold) tell(translate('本机磁盘也无法保存，现在退出会丢失刚写的内容'));
+    this.isRiskTold = isAtRisk;
   }
 
   private async save(note: NoteRecord): Promise<void> {
@@ -124,7 +151,8 @@ export class NoteSaving {
     try {
       await saver.save(note);
       this.failures.delete(note);
-      if (isPending(note) && !this.timers.has(note)) this.plan(note, note.isUnsent ? pause : lookingPause);
+      if (isPending(note) && !this.timers.has(note))
+        this.plan(note, note.isUnsent ? pause : lookingPauseOf(note));
     } catch (error) {
       const failures = this.failures.get(note) ?? 0;
       this.failures.set(note, failures + 1);

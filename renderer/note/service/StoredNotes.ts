@@ -62,6 +62,11 @@ export class StoredNotes {
     this.dropTimer = setTimeout(() => this.dropPictures(), patience);
   }
 
+  /** They would be there after a quit. The disk may be full. */
+  get areKept(): boolean {
+    return this.storage.isKept(unsentNotesKey, this.uid);
+  }
+
   /** All that no unsent text needs. */
   dropPictures(): void {
     clearTimeout(this.dropTimer);

@@ -99,6 +99,12 @@ export class UnsentNotes {
     this.storing.ifDue();
   }
 
+  /** They would still be there after a quit. */
+  get areKept(): boolean {
+    this.keep();
+    return this.storage.areKept;
+  }
+
   /** The page goes, and editors may still tell their last words. */
   leave(): void {
     this.isLeaving = true;

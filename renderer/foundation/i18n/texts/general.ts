@@ -50,6 +50,8 @@ export const generalTexts = {
   笔记详情加载失败: 'Failed to load the note details',
   新建笔记失败: 'Failed to create the note',
   修改笔记失败: 'Failed to edit the note',
+  '本机磁盘也无法保存，现在退出会丢失刚写的内容':
+    "This computer's disk can't keep it either. If you quit now, what you have just written is lost.",
   '一篇笔记连同图片最多 16 MB': 'A note can have at most 16 MB, with its pictures',
   删除笔记失败: 'Failed to delete the note',
   分组操作失败: 'Group operation failed',
