@@ -10,6 +10,7 @@ import type { PictureReader } from './media/PictureReader';
 import type { ScaledPictures } from './media/ScaledPictures';
 import type { OfflineDownloads } from './offline/OfflineDownloads';
 import type { SignedLinks } from './SignedLinks';
+import type { DocumentPasses } from './safebox/DocumentPasses';
 import type { SafeKeys } from './safebox/SafeKeys';
 import type { VerifyCodes } from './safebox/VerifyCodes';
 import type { Store } from './store/Store';
@@ -24,6 +25,7 @@ export interface Cloud {
   links: SignedLinks;
   codes: CodeGuard;
   safeKeys: SafeKeys;
+  documentPasses: DocumentPasses;
   verifyCodes: VerifyCodes;
   offline: OfflineDownloads;
   officePages: OfficePages;

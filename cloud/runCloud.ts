@@ -17,6 +17,7 @@ import { OfflineDownloads } from './offline/OfflineDownloads';
 import { startNameServer } from './outside/nameServer';
 import { routesOf } from './routes';
 import { SignedLinks } from './SignedLinks';
+import { DocumentPasses } from './safebox/DocumentPasses';
 import { SafeKeys } from './safebox/SafeKeys';
 import { VerifyCodes } from './safebox/VerifyCodes';
 import { cloudAt, listen, PortTakenError, serve } from './server';
@@ -55,6 +56,7 @@ export async function runCloud({ folder, port: wanted, log }: Options): Promise<
       links: new SignedLinks(store.secret('links')),
       codes: new CodeGuard(store.clock, store.shares),
       safeKeys: new SafeKeys(),
+      documentPasses: new DocumentPasses(),
       verifyCodes: new VerifyCodes(store.clock),
       offline: new OfflineDownloads(store, path.join(folder, 'offline')),
       officePages: new OfficePages(store.blobs, store.pdfs),

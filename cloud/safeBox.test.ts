@@ -154,11 +154,21 @@ test('an online document in the box opens for the session that has the box open'
 
   const browser = cloud.client();
   const { location = '' } = (await browser.ask(await open(user))).headers;
-  const saved = await browser.ask(location, { method: 'POST', body: 'text=told' });
-  expect((await browser.ask(saved.headers.location!)).body).toContain('told');
-  expect((await browser.ask(new URL(location).pathname)).status).toBe(401);
+  const save = async (page: string, text: string) => {
+    const [, key = ''] = /name="key" value="([^"]+)/.exec(page) ?? [];
+    const body = new URLSearchParams({ text, key }).toString();
+    return browser.ask(new URL(location).pathname, { method: 'POST', body });
+  };
+  const { body: first } = await browser.ask(location);
+  // The browser keeps the address, and the box may be locked by now.
+  expect((await browser.ask(location)).status).toBe(403);
+  const { headers } = await save(first, 'told');
+  const { body: second } = await browser.ask(headers.location!);
+  expect(second).toContain('told');
+  expect((await browser.ask(headers.location!)).status).toBe(403);
+  expect((await save('', 'of somebody else')).status).toBe(401);
   await later(31);
-  expect((await browser.ask(location)).status).toBe(401);
+  expect((await save(second, 'late')).status).toBe(403);
 });
 
 test('the owner gets back in with answers, and every new password closes the box', async () => {

@@ -17,10 +17,9 @@ import { isEnglish } from '../web/signInTexts';
 import { keepingGood } from './downloads';
 import { fileAnswer } from './fileAnswer';
 import { docAddress } from './onlineDocuments';
-import { mayStillRead, type Reader, readerOf } from './reader';
+import { gone, mayStillRead, type Reader, readerOf } from './reader';
 
 const cookieName = 'harbel_document';
-const gone = () => refuse(403, '链接已失效，请重新打开');
 
 interface DocumentLink extends Reader {
   id: string;

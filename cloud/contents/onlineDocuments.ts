@@ -8,7 +8,7 @@ import type { Account } from '../store/AccountTable';
 import type { DriveNode } from '../store/NodeTable';
 import { page, signInFirst } from '../web/page';
 import { siteTexts } from '../web/siteTexts';
-import { mayStillRead, type Reader, readerOf } from './reader';
+import { gone, mayStillRead, type Reader, readerOf } from './reader';
 
 /** The kinds of documents. The client reads them from the addresses, which begin with them. */
 export const onlineDocumentNames = {
@@ -32,7 +32,7 @@ export const docAddress = ({ key, doc_type }: DriveNode, { config }: Cloud) =>
 
 /**
  * Leads to the document, and signs the browser in on its way: once, so the address is worth nothing afterwards. One in
- * the safe box opens as long as the session that asks has the box open.
+ * the safe box opens for the session that has the box open, once too.
  */
 export function openAddress({ uid }: Account, key: string, session: string, cloud: Cloud): string {
   const { rights, unlocks, sessions } = cloud.store;
@@ -40,13 +40,16 @@ export function openAddress({ uid }: Account, key: string, session: string, clou
   const inSafeBox = unlock && rights.find('safe', uid, key);
   const node = inSafeBox || rights.find('add', uid, key);
   if (!node?.doc_type) throw new Refusal(1020);
-  const pass = inSafeBox ? `?unlock=${cloud.links.make('document', readerOf(uid, node, unlock))}` : '';
+  const address = docAddress(node, cloud);
   const query = new URLSearchParams({
     code: sessions.makeCode(uid),
-    s_url: docAddress(node, cloud) + pass,
+    s_url: inSafeBox ? withPass(address, readerOf(uid, node, unlock), cloud) : address,
   });
   return `${cloud.config.siteAddress}/jump/?${query}`;
 }
+
+const withPass = (address: string, reader: Reader, { documentPasses }: Cloud) =>
+  `${address}?pass=${documentPasses.give(reader)}`;
 
 export const onlineDocumentRoutes = (cloud: Cloud, host: string): Route[] => [
   { host, method: 'GET', path: '/create', isAction: true, run: request => create(request, cloud) },
@@ -82,13 +85,19 @@ function create(request: CloudRequest, cloud: Cloud): Answer {
 }
 
 function show(request: CloudRequest, cloud: Cloud): Answer {
-  const found = documentOf(request, cloud);
-  if (!found) return signInFirst(request, cloud);
+  const pass = request.query.get('pass');
+  const reader = pass ? cloud.documentPasses.take(pass) : undefined;
+  const found = documentOf(request, reader, cloud);
+  if (!found) return pass && signedIn(request, cloud) ? gone() : signInFirst(request, cloud);
   const { lang, text } = siteTexts(request);
+  // The open page can be saved as long as the box is open.
+  const key = reader
+    ? `<input type="hidden" name="key" value="${cloud.links.make('document', reader)}">`
+    : '';
   return page({
     title: found.name,
     lang,
-    body: `<main><h1>${escapeHtml(found.name)}</h1><form method="post">
+    body: `<main><h1>${escapeHtml(found.name)}</h1><form method="post" action="${docAddress(found, cloud)}">${key}
 <textarea name="text" aria-label="${text('正文')}">\n${escapeHtml(cloud.store.blobs.text(found.sha!))}</textarea>
 <button class="main">${text('保存')}</button></form></main>`,
   });
@@ -96,9 +105,12 @@ function show(request: CloudRequest, cloud: Cloud): Answer {
 
 async function save(request: CloudRequest, cloud: Cloud): Promise<Answer> {
   const account = signedIn(request, cloud);
-  const found = documentOf(request, cloud);
-  if (!account || !found) return signInFirst(request, cloud);
-  const text = (await request.form()).get('text') ?? '';
+  if (!account) return signInFirst(request, cloud);
+  const form = await request.form();
+  const reader = cloud.links.read<Reader>('document', form.get('key') ?? '');
+  const found = documentOf(request, reader, cloud);
+  if (!found) return reader ? gone() : signInFirst(request, cloud);
+  const text = form.get('text') ?? '';
   const content = { sha: cloud.store.blobs.add(text), size: Buffer.byteLength(text) };
   const { store } = cloud;
   const { drive, activity } = store;
@@ -107,16 +119,16 @@ async function save(request: CloudRequest, cloud: Cloud): Promise<Answer> {
     drive.setContent(account.uid, found.key, content, store.clock.now(), right);
     activity.record(account.uid, 'edit', 'web', found);
   });
-  return redirect(`${request.path}?${request.query}`);
+  const address = docAddress(found, cloud);
+  return redirect(reader ? withPass(address, reader, cloud) : address);
 }
 
-/** These pages are for whoever may write. */
-function documentOf(request: CloudRequest, cloud: Cloud): DriveNode | undefined {
+/** These pages are for whoever may write. In the safe box that is who has opened the document from there. */
+function documentOf(request: CloudRequest, reader: Reader | undefined, cloud: Cloud): DriveNode | undefined {
   const account = signedIn(request, cloud);
   if (!account) return undefined;
   const key = request.path.split('/')[2] ?? '';
-  const pass = cloud.links.read<Reader>('document', request.query.get('unlock') ?? '');
-  const isOpen = pass?.uid === account.uid && pass.key === key && mayStillRead(pass, cloud);
+  const isOpen = reader?.uid === account.uid && reader.key === key && mayStillRead(reader, cloud);
   const node = cloud.store.rights.find(isOpen ? 'safe' : 'add', account.uid, key);
   return node?.doc_type ? node : undefined;
 }

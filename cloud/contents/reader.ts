@@ -1,4 +1,5 @@
 import type { Cloud } from '../Cloud';
+import { refuse } from '../route';
 import type { DriveNode } from '../store/NodeTable';
 
 /** For whom an address was made, and of which file. */
@@ -21,6 +22,8 @@ export const readerOf = (
   ...((owner !== uid || share_group) && { guest: true }),
   ...(unlock && { unlock }),
 });
+
+export const gone = () => refuse(403, '链接已失效，请重新打开');
 
 export function mayStillRead({ uid, key, guest, unlock }: Reader, { store }: Cloud): boolean {
   if (unlock) return store.unlocks.use(unlock);
