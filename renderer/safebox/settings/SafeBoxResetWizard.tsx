@@ -81,9 +81,10 @@ function ProofStep({ onProof, ...frame }: ProofFrame & { onProof: (proof: SafeSt
           {translate('未设置密码找回方式，请在Valdren Harbel手机APP「我的>保险箱>忘记密码」页面验证账号找回')}
         </p>
       )}
-      {ways.map(way => (
+      {ways.map((way, position) => (
         <MethodRow
           key={way.kind}
+          autoFocus={position === 0}
           title={way.title}
           description={way.description}
           onClick={() => setChosen(way)}

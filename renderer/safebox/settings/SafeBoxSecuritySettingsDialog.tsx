@@ -54,9 +54,10 @@ function RecoveryMethodsDialog({ safeKey, onClose }: { safeKey: string; onClose:
       {loaded.state === 'loading' && <Loading text={translate('加载中...')} />}
       {loaded.state === 'failed' && <LoadErrorState message={loaded.error} onRetry={load} />}
       {loaded.state === 'shown' &&
-        methodsOf(loaded.value).map(({ kind, title, description, isSet }) => (
+        methodsOf(loaded.value).map(({ kind, title, description, isSet }, position) => (
           <MethodRow
             key={kind}
+            autoFocus={position === 0}
             title={title}
             description={description}
             tag={isSet && <Tag text={translate('已设置')} theme="accent" />}
