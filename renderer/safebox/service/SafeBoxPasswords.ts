@@ -3,7 +3,7 @@ import { translate } from '../../foundation/i18n/i18n';
 import type { SafeBoxApi } from '../api/SafeBoxApi';
 import { sealPassword } from '../api/safeKey';
 import type { SafeAnswer, SafeCodeTarget, SafeStrategy } from '../records';
-import { failingPlainly } from './safeBoxFailures';
+import { failingByClock, failingPlainly } from './safeBoxFailures';
 
 interface PasswordsNeeds {
   api: SafeBoxApi;
@@ -94,6 +94,6 @@ export class SafeBoxPasswords {
   ): Promise<Answer> {
     const [publicKey, uid = ''] = await Promise.all([this.needs.api.getPublicKey(), this.needs.getUid()]);
     const now = Date.now();
-    return work(password => sealPassword(password, { publicKey, uid, now }));
+    return work(password => sealPassword(password, { publicKey, uid, now })).catch(failingByClock);
   }
 }

@@ -299,6 +299,7 @@ test.for([
   { answer: { is_correct: false }, text: '密码错误' },
   { answer: refusal(25704), text: '密码到达每日错误上限' },
   { answer: refusal(25708), text: '保险箱已被锁' },
+  { answer: refusal(25715), text: '本机时间不准确' },
   { answer: refusal(25716), text: '密码验证失败' },
   { answer: noLine(), text: '网络异常' },
 ])('an unlock that fails says "$text"', async ({ answer, text }) => {

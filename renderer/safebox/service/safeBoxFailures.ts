@@ -7,13 +7,16 @@ import {
   SafeBoxVipExpiredError,
   SessionExpiredError,
 } from '../../foundation/errors';
-import { translateRuntimeText } from '../../foundation/i18n/i18n';
+import { translate, translateRuntimeText } from '../../foundation/i18n/i18n';
 import type { UiText } from '../../foundation/i18n/uiTexts';
 import { withReason } from '../../foundation/network/failureText';
 import { isOfflineError } from '../../foundation/network/useAsyncAction';
 import type { SafeBoxSetupStatus } from '../records';
 
 const tokenExpired = 25707;
+
+/** The sealed password is too old, or not of this account. */
+const sealRefused = 25715;
 
 /** The day's tries with the password or with the questions are used up, or the box is locked. */
 const endsOfTries: readonly unknown[] = [25704, 25706, 25708];
@@ -49,6 +52,13 @@ export const failingWith =
   (cause: unknown): never => {
     throw failureWith(reason, text, cause);
   };
+
+/** For passwords that were sealed a moment ago. */
+export function failingByClock(cause: unknown): never {
+  if (codeOf(cause) !== sealRefused) throw cause;
+  const message = translate('本机时间不准确，请校准系统时间后重试');
+  throw new SafeBoxError({ code: 'safeBox/wrong_clock', message, cause });
+}
 
 /** For passwords and proofs: of the reasons only those that end all tries are told. */
 export const failingPlainly =

@@ -11,6 +11,7 @@ export const safeBoxTexts = {
   '密码错误，还有 {{failRetryCount}} 次机会': 'Incorrect password. {{failRetryCount}} attempt(s) left.',
   '{{failedResultsCount}} 项删除失败': '{{failedResultsCount}} item(s) failed to delete',
   移出保险箱失败: 'Failed to move out of Safe Box',
+  '本机时间不准确，请校准系统时间后重试': 'The clock of this computer is wrong. Set it and try again.',
   密码验证失败: 'Password verification failed',
   设置密码失败: 'Failed to set the password',
   重置密码失败: 'Failed to reset the password',
