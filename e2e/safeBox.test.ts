@@ -67,6 +67,16 @@ async function expectLocked(): Promise<void> {
   expect(await page.locator('[role=dialog]').count()).toBe(0);
 }
 
+test('a wrong password whose answer gets lost counts once', async () => {
+  const lost = { match: { name: 'SafeBoxPasswordVerify' }, times: 1, drop: true, after: true };
+  await cloud.control('PUT', 'faults', [lost]);
+  for (const message of ['网络不可用', '还有 3 次机会']) {
+    await field().fill('wrong');
+    await page.page().keyboard.press('Enter');
+    await page.getByText(message).waitFor();
+  }
+});
+
 test('a locked box stays locked, whatever answers come late', async () => {
   await unlock();
   // Answers bring fresh tokens from now on.

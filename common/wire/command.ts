@@ -16,7 +16,7 @@ export const command = <Request extends object, Answer extends object>(
   cmd: number,
 ): Command<Request, Answer> => ({ protocol: '', name: '', cmd });
 
-/** A command that makes, moves or deletes something. */
+/** A command that makes, moves or deletes something, or that uses up one of a few tries. */
 export const deed = <Request extends object, Answer extends object>(
   cmd: number,
 ): Command<Request, Answer> => ({ ...command(cmd), isOnce: true });

@@ -6,7 +6,7 @@ export const harbelPwd = commandsOf('harbelPwd', {
   PwdAdd: deed<{ pwd_md5: string }, { pwd_token?: string }>(11002),
   PwdDelete: deed<{ pwd_md5: string }, Empty>(11003),
   PwdModify: deed<{ old_pwd_md5: string; new_pwd_md5: string }, { pwd_token?: string }>(11004),
-  PwdVerify: command<PwdVerifyRequest, { cs_sig: string; pwd_token?: string }>(11005),
+  PwdVerify: deed<PwdVerifyRequest, { cs_sig: string; pwd_token?: string }>(11005),
 });
 
 export interface PwdVerifyRequest {

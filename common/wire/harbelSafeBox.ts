@@ -18,11 +18,11 @@ import type {
 /** Files behind a password of their own. Commands inside the box carry the token of its unlock. */
 export const harbelSafeBox = commandsOf('harbelSafeBox', {
   SafeBoxGetSafeQuestion: command<{ get_all_question?: boolean }, SafeQuestionsAnswer>(28400),
-  SafeBoxVerifySafeQuestion: command<{ items: SafeAnswer[] }, SafeQuestionVerifyAnswer>(28401),
+  SafeBoxVerifySafeQuestion: deed<{ items: SafeAnswer[] }, SafeQuestionVerifyAnswer>(28401),
   /** The first set-up, and the reset after the owner has proved to be the owner. */
   SafeBoxPasswordSet: deed<SafePasswordSetRequest, SafePasswordSetAnswer>(28403),
   SafeBoxPasswordMod: deed<{ old_safe_key: string; new_safe_key: string }, Empty>(28404),
-  SafeBoxPasswordVerify: command<{ safe_key: string }, SafePasswordVerifyAnswer>(28405),
+  SafeBoxPasswordVerify: deed<{ safe_key: string }, SafePasswordVerifyAnswer>(28405),
   SafeBoxCheckStatus: command<Empty, SafeStatusAnswer>(28406),
   SafeBoxPublicKeyGet: command<Empty, { public_key: string; rsa_public_key?: string }>(28408),
   SafeBoxDirFileBatchList: command<InBox<DirBatchListRequest>, FromBox<SafeListAnswer>>(28411),
@@ -38,9 +38,7 @@ export const harbelSafeBox = commandsOf('harbelSafeBox', {
   /** Works on a locked box, too. */
   SafeBoxMoveIn: deed<SafeMoveInRequest, Empty>(28450),
   SafeBoxMoveOut: deed<InBox<BatchTargetRequest>, Empty>(28451),
-  SafeBoxCheckVerifyCode: command<SafeCodeRequest & { verify_code: string }, { code_signature: string }>(
-    28459,
-  ),
+  SafeBoxCheckVerifyCode: deed<SafeCodeRequest & { verify_code: string }, { code_signature: string }>(28459),
   SafeBoxSendVerifyCode: deed<SafeCodeRequest & { is_reset_pwd?: boolean }, Empty>(28460),
   SafeBoxGetSafeStrategy: command<Empty, { safe_strategy?: SafeStrategyAnswer }>(28461),
   SafeBoxSetSafeStrategy: deed<
