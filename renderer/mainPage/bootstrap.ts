@@ -140,13 +140,18 @@ export function bootstrap({ platform, container, store, userScopedStorage }: Boo
     onItemsRemoved: followRemoval,
     async prepareMoveIn(items) {
       const keys = await settleMove(items, { container, platform, store, editing });
-      return () => {
-        container.resolve(diskServiceToken).dropItems(items);
-        editing.forget(keys);
-        container.resolve(transferServiceToken).maskUploads(keys);
-        const files = items.filter(({ isDir }) => !isDir);
-        container.resolve(albumServiceToken).removePhotosLocal(files.map(({ key }) => key));
-        followRemoval();
+      const disk = container.resolve(diskServiceToken);
+      return {
+        // They move all together.
+        isDone: async () => !(await disk.hasItem(items[0]!)),
+        follow() {
+          disk.dropItems(items);
+          editing.forget(keys);
+          container.resolve(transferServiceToken).maskUploads(keys);
+          const files = items.filter(({ isDir }) => !isDir);
+          container.resolve(albumServiceToken).removePhotosLocal(files.map(({ key }) => key));
+          followRemoval();
+        },
       };
     },
     onItemRenamed(item) {

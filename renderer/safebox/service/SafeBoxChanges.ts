@@ -29,18 +29,12 @@ export class SafeBoxChanges {
 
   /** The box may be locked. An empty destination is the box itself. */
   moveIn = async (items: readonly DriveItem[], dstDirKey: string): Promise<void> => {
-    const { api, store, token, status } = this.needs;
-    const { setupStatus, safeToken } = store.getState().safeBox;
-    const knownRefusal = refusalBy(setupStatus);
+    const { store, status } = this.needs;
+    const knownRefusal = refusalBy(store.getState().safeBox.setupStatus);
     if (knownRefusal) throw new knownRefusal.Failure();
-    let onMoved: (() => void) | undefined;
     try {
-      onMoved = await this.needs.prepareMoveIn?.(items);
-      await token.ask(held => api.moveIn({ items, dstDirKey, safeToken: held }), safeToken ?? '');
-      onMoved?.();
+      await this.sendIn(items, dstDirKey);
     } catch (error) {
-      // Without an answer they may lie in the box all the same.
-      if (isOfflineError(error)) onMoved?.();
       const refusal = refusalOf(error);
       if (!refusal) throw failureWith('move_in_failed', '移入保险箱失败', error);
       status.set(refusal.status);
@@ -49,12 +43,12 @@ export class SafeBoxChanges {
   };
 
   moveOut = (items: readonly NamedItem[], dstDirKey: string): Promise<void> =>
-    this.change(from =>
+    this.takeAway(items, from =>
       this.needs.token.ask(token => this.needs.api.moveOut(token, from, items, dstDirKey)),
     ).catch(failingWith('move_out_failed', '移出保险箱失败'));
 
   moveWithin = (items: readonly NamedItem[], to: SafeBoxPlace, onProgress?: OnProgress): Promise<void> =>
-    this.change(from =>
+    this.takeAway(items, from =>
       this.inBatches(items, onProgress, batch =>
         this.needs.token.ask(token => this.needs.api.move(token, from, batch, to)),
       ),
@@ -69,7 +63,7 @@ export class SafeBoxChanges {
   remove = async (items: readonly NamedItem[], onProgress?: OnProgress): Promise<number> => {
     let freed = 0;
     let failed = 0;
-    await this.change(from =>
+    await this.takeAway(items, from =>
       this.inBatches(items, onProgress, async batch => {
         const result = await this.needs.token.ask(token => this.needs.api.remove(token, from, batch));
         freed += result.freedSpace;
@@ -92,6 +86,34 @@ export class SafeBoxChanges {
         this.needs.store.getState().safeBox.safeToken ?? (safeToken || undefined),
       )
       .catch(failingWith('create_dir_failed', '新建文件夹失败'));
+
+  private async sendIn(items: readonly DriveItem[], dstDirKey: string): Promise<void> {
+    const { api, store, token } = this.needs;
+    const move = await this.needs.prepareMoveIn?.(items);
+    const { safeToken } = store.getState().safeBox;
+    try {
+      await token.ask(held => api.moveIn({ items, dstDirKey, safeToken: held }), safeToken ?? '');
+    } catch (error) {
+      if (!isOfflineError(error)) throw error;
+      const isDone = await move?.isDone().catch(() => undefined);
+      // They may lie in the box when nobody can tell.
+      if (isDone === undefined) move?.follow();
+      if (!isDone) throw error;
+    }
+    move?.follow();
+  }
+
+  /** Done without an answer is done, too. */
+  private takeAway(items: readonly NamedItem[], work: (from: SafeBoxPlace) => Promise<void>): Promise<void> {
+    return this.change(async from => {
+      try {
+        await work(from);
+      } catch (error) {
+        const isThere = () => this.needs.folder.hasAny(from.pdirKey, items);
+        if (!isOfflineError(error) || (await isThere().catch(() => true))) throw error;
+      }
+    });
+  }
 
   private async change(work: (from: SafeBoxPlace) => Promise<void>): Promise<void> {
     const from = this.needs.folder.place;

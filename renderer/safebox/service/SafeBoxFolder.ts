@@ -78,6 +78,19 @@ export class SafeBoxFolder {
     return dirs;
   };
 
+  /** Whether any of these is still in the folder, by the service's word. */
+  hasAny = async (dirKey: string, items: readonly Pick<DiskItem, 'key'>[]): Promise<boolean> => {
+    const keys = new Set(items.map(({ key }) => key));
+    const seen: DiskItem[] = [];
+    for (let isLast = false; !isLast; ) {
+      const { items: more, finishFlag } = behind(seen, await this.fetchPage(dirKey, seen.length));
+      if (more.some(({ key }) => keys.has(key))) return true;
+      seen.push(...more);
+      isLast = finishFlag;
+    }
+    return false;
+  };
+
   forget(): void {
     this.turn++;
   }

@@ -32,7 +32,7 @@ interface Sent extends Fields {
 }
 
 /** A box with so many files. Each command can be answered otherwise, and as late as a test likes. */
-function openBox({ files = 3, isOpen = true } = {}) {
+function openBox({ files = 3, isOpen = true, hasMovedIn = async () => true } = {}) {
   const held = Array.from({ length: files }, (_, index) => `f${index}`);
   const sent: { name: string; data: Sent }[] = [];
   const answers: Record<string, (data: Sent) => Answer> = {
@@ -68,7 +68,7 @@ function openBox({ files = 3, isOpen = true } = {}) {
     store,
     nativeOpen: nativeOpen as never,
     getUid: async () => '7',
-    prepareMoveIn: async items => () => onMovedIntoSafeBox(items),
+    prepareMoveIn: async items => ({ isDone: hasMovedIn, follow: () => onMovedIntoSafeBox(items) }),
   });
   store.dispatch(safeBoxActions.setSafeBoxDirKeys({ pdirKey: 'above', dirKey: 'box' }));
   store.dispatch(safeBoxActions.setSetupStatus('ready'));
@@ -278,6 +278,21 @@ test('what a later request of a deletion does not reach stays, and one failure i
   expect(box.keys()).toEqual(items.slice(20).map(({ key }) => key));
 });
 
+test.for([
+  { gone: ['f0', 'f120'], isDone: true },
+  { gone: ['f0'], isDone: false },
+])('a move out without an answer counts when $gone have left the box', async ({ gone, isDone }) => {
+  const box = openBox({ files: 150 });
+  await box.service.folder.load('box');
+  box.answers.SafeBoxMoveOut = () => {
+    for (const key of gone) box.held.splice(box.held.indexOf(key), 1);
+    return noLine();
+  };
+  const moving = box.service.changes.moveOut([fileOf(0), fileOf(120)], 'drive');
+  await (isDone ? moving : expect(moving).rejects.toThrow('网络异常'));
+  expect(box.keys()).not.toContain('f0');
+});
+
 test('items that the service leaves out of a deletion are counted', async () => {
   const box = openBox();
   box.answers.SafeBoxDirFileBatchDel = () => ({
@@ -358,11 +373,17 @@ test('a box whose set-up was done without an answer is opened', async () => {
 
 test.for([
   { answer: {}, isGone: true, text: undefined, status: 'ready' },
-  { answer: noLine(), isGone: true, text: '网络异常', status: 'ready' },
+  { answer: noLine(), isGone: true, text: undefined, status: 'ready' },
+  { answer: noLine(), isDone: false, isGone: false, text: '网络异常', status: 'ready' },
+  { answer: noLine(), isDone: undefined, isGone: true, text: '网络异常', status: 'ready' },
   { answer: refusal(1000), isGone: false, text: '移入保险箱失败', status: 'ready' },
   { answer: refusal(25701), isGone: false, text: '续费会员', status: 'vip_expired' },
-])('files are moved in, or "$text"', async ({ answer, isGone, text, status }) => {
-  const box = openBox({ isOpen: false });
+])('files are moved in, or "$text"', async ({ answer, isGone, text, status, ...look }) => {
+  const hasMovedIn = async () => {
+    if ('isDone' in look && look.isDone === undefined) throw noLine();
+    return look.isDone ?? true;
+  };
+  const box = openBox({ isOpen: false, hasMovedIn });
   box.answers.SafeBoxMoveIn = () => answer;
   const items = [fileOf(0)];
   const moving = box.service.changes.moveIn(items, '');

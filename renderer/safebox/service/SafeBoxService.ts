@@ -16,8 +16,15 @@ export interface SafeBoxServiceNeeds {
   store: Pick<AppStore, 'dispatch' | 'getState'>;
   nativeOpen?: PlatformAdapter['nativeOpen'];
   getUid(): Promise<string | undefined>;
-  /** Ends what would miss them in the drive. Answers what follows once they have left it. */
-  prepareMoveIn?(items: readonly DriveItem[]): Promise<() => void>;
+  /** Ends what would miss them in the drive. */
+  prepareMoveIn?(items: readonly DriveItem[]): Promise<PreparedMove>;
+}
+
+export interface PreparedMove {
+  /** By the service's word. Fails when it can't be told. */
+  isDone(): Promise<boolean>;
+  /** For when they have left the drive. */
+  follow(): void;
 }
 
 export const safeBoxServiceToken = createServiceToken<SafeBoxService>('SafeBoxService');
