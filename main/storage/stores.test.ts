@@ -237,9 +237,10 @@ test.each([
   store.close();
 });
 
-test('storage: what was deleted is soon nowhere on the disk', async () => {
+test('storage: what was deleted is soon nowhere on the disk, also while others write on and on', async () => {
   const folder = newFolder();
   const storage = new AppStorageDatabase(path.join(folder, 'app-storage.db'));
+  const writing = setInterval(() => storage.set('progress', String(performance.now())), 100);
   for (const name of ['diary.txt', 'letter.txt']) {
     const holders = () =>
       readdirSync(folder).filter(file => readFileSync(path.join(folder, file)).includes(name));
@@ -247,6 +248,7 @@ test('storage: what was deleted is soon nowhere on the disk', async () => {
     expect(holders()).not.toEqual([]);
     storage.remove('upload');
     await expect.poll(holders).toEqual([]);
+    clearInterval(writing);
   }
   storage.close();
 });
