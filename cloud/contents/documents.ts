@@ -137,7 +137,12 @@ async function sendFile(request: CloudRequest, cloud: Cloud): Promise<Answer> {
     const path = isPdf ? cloud.store.blobs.pathOf(link.sha) : await cloud.officePages.pdfOf(link);
     const answer = await fileAnswer(path, { ...link, size: (await stat(path)).size }, request);
     const { body } = answer;
-    return body instanceof Readable ? { ...answer, body: keepingGood(link, body, cloud) } : answer;
+    return {
+      ...answer,
+      // The browser would keep it on its disk, also when the document has moved into the safe box.
+      headers: { ...answer.headers, 'cache-control': 'no-store' },
+      body: body instanceof Readable ? keepingGood(link, body, cloud) : body,
+    };
   } catch (error) {
     console.error(`${link.name} can't be shown:`, (error as Error).message);
     return refuse(500, error instanceof MissingProgramError ? error.message : '无法打开此文档');
