@@ -1,12 +1,19 @@
-import { mkdirSync, readdirSync, readFileSync, rmSync } from 'node:fs';
+import { mkdirSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import path from 'node:path';
 import { strToU8, zipSync } from 'fflate';
 import type { Frame, Locator } from 'playwright-core';
 import sharp from 'sharp';
 import { afterAll, beforeAll, expect, test } from 'vitest';
+import { channels } from '../bridge/channels';
 import type { CloudClient } from '../cloud/client/CloudClient';
+import { createFolder } from '../cloud/client/createFolder';
 import { SafeBoxClient } from '../cloud/client/SafeBoxClient';
-import { besideName, type Client, demoAccount, rowOf, until } from './client';
+import { uploadFile } from '../cloud/client/uploadFile';
+import { transferTasksKey } from '../common/storedTransfers';
+import { harbelOrdiskClient } from '../common/wire/harbelOrdiskClient';
+import { answerDialog } from './answerDialog';
+import { invokeSync } from './bridge';
+import { besideName, type Client, demoAccount, dropFiles, rowOf, showFiles, until } from './client';
 import { noteOpened } from './editors';
 import { Machine } from './machine';
 
@@ -136,8 +143,19 @@ test('after the lock, nothing that was looked at is left on the machine', async 
 
   addSecret(await watchedToken());
   await expect.poll(traces).toHaveLength(2);
+  const upload = `up ${marker}`;
+  mkdirSync(path.join(machine.env.HOME!, upload));
+  writeFileSync(path.join(machine.env.HOME!, upload, `${marker}.txt`), text);
+  await press('上传文件夹');
+  await answerDialog(client, async dialog => {
+    await dialog.getByText(upload).click();
+    await dialog.getByRole('button', { name: `上传「${upload}」` }).click();
+  });
+  await rowOf(page, upload).getByText(`${text.length} B`).waitFor();
   await press('上锁');
   await page.getByPlaceholder('请输入保险箱密码').waitFor();
+  const transfers = await invokeSync(page, channels.storage.get, transferTasksKey(String(demoAccount)));
+  expect(transfers).not.toContain(marker);
   await expect.poll(traces).toEqual([]);
   await client.quit();
   await expect.poll(traces).toEqual([]);
@@ -154,6 +172,70 @@ test('a start removes what a killed client has left', async () => {
   await client.program.ended;
   await expect.poll(traces).toHaveLength(1);
   client = await machine.startClient();
-  await client.page('index');
+  page = await client.page('index');
   await expect.poll(traces).toEqual([]);
+});
+
+/** A page with this text, which anybody can read in the file. */
+const pdfOf = (text: string) =>
+  Buffer.from(`%PDF-1.4
+1 0 obj<</Type/Catalog/Pages 2 0 R>>endobj
+2 0 obj<</Type/Pages/Kids[3 0 R]/Count 1>>endobj
+3 0 obj<</Type/Page/Parent 2 0 R/MediaBox[0 0 300 200]/Contents 4 0 R/Resources<</Font<</F 5 0 R>>>>>>endobj
+4 0 obj<</Length ${text.length + 32}>>stream
+BT /F 12 Tf 20 100 Td (${text}) Tj ET
+endstream endobj
+5 0 obj<</Type/Font/Subtype/Type1/BaseFont/Helvetica>>endobj
+trailer<</Root 1 0 R>>`);
+
+test('of what has moved in, nothing is left that was opened, saved, uploaded or downloaded before', async () => {
+  const [name, word] = ['Wkpjd', 'Hgtzb'];
+  const { main_dir_key: main } = await cloud.call(harbelOrdiskClient.DiskUserInfoGet, {});
+  const folder = await createFolder(cloud, main, name);
+  const contents: Record<string, Uint8Array> = {
+    'load.txt': strToU8(word),
+    [`${name}.txt`]: strToU8(word),
+    [`${name}.py`]: strToU8(`print("${word}")`),
+    [`${name}.pdf`]: pdfOf(word),
+    [`${name}.zip`]: zipSync({ [`in ${name}.log`]: strToU8(word) }, { level: 0 }),
+  };
+  for (const [name, content] of Object.entries(contents))
+    await uploadFile(cloud, { folder, name, content: Buffer.from(content) });
+  await showFiles(page);
+  await rowOf(page, name).dblclick(besideName);
+
+  writeFileSync(await open(`${name}.txt`), `${word} saved`);
+  await rowOf(page, `${name}.txt`).getByText('11 B').waitFor();
+  const shown = page.locator('.preview-layer');
+  await rowOf(page, `${name}.py`).dblclick(besideName);
+  await shown.getByText(word).waitFor();
+  await key('Escape');
+  await rowOf(page, `${name}.pdf`).dblclick(besideName);
+  await shown.frameLocator('iframe').getByText(word).first().waitFor();
+  await shown.getByRole('button', { name: '关闭' }).click();
+  await rowOf(page, `${name}.zip`).dblclick(besideName);
+  await page.getByText(`in ${name}.log`).waitFor();
+  await press('退出');
+
+  const upload = path.join(machine.folder, name);
+  mkdirSync(upload);
+  writeFileSync(path.join(upload, `up ${name}.txt`), `up ${word}`);
+  await dropFiles(page, [upload]);
+  await rowOf(page, name).getByText('8 B').waitFor();
+  await rowOf(page, 'load.txt').click(besideName);
+  await key('Control+d');
+  await page.getByRole('dialog', { name: '下载到' }).waitFor();
+  await key('Enter');
+  await until(() => readFileSync(path.join(machine.env.HOME!, 'Downloads/load.txt'), 'utf8'));
+
+  addSecret(word, name);
+  expect(traces()).not.toEqual([]);
+  await page.getByRole('navigation', { name: '面包屑导航' }).getByRole('button', { name: '全部' }).click();
+  await rowOf(page, name).click({ button: 'right' });
+  await page.getByRole('menuitem', { name: '移入保险箱', exact: true }).click();
+  await page.getByRole('alertdialog').getByRole('button', { name: '确定' }).click();
+  await rowOf(page, name).waitFor({ state: 'detached' });
+  // The log says what it said before.
+  const left = () => traces().filter(file => !file.includes('/logs/'));
+  await expect.poll(left).toEqual([]);
 });

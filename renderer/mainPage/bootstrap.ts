@@ -26,6 +26,7 @@ import { noteActions } from '../note/noteSlice';
 import { NoteSession } from '../note/service/NoteSession';
 import { safeBoxActions } from '../safebox/safeBoxSlice';
 import { safeBoxServiceToken } from '../safebox/service/SafeBoxService';
+import { searchServiceToken } from '../search/SearchService';
 import { searchActions } from '../search/searchSlice';
 import { shareServiceToken } from '../share/links/ShareService';
 import { shareDirActions } from '../share/shareDirSlice';
@@ -110,6 +111,9 @@ export function bootstrap({ platform, container, store, userScopedStorage }: Boo
     refreshers.album.schedule();
   };
 
+  /** Later, the disk would still name what has gone into the safe box. */
+  const saveTransfers = () => void transfers.persistence.flush(store.getState().transfer);
+
   registerServices(container, {
     platform,
     store,
@@ -148,12 +152,15 @@ export function bootstrap({ platform, container, store, userScopedStorage }: Boo
           disk.dropItems(items);
           editing.forget(keys);
           container.resolve(transferServiceToken).maskUploads(keys);
+          saveTransfers();
+          container.resolve(searchServiceToken).forgetNames(items.map(({ name }) => name));
           const files = items.filter(({ isDir }) => !isDir);
           container.resolve(albumServiceToken).removePhotosLocal(files.map(({ key }) => key));
           followRemoval();
         },
       };
     },
+    onClosed: saveTransfers,
     onItemRenamed(item) {
       container.resolve(albumServiceToken).renamePhotoLocal(item.key, item.name);
       if (!item.isDir) editing.follow([item]);

@@ -20,6 +20,12 @@ export class SearchHistory {
     return this.write([keyword, ...this.read().filter(entry => entry !== keyword)].slice(0, longest));
   }
 
+  /** Without the words that find one of these names. */
+  forget(names: readonly string[]): string[] {
+    const finds = (keyword: string) => names.some(name => name.toLowerCase().includes(keyword.toLowerCase()));
+    return this.write(this.read().filter(keyword => !finds(keyword)));
+  }
+
   clear(): string[] {
     return this.write([]);
   }

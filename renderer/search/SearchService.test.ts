@@ -68,6 +68,8 @@ test('the last ten keywords are kept, each once', async () => {
   for (const keyword of [...'abcdefghij', ' i ', '  ', 'k']) search.addHistory(keyword);
   expect(list().history.join('')).toBe('kijhgfedcb');
   expect(search.getHistory()).toEqual(list().history);
+  search.forgetNames(['JAB.txt']);
+  expect(search.getHistory().join('')).toBe('kihgfedc');
   search.clearHistory();
   expect(search.getHistory()).toEqual([]);
 });

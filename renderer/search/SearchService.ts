@@ -90,6 +90,11 @@ export class SearchService {
     if (text) this.showHistory(this.history.add(text));
   }
 
+  /** For files and folders that lie in the safe box now. */
+  forgetNames(names: readonly string[]): void {
+    this.showHistory(this.history.forget(names));
+  }
+
   clearHistory(): void {
     this.showHistory(this.history.clear());
   }

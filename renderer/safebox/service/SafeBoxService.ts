@@ -18,6 +18,7 @@ export interface SafeBoxServiceNeeds {
   getUid(): Promise<string | undefined>;
   /** Ends what would miss them in the drive. */
   prepareMoveIn?(items: readonly DriveItem[]): Promise<PreparedMove>;
+  onClosed?(): void;
 }
 
 export interface PreparedMove {
@@ -43,7 +44,8 @@ export class SafeBoxService {
   private readonly store: SafeBoxServiceNeeds['store'];
   private isOver = false;
 
-  constructor({ store, ...needs }: SafeBoxServiceNeeds) {
+  constructor(private readonly needs: SafeBoxServiceNeeds) {
+    const { store } = needs;
     // What is answered after the account has signed out belongs to nobody.
     const dispatch: AppStore['dispatch'] = action => (this.isOver ? action : store.dispatch(action));
     this.store = { dispatch, getState: store.getState };
@@ -90,5 +92,6 @@ export class SafeBoxService {
     this.folder.forget();
     this.files.closeAll();
     this.store.dispatch(safeBoxActions.closed());
+    this.needs.onClosed?.();
   };
 }

@@ -6,12 +6,13 @@ import { createRequestService } from '../../foundation/request/RequestService';
 import { SafeBoxApi } from '../api/SafeBoxApi';
 import { SafeBoxService, type SafeBoxServiceNeeds, safeBoxServiceToken } from './SafeBoxService';
 
-type SafeBoxNeeds = Pick<PageParts, 'platform' | 'store'> & Pick<SafeBoxServiceNeeds, 'prepareMoveIn'>;
+type SafeBoxNeeds = Pick<PageParts, 'platform' | 'store'> &
+  Pick<SafeBoxServiceNeeds, 'prepareMoveIn' | 'onClosed'>;
 
 /** For the main window and for the settings, each with an `apiClientToken` of its own. */
 export const registerSafeBoxService = (
   container: ServiceContainer,
-  { platform, store, prepareMoveIn }: SafeBoxNeeds,
+  { platform, store, prepareMoveIn, onClosed }: SafeBoxNeeds,
 ): void =>
   container.register(safeBoxServiceToken, () => {
     // A refusal in the box ends no session.
@@ -25,5 +26,6 @@ export const registerSafeBoxService = (
       nativeOpen: platform.nativeOpen,
       getUid: async () => (await platform.auth.getCredential())?.uid,
       prepareMoveIn,
+      onClosed,
     });
   });

@@ -362,7 +362,7 @@ function* joined<Item>(items: readonly Item[], textOf: (item: Item) => string): 
 const taskSideNames = ['uploadContexts', 'downloadContexts', 'downloadPendingInputs'] as const;
 const sideNames = [...taskSideNames, 'uploadFolders'] as const;
 
-const isSettled = (status: TransferTaskStatus) => status === 'completed' || status === 'canceled';
+const isSettled = (status: TransferTaskStatus) => ['done', 'completed', 'canceled'].includes(status);
 const isCutOff = ({ isDir, status }: TransferTaskSnapshot) =>
   !isDir && (status === 'running' || status === 'queued' || status === 'preparing');
 

@@ -101,7 +101,7 @@ test('a new run finds each task, and why it stands still', () => {
     null,
   ]);
   expect(interrupted.map(({ id }) => id)).toEqual(['running', 'queued']);
-  expect([...uploadContexts.keys()]).toEqual(['running', 'done']);
+  expect([...uploadContexts.keys()]).toEqual(['running']);
   expect(quitRecovery).toBeUndefined();
 });
 
