@@ -1,5 +1,5 @@
 import { createHash, randomBytes } from 'node:crypto';
-import { existsSync, mkdirSync, readdirSync, readFileSync, writeFileSync } from 'node:fs';
+import { existsSync, mkdirSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import path from 'node:path';
 import type { Frame } from 'playwright-core';
 import { afterAll, beforeAll, expect, test } from 'vitest';
@@ -62,14 +62,26 @@ test('the settings keep what the main window has saved since, and show it', asyn
   });
 });
 
-test('the client starts at login as its switch says', async () => {
+test('the client starts at login as its switch says, which shows what holds', async () => {
   const settings = await client.page('settings');
   await settings.getByRole('navigation').getByText('常规设置').click();
+  const autoStart = settings.getByRole('switch', { name: '登录时自动启动Harbel' });
+  const isOff = () =>
+    settings.getByRole('switch', { name: '登录时自动启动Harbel', checked: false }).waitFor();
   const items = path.join(machine.env.XDG_CONFIG_HOME!, 'autostart');
-  for (const isOn of [true, false]) {
-    await settings.getByRole('switch', { name: '登录时自动启动Harbel' }).click();
+  writeFileSync(items, 'in the way');
+  await autoStart.click();
+  await settings.getByText('保存失败，请重试').waitFor();
+  await isOff();
+  rmSync(items);
+  for (const isOn of [true, false, true]) {
+    await autoStart.click();
     await until(() => (existsSync(items) && readdirSync(items).length > 0) === isOn);
   }
+  // By the desktop's own settings.
+  rmSync(items, { recursive: true });
+  await settings.evaluate(() => dispatchEvent(new Event('focus')));
+  await isOff();
 });
 
 test('a change of language in the middle of transfers loses none, and does none twice', async () => {

@@ -90,7 +90,6 @@ export function createHost({ shell, application, userData, logFolder, monitor }:
     userData,
     downloadsFolder: shell.app.folder('downloads'),
     seal,
-    loginItem: shell.app,
   });
   const theme = () => settings.getTheme();
   const frameColour = () => pageColours[theme()].frame;

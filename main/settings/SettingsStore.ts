@@ -19,7 +19,6 @@ import { toProxy } from './toProxy';
 const log = createMainLogger('settingsStore');
 
 interface SettingsRecord {
-  autoStart?: boolean;
   downloadPath?: string;
   skipDownloadSelection?: boolean;
   theme?: Theme;
@@ -43,7 +42,8 @@ const toLanguage = (value: unknown): Language => (value === 'en-US' ? 'en-US' : 
 
 /**
  * The user's settings: one file, read once and written whole on every change. Keys that this version doesn't know
- * survive. A damaged file reads as empty, and is set aside when the first change takes its place.
+ * survive. A damaged file reads as empty, and is set aside when the first change takes its place. A change that can't be
+ * written fails, and the value before stays.
  */
 export class SettingsStore {
   private record?: SettingsRecord;
@@ -56,25 +56,9 @@ export class SettingsStore {
       userData: string;
       downloadsFolder: string;
       seal: MachineSeal;
-      loginItem: { startsAtLogin(): Promise<boolean>; setStartsAtLogin(starts: boolean): Promise<void> };
     },
   ) {
     this.file = path.join(needs.userData, 'settings/settings.json');
-  }
-
-  async getAutoStart(): Promise<boolean> {
-    const stored = this.get('autoStart');
-    return typeof stored === 'boolean' ? stored : this.needs.loginItem.startsAtLogin();
-  }
-
-  async setAutoStart(starts: boolean): Promise<void> {
-    this.set('autoStart', starts);
-    log.info(`autoStart set to: ${starts}`);
-    try {
-      await this.needs.loginItem.setStartsAtLogin(starts);
-    } catch (error) {
-      log.error('failed to set login item settings:', error);
-    }
   }
 
   getDownloadPath(): string {
@@ -177,9 +161,12 @@ export class SettingsStore {
     return zoom >= smallestZoom && zoom <= 5 ? zoom : 1;
   }
 
-  /** One in which nobody finds the way back isn't kept. */
+  /** One in which nobody finds the way back isn't kept. Nor does anybody wait for it to be written. */
   setZoom(zoom: number): void {
-    if (zoom >= smallestZoom) this.set('zoom', zoom);
+    if (zoom < smallestZoom) return;
+    try {
+      this.set('zoom', zoom);
+    } catch {}
   }
 
   private get<Key extends keyof SettingsRecord>(key: Key): SettingsRecord[Key] {
@@ -187,8 +174,7 @@ export class SettingsStore {
   }
 
   private set<Key extends keyof SettingsRecord>(key: Key, value: SettingsRecord[Key]): void {
-    const record = (this.record ??= this.read());
-    record[key] = value;
+    const record = { ...(this.record ?? this.read()), [key]: value };
     try {
       if (this.isDamaged) renameSync(this.file, `${this.file}.corrupt-${Date.now()}`);
       this.isDamaged = false;
@@ -198,7 +184,9 @@ export class SettingsStore {
       );
     } catch (error) {
       log.error('failed to write settings:', error);
+      throw error;
     }
+    this.record = record;
   }
 
   private read(): SettingsRecord {

@@ -22,8 +22,11 @@ export function registerSettingsHandlers(needs: SettingsHandlerNeeds): void {
   const pages = { app: shell.app, registry };
   const own = channels.settings;
 
-  registry.handle(own.getAutoStart, async () => ({ enabled: await settings.getAutoStart() }));
-  registry.handle(own.setAutoStart, (_page, value) => settings.setAutoStart(Boolean(Object(value).enable)));
+  // The desktop's settings can change it, too.
+  registry.handle(own.getAutoStart, async () => ({ enabled: await shell.app.startsAtLogin() }));
+  registry.handle(own.setAutoStart, (_page, value) =>
+    shell.app.setStartsAtLogin(Boolean(Object(value).enable)),
+  );
 
   registry.handle(own.getTheme, () => settings.getTheme());
   registry.handle(own.setTheme, (_page, theme) => {
@@ -54,9 +57,15 @@ export function registerSettingsHandlers(needs: SettingsHandlerNeeds): void {
   registry.handle(own.getProxy, () => settings.getProxy());
   registry.handle(own.setProxy, async (_page, value) => {
     const proxy = toProxy(value ?? noProxy);
+    const before = settings.getProxy();
     // What the browser refuses isn't kept: it would fail again at every start.
     await sessionProxy.applySessionProxy(proxy);
-    settings.setProxy(proxy);
+    try {
+      settings.setProxy(proxy);
+    } catch (error) {
+      await sessionProxy.applySessionProxy(before);
+      throw error;
+    }
     engines.applyProxy(proxy);
   });
 

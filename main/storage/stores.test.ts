@@ -1,4 +1,4 @@
-import { mkdirSync, mkdtempSync, readdirSync, readFileSync, statSync, writeFileSync } from 'node:fs';
+import { mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync, statSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import path from 'node:path';
 import Database from 'better-sqlite3';
@@ -100,7 +100,6 @@ const settings = (userData: string) =>
     userData,
     downloadsFolder: '/home/me/Downloads',
     seal: new MachineSeal({ machine: machine(userData), userData, secret: '' }),
-    loginItem: { startsAtLogin: async () => true, setStartsAtLogin: async () => {} },
   });
 
 test('settings have defaults, survive a restart and keep what they do not know', async () => {
@@ -109,7 +108,6 @@ test('settings have defaults, survive a restart and keep what they do not know',
   const fresh = settings(userData);
   expect(fresh.getTheme()).toBe('light');
   expect(fresh.getTransfer()).toEqual(defaultTransfer);
-  expect(await fresh.getAutoStart()).toBe(true);
   expect(() => statSync(file)).toThrow();
 
   mkdirSync(path.dirname(file), { recursive: true });
@@ -141,17 +139,34 @@ test('a folder in the place of a file is set aside', () => {
   expect(settings(userData).getTheme()).toBe('dark');
 });
 
-test.each([7, 'proxy', [], {}, { type: 'http', host: 5 }, { type: 'ftp', host: 'h', port: 1 }])(
-  'a misshaped proxy (%j) costs no other setting',
-  proxy => {
-    const userData = newFolder();
-    mkdirSync(path.join(userData, 'settings'));
-    writeFileSync(path.join(userData, 'settings/settings.json'), JSON.stringify({ proxy, theme: 'dark' }));
-    const store = settings(userData);
-    expect(store.getProxy()).toMatchObject({ host: '', port: 0 });
-    expect(store.getTheme()).toBe('dark');
-  },
-);
+test('a setting that can’t be written is refused, and the one before holds', () => {
+  const userData = newFolder();
+  const folder = path.join(userData, 'settings');
+  const store = settings(userData);
+  store.setTheme('dark');
+  rmSync(folder, { recursive: true });
+  writeFileSync(folder, 'in the way');
+  expect(() => store.setTheme('light')).toThrow();
+  expect(store.getTheme()).toBe('dark');
+});
+
+test.each([
+  7,
+  'proxy',
+  [],
+  {},
+  { type: 'http', host: 5 },
+  { type: 'ftp', host: 'h', port: 1 },
+  { type: 'http', host: 'h', port: 99999 },
+  { type: 'socks5', host: 'http://h/', port: 1 },
+])('a misshaped proxy (%j) costs no other setting', proxy => {
+  const userData = newFolder();
+  mkdirSync(path.join(userData, 'settings'));
+  writeFileSync(path.join(userData, 'settings/settings.json'), JSON.stringify({ proxy, theme: 'dark' }));
+  const store = settings(userData);
+  expect(store.getProxy()).toMatchObject({ host: '', port: 0 });
+  expect(store.getTheme()).toBe('dark');
+});
 
 test.each(['{"theme": "da', '["a list"]'])('a damaged settings file (%s) is set aside at a change', text => {
   const userData = newFolder();

@@ -1,6 +1,8 @@
 import { useEffect, useRef, useState } from 'react';
 import { channels } from '../../../bridge/channels';
+import { translate } from '../../foundation/i18n/i18n';
 import { usePlatform } from '../../foundation/platform/usePlatform';
+import { attempt } from '../../kit/message/attempt';
 import { DownloadPathDialog } from './DownloadPathDialog';
 import {
   type DownloadPathChoice,
@@ -48,7 +50,7 @@ export function DownloadLocationPromptHost() {
       onPickDirectory={async defaultPath =>
         (await fs.pickFiles({ openDirectory: true, defaultPath })).filePaths[0]
       }
-      onConfirm={choice => void confirm(choice).catch(() => {})}
+      onConfirm={choice => void attempt(() => confirm(choice), translate('保存失败，请重试'))}
       onCancel={() => setPrompt(undefined)}
     />
   );

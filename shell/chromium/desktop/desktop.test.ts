@@ -149,6 +149,9 @@ test('the client starts at login only while it is wanted', async () => {
   writeFileSync(item, entry.replace(/Exec=.*/, 'Exec=client --remote-debugging-port=1\nHidden=true'));
   await entries.renewLoginItem();
   expect(readFileSync(item, 'utf8')).toBe(entry.replace(/(Exec=.*)/, '$1\nHidden=true'));
+  expect(await entries.startsAtLogin()).toBe(false);
+  await entries.setStartsAtLogin(true);
+  expect(await entries.startsAtLogin()).toBe(true);
   await entries.setStartsAtLogin(false);
   await entries.renewLoginItem();
   expect(await entries.startsAtLogin()).toBe(false);

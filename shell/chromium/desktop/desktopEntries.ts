@@ -1,5 +1,5 @@
 import { execFile } from 'node:child_process';
-import { access, mkdir, readFile, rename, rm, writeFile } from 'node:fs/promises';
+import { mkdir, readFile, rename, rm, writeFile } from 'node:fs/promises';
 import { homedir } from 'node:os';
 import path from 'node:path';
 import { promisify } from 'node:util';
@@ -40,11 +40,10 @@ export class DesktopEntries {
     await run('xdg-mime', ['default', entry, type]);
   }
 
+  /** Desktops switch an item off by removing it, or by a line in it. */
   async startsAtLogin(): Promise<boolean> {
-    return access(this.loginItem).then(
-      () => true,
-      () => false,
-    );
+    const item = await readFile(this.loginItem, 'utf8').catch(() => undefined);
+    return item !== undefined && !/^(Hidden=true|X-GNOME-Autostart-enabled=false)\s*$/m.test(item);
   }
 
   async setStartsAtLogin(starts: boolean): Promise<void> {
@@ -56,7 +55,7 @@ export class DesktopEntries {
   async renewLoginItem(): Promise<void> {
     const old = await readFile(this.loginItem, 'utf8').catch(() => undefined);
     const renewed = old?.replace(/^Exec=.*$/m, () => this.exec);
-    if (renewed !== undefined && renewed !== old) await writeFile(this.loginItem, renewed);
+    if (renewed !== undefined && renewed !== old) await replaceFile(this.loginItem, renewed);
   }
 
   private get loginItem(): string {
@@ -76,8 +75,20 @@ export class DesktopEntries {
       ...lines,
       '',
     ].join('\n');
-    await mkdir(path.dirname(file), { recursive: true });
-    await writeFile(file, text);
+    await replaceFile(file, text);
+  }
+}
+
+/** On a full disk the old file stays, or none: half an entry would count. */
+async function replaceFile(file: string, text: string): Promise<void> {
+  const draft = `${file}.new`;
+  await mkdir(path.dirname(file), { recursive: true });
+  try {
+    await writeFile(draft, text);
+    await rename(draft, file);
+  } catch (error) {
+    await rm(draft, { force: true });
+    throw error;
   }
 }
 
@@ -91,9 +102,7 @@ async function addAssociation(type: string, entry: string): Promise<void> {
   const text = old.includes(section)
     ? old.replace(section, () => section + line)
     : `${section}${line}\n${old}`;
-  await mkdir(path.dirname(file), { recursive: true });
-  await writeFile(`${file}.new`, text);
-  await rename(`${file}.new`, file);
+  await replaceFile(file, text);
 }
 
 /** The specification of these files wants relative folders ignored. */
