@@ -56,6 +56,12 @@ test('finished transfers are told on cards, and a click leads to what was fetche
   await card('花田.jpg').getByText('下载成功').waitFor();
   expect(await card('花田.jpg').locator('img').getAttribute('src')).toMatch(/^data:image\/jpeg/);
 
+  // Nobody takes it for something else, and a picture that is none has the icon of its kind.
+  const damaged = home('bill\u202Egnp.exe.png');
+  writeFileSync(damaged, 'no picture');
+  await dropFiles(index, [damaged]);
+  await card('billgnp.exe.png').locator('.notification-icon svg').waitFor();
+
   await index.getByRole('button', { name: '新建' }).click();
   await index.getByRole('menuitem', { name: 'BT/磁力链下载' }).click();
   await index.getByRole('tab', { name: '链接下载' }).click();

@@ -55,7 +55,7 @@ test('the settings keep what the main window has saved since, and show it', asyn
   await settings.evaluate(() => dispatchEvent(new Event('focus')));
   await settings.getByText(home('elsewhere')).waitFor();
   await settings.getByRole('radiogroup', { name: '下载' }).getByText('限速', { exact: true }).click();
-  await settings.getByRole('textbox', { name: '限速 下载' }).fill('90000');
+  await settings.getByRole('textbox', { name: '限速 下载' }).pressSequentially('90,000');
   await until(async () => {
     const saved = await invoke(page, channels.settings.getTransfer);
     return saved.downloadSpeedLimitValue === 90000 && saved.downloadPath === home('elsewhere');

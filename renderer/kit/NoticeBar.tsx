@@ -5,7 +5,12 @@ import type { IconId } from './icons/icons';
 import { KitIcon } from './icons/KitIcon';
 import './NoticeBar.css';
 
-const icons = { info: 'info-circle', lamp: 'crown', danger: 'error-circle' } satisfies Record<string, IconId>;
+const icons = {
+  info: 'info-circle',
+  warning: 'error-circle',
+  lamp: 'crown',
+  danger: 'error-circle',
+} satisfies Record<string, IconId>;
 
 interface NoticeBarProps {
   text: ReactNode;

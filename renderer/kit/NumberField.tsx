@@ -40,7 +40,17 @@ export function NumberField({
       format={{ useGrouping: false, maximumFractionDigits: 0, minimumIntegerDigits: digits }}
       disabled={disabled}
     >
-      <FieldBox>{tie => <Base.Input {...tie} aria-label={label} placeholder={placeholder} />}</FieldBox>
+      <FieldBox>
+        {tie => (
+          <Base.Input
+            {...tie}
+            aria-label={label}
+            placeholder={placeholder}
+            // What follows the comma of "1,024" wouldn't count.
+            onKeyDown={event => event.key === ',' && event.preventDefault()}
+          />
+        )}
+      </FieldBox>
       {unit && <span className="lu-number__unit">{unit}</span>}
     </Base.Root>
   );

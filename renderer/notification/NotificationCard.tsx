@@ -1,5 +1,6 @@
 import { useEffect, useRef, useState } from 'react';
 import type { NotificationCard as Card } from '../../common/notification';
+import { withoutTurns } from '../../common/withoutTurns';
 import { FileTypeIcon } from '../fileList/controls/FileTypeIcon';
 import { translate } from '../foundation/i18n/i18n';
 import { Mark } from '../kit/drawings/marks';
@@ -16,7 +17,9 @@ interface NotificationCardProps {
 }
 
 export function NotificationCard({ card, onClick, onGone }: NotificationCardProps) {
-  const { title, body, actionLabel, duration } = card;
+  const { actionLabel, duration } = card;
+  const title = withoutTurns(card.title);
+  const body = withoutTurns(card.body ?? '');
   const [leaving, setLeaving] = useState(false);
   const gone = useRef(onGone);
   gone.current = onGone;
@@ -66,7 +69,8 @@ export function NotificationCard({ card, onClick, onGone }: NotificationCardProp
 }
 
 function CardIcon({ card }: { card: Card }) {
-  const { picture, fileKind } = iconOf(card);
-  if (picture) return <img src={picture} alt="" />;
+  const [isDamaged, setDamaged] = useState(false);
+  const { picture, fileKind } = iconOf(isDamaged ? { ...card, icon: undefined } : card);
+  if (picture) return <img src={picture} alt="" onError={() => setDamaged(true)} />;
   return fileKind ? <FileTypeIcon {...fileKind} size={36} /> : <Mark size={28} />;
 }

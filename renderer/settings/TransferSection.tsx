@@ -70,12 +70,10 @@ export function TransferSection({ transfer, proxy, downloadFolder }: TransferSec
       >
         <Button onClick={() => void chooseFolder()}>{translate('更改')}</Button>
       </SettingRow>
-      <SettingRow
-        title={translate('并行任务')}
-        hint={translate('同时进行的传输任务数量')}
-        below={directions().map(({ label, tasks }) => (
-          <div key={tasks} className="settings-line">
-            <span className="settings-soft settings-direction">{label}</span>
+      <SettingRow title={translate('并行任务')} hint={translate('同时进行的传输任务数量')}>
+        {directions().map(({ label, tasks }) => (
+          <div key={tasks} className="settings-choice">
+            <span className="settings-soft">{label}</span>
             <Select
               label={`${translate('并行任务')} ${label}`}
               options={taskCounts()}
@@ -84,7 +82,7 @@ export function TransferSection({ transfer, proxy, downloadFolder }: TransferSec
             />
           </div>
         ))}
-      />
+      </SettingRow>
       <SettingRow
         title={translate('传输速度')}
         hint={translate('限制上传和下载的最大速度')}

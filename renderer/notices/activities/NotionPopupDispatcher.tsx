@@ -12,6 +12,7 @@ import { Button, EmbeddedPageDialog, NoticeBar } from '../../kit';
 import { useOpenAddress } from '../../kit/message/useOpenAddress';
 import { activityOf } from './activityOf';
 import { NotionApi } from './NotionApi';
+import './NotionPopupDispatcher.css';
 
 const log = createLogger('notices');
 
@@ -40,7 +41,7 @@ export function NotionPopupDispatcher() {
       {bar && (
         <NoticeBar
           theme="lamp"
-          text={bar.text}
+          text={<span className="activity-bar__text">{bar.text}</span>}
           action={
             bar.button && (
               <Button theme="lamp" size="small" onClick={() => void open(bar.address)}>

@@ -51,7 +51,7 @@ export function SpaceNoticeDispatcher({ forceShowTrigger, onSignOut }: SpaceNoti
   if (notice.kind === 'frozen' || isBarClosed || pathname.startsWith('/transfer')) return null;
   return (
     <NoticeBar
-      theme={isFull ? 'info' : 'danger'}
+      theme={isFull ? 'warning' : 'danger'}
       text={
         isFull
           ? translate('存储空间已满，请尽快清理或扩容')

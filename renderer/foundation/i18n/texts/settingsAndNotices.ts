@@ -8,7 +8,7 @@ export const settingsAndNoticesTexts = {
   了解详情: 'View Details',
   '存储空间已满，请尽快清理或扩容': 'Your storage is full. Free up space or upgrade soon.',
   '当前账号有被冻结风险，{{leftDays}}天后账号将被冻结':
-    'Your account is at risk of being frozen in {{leftDays}} days',
+    'Your account is at risk of being frozen. Days left: {{leftDays}}',
   立即解冻: 'Unfreeze Now',
   '当前账号存储空间已满，快来开通会员重享超大存储空间、极速上传下载、在线解压等多重特权吧。':
     'Your storage is full. Get a membership again to enjoy massive storage, turbo uploads and downloads, online extraction and many other benefits.',
@@ -17,9 +17,9 @@ export const settingsAndNoticesTexts = {
   升级存储空间: 'Upgrade Storage',
   当前账号存储空间已满: 'Your storage is full',
   '当前账号存储空间已满，{{daysUntilFrozen}}天后账号将被冻结，账号冻结后，将无法使用Harbel网盘服务。建议立即升级存储空间或清理云盘容量至可用存储空间内。':
-    'Your storage is full. Your account will be frozen in {{daysUntilFrozen}} days, after which the Harbel cloud drive service will be unavailable. Upgrade your storage or free up space now.',
+    'Your storage is full. Days left until your account is frozen: {{daysUntilFrozen}}. After that, the Harbel cloud drive service will be unavailable. Upgrade your storage or free up space now.',
   '当前账号存储空间已满，{{daysUntilFrozen}}天后账号将被冻结，账号冻结后将无法使用Harbel。建议立刻升级存储空间或清理云盘容量至可用存储空间内。':
-    'Your storage is full. Your account will be frozen in {{daysUntilFrozen}} days, after which you cannot use Harbel. Upgrade your storage or free up space now.',
+    'Your storage is full. Days left until your account is frozen: {{daysUntilFrozen}}. After that, you cannot use Harbel. Upgrade your storage or free up space now.',
   当前账号有被冻结风险: 'Your account is at risk of being frozen',
   清理云盘: 'Clean Up Drive',
   '存储空间已满，请清理空间或者购买更多的存储空间':
@@ -156,11 +156,11 @@ export const settingsAndNoticesTexts = {
   用户名: 'Username',
   密码: 'Password',
   '{{n}} 个': '{{n}}',
-  '智能（推荐）': 'Smart (Recommended)',
+  '智能（推荐）': 'Automatic',
   下载位置: 'Download Location',
   更改: 'Change',
   '设置为默认路径（下载时不再每次询问）': 'Set as default path (do not ask at each download)',
-  同时进行的传输任务数量: 'Number of transfer tasks that run at the same time',
+  同时进行的传输任务数量: 'Transfers running at once',
   并行任务: 'Parallel Tasks',
   不限速: 'No Limit',
   传输速度: 'Transfer Speed',
