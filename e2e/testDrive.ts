@@ -74,6 +74,7 @@ export async function openTestDrive(cloud: TestCloud, files = 0, folders = 0) {
     start,
   };
   const apiClient = {
+    serviceNow: Date.now,
     async request({ url, method, body }: { url: string; method: string; body: unknown }) {
       const command = /(\w+)\?/.exec(url)![1]!;
       drive.calls.push(command);

@@ -16,7 +16,7 @@ export async function openTestTransferPage(
   cloud: TestCloud,
   more: Pick<
     Parameters<typeof createTransferServiceBundle>[0],
-    'getSafeToken' | 'validateNativeEditTarget'
+    'getSafeToken' | 'findFile' | 'validateNativeEditTarget'
   > = {},
 ) {
   const folder = mkdtempSync(path.join(tmpdir(), 'harbel-transfers-'));
@@ -57,7 +57,7 @@ export async function openTestTransferPage(
       dirKey: (await diskService.createFolder(parent, name, above)).key,
     }),
     queryDirContent: dirKey => diskService.queryDirContent(dirKey),
-    findFiles: (dirKey, names) => diskService.findFiles(dirKey, names),
+    findFile: async (dirKey, name) => (await diskService.findFiles(dirKey, new Set([name])))[0],
     ...more,
     onAttemptCancelled: ({ reason }) => givenUp.push(reason),
     onDownloadBatchCompleted: ({ count, failedCount = 0 }) =>

@@ -1,3 +1,4 @@
+import type { DiskItem } from '../../common/diskItem';
 import type { TransferSettings } from '../../common/settings';
 import { diskDownloadServiceToken } from '../drive/services/DiskDownloadService';
 import { diskServiceToken } from '../drive/services/DiskService';
@@ -56,6 +57,7 @@ interface TransferNeeds
   transferPersistence: TransferPersistence;
   /** For uploads with a token of the safe box, which needs transfers itself. */
   createSafeBoxDir(request: SafeBoxDirRequest): Promise<{ dirKey: string }>;
+  findSafeBoxFile(dirKey: string, name: string): Promise<DiskItem | undefined>;
 }
 
 export function registerTransferServices(container: ServiceContainer, needs: TransferNeeds): void {
@@ -109,7 +111,10 @@ export function registerTransferServices(container: ServiceContainer, needs: Tra
       getSafeToken: needs.getSafeToken,
       onSafeBoxFailure: needs.onSafeBoxFailure,
       queryDirContent: dirKey => drive.queryDirContent(dirKey),
-      findFiles: (dirKey, names) => drive.findFiles(dirKey, names),
+      findFile: async (dirKey, name, isInSafeBox) =>
+        isInSafeBox
+          ? needs.findSafeBoxFile(dirKey, name)
+          : (await drive.findFiles(dirKey, new Set([name])))[0],
       validateNativeEditTarget: needs.validateNativeEditTarget,
       ...needs.transferListeners,
       onUploadCompleted: needs.onUploadCompleted,

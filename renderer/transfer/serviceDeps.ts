@@ -51,7 +51,13 @@ export interface TransferServiceDeps extends AttemptListeners {
   getSafeToken?(): string | null;
   onSafeBoxFailure?(error: unknown, safeToken: string): void;
   queryDirContent?(dirKey: string): Promise<Pick<DiskItem, 'key' | 'name' | 'isDir'>[]>;
-  findFiles?(dirKey: string, names: ReadonlySet<string>): Promise<Pick<DiskItem, 'sha'>[]>;
+  findFile?(
+    dirKey: string,
+    name: string,
+    isInSafeBox: boolean,
+  ): Promise<Pick<DiskItem, 'key' | 'sha' | 'modifyTime'> | undefined>;
+  /** The time of the service, as the files there bear it. */
+  serviceNow?(): number;
   validateNativeEditTarget?(target: EditTarget, localCopyId?: string): Promise<boolean>;
   uploadSchedulerOptions?: UploadSchedulerOptions;
   schedulerOptions?: DownloadSchedulerOptions;

@@ -9,6 +9,7 @@ import { type RunningCloud, runCloud } from '../../../cloud/runCloud';
 import type { ShaResult } from '../../../common/transferInputs';
 import type { TransferTaskSnapshot } from '../../../common/transferTask';
 import { harbelOrdiskClient } from '../../../common/wire/harbelOrdiskClient';
+import { uploadPaths } from '../../../common/wire/uploadServer';
 import { HashThreads, upload } from '../../../engine';
 import { Signal } from '../../../shell/signal';
 import type { ShellPage } from '../../../shell/types';
@@ -102,9 +103,12 @@ async function granted(name: string, size: number) {
   return { input, filePath, isInCloud: async () => (await grant()).file_exist };
 }
 
+const log = async () => (await user.control('GET', 'log')) as LoggedRequest[];
 const receivedBytes = async () => {
-  const log = (await user.control('GET', 'log')) as LoggedRequest[];
-  return log.reduce((sum, { path, received }) => sum + (path.startsWith('/upload/') ? received : 0), 0);
+  return (await log()).reduce(
+    (sum, { path, received }) => sum + (path.startsWith('/upload/') ? received : 0),
+    0,
+  );
 };
 
 const isUnderway = (taskId: string) => expect.poll(() => last(taskId)?.loadedBytes).toBeGreaterThan(0);
@@ -168,6 +172,18 @@ test('nothing moves after a pause, a cancel, a reload of the page and the end of
   });
   const statuses = files.map(({ input }) => last(input.taskId)!.status);
   expect(statuses).toEqual(['running', 'canceled', 'running', 'running']);
+});
+
+test('what the service takes over while its upload is paused is there before the file is read again', async () => {
+  const { input, filePath, isInCloud } = await granted('taken over', 10);
+  await user.control('PUT', 'faults', [{ match: { path: uploadPaths.commit }, delayMs: 1000 }]);
+  await uploads.start(page, input);
+  const isTakenOver = async () =>
+    (await log()).some(({ path, status }) => path === uploadPaths.commit && status === undefined);
+  await expect.poll(isTakenOver).toBe(true);
+  uploads.pause('taken over');
+  await uploads.startSha(page, { taskId: 'again', filePath, fileSize: 10, blockSize });
+  expect(await isInCloud()).toBe(true);
 });
 
 test('a cancel in the same turn comes before the engine', async () => {

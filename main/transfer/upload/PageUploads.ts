@@ -30,10 +30,16 @@ interface PageUploadsNeeds {
   rememberEditPath(file: string): void;
 }
 
+/** As long as pages wait for an answer of the service. */
+const longestLeaveMs = 15_000;
+
 interface Run {
   page: ShellPage;
   service: UploadService;
   name: string;
+  filePath: string;
+  /** Paused while the service was taking the file over. */
+  isLeft?: true;
   fileId: string;
   /** Hear whether the file is in the cloud when the run is over. */
   awaiting: ((isThere: boolean) => void)[];
@@ -98,16 +104,24 @@ export class PageUploads {
     if (this.runs.get(taskId)?.fileId === fileId) this.stop(taskId);
   }
 
-  /** The host keeps nothing of it: the page goes on with a new start. */
+  /**
+   * The host keeps nothing of it: the page goes on with a new start. What the service is just taking over, it may list all
+   * the same. The next run of the file waits for that, so that the page can see what has come of it.
+   */
   pause(taskId: string): void {
-    this.stop(taskId);
+    const run = this.runs.get(taskId);
+    if (run?.service.isCommitting(run.fileId)) {
+      run.isLeft = true;
+      setTimeout(() => this.runs.get(taskId) === run && this.stop(taskId), longestLeaveMs).unref();
+    } else this.stop(taskId);
   }
 
   /** True when the file is in the cloud all the same. */
   async cancel(taskId: string): Promise<boolean> {
     const run = this.runs.get(taskId);
     if (!run) return false;
-    if (run.service.isCommitting(run.fileId)) return new Promise(resolve => run.awaiting.push(resolve));
+    if (!run.isLeft && run.service.isCommitting(run.fileId))
+      return new Promise(resolve => run.awaiting.push(resolve));
     this.needs.broadcast.broadcast({ ...makeUploadStartSnapshot(taskId, run.name, 0), status: 'canceled' });
     this.stop(taskId);
     return false;
@@ -141,17 +155,20 @@ export class PageUploads {
       },
       callback: event => {
         if (!isCurrent()) return;
-        broadcast.broadcast({ ...started, ...after(event) });
+        if (!run.isLeft) broadcast.broadcast({ ...started, ...after(event) });
         if (event.type !== 'process') this.release(taskId, event.type === 'done');
       },
     });
-    const run: Run = { page, service, name: started.name, fileId, awaiting: [] };
+    const left = [...this.runs.values()].filter(other => other.isLeft && other.filePath === filePath);
+    const run: Run = { page, service, name: started.name, filePath, fileId, awaiting: [] };
     this.runs.set(taskId, run);
     this.follow(page);
     broadcast.register(taskId, page);
     powerSave.track(taskId, page);
     try {
       await ready;
+      await Promise.all(left.map(({ awaiting }) => new Promise(resolve => awaiting.push(resolve))));
+      if (!isCurrent()) throw new Error('上传任务已停止');
       return run;
     } catch (error) {
       if (isCurrent()) this.release(taskId);

@@ -37,6 +37,7 @@ export const createApiClient = (options: ApiClientOptions) => new ApiClient(opti
 /** One HTTP exchange with the service. On the desktop the host sends it, with the account's cookies. */
 export class ApiClient {
   private readonly baseURL: string;
+  private serviceAheadMs = 0;
 
   constructor(private readonly options: ApiClientOptions) {
     this.baseURL = options.baseURL.replace(/\/+$/, '');
@@ -58,6 +59,11 @@ export class ApiClient {
     }
   }
 
+  /** The service's time, by its last answer: never ahead of it, and a second behind at most. */
+  serviceNow(): number {
+    return Date.now() + this.serviceAheadMs;
+  }
+
   private async exchange({ retry, signal, isForeign, ...call }: RestCall): Promise<ApiReply> {
     const url = /^http/i.test(call.url) ? call.url : this.baseURL + call.url;
     const request = { timeoutMs: 15_000, ...call, url, headers: withRouting(call.headers) };
@@ -77,6 +83,8 @@ export class ApiClient {
       this.options.onSessionExpired?.();
       throw new SessionExpiredError();
     }
+    const told = Date.parse(answer.headers.date ?? '');
+    if (told && !isForeign) this.serviceAheadMs = told - Date.now();
     const traceId = cleanTraceId(answer.headers['x-trace-id']);
     if (status < 200 || status > 299) throw new ApiError({ status, url, traceId });
     return { data: answer.body, status, headers: answer.headers, traceId };

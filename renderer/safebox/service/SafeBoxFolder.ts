@@ -81,14 +81,20 @@ export class SafeBoxFolder {
   /** Whether any of these is still in the folder, by the service's word. */
   hasAny = async (dirKey: string, items: readonly Pick<DiskItem, 'key'>[]): Promise<boolean> => {
     const keys = new Set(items.map(({ key }) => key));
+    return (await this.find(dirKey, ({ key }) => keys.has(key))) !== undefined;
+  };
+
+  /** The first of its entries that is so, as the service has it now. Nothing is shown of it. */
+  find = async (dirKey: string, isWanted: (item: DiskItem) => boolean): Promise<DiskItem | undefined> => {
     const seen: DiskItem[] = [];
     for (let isLast = false; !isLast; ) {
-      const { items: more, finishFlag } = behind(seen, await this.fetchPage(dirKey, seen.length));
-      if (more.some(({ key }) => keys.has(key))) return true;
-      seen.push(...more);
+      const { items, finishFlag } = behind(seen, await this.fetchPage(dirKey, seen.length));
+      const found = items.find(isWanted);
+      if (found) return found;
+      seen.push(...items);
       isLast = finishFlag;
     }
-    return false;
+    return undefined;
   };
 
   forget(): void {

@@ -61,8 +61,8 @@ export interface UploadContext {
   fileShaList?: string[];
   /** The hashes hold as long as the file bears it. */
   fileMark?: string;
-  /** The hash that the service was asked about last. It may have listed the file without anybody hearing of it. */
-  asked?: string;
+  /** The hashes that the service was asked about, from this time of its on. It may have listed one of them unheard. */
+  asked?: { at: number; shas: string[] };
   /** Its folder isn't known yet. If it is one of these, a newer upload lies in its place. */
   newerIn?: string[];
   nativeEditRetryBackup?: string;

@@ -31,6 +31,11 @@ export function createTransferServiceBundle({
     }),
   });
   const uploadService = new InstantUploadService({ transferApi });
-  const transferService = new TransferService({ ...deps, uploadService, transferApi });
+  const transferService = new TransferService({
+    ...deps,
+    uploadService,
+    transferApi,
+    serviceNow: () => apiClient.serviceNow(),
+  });
   return { transferService, uploadService };
 }

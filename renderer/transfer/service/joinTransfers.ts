@@ -68,7 +68,7 @@ export function joinTransfers(deps: TransferServiceDeps) {
 
   // From the scheduler of uploads to the service and the host.
   const { createCloudDir, getSafeToken, validateNativeEditTarget, uploadService } = deps;
-  const { uploadSchedulerOptions = {}, queryDirContent, findFiles } = deps;
+  const { uploadSchedulerOptions = {}, queryDirContent, findFile, serviceNow } = deps;
   const uploadContexts = new UploadContexts(stored);
   const up = { ...ground, contexts: uploadContexts };
   const uploadReports = new UploadReports({ ...up, listeners: deps });
@@ -83,7 +83,8 @@ export function joinTransfers(deps: TransferServiceDeps) {
     edits,
     choices,
     reports: uploadReports,
-    findFiles,
+    findFile,
+    serviceNow,
   });
   const media = new MediaProbe(ground);
   const steps = new UploadSteps({ ...up, folders, instant, media, reports: uploadReports });

@@ -31,7 +31,8 @@ interface Needs {
   choices: LatestChoices;
   reports: UploadReports;
   perf: TransferPerfReporter;
-  findFiles: TransferServiceDeps['findFiles'];
+  findFile: TransferServiceDeps['findFile'];
+  serviceNow: TransferServiceDeps['serviceNow'];
 }
 
 type Content = Pick<UploadParams, 'fileSha' | 'fileSize'>;
@@ -122,7 +123,7 @@ export class InstantChecks {
     const place = `${pdirKey}/${fileName}`;
     await this.unanswered.get(place);
     check();
-    await this.replaceEarlier(input, pdirKey, fileSha);
+    const isEarlierThere = await this.isEarlierThere(input, pdirKey, fileSha);
     const { fileExistOption = 2 } = contexts.get(taskId)?.input ?? input;
     const { nativeEditFileId: fileId, nativeEditLocalCopyId } = contexts.get(taskId)?.input ?? {};
     const assertEditTarget = async () => {
@@ -142,7 +143,8 @@ export class InstantChecks {
       fileSize,
       fileMd5: '',
       fileSha,
-      fileExistOption,
+      // What it holds now takes the place of that, and none beside it.
+      fileExistOption: isEarlierThere ? 1 : fileExistOption,
       extInfo: { batchId: '', batchIndex: 1, batchTotal: 1 },
       safeToken,
     });
@@ -164,31 +166,24 @@ export class InstantChecks {
     return result;
   }
 
-  /** What the file was before may have come through unheard. What it holds now takes that place, and none beside it. */
-  private async replaceEarlier(
+  /** What the file was before an edit may have come through unheard: the service does so with contents that it knows. */
+  private async isEarlierThere(
     { taskId, fileName }: UploadTaskInput,
     pdirKey: string,
     fileSha: string,
-  ): Promise<void> {
-    const { contexts } = this.needs;
-    const { asked, input } = contexts.get(taskId) ?? {};
-    if (!input || asked === fileSha) return;
-    // The safe box can't be looked through from here.
-    const mayBeThere = asked && input.fileExistOption !== 1 && !isForSafeBox(input);
-    const isThere = mayBeThere && (await this.isListed(pdirKey, fileName, asked));
+  ): Promise<boolean> {
+    const { contexts, choices, findFile, serviceNow = Date.now } = this.needs;
     const context = contexts.get(taskId);
-    if (!context) return;
-    const replacing = isThere && { input: { ...context.input, fileExistOption: 1 as const } };
-    contexts.keep(taskId, { ...context, asked: fileSha, ...replacing });
-  }
-
-  private async isListed(dirKey: string, fileName: string, fileSha: string): Promise<boolean> {
-    try {
-      const files = await this.needs.findFiles?.(dirKey, new Set([fileName]));
-      return files?.some(({ sha }) => sha === fileSha) ?? false;
-    } catch (error) {
-      if (isGone(error)) return false;
-      throw error;
-    }
+    if (!context || context.input.fileExistOption === 1) return false;
+    const { at, shas } = context.asked ?? { at: serviceNow(), shas: [] };
+    if (!shas.includes(fileSha))
+      contexts.keep(taskId, { ...context, asked: { at, shas: [...shas, fileSha] } });
+    if (!shas.some(sha => sha !== fileSha)) return false;
+    const file = await findFile?.(pdirKey, fileName, isForSafeBox(context.input)).catch(error => {
+      if (!isGone(error)) throw error;
+    });
+    // Others may have put the same there: before, or from another folder of this machine.
+    const isOwn = file && shas.includes(file.sha ?? '') && file.modifyTime >= at;
+    return Boolean(isOwn) && !choices.isOfAnother(taskId, pdirKey, file!.key);
   }
 }

@@ -61,6 +61,21 @@ export class LatestChoices implements RowFollower {
     throw new TransferError({ code: 'transfer/upload_failed', message, errorReason: outdated });
   }
 
+  /** Another upload of the list has brought this file, or goes to the same place and may have. */
+  isOfAnother(taskId: string, pdirKey: string, fileKey: string): boolean {
+    const { core, contexts, folders } = this.needs;
+    const mine = contexts.get(taskId);
+    const places = mine ? this.placesOf(mine, pdirKey) : [];
+    return (core.getTransferStateView()?.uploads ?? []).some(({ id, status, targetFileId }) => {
+      const other = contexts.get(id);
+      if (id === taskId) return false;
+      if (isTerminalTransferStatus(status) && status !== 'failed') return targetFileId === fileKey;
+      return (
+        other && this.placesOf(other, folders.knownTarget(other)?.pdirKey).some(at => places.includes(at))
+      );
+    });
+  }
+
   /** Somebody wants it now, whatever was wanted since it was dropped. */
   chooseAgain(taskId: string): void {
     const { contexts } = this.needs;

@@ -3,6 +3,7 @@ import path from 'node:path';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { SafeBoxClient } from '../../../cloud/client/SafeBoxClient';
 import { startTestCloud, type TestCloud } from '../../../cloud/testCloud';
+import { uploadPaths } from '../../../common/wire/uploadServer';
 import { openTestTransferPage } from '../../../e2e/testTransferPage';
 
 const password = 'open sesame';
@@ -43,16 +44,24 @@ test('an upload into the safe box goes on after a restart when the box is open a
 });
 
 test('what is edited while its upload into the safe box is paused goes up as it is then', async () => {
-  const page = await openTestTransferPage(cloud, { getSafeToken: () => box.token });
+  const page = await openTestTransferPage(cloud, {
+    getSafeToken: () => box.token,
+    async findFile(_folder, name) {
+      const { file_list } = await box.list();
+      const file = file_list.find(({ filename }) => filename === name);
+      return file && { key: file.file_id, sha: file.file_sha, modifyTime: file.file_mtime };
+    },
+  });
   const { user } = page.drive;
   await user.ask('/vip', { method: 'POST', body: 'offer=member' });
   const box = await new SafeBoxClient(user).setUp(password);
   const file = path.join(page.folder, 'diary.txt');
-  writeFileSync(file, 'secret'.repeat(100_000));
-  await user.control('PUT', 'faults', [{ match: { path: '/upload/' }, bytesPerSecond: 50_000 }]);
+  writeFileSync(file, 'secret');
+  const unheard = [{ match: { path: uploadPaths.commit }, after: true, delayMs: 1000 }];
+  await user.control('PUT', 'faults', unheard);
   const place = { pdirKey: box.main, ppdirKey: '', targetPath: '保险箱' };
   await page.transfers.addUpload({ filePaths: [file], ...place, safeToken: box.token });
-  await expect.poll(() => page.rows()[0]!.loadedBytes).toBeGreaterThan(0);
+  await expect.poll(() => box.names()).toEqual(['diary.txt']);
   await page.transfers.pauseAll('upload');
   writeFileSync(file, 'edited');
   await user.control('PUT', 'faults', []);

@@ -76,6 +76,24 @@ test.each([
   expect(page.rows()).toHaveLength(1);
 });
 
+test.each([
+  { when: 'before', order: ['other', 'mine'] },
+  { when: 'since', order: ['mine', 'other'] },
+])('an edited file replaces nothing that another upload has brought $when', async ({ order }) => {
+  await page.upload(file('known.txt', 'old'));
+  await expect.poll(() => page.statuses()).toEqual({ 'known.txt': 'completed' });
+  for (const folder of order) {
+    page.transfers.clearAllCompleted();
+    if (folder === 'mine') await page.drive.loseAnswer('DiskFileUpload');
+    await page.upload(file('a.txt', 'old', folder));
+    await expect.poll(() => page.rows().at(-1)!.status).toBe(folder === 'mine' ? 'failed' : 'completed');
+  }
+  file('a.txt', 'new', 'mine');
+  await page.transfers.startAll('upload');
+  await expect.poll(() => page.rows().every(({ status }) => status === 'completed')).toBe(true);
+  expect(await contents()).toEqual({ 'known.txt': 'old', 'a.txt': 'old', 'a(1).txt': 'new' });
+});
+
 const ownRow = () => page.rows()[0]!.id;
 
 test.each([
@@ -98,7 +116,7 @@ test.each([
   'what the service has got unheard is replaced by what the file holds when $when',
   async ({ stop, goOn }) => {
     const mine = file('mine.txt', 'old');
-    const unheard = [{ match: { path: uploadPaths.commit }, after: true, hang: true }];
+    const unheard = [{ match: { path: uploadPaths.commit }, after: true, delayMs: 1000 }];
     await page.drive.user.control('PUT', 'faults', unheard);
     await page.upload(mine);
     await expect.poll(contents).toEqual({ 'mine.txt': 'old' });
