@@ -6,6 +6,7 @@ import { afterAll, beforeAll, expect, test } from 'vitest';
 import { CloudClient } from '../../../cloud/client/CloudClient';
 import type { LoggedRequest } from '../../../cloud/control/RequestLog';
 import { type RunningCloud, runCloud } from '../../../cloud/runCloud';
+import { HostFailure } from '../../../common/hostFailure';
 import type { ShaResult } from '../../../common/transferInputs';
 import type { TransferTaskSnapshot } from '../../../common/transferTask';
 import { harbelOrdiskClient } from '../../../common/wire/harbelOrdiskClient';
@@ -32,6 +33,7 @@ let user: CloudClient;
 let dirKey: string;
 let service: UploadService;
 let uploads: PageUploads;
+let isClosing = false;
 const heard: TransferTaskSnapshot[] = [];
 
 beforeAll(async () => {
@@ -47,7 +49,12 @@ beforeAll(async () => {
   });
   service.setContext({ uin: '7' });
   uploads = new PageUploads({
-    engines: { getUploadService: () => service },
+    engines: {
+      getUploadService() {
+        if (isClosing) throw new HostFailure('upload/closing');
+        return service;
+      },
+    },
     membership: new TransferMembership(),
     broadcast: new TransferBroadcast({
       push: (_page, _channel, ...[batch]) => void heard.push(...(batch as never[])),
@@ -184,6 +191,19 @@ test('what the service takes over while its upload is paused is there before the
   uploads.pause('taken over');
   await uploads.startSha(page, { taskId: 'again', filePath, fileSize: 10, blockSize });
   expect(await isInCloud()).toBe(true);
+});
+
+test('a start that meets the quit is not told as a failure', async () => {
+  const { input } = await granted('at the end', 10);
+  isClosing = true;
+  const { filePath } = input;
+  const starts = [
+    uploads.start(page, input),
+    uploads.startSha(page, { taskId: 'sha', filePath, fileSize: 10, blockSize }),
+  ];
+  const later = new Promise(resolve => setTimeout(resolve, 500, 'no answer'));
+  expect(await Promise.race([...starts, later])).toBe('no answer');
+  isClosing = false;
 });
 
 test('a cancel in the same turn comes before the engine', async () => {

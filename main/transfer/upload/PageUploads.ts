@@ -1,4 +1,5 @@
 import path from 'node:path';
+import { HostFailure } from '../../../common/hostFailure';
 import { TransferErrorCode } from '../../../common/transferErrorCode';
 import type { ShaStartAnswer, ShaStartInput, UploadStartInput } from '../../../common/transferInputs';
 import type { TransferTaskSnapshot } from '../../../common/transferTask';
@@ -45,6 +46,10 @@ interface Run {
   awaiting: ((isThere: boolean) => void)[];
 }
 
+/** The client quits, and the page is about to close: a failure would be told, and nobody had one. */
+const isClosing = (error: unknown) => error instanceof HostFailure && error.code === 'upload/closing';
+const noAnswer = new Promise<never>(() => {});
+
 /** The uploads that pages have asked for, by the pages' own task ids. */
 export class PageUploads {
   private readonly runs = new Map<string, Run>();
@@ -71,6 +76,7 @@ export class PageUploads {
       log.info('[upload-handler] started task:', taskId);
       return started;
     } catch (error) {
+      if (isClosing(error)) return noAnswer;
       log.error('[upload-handler] start failed:', error);
       return { ...started, ...(await startFailure(error, input)) };
     }
@@ -93,6 +99,7 @@ export class PageUploads {
       log.info('[upload-handler] sha started task:', taskId);
       return { fileId, snapshot: started };
     } catch (error) {
+      if (isClosing(error)) return noAnswer;
       log.error('[upload-handler] sha start failed:', error);
       const errorMessage = messageOf(error);
       const errorCode = TransferErrorCode.ENGINE_START_FAILED;
