@@ -52,11 +52,13 @@ const hasStatus =
 
 const isFailed = hasStatus('failed', 'canceled');
 const isActive = hasStatus('running', 'preparing', 'queued', 'paused');
+const isNoEdit = ({ nativeEditFileId }: TransferTaskSnapshot) => !nativeEditFileId;
 const breath = () => new Promise(resolve => setTimeout(resolve));
 
 /** What a person does with all tasks at once. Each such wish waits until the one before it is done. */
 export class BulkOperations {
   private last: Promise<unknown> = Promise.resolve();
+  private isReloading = false;
 
   constructor(private readonly needs: Needs) {}
 
@@ -92,7 +94,22 @@ export class BulkOperations {
 
   /** Before the page is loaded anew. Saved edits go on by themselves then, unless somebody has paused them. */
   pauseForReload(): Promise<void> {
-    return this.inTurn(() => this.pause(undefined, ({ nativeEditFileId }) => !nativeEditFileId));
+    this.isReloading = true;
+    return this.inTurn(() => this.pause(undefined, isNoEdit));
+  }
+
+  /** The page goes now. What a busy machine has left of that pause is done without waiting for the host. */
+  finishPauseForReload(): void {
+    const state = this.state();
+    if (!this.isReloading || !state) return;
+    const left = [...state.uploads.filter(isNoEdit), ...state.downloads].filter(
+      hasStatus('running', 'queued', 'preparing'),
+    );
+    // Uploads end there with the page.
+    for (const { id, direction, status } of left)
+      if (direction === 'download' && status === 'running')
+        void this.needs.platform.download.pause(id).catch(() => {});
+    this.showPaused(left);
   }
 
   cancelAll(direction?: TransferDirection): Promise<void> {

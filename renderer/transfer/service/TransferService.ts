@@ -190,6 +190,7 @@ export class TransferService {
 
   /** What was held back is shown, so that it is kept with the others. */
   prepareUnload(): void {
+    this.parts.bulk.finishPauseForReload();
     this.parts.core.showSteps();
     this.parts.frames.showDeferred();
   }

@@ -190,23 +190,32 @@ test.each([
   expect(await contents()).toEqual({ 'a.txt': 'older'.repeat(200_000) });
 });
 
-test('before the page is loaded anew uploads are paused, but saved edits go on by themselves', async () => {
-  await page.stop();
-  page = await openTestTransferPage(cloud, { validateNativeEditTarget: async () => true });
-  await slow();
-  await page.upload(file('b.txt', 'other'.repeat(200_000)));
-  await page.transfers.addUpload({
-    filePaths: [file('a.txt', 'saved'.repeat(200_000))],
-    pdirKey: page.drive.user.main,
-    ppdirKey: '',
-    targetPath: 'a.txt',
-    fileExistOption: 1,
-    nativeEditFileId: 'a',
-  });
-  await expect.poll(() => page.statuses()).toEqual({ 'b.txt': 'running', 'a.txt': 'running' });
-  await page.transfers.pauseForReload();
-  expect(page.statuses()).toEqual({ 'b.txt': 'paused', 'a.txt': 'running' });
-});
+test.each([
+  { when: 'in time', pause: (paused: Promise<void>) => paused },
+  // The host hasn't answered yet.
+  { when: 'on a busy machine', pause: () => {} },
+])(
+  'before the page is loaded anew $when uploads are paused, but saved edits go on by themselves',
+  async ({ pause }) => {
+    await page.stop();
+    page = await openTestTransferPage(cloud, { validateNativeEditTarget: async () => true });
+    await slow();
+    await page.upload(file('b.txt', 'other'.repeat(200_000)));
+    await page.transfers.addUpload({
+      filePaths: [file('a.txt', 'saved'.repeat(200_000))],
+      pdirKey: page.drive.user.main,
+      ppdirKey: '',
+      targetPath: 'a.txt',
+      fileExistOption: 1,
+      nativeEditFileId: 'a',
+    });
+    await expect.poll(() => page.statuses()).toEqual({ 'b.txt': 'running', 'a.txt': 'running' });
+    const paused = page.transfers.pauseForReload();
+    await pause(paused);
+    page.transfers.prepareUnload();
+    expect(page.statuses()).toEqual({ 'b.txt': 'paused', 'a.txt': 'running' });
+  },
+);
 
 test.each([
   { when: 'comes', fault: { delayMs: 500 }, meanwhile: () => {} },
