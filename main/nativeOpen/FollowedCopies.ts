@@ -132,7 +132,7 @@ export class FollowedCopies {
     this.needs.onStatus({
       fileId,
       status: 'error',
-      error: '文件已被移动、重命名或删除，本次修改不会同步到云端',
+      error: '本次修改不会同步到云端：文件已被移动、重命名或删除',
       errorCode: TransferErrorCode.SOURCE_MISSING,
     });
   }

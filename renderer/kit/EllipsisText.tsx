@@ -7,16 +7,20 @@ import './EllipsisText.css';
 interface EllipsisTextProps extends HTMLAttributes<HTMLSpanElement> {
   /** Also what is drawn, unless there are children. */
   text: string;
+  /** For a sentence: it has two lines. */
+  isLong?: boolean;
 }
 
-const isCut = (element: Element) => element.scrollWidth > element.clientWidth;
+/** Signs may stand out of their line by a few points. */
+const isCut = ({ scrollWidth, clientWidth, scrollHeight, clientHeight }: Element) =>
+  scrollWidth > clientWidth || scrollHeight > clientHeight + 8;
 
 /** One line of text. When it doesn't fit, the whole text is its tooltip. */
-export const EllipsisText = ({ text, className, children, ...rest }: EllipsisTextProps) => {
+export const EllipsisText = ({ text, isLong, className, children, ...rest }: EllipsisTextProps) => {
   const shown = withoutTurns(text);
   return (
     <Tooltip text={shown} showIf={isCut}>
-      <span {...rest} className={joinClasses('lu-ellipsis', className)}>
+      <span {...rest} className={joinClasses('lu-ellipsis', isLong && 'lu-ellipsis--long', className)}>
         {children ?? shown}
       </span>
     </Tooltip>

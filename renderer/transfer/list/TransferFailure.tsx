@@ -22,7 +22,7 @@ export function TransferFailure({ row, usedSpace, totalSpace, onBuy }: TransferF
   const needsSpace = totalSpace > 0 ? usedSpace + raw.totalBytes >= totalSpace : isStorageFullError(errorTip);
   // Where its target is gone, no space in the world helps.
   if (!needsSpace || isGoneCode(raw.errorCode))
-    return reason ? <EllipsisText className="transfer-failure" text={reason} /> : null;
+    return reason ? <EllipsisText isLong className="transfer-failure" text={reason} /> : null;
   return (
     <span className="transfer-failure">
       <Tooltip text={reason}>

@@ -312,7 +312,7 @@ export class EditSender {
     }
     if (pendingBackup) this.snapshots.release(pendingBackup);
     this.snapshots.release(backupPath);
-    this.notifyError(translate('文件已被移动、重命名或删除，本次修改不会同步到云端'));
+    this.notifyError(translate('本次修改不会同步到云端：文件已被移动、重命名或删除'));
   }
 
   private tellFailure(entry: EditUploadEntry, text: string): void {

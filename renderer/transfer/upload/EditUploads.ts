@@ -45,7 +45,7 @@ export class EditUploads {
     throw new TransferError({
       code: 'transfer/native_edit_target_changed',
       errorReason: 'native_edit_target_changed',
-      message: translate('文件已被移动、重命名或删除，本次修改不会同步到云端'),
+      message: translate('本次修改不会同步到云端：文件已被移动、重命名或删除'),
     });
   }
 

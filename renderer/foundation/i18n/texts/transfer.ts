@@ -42,8 +42,8 @@ export const transferTexts = {
   '文件备份失败，修改暂未上传。再次保存或重新登录Harbel后会自动补传':
     'Could not back up the file, so the edit has not been uploaded yet. Save again or sign in to Harbel again to upload it.',
   '无法保留旧编辑副本，请重试打开文件': 'Could not keep the old edit copy. Try opening the file again.',
-  '文件已被移动、重命名或删除，本次修改不会同步到云端':
-    'The file was moved, renamed or deleted, so this edit will not be synced to the cloud',
+  '本次修改不会同步到云端：文件已被移动、重命名或删除':
+    'This edit will not be synced to the cloud: the file was moved, renamed or deleted',
   '任务被中断，重试即可继续': 'The task was interrupted. Retry to go on.',
   '任务尚未开始，重试即可开始': 'The task has not started yet. Retry to start it.',
   离线下载失败: 'Offline download failed',
