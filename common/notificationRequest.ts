@@ -7,6 +7,8 @@ export interface NotificationRequest {
   /** Address of a picture. */
   icon?: string;
   fileName?: string;
+  /** The name is a folder's. */
+  isFolder?: boolean;
   actionLabel?: string;
   /** How many items it stands for. */
   count?: number;

@@ -17,7 +17,8 @@ export function registerNotificationHandlers(needs: NotificationHandlerNeeds): v
   const { shell, registry, settings, notificationPopup } = needs;
 
   registry.handle(channels.notification.show, (_page, notification) => {
-    const { tag, title, body, icon, fileName, actionLabel, count, thumbPath } = Object(notification);
+    const { tag, title, body, icon, fileName, isFolder, actionLabel, count, thumbPath } =
+      Object(notification);
     const id = textOrNothing(tag) ?? `notif-${Date.now()}`;
     if (settings.getNotification().enabled === true) {
       notificationPopup.show({
@@ -26,6 +27,7 @@ export function registerNotificationHandlers(needs: NotificationHandlerNeeds): v
         body: textOrNothing(body),
         icon: textOrNothing(icon),
         fileName: textOrNothing(fileName),
+        isFolder: isFolder === true,
         actionLabel: textOrNothing(actionLabel),
         count: typeof count === 'number' ? count : undefined,
         thumbPath: textOrNothing(thumbPath),

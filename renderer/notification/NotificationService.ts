@@ -24,17 +24,19 @@ interface Notification extends Omit<NotificationRequest, 'tag'> {
 }
 
 /** Files that went up or down together. */
-interface FinishedFiles {
+interface Files {
   count: number;
-  /** The first one's. */
+  /** The first one's, or that of the one folder that held them all. */
   fileName: string;
+  isFolder?: boolean;
+}
+
+interface FinishedFiles extends Files {
   localFilePath?: string;
   failedCount?: number;
 }
 
-interface FailedFiles {
-  count: number;
-  fileName: string;
+interface FailedFiles extends Files {
   errorMessage?: string;
 }
 
@@ -179,17 +181,18 @@ export class NotificationService {
   }
 }
 
-const cardOfFinished = ({ count, fileName, localFilePath, failedCount }: FinishedFiles) => ({
-  title: titleOfFiles(fileName, count),
-  fileName,
-  count,
+const cardOfFinished = ({ localFilePath, failedCount, ...files }: FinishedFiles) => ({
+  ...cardOf(files),
   // Several files have no picture in common.
-  thumbPath: count === 1 && !failedCount ? localFilePath : undefined,
+  thumbPath: files.count === 1 && !failedCount ? localFilePath : undefined,
 });
 
-const cardOfFailed = ({ count, fileName, errorMessage }: FailedFiles, general: string) => ({
-  title: titleOfFiles(fileName, count),
-  body: (count === 1 && errorMessage) || general,
-  fileName,
-  count,
+const cardOfFailed = ({ errorMessage, ...files }: FailedFiles, general: string) => ({
+  ...cardOf(files),
+  body: (files.count === 1 && errorMessage) || general,
 });
+
+const cardOf = ({ count, fileName, isFolder }: Files) =>
+  isFolder
+    ? { title: fileName, fileName, isFolder }
+    : { title: titleOfFiles(fileName, count), fileName, count };

@@ -9,6 +9,7 @@ test.each([
   { card: { count: 3, fileName: 'a.txt' }, icon: multiple },
   { card: { count: 1, fileName: '报告.v2.PDF' }, icon: { fileKind: { ext: 'pdf' } } },
   { card: { fileName: '.bashrc' }, icon: { fileKind: {} } },
+  { card: { fileName: 'v1.2', isFolder: true }, icon: { fileKind: { type: 'folder' } } },
   { card: {}, icon: {} },
 ])('the icon of $card is $icon', ({ card, icon }) => expect(iconOf(card)).toEqual(icon));
 

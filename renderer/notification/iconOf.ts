@@ -3,7 +3,7 @@ import { extOfName } from '../foundation/helpers/fileTypes';
 
 interface CardIcon {
   picture?: string;
-  fileKind?: { type?: 'multi-doc'; ext?: string };
+  fileKind?: { type?: 'multi-doc' | 'folder'; ext?: string };
 }
 
 /** Without any of both the product itself speaks. */
@@ -11,8 +11,10 @@ export function iconOf({
   icon,
   count = 1,
   fileName,
-}: Pick<NotificationCard, 'icon' | 'count' | 'fileName'>): CardIcon {
+  isFolder,
+}: Pick<NotificationCard, 'icon' | 'count' | 'fileName' | 'isFolder'>): CardIcon {
   if (icon) return { picture: icon };
+  if (isFolder) return { fileKind: { type: 'folder' } };
   if (count > 1) return { fileKind: { type: 'multi-doc' } };
   return fileName ? { fileKind: { ext: extOfName(fileName) } } : {};
 }

@@ -257,7 +257,10 @@ export interface OfflineTaskCompletedEvent {
 /** One notice for all transfers that ended together. */
 export interface TransferBatchNotice {
   count: number;
+  /** That of the first file, or of the folder that was chosen with it. */
   fileName: string;
+  /** All of it lay in this one folder. */
+  isFolder?: true;
   localFilePath?: string;
   failedCount?: number;
   errorMessage?: string;

@@ -3,12 +3,15 @@ import { createLogger } from '../../foundation/log';
 import type { TaskTree } from '../download/TaskTree';
 import type { TransferBatchNotice, TransferDirection } from '../model/records';
 import type { TransferServiceDeps } from '../serviceDeps';
+import type { UploadContexts } from '../upload/UploadContexts';
+import { displayNameOf } from '../upload/uploadNames';
 import type { CompletionFrames } from './CompletionFrames';
 import type { RowFollower, TransferCore } from './TransferCore';
 
 interface Needs {
   core: TransferCore;
   frames: CompletionFrames;
+  uploadContexts: UploadContexts;
   scheduled: TaskTree;
   listeners: Pick<
     TransferServiceDeps,
@@ -23,11 +26,14 @@ interface Batch {
   active: number;
   completed: number;
   failed: number;
+  /** The folders that were chosen; nothing for a file that was chosen itself. */
+  folders: Set<string | undefined>;
+  /** With the name of what was chosen. */
   firstCompleted?: TransferTaskSnapshot;
   firstFailed?: TransferTaskSnapshot;
 }
 
-const emptyBatch = (): Batch => ({ active: 0, completed: 0, failed: 0 });
+const emptyBatch = (): Batch => ({ active: 0, completed: 0, failed: 0, folders: new Set() });
 
 /** Tells once of all transfers that ended together: as soon as none of their direction is left. */
 export class BatchNotices implements RowFollower {
@@ -48,24 +54,13 @@ export class BatchNotices implements RowFollower {
   }
 
   completed(snapshot: TransferTaskSnapshot): void {
-    this.upserted(snapshot);
+    this.upserted([snapshot]);
   }
 
-  upserted(snapshot: TransferTaskSnapshot): void {
-    const { id, kind, direction, status } = snapshot;
-    if (kind !== 'normal') return;
-    const isTerminal = isTerminalTransferStatus(status);
-    const task = this.tasks.get(id);
-    if (!task) {
-      this.tasks.set(id, { direction, isTerminal });
-      if (isTerminal) this.countEnd(snapshot);
-      else this.batches[direction].active++;
-    } else if (isTerminal && !task.isTerminal) {
-      task.isTerminal = true;
-      this.countActive(direction, -1);
-      this.countEnd(snapshot);
-    }
-    this.maybeFire(direction);
+  upserted(snapshots: readonly TransferTaskSnapshot[]): void {
+    const normal = snapshots.filter(({ kind }) => kind === 'normal');
+    for (const snapshot of normal) this.count(snapshot);
+    for (const direction of new Set(normal.map(task => task.direction))) this.maybeFire(direction);
   }
 
   removed(taskIds: readonly string[]): void {
@@ -91,12 +86,13 @@ export class BatchNotices implements RowFollower {
   }
 
   maybeFire(direction: TransferDirection): void {
-    const { active, completed, failed, firstCompleted, firstFailed } = this.batches[direction];
+    const { active, completed, failed, folders, firstCompleted, firstFailed } = this.batches[direction];
     const isBusy = direction === 'download' && this.needs.scheduled.activeCount > 0;
     if (this.isDeferred || active > 0 || isBusy || (!completed && !failed)) return;
     this.batches[direction] = emptyBatch();
     this.onEnd(direction);
     const { listeners, frames } = this.needs;
+    const isFolder = folders.size === 1 && !folders.has(undefined);
     const tell = direction === 'upload' ? 'Upload' : 'Download';
     if (firstCompleted) {
       frames.sweepDoneTasks(true);
@@ -107,12 +103,18 @@ export class BatchNotices implements RowFollower {
         count: completed,
         fileName: name,
         localFilePath,
+        ...(isFolder && { isFolder }),
         ...(failed && { failedCount: failed }),
       };
       this.call(`on${tell}BatchCompleted`, listeners[`on${tell}BatchCompleted`], notice);
     } else if (firstFailed) {
       const { name, errorMessage } = firstFailed;
-      const notice = { count: failed, fileName: name, ...(errorMessage && { errorMessage }) };
+      const notice = {
+        count: failed,
+        fileName: name,
+        ...(isFolder && { isFolder }),
+        ...(errorMessage && { errorMessage }),
+      };
       this.call(`on${tell}BatchFailed`, listeners[`on${tell}BatchFailed`], notice);
     }
   }
@@ -138,6 +140,21 @@ export class BatchNotices implements RowFollower {
     this.batches = { upload: emptyBatch(), download: emptyBatch() };
   }
 
+  private count(snapshot: TransferTaskSnapshot): void {
+    const { id, direction, status } = snapshot;
+    const isTerminal = isTerminalTransferStatus(status);
+    const task = this.tasks.get(id);
+    if (!task) {
+      this.tasks.set(id, { direction, isTerminal });
+      if (isTerminal) this.countEnd(snapshot);
+      else this.batches[direction].active++;
+    } else if (isTerminal && !task.isTerminal) {
+      task.isTerminal = true;
+      this.countActive(direction, -1);
+      this.countEnd(snapshot);
+    }
+  }
+
   private countActive(direction: TransferDirection, more: number): void {
     const batch = this.batches[direction];
     batch.active = Math.max(0, batch.active + more);
@@ -149,13 +166,23 @@ export class BatchNotices implements RowFollower {
     if (status === 'canceled' || this.untold.has(id)) return;
     if (parentId || this.needs.scheduled.get(id)?.input.parentTaskId) return;
     const batch = this.batches[direction];
+    const folder = this.chosenFolderOf(snapshot);
+    const chosen = folder === undefined ? snapshot : { ...snapshot, name: folder };
+    batch.folders.add(folder);
     if (status === 'failed') {
       batch.failed++;
-      batch.firstFailed ??= snapshot;
+      batch.firstFailed ??= chosen;
     } else {
       batch.completed++;
-      batch.firstCompleted ??= snapshot;
+      batch.firstCompleted ??= chosen;
     }
+  }
+
+  /** Uploads have a row for each file alone. */
+  private chosenFolderOf({ id, isDir, name }: TransferTaskSnapshot): string | undefined {
+    if (isDir) return name;
+    const { input, relDir } = this.needs.uploadContexts.get(id) ?? {};
+    return relDir && input ? displayNameOf(input, relDir.split('/')[0]!) : undefined;
   }
 
   private call(

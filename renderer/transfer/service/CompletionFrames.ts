@@ -74,12 +74,14 @@ export class CompletionFrames implements RowFollower {
     return action;
   }
 
-  upserted({ id, status }: TransferTaskSnapshot): void {
-    const held = this.waitingForTask.get(id);
-    if (!held) return;
-    this.waitingForTask.delete(id);
-    if (Date.now() - held.at > waitForTaskMs || isTerminalTransferStatus(status)) return;
-    this.ended.add(held.snapshot);
+  upserted(snapshots: readonly TransferTaskSnapshot[]): void {
+    for (const { id, status } of snapshots) {
+      const held = this.waitingForTask.get(id);
+      if (!held) continue;
+      this.waitingForTask.delete(id);
+      if (Date.now() - held.at > waitForTaskMs || isTerminalTransferStatus(status)) continue;
+      this.ended.add(held.snapshot);
+    }
   }
 
   replaced(): void {

@@ -24,7 +24,8 @@ export interface RowFollower {
   rewrite?<Change>(action: Change): Change;
   /** The task has finished. Its row is left to whoever hears this. */
   completed?(snapshot: TransferTaskSnapshot): void;
-  upserted?(snapshot: TransferTaskSnapshot): void;
+  /** Those that came together. */
+  upserted?(snapshots: readonly TransferTaskSnapshot[]): void;
   removed?(taskIds: readonly string[]): void;
   restarted?(taskIds: readonly string[]): void;
   /** Other lists have come in the place of all: those of an account, or of an earlier run. */
@@ -196,9 +197,8 @@ export class TransferCore {
   private tell(action: unknown): void {
     const isReplaced = transferActions.reset.match(action) || transferActions.hydrate.match(action);
     for (const follower of this.followers) {
-      if (transferActions.taskUpserted.match(action)) follower.upserted?.(action.payload);
-      else if (transferActions.tasksUpserted.match(action))
-        for (const snapshot of action.payload) follower.upserted?.(snapshot);
+      if (transferActions.taskUpserted.match(action)) follower.upserted?.([action.payload]);
+      else if (transferActions.tasksUpserted.match(action)) follower.upserted?.(action.payload);
       else if (transferActions.taskRemoved.match(action)) follower.removed?.([action.payload.id]);
       else if (transferActions.tasksRemoved.match(action)) follower.removed?.(action.payload.ids);
       else if (transferActions.downloadTasksRestarted.match(action)) follower.restarted?.(action.payload);

@@ -7,6 +7,7 @@ import { ResumeProgress } from '../download/ResumeProgress';
 import { TaskTree } from '../download/TaskTree';
 import type { TransferBatchNotice } from '../model/records';
 import { transferActions, transferReducer } from '../transferSlice';
+import { UploadContexts } from '../upload/UploadContexts';
 import { BatchNotices } from './BatchNotices';
 import { CompletionFrames } from './CompletionFrames';
 import { TransferCore } from './TransferCore';
@@ -38,11 +39,14 @@ function serviceAndStore() {
   const listeners = {
     onDownloadBatchCompleted: (notice: TransferBatchNotice) => told.push(notice),
     onDownloadBatchFailed: (notice: TransferBatchNotice) => told.push(notice),
+    onUploadBatchFailed: (notice: TransferBatchNotice) => told.push(notice),
   };
-  new BatchNotices({ core, frames: new CompletionFrames(core), scheduled: new TaskTree(), listeners });
+  const uploadContexts = new UploadContexts();
+  const ofNotices = { core, frames: new CompletionFrames(core), scheduled: new TaskTree(), uploadContexts };
+  new BatchNotices({ ...ofNotices, listeners });
   const show = (snapshot: TransferTaskSnapshot) => core.dispatch(transferActions.taskUpserted(snapshot));
   const statuses = () => store.getState().transfer.downloads.map(({ status }) => status);
-  return { core, show, statuses, told };
+  return { core, show, statuses, told, uploadContexts };
 }
 
 test('finished downloads show as done together, and go one after the other', () => {
@@ -91,6 +95,21 @@ test('a folder counts as one, and only failures without any success are told as 
     { count: 1, fileName: 'dir', localFilePath: undefined, failedCount: 1 },
     { count: 1, fileName: 'z', errorMessage: 'no' },
   ]);
+});
+
+test.each([
+  { relDirs: ['', ''], notice: { fileName: '0' } },
+  { relDirs: ['photos', 'photos/May'], notice: { fileName: 'photos', isFolder: true } },
+  { relDirs: ['photos', ''], notice: { fileName: 'photos' } },
+])('uploads that fail together from $relDirs are told once, with the name of what was chosen', example => {
+  const { core, told, uploadContexts } = serviceAndStore();
+  const failed = example.relDirs.map((relDir, at) => {
+    const id = `${at}`;
+    uploadContexts.keep(id, { input: { pdirKey: '', ppdirKey: '', targetPath: '' }, filePath: '', relDir });
+    return task(id, { direction: 'upload', status: 'failed' });
+  });
+  core.dispatch(transferActions.tasksUpserted(failed));
+  expect(told).toEqual([{ count: 2, ...example.notice }]);
 });
 
 test.for([

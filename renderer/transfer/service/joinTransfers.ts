@@ -48,7 +48,8 @@ export function joinTransfers(deps: TransferServiceDeps) {
   const core = new TransferCore(deps);
   const frames = new CompletionFrames(core);
   const scheduled = new TaskTree();
-  const notices = new BatchNotices({ core, frames, scheduled, listeners: deps });
+  const uploadContexts = new UploadContexts(stored);
+  const notices = new BatchNotices({ core, frames, uploadContexts, scheduled, listeners: deps });
   const ground = { platform, core, frames, notices, tracker, perf, onIntentFailed, onTaskDismissed };
 
   // From the scheduler of downloads to the host.
@@ -69,7 +70,6 @@ export function joinTransfers(deps: TransferServiceDeps) {
   // From the scheduler of uploads to the service and the host.
   const { createCloudDir, getSafeToken, validateNativeEditTarget, uploadService } = deps;
   const { uploadSchedulerOptions = {}, queryDirContent, findFile, serviceNow } = deps;
-  const uploadContexts = new UploadContexts(stored);
   const up = { ...ground, contexts: uploadContexts };
   const uploadReports = new UploadReports({ ...up, listeners: deps });
   const folders = new CloudFolders({ perf, createCloudDir, stored });
