@@ -13,6 +13,7 @@ const sailing = '帆船.mp4';
 const other = 'another film.mp4';
 const broken = 'a list.mp4';
 const damaged = 'a damaged film.mp4';
+const torn = 'a film without an end.mp4';
 const sound = '声音.wma';
 
 let machine: Machine;
@@ -27,8 +28,12 @@ beforeAll(async () => {
   const whole = await files.contentOf(film);
   await uploadFile(files.cloud, { folder, name: other, content: whole });
   // Its pictures and sounds come after their list.
-  const empty = Buffer.from(whole).fill(0, whole.indexOf('mdat') + 4);
-  await uploadFile(files.cloud, { folder, name: damaged, content: empty });
+  const start = whole.indexOf('mdat') + 4;
+  for (const [name, from] of [
+    [damaged, start],
+    [torn, start + 15_000],
+  ] as const)
+    await uploadFile(files.cloud, { folder, name, content: Buffer.from(whole).fill(0, from) });
   await uploadFile(files.cloud, {
     folder,
     name: broken,
@@ -81,7 +86,7 @@ test.skipIf(!isInstalled('mpv'))('a sound has a window, too, to stop it with', a
 
 test.skipIf(!isInstalled('mpv'))('a film that cannot be shown says so, and the next one plays', async () => {
   const failure = page.getByText('视频播放失败：播放器无法播放此视频');
-  for (const name of [broken, damaged]) {
+  for (const name of [broken, damaged, torn]) {
     await open(name);
     await failure.waitFor();
     await failure.waitFor({ state: 'hidden' });

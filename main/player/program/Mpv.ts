@@ -34,6 +34,19 @@ export interface Film {
   cookie: string;
 }
 
+/** In percent. What ends before this, with complaints of its decoder, has broken off. */
+const nearlyWhole = 90;
+
+interface MpvEvent {
+  event?: string;
+  /** Why a film has ended. */
+  reason?: string;
+  /** Who writes a line of the log. */
+  prefix?: string;
+  /** Of the one property that is observed. */
+  data?: number;
+}
+
 /** One mpv for one film: with a second one its window can freeze. */
 export class Mpv extends EventEmitter<{ shown: []; ended: [isOver: boolean] }> {
   state: 'idle' | 'loading' | 'playing' = 'idle';
@@ -41,6 +54,9 @@ export class Mpv extends EventEmitter<{ shown: []; ended: [isOver: boolean] }> {
   private readonly pipe = this.child.stdio[3] as Socket;
   /** Fails when there is no mpv. */
   readonly started = once(this.child, 'spawn');
+  /** In percent of the film. */
+  private position = 0;
+  private isDamaged = false;
 
   constructor() {
     super();
@@ -48,6 +64,8 @@ export class Mpv extends EventEmitter<{ shown: []; ended: [isOver: boolean] }> {
       .on('line', line => this.hear(JSON.parse(line)))
       .on('error', () => {}); // whoever is killed leaves things unread
     this.child.once('exit', code => this.emit('ended', code === 0));
+    this.command(['observe_property', 1, 'percent-pos']);
+    this.command(['request_log_messages', 'error']);
   }
 
   /** Comes back when the film is shown, or when it never will be. */
@@ -78,11 +96,18 @@ export class Mpv extends EventEmitter<{ shown: []; ended: [isOver: boolean] }> {
     this.pipe.write(`${JSON.stringify({ command })}\n`);
   }
 
-  private hear({ event, reason }: { event?: string; reason?: string }): void {
+  private hear({ event, reason, prefix, data }: MpvEvent): void {
     if (event === 'file-loaded') {
       this.state = 'playing';
       this.emit('shown');
     }
-    if (event === 'end-file') this.emit('ended', reason !== 'error');
+    if (event === 'property-change') this.position = data ?? this.position;
+    if (event === 'log-message' && prefix?.startsWith('ffmpeg')) this.isDamaged = true;
+    if (event === 'end-file') this.emit('ended', reason !== 'error' && !this.hasBrokenOff(reason));
+  }
+
+  /** It takes a film for over when nothing more of it can be shown. The length of a sound may be a wrong guess. */
+  private hasBrokenOff(reason?: string): boolean {
+    return reason === 'eof' && this.isDamaged && this.position < nearlyWhole;
   }
 }
