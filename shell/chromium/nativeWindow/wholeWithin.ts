@@ -1,4 +1,4 @@
-import type { Rectangle, Size } from '../../types';
+import type { Rectangle } from '../../types';
 
 /** How far a window's frame reaches around its content. */
 export interface Edges {
@@ -8,21 +8,18 @@ export interface Edges {
   bottom: number;
 }
 
-/** The place nearest to the wanted one at which the window and its frame lie in the area; smaller if it must be. */
-export function wholeWithin(area: Rectangle, wanted: Rectangle, frame: Edges, minimum?: Size): Rectangle {
-  const place = (start: number, room: number, at: number, length: number, least = 0) => {
-    const fitting = Math.max(Math.min(length, room), least);
-    // When not even the least size fits, the side with the title and the buttons counts.
-    return [Math.max(start, Math.min(at, start + room - fitting)), fitting] as const;
+/** What a window may fill of an area; its frame takes the rest. */
+export function roomIn({ x, y, width, height }: Rectangle, { left, right, top, bottom }: Edges): Rectangle {
+  return { x: x + left, y: y + top, width: width - left - right, height: height - top - bottom };
+}
+
+/** The place nearest to the wanted one at which the window lies in the room; smaller if it must be. */
+export function wholeWithin(room: Rectangle, wanted: Rectangle): Rectangle {
+  const place = (start: number, length: number, at: number, wantedLength: number) => {
+    const fitting = Math.min(wantedLength, length);
+    return [Math.max(start, Math.min(at, start + length - fitting)), fitting] as const;
   };
-  const { left, right, top, bottom } = frame;
-  const [x, width] = place(area.x + left, area.width - left - right, wanted.x, wanted.width, minimum?.width);
-  const [y, height] = place(
-    area.y + top,
-    area.height - top - bottom,
-    wanted.y,
-    wanted.height,
-    minimum?.height,
-  );
+  const [x, width] = place(room.x, room.width, wanted.x, wanted.width);
+  const [y, height] = place(room.y, room.height, wanted.y, wanted.height);
   return { x, y, width, height };
 }

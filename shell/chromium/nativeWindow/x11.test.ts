@@ -1,7 +1,9 @@
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import x11, { type XClient } from 'x11';
 import { Program } from '../../../e2e/program';
+import type { BrowserBounds } from './browserBounds';
 import { X11, type XWindow } from './x11';
+import { X11Window } from './x11Window';
 
 let server: Program;
 beforeAll(async () => {
@@ -25,7 +27,7 @@ async function startProgram() {
     client.CreateWindow(window, root, 0, 0, 100, 50, 0, 0, 0, 0, { overrideRedirect });
     return window;
   };
-  return { mapped, client, create };
+  return { mapped, client, root, create };
 }
 
 test('a tooltip is no window that has come on the screen', async () => {
@@ -49,4 +51,26 @@ test('a window is seen though the window manager was quicker', async () => {
   client.ReparentWindow(window, frame, 0, 0);
   client.MapWindow(window);
   await expect.poll(() => mapped).toEqual([window]);
+});
+
+test('a window has no least size that the screen has no room for', async () => {
+  const { client, root, create } = await startProgram();
+  const x11 = await X11.connect();
+  const room = { width: 900, height: 500 };
+  await x11.setNumbers(root, '_NET_WORKAREA', 'CARDINAL', [0, 0, room.width, room.height]);
+  const bounds = { x: 0, y: 0, width: 1280, height: 800 };
+  const browser = { get: async () => ({ ...bounds }), set: async (to: object) => Object.assign(bounds, to) };
+  const id = create(false);
+  const window = new X11Window(x11, id, browser as unknown as BrowserBounds, async () => 1);
+  const minimum = { width: 960, height: 600 };
+  await window.setRights({ minimum, resizable: true, minimizable: true, maximizable: true });
+  await window.show(false);
+  expect(bounds).toMatchObject(room);
+  const normalHints = 40;
+  const hints = await new Promise<Buffer>((resolve, reject) =>
+    client.GetProperty(0, id, normalHints, 0, 0, 18, (error, { data }) =>
+      error ? reject(error) : resolve(data),
+    ),
+  );
+  expect({ width: hints.readUInt32LE(20), height: hints.readUInt32LE(24) }).toEqual(room);
 });

@@ -3,7 +3,7 @@ import type { Rectangle, Size } from '../../types';
 import type { BrowserBounds } from './browserBounds';
 import type { NativeWindow, WindowRights, WindowState } from './nativeWindow';
 import { roundedRectangle } from './roundedRectangle';
-import { type Edges, wholeWithin } from './wholeWithin';
+import { type Edges, roomIn, wholeWithin } from './wholeWithin';
 import type { X11, XWindow } from './x11';
 
 const allDesktops = 0xffffffff;
@@ -19,6 +19,8 @@ export class X11Window implements NativeWindow {
   private hiddenStates: string[] = [];
   /** Its place when it is neither. */
   private normalBounds?: Rectangle;
+  /** What the screen had for it when it was last shown. */
+  private room?: Size;
   private rights: WindowRights = { resizable: true, minimizable: true, maximizable: true };
 
   constructor(
@@ -125,18 +127,26 @@ export class X11Window implements NativeWindow {
       this.scale(),
     ]);
     if (!area) return;
-    const { minimum } = this.rights;
+    const room = scaled(roomIn(area, frame), 1 / scale);
+    this.room = room;
     // A maximised window shrinks to this when it is no longer so.
     const wanted = (this.hiddenStates.length && this.normalBounds) || bounds;
-    const { x, y, ...size } = wholeWithin(scaled(area, 1 / scale), wanted, scaled(frame, 1 / scale), minimum);
+    const { x, y, ...size } = wholeWithin(room, wanted);
     // The window manager finds a place for the others.
     const fitting: Partial<Rectangle> = this.isPlaced ? { x, y, ...size } : size;
     const sides = Object.keys(fitting) as (keyof Rectangle)[];
     if (sides.some(side => fitting[side] !== bounds[side])) await this.setBounds(fitting);
+    else await this.tellSizes();
   }
 
   private async tellSizes(): Promise<void> {
-    const { minimum, resizable } = this.rights;
+    const { rights, room = { width: Infinity, height: Infinity } } = this;
+    const { resizable } = rights;
+    // Large text makes even the least size larger than some screens, and the buttons of the frame would lie outside.
+    const minimum = rights.minimum && {
+      width: Math.min(rights.minimum.width, room.width),
+      height: Math.min(rights.minimum.height, room.height),
+    };
     const scale = await this.scale();
     const inPixels = ({ width, height }: Size) => scaled({ width, height }, scale);
     const fixed = resizable ? undefined : inPixels(await this.browser.get());
