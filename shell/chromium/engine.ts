@@ -122,7 +122,7 @@ export class Engine {
       frames.start(),
     ]);
     this.frames.resolve(frames);
-    this.opener.resolve(new WindowOpener({ browser, frames, extension, x11 }));
+    this.opener.resolve(new WindowOpener({ name: options.name, browser, frames, extension, x11 }));
     await prepared;
     // After the first window, which needs nothing of it.
     within(extension.start(protocol), extensionLimitMs, "The browser's extension").catch(error => {

@@ -46,6 +46,8 @@ export class WindowOpener {
 
   constructor(
     private readonly needs: {
+      /** The client's. */
+      name: string;
       browser: Browser;
       frames: Frames;
       extension: Extension;
@@ -62,6 +64,7 @@ export class WindowOpener {
     });
     x11?.created.on(window => void this.colour(window));
     x11?.mapped.on(window => void this.takeMapped(window));
+    x11?.named.on((window, title) => void this.nameRightly(window, title));
   }
 
   /** A hidden window that shows this address of the shell's own pages. */
@@ -125,6 +128,13 @@ export class WindowOpener {
       if (owner === browser.processId) x11!.setBackground(window, awaited.background);
       if (owner) return;
     }
+  }
+
+  /** Until a window's page has a title, the browser names it after the file, and the task bar says so. */
+  private async nameRightly(window: XWindow, title: string): Promise<void> {
+    const { x11, browser, name } = this.needs;
+    const isFile = /\b(frame|blank)\.html\b/.test(title);
+    if (isFile && (await x11!.processOf(window)) === browser.processId) await x11!.setName(window, name);
   }
 
   /** The browser can only open windows that are shown, so they are hidden the moment they appear. */

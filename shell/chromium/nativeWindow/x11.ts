@@ -22,6 +22,8 @@ export class X11 {
   readonly mapped = new Signal<[window: XWindow]>();
   /** Its place or its state has changed. */
   readonly changed = new Signal<[window: XWindow]>();
+  /** A window has a new name. */
+  readonly named = new Signal<[window: XWindow, name: string]>();
   /** This window has the focus; 0: none. */
   readonly focused = new Signal<[window: XWindow]>();
   isGone = false;
@@ -68,6 +70,11 @@ export class X11 {
   setBackground(window: XWindow, colour: string): void {
     const backgroundPixel = Number.parseInt(colour.slice(1).padStart(8, 'f'), 16);
     this.client.ChangeWindowAttributes(window, { backgroundPixel });
+  }
+
+  async setName(window: XWindow, name: string): Promise<void> {
+    const [property, type] = await Promise.all([this.atom('_NET_WM_NAME'), this.atom('UTF8_STRING')]);
+    this.client.ChangeProperty(0, window, property, type, 8, Buffer.from(name));
   }
 
   raise(window: XWindow): void {
@@ -208,6 +215,7 @@ export class X11 {
         this.propertyChanged.emit(wid, atom);
         if (wid === this.root) void this.readFocus();
         else this.changed.emit(wid);
+        void this.readName(wid, atom);
         break;
       case 'ShapeNotify':
         // The browser makes its windows whole again when their size changes.
@@ -216,6 +224,11 @@ export class X11 {
       case 'DestroyNotify':
         this.cuts.delete(wid);
     }
+  }
+
+  private async readName(window: XWindow, changed: number | undefined): Promise<void> {
+    if (changed !== (await this.atom('_NET_WM_NAME'))) return;
+    this.named.emit(window, String(await this.property(window, '_NET_WM_NAME')));
   }
 
   private async readFocus(): Promise<void> {
