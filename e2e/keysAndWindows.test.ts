@@ -92,10 +92,12 @@ test("only the client's own keys do something", async () => {
 
   // The settings window comes last: what the other keys open or close would be there or gone by then.
   xdotool('key', 'ctrl+comma');
-  await client.page('settings');
+  const settings = await client.page('settings');
   expect(client.browser.contexts()[0]!.pages()).toHaveLength(2);
   expect(await refreshes()).toHaveLength(1);
   await until(() => activeWindow() === '设置');
+  const middleOf = (page: Frame) => page.evaluate(() => screenX + outerWidth / 2);
+  expect(await middleOf(settings)).toBeCloseTo(await middleOf(index), -1);
   xdotool('key', 'alt+F4');
   await until(() => client.browser.contexts()[0]!.pages().length === 1);
 });

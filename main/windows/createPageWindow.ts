@@ -1,3 +1,4 @@
+import { centreOf } from '../../shell/centreOf';
 import type { ShellPage, ShellWindow, ShellWindows, WindowOptions } from '../../shell/types';
 
 export interface PageWindow {
@@ -5,12 +6,14 @@ export interface PageWindow {
   page: ShellPage;
 }
 
-/** A window of one page, which shows itself as soon as the page is painted. */
+/** A window of one page, above the one that somebody works in. It shows itself as soon as the page is painted. */
 export function createPageWindow(
   windows: ShellWindows,
   options: WindowOptions & { content: 'own' | 'outside' },
 ): PageWindow {
-  const window = windows.create(options);
+  const below = windows.focused();
+  const position = options.position ?? (below ? centreOf(below, options) : undefined);
+  const window = windows.create({ ...options, position });
   window.readyToShow.once(() => window.show());
   return { window, page: window.page as ShellPage };
 }
