@@ -22,7 +22,7 @@ test('every operation that wants a handler has one', async () => {
   const place = { application: dist, userData, headless: true };
   const host = createHost({
     ...place,
-    shell: openShell(place, () => 'zh-CN'),
+    shell: openShell(place, { language: () => 'zh-CN', theme: () => 'light' }),
     logFolder: path.join(userData, 'logs'),
     monitor: new Monitor(),
   });

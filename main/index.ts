@@ -31,14 +31,17 @@ const place: ShellPlace = {
     values['remote-debugging-port'] === undefined ? undefined : Number(values['remote-debugging-port']),
 };
 let host: Host | undefined;
-const language = () => host?.settings.getLanguage() ?? 'zh-CN';
+const look: Parameters<typeof openShell>[1] = {
+  language: () => host?.settings.getLanguage() ?? 'zh-CN',
+  theme: () => host?.settings.getTheme() ?? 'light',
+};
 const failedStart = new FailedStart({
   userData,
   // The launcher takes an update back that doesn't start, and nobody has to read why.
   hasDisplay:
     !values.headless && Boolean(process.env.DISPLAY) && !Installation.of(place.application)?.isOnTrial,
-  openShell: folder => openShell({ ...place, userData: folder, debuggingPort: undefined }, language),
-  language,
+  openShell: folder => openShell({ ...place, userData: folder, debuggingPort: undefined }, look),
+  language: look.language,
 });
 
 monitor.installEarlyErrorCapture();
@@ -48,7 +51,7 @@ for (const stream of [process.stdout, process.stderr]) stream.on('error', () => 
 try {
   prepareUserData(userData);
   logSink.setFolder(logFolder, () => void new LogFiles(logFolder).cleanupOldLogs());
-  const shell = openShell(place, language);
+  const shell = openShell(place, look);
   const { app } = shell;
   app.startFailed.once(error => void failedStart.tell(error));
   let isQuitting = false;

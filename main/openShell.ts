@@ -1,7 +1,6 @@
 import path from 'node:path';
-import type { Language } from '../common/settings';
 import { createShell } from '../shell/createShell';
-import type { Shell } from '../shell/types';
+import type { Shell, ShellOptions } from '../shell/types';
 import { config } from './config';
 import { createMainLogger } from './log/logger';
 import { Installation } from './update/updater/Installation';
@@ -33,7 +32,7 @@ export function buildOf(application: string) {
 /** The desktop layer, with all that has to be set before its browser starts. */
 export function openShell(
   { application, userData, headless, debuggingPort }: ShellPlace,
-  language: () => Language,
+  look: Pick<ShellOptions, 'language' | 'theme'>,
 ): Shell {
   const { version, config } = buildOf(application);
   const shell = createShell({
@@ -46,7 +45,7 @@ export function openShell(
     shellPages: path.join(application, 'shell'),
     startCommand: startCommand(userData),
     icon: iconOf(application),
-    language,
+    ...look,
     headless,
     debuggingPort,
     log: createMainLogger('shell'),

@@ -36,6 +36,7 @@ const shell = createShell({
   startCommand: [],
   headless: true,
   language: () => 'zh-CN',
+  theme: () => 'light',
   log: { info() {}, warn: (...values) => warnings.push(values.join(' ')), error: console.error },
 });
 

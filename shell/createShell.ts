@@ -68,7 +68,7 @@ export function createShell(options: ShellOptions): Shell {
     }),
     windows,
     session,
-    dialogs: new PageDialogs({ name, windows, shellPages, language: options.language, log }),
+    dialogs: new PageDialogs({ ...options, windows, shellPages }),
     menus: new Menus({
       name,
       sessionBus: bus,

@@ -59,6 +59,7 @@ const shell = createShell({
   startCommand: [],
   headless: true,
   language: () => 'zh-CN',
+  theme: () => 'light',
   log: { info() {}, warn() {}, error: console.error },
 });
 

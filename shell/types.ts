@@ -38,6 +38,7 @@ export interface ShellOptions {
   headless: boolean;
   /** Of what the shell draws itself; asked anew for each dialog. */
   language(): 'zh-CN' | 'en-US';
+  theme(): 'light' | 'dark';
   /** A port for outside tools; none when absent. */
   debuggingPort?: number;
   /** Where what cannot be told by an answer or an event is written. */

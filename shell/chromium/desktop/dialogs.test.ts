@@ -23,6 +23,7 @@ const shell = createShell({
   headless: true,
   debuggingPort: 0,
   language: () => 'en-US',
+  theme: () => 'dark',
   log: { info() {}, warn() {}, error: console.error },
 });
 let browser: Browser;
@@ -56,6 +57,7 @@ async function dialogPage(): Promise<Page> {
   }, 30_000);
   answeredPages.add(page);
   await page.locator('#root > *').waitFor();
+  expect(await page.evaluate(() => getComputedStyle(document.body).colorScheme)).toBe('dark');
   return page;
 }
 

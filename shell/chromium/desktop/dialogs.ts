@@ -1,4 +1,5 @@
 import path from 'node:path';
+import { centreOf } from '../../centreOf';
 import type { DialogLanguage, DialogQuestion, DialogReply, DialogTask, FileTask } from '../../dialogMessages';
 import type {
   MessageOptions,
@@ -18,6 +19,8 @@ import { userFolder } from './userFolder';
 /** People may take their time; a timer can't wait any longer than this. */
 const noLimit = 2 ** 31 - 1;
 const fileDialogSize: Size = { width: 720, height: 520 };
+/** Until the page is painted. */
+const backgrounds = { light: '#FFFFFF', dark: '#091110' };
 
 interface DialogNeeds {
   /** The client's name, for dialogs without a title. */
@@ -26,6 +29,7 @@ interface DialogNeeds {
   /** Address of the folder with the shell's own pages. */
   shellPages: string;
   language(): DialogLanguage;
+  theme(): 'light' | 'dark';
   log: ShellLog;
 }
 
@@ -109,12 +113,13 @@ export class PageDialogs implements ShellDialogs {
   ): Promise<Answer | undefined> {
     const { windows, shellPages, name, log } = this.needs;
     const { title = name, size, fitsContent = false } = look;
+    const theme = this.needs.theme();
     const below = parent ?? windows.focused();
     const window = windows.create({
       ...size,
       title,
       position: below ? centreOf(below, size) : undefined,
-      background: '#FFFFFF',
+      background: backgrounds[theme],
       resizable: !fitsContent,
       minimizable: false,
       maximizable: false,
@@ -136,7 +141,7 @@ export class PageDialogs implements ShellDialogs {
       page.load(`${shellPages}dialog.html`);
       const [shown] = await Promise.all([task, loaded]);
       window.setTitle(title);
-      const height = await page.evaluate<number>(`dialog.open(JSON.parse(${asCode(shown)}))`);
+      const height = await page.evaluate<number>(`dialog.open(JSON.parse(${asCode(shown)}), '${theme}')`);
       if (fitsContent)
         window.setBounds({ height: window.bounds.height + height - window.contentSize.height });
       window.show();
@@ -192,13 +197,6 @@ async function judgeTarget(target: string, replaces: boolean): Promise<Outcome<s
   if (!(await isFolder(path.dirname(target)))) return { kind: 'failed', reason: 'missing' };
   if (!replaces && (await exists(target))) return { kind: 'exists', name: path.basename(target) };
   return { kind: 'end', answer: [target] };
-}
-
-function centreOf({ bounds }: ShellWindow, { width, height }: Size) {
-  return {
-    x: Math.round(bounds.x + (bounds.width - width) / 2),
-    y: Math.round(bounds.y + (bounds.height - height) / 2),
-  };
 }
 
 /** A text that is parsed in the page, so that nothing in it can become code. */

@@ -11,7 +11,7 @@ import { texts } from './texts';
 
 declare global {
   /** What the host calls. */
-  var dialog: { open(task: DialogTask): number; host: Host };
+  var dialog: { open(task: DialogTask, theme: 'light' | 'dark'): number; host: Host };
 }
 
 const container = document.getElementById('root')!;
@@ -21,8 +21,9 @@ const host = new Host();
 globalThis.dialog = {
   host,
   /** Answers the height that the content wants. */
-  open(task) {
+  open(task, theme) {
     document.documentElement.lang = task.language;
+    document.documentElement.dataset.theme = theme;
     if (task.kind !== 'message') document.title = task.title ?? texts[task.language].titles[task.kind];
     addEventListener('keydown', event => {
       // A question inside the page takes the key for itself.
