@@ -56,6 +56,22 @@ test('what was typed last is suggested, though the answer to what was typed befo
   }
 });
 
+test('whoever only hears the suggestions learns how many there are, and that a search has failed', async () => {
+  // Another element would not be read out.
+  const status = await page.locator('.search-list [role=status]').elementHandle();
+  const told = () => status!.textContent();
+  await expect.poll(told).toBe('1 个结果');
+  await field.fill('没有这个');
+  await expect.poll(told).toBe('未找到相关内容');
+  await field.fill('A_b');
+  await expect.poll(told).toBe('1 个结果');
+  await cloud.control('PUT', 'faults', [{ match: { protocol: 'harbelFileSearch' }, retcode: 1000 }]);
+  await field.fill('别的');
+  await expect.poll(told).toContain('服务器繁忙');
+  expect(await suggested()).toEqual([]);
+  await cloud.control('PUT', 'faults', []);
+});
+
 test('a picture among the suggestions opens by keys alone', async () => {
   await field.fill('花田.jpg');
   await expect.poll(suggested).toContain('花田.jpg');

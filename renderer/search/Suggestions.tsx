@@ -8,10 +8,12 @@ import { suggestionsOf } from './suggestionsOf';
 import {
   useNoteSearchItems,
   useNoteSearchStatus,
+  useNoteSearchTotal,
   useSearchError,
   useSearchItems,
   useSearchKeyword,
   useSearchStatus,
+  useSearchTotal,
 } from './useSearch';
 
 interface SuggestionsProps {
@@ -22,7 +24,7 @@ interface SuggestionsProps {
 
 /** The first hits for what stands in the search box. */
 export function Suggestions({ keyword, onChoose, onMore }: SuggestionsProps) {
-  const hits = useSuggestions(keyword);
+  const { hits, status } = useSuggestions(keyword);
   return (
     <>
       <div className="search-list__head">
@@ -31,31 +33,38 @@ export function Suggestions({ keyword, onChoose, onMore }: SuggestionsProps) {
           {translate('更多')}
         </Button>
       </div>
-      {typeof hits === 'string' ? (
-        <p className="search-list__note" role="status">
-          {hits}
-        </p>
-      ) : (
-        hits.map(hit => <Suggestion key={hit.key} hit={hit} keyword={keyword} onChoose={onChoose} />)
-      )}
+      {/* The same all the time: only then do screen readers say what becomes of the search. */}
+      <p className={hits.length ? 'vd-unseen' : 'search-list__note'} role="status">
+        {status}
+      </p>
+      {hits.map(hit => (
+        <Suggestion key={hit.key} hit={hit} keyword={keyword} onChoose={onChoose} />
+      ))}
     </>
   );
 }
 
-/** A text says why there are none. */
-function useSuggestions(keyword: string): SearchHit[] | string {
+function useSuggestions(keyword: string): { hits: SearchHit[]; status: string } {
   const files = useSearchItems();
   const notes = useNoteSearchItems();
   const searchedFor = useSearchKeyword();
   const status = useSearchStatus();
   const noteStatus = useNoteSearchStatus();
   const error = useSearchError();
+  const count = useSearchTotal() + useNoteSearchTotal();
   const isAnswered = searchedFor === keyword && status !== 'loading' && noteStatus !== 'loading';
-  // Until the answer is there, those of the search before that still fit.
-  const fits = ({ name }: SearchHit) => isAnswered || name.toLowerCase().includes(keyword.toLowerCase());
-  const hits = suggestionsOf(files.filter(fits), notes.filter(fits));
-  if (hits.length) return hits;
-  return isAnswered ? (error ?? translate('未找到相关内容')) : translate('搜索中...');
+  // As long as there is no answer, those of the search before that still fit.
+  const fits =
+    (isFound: boolean) =>
+    ({ name }: SearchHit) =>
+      (isAnswered && isFound) || name.toLowerCase().includes(keyword.toLowerCase());
+  const hits = suggestionsOf(
+    files.filter(fits(status === 'loaded')),
+    notes.filter(fits(noteStatus === 'loaded')),
+  );
+  if (!isAnswered) return { hits, status: translate('搜索中...') };
+  const found = hits.length ? translate('{{count}} 个结果', { count }) : translate('未找到相关内容');
+  return { hits, status: error ?? found };
 }
 
 interface SuggestionProps {

@@ -66,6 +66,7 @@ export const filesTexts = {
   未找到相关内容: 'No results found',
   搜索历史: 'Search History',
   清空记录: 'Clear History',
+  '{{count}} 个结果': '{{count}} result(s)',
   '共 {{total}} 个结果': '{{total}} result(s) in total',
   搜索结果: 'Search Results',
   '搜索失败，请重试': 'Search failed. Please retry.',
