@@ -1,8 +1,10 @@
+import { setTimeout as wait } from 'node:timers/promises';
 import type { RateStats } from '../../../common/netDiag';
 import { computeRateStats, type RatePoint } from './computeRateStats';
 
 const sampleMs = 250;
 const tellMs = 500;
+const arrivalMs = 20;
 /** Bad lines pause for a second or two. */
 const deadMs = 5000;
 
@@ -103,6 +105,12 @@ export class RateMeter {
   /** Before the connections close: what waits in them never gets anywhere. */
   stopWith(signal: AbortSignal): void {
     signal.addEventListener('abort', () => this.stop(), { once: true });
+  }
+
+  /** As soon as so much has arrived: what the service does with it then is no matter of the line. */
+  async stopAt(bytes: number): Promise<void> {
+    while (!this.measured && this.bytes < bytes) await wait(arrivalMs);
+    this.stop();
   }
 
   private measure(): Measured {

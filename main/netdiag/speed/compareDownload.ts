@@ -9,6 +9,10 @@ import {
 /** Below this a line counts as slow. */
 export const slowBps = 2 ** 20;
 
+/** Where the network has failed amid a case. Other reasons say by themselves what is missing. */
+export const adviceAfter = (result?: { state: string; host?: string }) =>
+  result?.state === 'fail' && result.host ? '。建议：稍后重试；仍失败时用「连通性诊断」查找原因' : '';
+
 /** Whether slow downloads come from the service or from the line. */
 export function compareDownload(results: readonly DownloadCaseResult[]): DownloadComparison {
   const best = (wanted: (result: DownloadCaseResult) => boolean) => {
@@ -39,7 +43,8 @@ function concludeDownload(
   const { harbelBps, harbelSingleBps, bandwidthBps, thirdPartySingleBps } = rates;
   if (!harbelBps) {
     const state = current?.state === 'skip' ? 'warn' : 'fail';
-    return { state, text: `Harbel下载测速未完成：${current?.message || '未知原因'}` };
+    const text = `Harbel下载测速未完成：${current?.message || '未知原因'}`;
+    return { state, text: text + adviceAfter(current) };
   }
   const own = `Harbel下载 ${formatDiagRate(harbelBps)}`;
   if (!bandwidthBps) return { state: 'warn', text: `${own}；第三方资源测速失败，无法与第三方参考对比` };

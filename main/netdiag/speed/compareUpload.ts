@@ -7,7 +7,7 @@ import {
   type UploadComparison,
   type UploadTestAccount,
 } from '../../../common/netDiag';
-import { slowBps } from './compareDownload';
+import { adviceAfter, slowBps } from './compareDownload';
 
 type Limits = Pick<UploadTestAccount, 'serverUploadSpeedKBps' | 'highSpeedFlow'>;
 
@@ -46,7 +46,8 @@ function concludeUpload(
 ): DiagConclusion {
   if (!harbelBps) {
     const state = large?.state === 'skip' || large?.state === 'cancelled' ? 'warn' : 'fail';
-    return { state, text: `Harbel上传测速未完成：${large?.message || '未知原因'}` };
+    const text = `Harbel上传测速未完成：${large?.message || '未知原因'}`;
+    return { state, text: text + adviceAfter(large) };
   }
   const rate = formatDiagRate(harbelBps);
   const own = `Harbel上传 ${rate}`;

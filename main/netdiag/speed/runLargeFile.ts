@@ -43,8 +43,7 @@ export async function runLargeFile(run: DriveCaseRun): Promise<CaseOutcome> {
         meter.begin();
         meter.countFrame(flowState);
         meter.advance(name, bytes);
-        // The service still checks the file, which is no matter of the line.
-        if (bytes >= test.totalBytes && meter.bytes >= test.totalBytes) meter.stop();
+        if (bytes >= test.totalBytes) void meter.stopAt(test.totalBytes);
       },
     });
     isDone = true;
@@ -63,7 +62,7 @@ export async function runLargeFile(run: DriveCaseRun): Promise<CaseOutcome> {
   }
   const { bytes, durationMs, steadyBps, peakBps } = measured;
   if (!steadyBps && signal.aborted) return { ...figures, state: 'cancelled', message: '已停止' };
-  if (!steadyBps || meter.isDead) {
+  if (!steadyBps || (meter.isDead && !isDone)) {
     const reason = failure ?? (bytes ? '传输途中断开' : '未发出数据');
     return { ...figures, state: 'fail', message: `上传失败：${reason}` };
   }
