@@ -3,10 +3,32 @@ import { mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import path from 'node:path';
 import sharp from 'sharp';
-import { expect, test } from 'vitest';
+import { expect, onTestFinished, test, vi } from 'vitest';
 import { runOffice } from './runOffice';
 
 const hasOffice = !spawnSync('soffice', ['--help']).error;
+
+test('a run that fails without a reason is repeated once, and its own words are told', async () => {
+  const folder = mkdtempSync(path.join(tmpdir(), 'harbel-office-test-'));
+  onTestFinished(() => rmSync(folder, { recursive: true }));
+  const [source, runs] = [path.join(folder, 'document'), path.join(folder, 'runs')];
+  writeFileSync(source, 'text');
+  vi.stubEnv('PATH', `${folder}:${process.env.PATH}`);
+  onTestFinished(() => void vi.unstubAllEnvs());
+  const office = (failures: number) => {
+    writeFileSync(runs, '');
+    const steps = [
+      `echo >> ${runs}`,
+      `[ $(wc -l < ${runs}) -gt ${failures} ] || { echo no fonts >&2; exit 1; }`,
+      // The output folder follows its option.
+      'while [ "$1" != --outdir ]; do shift; done; mkdir -p "$2"; echo made > "$2/a.pdf"',
+    ];
+    writeFileSync(path.join(folder, 'soffice'), `#!/bin/sh\n${steps.join('\n')}`, { mode: 0o700 });
+    return runOffice({ source, name: 'a.txt', to: 'pdf' }, made => readFileSync(made, 'utf8'));
+  };
+  expect(await office(1)).toBe('made\n');
+  await expect(office(2)).rejects.toThrow('soffice ended with 1. no fonts');
+});
 
 const documentWith = (picture: string) => `<?xml version="1.0" encoding="UTF-8"?>
 <office:document xmlns:office="urn:oasis:names:tc:opendocument:xmlns:office:1.0"

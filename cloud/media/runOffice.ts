@@ -1,7 +1,7 @@
 import { copyFile, mkdir, mkdtemp, readdir, rm, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import path from 'node:path';
-import { runProgram } from './runProgram';
+import { FailedProgramError, runProgram } from './runProgram';
 
 const libreOffice = { name: 'LibreOffice', debianPackage: 'libreoffice' };
 
@@ -24,6 +24,24 @@ interface Conversion {
   signal?: AbortSignal;
 }
 
+const running = new Set<Promise<unknown>>();
+
+/** Of several first starts on a machine one can fail without a reason. It runs once more when the others are through. */
+async function withSecondTry(run: () => Promise<unknown>): Promise<void> {
+  const first = run();
+  running.add(first);
+  try {
+    await first;
+  } catch (error) {
+    if (!(error instanceof FailedProgramError)) throw error;
+    running.delete(first);
+    await Promise.allSettled(running);
+    await run();
+  } finally {
+    running.delete(first);
+  }
+}
+
 /** Converts a document with LibreOffice, and hands over the file that comes out; afterwards it is gone. */
 export async function runOffice<Result>(
   { source, name, to, infilter, signal }: Conversion,
@@ -44,8 +62,8 @@ export async function runOffice<Result>(
       ...(infilter ? [`--infilter=${infilter}`] : []),
       ...['--convert-to', to, '--outdir', output, input],
     ];
-    await runProgram({ program: 'soffice', args, from: libreOffice, signal });
-    // It never fails: if nothing could be converted, there is nothing.
+    await withSecondTry(() => runProgram({ program: 'soffice', args, from: libreOffice, signal }));
+    // It never fails for the document's sake: if nothing could be converted, there is nothing.
     const [made] = await readdir(output).catch(() => []);
     if (!made) throw new Error(`LibreOffice could not convert ${name}.`);
     return await take(path.join(output, made));

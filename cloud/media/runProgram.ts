@@ -6,6 +6,11 @@ import { MissingProgramError } from './MissingProgramError';
 /** In milliseconds. What takes longer never ends. */
 const longest = 3 * 60 * 1000;
 
+/** Of what a program says about its failure, in characters. */
+const mostTold = 2000;
+
+export class FailedProgramError extends Error {}
+
 interface Run {
   program: string;
   args: string[];
@@ -17,7 +22,7 @@ interface Run {
 /** Runs a program, and all that it starts, to the end. Answers what it printed. */
 export async function runProgram({ program, args, from, signal }: Run): Promise<string> {
   signal?.throwIfAborted();
-  const running = spawn(program, args, { detached: true, stdio: ['ignore', 'pipe', 'ignore'] });
+  const running = spawn(program, args, { detached: true, stdio: ['ignore', 'pipe', 'pipe'] });
   const stop = AbortSignal.any([AbortSignal.timeout(longest), ...(signal ? [signal] : [])]);
   const killAll = () => {
     try {
@@ -28,9 +33,16 @@ export async function runProgram({ program, args, from, signal }: Run): Promise<
   };
   stop.addEventListener('abort', killAll);
   try {
-    const [printed, [code]] = await Promise.all([text(running.stdout), once(running, 'close')]);
+    const [printed, complaints, [code, killedBy]] = await Promise.all([
+      text(running.stdout),
+      text(running.stderr),
+      once(running, 'close'),
+    ]);
     stop.throwIfAborted();
-    if (code !== 0) throw new Error(`${program} ended with ${code}.`);
+    if (code !== 0)
+      throw new FailedProgramError(
+        `${program} ended with ${code ?? killedBy}. ${complaints.slice(-mostTold)}`,
+      );
     return printed;
   } catch (error) {
     const isMissing = (error as NodeJS.ErrnoException).code === 'ENOENT';
