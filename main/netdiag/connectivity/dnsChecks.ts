@@ -6,10 +6,11 @@ import path from 'node:path';
 import { promisify } from 'node:util';
 import { lookupAsBrowsers } from '../../../shell/loopback';
 import { errorText } from '../errorText';
-import type { CheckContext, CheckOutcome } from './check';
+import { type CheckContext, type CheckOutcome, portOf } from './check';
 import { findHostsOverrides } from './findHostsOverrides';
 import { isPrivateAddress } from './isPrivateAddress';
-import { isServedAt } from './probes';
+import { tcpConnectTime } from './probes';
+import { shakeHands } from './shakeHands';
 import { withTimeout } from './withTimeout';
 
 const lookupAll = promisify(lookupAsBrowsers) as unknown as (
@@ -103,6 +104,18 @@ async function askResolver(server: string, host: string): Promise<string[]> {
   const resolver = new Resolver({ timeout: 3000, tries: 1 });
   resolver.setServers([server]);
   return resolver.resolve4(host);
+}
+
+const limitMs = 4000;
+
+/** Whether the target's own server answers there, whatever name servers say. */
+async function isServedAt(host: string, target: URL): Promise<boolean> {
+  const port = portOf(target);
+  if (target.protocol !== 'https:') return (await tcpConnectTime(host, port, limitMs)) !== null;
+  return shakeHands({ host, port, name: target.hostname }, limitMs).then(
+    ({ refusal }) => !refusal,
+    () => false,
+  );
 }
 
 export async function checkPublicDns(context: CheckContext): Promise<CheckOutcome> {

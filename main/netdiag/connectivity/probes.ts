@@ -2,9 +2,7 @@ import { request as httpRequest, type IncomingHttpHeaders } from 'node:http';
 import { request as httpsRequest } from 'node:https';
 import { connect, type LookupFunction } from 'node:net';
 import { networkInterfaces } from 'node:os';
-import { connect as connectSecurely } from 'node:tls';
 import { lookupAsBrowsers } from '../../../shell/loopback';
-import { portOf } from './check';
 
 /** Of the addresses that this machine can reach others from. */
 export const ownFamily = (): 4 | 6 =>
@@ -45,24 +43,6 @@ export function tcpConnectTime(
     });
     socket.once('connect', () => end(performance.now() - began));
     socket.once('error', () => end(null));
-  });
-}
-
-/** Whether the target's own server answers there, whatever name servers say. */
-export async function isServedAt(address: string, target: URL): Promise<boolean> {
-  const port = portOf(target);
-  const limitMs = 4000;
-  if (target.protocol !== 'https:') return (await tcpConnectTime(address, port, limitMs)) !== null;
-  return new Promise(resolve => {
-    const socket = connectSecurely({ host: address, port, servername: target.hostname });
-    const end = (isServed: boolean) => {
-      clearTimeout(timer);
-      socket.destroy();
-      resolve(isServed);
-    };
-    const timer = setTimeout(end, limitMs, false);
-    socket.once('secureConnect', () => end(true));
-    socket.once('error', () => end(false));
   });
 }
 

@@ -1,6 +1,5 @@
 import { isIP } from 'node:net';
 import { setTimeout as wait } from 'node:timers/promises';
-import { connect } from 'node:tls';
 import { errorText } from '../errorText';
 import {
   type CheckContext,
@@ -11,7 +10,8 @@ import {
   withoutProxy,
 } from './check';
 import { findAddresses } from './dnsChecks';
-import { httpProbe, oneRoute, ownFamily, tcpConnectTime } from './probes';
+import { httpProbe, ownFamily, tcpConnectTime } from './probes';
+import { type Handshake, LateError, shakeHands } from './shakeHands';
 
 const tries = 10;
 
@@ -77,43 +77,6 @@ export async function checkTcp(context: CheckContext): Promise<CheckOutcome> {
   return { state: 'ok', summary: quality, details };
 }
 
-interface Handshake {
-  ms: number;
-  protocol: string;
-  cipher: string;
-  subject: string;
-  issuer: string;
-  validTo?: string;
-  /** Why the certificate isn't accepted. */
-  refusal?: string;
-}
-
-/** Accepts old protocols and any certificate: the check names them. */
-function shakeHands(host: string, port: number): Promise<Handshake> {
-  return new Promise((resolve, reject) => {
-    const began = performance.now();
-    const options = { ...oneRoute, minVersion: 'TLSv1', ciphers: 'DEFAULT@SECLEVEL=0' } as const;
-    const socket = connect({ host, port, servername: host, rejectUnauthorized: false, ...options });
-    socket.setTimeout(10_000, () => socket.destroy(new LateError()));
-    socket.once('error', reject);
-    socket.once('secureConnect', () => {
-      const { subject, issuer, valid_to: validTo } = socket.getPeerCertificate();
-      resolve({
-        ms: Math.round(performance.now() - began),
-        protocol: socket.getProtocol() ?? '-',
-        cipher: socket.getCipher()?.name ?? '-',
-        subject: String(subject?.CN ?? '-'),
-        issuer: `${issuer?.O ?? ''} ${issuer?.CN ?? ''}`.trim(),
-        validTo,
-        refusal: socket.authorized ? undefined : String(socket.authorizationError ?? '未知原因'),
-      });
-      socket.destroy();
-    });
-  });
-}
-
-class LateError extends Error {}
-
 const dayMs = 86_400_000;
 
 export async function checkTls(context: CheckContext): Promise<CheckOutcome> {
@@ -121,7 +84,7 @@ export async function checkTls(context: CheckContext): Promise<CheckOutcome> {
   if (target.protocol !== 'https:') return { state: 'skip', summary: '诊断目标未使用 HTTPS，跳过' };
   let handshake: Handshake;
   try {
-    handshake = await shakeHands(target.hostname, portOf(target));
+    handshake = await shakeHands({ host: target.hostname, port: portOf(target) }, 10_000);
   } catch (error) {
     const state = directFailureState(context);
     if (error instanceof LateError) {
