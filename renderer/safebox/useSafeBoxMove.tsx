@@ -51,7 +51,7 @@ export function useSafeBoxMove({ selected, refresh, clearSelection }: SelectedFi
           open={isAsking}
           title={translate('移入保险箱')}
           content={translate('确定要移动这个文件到保险箱吗？')}
-          detail={translate('从这里打开的文档，请先保存并关闭：移入后将无法再保存')}
+          detail={translate('从这里打开的文档请先保存并关闭，移入后无法再保存')}
           onConfirm={() => void move()}
           onCancel={() => setAsking(false)}
         />

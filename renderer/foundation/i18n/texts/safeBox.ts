@@ -3,7 +3,7 @@ export const safeBoxTexts = {
   '保险箱未解锁，请先验证密码': 'Safe Box is locked. Verify your password first.',
   '保险箱令牌已失效，请重新验证密码': 'Your Safe Box session has expired. Verify your password again.',
   '未移入成功，请先开启保险箱': 'Not moved. Turn on Safe Box first.',
-  '从这里打开的文档，请先保存并关闭：移入后将无法再保存':
+  '从这里打开的文档请先保存并关闭，移入后无法再保存':
     'Save and close documents that you have opened from here first: they can no longer be saved afterwards',
   '正在上传的修改完成后，将移入保险箱': 'Moving to Safe Box once the changes being uploaded are there',
   '已删除 {{done}}/{{total}} 项': 'Deleted {{done}}/{{total}} items',
