@@ -63,6 +63,8 @@ export interface UploadContext {
   fileMark?: string;
   /** The hashes that the service was asked about, from this time of its on. It may have listed one of them unheard. */
   asked?: { at: number; shas: string[] };
+  /** The file that the service would have replaced by it. */
+  replacedId?: string;
   /** Its folder isn't known yet. If it is one of these, a newer upload lies in its place. */
   newerIn?: string[];
   nativeEditRetryBackup?: string;

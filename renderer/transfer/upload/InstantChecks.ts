@@ -1,9 +1,11 @@
 import type { TransferTaskSnapshot } from '../../../common/transferTask';
 import { isGone } from '../../drive/api/isGone';
+import { translate } from '../../foundation/i18n/i18n';
 import type { TransferPerfReporter } from '../../telemetry/perfReporter';
-import { UploadError } from '../model/errors';
+import { TransferError, UploadError } from '../model/errors';
 import type {
   InstantUploadResult,
+  UploadIntent,
   UploadParams,
   UploadPrepareResult,
   UploadTarget,
@@ -123,6 +125,7 @@ export class InstantChecks {
     const place = `${pdirKey}/${fileName}`;
     await this.unanswered.get(place);
     check();
+    await this.assertReplacedThere(input, pdirKey);
     const isEarlierThere = await this.isEarlierThere(input, pdirKey, fileSha);
     const { fileExistOption = 2 } = contexts.get(taskId)?.input ?? input;
     const { nativeEditFileId: fileId, nativeEditLocalCopyId } = contexts.get(taskId)?.input ?? {};
@@ -161,9 +164,25 @@ export class InstantChecks {
     perf.record('upload', 'instantCheck', performance.now() - startedAt);
     // What is in the drive is shown, whatever was wanted meanwhile.
     if (result.instantSuccess) return result;
+    const context = contexts.get(taskId);
+    const { fileVersion = 0, filename = fileName } = result;
+    const isReplacing = fileExistOption === 1 && fileVersion > 1 && filename === fileName;
+    // A locked box can't be looked through.
+    if (context && isReplacing && !isForSafeBox(input))
+      contexts.keep(taskId, { ...context, replacedId: result.fileId });
     // A grant is void once others have saved, but not for what they saved before it was given.
     await assertEditTarget();
     return result;
+  }
+
+  /** Somebody may have moved it into the safe box since: its new content must not lie open in its old place. */
+  private async assertReplacedThere({ taskId, fileName }: UploadTaskInput, pdirKey: string): Promise<void> {
+    const { replacedId, input } = this.needs.contexts.get(taskId) ?? {};
+    if (!replacedId || !input) return;
+    const file = await this.findFile(pdirKey, fileName, input);
+    if (file?.key === replacedId) return;
+    const message = translate('要替换的文件已被移动或删除，重试将上传为新文件');
+    throw new TransferError({ code: 'transfer/upload_failed', message, errorReason: 'upload_replaced_gone' });
   }
 
   /** What the file was before an edit may have come through unheard: the service does so with contents that it knows. */
@@ -172,18 +191,25 @@ export class InstantChecks {
     pdirKey: string,
     fileSha: string,
   ): Promise<boolean> {
-    const { contexts, choices, findFile, serviceNow = Date.now } = this.needs;
+    const { contexts, choices, serviceNow = Date.now } = this.needs;
     const context = contexts.get(taskId);
     if (!context || context.input.fileExistOption === 1) return false;
     const { at, shas } = context.asked ?? { at: serviceNow(), shas: [] };
     if (!shas.includes(fileSha))
       contexts.keep(taskId, { ...context, asked: { at, shas: [...shas, fileSha] } });
     if (!shas.some(sha => sha !== fileSha)) return false;
-    const file = await findFile?.(pdirKey, fileName, isForSafeBox(context.input)).catch(error => {
-      if (!isGone(error)) throw error;
-    });
+    const file = await this.findFile(pdirKey, fileName, context.input);
     // Others may have put the same there: before, or from another folder of this machine.
     const isOwn = file && shas.includes(file.sha ?? '') && file.modifyTime >= at;
     return Boolean(isOwn) && !choices.isOfAnother(taskId, pdirKey, file!.key);
+  }
+
+  private async findFile(dirKey: string, name: string, input: UploadIntent) {
+    try {
+      return await this.needs.findFile?.(dirKey, name, isForSafeBox(input));
+    } catch (error) {
+      if (!isGone(error)) throw error;
+      return undefined;
+    }
   }
 }

@@ -76,12 +76,12 @@ export class LatestChoices implements RowFollower {
     });
   }
 
-  /** Somebody wants it now, whatever was wanted since it was dropped. */
+  /** Somebody wants it now, whatever was wanted or has become of its place since it was dropped. */
   chooseAgain(taskId: string): void {
     const { contexts } = this.needs;
     const context = contexts.get(taskId);
     if (!context) return;
-    const { newerIn, ...others } = context;
+    const { newerIn, replacedId, ...others } = context;
     contexts.keep(taskId, { ...others, input: { ...context.input, chosenAt: Date.now() } });
   }
 

@@ -191,6 +191,40 @@ test.each([
 });
 
 test.each([
+  { what: 'runs', stop: () => {}, goOn: heal },
+  {
+    what: 'is paused',
+    stop: () => page.transfers.pauseAll('upload'),
+    goOn: async () => {
+      await heal();
+      await page.transfers.startAll('upload');
+    },
+  },
+])(
+  'what is to replace a file is not listed anew when somebody else has moved that into the safe box while it $what',
+  async ({ stop, goOn }) => {
+    const { user } = page.drive;
+    await user.ask('/vip', { method: 'POST', body: 'offer=member' });
+    const box = await new SafeBoxClient(user).setUp('open sesame');
+    await page.upload(file('a.txt', 'old'));
+    await expect.poll(() => page.statuses()).toEqual({ 'a.txt': 'completed' });
+    page.transfers.clearAllCompleted();
+    const [there] = await page.items();
+    await slow();
+    await replace(file('a.txt', 'newer'.repeat(200_000)));
+    await expect.poll(() => page.row('a.txt')!.loadedBytes).toBeGreaterThan(0);
+    await stop();
+    await box.moveIn([there!.key]);
+    await goOn();
+    await expect.poll(() => page.row('a.txt')!.errorMessage).toMatch(/^要替换的文件已被移动或删除/);
+    expect(await page.items()).toEqual([]);
+
+    await page.transfers.retryUpload(ownRow());
+    await expect.poll(() => page.statuses()).toEqual({ 'a.txt': 'completed' });
+  },
+);
+
+test.each([
   { when: 'in time', pause: (paused: Promise<void>) => paused },
   // The host hasn't answered yet.
   { when: 'on a busy machine', pause: () => {} },
