@@ -45,6 +45,23 @@ test('Escape closes only what is topmost, and the focus goes back to where it wa
   await focused('#list');
 });
 
+test('of dialogs that come together the uppermost has the keys, and then the next', async () => {
+  await page.evaluate(() => {
+    for (const id of ['list', 'danger', 'code']) document.getElementById(id)!.click();
+  });
+  for (const left of [3, 2, 1]) {
+    await seen('.lu-dialog__popup', left);
+    const isUppermost = () =>
+      page.evaluate(() => {
+        const middle = document.elementFromPoint(innerWidth / 2, innerHeight / 2);
+        return middle?.closest('.lu-dialog__popup')?.contains(document.activeElement);
+      });
+    await expect.poll(isUppermost).toBe(true);
+    await press('Escape');
+  }
+  await seen('.lu-dialog__popup', 0);
+});
+
 test('a field in a dialog has the keys before the next frame', async () => {
   const field = await page.locator('#list').evaluate(async (button: HTMLElement) => {
     button.click();

@@ -1,5 +1,5 @@
 import { Dialog as Base } from '@base-ui/react/dialog';
-import { type CSSProperties, type RefObject, useCallback, useId, useRef } from 'react';
+import { type CSSProperties, type RefObject, useCallback, useEffect, useId, useRef } from 'react';
 import { useIsActivePage } from '../../foundation/page/activePage';
 import { useBlockingOverlay } from '../../foundation/page/blockingOverlay';
 import { joinClasses } from '../joinClasses';
@@ -7,6 +7,7 @@ import { useKitConfig } from '../kitConfig';
 import { useReturnFocus } from '../useReturnFocus';
 import { DialogCard, type DialogCardProps } from './DialogCard';
 import { shiftFromLastClick } from './lastClick';
+import { topDialog } from './topDialog';
 import './Dialog.css';
 
 export interface DialogProps extends DialogCardProps {
@@ -33,6 +34,10 @@ const firstFocus = [
   '.lu-dialog__footer .lu-button:last-child',
 ];
 
+function focusDialog(dialog: HTMLElement | undefined): void {
+  if (dialog && !dialog.contains(document.activeElement)) dialog.focus({ preventScroll: true });
+}
+
 export function Dialog(props: DialogProps) {
   const { visible, width = 400, label, isQuestion, initialFocus, container, onClose, ...card } = props;
   // What a page has to ask waits there for whoever has gone to another one.
@@ -43,6 +48,8 @@ export function Dialog(props: DialogProps) {
   const popup = useRef<HTMLDivElement>(null);
   const bodyId = useId();
   useReturnFocus(isOpen, popup);
+  // Where several came together, what had the focus lies behind the others.
+  useEffect(() => (isOpen ? () => focusDialog(topDialog(popup.current)) : undefined), [isOpen]);
   useBlockingOverlay(isOpen);
   const fullscreen = props.mode === 'full-screen';
 
@@ -58,14 +65,21 @@ export function Dialog(props: DialogProps) {
   /** The library waits for the next frame, and a quick key would go to what lies behind. */
   const focusAtOnce = useCallback((element: HTMLDivElement | null) => {
     popup.current = element;
-    if (element && !element.contains(document.activeElement)) focusTarget()?.focus({ preventScroll: true });
+    if (element && element === topDialog() && !element.contains(document.activeElement))
+      focusTarget()?.focus({ preventScroll: true });
   }, []);
 
   return (
     <Base.Root
       open={isOpen}
       disablePointerDismissal={!closeOnOverlayClick}
-      onOpenChange={(open, { reason, event }) => {
+      onOpenChange={(open, details) => {
+        const { reason, event } = details;
+        if (reason === 'escape-key' && (event.defaultPrevented || popup.current !== topDialog())) {
+          details.cancel();
+          details.allowPropagation();
+          return;
+        }
         // Of a double-click the first half opens the dialog, and the second half falls beside it.
         const isSecondClick = reason === 'outside-press' && 'detail' in event && Number(event.detail) > 1;
         if (!open && !isSecondClick && (reason !== 'escape-key' || closeOnEscKeydown)) onClose();
@@ -86,7 +100,7 @@ export function Dialog(props: DialogProps) {
             aria-modal
             {...(isQuestion && { role: 'alertdialog', 'aria-describedby': bodyId })}
             aria-label={label ?? (typeof props.header === 'string' ? props.header : undefined)}
-            initialFocus={focusTarget}
+            initialFocus={() => popup.current === topDialog() && focusTarget()}
             finalFocus={false}
           >
             <DialogCard
