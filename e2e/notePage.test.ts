@@ -70,6 +70,9 @@ test('a deleted note can be found, restored and deleted for good', async () => {
   await showGroup('最近删除');
   await openNote('船票');
   await page.getByText('90天后自动删除').first().waitFor();
+  await page.locator('.note-pane').getByText('班次').click();
+  await type('nobody writes here');
+  expect(await page.getByText('nobody writes here').count()).toBe(0);
   await button('还原').click();
   await openNote('钥匙放在哪里');
   await heads('最近删除(3)');

@@ -291,7 +291,7 @@ const told = (own: object, ownOfEvent: object, ofAll = {}) =>
 function read(body: string) {
   const { d2, ...head } = JSON.parse(body) as { d2: { fields: string; message: string[] }[] };
   return {
-    ...(head as { topic?: string }),
+    ...(head as { topic?: string; bean?: { uid: string } }),
     d2: d2.map(({ fields, message }) => ({
       fields: JSON.parse(fields),
       message: message.map(text => JSON.parse(text)),
@@ -354,7 +354,7 @@ test('requests are told with what they have sent, and each with its own times', 
 const changeAndHook = async (address: string) => {
   const steps: string[] = [];
   const client = new kit.OxwellWebClient({
-    ...{ id: 'p', delay: 50, maxLength: 0, hostUrl: `${address}/report/hooks` },
+    ...{ id: 'p', uid: '7', delay: 50, maxLength: 0, hostUrl: `${address}/report/hooks` },
     plugin: { api: { urlRewrite: (asked: string) => asked.replace('/old', '/new') }, pv: false },
     onNewOxwell: ({ config }) => steps.push(`new ${config.id}`),
     onBeforeCollect: () => steps.push('collect'),
@@ -365,6 +365,8 @@ const changeAndHook = async (address: string) => {
   client.updateSnapshootInfo({ view: { b: 2 } });
   await client.setTempConfig({ id: 'other' }, () => client.info('at once'));
   client.info('later');
+  client.setConfig({ uid: '8' });
+  client.info('by the next');
   const answer = await fetch(new Request('/old', { method: 'POST', body: 'whole' }));
   const { url, body } = await answer.json();
   return { isListed, before, steps, url, body };
@@ -373,22 +375,23 @@ const changeAndHook = async (address: string) => {
 test('an address can be changed on the way, and hooks and common fields do what they are for', () =>
   inPage(async page => {
     const found = await page.evaluate(changeAndHook, address);
-    expect(found).toMatchObject({ isListed: true, steps: ['collect', 'collect'], url: '/new' });
+    expect(found).toMatchObject({ isListed: true, steps: ['collect', 'collect', 'collect'], url: '/new' });
     expect(Buffer.from(found.body, 'hex').toString()).toBe('whole');
     expect(found.before.at(-1)).toBe('new p');
     const told = () =>
       reports
         .filter(({ url }) => url === '/report/hooks')
         .map(({ body }) => read(body))
-        .flatMap(({ topic, d2 }) =>
+        .flatMap(({ topic, bean, d2 }) =>
           d2.flatMap(({ fields, message }) =>
-            fields.plugin === 'custom' ? message.map(({ msg }) => [topic, msg, fields.view]) : [],
+            fields.plugin === 'custom' ? message.map(({ msg }) => [topic, bean?.uid, msg, fields.view]) : [],
           ),
         );
     const view = { a: 1, b: 2 };
     await expect.poll(told).toEqual([
-      ['other', 'at once', view],
-      ['p', 'later', view],
+      ['other', '7', 'at once', view],
+      ['p', '7', 'later', view],
+      ['p', '8', 'by the next', view],
     ]);
   }));
 

@@ -123,6 +123,10 @@ test.skipIf(!isInstalled('mpv'))('a link that starts the client plays a shared f
 
 test.skipIf(!isInstalled('mpv'))('a film ends with the account', async () => {
   page = await client.page('index');
+  await open(other);
+  await shows(other);
+  // Else it would soon end by itself.
+  xdotool('search', '--onlyvisible', '--class', 'mpv', 'windowactivate', '--sync', 'key', 'space');
   await page.getByRole('button', { name: '用户头像' }).click();
   await page.getByRole('button', { name: '退出登录' }).click();
   await page.getByRole('button', { name: '确定' }).click();

@@ -1,13 +1,15 @@
 import { writeFileSync } from 'node:fs';
 import path from 'node:path';
 import { expect, test } from 'vitest';
+import { channels } from '../bridge/channels';
 import { answerDialog } from './answerDialog';
+import { invoke } from './bridge';
 import { rowOf, until } from './client';
 import { Machine } from './machine';
 
 const password = 'open sesame';
 
-test('a safe box is set up with a phone, takes a file, and after a restart asks for its password', async () => {
+test('a safe box is set up with a phone, takes a file, asks for its password after a restart, and gets a new one', async () => {
   const machine = await Machine.start();
   try {
     const cloud = machine.cloudClient();
@@ -52,6 +54,24 @@ test('a safe box is set up with a phone, takes a file, and after a restart asks 
     await fill('请输入保险箱密码', 'open sesam');
     await page.page().keyboard.press('Enter');
     await page.getByText('密码错误，还有 4 次机会').waitFor();
+
+    await invoke(page, channels.settings.openSettings, undefined);
+    const settings = await client.page('settings');
+    const pressThere = (name: string) => settings.getByRole('button', { name, exact: true }).click();
+    await pressThere('隐私设置');
+    await pressThere('重置');
+    await settings.getByRole('button', { name: '验证手机' }).click();
+    await pressThere('发送验证码');
+    const sent = await until(async () => (await outbox())[1]);
+    await settings.getByPlaceholder('请输入验证码').fill(sent.code);
+    await pressThere('下一步');
+    await settings.getByPlaceholder('请输入新保险箱密码（至少6位）').fill('a new one');
+    await settings.getByPlaceholder('请再次输入新密码').fill('a new one');
+    await pressThere('完成');
+    await settings.getByText('重置成功').waitFor();
+    await fill('请输入保险箱密码', 'a new one');
+    await page.page().keyboard.press('Enter');
+    await rowOf(page, 'my diary.txt').waitFor();
   } finally {
     await machine.stop();
   }

@@ -80,6 +80,19 @@ test('what a client tells can be read again, with all that it should not have to
   expect(await control('GET', 'log')).toEqual([]);
 });
 
+test('what was told counts for who was there, and not for who comes next', async () => {
+  const { reporter } = reporterTo();
+  for (const [uid, eventId] of [
+    ['700001', 'first'],
+    ['700002', 'second'],
+  ]) {
+    reporter.setConfig({ uid });
+    reporter.reportEvent({ name: 'no_such_event', eventId });
+  }
+  const told = async () => (await reports()).map(({ uid, fields }) => `${uid} ${fields.eventId}`);
+  await expect.poll(told).toEqual(expect.arrayContaining(['700001 first', '700002 second']));
+});
+
 test('an error that comes again and again is told sixty times in a minute', async () => {
   const told: ReportRecord[][] = [];
   const { reporter } = reporterTo({

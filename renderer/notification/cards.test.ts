@@ -1,5 +1,7 @@
 import { expect, test } from 'vitest';
+import { defaultNotification } from '../../common/settings';
 import { iconOf } from './iconOf';
+import { NotificationService } from './NotificationService';
 import { titleOfFiles } from './titleOfFiles';
 
 const multiple = { fileKind: { type: 'multi-doc' } };
@@ -20,3 +22,25 @@ test.each([
 ])('the title of "%s" and %i files is "%s"', (fileName, count, title) =>
   expect(titleOfFiles(fileName, count)).toBe(title),
 );
+
+test.each([
+  { wanted: 'all', enabled: true, items: {}, told: ['up', 'down'] },
+  { wanted: 'no uploads', enabled: true, items: { upload: false }, told: ['down'] },
+  { wanted: 'none', enabled: false, items: {}, told: [] },
+])('people who want $wanted are told of $told', async ({ enabled, items, told }) => {
+  const settings = { enabled, items: { ...defaultNotification.items, ...items } };
+  const shown: string[] = [];
+  const service = new NotificationService({
+    platform: {
+      ipc: { invoke: async () => settings },
+      notification: {
+        show: async ({ title }: { title: string }) => shown.push(title),
+        onNotificationEvent() {},
+      },
+    } as never,
+    navigateToDir() {},
+  });
+  await service.notifyUploadCompleted('up');
+  await service.notifyDownloadCompleted('down');
+  expect(shown).toEqual(told);
+});
