@@ -1,3 +1,4 @@
+import { setTimeout as sleep } from 'node:timers/promises';
 import { Holdable, Signal, type Stop } from '../signal';
 import type {
   NavigationWatcher,
@@ -19,6 +20,8 @@ import { FrameView } from './view';
 import { setLook, setTitle, setZoom, showIcon } from './windowLook';
 
 const workLimitMs = 5000;
+/** By then a desktop takes pictures in a new size; on a busy machine only after the second. */
+const redrawPausesMs = [300, 2000];
 /** A page whose process dies again so soon is not loaded once more by itself. */
 const leastLifeMs = 10_000;
 
@@ -74,6 +77,7 @@ export class BrowserWindow extends TrackedWindow implements ShellWindow {
     });
     this.page = content === 'frame' ? null : this.makePage(content);
     this.focusChanged.on(focused => focused && this.focusedView?.takeFocus());
+    this.resized.on(() => void this.redraw());
   }
 
   get content(): WindowOptions['content'] {
@@ -286,6 +290,16 @@ export class BrowserWindow extends TrackedWindow implements ShellWindow {
       this.inPage(() => setLook(session, title, background));
       this.showIcon();
     });
+  }
+
+  /** Some desktops miss the first picture in a new size, and show the old one until something moves. */
+  private async redraw(): Promise<void> {
+    const { contentSize } = this;
+    for (const pauseMs of redrawPausesMs) {
+      await sleep(pauseMs);
+      if (contentSize !== this.contentSize || this.destroyed) return;
+      this.do(native => native.redraw());
+    }
   }
 
   private makePage(content: 'own' | 'outside'): FramePage {

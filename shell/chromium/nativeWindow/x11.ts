@@ -66,6 +66,13 @@ export class X11 {
     this.client.SendEvent(this.root, false, SubstructureRedirect | SubstructureNotify, event);
   }
 
+  /** Has the program draw the whole window anew. */
+  redraw(window: XWindow): void {
+    const [width, height] = [0xffff, 0xffff];
+    const event = { name: 'Expose', seq: 0, wid: window, x: 0, y: 0, width, height, count: 0 };
+    this.client.SendEvent(window, false, 0, event);
+  }
+
   /** What the window shows until the browser has drawn in it; the colour is "#RRGGBB" or "#AARRGGBB". */
   setBackground(window: XWindow, colour: string): void {
     const backgroundPixel = Number.parseInt(colour.slice(1).padStart(8, 'f'), 16);

@@ -80,6 +80,10 @@ export class X11Window implements NativeWindow {
     this.x11.raise(this.id);
   }
 
+  async redraw(): Promise<void> {
+    this.x11.redraw(this.id);
+  }
+
   minimize(): Promise<void> {
     return this.x11.minimize(this.id);
   }
