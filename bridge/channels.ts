@@ -258,6 +258,7 @@ export const channels = {
     action: send<[action: NotificationWindowAction]>(),
   },
   tray: {
+    isShown: request<[], boolean>(),
     setIcon: request<[icon: unknown]>(),
     setTooltip: request<[tooltip: unknown]>(),
     setMenu: request<[menu: unknown]>(),
@@ -432,6 +433,7 @@ export const channels = {
     checkUpdate: request<[], UpdateCheck>(),
     getAutoUpdate: request<[], { enabled: boolean }>(),
     setAutoUpdate: request<[value: { enable: boolean }], void>(),
+    quit: request<[], void>(),
   },
   privacy: {
     setIndependentPassword: request<

@@ -81,6 +81,18 @@ test('host and browser never outlive each other; without its browser the client 
   expect(await third.program.ended).toBe(0);
 });
 
+test('where no tray is, the side bar has the way out', async () => {
+  const client = await machine.startClient();
+  const index = await client.signIn();
+  await index.getByRole('button', { name: '更多' }).first().click();
+  // The page may go before it can answer.
+  await index
+    .getByRole('button', { name: '退出', exact: true })
+    .click()
+    .catch(() => {});
+  expect(await client.program.ended).toBe(0);
+});
+
 function isBrowser(pid: number): boolean {
   const commandLine = readFileSync(`/proc/${pid}/cmdline`, 'utf8');
   return commandLine.includes('--remote-debugging-pipe') && !commandLine.includes('--type=');

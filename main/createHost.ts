@@ -339,6 +339,7 @@ export function createHost({ shell, application, userData, logFolder, monitor }:
     monitor,
     monitorStart,
     quit,
+    quitByHand,
     pictureCaching: new PictureCaching({ store: new PictureStore(path.join(userData, 'pictures')), config }),
     settingsWindow,
     netDiagWindow,

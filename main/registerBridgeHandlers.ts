@@ -20,6 +20,7 @@ import { registerTransferCancelHandlers } from './transfer/transferCancelHandler
 import { registerUploadHandlers } from './transfer/uploadHandlers';
 import { registerUpdateHandlers } from './update/updateHandlers';
 import { registerNotificationHandlers } from './windows/notificationHandlers';
+import { registerQuitHandlers } from './windows/quitHandlers';
 import { registerShellHandlers } from './windows/shellHandlers';
 import { registerWindowHandlers } from './windows/windowHandlers';
 
@@ -32,6 +33,7 @@ const groups = [
   registerAuthHandlers,
   registerUpdateHandlers,
   registerShellHandlers,
+  registerQuitHandlers,
   registerCookieHandlers,
   registerNotificationHandlers,
   registerNetworkHandlers,

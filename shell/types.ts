@@ -546,6 +546,8 @@ export interface ShellMenus {
   /** The application's menu; where none is drawn, its keys work all the same. */
   setApplicationMenu(menu: MenuItem[]): void;
   createTray(options: TrayOptions): ShellTray;
+  /** Whether this desktop shows tray icons now. */
+  hasTray(): Promise<boolean>;
 }
 
 // — Desktop and system —————————————————————————————————————————————————————————————————————————————————————————

@@ -48,6 +48,7 @@ test.skipIf(!hasBusDaemon)(
     const tray = menus.createTray({ icon, tooltip: 'Harbel', menu });
     tray.clicked.on(() => heard.push('icon'));
     await expect.poll(() => log.warn).toHaveBeenCalledTimes(1);
+    expect(await menus.hasTray()).toBe(false);
 
     const host = await TrayHost.start(testBus.address);
     onTestFinished(async () => {
@@ -60,6 +61,7 @@ test.skipIf(!hasBusDaemon)(
       expect(item).toBeDefined();
       return item!;
     }, 60_000);
+    expect(await menus.hasTray()).toBe(true);
     expect(await item.property('Title')).toBe('Harbel');
     const [width, height, pixels] = (await item.property<[number, number, Buffer][]>('IconPixmap'))[0]!;
     expect(pixels).toHaveLength(width * height * 4);

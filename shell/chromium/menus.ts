@@ -31,6 +31,10 @@ export class Menus implements ShellMenus {
     const busName = `org.kde.StatusNotifierItem-${process.pid}-${++this.trays}`;
     return new Tray(options, { ...this.needs, busName, watcher: this.watcher });
   }
+
+  hasTray(): Promise<boolean> {
+    return this.watcher.isThere();
+  }
 }
 
 function acceleratorsIn(items: MenuItem[]): Accelerator[] {

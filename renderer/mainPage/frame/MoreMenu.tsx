@@ -1,4 +1,4 @@
-import { useState } from 'react';
+import { useEffect, useState } from 'react';
 import { useNavigate } from 'react-router';
 import { channels } from '../../../bridge/channels';
 import { translate } from '../../foundation/i18n/i18n';
@@ -22,7 +22,13 @@ export function MoreMenu({ open, anchor, onClose, onDeveloperOptions }: MoreMenu
   const navigate = useNavigate();
   const { inBrowser } = useOpenAddress();
   const [showsCode, setShowsCode] = useState(false);
+  const [hasTray, setHasTray] = useState(true);
   const site = env.get().apiBaseUrl;
+
+  // It comes and goes with the desktop's extensions.
+  useEffect(() => {
+    if (open) void ipc.invoke(channels.tray.isShown).then(setHasTray);
+  }, [open, ipc]);
 
   const close = () => {
     setShowsCode(false);
@@ -68,6 +74,14 @@ export function MoreMenu({ open, anchor, onClose, onDeveloperOptions }: MoreMenu
             label={translate('开发者选项')}
             onPointerEnter={hideCode}
             onClick={choose(onDeveloperOptions)}
+          />
+        )}
+        {!hasTray && (
+          <MenuRow
+            icon="power"
+            label={translate('退出')}
+            onPointerEnter={hideCode}
+            onClick={choose(() => ipc.invoke(channels.app.quit))}
           />
         )}
         {showsCode && <AppCode site={site} />}

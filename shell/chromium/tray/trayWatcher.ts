@@ -29,6 +29,14 @@ export class TrayWatcher {
     this.items.delete(item);
   }
 
+  async isThere(): Promise<boolean> {
+    const question = { destination: buses, path: '/org/freedesktop/DBus', interface: buses };
+    const [isOwned] = await this.needs.sessionBus
+      .call({ ...question, member: 'NameHasOwner', signature: 's', body: [name] })
+      .catch(() => [false]); // there is no bus
+    return Boolean(isOwned);
+  }
+
   private async tell(item: string): Promise<void> {
     try {
       await this.needs.sessionBus.call({
