@@ -72,7 +72,7 @@ export class TestNetwork {
     removeLeftOvers();
     const network = new TestNetwork(String(process.pid));
     const programs: Program[] = [];
-    const run = async (place: Place, command: string[], sign: RegExp) => {
+    const runIn = async (place: Place, command: string[], sign: RegExp) => {
       const [program, ...args] = network.commandIn(place, command);
       const started = new Program(program!, args, process.env);
       programs.push(started);
@@ -84,10 +84,10 @@ export class TestNetwork {
     };
     try {
       network.join(line, hasWire);
-      if (hasWire) await run('wire', ['python3', wireScript, 'w0', 'w1', network.wireFile], /wire ready/);
+      if (hasWire) await runIn('wire', ['python3', wireScript, 'w0', 'w1', network.wireFile], /wire ready/);
       const script = fileURLToPath(new URL('internet.ts', import.meta.url));
       const node = [process.execPath, '--import', import.meta.resolve('tsx'), script, network.folder];
-      await run('net', node, /internet ready/);
+      await runIn('net', node, /internet ready/);
       return { network, stop };
     } catch (error) {
       await stop();
@@ -192,13 +192,13 @@ export class TestNetwork {
       run('ip', 'netns', 'add', name);
       run('ip', '-n', name, 'link', 'set', 'lo', 'up');
     }
-    const join = (one: string, device: string, other: string, itsDevice: string) =>
+    const lay = (one: string, device: string, other: string, itsDevice: string) =>
       run('ip', '-n', one, 'link', 'add', device, 'type', 'veth', 'peer', 'name', itsDevice, 'netns', other);
-    join(net, 'n0', router, 'n1');
+    lay(net, 'n0', router, 'n1');
     if (hasWire) {
       this.breakWire({});
-      join(home, 'h0', wire, 'w0');
-      join(router, 'h1', wire, 'w1');
+      lay(home, 'h0', wire, 'w0');
+      lay(router, 'h1', wire, 'w1');
       batch(wire, 'link set w0 up\nlink set w1 up');
       for (const [place, device] of [
         ['home', 'h0'],
@@ -207,7 +207,7 @@ export class TestNetwork {
         const [command, ...args] = this.commandIn(place, ['python3', wireScript, device]);
         run(command!, ...args);
       }
-    } else join(home, 'h0', router, 'h1');
+    } else lay(home, 'h0', router, 'h1');
     const forward = 'echo 1 | tee /proc/sys/net/ipv4/ip_forward /proc/sys/net/ipv6/conf/all/forwarding';
     run('ip', 'netns', 'exec', router, 'sh', '-c', forward);
     batch(
