@@ -100,6 +100,8 @@ export class CheckpointOutput implements Output {
     const { target, original, placer } = this.needs;
     const { data, header, table } = this.names;
     const content = await this.readAlong.finish();
+    // What is called done outlives a power cut. Of small files that would cost more than loading them again.
+    await this.data.handle.datasync();
     // Network drives get the last bytes when anybody closes the file, which may take long.
     await (await open(data, 'r+')).close();
     // Fails after a stop: the checkpoint stays.

@@ -73,6 +73,8 @@ export class DownloadTask {
     const now = performance.now();
     const constrained = !!this.pace;
     if (!this.output) return { enqueued: false, constrained };
+    // A slow disk takes what it takes.
+    if (this.isPlacing) return { enqueued: true, claimedIdleMs: 0, constrained };
     if (this.lastByteAt) return { enqueued: true, claimedIdleMs: now - this.lastByteAt, constrained };
     const { lastByteAt } = this.needs.pool;
     return { enqueued: true, poolIdleMs: lastByteAt && now - lastByteAt, constrained };

@@ -67,7 +67,9 @@ export class PartOutput implements Output {
     await this.writer.settle();
     // A longer attempt may have gone before.
     await this.file.truncate(this.length);
-    const { target, original, placer } = this.needs;
+    const { size, target, original, placer } = this.needs;
+    // A package may be large.
+    if (!size) await this.file.datasync();
     const placed = await placer.place({
       file: this.name,
       inode: this.inode,
