@@ -1,4 +1,4 @@
-import { readdirSync, readFileSync } from 'node:fs';
+import { readdirSync, readFileSync, writeFileSync } from 'node:fs';
 import path from 'node:path';
 import { fileURLToPath } from 'node:url';
 import type { Frame } from 'playwright-core';
@@ -7,7 +7,7 @@ import type { CloudClient } from '../cloud/client/CloudClient';
 import { downloadFile } from '../cloud/client/downloadFile';
 import { uploadFile } from '../cloud/client/uploadFile';
 import { harbelOrdiskClient } from '../common/wire/harbelOrdiskClient';
-import { type Client, demoAccount } from './client';
+import { type Client, demoAccount, dropFiles } from './client';
 import { Machine } from './machine';
 
 const { DiskDirFileInfoList } = harbelOrdiskClient;
@@ -114,6 +114,15 @@ test.each(['密码是 1234.zip', '密码是 1234.7z'])(
     expect([machine.cloud.output, ...written].join('\n')).not.toContain(wrong);
   },
 );
+
+test('what is dropped while an archive is open goes into the folder that holds it', async () => {
+  const folder = await openArchive('资料.7z');
+  await nameOf('报告').waitFor();
+  const file = path.join(machine.folder, '新.txt');
+  writeFileSync(file, 'new');
+  await dropFiles(page, [file]);
+  await expect.poll(() => unpacked(folder)).toEqual({ '新.txt': 'new' });
+});
 
 test('an archive reaches nothing outside of it, and without room it leaves nothing', async () => {
   const folder = await openArchive('通向外面.zip');

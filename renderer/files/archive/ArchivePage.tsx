@@ -1,6 +1,7 @@
 import { useEffect, useMemo } from 'react';
 import type { ArchiveEntry } from '../../drive/services/archiveTree';
 import { BatchActionBar } from '../../fileList/controls/BatchActionBar';
+import { DragOverlay } from '../../fileList/controls/DragOverlay';
 import { viewActionOf } from '../../fileList/fileMenus';
 import { itemComparison, type SortSpec } from '../../fileList/kinds/itemOrder';
 import { useListRows } from '../../fileList/rows/useListRows';
@@ -25,10 +26,12 @@ const byKnown = ({ sortBy, sortDir }: SortSpec) =>
 
 interface ArchivePageProps extends Omit<ArchiveHeaderProps, 'unpacking'> {
   onPaste?: () => void;
+  /** Says where files go that are dragged over the page just now. */
+  dropHint?: string;
 }
 
 /** An archive that is shown like a folder. */
-export function ArchivePage({ onPaste, ...head }: ArchivePageProps) {
+export function ArchivePage({ onPaste, dropHint, ...head }: ArchivePageProps) {
   const { walk, viewMode, onViewModeChange, sort, onSortChange } = head;
   const { browser } = walk;
   const { crumbs, entries, archiveItem } = browser;
@@ -84,6 +87,7 @@ export function ArchivePage({ onPaste, ...head }: ArchivePageProps) {
         ) : (
           <ArchiveNotice {...browser} onLeave={() => walk.leave()} />
         )}
+        <DragOverlay visible={dropHint !== undefined} hint={dropHint} />
       </div>
       <BatchActionBar
         selectedCount={selectedItems.length}
