@@ -1,4 +1,5 @@
-import { existsSync, readFileSync, writeFileSync } from 'node:fs';
+import { existsSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs';
+import path from 'node:path';
 import type { Frame, Locator } from 'playwright-core';
 import sharp from 'sharp';
 import { afterAll, beforeAll, expect, test } from 'vitest';
@@ -8,7 +9,7 @@ import { downloadFile } from '../cloud/client/downloadFile';
 import { SafeBoxClient } from '../cloud/client/SafeBoxClient';
 import { uploadFile } from '../cloud/client/uploadFile';
 import { harbelOrdiskClient } from '../common/wire/harbelOrdiskClient';
-import { besideName, demoAccount, rowOf, until } from './client';
+import { besideName, demoAccount, dropFiles, rowOf, until } from './client';
 import { noteOpened } from './editors';
 import { Machine } from './machine';
 
@@ -163,6 +164,20 @@ test('a folder takes the last save of a document deep in it along, and no copy s
   const { file_list } = await box.list(inner);
   expect(file_list).toMatchObject([{ filename: 'plan.txt', file_size: 'the last save'.length }]);
   await expect.poll(() => existsSync(copy)).toBe(false);
+});
+
+test('a folder takes along what is still on its way into it', async () => {
+  await cloud.control('PUT', 'faults', [{ match: { path: '/upload/' }, delayMs: 2000 }]);
+  const source = path.join(machine.folder, '上传中');
+  mkdirSync(source);
+  for (const name of ['a.txt', 'b.txt']) writeFileSync(path.join(source, name), name);
+  await dropFiles(page, [source]);
+  await rowOf(page, '上传中').waitFor();
+  await moveIn(rowOf(page, '上传中'));
+  await rowOf(page, '上传中').waitFor({ state: 'detached' });
+  const { dir_list } = await box.list();
+  const { file_list } = await box.list(dir_list.find(({ dir_name }) => dir_name === '上传中')!.dir_key);
+  expect(file_list).toHaveLength(2);
 });
 
 test('the list of transfers no longer names what was uploaded there', async () => {

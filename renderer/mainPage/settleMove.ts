@@ -9,6 +9,7 @@ import type { AppStore } from '../foundation/store/appState';
 import { KitMessage } from '../kit';
 import type { DriveItem } from '../safebox/api/SafeBoxApi';
 import { transferServiceToken } from '../transfer/service/TransferService';
+import type { UploadWay } from '../transfer/upload/LatestChoices';
 import type { NativeEditing } from './NativeEditing';
 
 interface Needs {
@@ -18,13 +19,11 @@ interface Needs {
   editing: NativeEditing;
 }
 
-type Replaced = Pick<EditTarget, 'fileName' | 'pdirKey'> & Partial<EditTarget>;
-
 const lookAgainMs = 300;
 const questionsAtOnce = 6;
 
 /**
- * Before files and folders move into the safe box: what is on its way to replace one of them, or a file somewhere in them,
+ * Before files and folders move into the safe box: what is on its way to replace one of them, or into one of the folders,
  * has to be there first. It would be listed anew where they lay, open to everybody. Answers their keys, and those of the
  * folders in them of which this machine has copies or has listed uploads.
  */
@@ -54,19 +53,24 @@ export async function settleMove(
     answers.set(folder, answer);
     return answer;
   };
-  const isReplaced = ({ fileId, fileName, pdirKey }: Replaced) =>
-    items.some(({ key, name, parentKey }) => key === fileId || (name === fileName && parentKey === pdirKey));
+  const isSaved = ({ fileId }: EditTarget) => items.some(({ key }) => key === fileId);
+  const isReached = ({ folders: way, replaced }: UploadWay) =>
+    way.some(key => folders.has(key)) ||
+    items.some(({ name, parentKey }) => name === replaced && parentKey === way.at(-1));
   const isAwaited = async () => {
-    const replaced: Replaced[] = [...editing.sending, ...transfers.replacing];
-    return (
-      replaced.some(isReplaced) ||
-      (await Promise.all(replaced.map(({ pdirKey }) => moves(pdirKey)))).includes(true)
-    );
+    const { sending } = editing;
+    const { underWay } = transfers;
+    if (sending.some(isSaved) || underWay.some(isReached)) return true;
+    const starts = new Set([
+      ...sending.map(({ pdirKey }) => pdirKey),
+      ...underWay.map(way => way.folders[0]!),
+    ]);
+    return (await Promise.all([...starts].map(moves))).includes(true);
   };
 
   await editing.settle();
   if (await isAwaited()) {
-    KitMessage.info(translate('正在上传的修改完成后，将移入保险箱'));
+    KitMessage.info(translate('正在上传的内容完成后，将移入保险箱'));
     do await new Promise(resolve => setTimeout(resolve, lookAgainMs));
     while (await isAwaited());
   }

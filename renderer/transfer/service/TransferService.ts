@@ -54,9 +54,8 @@ export class TransferService {
     return this.parts.edits;
   }
 
-  /** The files that uploads under way take the place of, without those that edits go back to. */
-  get replacing(): LatestChoices['replacing'] {
-    return this.parts.choices.replacing;
+  get underWay(): LatestChoices['underWay'] {
+    return this.parts.choices.underWay;
   }
 
   addUpload(intent: UploadIntent): Promise<TransferTaskSnapshot[]> {
@@ -73,8 +72,9 @@ export class TransferService {
     return (this.parts.core.getTransferStateView()?.uploads ?? []).filter(({ id }) => wanted.has(id));
   }
 
-  /** For files and folders that lie in the safe box now: the list names nothing that was uploaded there. */
-  maskUploads(keys: string[]): void {
+  /** These files and folders lie in the safe box now: nothing follows them, and the list names nothing that was uploaded there. */
+  followIntoSafeBox(keys: string[]): void {
+    this.parts.folders.close(keys);
     this.parts.frames.sweepDoneTasks(true);
     this.parts.core.dispatch(transferActions.uploadsMasked({ keys, targetPath: translate('保险箱') }));
   }

@@ -172,6 +172,7 @@ export function joinTransfers(deps: TransferServiceDeps) {
     tracker,
     notices,
     edits,
+    folders,
     choices,
     intake,
     questions,

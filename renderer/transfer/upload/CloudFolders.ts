@@ -31,6 +31,7 @@ interface Entry {
  */
 export class CloudFolders {
   private readonly made = new Map<string, Entry>();
+  private readonly closed = new Set<string>();
 
   constructor(private readonly needs: Needs) {}
 
@@ -74,11 +75,40 @@ export class CloudFolders {
     return relDir ? this.made.get(keyOf({ ...input, dirBatchId }, relDir))?.target : input;
   }
 
+  /** The folders that an upload goes through, as far as they are known: first the one that was chosen for it. */
+  wayOf({ input, relDir = '', dirBatchId }: UploadContext): string[] {
+    const way = [input.pdirKey];
+    for (let end = relDir.indexOf('/'); relDir; end = relDir.indexOf('/', end + 1)) {
+      const dir = end < 0 ? relDir : relDir.slice(0, end);
+      const pdirKey = this.made.get(keyOf({ ...input, dirBatchId }, dir))?.target?.pdirKey;
+      if (pdirKey) way.push(pdirKey);
+      if (!pdirKey || end < 0) break;
+    }
+    return way;
+  }
+
+  /** They lie in the safe box now. What is still to go there must not lie open in the drive, in others of their names. */
+  close(keys: readonly string[]): void {
+    for (const key of keys) this.closed.add(key);
+  }
+
+  /** Fails for a folder in whose place none is made. */
   invalidateUploadTarget(target: UploadTarget): void {
     const { cacheKey } = target;
     if (!cacheKey || this.made.get(cacheKey)?.target !== target) return;
+    const isClosed = [...this.made].some(
+      ([key, { target }]) => isWithin(cacheKey, key) && target && this.closed.has(target.pdirKey),
+    );
+    if (isClosed) {
+      const message = translate('目标文件夹已移入保险箱');
+      throw new TransferError({
+        code: 'transfer/upload_directory_failed',
+        message,
+        errorReason: 'upload_closed',
+      });
+    }
     for (const key of [...this.made.keys()]) {
-      if (key !== cacheKey && !key.startsWith(`${cacheKey}/`)) continue;
+      if (!isWithin(key, cacheKey)) continue;
       this.made.delete(key);
       this.needs.stored?.removeUploadFolder(key);
     }
@@ -144,6 +174,8 @@ export class CloudFolders {
     }
   }
 }
+
+const isWithin = (key: string, folder: string) => key === folder || key.startsWith(`${folder}/`);
 
 /** The rows are those of files in the folder: they say which name it is about. */
 function describeRefusal(cause: unknown, name: string): string {

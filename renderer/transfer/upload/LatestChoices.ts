@@ -9,7 +9,7 @@ import type { TransferAttemptTracker } from '../tracking/TransferAttemptTracker'
 import { transferActions } from '../transferSlice';
 import type { CloudFolders } from './CloudFolders';
 import type { UploadContexts } from './UploadContexts';
-import { uploadFileNameOf } from './uploadNames';
+import { isForSafeBox, uploadFileNameOf } from './uploadNames';
 
 interface Needs {
   platform: PlatformAdapter;
@@ -21,6 +21,13 @@ interface Needs {
 
 const outdated = 'upload_outdated';
 const messageOfOutdated = () => translate('已被较新的上传取代');
+
+export interface UploadWay {
+  /** The chosen one, and those below it as far as they have been made. */
+  folders: string[];
+  /** The name of the file there whose place it takes. */
+  replaced?: string;
+}
 
 /** Edits look for themselves what they replace. */
 const replaces = ({ input }: UploadContext): boolean =>
@@ -85,16 +92,16 @@ export class LatestChoices implements RowFollower {
     contexts.keep(taskId, { ...others, input: { ...context.input, chosenAt: Date.now() } });
   }
 
-  /** The files that uploads under way take the place of. */
-  get replacing(): { fileName: string; pdirKey: string }[] {
+  /** Where uploads under way lead. Edits know that themselves. */
+  get underWay(): UploadWay[] {
     const { core, contexts, folders } = this.needs;
     const rows = core.getTransferStateView()?.uploads ?? [];
     return rows.flatMap(({ id, status }) => {
       const context = contexts.get(id);
       const isUnderWay = status !== 'paused' && !isTerminalTransferStatus(status);
-      if (!context || !isUnderWay || !replaces(context)) return [];
-      const pdirKey = folders.knownTarget(context)?.pdirKey;
-      return pdirKey ? [{ fileName: this.nameOf(context), pdirKey }] : [];
+      if (!context || !isUnderWay || context.input.nativeEditFileId || isForSafeBox(context.input)) return [];
+      const way = { folders: folders.wayOf(context) };
+      return [replaces(context) ? { ...way, replaced: this.nameOf(context) } : way];
     });
   }
 

@@ -339,6 +339,23 @@ test('an upload that has come while its row still showed it moving is not delete
   expect(page.statuses()).toEqual({});
 });
 
+test('a folder that has moved into the safe box is not made anew for files that were paused', async () => {
+  const { user } = page.drive;
+  await user.ask('/vip', { method: 'POST', body: 'offer=member' });
+  const box = await new SafeBoxClient(user).setUp('open sesame');
+  await slow();
+  await page.upload(path.dirname(file('a.txt', 'a'.repeat(900_000))));
+  await expect.poll(() => page.row('a.txt')!.loadedBytes).toBeGreaterThan(0);
+  await page.transfers.pauseAll('upload');
+  const [folder] = await page.items();
+  await box.moveIn([], [folder!.key]);
+  page.transfers.followIntoSafeBox([folder!.key]);
+  await heal();
+  await page.transfers.startAll('upload');
+  await expect.poll(() => page.row('a.txt')!.errorMessage).toBe('目标文件夹已移入保险箱');
+  expect(await page.items()).toEqual([]);
+});
+
 test('a folder that is deleted while its files are on their way is made anew for them', async () => {
   const names = Array.from({ length: 12 }, (_, at) => `${at}.txt`);
   const source = path.dirname(names.map(name => file(name, name.repeat(30_000))).at(-1)!);
