@@ -127,15 +127,17 @@ export class NoteLists {
   private async findSelected(noteId: string): Promise<NoteItem | undefined> {
     const note = this.needs.records.find(noteId);
     if (note?.serverId === '') return undefined;
-    const isShown = this.state.notes.some(hasId(noteId));
+    const shown = this.state.notes.find(hasId(noteId));
     try {
       return await this.fetch(noteId);
     } catch (error) {
       const { cause } = error as Error;
-      if (isShown && !isGone(cause)) throw cause;
-      if (!isShown) this.needs.onUnreadable(error);
-      // What somebody is writing there becomes a note anew, which the next list has.
-      else if (note?.isUnsent) await this.needs.saving.now(note);
+      if (shown && !isGone(cause)) throw cause;
+      if (!shown) this.needs.onUnreadable(error);
+      // Somebody has deleted it elsewhere, and somebody may be reading it here.
+      if (!note?.isUnsent) return shown;
+      // What is written there becomes a note anew, which the next list has.
+      await this.needs.saving.now(note);
       return undefined;
     }
   }

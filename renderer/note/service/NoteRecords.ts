@@ -34,6 +34,8 @@ export interface NoteRecord {
   told?: { mtime: number; at: number };
   /** The latest time that the service had told when this note was begun here. Gone once it has the note. */
   begunAfter?: number;
+  /** Its first save was repeated. An earlier one, with such a digest, may still make a second note after that time. */
+  repeated?: { after: number; sent: string[] };
   /** It goes on with what was written here in a note that somebody else has changed. */
   isParted?: boolean;
 }
@@ -55,6 +57,12 @@ export const isCurrent = ({ told, base, doubtUntil }: NoteRecord): boolean =>
 /** The service lacks something of it, or may lose it again. */
 export const isPending = ({ isUnsent, doubtUntil }: NoteRecord): boolean =>
   isUnsent || doubtUntil !== undefined;
+
+/** One save with this digest has arrived, and won't come any more. */
+export function forgetSent({ sent }: NoteRecord, md5: string): void {
+  const place = sent.indexOf(md5);
+  if (place >= 0) sent.splice(place, 1);
+}
 
 const untouched = () => ({ isUnsent: false, revision: 0, sent: [] });
 
@@ -138,6 +146,8 @@ export class NoteRecords {
 
   identify(note: NoteRecord, serverId: string): void {
     if (note.serverId === serverId) return;
+    // Another first save with one of these texts may still come.
+    if (note.sent.length) note.repeated = { after: note.begunAfter!, sent: note.sent.splice(0) };
     note.serverId = serverId;
     this.byId.set(serverId, note);
     this.needs.onIdentified(note);
@@ -157,11 +167,14 @@ export class NoteRecords {
   }
 
   /** A first save may have worked though its answer hasn't come. */
-  private findSent({ serverId, createdAt, md5 }: NoteItem): NoteRecord | undefined {
+  private findSent({ serverId, createdAt, updatedAt, md5 }: NoteItem): NoteRecord | undefined {
     const sent = this.all().find(
       note => !note.serverId && createdAt > (note.begunAfter ?? Infinity) && note.sent.includes(md5),
     );
-    if (sent) this.identify(sent, serverId);
+    if (!sent) return undefined;
+    forgetSent(sent, md5);
+    sent.base = { mtime: updatedAt, md5 };
+    this.identify(sent, serverId);
     return sent;
   }
 }

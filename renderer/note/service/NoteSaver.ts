@@ -1,9 +1,10 @@
 import { md5HexInTurns } from '../../foundation/crypto/digests';
+import { RequestProtocolError } from '../../foundation/errors';
 import { translate } from '../../foundation/i18n/i18n';
 import { notePageSize } from '../noteSlice';
 import type { NoteItem } from '../records';
 import { isGone, type NoteApi, type NoteText } from './NoteApi';
-import { isCurrent, longestDelay, type NoteRecord, type NoteRecords } from './NoteRecords';
+import { forgetSent, isCurrent, longestDelay, type NoteRecord, type NoteRecords } from './NoteRecords';
 import type { UnsentNotes } from './unsent';
 
 /** So many letters take their time in each step of a save. */
@@ -19,6 +20,8 @@ export interface NoteSaverNeeds {
   unsent: UnsentNotes;
   /** What somebody else has written is another note from here on. */
   onParted(theirs: NoteRecord): void;
+  /** An earlier first save has come late, and made a second note. */
+  onDoubled(second: NoteItem): void;
   onSaved(note: NoteRecord): void;
   /** The service has one more note. */
   onAdded(note: NoteRecord): void;
@@ -85,9 +88,22 @@ export class NoteSaver {
     } catch (error) {
       if (!isGone(error)) throw error;
     }
+    await this.findSecond(note);
     if (note.isUnsent || note.doubtUntil! > askedAt) return;
     Object.assign(note, sure());
     unsent.drop(note);
+  }
+
+  /** Lists begin with what was changed last. */
+  private async findSecond({ serverId, repeated }: NoteRecord): Promise<void> {
+    const { api, records, onDoubled } = this.needs;
+    if (!repeated) return;
+    const { items } = await api.listNotes(0, notePageSize);
+    for (const item of items) {
+      const isSecond =
+        item.serverId !== serverId && item.createdAt > repeated.after && repeated.sent.includes(item.md5);
+      if (isSecond && !records.find(item.serverId)?.isUnsent) onDoubled(item);
+    }
   }
 
   /** What the service has. From then on it may be replaced, unless somebody else has written there. */
@@ -110,7 +126,8 @@ export class NoteSaver {
       return;
     }
     const sent = await this.beginSending(note);
-    const { noteId, noteMtime } = await api.addNote(sent.text);
+    const { noteId, noteMtime } = await answerTo(api.addNote(sent.text), note);
+    forgetSent(note, sent.md5);
     records.identify(note, noteId);
     this.confirm(note, sent, noteMtime);
   }
@@ -165,10 +182,9 @@ export class NoteSaver {
     // The page may still show an older body than the one that was only given a new title.
     if (isOwnText || note.base?.md5 === md5) note.base = { mtime, md5 };
     note.begunAfter = undefined;
-    const place = note.sent.indexOf(md5);
-    if (place >= 0) note.sent.splice(place, 1);
+    forgetSent(note, md5);
     // An older text that is still on its way would replace this one: only a later look can tell.
-    if (note.sent.length && (note.doubtUntil ?? 0) > askedAt) note.latest = content;
+    if ((note.sent.length || note.repeated) && (note.doubtUntil ?? 0) > askedAt) note.latest = content;
     else Object.assign(note, sure());
     if (note.revision === revision) unsent.drop(note);
     onSaved(note);
@@ -180,7 +196,8 @@ async function answerTo<Answer>(asked: Promise<Answer>, note: NoteRecord): Promi
   try {
     return await asked;
   } catch (error) {
-    note.doubtUntil = Date.now() + longestDelay;
+    // What the service has refused isn't on its way any more.
+    if (!(error instanceof RequestProtocolError)) note.doubtUntil = Date.now() + longestDelay;
     throw error;
   }
 }
@@ -195,7 +212,12 @@ interface Sent {
 }
 
 /** Nothing older is on its way. */
-const sure = (): Partial<NoteRecord> => ({ sent: [], doubtUntil: undefined, latest: undefined });
+const sure = (): Partial<NoteRecord> => ({
+  sent: [],
+  doubtUntil: undefined,
+  latest: undefined,
+  repeated: undefined,
+});
 
 const titleToSend = ({ title }: NoteRecord) => title || translate('无标题');
 

@@ -139,6 +139,15 @@ test.each<{ when: string; work: (device: TestDevice, id: string) => unknown; sec
     },
   },
   {
+    when: 'the first save comes after it was repeated, and more is written',
+    async work(device, id) {
+      once('NoteAdd', { lateMs: 25_000 });
+      await pass(10);
+      await write(device, id, 'last text');
+    },
+    seconds: 400,
+  },
+  {
     when: 'the client is killed before the answer to the first save',
     async work(device, id) {
       once('NoteAdd', { delayMs: 5000 });
@@ -569,6 +578,10 @@ test.each<{ when: string; change: (device: TestDevice) => unknown }>([
       notes.remove(noteId);
       service.updateNote(noteId, { content: 'new and more' });
     },
+  },
+  {
+    when: 'somebody else deletes it and all of it was saved',
+    change: ({ page: { state } }) => notes.remove(state().notes[0]!.noteId),
   },
 ])(
   "who writes in a note while a group is shown isn't disturbed by a new list when $when",

@@ -75,6 +75,7 @@ export class NoteService {
       records,
       unsent: this.unsent,
       onParted: theirs => this.saving.lookLater(theirs),
+      onDoubled: ({ serverId }) => void this.deleteNote(serverId).catch(() => {}),
       onSaved: note => {
         const { isUnsent, groupId } = note;
         // It may have been moved elsewhere.
@@ -111,7 +112,7 @@ export class NoteService {
   createNote(kind: NoteEditorType): NoteItem {
     const isMarkdown = kind === 'markdown';
     const noteType = isMarkdown ? markdownNoteType : richTextNoteType;
-    const content = isMarkdown ? translate('# 无标题') : '<p>无标题</p>';
+    const content = isMarkdown ? translate('# 无标题') : `<p>${translate('无标题')}</p>`;
     const title = defaultTitleOf(noteType);
     const note = localNoteItem(this.records.begin({ noteType, title, summary: '', groupId: 0, content }));
     this.needs.store.dispatch(noteActions.noteAdded(note));

@@ -39,7 +39,7 @@ export class UnsentNotes {
     this.storage = new StoredNotes(needs.storage);
     for (const note of this.storage.read()) {
       // The last page may not have lived to see an answer.
-      if (note.isUnsent && note.serverId && note.sent.length) note.doubtUntil = Date.now() + longestDelay;
+      if (note.isUnsent && note.sent.length) note.doubtUntil = Date.now() + longestDelay;
       needs.records.add({ ...note, key: needs.records.newKey() });
     }
   }

@@ -32,13 +32,17 @@ class Writer {
 const pictureOf = (number: number) => `data:image/png;base64,${String(number).padStart(1000, 'A')}`;
 
 const fair = (): Weather => ({});
-const weathersOf = (dice: Dice, longestDelay: number): ((command: string) => Weather)[] => [
+const weathersOf = (
+  dice: Dice,
+  longestDelay: number,
+  lateSaves: string[],
+): ((command: string) => Weather)[] => [
   fair,
   () => ({ delayMs: dice.between(1, 5000) }),
   () => ({ lost: dice.pick([undefined, 'request', 'answer'] as const), delayMs: dice.between(1, 500) }),
   () => ({ refusedWith: dice.pick([undefined, 190044]) }),
   () => ({ lost: 'request' }),
-  command => (command === 'NoteModify' ? { lateMs: dice.between(1, longestDelay) } : {}),
+  command => (lateSaves.includes(command) ? { lateMs: dice.between(1, longestDelay) } : {}),
 ];
 
 // With an even number somebody else writes in the same notes.
@@ -130,7 +134,12 @@ test.each(Array.from({ length: 60 }, (_, seed) => seed))('no word gets lost in s
       3,
       () => {
         // What comes later may take away the words of somebody else.
-        notes.weather = dice.pick(weathersOf(dice, isAlone ? 60_000 : 4500));
+        notes.weather = dice.pick(
+          isAlone
+            ? weathersOf(dice, 60_000, ['NoteModify'])
+            : // Somebody may write on in the second note that a late first save has made.
+              weathersOf(dice, 4500, ['NoteAdd', 'NoteModify']),
+        );
       },
     ],
     'pull the cable': [
