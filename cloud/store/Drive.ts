@@ -16,49 +16,55 @@ const day = 24 * 60 * 60 * 1000;
 /** What a user does with folders and files. Each call is one change: it happens whole or not at all. */
 export class Drive {
   constructor(
-    private readonly db: Database,
-    private readonly accounts: AccountTable,
-    private readonly nodes: NodeTable,
-    private readonly bin: BinTable,
-    private readonly groups: GroupTable,
-    private readonly safeBoxes: SafeBoxTable,
-    private readonly rights: Rights,
-    private readonly clock: Clock,
+    private readonly needs: {
+      db: Database;
+      accounts: AccountTable;
+      nodes: NodeTable;
+      bin: BinTable;
+      groups: GroupTable;
+      safeBoxes: SafeBoxTable;
+      rights: Rights;
+      clock: Clock;
+    },
   ) {}
 
   /** From the main folder, the share group or what a link shows, down to the folder itself. */
   path(uid: number, key: string): DriveNode[] {
+    const { rights, groups } = this.needs;
     const path: DriveNode[] = [];
-    let folder: DriveNode | undefined = this.rights.folder('read', uid, key);
-    for (; folder; folder = this.rights.find('read', uid, folder.parent)) path.unshift(folder);
+    let folder: DriveNode | undefined = rights.folder('read', uid, key);
+    for (; folder; folder = rights.find('read', uid, folder.parent)) path.unshift(folder);
     const { parent, share_group } = path[0]!;
-    if (share_group) return [{ ...path[0]!, name: this.groups.get(share_group)!.name }, ...path.slice(1)];
+    if (share_group) return [{ ...path[0]!, name: groups.get(share_group)!.name }, ...path.slice(1)];
     return parent ? path : path.slice(1);
   }
 
   /** Answers the folder of that name when there is one already. */
   createFolder(uid: number, parent: string, name: string, right: Right = 'add'): DriveNode {
-    this.rights.folder(right, uid, parent);
+    const { rights, nodes, clock } = this.needs;
+    rights.folder(right, uid, parent);
     checkName(name);
-    const there = this.nodes.childNamed(parent, name);
+    const there = nodes.childNamed(parent, name);
     if (there && !there.is_dir) throw new Refusal(1051);
     if (there) return there;
-    const now = this.clock.now();
+    const now = clock.now();
     return this.add({ uid, parent, name, is_dir: 1, created: now, modified: now });
   }
 
   add(node: NewNode, key?: string): DriveNode {
-    const folder = this.nodes.get(node.parent)!;
+    const { nodes } = this.needs;
+    const folder = nodes.get(node.parent)!;
     return this.changeIn(folder, node.uid, change => {
-      const added = this.nodes.get(this.nodes.add({ ...node, ...placeIn(folder, node.uid) }, change, key))!;
-      this.nodes.addTotals(node.parent, totalsOf(added), change);
+      const added = nodes.get(nodes.add({ ...node, ...placeIn(folder, node.uid) }, change, key))!;
+      nodes.addTotals(node.parent, totalsOf(added), change);
       return added;
     });
   }
 
   /** Many entries for one folder, none of which it has yet. Answers their keys. */
   addAll(uid: number, parent: string, entries: Omit<NewNode, 'uid' | 'parent'>[]): string[] {
-    const folder = this.nodes.get(parent)!;
+    const { nodes } = this.needs;
+    const folder = nodes.get(parent)!;
     return this.changeIn(folder, uid, change => {
       const totals = { size: 0, files: 0, dirs: 0, subDirs: 0 };
       const keys = entries.map(entry => {
@@ -66,29 +72,31 @@ export class Drive {
         totals.files += entry.is_dir ? 0 : 1;
         totals.dirs += entry.is_dir;
         totals.subDirs += entry.is_dir;
-        return this.nodes.add({ ...entry, ...placeIn(folder, uid) }, change);
+        return nodes.add({ ...entry, ...placeIn(folder, uid) }, change);
       });
-      this.nodes.addTotals(parent, totals, change);
+      nodes.addTotals(parent, totals, change);
       return keys;
     });
   }
 
   /** The time stays, so that the entry keeps its place in listings. */
   rename(uid: number, key: string, name: string, right: Right = 'change'): DriveNode {
+    const { nodes } = this.needs;
     const node = this.item(uid, key, right);
     checkName(name);
     if (name === node.name) return node;
-    if (this.nodes.childNamed(node.parent, name)) throw new Refusal(1051);
-    this.changeIn(node, uid, change => this.nodes.place(key, node.parent, name, change));
+    if (nodes.childNamed(node.parent, name)) throw new Refusal(1051);
+    this.changeIn(node, uid, change => nodes.place(key, node.parent, name, change));
     return { ...node, name };
   }
 
   /** Which name an uploaded file gets, and the file of this name that is its own content or makes way for it. */
   spotFor(uid: number, file: UploadedFile): { name: string; there?: DriveNode } {
+    const { rights, nodes } = this.needs;
     const { parent, size, replaces } = file;
-    const folder = this.rights.folder(rightTo(file), uid, parent);
+    const folder = rights.folder(rightTo(file), uid, parent);
     checkName(file.name);
-    const named = (name: string) => this.nodes.childNamed(parent, name);
+    const named = (name: string) => nodes.childNamed(parent, name);
     const isOther = (name: string) => {
       const there = named(name);
       return there !== undefined && !isContentOf(there, file);
@@ -103,14 +111,15 @@ export class Drive {
 
   /** Lists an uploaded file. The one that it replaces keeps its key. */
   place(uid: number, file: UploadedFile & { created: number; file_id?: string }): DriveNode {
+    const { nodes } = this.needs;
     const { parent, sha, size, created, file_id: key } = file;
     const { name, there } = this.spotFor(uid, file);
     if (there && isContentOf(there, file)) return there;
     if (there) {
       this.setContent(uid, there.key, { sha, size }, created, rightTo(file));
-      return this.nodes.get(there.key)!;
+      return nodes.get(there.key)!;
     }
-    const isFree = key !== undefined && !this.nodes.get(key);
+    const isFree = key !== undefined && !nodes.get(key);
     return this.add(
       { uid, parent, name, is_dir: 0, sha, size, created, modified: created },
       isFree ? key : undefined,
@@ -121,56 +130,60 @@ export class Drive {
     uid: number,
     key: string,
     content: { sha: string; size: number },
-    modified = this.clock.now(),
+    modified = this.needs.clock.now(),
     right: Right = 'add',
   ): void {
+    const { nodes } = this.needs;
     const node = this.item(uid, key, right);
     const size = content.size - node.size;
     this.checkRoom(node.uid, size);
     this.changeIn(node, uid, change => {
-      this.nodes.setContent(key, { ...content, modified }, change);
-      this.nodes.addTotals(node.parent, { size, files: 0, dirs: 0, subDirs: 0 }, change);
+      nodes.setContent(key, { ...content, modified }, change);
+      nodes.addTotals(node.parent, { size, files: 0, dirs: 0, subDirs: 0 }, change);
     });
   }
 
   setInbox(uid: number, key: string, inbox: string | null): void {
     this.item(uid, key);
-    this.change(uid, change => this.nodes.setInbox(key, inbox, change));
+    this.change(uid, change => this.needs.nodes.setInbox(key, inbox, change));
   }
 
   /** All or nothing. */
   move(uid: number, keys: string[], target: string, right: Right = 'change'): void {
-    this.rights.folder(right, uid, target);
+    const { rights, nodes } = this.needs;
+    rights.folder(right, uid, target);
     const above = this.keysAbove(target);
     this.change(uid, change => {
       for (const key of keys) {
         const node = this.item(uid, key, right);
         if (node.parent === target) continue;
         if (above.has(key)) throw new Refusal(1020);
-        if (this.nodes.childNamed(target, node.name)) throw new Refusal(1051);
-        this.nodes.removeTotals(node.parent, totalsOf(node), change);
-        this.nodes.place(key, target, node.name, change);
-        this.nodes.addTotals(target, totalsOf(node), change);
+        if (nodes.childNamed(target, node.name)) throw new Refusal(1051);
+        nodes.removeTotals(node.parent, totalsOf(node), change);
+        nodes.place(key, target, node.name, change);
+        nodes.addTotals(target, totalsOf(node), change);
       }
     });
   }
 
   /** Answers the copy. */
   copy(uid: number, key: string, target: string): DriveNode {
-    const folder = this.rights.folder('change', uid, target);
+    const { rights, nodes } = this.needs;
+    const folder = rights.folder('change', uid, target);
     const node = this.item(uid, key);
     if (this.keysAbove(target).has(key)) throw new Refusal(1020);
-    if (this.nodes.childNamed(target, node.name)) throw new Refusal(1051);
+    if (nodes.childNamed(target, node.name)) throw new Refusal(1051);
     return this.copyInto(folder, node, uid);
   }
 
   /** For callers who know that the account may read the one and add to the other, and that the name is free. */
   copyInto(folder: DriveNode, node: DriveNode, by: number, name = node.name): DriveNode {
+    const { clock, nodes } = this.needs;
     this.checkRoom(folder.uid, node.size);
     const { is_dir, sha, doc_type, size, taken } = node;
-    const now = this.clock.now();
+    const now = clock.now();
     return this.changeIn(folder, by, change => {
-      const key = this.nodes.add(
+      const key = nodes.add(
         {
           ...placeIn(folder, by),
           name,
@@ -185,91 +198,98 @@ export class Drive {
         change,
       );
       if (is_dir) {
-        this.nodes.copyBelow(node.key, this.nodes.get(key)!, change);
+        nodes.copyBelow(node.key, nodes.get(key)!, change);
         const { size, files, dirs } = totalsOf(node);
-        this.nodes.addTotals(key, { size, files, dirs: dirs - 1, subDirs: node.sub_dir_count }, change);
-        this.nodes.addTotals(folder.key, { size: 0, files: 0, dirs: 1, subDirs: 1 }, change);
+        nodes.addTotals(key, { size, files, dirs: dirs - 1, subDirs: node.sub_dir_count }, change);
+        nodes.addTotals(folder.key, { size: 0, files: 0, dirs: 1, subDirs: 1 }, change);
       } else {
-        this.nodes.addTotals(folder.key, totalsOf(node), change);
+        nodes.addTotals(folder.key, totalsOf(node), change);
       }
-      return this.nodes.get(key)!;
+      return nodes.get(key)!;
     });
   }
 
   /** Into the recycle bin. What is gone already counts as deleted. */
   remove(uid: number, keys: string[]): void {
-    const now = this.clock.now();
-    const expires = now + this.accounts.daysInBin(uid) * day;
+    const { clock, accounts, rights, nodes, bin } = this.needs;
+    const now = clock.now();
+    const expires = now + accounts.daysInBin(uid) * day;
     this.change(uid, change => {
       for (const key of keys) {
-        if (!this.rights.find('read', uid, key)) continue;
+        if (!rights.find('read', uid, key)) continue;
         const node = this.item(uid, key);
-        this.nodes.removeTotals(node.parent, totalsOf(node), change);
-        this.nodes.putInBin(key);
-        this.bin.add(uid, key, now, expires);
+        nodes.removeTotals(node.parent, totalsOf(node), change);
+        nodes.putInBin(key);
+        bin.add(uid, key, now, expires);
       }
     });
   }
 
   /** For good. */
   erase(uid: number, keys: string[], right: Right): void {
-    this.db.transaction(() => {
+    const { db, nodes } = this.needs;
+    db.transaction(() => {
       for (const key of keys) {
         const node = this.item(uid, key, right);
         this.changeIn(node, uid, change => {
-          this.nodes.removeTotals(node.parent, totalsOf(node), change);
-          this.nodes.drop(key);
+          nodes.removeTotals(node.parent, totalsOf(node), change);
+          nodes.drop(key);
         });
       }
     })();
   }
 
   recycled(uid: number, start: number, count: number): BinEntry[] {
-    this.clear(uid, this.bin.expired(uid, this.clock.now()));
-    return this.bin.list(uid, start, count);
+    const { bin, clock } = this.needs;
+    this.clear(uid, bin.expired(uid, clock.now()));
+    return bin.list(uid, start, count);
   }
 
   /** By the bin's key or the entry's own. Answers the name it has now. */
   restore(uid: number, key: string, target: string): string {
-    const folder = this.rights.folder('change', uid, target);
-    const entry = this.bin.find(uid, key);
+    const { rights, bin, nodes } = this.needs;
+    const folder = rights.folder('change', uid, target);
+    const entry = bin.find(uid, key);
     if (!entry) throw new Refusal(1020);
     this.checkRoom(folder.uid, entry.size);
     const name = this.freeName(target, entry.name, Boolean(entry.is_dir));
     this.change(uid, change => {
-      this.bin.drop(entry.key);
-      this.nodes.place(entry.key, target, name, change);
-      this.nodes.takeFromBin(entry.key);
-      this.nodes.addTotals(target, totalsOf(entry), change);
+      bin.drop(entry.key);
+      nodes.place(entry.key, target, name, change);
+      nodes.takeFromBin(entry.key);
+      nodes.addTotals(target, totalsOf(entry), change);
     });
     return name;
   }
 
   /** For good. What is gone already counts as cleared. */
   clear(uid: number, keys: string[]): void {
-    this.db.transaction(() => {
+    const { db, bin, nodes } = this.needs;
+    db.transaction(() => {
       for (const key of keys) {
-        const entry = this.bin.find(uid, key);
+        const entry = bin.find(uid, key);
         if (!entry) continue;
-        this.bin.drop(entry.key);
-        this.nodes.dropFromBin(entry.key);
+        bin.drop(entry.key);
+        nodes.dropFromBin(entry.key);
       }
     })();
   }
 
   freeName(parent: string, name: string, isDir: boolean): string {
-    return freeName(name, isDir, taken => this.nodes.childNamed(parent, taken) !== undefined);
+    return freeName(name, isDir, taken => this.needs.nodes.childNamed(parent, taken) !== undefined);
   }
 
   /** Nothing when there is more than the account may have, as after the end of a membership. */
   freeSpace(uid: number): number {
-    const { root, info } = this.accounts.get(uid)!;
-    return Math.max(0, info.total_space - this.nodes.get(root)!.size - this.sizeBeside(uid));
+    const { accounts, nodes } = this.needs;
+    const { root, info } = accounts.get(uid)!;
+    return Math.max(0, info.total_space - nodes.get(root)!.size - this.sizeBeside(uid));
   }
 
   /** What the account has outside its drive: its own groups and the safe box. */
   sizeBeside(uid: number): number {
-    return this.groups.size(uid) + (this.nodes.get(this.safeBoxes.get(uid)?.root ?? '')?.size ?? 0);
+    const { groups, nodes, safeBoxes } = this.needs;
+    return groups.size(uid) + (nodes.get(safeBoxes.get(uid)?.root ?? '')?.size ?? 0);
   }
 
   private checkRoom(uid: number, grows: number): void {
@@ -279,26 +299,28 @@ export class Drive {
   /** One change of the account to which the folder or file belongs. Its group, if any, notes who has made it. */
   changeIn<T>({ uid, share_group }: DriveNode, by: number, work: (change: number) => T): T {
     return this.change(uid, change => {
-      if (share_group) this.groups.touch(share_group, by);
+      if (share_group) this.needs.groups.touch(share_group, by);
       return work(change);
     });
   }
 
   private change<T>(uid: number, work: (change: number) => T): T {
-    return this.db.transaction(() => work(this.accounts.nextChange(uid)))();
+    const { db, accounts } = this.needs;
+    return db.transaction(() => work(accounts.nextChange(uid)))();
   }
 
   /** A node that its user may move about: not one of the top folders. */
   item(uid: number, key: string, right: Right = 'change'): DriveNode {
-    const node = this.rights.find(right, uid, key);
-    const top = right === 'safe' ? this.safeBoxes.get(uid) : this.accounts.get(uid);
+    const { rights, safeBoxes, accounts } = this.needs;
+    const node = rights.find(right, uid, key);
+    const top = right === 'safe' ? safeBoxes.get(uid) : accounts.get(uid);
     if (!node?.parent || key === top?.main) throw new Refusal(1020);
     return node;
   }
 
   private keysAbove(folder: string): Set<string> {
     const keys = new Set<string>();
-    for (let key = folder; key; key = this.nodes.get(key)?.parent ?? '') keys.add(key);
+    for (let key = folder; key; key = this.needs.nodes.get(key)?.parent ?? '') keys.add(key);
     return keys;
   }
 }

@@ -89,16 +89,8 @@ export class Store {
     this.tries = new TryTable(this.db, this.clock);
     this.rights = new Rights(this.nodes, this.groups, this.shares);
     this.bin = new BinTable(this.db);
-    this.drive = new Drive(
-      this.db,
-      this.accounts,
-      this.nodes,
-      this.bin,
-      this.groups,
-      this.safeBoxes,
-      this.rights,
-      this.clock,
-    );
+    const { db, clock, accounts, nodes, bin, groups, safeBoxes, rights } = this;
+    this.drive = new Drive({ db, accounts, nodes, bin, groups, safeBoxes, rights, clock });
     this.inboxes = new InboxTable(this.db, this.drive, this.rights, this.clock);
     this.blobs = new BlobFolder(path.join(folder, 'blobs'));
     this.pdfs = new BlobFolder(path.join(folder, 'pdfs'));
@@ -110,8 +102,7 @@ export class Store {
     this.offline = new OfflineTable(this.db, this.clock);
     this.noteGroups = new NoteGroupTable(this.db, this.clock);
     this.notes = new NoteTable(this.db, this.accounts, this.clock);
-    const { clock, drive, nodes, blobs, grants, blocks, activity, groups, shares, rights } = this;
-    const { safeBoxes, inboxes, library } = this;
+    const { drive, blobs, grants, blocks, activity, shares, inboxes, library } = this;
     const whole = <T>(work: () => T) => this.whole(work);
     this.shareGroups = new ShareGroups({ clock, drive, nodes, groups, shares, rights, whole });
     this.safeBox = new SafeBox({
