@@ -137,10 +137,6 @@ export async function bootstrap(host: Host): Promise<void> {
   host.notificationPopup.init();
   registerBridgeHandlers(host);
   registerNetDiagHandlers(host);
-  registry.handle(channels.settings.openSettings, (_page, request) => {
-    const { section } = Object(request);
-    host.settingsWindow.openSettingsWindow(typeof section === 'string' ? section : undefined);
-  });
 
   const outcome = await guard.outcome;
   if (quitBegun) return;

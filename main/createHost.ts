@@ -27,7 +27,6 @@ import { OpenHelper } from './nativeOpen/programs/OpenHelper';
 import { SafeBoxCopies } from './nativeOpen/SafeBoxCopies';
 import type { DiagLog } from './netdiag/DiagLog';
 import { logClientConfig } from './netdiag/logClientConfig';
-import { NetDiagWindow } from './netdiag/NetDiagWindow';
 import { ReportSharing } from './netdiag/report/ReportSharing';
 import { SpeedTests } from './netdiag/speed/SpeedTests';
 import { isServiceOnline } from './network/isServiceOnline';
@@ -55,7 +54,7 @@ import { MainWindow } from './windows/MainWindow';
 import { NotificationPopup } from './windows/NotificationPopup';
 import { PageAddresses } from './windows/PageAddresses';
 import { pageColours } from './windows/pageColours';
-import { SettingsWindow } from './windows/SettingsWindow';
+import { SingleWindow } from './windows/SingleWindow';
 import { SystemBrowser } from './windows/SystemBrowser';
 import { Tray } from './windows/Tray';
 import { WebWindows } from './windows/WebWindows';
@@ -244,8 +243,21 @@ export function createHost({ shell, application, userData, logFolder, monitor }:
     language: () => settings.getLanguage(),
   });
   const notificationPopup = new NotificationPopup({ shell, browser, registry, pages, icon, deepLinks });
-  const settingsWindow = new SettingsWindow({ shell, browser, registry, pages, icon, frameColour });
-  const netDiagWindow = new NetDiagWindow({ shell, browser, registry, pages, icon, frameColour });
+  const ownWindow = { shell, browser, registry, pages, icon, frameColour };
+  const settingsWindow = new SingleWindow(ownWindow, 'settings', {
+    width: 840,
+    height: 560,
+    title: '设置',
+    resizable: false,
+    minimizable: false,
+    maximizable: false,
+    fullScreenable: false,
+  });
+  const netDiagWindow = new SingleWindow(ownWindow, 'network-diag', {
+    width: 860,
+    height: 680,
+    title: '网络诊断',
+  });
   const quitByHand = new QuitByHand({
     shell,
     quit,

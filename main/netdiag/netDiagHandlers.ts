@@ -4,13 +4,13 @@ import { downloadTestCases, type NetDiagKind, uploadTestCases } from '../../comm
 import type { Shell } from '../../shell/types';
 import type { BridgeRegistry } from '../bridge/registry';
 import type { AccountSignals } from '../signIn/AccountSignals';
+import type { SingleWindow } from '../windows/SingleWindow';
 import { connectivityChecks } from './connectivity/checks';
 import { runConnectivityChecks } from './connectivity/runConnectivityChecks';
 import type { DiagLog } from './DiagLog';
 import { DiagRuns } from './DiagRuns';
 import { fetchViaSession } from './fetchViaSession';
 import { addNetDiagHistory, readHistory } from './history';
-import type { NetDiagWindow } from './NetDiagWindow';
 import type { ReportSharing } from './report/ReportSharing';
 import type { SpeedTests } from './speed/SpeedTests';
 import { summarizeConnectivity, summarizeDownload, summarizeUpload } from './summaries';
@@ -21,7 +21,7 @@ interface NetDiagNeeds {
   config: Config;
   userData: string;
   account: AccountSignals;
-  netDiagWindow: NetDiagWindow;
+  netDiagWindow: SingleWindow;
   logClientConfig(log: DiagLog): Promise<void>;
   speedTests: SpeedTests;
   reportSharing: ReportSharing;
@@ -37,7 +37,7 @@ export function registerNetDiagHandlers(needs: NetDiagNeeds): void {
   const logOf =
     (scope: NetDiagKind): DiagLog =>
     (level, text) =>
-      netDiagWindow.pushNetDiagEvent(netdiag.logEvent, { ts: Date.now(), level, text, scope });
+      netDiagWindow.push(netdiag.logEvent, { ts: Date.now(), level, text, scope });
 
   /** Runs also when nobody listens any more; the history tells what came out. */
   async function noted<Report extends { startedAt: number; finishedAt: number }>(
@@ -62,7 +62,7 @@ export function registerNetDiagHandlers(needs: NetDiagNeeds): void {
           log,
           resolveProxy: url => shell.session.findProxy(url),
           fetchViaSession: url => fetchViaSession(shell.session, url),
-          onProgress: progress => netDiagWindow.pushNetDiagEvent(netdiag.connectivityProgress, progress),
+          onProgress: progress => netDiagWindow.push(netdiag.connectivityProgress, progress),
         });
       },
       summarizeConnectivity,
@@ -75,7 +75,7 @@ export function registerNetDiagHandlers(needs: NetDiagNeeds): void {
         speedTests.runUpload({
           includeFolder: Object(options).includeFolder === true,
           log,
-          onProgress: progress => netDiagWindow.pushNetDiagEvent(netdiag.uploadProgress, progress),
+          onProgress: progress => netDiagWindow.push(netdiag.uploadProgress, progress),
         }),
       summarizeUpload,
     );
@@ -86,7 +86,7 @@ export function registerNetDiagHandlers(needs: NetDiagNeeds): void {
       log =>
         speedTests.runDownload({
           log,
-          onProgress: progress => netDiagWindow.pushNetDiagEvent(netdiag.downloadProgress, progress),
+          onProgress: progress => netDiagWindow.push(netdiag.downloadProgress, progress),
         }),
       summarizeDownload,
     );
@@ -95,7 +95,7 @@ export function registerNetDiagHandlers(needs: NetDiagNeeds): void {
   void speedTests.removeLeftovers();
   needs.account.began.on(() => void speedTests.removeLeftovers());
 
-  registry.handle(netdiag.open, () => netDiagWindow.openNetworkDiagWindow());
+  registry.handle(netdiag.open, () => void netDiagWindow.open());
   registry.handle(netdiag.plan, () => ({
     target: config.netdiag.target,
     checks: connectivityChecks.map(({ id, category, label, desc }) => ({ id, category, label, desc })),

@@ -5,6 +5,7 @@ import { record, text } from '../bridge/checked';
 import type { BridgeRegistry } from '../bridge/registry';
 import { tellPages } from '../bridge/tellPages';
 import type { SessionProxy } from '../network/SessionProxy';
+import type { SingleWindow } from '../windows/SingleWindow';
 import type { SettingsStore } from './SettingsStore';
 import { toProxy } from './toProxy';
 
@@ -14,13 +15,20 @@ interface SettingsHandlerNeeds {
   settings: SettingsStore;
   engines: { applyProxy(proxy: ProxySettings): void };
   sessionProxy: SessionProxy;
+  settingsWindow: SingleWindow;
 }
 
 /** Serves the settings, and applies those that take effect at once. */
 export function registerSettingsHandlers(needs: SettingsHandlerNeeds): void {
-  const { shell, registry, settings, engines, sessionProxy } = needs;
+  const { shell, registry, settings, engines, sessionProxy, settingsWindow } = needs;
   const pages = { app: shell.app, registry };
   const own = channels.settings;
+
+  registry.handle(own.openSettings, (_page, request) => {
+    const { section } = Object(request);
+    const query = section && typeof section === 'string' ? { section } : undefined;
+    if (!settingsWindow.open(query) && query) settingsWindow.push(own.navigate, query.section);
+  });
 
   // The desktop's settings can change it, too.
   registry.handle(own.getAutoStart, async () => ({ enabled: await shell.app.startsAtLogin() }));

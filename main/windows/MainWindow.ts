@@ -23,7 +23,7 @@ import { addStartupPage, type StartupWindow } from './createStartupWindow';
 import { createTabBarView } from './createTabBarView';
 import { followWindow } from './followWindow';
 import type { PageAddresses } from './PageAddresses';
-import type { SettingsWindow } from './SettingsWindow';
+import type { SingleWindow } from './SingleWindow';
 import type { SystemBrowser } from './SystemBrowser';
 import { TabManager } from './TabManager';
 import type { Tray } from './Tray';
@@ -47,7 +47,7 @@ interface MainWindowNeeds {
   recovery: TransferRecoveryCoordinator;
   upgradeService: UpgradeService;
   settings: SettingsStore;
-  settingsWindow: SettingsWindow;
+  settingsWindow: SingleWindow;
   tray: Tray;
   player: NativePlayer;
   logExporter: LogExporter;
@@ -156,7 +156,7 @@ export class MainWindow {
   private buildMenu(tabs: TabManager): void {
     const { registry, settings, settingsWindow, upgradeService } = this.needs;
     buildApplicationMenu(this.needs, {
-      openSettings: () => settingsWindow.openSettingsWindow(),
+      openSettings: () => settingsWindow.open(),
       checkForUpdates: () => void upgradeService.manualCheck(),
       activePage: () => tabs.getActiveTabPage(),
       refresh: page => registry.push(page, channels.tab.refresh),
