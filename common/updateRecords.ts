@@ -20,19 +20,10 @@ export type UpdateEvent =
   | { type: 'verify-failed'; info: UpdateInfo; error: string }
   | { type: 'error'; error: string };
 
-export interface UpdateState {
-  status:
-    | 'idle'
-    | 'checking'
-    | 'available'
-    | 'not-available'
-    | 'downloading'
-    | 'verifying'
-    | 'downloaded'
-    | 'ready-to-install'
-    | 'error';
-  info: UpdateInfo | null;
-}
+export type UpdateState =
+  | { status: 'idle' | 'checking' | 'not-available' | 'error'; info: null }
+  | { status: 'downloading'; info: UpdateInfo | null }
+  | { status: 'available' | 'verifying' | 'downloaded' | 'ready-to-install'; info: UpdateInfo };
 
 /** The answer to a check that shows nothing on the way. */
 export interface UpdateCheck {

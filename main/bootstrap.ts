@@ -16,10 +16,10 @@ import { registerAppEvents } from './registerAppEvents';
 import { registerBridgeHandlers } from './registerBridgeHandlers';
 import { removeOldDrafts } from './storage/prepareUserData';
 import { registerStorageHandlers } from './storage/storageHandlers';
+import { applyGuardDecision } from './update/applyGuardDecision';
 import { checkLegacyWindowsClient } from './update/legacy/checkLegacyWindowsClient';
 import { cleanupLegacyMacClient } from './update/legacy/cleanupLegacyMacClient';
 import { legacyMachine } from './update/legacy/LegacyMachine';
-import { applyGuardDecision } from './update/versionGuard';
 import { createStartupWindow, type StartupWindow } from './windows/createStartupWindow';
 
 const log = createMainLogger('main');
@@ -262,7 +262,7 @@ async function mayGoOn(host: Host, outcome: GuardOutcome): Promise<boolean> {
     if (!outcome.ok) throw outcome.error;
     const { decision } = outcome;
     if (decision.kind === 'disabled') await host.monitorStart.startMonitorOnce();
-    if (await applyGuardDecision(decision, host)) return true;
+    if (await applyGuardDecision(decision, host.upgradeService)) return true;
     log.info('[bootstrap] VersionGuard 阻断登录，decision:', decision.kind);
     return false;
   } catch (error) {

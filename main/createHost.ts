@@ -208,7 +208,7 @@ export function createHost({ shell, application, userData, logFolder, monitor }:
     },
     checkpointSaved: () => recovery.finishQuit(),
   });
-  const { upgradeService, runVersionGuard } = createUpdates({
+  const updates = createUpdates({
     shell,
     registry,
     config,
@@ -222,6 +222,7 @@ export function createHost({ shell, application, userData, logFolder, monitor }:
     theme,
     frameColour,
   });
+  const { upgradeService } = updates;
   const monitorStart = new MonitorStart({
     monitor,
     credentials,
@@ -346,8 +347,7 @@ export function createHost({ shell, application, userData, logFolder, monitor }:
     nativeEdit,
     safeBoxCopies,
     player,
-    upgradeService,
-    runVersionGuard,
+    ...updates,
     monitor,
     monitorStart,
     quit,

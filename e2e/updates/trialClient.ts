@@ -5,10 +5,10 @@ import path from 'node:path';
 import { buffer } from 'node:stream/consumers';
 import { fileURLToPath } from 'node:url';
 import { makeConfig } from '../../common/config';
+import { applyGuardDecision } from '../../main/update/applyGuardDecision';
 import { createUpdates } from '../../main/update/createUpdates';
 import { exitAddress, restartAddress } from '../../main/update/mandatoryUpdatePage';
 import { Installation } from '../../main/update/updater/Installation';
-import { applyGuardDecision } from '../../main/update/versionGuard';
 import { Holdable, Signal } from '../../shell/signal';
 import type { SessionRequest, SessionResponse } from '../../shell/types';
 
@@ -113,31 +113,30 @@ const needs = {
   theme: () => 'light',
   frameColour: () => '',
 } as unknown as Parameters<typeof createUpdates>[0];
-const { upgradeService, runVersionGuard } = createUpdates(needs);
+const { upgradeService, optionalUpdate, runVersionGuard } = createUpdates(needs);
 
 if (await upgradeService.initUpgradeService()) {
   await upgradeService.confirmStart();
   await upgradeService.tellFailedUpdate();
   say('runs');
   for (const step of steps.split(' ').filter(Boolean)) await take(step);
-  say(`rests, ${upgradeService.getState().status}`);
+  say(`rests, ${optionalUpdate.getState().status}`);
 }
 
 async function take(step: string): Promise<void> {
   try {
     // As each start looks for updates, without waiting for them.
-    if (step === 'look') await applyGuardDecision(await runVersionGuard(), { ...needs, upgradeService });
+    if (step === 'look') await applyGuardDecision(await runVersionGuard(), upgradeService);
     if (step === 'check') say(`check ${JSON.stringify(await upgradeService.checkForUpdatesSilent())}`);
     // People click again when nothing happens at once.
     if (step === 'manual') await Promise.all([upgradeService.manualCheck(), upgradeService.manualCheck()]);
-    if (step === 'download') await upgradeService.downloadUpdate();
-    if (step === 'install') upgradeService.quitAndInstall();
+    if (step === 'download') await optionalUpdate.download();
+    if (step === 'install') optionalUpdate.quitAndInstall();
     if (step === 'all') {
-      const { manualCheck, downloadUpdate } = upgradeService;
       await Promise.all([
-        manualCheck.call(upgradeService),
-        manualCheck.call(upgradeService),
-        upgradeService.checkForUpdates().then(() => downloadUpdate.call(upgradeService)),
+        upgradeService.manualCheck(),
+        upgradeService.manualCheck(),
+        upgradeService.checkForUpdates().then(() => optionalUpdate.download()),
       ]);
     }
   } catch (error) {

@@ -9,8 +9,8 @@ import type { GracefulQuit } from '../lifecycle/GracefulQuit';
 import { createMainLogger } from '../log/logger';
 import type { MandatoryWindowOptions } from './mandatoryUpdatePage';
 import { sha256File } from './sha256File';
-import type { UpdateDesk } from './UpdateDesk';
 import type { Installation } from './updater/Installation';
+import type { Updater } from './updater/Updater';
 import type { VersionFolder } from './VersionFolder';
 import type { RunVersionGuard } from './versionGuard';
 
@@ -22,7 +22,7 @@ interface MandatoryUpdateNeeds {
   app: Pick<ShellApp, 'quit'>;
   quit: Pick<GracefulQuit, 'setQuitting'>;
   config: Pick<Config, 'updateHosts'>;
-  desk: UpdateDesk;
+  updater: Updater;
   versionFolder: VersionFolder;
   installation: Installation | undefined;
   runVersionGuard: RunVersionGuard;
@@ -34,26 +34,30 @@ interface MandatoryUpdateNeeds {
  * two ways, and a record makes the next start go on here.
  */
 export class MandatoryUpdate {
+  /** While it is prepared or shown, nothing else is heard of updates. */
+  private running?: Promise<void>;
+  /** The person's answer has begun to end the client. */
+  private isLeaving = false;
+
   constructor(private readonly needs: MandatoryUpdateNeeds) {}
 
   get isRunning(): boolean {
-    return this.needs.desk.flow !== undefined;
+    return this.running !== undefined;
   }
 
   /** One run at a time: whoever comes later shares it. */
   startMandatoryUpdate(decision: GuardDecision): Promise<void> {
-    const { desk } = this.needs;
-    desk.flow ??= new Promise<void>(setImmediate)
+    this.running ??= new Promise<void>(setImmediate)
       .then(() => this.runMandatoryUpdate(decision))
       .finally(() => {
-        desk.flow = undefined;
+        this.running = undefined;
       });
-    return desk.flow;
+    return this.running;
   }
 
   /** What an earlier start has left to do. False when the client ends. */
   async resumePendingMandatoryUpdate(): Promise<boolean> {
-    const { versionFolder, installation, runVersionGuard, desk, showWindow } = this.needs;
+    const { versionFolder, installation, runVersionGuard, showWindow } = this.needs;
     if (!versionFolder.readMandatoryRecord()) return true;
     // Whoever can't install it goes on with what there is.
     if (!versionFolder.isMandatoryUpdatePending() || installation?.isWritable === false) {
@@ -62,11 +66,11 @@ export class MandatoryUpdate {
     }
     try {
       await this.startMandatoryUpdate(await runVersionGuard({ mode: 'push', requireFreshPolicy: true }));
-      if (desk.isLeaving) return false;
+      if (this.isLeaving) return false;
       if (!versionFolder.readMandatoryRecord()) return true;
     } catch (error) {
       log.error('[mandatoryUpdate] the pending update cannot be prepared:', error);
-      if (desk.isLeaving) return false;
+      if (this.isLeaving) return false;
     }
     await showWindow({ unavailable: true });
     this.exitForMandatoryUpdate();
@@ -75,8 +79,8 @@ export class MandatoryUpdate {
 
   /** The record stays, so the next start comes back to the update. */
   private exitForMandatoryUpdate(): void {
-    const { desk, quit, app } = this.needs;
-    desk.isLeaving = true;
+    const { quit, app } = this.needs;
+    this.isLeaving = true;
     quit.setQuitting(true);
     app.quit();
   }
@@ -117,19 +121,19 @@ export class MandatoryUpdate {
 
   /** Ends when the new version lies on the disk, and its package is the one that the policy names. */
   private async fetch(policy: UpdatePolicy & { updateManifestUrl: string }): Promise<void> {
-    const { config, desk } = this.needs;
+    const { config, updater } = this.needs;
     const { latestVersion, downloadUrl, updateManifestUrl, packageSha256 } = policy;
     for (const address of [downloadUrl, updateManifestUrl]) {
       assertTrustedUpdateSource(address, config.updateHosts);
     }
-    const found = await desk.updater.check(feedBaseUrl(updateManifestUrl, downloadUrl));
+    const found = await updater.check(feedBaseUrl(updateManifestUrl, downloadUrl));
     if (found !== latestVersion) throw new Error('更新清单版本与强更目标不一致');
 
     let downloaded: { version: string; file: string } | undefined;
-    const stopListening = desk.updater.downloaded.on(({ version }, file) => {
+    const stopListening = updater.downloaded.on(({ version }, file) => {
       downloaded = { version, file };
     });
-    await desk.updater.download().finally(stopListening);
+    await updater.download().finally(stopListening);
     if (downloaded?.version !== latestVersion || !existsSync(downloaded.file)) {
       throw new Error('强更更新包不可用');
     }
@@ -138,15 +142,15 @@ export class MandatoryUpdate {
   }
 
   private async letChoose(targetVersion: string): Promise<void> {
-    const { desk, quit, showWindow } = this.needs;
+    const { updater, quit, showWindow } = this.needs;
     if ((await showWindow({ targetVersion })) === 'exit') {
       this.exitForMandatoryUpdate();
       return;
     }
-    desk.isLeaving = true;
+    this.isLeaving = true;
     quit.setQuitting(true);
     try {
-      desk.updater.quitAndInstall(targetVersion);
+      updater.quitAndInstall(targetVersion);
     } catch (error) {
       this.exitForMandatoryUpdate();
       throw error;

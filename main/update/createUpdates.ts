@@ -7,8 +7,8 @@ import type { BridgeRegistry } from '../bridge/registry';
 import type { GracefulQuit } from '../lifecycle/GracefulQuit';
 import type { SettingsStore } from '../settings/SettingsStore';
 import { MandatoryUpdate } from './MandatoryUpdate';
+import { OptionalUpdate } from './OptionalUpdate';
 import { showMandatoryUpdateWindow } from './showMandatoryUpdateWindow';
-import { UpdateDesk } from './UpdateDesk';
 import { UpgradeService } from './UpgradeService';
 import type { Installation } from './updater/Installation';
 import { Updater } from './updater/Updater';
@@ -36,15 +36,14 @@ export function createUpdates(needs: UpdatesNeeds) {
   const { app } = shell;
   const userData = app.folder('userData');
   const versionFolder = new VersionFolder({ userData, version: app.version });
-  const desk = new UpdateDesk(
-    new Updater({ ...shell, userData, installation, trustedHosts: config.updateHosts }),
-  );
+  const updater = new Updater({ ...shell, userData, installation, trustedHosts: config.updateHosts });
   const runVersionGuard = createVersionGuard({ ...needs, versionFolder });
-  const shared = { ...needs, desk, versionFolder, runVersionGuard };
+  const shared = { ...needs, app, updater, versionFolder, runVersionGuard };
   const mandatory = new MandatoryUpdate({
     ...shared,
-    app,
     showWindow: options => showMandatoryUpdateWindow(needs, options),
   });
-  return { runVersionGuard, upgradeService: new UpgradeService({ ...shared, mandatory }) };
+  const optionalUpdate = new OptionalUpdate({ ...shared, mandatory });
+  const upgradeService = new UpgradeService({ ...shared, mandatory, optionalUpdate });
+  return { runVersionGuard, optionalUpdate, upgradeService };
 }

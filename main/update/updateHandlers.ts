@@ -3,6 +3,7 @@ import type { Shell } from '../../shell/types';
 import type { BridgeRegistry } from '../bridge/registry';
 import { createMainLogger } from '../log/logger';
 import type { SettingsStore } from '../settings/SettingsStore';
+import type { OptionalUpdate } from './OptionalUpdate';
 import type { UpgradeService } from './UpgradeService';
 
 const log = createMainLogger('ipc:update');
@@ -12,18 +13,19 @@ interface UpdateHandlerNeeds {
   registry: BridgeRegistry;
   settings: SettingsStore;
   upgradeService: UpgradeService;
+  optionalUpdate: OptionalUpdate;
 }
 
 /** Serves the client's own updates. */
 export function registerUpdateHandlers(needs: UpdateHandlerNeeds): void {
-  const { shell, registry, settings, upgradeService } = needs;
+  const { shell, registry, settings, upgradeService, optionalUpdate } = needs;
   const { autoUpdate, app } = channels;
 
   registry.handle(autoUpdate.checkForUpdates, () => upgradeService.checkForUpdates());
-  registry.handle(autoUpdate.downloadUpdate, () => upgradeService.downloadUpdate());
-  registry.handle(autoUpdate.quitAndInstall, () => upgradeService.quitAndInstall());
+  registry.handle(autoUpdate.downloadUpdate, () => optionalUpdate.download());
+  registry.handle(autoUpdate.quitAndInstall, () => optionalUpdate.quitAndInstall());
   registry.handle(autoUpdate.getCurrentVersion, () => shell.app.version);
-  registry.handle(autoUpdate.getState, () => upgradeService.getState());
+  registry.handle(autoUpdate.getState, () => optionalUpdate.getState());
   registry.listen(autoUpdate.confirmStart, () => void upgradeService.confirmStart());
 
   registry.handle(app.checkUpdate, async () => {

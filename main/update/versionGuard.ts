@@ -5,11 +5,8 @@ import type { Shell } from '../../shell/types';
 import type { CredentialStore } from '../account/CredentialStore';
 import type { DeviceIdStore } from '../account/DeviceIdStore';
 import { createMainLogger } from '../log/logger';
-import type { SettingsStore } from '../settings/SettingsStore';
 import { fetchUpdatePolicy, type PolicyMode } from './fetchUpdatePolicy';
-import type { UpgradeService } from './UpgradeService';
 import { updatePolicyMock } from './updatePolicyMock';
-import { updateTexts } from './updateTexts';
 import type { VersionFolder } from './VersionFolder';
 
 const log = createMainLogger('versionGuardGlue');
@@ -91,35 +88,4 @@ async function fetchHostPolicy(
   }
   versionFolder.writePolicyCache(policy);
   return policy;
-}
-
-interface ApplyNeeds {
-  shell: Pick<Shell, 'app' | 'dialogs'>;
-  settings: SettingsStore;
-  upgradeService: UpgradeService;
-}
-
-/** What start-up does about the guard's decision. False when the client has to quit. */
-export async function applyGuardDecision(
-  decision: GuardDecision,
-  { shell, settings, upgradeService }: ApplyNeeds,
-): Promise<boolean> {
-  switch (decision.kind) {
-    case 'normal':
-      return true;
-    case 'disabled': {
-      const { disabled, quit } = updateTexts[settings.getLanguage()];
-      await shell.dialogs.message({ type: 'error', message: disabled, buttons: [quit] });
-      shell.app.quit();
-      return false;
-    }
-  }
-  if (!upgradeService.comesByItself(decision)) {
-    log.info('[versionGuardGlue] 自动更新已关闭，跳过静默下载:', decision.targetVersion);
-    return true;
-  }
-  upgradeService
-    .startSilentUpdate(decision)
-    .catch(error => log.error('[versionGuardGlue] mandatory preparation failed', error));
-  return true;
 }
