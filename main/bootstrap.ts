@@ -3,6 +3,7 @@ import { channels } from '../bridge/channels';
 import type { PowerEvent } from '../common/bridgeRecords';
 import { noProxy } from '../common/settings';
 import type { GuardDecision } from '../common/updatePolicy';
+import type { ShellPage } from '../shell/types';
 import { tellPages } from './bridge/tellPages';
 import type { Host } from './createHost';
 import { logPageConsoles } from './lifecycle/logPageConsoles';
@@ -10,17 +11,15 @@ import { settledWithin } from './lifecycle/settledWithin';
 import { isDevelopment } from './log/development';
 import { createMainLogger, logSink } from './log/logger';
 import { startCrashCapture } from './monitor/crashDumps';
-import { registerNetDiagHandlers } from './netdiag/netDiagHandlers';
 import { speakLanguage } from './network/speakLanguage';
 import { registerAppEvents } from './registerAppEvents';
-import { registerBridgeHandlers } from './registerBridgeHandlers';
 import { removeOldDrafts } from './storage/prepareUserData';
 import { registerStorageHandlers } from './storage/storageHandlers';
 import { applyGuardDecision } from './update/applyGuardDecision';
 import { checkLegacyWindowsClient } from './update/legacy/checkLegacyWindowsClient';
 import { cleanupLegacyMacClient } from './update/legacy/cleanupLegacyMacClient';
 import { legacyMachine } from './update/legacy/LegacyMachine';
-import { createStartupWindow, type StartupWindow } from './windows/createStartupWindow';
+import type { StartupWindow } from './windows/createStartupWindow';
 
 const log = createMainLogger('main');
 
@@ -75,7 +74,7 @@ export async function bootstrap(host: Host): Promise<void> {
   await trace.timeStartupStep('app-storage-ready', () => openAppStorage(host));
 
   const openStartupWindow = (): StartupWindow => {
-    const opened = createStartupWindow(host, settings.getTheme());
+    const opened = host.openStartupWindow();
     const end = () => {
       quitBegun = true;
       if (!startupIsOver) app.quit();
@@ -135,8 +134,7 @@ export async function bootstrap(host: Host): Promise<void> {
   registry.answerSync(channels.version.getDeviceId, () => host.deviceId.loadOrCreateDeviceId());
   registry.answerSync(channels.version.getAppVersionSync, () => app.version);
   host.notificationPopup.init();
-  registerBridgeHandlers(host);
-  registerNetDiagHandlers(host);
+  host.serveBridge();
 
   const outcome = await guard.outcome;
   if (quitBegun) return;
@@ -144,34 +142,38 @@ export async function bootstrap(host: Host): Promise<void> {
   mainWindowAllowed = true;
   trace.markStartup('version-guard-allowed');
 
-  if (credentials.loadCredential()) {
-    startupIsOver = true;
-    const page = host.mainWindow.openMainWindow({ startup: startupWindow });
-    monitorStart.scheduleMonitorStart(page);
-    host.browserFailures.tell();
-    void upgradeService.tellFailedUpdate();
-    return;
-  }
-  // The credential has turned out to be of no use. The start-up window stays until the sign-in window can be seen.
-  await startupWindow?.shown;
+  const isSignedIn = Boolean(credentials.loadCredential());
+  // A credential that was kept may have turned out to be of no use.
+  if (!isSignedIn) await startupWindow?.shown;
   if (quitBegun) return;
-  const signInPage = host.signIn.openSignInWindow(previous => {
-    host.mainWindow.openMainWindow({ previous });
+  let firstPage: ShellPage;
+  if (isSignedIn) {
+    startupIsOver = true;
+    firstPage = host.mainWindow.openMainWindow({ startup: startupWindow });
+  } else {
+    firstPage = openSignIn(host, () => {
+      startupIsOver = true;
+      startupWindow?.window.destroy();
+    });
+  }
+  monitorStart.scheduleMonitorStart(firstPage);
+  host.browserFailures.tell();
+  void upgradeService.tellFailedUpdate();
+}
+
+/** The start-up window stays until this one can be seen. */
+function openSignIn({ shell, signIn, mainWindow, upgradeService }: Host, endStartup: () => void): ShellPage {
+  const page = signIn.openSignInWindow(previous => {
+    mainWindow.openMainWindow({ previous });
     upgradeService
       .checkForUpdates()
       .catch(error => log.error('[bootstrap] silent checkForUpdates failed:', error));
   });
-  const signInWindow = shell.windows.of(signInPage);
-  const endStartup = () => {
-    startupIsOver = true;
-    startupWindow?.window.destroy();
-  };
-  signInWindow?.readyToShow.once(endStartup);
+  const window = shell.windows.of(page);
+  window?.readyToShow.once(endStartup);
   // Somebody may close it before it has shown anything.
-  signInWindow?.closed.once(endStartup);
-  monitorStart.scheduleMonitorStart(signInPage);
-  host.browserFailures.tell();
-  void upgradeService.tellFailedUpdate();
+  window?.closed.once(endStartup);
+  return page;
 }
 
 /** What has to be there before the first page. */
@@ -209,17 +211,11 @@ function openAppStorage(host: Host): void {
 }
 
 /** Runs only when no earlier listener has held the quit: the pages have saved by then. */
-function cleanUpOnQuit(host: Host): void {
-  const { shell, lifecycleLock, nativeEdit, safeBoxCopies, player, directoryCache, engines, tray } = host;
+function cleanUpOnQuit({ shell, lifecycleLock, endWork }: Host): void {
   shell.app.quitRequested.on(request => {
     if (request.held) return;
     lifecycleLock.markCleanExit();
-    nativeEdit.disposeNativeEdit();
-    player.destroy();
-    directoryCache.close();
-    engines.destroyTransferSdk();
-    safeBoxCopies.removeAll();
-    tray.destroyTray();
+    endWork();
   });
 }
 

@@ -27,6 +27,7 @@ import { OpenHelper } from './nativeOpen/programs/OpenHelper';
 import { SafeBoxCopies } from './nativeOpen/SafeBoxCopies';
 import type { DiagLog } from './netdiag/DiagLog';
 import { logClientConfig } from './netdiag/logClientConfig';
+import { registerNetDiagHandlers } from './netdiag/netDiagHandlers';
 import { ReportSharing } from './netdiag/report/ReportSharing';
 import { SpeedTests } from './netdiag/speed/SpeedTests';
 import { isServiceOnline } from './network/isServiceOnline';
@@ -38,26 +39,19 @@ import { buildOf, iconOf, type ShellPlace } from './openShell';
 import { NativePlayer } from './player/NativePlayer';
 import { buildPlayerLoginInfo } from './player/playerLogin';
 import { playerPlaceOf } from './player/playerPlace';
+import { registerBridgeHandlers } from './registerBridgeHandlers';
 import { SettingsStore } from './settings/SettingsStore';
 import { AccountSignals } from './signIn/AccountSignals';
-import { AccountSwitch } from './signIn/AccountSwitch';
-import { CredentialKeeper } from './signIn/CredentialKeeper';
-import { SignIn } from './signIn/SignIn';
-import { SignInCapture } from './signIn/SignInCapture';
+import { createSignIn } from './signIn/createSignIn';
 import { restoreSignInCookies } from './signIn/signInCookies';
-import { YelkSignInWindow } from './signIn/YelkSignInWindow';
 import { AppStorage } from './storage/AppStorage';
 import { createTransfers } from './transfer/createTransfers';
 import { TransferRecoveryCoordinator } from './transfer/TransferRecoveryCoordinator';
 import { createUpdates } from './update/createUpdates';
-import { MainWindow } from './windows/MainWindow';
-import { NotificationPopup } from './windows/NotificationPopup';
+import { createWindows } from './windows/createWindows';
 import { PageAddresses } from './windows/PageAddresses';
 import { pageColours } from './windows/pageColours';
-import { SingleWindow } from './windows/SingleWindow';
 import { SystemBrowser } from './windows/SystemBrowser';
-import { Tray } from './windows/Tray';
-import { WebWindows } from './windows/WebWindows';
 
 const log = createMainLogger('main');
 /** So long a quit waits for a collector. */
@@ -243,123 +237,64 @@ export function createHost({ shell, application, userData, logFolder, monitor }:
     dialogs: shell.dialogs,
     language: () => settings.getLanguage(),
   });
-  const notificationPopup = new NotificationPopup({ shell, browser, registry, pages, icon, deepLinks });
-  const ownWindow = { shell, browser, registry, pages, icon, frameColour };
-  const settingsWindow = new SingleWindow(ownWindow, 'settings', {
-    width: 840,
-    height: 560,
-    title: '设置',
-    resizable: false,
-    minimizable: false,
-    maximizable: false,
-    fullScreenable: false,
-  });
-  const netDiagWindow = new SingleWindow(ownWindow, 'network-diag', {
-    width: 860,
-    height: 680,
-    title: '网络诊断',
-  });
   const quitByHand = new QuitByHand({
     shell,
     quit,
     appStorage,
     language: () => settings.getLanguage(),
   });
-  const tray = new Tray({
-    shell,
-    resources,
-    checkForUpdates: () => void upgradeService.manualCheck(),
-    quit: () => void quitByHand.quit(),
-  });
-  // The account switch needs both windows, and both need to know of it.
-  const mainWindow = new MainWindow({
-    shell,
-    browser,
+  const ownPages = { shell, browser, registry, pages, icon, frameColour };
+  const windows = createWindows({
+    ...ownPages,
     config,
-    registry,
-    pages,
-    icon,
+    resources,
     theme,
-    frameColour,
     trace,
     quit,
     deepLinks,
     recovery,
     upgradeService,
     settings,
-    settingsWindow,
-    tray,
     player,
     logExporter: new LogExporter(shell, new LogFiles(logFolder)),
+    quitByHand,
+    // The account switch needs the main window, which needs to know of it.
     isSwitchingAccount: () => accountSwitch.isSwitching(),
     startAccountSwitch: () => accountSwitch.startAccountSwitch(),
   });
-  const keeper = new CredentialKeeper({
+  const { mainWindow, notificationPopup, openStartupWindow } = windows;
+  const { signIn, yelkSignInWindow, accountSwitch } = createSignIn({
+    ...ownPages,
+    config,
     credentials,
-    dialogs: shell.dialogs,
-    language: () => settings.getLanguage(),
-  });
-  const yelkSignInWindow = new YelkSignInWindow({ shell, browser, keeper, config, icon });
-  const signIn = new SignIn({
-    shell,
-    browser,
-    registry,
-    pages,
-    icon,
-    frameColour,
-    credentials,
-    capture: new SignInCapture({ registry, session: shell.session, keeper, config }),
-    yelkSignInWindow,
+    settings,
     account,
-    isSwitchingAccount: () => accountSwitch.isSwitching(),
+    mainWindow,
   });
-  const accountSwitch = new AccountSwitch({
-    shell,
-    credentials,
-    account,
-    openSignInWindow: (signedIn, position) => signIn.openSignInWindow(signedIn, position),
-    openMainWindow: previous => mainWindow.openMainWindow({ previous }),
-    emptyMainWindow: () => mainWindow.empty(),
-  });
+  const sessionProxy = new SessionProxy(shell.session);
 
   return {
     userData,
     config,
-    isDevelopment,
     shell,
     registry,
     trace,
-    icon,
-    frameColour,
     deviceId,
     credentials,
     settings,
     appStorage,
+    editStorage,
     directoryCache,
     deepLinks,
-    webRequests,
-    isOnline,
-    sessionProxy: new SessionProxy(shell.session),
-    ...transfers,
+    sessionProxy,
+    engines,
     recovery,
     lifecycleLock,
-    editStorage,
-    nativeEdit,
     safeBoxCopies,
-    player,
-    ...updates,
     monitor,
     monitorStart,
     quit,
-    quitByHand,
     pictureCaching: new PictureCaching({ store: new PictureStore(path.join(userData, 'pictures')), config }),
-    settingsWindow,
-    netDiagWindow,
-    logClientConfig: logNetDiagConfig,
-    speedTests,
-    reportSharing: new ReportSharing({ session: shell.session, config, credentials, webRequests, engines }),
-    webWindows: new WebWindows({ shell, browser, icon }),
-    notificationPopup,
     browserFailures: new BrowserFailures({
       app: shell.app,
       userData,
@@ -367,12 +302,70 @@ export function createHost({ shell, application, userData, logFolder, monitor }:
       isQuitting: () => quit.isQuitting(),
       language: () => settings.getLanguage(),
     }),
-    tray,
+    upgradeService,
+    runVersionGuard: updates.runVersionGuard,
+    openStartupWindow,
     mainWindow,
+    notificationPopup,
     signIn,
-    yelkSignInWindow,
-    account,
     accountSwitch,
     giveBrowserCookies,
+    /** Serves pages all that is bound to no window. */
+    serveBridge(): void {
+      registerBridgeHandlers({
+        ...transfers,
+        ...updates,
+        ...windows,
+        signIn,
+        yelkSignInWindow,
+        accountSwitch,
+        userData,
+        config,
+        isDevelopment,
+        shell,
+        registry,
+        credentials,
+        settings,
+        appStorage,
+        editStorage,
+        directoryCache,
+        webRequests,
+        isOnline,
+        sessionProxy,
+        recovery,
+        lifecycleLock,
+        quitByHand,
+        nativeEdit,
+        safeBoxCopies,
+        monitor,
+        account,
+      });
+      registerNetDiagHandlers({
+        registry,
+        shell,
+        config,
+        userData,
+        account,
+        netDiagWindow: windows.netDiagWindow,
+        logClientConfig: logNetDiagConfig,
+        speedTests,
+        reportSharing: new ReportSharing({
+          session: shell.session,
+          config,
+          credentials,
+          webRequests,
+          engines,
+        }),
+      });
+    },
+    /** Ends what would outlive a quit. */
+    endWork(): void {
+      nativeEdit.disposeNativeEdit();
+      player.destroy();
+      directoryCache.close();
+      engines.destroyTransferSdk();
+      safeBoxCopies.removeAll();
+      windows.tray.destroyTray();
+    },
   };
 }

@@ -32,7 +32,7 @@ import { registerTabHandlers } from './tabHandlers';
 /** A page's scripts need this long after its load until they listen to links. */
 const listeningDelayMs = 500;
 
-interface MainWindowNeeds {
+export interface MainWindowNeeds {
   shell: Shell;
   browser: SystemBrowser;
   config: Config;
