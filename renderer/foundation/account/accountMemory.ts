@@ -10,6 +10,12 @@ const infoKey = 'account';
 export const hadIndependentPassword = (storage: UserScopedStorage | undefined) =>
   storage?.getString(independentPasswordKey) === 'open';
 
+/** From now on this machine shows nothing of the account without it. */
+export function noteIndependentPassword(storage: UserScopedStorage, uid = storage.getUid()): void {
+  storage.setString(independentPasswordKey, 'open', uid);
+  storage.removeKey(infoKey, uid);
+}
+
 /**
  * The account as it was last seen, so that nobody waits for the service to see what this machine knows. Nothing for
  * an account with an independent password: that one waits.
@@ -31,10 +37,8 @@ export function rememberAccount(store: AppStore, storage: UserScopedStorage): ()
     if (info === seen) return;
     seen = info;
     if (!info || !storage.hasUid()) return;
-    if (info.isPwdOpen) {
-      storage.setString(independentPasswordKey, 'open');
-      storage.removeKey(infoKey);
-    } else {
+    if (info.isPwdOpen) noteIndependentPassword(storage);
+    else {
       storage.removeKey(independentPasswordKey);
       storage.setString(infoKey, JSON.stringify(info));
     }

@@ -2,6 +2,8 @@ import '../../../bridge/page/globals';
 import type { Command, Loose } from '../../../common/wire/command';
 import { commandPath, makeRequest, readAnswer } from '../../../common/wire/envelope';
 import { harbelPwd } from '../../../common/wire/harbelPwd';
+import { noteIndependentPassword } from '../../foundation/account/accountMemory';
+import { UserScopedStorage } from '../../foundation/account/UserScopedStorage';
 import { md5Hex } from '../../foundation/crypto';
 import { DomainError } from '../../foundation/errors';
 import { getClientAppId } from '../../foundation/helpers/clientAppId';
@@ -11,7 +13,7 @@ import type { PlatformAdapter } from '../../foundation/platform/PlatformAdapter'
 const cookieName = 'pwd_token';
 const timeoutMs = 15_000;
 
-type Needs = Pick<PlatformAdapter, 'network' | 'cookie'>;
+type Needs = Pick<PlatformAdapter, 'network' | 'cookie' | 'storage' | 'auth'>;
 
 /**
  * The password that the account asks for at each start of the client. The service says best itself why it refuses one,
@@ -27,6 +29,9 @@ export class IndependentPassword {
   async set(password: string): Promise<void> {
     const setting = this.call(harbelPwd.PwdAdd, { pwd_md5: md5Hex(password) });
     this.keepToken(await setting.catch(unlessDone(() => this.verify(password))));
+    // The client may quit before its main page has heard of it, and start without a network.
+    const uid = (await this.platform.auth.getCredential())?.uid;
+    if (uid) noteIndependentPassword(new UserScopedStorage(this.platform.storage), uid);
   }
 
   async change(current: string, password: string): Promise<void> {

@@ -2,6 +2,8 @@ import { beforeAll, expect, test, vi } from 'vitest';
 import { makeConfig } from '../../../common/config';
 import type { WebAnswer, WebRequest } from '../../../common/networkRecords';
 import { makeAnswer, makeFailure, readRequest } from '../../../common/wire/envelope';
+import { hadIndependentPassword } from '../../foundation/account/accountMemory';
+import { UserScopedStorage } from '../../foundation/account/UserScopedStorage';
 import { md5Hex } from '../../foundation/crypto';
 import { IndependentPassword } from './IndependentPassword';
 import { maskMail, maskPhone } from './masks';
@@ -44,6 +46,17 @@ beforeAll(() => {
   globalThis.vdBuild = makeConfig(1);
 });
 
+/** What outlives the client, of an account that is signed in. */
+function machineOf(uid: string) {
+  const entries = new Map<string, string>();
+  const storage = {
+    getString: (key: string) => entries.get(key),
+    setString: (key: string, value: string) => void entries.set(key, value),
+    removeKey: (key: string) => void entries.delete(key),
+  };
+  return { storage, auth: { getCredential: async () => ({ uid }) } as never };
+}
+
 /** The password of an account whose service answers like this. */
 function passwordAt(answer: Omit<WebAnswer, 'headers'>) {
   const sent: WebRequest[] = [];
@@ -52,7 +65,8 @@ function passwordAt(answer: Omit<WebAnswer, 'headers'>) {
     return { ...answer, headers: {} };
   };
   const cookie = { set() {}, delete() {} };
-  return { sent, password: new IndependentPassword({ network: { request } as never, cookie }) };
+  const needs = { network: { request } as never, cookie, ...machineOf('7') };
+  return { sent, password: new IndependentPassword(needs) };
 }
 
 test('only digests of the independent password leave the page', async () => {
@@ -83,8 +97,13 @@ test('what was done with the independent password counts when only the answer go
     return answers[name] ? { status: 200, body: makeAnswer(name, answers[name]) } : { status: 0, body: null };
   };
   const cookie = { set: vi.fn(), delete: vi.fn() };
-  const password = new IndependentPassword({ network: { request } as never, cookie });
+  const machine = machineOf('7');
+  const password = new IndependentPassword({ network: { request } as never, cookie, ...machine });
   await password.set('old one');
+  const storage = new UserScopedStorage(machine.storage);
+  storage.setUid('7');
+  // The next start may have no network, and nobody else has been told yet.
+  expect(hadIndependentPassword(storage)).toBe(true);
   await password.change('old one', 'new one');
   expect(cookie.set.mock.calls.map(([, token]) => token)).toEqual(['new', 'new']);
   await password.remove('new one');
