@@ -44,15 +44,17 @@ const refusal = (what: string) => page.getByText(`${what}：服务器繁忙，�
 
 test('keys lead through the notes, into their text, and to a new title', async () => {
   await openNote('开放日要准备的');
+  await notes.user.control('PUT', 'faults', [{ match: { name: 'NoteDetail' }, delayMs: 3000 }]);
   await press('ArrowDown', 'ArrowDown');
   await openNote('手机上记的');
   await press('F2');
   await type('船票');
   await press('Enter');
   await openNote('船票');
-  await page.locator('.note-pane [contenteditable="true"]').first().waitFor();
+  // Its text is still on its way.
   await press('Enter');
   await focused('班次');
+  await refuse();
   await expect.poll(async () => (await notes.list())[0]!.note_title).toBe('船票');
 });
 

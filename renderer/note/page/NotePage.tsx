@@ -63,6 +63,21 @@ export function NotePage() {
     text?.focus();
     return text;
   };
+  /** Somebody wants to write in a note whose text is still on its way. */
+  const awaited = useRef<{ key: string; focused: Element | null }>(undefined);
+  const enter = () => {
+    awaited.current =
+      write() || !selected ? undefined : { key: selected.key, focused: document.activeElement };
+  };
+  const goOn = useEffectEvent(() => {
+    const wish = awaited.current;
+    awaited.current = undefined;
+    if (wish && wish.key === selected?.key && wish.focused === document.activeElement) write();
+  });
+  const hasText = selected?.contentFetched;
+  useEffect(() => {
+    if (hasText) goOn();
+  }, [hasText]);
   const begin = useEffectEvent(() => {
     const text = write();
     // The first letters take the place of the words that a new note comes with.
@@ -96,7 +111,7 @@ export function NotePage() {
             actions={actions}
             onRetry={load}
             onMore={more}
-            onWrite={write}
+            onWrite={enter}
           />
         </section>
         <section ref={pane} className="note-pane" aria-label={selected?.title}>
