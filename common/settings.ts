@@ -59,6 +59,15 @@ export function usableProxy(proxy: ProxySettings): ProxySettings {
   return proxy.type !== 'none' && host && proxy.port > 0 ? { ...proxy, host } : noProxy;
 }
 
+export const largestPort = 65535;
+/** A name or an address, that of the sixth version in brackets. */
+const hostName = /^(\[[\da-f:.]+\]|[^\s/\\?#@:[\]]+)$/i;
+
+/** Whether nothing in it is wrong. What isn't there yet may still be typed. */
+export const canBeProxy = ({ type, host, port }: ProxySettings): boolean =>
+  type === 'none' ||
+  (hostName.test(host.trim() || 'localhost') && Number.isInteger(port) && port >= 0 && port <= largestPort);
+
 export const defaultTransfer: TransferSettings = {
   uploadDirKey: '',
   uploadPath: '',

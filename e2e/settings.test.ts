@@ -84,6 +84,23 @@ test('the client starts at login as its switch says, which shows what holds', as
   await isOff();
 });
 
+test('of a proxy that can’t be one nothing is kept, not even its first digits', async () => {
+  const settings = await client.page('settings');
+  await settings.getByRole('navigation').getByText('传输设置').click();
+  await settings.getByRole('button', { name: '配置' }).click();
+  await settings.getByRole('combobox', { name: '代理类型' }).click();
+  await settings.getByRole('option', { name: 'HTTP 代理' }).click();
+  await settings.getByPlaceholder('127.0.0.1').fill('127.0.0.1');
+  const port = settings.getByPlaceholder('1080');
+  await port.pressSequentially('9999');
+  const keptPort = async () => (await invoke(page, channels.settings.getProxy)).port;
+  await expect.poll(keptPort).toBe(9999);
+  await port.pressSequentially('9');
+  await settings.getByText('保存失败，请重试').waitFor();
+  await expect.poll(keptPort).toBe(0);
+  await settings.page().keyboard.press('Escape');
+});
+
 test('a change of language in the middle of transfers loses none, and does none twice', async () => {
   const film = randomBytes(20 * mebibyte);
   writeFileSync(home('film.bin'), film);

@@ -1,4 +1,4 @@
-import type { ProxySettings } from '../../common/settings';
+import { canBeProxy, type ProxySettings } from '../../common/settings';
 import { record, textOrNothing } from '../bridge/checked';
 
 /** Pages can send anything, and a person can write anything into the settings file. */
@@ -12,12 +12,6 @@ export function toProxy(value: unknown): ProxySettings {
     username: textOrNothing(username) ?? '',
     password: textOrNothing(password) ?? '',
   };
-  if (type !== 'none' && !canBeReached(proxy)) throw new Error('No proxy has such an address');
+  if (!canBeProxy(proxy)) throw new Error('No proxy has such an address');
   return proxy;
-}
-
-/** An address that isn't there yet may still be typed. */
-function canBeReached({ host, port }: Pick<ProxySettings, 'host' | 'port'>): boolean {
-  const name = host.trim() || 'localhost';
-  return !/[\s/\\?#@]/.test(name) && URL.canParse(`http://${name}:${port}`);
 }

@@ -1,5 +1,5 @@
 import { useState } from 'react';
-import type { ProxySettings } from '../../common/settings';
+import { canBeProxy, largestPort, type ProxySettings } from '../../common/settings';
 import { translate } from '../foundation/i18n/i18n';
 import { Field, Input, ModalDialog, Select } from '../kit';
 import type { Setting } from './hostSettings';
@@ -10,16 +10,23 @@ const types = (): { value: ProxySettings['type']; label: string }[] => [
   { value: 'socks5', label: translate('SOCKS5 代理') },
 ];
 
-/** What is typed is saved at once, and stays in the fields also when the browser refuses such a proxy. */
+/**
+ * What is typed is saved at once. When no proxy can be so, it stays in the fields alone, and what was there before holds:
+ * half of a wrong address would cut the client off.
+ */
 export function ProxyDialog({ proxy, onClose }: { proxy: Setting<ProxySettings>; onClose: () => void }) {
+  const [before] = useState(proxy.value);
   const [typed, setTyped] = useState<ProxySettings>();
   const shown = typed ?? proxy.value;
   const set = (changed: Partial<ProxySettings>) => {
     const next = { ...shown, ...changed };
     setTyped(next);
     // Whole: a port alone would join the address before.
-    void proxy.change(() => next);
+    void proxy.change(() => (canBeProxy(next) ? next : before));
   };
+  const hasFailed = typed && (proxy.hasFailed || !canBeProxy(typed));
+  const failure = hasFailed ? translate('保存失败，请重试') : undefined;
+  const isPortWrong = shown.port > largestPort;
   const disabled = shown.type === 'none';
   const optional = translate('可选');
   return (
@@ -38,7 +45,7 @@ export function ProxyDialog({ proxy, onClose }: { proxy: Setting<ProxySettings>;
             placeholder="127.0.0.1"
             disabled={disabled}
             value={shown.host}
-            error={typed && proxy.hasFailed ? translate('保存失败，请重试') : undefined}
+            error={isPortWrong ? undefined : failure}
             onChange={host => set({ host })}
           />
         </Field>
@@ -48,6 +55,7 @@ export function ProxyDialog({ proxy, onClose }: { proxy: Setting<ProxySettings>;
             inputMode="numeric"
             disabled={disabled}
             value={shown.port ? String(shown.port) : ''}
+            error={isPortWrong ? failure : undefined}
             onChange={port => set({ port: Number.parseInt(port, 10) || 0 })}
           />
         </Field>
