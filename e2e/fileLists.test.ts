@@ -1,6 +1,7 @@
 import type { Browser, Page } from 'playwright-core';
 import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest';
-import { buildGallery, startBrowser } from '../scripts/gallery';
+import { buildGallery } from './buildGallery';
+import { startBrowser } from './startBrowser';
 
 let browser: Browser;
 let page: Page;

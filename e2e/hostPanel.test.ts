@@ -2,7 +2,7 @@ import { mkdirSync, readdirSync, readFileSync, writeFileSync } from 'node:fs';
 import path from 'node:path';
 import type { Frame } from 'playwright-core';
 import { afterAll, beforeAll, expect, test } from 'vitest';
-import { buildGallery } from '../scripts/gallery';
+import { buildGallery } from './buildGallery';
 import { type Client, until } from './client';
 import { Machine } from './machine';
 

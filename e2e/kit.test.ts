@@ -1,7 +1,8 @@
 import { createRequire } from 'node:module';
 import type { Browser, Page } from 'playwright-core';
 import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest';
-import { buildGallery, startBrowser } from '../scripts/gallery';
+import { buildGallery } from './buildGallery';
+import { startBrowser } from './startBrowser';
 
 const axe = createRequire(import.meta.url).resolve('axe-core');
 let browser: Browser;

@@ -4,9 +4,9 @@ import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest';
 import type { CloudClient } from '../cloud/client/CloudClient';
 import { uploadFile } from '../cloud/client/uploadFile';
 import type { LoggedRequest } from '../cloud/control/RequestLog';
-import { startBrowser } from '../scripts/gallery';
 import { besideName, type Client, demoAccount, rowOf, until } from './client';
 import { isInstalled, Machine } from './machine';
+import { startBrowser } from './startBrowser';
 
 let machine: Machine;
 let cloud: CloudClient;

@@ -2,7 +2,12 @@ import path from 'node:path';
 import { expect, test } from 'vitest';
 
 const sources = import.meta.glob<string>(
-  ['../{bridge,cloud,common,engine,main,renderer,shell}/**/*.{ts,tsx}', '!**/*.test.*'],
+  [
+    '/{bridge,cloud,common,e2e,engine,main,packaging,renderer,scripts,shell}/**/*.{ts,tsx}',
+    // It would wait for itself.
+    '!/e2e/rooms.test.ts',
+    '!/{bridge,cloud,common,engine,main,renderer,shell}/**/*.test.*',
+  ],
   { query: '?raw', import: 'default', eager: true },
 );
 

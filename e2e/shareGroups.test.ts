@@ -3,9 +3,9 @@ import path from 'node:path';
 import type { Browser, BrowserContext, Frame } from 'playwright-core';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import type { CloudClient } from '../cloud/client/CloudClient';
-import { startBrowser } from '../scripts/gallery';
 import { besideName, demoAccount, dropFiles, rowOf } from './client';
 import { Machine } from './machine';
+import { startBrowser } from './startBrowser';
 import { transferPage } from './transferPage';
 
 /** No member, with little room. */

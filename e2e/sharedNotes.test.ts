@@ -2,9 +2,9 @@ import { setTimeout as wait } from 'node:timers/promises';
 import type { Browser, Frame } from 'playwright-core';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { NoteClient } from '../cloud/client/NoteClient';
-import { startBrowser } from '../scripts/gallery';
 import { demoAccount } from './client';
 import { Machine } from './machine';
+import { startBrowser } from './startBrowser';
 
 let machine: Machine;
 /** The same person's. */

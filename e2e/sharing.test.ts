@@ -5,9 +5,9 @@ import type { Browser, Frame, Page } from 'playwright-core';
 import sharp from 'sharp';
 import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest';
 import type { CloudClient } from '../cloud/client/CloudClient';
-import { startBrowser } from '../scripts/gallery';
 import { besideName, demoAccount, rowOf, showFiles } from './client';
 import { Machine } from './machine';
+import { startBrowser } from './startBrowser';
 
 const day = 86_400_000;
 

@@ -4,7 +4,7 @@ import type { Locator } from 'playwright-core';
 import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest';
 import { channels } from '../bridge/channels';
 import type { Release } from '../main/update/updater/releaseManifest';
-import { installRelease } from '../scripts/release/installRelease';
+import { installRelease } from '../packaging/installRelease';
 import { invoke } from './bridge';
 import { Client } from './client';
 import { Machine } from './machine';

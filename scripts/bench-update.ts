@@ -10,7 +10,7 @@ import { Machine } from '../e2e/machine';
 import { clientPacker } from '../e2e/updates/clientPacker';
 import { PackageFile } from '../main/update/updater/PackageFile';
 import { unpackPackage } from '../main/update/updater/unpackPackage';
-import { installRelease } from './release/installRelease';
+import { installRelease } from '../packaging/installRelease';
 
 const print = (what: string, value: string) => console.log(`${what.padEnd(56)} ${value.padStart(12)}`);
 const inMs = (ms: number) => `${ms.toFixed(0)} ms`;

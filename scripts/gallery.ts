@@ -1,11 +1,10 @@
 // Builds the page that shows the kit, and writes pictures of all it has to `gallery/`.
 import { mkdirSync, rmSync } from 'node:fs';
 import path from 'node:path';
-import { fileURLToPath, pathToFileURL } from 'node:url';
-import react from '@vitejs/plugin-react';
-import { type Browser, chromium, type Page } from 'playwright-core';
-import { build } from 'vite';
-import { findChromium } from '../shell/chromium/browser';
+import { fileURLToPath } from 'node:url';
+import type { Browser, Page } from 'playwright-core';
+import { buildGallery } from '../e2e/buildGallery';
+import { startBrowser } from '../e2e/startBrowser';
 
 const root = fileURLToPath(new URL('..', import.meta.url));
 const pictures = path.join(root, 'gallery');
@@ -29,32 +28,6 @@ const sizes = [
   { width: 1280, height: 800 },
   { width: 840, height: 560 },
 ];
-
-/** Puts the page below the client's own, so that it has the host's bridge when the client shows it. */
-export async function buildGallery(folder = 'kit'): Promise<string> {
-  const outDir = path.join(root, 'dist/renderer/gallery', folder);
-  await build({
-    configFile: false,
-    logLevel: 'warn',
-    root: path.join(root, 'renderer'),
-    base: './',
-    publicDir: false,
-    plugins: [react()],
-    build: {
-      outDir,
-      emptyOutDir: true,
-      chunkSizeWarningLimit: 4096,
-      rolldownOptions: { input: path.join(root, 'renderer/gallery.html') },
-    },
-  });
-  return pathToFileURL(path.join(outDir, 'gallery.html')).href;
-}
-
-export function startBrowser(): Promise<Browser> {
-  const executablePath = findChromium();
-  if (!executablePath) throw new Error('Chromium is missing. Install it, or name it in VD_CHROMIUM.');
-  return chromium.launch({ executablePath, args: ['--allow-file-access-from-files'] });
-}
 
 async function takePictures(browser: Browser, address: string): Promise<void> {
   const variants = Object.entries(languages).flatMap(([short, language]) =>

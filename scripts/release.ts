@@ -6,10 +6,10 @@ import path from 'node:path';
 import { fileURLToPath } from 'node:url';
 import { parseArgs } from 'node:util';
 import { deriveBuildVersion } from '../common/version/buildVersion';
+import { clientFiles } from '../packaging/clientFiles';
+import { installRelease } from '../packaging/installRelease';
+import { releaseKey, writeRelease } from '../packaging/writeRelease';
 import { build } from './build.mjs';
-import { clientFiles } from './release/clientFiles';
-import { installRelease } from './release/installRelease';
-import { releaseKey, writeRelease } from './release/writeRelease';
 
 const root = fileURLToPath(new URL('..', import.meta.url));
 const text = { type: 'string' } as const;

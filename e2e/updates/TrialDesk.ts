@@ -18,8 +18,8 @@ import type { LoggedRequest } from '../../cloud/control/RequestLog';
 import { startTestCloud, type TestCloud } from '../../cloud/testCloud';
 import { launcherFile } from '../../main/update/updater/Installation';
 import { manifestName, type Release } from '../../main/update/updater/releaseManifest';
-import { installRelease } from '../../scripts/release/installRelease';
-import { type PackedFile, releaseKey, writeManifest, writeRelease } from '../../scripts/release/writeRelease';
+import { installRelease } from '../../packaging/installRelease';
+import { type PackedFile, releaseKey, writeManifest, writeRelease } from '../../packaging/writeRelease';
 import { Program } from '../program';
 
 const root = fileURLToPath(new URL('../..', import.meta.url));
@@ -60,7 +60,7 @@ export class TrialDesk {
     writeFileSync(node, `#!/bin/sh\nexec '${process.execPath}' "$@"\n`, { mode: 0o755 });
     desk.files = [
       { name: 'bin/node', from: node },
-      { name: launcherFile, from: path.join(root, 'scripts/release/harbel.sh') },
+      { name: launcherFile, from: path.join(root, 'packaging/harbel.sh') },
       { name: 'package.json', content: '{"type": "module"}' },
       ...readdirSync(built).map(name => ({ name: `main/${name}`, from: path.join(built, name) })),
       ...['tokens.css', 'base.css', 'logo.svg'].map(name => ({

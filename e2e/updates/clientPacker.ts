@@ -1,8 +1,8 @@
 import path from 'node:path';
 import { fileURLToPath } from 'node:url';
 import type { Release } from '../../main/update/updater/releaseManifest';
-import { clientFiles } from '../../scripts/release/clientFiles';
-import { releaseKey, writeRelease } from '../../scripts/release/writeRelease';
+import { clientFiles } from '../../packaging/clientFiles';
+import { releaseKey, writeRelease } from '../../packaging/writeRelease';
 
 /**
  * Packs the built client as any build of version 1.0.0, each into a folder of its own, and signs all with one key. Files

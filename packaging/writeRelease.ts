@@ -18,8 +18,8 @@ import {
 import path from 'node:path';
 import { pipeline } from 'node:stream/promises';
 import { ZipFile } from 'yazl';
-import type { BuildInfo } from '../../main/update/updater/Installation';
-import { manifestName, type Release } from '../../main/update/updater/releaseManifest';
+import type { BuildInfo } from '../main/update/updater/Installation';
+import { manifestName, type Release } from '../main/update/updater/releaseManifest';
 
 /** By its path in the package. */
 export type PackedFile = { name: string } & (

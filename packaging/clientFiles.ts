@@ -1,6 +1,6 @@
 import { existsSync, readdirSync, readFileSync, statSync } from 'node:fs';
 import path from 'node:path';
-import { launcherFile } from '../../main/update/updater/Installation';
+import { launcherFile } from '../main/update/updater/Installation';
 import type { PackedFile } from './writeRelease';
 
 const rooms = ['main', 'player', 'bridge', 'shell', 'renderer', 'resources'];
@@ -24,7 +24,7 @@ export function clientFiles(root: string): PackedFile[] {
   for (const name of loaded) gather(name, root, root, packages);
   return [
     { name: 'bin/node', from: process.execPath },
-    { name: launcherFile, from: path.join(root, 'scripts/release/harbel.sh') },
+    { name: launcherFile, from: path.join(root, 'packaging/harbel.sh') },
     { name: 'package.json', content: '{"type": "module"}\n' },
     ...files,
     ...[...packages].flatMap(folder => filesBelow(path.join(root, folder), folder).filter(isNeeded)),

@@ -1,8 +1,8 @@
 import { closeSync, mkdirSync, openSync, rmSync, symlinkSync } from 'node:fs';
 import path from 'node:path';
-import { Installation } from '../../main/update/updater/Installation';
-import type { Release } from '../../main/update/updater/releaseManifest';
-import { unpackPackage } from '../../main/update/updater/unpackPackage';
+import { Installation } from '../main/update/updater/Installation';
+import type { Release } from '../main/update/updater/releaseManifest';
+import { unpackPackage } from '../main/update/updater/unpackPackage';
 
 /** Puts a release where people start it. Data and versions that are there stay. */
 export async function installRelease(
