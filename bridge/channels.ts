@@ -150,6 +150,8 @@ export const channels = {
     eventBroadcast: push<[event: WindowEvent]>(),
     startDragging: send<[x: number, y: number]>(),
     stopDragging: send(),
+    /** What was selected in it can no longer be pasted with the middle button. */
+    forgetSelection: send(),
     openWebWindow: request<[request: WebWindowRequest], void>(),
   },
   /** Sign-in and the credential. */

@@ -195,6 +195,8 @@ export interface ShellWindow {
   hide(): void;
   focus(): void;
   moveToTop(): void;
+  /** What was selected here last can no longer be pasted elsewhere with the middle button. */
+  forgetSelection(): void;
   minimize(): void;
   maximize(): void;
   unmaximize(): void;

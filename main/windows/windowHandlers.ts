@@ -19,6 +19,7 @@ export function registerWindowHandlers({ registry, shell, webWindows }: WindowHa
   registry.handle(channels.window.maximize, page => windowOf(page)?.maximize());
   registry.handle(channels.window.unmaximize, page => windowOf(page)?.unmaximize());
   registry.handle(channels.window.close, page => windowOf(page)?.close());
+  registry.listen(channels.window.forgetSelection, page => windowOf(page)?.forgetSelection());
   registry.handle(channels.window.isMaximized, page => windowOf(page)?.maximized ?? false);
   registry.handle(channels.window.openWebWindow, (_page, request) => {
     const { url, title, width, height, key } = Object(request);

@@ -160,7 +160,11 @@ export function bootstrap({ platform, container, store, userScopedStorage }: Boo
         },
       };
     },
-    onClosed: saveTransfers,
+    onClosed() {
+      saveTransfers();
+      // Perhaps a name that was about to be changed.
+      platform.ipc.send(channels.window.forgetSelection);
+    },
     onItemRenamed(item) {
       container.resolve(albumServiceToken).renamePhotoLocal(item.key, item.name);
       if (!item.isDir) editing.follow([item]);

@@ -151,6 +151,10 @@ export class BrowserWindow extends TrackedWindow implements ShellWindow {
     this.do(native => native.raise());
   }
 
+  forgetSelection(): void {
+    this.do(native => native.forgetSelection());
+  }
+
   minimize(): void {
     this.do(native => native.minimize());
   }

@@ -25,6 +25,7 @@ export class HeadlessWindow implements NativeWindow {
   async show(): Promise<void> {}
   async hide(): Promise<void> {}
   async raise(): Promise<void> {}
+  async forgetSelection(): Promise<void> {}
   async redraw(): Promise<void> {}
   async setRights(): Promise<void> {}
   async becomePopup(): Promise<void> {}

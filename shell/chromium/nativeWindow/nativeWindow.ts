@@ -26,6 +26,7 @@ export interface NativeWindow {
   /** To front, with the focus. */
   activate(): Promise<void>;
   raise(): Promise<void>;
+  forgetSelection(): Promise<void>;
   redraw(): Promise<void>;
   minimize(): Promise<void>;
   setMaximized(maximized: boolean): Promise<void>;

@@ -74,3 +74,26 @@ test('a window has no least size that the screen has no room for', async () => {
   );
   expect({ width: hints.readUInt32LE(20), height: hints.readUInt32LE(24) }).toEqual(room);
 });
+
+test('a program forgets what was selected in it, and nothing of another one', async () => {
+  const { client, create } = await startProgram();
+  const other = await startProgram();
+  const x11 = await X11.connect();
+  const primary = 1;
+  const owner = () =>
+    new Promise((resolve, reject) =>
+      client.GetSelectionOwner(primary, (error, found) => (error ? reject(error) : resolve(found))),
+    );
+  const [window, selecting] = [create(false), create(false)];
+  const elsewhere = other.create(false);
+  other.client.SetSelectionOwner(elsewhere, primary);
+  await expect.poll(owner).toBe(elsewhere);
+  x11.forgetSelection(window);
+  // Each is answered after what was sent before it.
+  for (let question = 0; question < 2; question++) await x11.pointer();
+  expect(await owner()).toBe(elsewhere);
+  client.SetSelectionOwner(selecting, primary);
+  await expect.poll(owner).toBe(selecting);
+  x11.forgetSelection(window);
+  await expect.poll(owner).toBe(0);
+});

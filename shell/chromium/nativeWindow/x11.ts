@@ -8,6 +8,8 @@ import type { Edges } from './wholeWithin';
 const { SubstructureNotify, SubstructureRedirect, StructureNotify, PropertyChange } = x11.eventMask;
 
 const staticGravity = 10;
+/** The server's own name for what was selected last. */
+const primary = 1;
 /** A window manager that says nothing about its frames draws none, or keeps windows on the screen by itself. */
 const frameLimitMs = 50;
 
@@ -34,10 +36,13 @@ export class X11 {
   private readonly cuts = new Map<XWindow, () => void>();
   private readonly client: XClient;
   private readonly root: XWindow;
+  /** The part of each number that a program chooses itself. */
+  private readonly idsOfProgram: number;
 
   private constructor(display: Display) {
     this.client = display.client;
     this.root = display.screen[0]!.root;
+    this.idsOfProgram = display.resource_mask;
     // Most errors are about a window that has just gone.
     this.client.on('error', () => {});
     this.client.on('event', event => this.take(event));
@@ -82,6 +87,14 @@ export class X11 {
   async setName(window: XWindow, name: string): Promise<void> {
     const [property, type] = await Promise.all([this.atom('_NET_WM_NAME'), this.atom('UTF8_STRING')]);
     this.client.ChangeProperty(0, window, property, type, 8, Buffer.from(name));
+  }
+
+  /** That of the program that the window belongs to. What another one has selected since stays. */
+  forgetSelection(window: XWindow): void {
+    this.client.GetSelectionOwner(primary, (error, owner) => {
+      const isOfProgram = !error && owner !== 0 && ((owner ^ window) & ~this.idsOfProgram) === 0;
+      if (isOfProgram) this.client.SetSelectionOwner(0, primary);
+    });
   }
 
   raise(window: XWindow): void {

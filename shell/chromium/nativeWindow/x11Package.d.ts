@@ -72,6 +72,8 @@ declare module 'x11' {
       format: number,
       data: number[],
     ): void;
+    GetSelectionOwner(selection: number, done: Done<number>): void;
+    SetSelectionOwner(owner: number, selection: number): void;
     QueryPointer(window: number, done: Done<{ rootX: number; rootY: number }>): void;
     require(extension: 'shape', done: Done<Shape>): void;
     terminate(): void;
@@ -79,6 +81,7 @@ declare module 'x11' {
 
   export interface Display {
     client: XClient;
+    resource_mask: number;
     screen: { root: number; pixel_width: number; pixel_height: number }[];
   }
 

@@ -76,6 +76,10 @@ export class X11Window implements NativeWindow {
     return this.x11.activate(this.id);
   }
 
+  async forgetSelection(): Promise<void> {
+    this.x11.forgetSelection(this.id);
+  }
+
   async raise(): Promise<void> {
     this.x11.raise(this.id);
   }
