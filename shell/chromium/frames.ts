@@ -1,3 +1,4 @@
+import { pageRuntime } from '../messages';
 import { Signal } from '../signal';
 import type { ConsoleLine, ShellLog } from '../types';
 import { Clicks, clickBinding, clickScript, clickWorld } from './clicks';
@@ -199,7 +200,11 @@ export class Frames {
 
     session.on<Attached>('Target.attachedToTarget', ({ sessionId, targetInfo }) => {
       const target = this.needs.protocol.session(sessionId);
-      if (targetInfo.type === 'iframe') void this.prepare(target, network);
+      if (targetInfo.type === 'iframe') {
+        void this.prepare(target, network);
+        const forget = { expression: `globalThis.${pageRuntime}?.forgetAddress?.()` };
+        target.detached.on(() => void session.send('Runtime.evaluate', forget).catch(() => {})); // with its page
+      }
       // It has ended already, or so has its page.
       else target.send('Runtime.runIfWaitingForDebugger').catch(() => {});
     });

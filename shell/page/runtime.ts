@@ -1,6 +1,7 @@
 import { pageRuntime } from '../messages';
 import { Connection } from './connection';
 import { FilePaths } from './filePaths';
+import { forgetAddress } from './forgetAddress';
 import { limitFrameRate } from './frameRate';
 import { walkHistory } from './history';
 import { makeTransport } from './hostTransport';
@@ -34,11 +35,13 @@ const isOwn = isShownByHost && location.href.startsWith(place.pagesFolder);
 const files = isOwn ? new FilePaths(connection) : undefined;
 if (files) place.transport = makeTransport(connection, files);
 
+const isShellPage = window === window.top && location.protocol === 'file:';
 const runtime = {
   receive: (piece: string, isLast: boolean) => connection.receive(piece, isLast),
   filesOf: (id: number) => files?.filesOf(id) ?? [],
   leave: () => leaving.leave(),
   reload: () => leaving.reload(),
   goTo: (url: string) => leaving.goTo(url),
+  ...(isShellPage && { forgetAddress }),
 };
 Object.defineProperty(globalThis, pageRuntime, { value: runtime });
