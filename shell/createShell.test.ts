@@ -220,6 +220,25 @@ test('a missing first page is told with its reason, and the view shows another',
   expect(await page.evaluate('typeof host')).toBe('object');
 });
 
+test("in a page of the host's own making buttons and links lead somewhere, but not with every mouse button", async () => {
+  await started;
+  const { page } = shell.windows.create({ ...size, content: 'outside' });
+  const places = '<form><button formaction="https://button.invalid/"></form><a href="https://link.invalid/">';
+  await show(page!, `data:text/html,${encodeURIComponent(places)}`);
+  const wanted: string[] = [];
+  page!.navigationWanted.on((navigation, url) => {
+    navigation.hold();
+    wanted.push(url);
+  });
+  await page!.evaluate(`(() => {
+    const menuClick = new MouseEvent('auxclick', { button: 2, bubbles: true, cancelable: true });
+    document.links[0].dispatchEvent(menuClick);
+    document.querySelector('button').click();
+    document.links[0].click();
+  })()`);
+  await expect.poll(() => wanted).toEqual(['https://button.invalid/', 'https://link.invalid/']);
+});
+
 test('a second launch hands its arguments to the first', async () => {
   await started;
   const heard = next(shell.app.secondLaunch);

@@ -49,9 +49,9 @@ export function renderMandatoryUpdatePage(options: MandatoryPageOptions, lookFol
   const logo = look('logo.svg');
   const target = !unavailable && targetVersion ? `&nbsp;→&nbsp;${escapeHtml(targetVersion)}` : '';
   const buttons = unavailable
-    ? `<a class="main" href="${exitAddress}" autofocus>${texts.exit}</a>`
-    : `<a class="main" href="${restartAddress}" autofocus>${texts.restart}</a>
-<a href="${exitAddress}">${texts.later}</a>`;
+    ? `<button class="main" formaction="${exitAddress}" autofocus>${texts.exit}</button>`
+    : `<button class="main" formaction="${restartAddress}" autofocus>${texts.restart}</button>
+<button formaction="${exitAddress}">${texts.later}</button>`;
   return `<!doctype html>
 <html lang="${chinese ? 'zh-CN' : 'en'}" data-theme="${dark ? 'dark' : 'light'}">
 <head>
@@ -68,9 +68,9 @@ ${logo}
 <h1>${texts.title}</h1>
 <p>${unavailable ? texts.unavailable : texts.ready}</p>
 <p class="version">${texts.version} ${escapeHtml(version)}${target}</p>
-<nav>
+<form>
 ${buttons}
-</nav>
+</form>
 </main>
 <footer>${texts.note}</footer>
 </body>
@@ -85,12 +85,12 @@ main { flex: 1; display: flex; flex-direction: column; align-items: center; just
 h1 { margin: var(--vd-space-12) 0 0; font: var(--vd-type-page); }
 p { margin: 0; }
 .version { color: var(--vd-text-soft); font: var(--vd-type-meta); user-select: text; }
-nav { display: flex; flex-direction: column; gap: var(--vd-space-12); min-width: 240px; margin-top: var(--vd-space-24); }
-nav a { padding: var(--vd-space-8) var(--vd-space-16); border-radius: var(--vd-radius-8); color: var(--vd-text);
-  background: var(--vd-fill); text-decoration: none; }
-nav a:hover { background: var(--vd-press); }
-nav .main { color: var(--vd-on-accent); background: var(--vd-accent); }
-nav .main:hover { background: var(--vd-accent-hover); }
-nav a:focus-visible { outline: 2px solid var(--vd-focus); outline-offset: 2px; }
+form { display: flex; flex-direction: column; gap: var(--vd-space-12); min-width: 240px; margin-top: var(--vd-space-24); }
+button { padding: var(--vd-space-8) var(--vd-space-16); border: 0; border-radius: var(--vd-radius-8);
+  background: var(--vd-fill); }
+button:hover { background: var(--vd-press); }
+button.main { color: var(--vd-on-accent); background: var(--vd-accent); }
+button.main:hover { background: var(--vd-accent-hover); }
+button:focus-visible { outline: 2px solid var(--vd-focus); outline-offset: 2px; }
 footer { padding: var(--vd-space-24); color: var(--vd-text-soft); font: var(--vd-type-note); }
 `;

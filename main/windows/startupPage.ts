@@ -19,14 +19,14 @@ export function startupPage(applicationName: string, theme: Theme): string {
   body { margin: 0; height: 100vh; display: flex; flex-direction: column; align-items: center;
     justify-content: center; gap: 24px; background: ${frame}; color: ${text};
     font: 20px system-ui, sans-serif; user-select: none; -webkit-app-region: drag; }
-  a { position: fixed; top: 8px; right: 12px; color: inherit; text-decoration: none; font-size: 24px;
-    -webkit-app-region: no-drag; }
+  button { position: fixed; top: 8px; right: 12px; padding: 0; border: 0; color: inherit; background: none;
+    font: inherit; font-size: 24px; -webkit-app-region: no-drag; }
   i { width: 28px; height: 28px; box-sizing: border-box; border: 3px solid #8884; border-top-color: ${accent};
     border-radius: 50%; animation: turn 1s linear infinite; }
   @keyframes turn { to { transform: rotate(1turn); } }
 </style>
 </head>
-<body aria-busy="true"><a href="${closeAddress}" aria-label="Close">×</a>${name}<i></i></body>
+<body aria-busy="true"><form><button formaction="${closeAddress}" aria-label="Close">×</button></form>${name}<i></i></body>
 </html>`;
   return `data:text/html;charset=utf-8,${encodeURIComponent(html)}`;
 }

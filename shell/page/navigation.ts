@@ -41,6 +41,8 @@ export function guardNavigation(connection: Connection, leaving: Leaving): void 
       () => window.addEventListener(type, event => followLink(connection, event), { once: true }),
       true,
     );
+  if (location.protocol === 'data:')
+    window.addEventListener('submit', event => followButton(connection, event));
 }
 
 /**
@@ -61,7 +63,17 @@ export function refuseDrops(): void {
 const isField = (target?: EventTarget): boolean =>
   target instanceof HTMLElement && (target.isContentEditable || target.matches('input, textarea'));
 
+/** In a page of the host's own making. A link would show its address in the window's corner. */
+function followButton(connection: Connection, event: SubmitEvent): void {
+  const { submitter } = event;
+  if (!(submitter instanceof HTMLButtonElement && submitter.hasAttribute('formaction'))) return;
+  event.preventDefault();
+  connection.tell({ kind: 'navigation', url: submitter.formAction });
+}
+
 function followLink(connection: Connection, event: MouseEvent): void {
+  // The menu's button, and those that lead back and forth.
+  if (event.button > 1) return;
   const link = event.composedPath().find(node => node instanceof HTMLAnchorElement && node.href);
   if (event.defaultPrevented || !(link instanceof HTMLAnchorElement)) return;
   const target = link.target || document.querySelector<HTMLBaseElement>('base[target]')?.target || '_self';
