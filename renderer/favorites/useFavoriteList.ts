@@ -7,6 +7,8 @@ import { libraryFileToDiskItem } from '../files/library/toLibraryFile';
 import { useService } from '../foundation/container/useService';
 import { translate } from '../foundation/i18n/i18n';
 import { failureText } from '../foundation/network/failureText';
+import { useRetries } from '../foundation/network/useRetries';
+import { useIsActivePage } from '../foundation/page/activePage';
 
 export interface Favorite extends DiskItem {
   /** When it became one. */
@@ -49,6 +51,9 @@ export function useFavoriteList() {
       turn.current += 1;
     };
   }, []);
+
+  const state = isLoading ? 'other' : failure ? 'failed' : 'done';
+  useRetries(useIsActivePage() ? state : 'other', load);
 
   const change = (changed: readonly DiskItem[], to: (item: Favorite) => Favorite[]) => {
     const keys = new Set(changed.map(({ key }) => key));

@@ -8,6 +8,8 @@ import { useListRows } from '../../fileList/rows/useListRows';
 import { usePageShortcuts } from '../../fileList/rows/usePageShortcuts';
 import { usePageMenu } from '../../fileList/usePageMenu';
 import { translate } from '../../foundation/i18n/i18n';
+import { useRetries } from '../../foundation/network/useRetries';
+import { useIsActivePage } from '../../foundation/page/activePage';
 import { useRefreshShortcut } from '../../foundation/page/useRefreshShortcut';
 import { useAppSelector } from '../../foundation/store/appState';
 import { NoticeBar, RetryButton } from '../../kit';
@@ -23,11 +25,14 @@ const view = { listKey: 'shares', compare: () => 0 };
 
 /** The links that the user has made, and what became of them. */
 export function FilesSharePage() {
-  const { items, finished, error } = useAppSelector(state => state.share);
+  const { items, finished, loading, error } = useAppSelector(state => state.share);
   const { loadShares, loadMore, refresh } = useShare();
   const navigate = useNavigate();
   const start = useEffectEvent(() => void loadShares.run());
   useEffect(() => start(), []);
+  // By itself only where there is nothing else to look at: a long list would begin anew.
+  const state = loading ? 'other' : error === undefined || items.length ? 'done' : 'failed';
+  useRetries(useIsActivePage() ? state : 'other', refresh.run);
 
   const keyed = useMemo(() => items.filter(keyOf), [items]);
   const { rows, selection, selectedItems, clearSelection } = useListRows(keyed, keyOf, view);
