@@ -124,6 +124,18 @@ test('the folder that they lay in has forgotten them, also when the service is s
   await cloud.control('PUT', 'faults', []);
 });
 
+/** The service does once what it is asked, and nobody hears of it. */
+const loseAnswerOf = (name: string) =>
+  cloud.control('PUT', 'faults', [{ match: { name }, times: 1, after: true, drop: true }]);
+
+test('a move whose answer gets lost counts', async () => {
+  await uploadFile(cloud, { folder, name: 'unheard.txt', content: Buffer.from('unheard') });
+  await page.page().keyboard.press('F5');
+  await loseAnswerOf('SafeBoxMoveIn');
+  await moveIn(rowOf(page, 'unheard.txt'));
+  await page.getByText('已移入保险箱').waitFor();
+});
+
 test('what is moved out again is what it was', async () => {
   await press('首页');
   await press('保险箱');
@@ -132,7 +144,9 @@ test('what is moved out again is what it was', async () => {
   await rowOf(page, 'home.txt').click(besideName);
   await page.getByRole('toolbar').getByRole('button', { name: '移出保险箱' }).click();
   await page.getByRole('dialog').getByText('日记').click();
+  await loseAnswerOf('SafeBoxMoveOut');
   await page.getByRole('dialog').getByRole('button', { name: '确认移出' }).click();
+  await page.getByText('已移出 1 项').waitFor();
   await rowOf(page, 'home.txt').waitFor({ state: 'detached' });
   await press('文件');
   await rowOf(page, 'home.txt').waitFor();

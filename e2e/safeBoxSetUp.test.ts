@@ -60,7 +60,8 @@ test('a safe box is set up with a phone, takes a file, asks for its password aft
     const pressThere = (name: string) => settings.getByRole('button', { name, exact: true }).click();
     await pressThere('隐私设置');
     await pressThere('重置');
-    await settings.getByRole('button', { name: '验证手机' }).click();
+    // The first way has the focus.
+    await settings.locator(':focus', { hasText: '验证手机' }).press('Enter');
     await pressThere('发送验证码');
     const sent = await until(async () => (await outbox())[1]);
     await settings.getByPlaceholder('请输入验证码').fill(sent.code);
