@@ -25,11 +25,8 @@ import { EditStorage } from './nativeOpen/EditStorage';
 import { NativeEdit } from './nativeOpen/NativeEdit';
 import { OpenHelper } from './nativeOpen/programs/OpenHelper';
 import { SafeBoxCopies } from './nativeOpen/SafeBoxCopies';
-import type { DiagLog } from './netdiag/DiagLog';
-import { logClientConfig } from './netdiag/logClientConfig';
+import { createNetDiag } from './netdiag/createNetDiag';
 import { registerNetDiagHandlers } from './netdiag/netDiagHandlers';
-import { ReportSharing } from './netdiag/report/ReportSharing';
-import { SpeedTests } from './netdiag/speed/SpeedTests';
 import { isServiceOnline } from './network/isServiceOnline';
 import { PictureCaching } from './network/PictureCaching';
 import { PictureStore } from './network/PictureStore';
@@ -147,21 +144,17 @@ export function createHost({ shell, application, userData, logFolder, monitor }:
       log.warn("the account's cookies are missing:", error),
     );
   };
-  const logNetDiagConfig = (log: DiagLog) =>
-    logClientConfig(
-      { shell, settings, membership: transferMembership, siteAddress: config.siteAddress },
-      log,
-    );
-  const speedTests = new SpeedTests({
-    session: shell.session,
+  const netDiag = createNetDiag({
+    shell,
     config,
+    settings,
     credentials,
     webRequests,
     engines,
     membership: transferMembership,
-    logClientConfig: logNetDiagConfig,
     userData,
   });
+  const { speedTests } = netDiag;
 
   const account = new AccountSignals();
   account.began.on(uid => {
@@ -341,21 +334,13 @@ export function createHost({ shell, application, userData, logFolder, monitor }:
         account,
       });
       registerNetDiagHandlers({
+        ...netDiag,
         registry,
         shell,
         config,
         userData,
         account,
         netDiagWindow: windows.netDiagWindow,
-        logClientConfig: logNetDiagConfig,
-        speedTests,
-        reportSharing: new ReportSharing({
-          session: shell.session,
-          config,
-          credentials,
-          webRequests,
-          engines,
-        }),
       });
     },
     /** Ends what would outlive a quit. */

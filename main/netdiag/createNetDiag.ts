@@ -1,0 +1,37 @@
+import type { Config } from '../../common/config';
+import type { Shell } from '../../shell/types';
+import type { CredentialStore } from '../account/CredentialStore';
+import type { WebRequestProxy } from '../network/WebRequestProxy';
+import type { SettingsStore } from '../settings/SettingsStore';
+import type { TransferMembership } from '../transfer/TransferMembership';
+import type { TransferSdkManager } from '../transfer/TransferSdkManager';
+import type { DiagLog } from './DiagLog';
+import { logClientConfig } from './logClientConfig';
+import { ReportSharing } from './report/ReportSharing';
+import { SpeedTests } from './speed/SpeedTests';
+
+interface NetDiagRoomNeeds {
+  shell: Shell;
+  config: Config;
+  settings: SettingsStore;
+  credentials: CredentialStore;
+  webRequests: WebRequestProxy;
+  engines: TransferSdkManager;
+  membership: TransferMembership;
+  userData: string;
+}
+
+/** Joins what runs for the network diagnosis. */
+export function createNetDiag(needs: NetDiagRoomNeeds) {
+  const shared = {
+    ...needs,
+    session: needs.shell.session,
+    logClientConfig: (log: DiagLog) =>
+      logClientConfig({ ...needs, siteAddress: needs.config.siteAddress }, log),
+  };
+  return {
+    logClientConfig: shared.logClientConfig,
+    speedTests: new SpeedTests(shared),
+    reportSharing: new ReportSharing(shared),
+  };
+}
