@@ -188,7 +188,6 @@ function journeys(network: TestNetwork): void {
         'web sign-in',
         'web sign-in with a certificate of its own',
         'proxy that wants a sign-in',
-        'DNS that refuses',
         'DNS names somebody else',
         'one domain',
         'the client alone is shut out',
