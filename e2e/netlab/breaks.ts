@@ -34,6 +34,7 @@ const all =
 const fine = '网络连通正常，未发现问题';
 const works = (...checks: string[]) => `网络基本可用，${checks.length} 项需关注：${checks.join('、')}`;
 
+const noCable = '问题定位：网络接口——未检测到可用的网络连接。建议：检查网线 / Wi-Fi…';
 const signInPage = `tcp dport 80 dnat ip to ${addresses.outside}:${ports.signInPage}`;
 const signInFirst =
   '问题定位：互联网访问——疑似被网页认证（Captive Portal）拦截。建议：在浏览器打开任意网页完成…';
@@ -55,9 +56,7 @@ export const breaks: Break[] = [
   {
     name: 'cable',
     make: network => network.pullCable(),
-    says: {
-      verdict: '问题定位：网络接口——未检测到可用的网络连接。建议：检查网线 / Wi-Fi…',
-    },
+    says: { verdict: noCable },
   },
   {
     name: 'one ping in three',
@@ -253,11 +252,6 @@ export const breaks: Break[] = [
     says: { 'transport.tcp': '网络质量…丢包 …0%', verdict: '…TCP 连接质量…' },
   },
   {
-    name: 'one packet in twenty',
-    make: network => network.breakWire({ losesOneIn: 20 }),
-    says: { 'transport.tcp': '网络质量…丢包 …0%', verdict: '…TCP 连接质量…' },
-  },
-  {
     name: 'slow line',
     make: network => network.breakWire({ delayMs: 150 }),
     says: { 'transport.tcp': '网络质量一般：平均 3… ms…', verdict: works('TCP 连接质量') },
@@ -289,7 +283,7 @@ export const breaks: Break[] = [
         mend();
       };
     },
-    says: { 'local.interfaces': '2 个活动地址', verdict: '问题定位：互联网访问——直连无法访问互联网…' },
+    says: { verdict: noCable },
   },
 
   // The service

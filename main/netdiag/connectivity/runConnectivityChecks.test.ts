@@ -69,6 +69,31 @@ test('where the client itself gets through, closed direct ways are no fault', as
   }
 });
 
+test('a cable that was pulled amid the checks is the reason of what has failed since', async () => {
+  let isPlugged = true;
+  const report = await runConnectivityChecks(
+    {
+      config: makeConfig(1),
+      resolveProxy: async () => 'DIRECT',
+      fetchViaSession: async () => 200,
+      log() {},
+      onProgress() {},
+    },
+    [
+      check('cable', async () => ({
+        state: isPlugged ? 'ok' : 'fail',
+        summary: 'none',
+        isCause: !isPlugged,
+      })),
+      check('names', async () => {
+        isPlugged = false;
+        return { state: 'fail', summary: 'gone' };
+      }),
+    ],
+  );
+  expect(report.conclusion.text).toBe('问题定位：cable——none（另有 1 项失败，可能由此连带）');
+});
+
 const results = (...outcomes: CheckOutcome[]) =>
   outcomes.map(
     (outcome, index) =>

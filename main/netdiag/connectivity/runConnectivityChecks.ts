@@ -49,12 +49,13 @@ export async function runConnectivityChecks(
     onProgress({ index, total, result });
     log(levelOf(result.state), `[${categoryNames[category]}] ${label}：${result.summary}`);
   }
+  const failed = results.filter(({ state }) => state === 'fail');
   if (clientGetsThrough(results)) {
-    for (const [index, result] of results.entries()) {
-      if (result.state !== 'fail') continue;
-      result.state = 'warn';
-      onProgress({ index, total, result });
-    }
+    for (const result of failed) result.state = 'warn';
+  } else if (failed.length && !failed.includes(results[0]!)) {
+    // A cable that was pulled meanwhile is the reason of all that has failed since.
+    const now = await outcomeOf(checks[0]!, context);
+    if (now.state === 'fail') Object.assign(results[0]!, { details: [] }, now);
   }
   const conclusion = concludeConnectivity(results);
   log(levelOf(conclusion.state), `结论：${conclusion.text}`);
