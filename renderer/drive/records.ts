@@ -6,7 +6,7 @@ export interface DirSnapshot {
   items: DiskItem[];
   /** The listing is known to be incomplete. */
   hasMore: boolean;
-  /** Others change the folder so often that it can't be read to its end. */
+  /** Others change the folder so often that nobody can say what it holds now. */
   isChanging?: boolean;
   total: number;
   breadcrumb: { key: string; name: string }[];

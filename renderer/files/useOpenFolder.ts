@@ -119,8 +119,8 @@ export function useOpenFolder({ tab, docSubTab, sort, onArrive }: OpenFolderOpti
     openFolder,
     letGo,
     isIncomplete,
-    /** The rows are a part of the folder, and the rest is on its way. */
-    isPart: !category && snapshot?.hasMore === true,
+    /** The rows aren't all that the folder holds now, and the rest is on its way. */
+    isPart: !category && Boolean(snapshot?.hasMore || snapshot?.isChanging),
     isChanging: snapshot?.isChanging,
     category,
     failure,

@@ -180,6 +180,14 @@ test('a folder that others never leave in peace says so, and still shows what th
   expect((await passTimeUntil(opening)).items).toHaveLength(1200);
   expect(page.names()).toContain('新');
   expect(page.shown().current).toMatchObject({ hasMore: false });
+
+  await drive.user.control('PUT', 'faults', [isGone]);
+  await page.open(drive.folder);
+  const isTold = vi.waitFor(() => expect(page.shown().current?.isChanging).toBe(true), 10_000);
+  await passTimeUntil(isTold);
+  expect(page.names()).toHaveLength(1200);
+  await cloud.client().control('POST', 'reset');
+  await passTimeUntil(vi.waitFor(() => expect(page.shown().current?.isChanging).toBeFalsy(), 10_000));
 });
 
 for (const { change, command, names } of [

@@ -9,8 +9,9 @@ import type { DiskListLoader } from '../listing/DiskListLoader';
 import { isOverflow } from '../listing/listWholeDir';
 import type { DirSnapshot } from '../records';
 
-/** In milliseconds. */
+/** In milliseconds. It grows while others keep changing the folder. */
 const pauseAfterOverflow = 2000;
+const longestPause = 30_000;
 /** What the service was asked for may still be done when nobody waits for its answer any more. */
 const recheckPauses = [0, 5000, 20_000];
 
@@ -32,6 +33,7 @@ export class OpenFolder {
   private dirName = '';
   private sort = defaultSort;
   private requestId = 0;
+  private nextPause = pauseAfterOverflow;
 
   constructor(private readonly needs: OpenFolderNeeds) {}
 
@@ -40,6 +42,7 @@ export class OpenFolder {
     const requestId = ++this.requestId;
     const isCurrent = () => requestId === this.requestId && dirKey === this.dirKey;
     const isOtherDir = dirKey !== this.dirKey;
+    if (isOtherDir) this.nextPause = pauseAfterOverflow;
     if (isOtherDir || dirName !== undefined) this.dirName = dirName ?? '';
     this.dirKey = dirKey;
     const request = this.loadRequest(dirKey, getAbstractUrl);
@@ -122,13 +125,21 @@ export class OpenFolder {
   }
 
   showCompared(snapshot: DirSnapshot): void {
-    if (snapshot.dirKey === this.dirKey) this.publish(snapshot);
+    if (snapshot.dirKey !== this.dirKey) return;
+    this.nextPause = pauseAfterOverflow;
+    this.publish(snapshot);
   }
 
   showCompareFailure(dirKey: string, error: unknown): void {
     if (dirKey !== this.dirKey) return;
-    if (isOverflow(error)) this.compareLater(pauseAfterOverflow);
-    else this.showFailure(dirKey, error);
+    if (!isOverflow(error)) {
+      this.showFailure(dirKey, error);
+      return;
+    }
+    const held = this.needs.loader.heldSnapshot(dirKey);
+    if (held) this.publish({ ...held, isChanging: true });
+    this.compareLater(this.nextPause);
+    this.nextPause = Math.min(2 * this.nextPause, longestPause);
   }
 
   private compareLater(pause: number): void {
