@@ -1,14 +1,17 @@
+import { readdirSync, readFileSync } from 'node:fs';
 import path from 'node:path';
+import { fileURLToPath } from 'node:url';
 import { expect, test } from 'vitest';
 
-const sources = import.meta.glob<string>(
-  [
-    '/{bridge,cloud,common,e2e,engine,main,packaging,renderer,scripts,shell}/**/*.{ts,tsx}',
-    // It would wait for itself.
-    '!/e2e/rooms.test.ts',
-    '!/{bridge,cloud,common,engine,main,renderer,shell}/**/*.test.*',
-  ],
-  { query: '?raw', import: 'default', eager: true },
+const root = fileURLToPath(new URL('..', import.meta.url));
+const tested = ['bridge', 'cloud', 'common', 'engine', 'main', 'renderer', 'shell'];
+
+const sources = Object.fromEntries(
+  [...tested, 'e2e', 'packaging', 'scripts'].flatMap(folder =>
+    readdirSync(path.join(root, folder), { recursive: true, encoding: 'utf8' })
+      .filter(file => /\.tsx?$/.test(file) && !(tested.includes(folder) && file.includes('.test.')))
+      .map(file => [`/${folder}/${file}`, readFileSync(path.join(root, folder, file), 'utf8')]),
+  ),
 );
 
 /** Imports don't say what kind of file they mean. */
