@@ -40,10 +40,10 @@ test.skipIf(!isPossible)(
     const cloud = machine.cloudClient();
     await cloud.control('PUT', 'faults', [{ match: { protocol: 'harbelNote' }, drop: true }]);
     await page.locator('.ql-editor').click();
-    await page.page().keyboard.type('kept in mind');
+    // More than there is room for when the client itself clears up a little.
+    await page.page().keyboard.insertText('kept in mind '.repeat(20_000));
     const notice = page.getByText('现在退出会丢失刚写的内容');
     await until(async () => {
-      // The client itself makes some room once more.
       disk.fill();
       await page.page().keyboard.type('.');
       return notice.waitFor({ timeout: 5000 }).then(
@@ -52,6 +52,7 @@ test.skipIf(!isPossible)(
       );
     });
     const quit = async () => (await until(async () => (await tray.items()).at(-1))).clickEntry('退出');
+    disk.fill();
     await quit();
     await answerDialog(client, async question => {
       await question.getByText('现在退出会丢失刚写的笔记').waitFor();

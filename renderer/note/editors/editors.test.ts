@@ -218,6 +218,27 @@ test('a word that is being composed waits for what was written elsewhere', async
   expect(await page.evaluate(() => told)).toEqual(['<p>zero 你one</p>']);
 });
 
+test('many pasted lines come into their place, and can be undone', async () => {
+  const lines = Array.from({ length: 200 }, (_, number) => `line ${number}`);
+  await openRichText('<p><strong>ab</strong></p><p>c</p>');
+  await type('');
+  await page.keyboard.press('ArrowRight');
+  await page.evaluate(text => {
+    const clipboardData = new DataTransfer();
+    clipboardData.setData('text/plain', text);
+    const paste = new ClipboardEvent('paste', { clipboardData, bubbles: true, cancelable: true });
+    document.querySelector('.ql-editor')!.dispatchEvent(paste);
+  }, lines.join('\n'));
+  const bold = (text: string) => `<p><strong>${text}</strong></p>`;
+  const pasted = `a${lines.join('\n')}b`.split('\n').map(bold).join('');
+  await heard(`${pasted}<p>c</p>`);
+  await page.keyboard.type('!');
+  await heard(`${pasted.replace('199b', '199!b')}<p>c</p>`);
+  // What follows within a second is undone with it.
+  for (let count = 0; count < 2; count++) await page.keyboard.press('Control+z');
+  await heard('<p><strong>ab</strong></p><p>c</p>');
+});
+
 const picture = /<img src="data:image\/\w+;base64,[^"]+">/;
 
 /** In the place of the selected letter, if there is one. */

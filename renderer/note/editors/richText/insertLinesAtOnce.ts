@@ -14,7 +14,7 @@ export function insertLinesAtOnce({ editor }: Quill): void {
     const insertion = longInsertionOf(change);
     if (!insertion) return applyOneByOne(change);
     const { place, length, contents } = insertion;
-    const deleted = editor.deleteText(place, length);
+    const deleted = length ? editor.deleteText(place, length) : new Delta();
     return deleted.compose(editor.insertContents(place, contents));
   };
 }
