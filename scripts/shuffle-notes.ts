@@ -76,13 +76,16 @@ try {
   say('all is well again');
   const latest = Date.now() + longestWait;
   let found = await history.findings(writers);
-  while (found.length && Date.now() < latest) {
+  while (found.wrong.length && Date.now() < latest) {
     await wait(1000);
     found = await history.findings(writers);
   }
-  for (const finding of found) console.log(`FOUND     ${finding}`);
+  for (const finding of found.wrong) console.log(`FOUND     ${finding}`);
+  // The service replaces whatever it has, so the one who wrote these couldn't keep them.
+  if (found.overtaken.length)
+    say(`late saves of the other machine have replaced ${found.overtaken.join(' ')}`);
   say(`${writers.flatMap(({ words }) => [...words]).length} words in ${(await notes.list()).length} notes`);
-  if (found.length) process.exitCode = 1;
+  if (found.wrong.length) process.exitCode = 1;
 } finally {
   await otherMachine.stop();
   await machine.stop();

@@ -1,4 +1,5 @@
 import type { NoteClient } from '../../cloud/client/NoteClient';
+import type { LoggedRequest } from '../../cloud/control/RequestLog';
 import type { NoteWriter, Turn } from './NoteWriter';
 
 interface Version {
@@ -31,17 +32,19 @@ export class NoteHistory {
     return listed.map(({ note_id }) => this.versions.findLast(({ id }) => id === note_id)!);
   }
 
-  /** What is otherwise than it must be. */
-  async findings(writers: NoteWriter[]): Promise<string[]> {
+  /** What is otherwise than it must be, and what no client could have kept. */
+  async findings(writers: NoteWriter[]): Promise<{ wrong: string[]; overtaken: string[] }> {
     const now = await this.look();
     const kept = new Set(now.flatMap(({ words }) => words));
-    const written = writers.flatMap(({ words }) => [...words.keys()]);
+    const lost = writers.flatMap(({ words }) => [...words.keys()]).filter(word => !kept.has(word));
+    const saves = lost.length ? await this.saves() : [];
+    const overtaken = lost.filter(word => this.isOvertaken(word, saves));
     const holds = (note: Version, other: Version) => other.words.every(word => note.words.includes(word));
     const turns = writers.flatMap(writer => writer.turns);
     const begun = new Set(turns.map(({ note }) => note)).size;
     const conflicts = turns.filter(turn => turns.some(other => isConflict(turn, other))).length;
-    return [
-      ...written.filter(word => !kept.has(word)).flatMap(word => this.fateOf(word) ?? []),
+    const wrong = [
+      ...lost.filter(word => !overtaken.includes(word)).map(word => `${word} is lost`),
       ...now
         .filter(({ words }) => new Set(words).size < words.length)
         .map(({ words }) => `A note has words twice: ${words.join(' ')}`),
@@ -52,17 +55,22 @@ export class NoteHistory {
         ? [`${now.length} notes came of ${begun} and ${conflicts} conflicts`]
         : []),
     ];
+    return { wrong, overtaken };
   }
 
-  /** Why no note has it any more. Nothing when it can't be otherwise. */
-  private fateOf(word: string): string | undefined {
+  /** The text that replaced it was on its way before, or came in the same moment. */
+  private isOvertaken(word: string, saves: LoggedRequest[]): boolean {
+    const first = this.versions.find(({ words }) => words.includes(word));
     const last = this.versions.findLast(({ words }) => words.includes(word));
-    if (!last) return `${word} has never come to the service`;
-    const next = this.versions.find(({ id, time }) => id === last.id && time > last.time)!;
-    const first = this.versions.find(({ id, words }) => id === last.id && words.includes(word))!;
-    if (next.time - first.time < blink) return undefined;
-    const when = new Date(next.time).toLocaleTimeString();
-    return `${word} was there for ${next.time - first.time} ms, until ${next.words.at(-1)} came at ${when}`;
+    const next = this.versions.find(({ id, time }) => id === last?.id && time > last.time);
+    if (!first || !next) return false;
+    const replacing = saves.find(({ time, ms = 0 }) => Math.abs(time + ms - next.time) < blink / 5);
+    return next.time - first.time < blink || (replacing !== undefined && replacing.time < first.time);
+  }
+
+  private async saves(): Promise<LoggedRequest[]> {
+    const log = (await this.notes.user.control('GET', 'log')) as LoggedRequest[];
+    return log.filter(({ command }) => command === 'harbelNote/NoteModify');
   }
 }
 
