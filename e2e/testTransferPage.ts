@@ -56,6 +56,7 @@ export async function openTestTransferPage(
     createCloudDir: async (parent, name, above) => ({
       dirKey: (await diskService.createFolder(parent, name, above)).key,
     }),
+    isInBin: dirKeys => diskService.isInBin(dirKeys),
     queryDirContent: dirKey => diskService.queryDirContent(dirKey),
     findFile: async (dirKey, name) => (await diskService.findFiles(dirKey, new Set([name])))[0],
     ...more,

@@ -151,7 +151,7 @@ export function bootstrap({ platform, container, store, userScopedStorage }: Boo
         follow() {
           disk.dropItems(items);
           editing.forget(keys);
-          container.resolve(transferServiceToken).followIntoSafeBox(keys);
+          container.resolve(transferServiceToken).maskUploads(keys);
           saveTransfers();
           container.resolve(searchServiceToken).forgetNames(items.map(({ name }) => name));
           const files = items.filter(({ isDir }) => !isDir);

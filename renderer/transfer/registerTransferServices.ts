@@ -108,6 +108,7 @@ export function registerTransferServices(container: ServiceContainer, needs: Tra
         persistUploadRetryBackup: () => persistence.flush(store.getState().transfer),
       },
       createCloudDir,
+      isInBin: dirKeys => drive.isInBin(dirKeys),
       getSafeToken: needs.getSafeToken,
       onSafeBoxFailure: needs.onSafeBoxFailure,
       queryDirContent: dirKey => drive.queryDirContent(dirKey),

@@ -47,6 +47,8 @@ export interface TransferServiceDeps extends AttemptListeners {
     grandParentKey?: string,
     options?: { safeToken?: string },
   ): Promise<{ dirKey: string }>;
+  /** Whether one of these folders was deleted and can still be restored. */
+  isInBin(dirKeys: readonly string[]): Promise<boolean>;
   /** That of the open safe box; null while it is locked. */
   getSafeToken?(): string | null;
   onSafeBoxFailure?(error: unknown, safeToken: string): void;

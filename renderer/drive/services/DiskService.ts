@@ -287,6 +287,16 @@ export class DiskService {
     );
   }
 
+  /** Whether one of these folders was deleted and can still be restored. */
+  async isInBin(dirKeys: readonly string[]): Promise<boolean> {
+    for (let start = 0; ; ) {
+      const { items, hasMore } = await this.needs.api.listRecycle({ start, count: 500 });
+      if (items.some(({ key }) => dirKeys.includes(key))) return true;
+      if (!hasMore || !items.length) return false;
+      start += items.length;
+    }
+  }
+
   async listDirPage(dirKey: string, cursor = '', count = pageSize, dirName?: string): Promise<DirPage> {
     const { api } = this.needs;
     const page = await api.listDirIncremental({ dirKey, dirName, localVersion: cursor, loadType: 1, count });

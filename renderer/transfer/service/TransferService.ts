@@ -72,9 +72,8 @@ export class TransferService {
     return (this.parts.core.getTransferStateView()?.uploads ?? []).filter(({ id }) => wanted.has(id));
   }
 
-  /** These files and folders lie in the safe box now: nothing follows them, and the list names nothing that was uploaded there. */
-  followIntoSafeBox(keys: string[]): void {
-    this.parts.folders.close(keys);
+  /** For files and folders that lie in the safe box now: the list names nothing that was uploaded there. */
+  maskUploads(keys: string[]): void {
     this.parts.frames.sweepDoneTasks(true);
     this.parts.core.dispatch(transferActions.uploadsMasked({ keys, targetPath: translate('保险箱') }));
   }

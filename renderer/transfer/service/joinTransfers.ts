@@ -68,11 +68,11 @@ export function joinTransfers(deps: TransferServiceDeps) {
     schedulerDeps && new DownloadScheduler(schedulerOptions, { ...schedulerDeps, ...events }, scheduled);
 
   // From the scheduler of uploads to the service and the host.
-  const { createCloudDir, getSafeToken, validateNativeEditTarget, uploadService } = deps;
+  const { createCloudDir, isInBin, getSafeToken, validateNativeEditTarget, uploadService } = deps;
   const { uploadSchedulerOptions = {}, queryDirContent, findFile, serviceNow } = deps;
   const up = { ...ground, contexts: uploadContexts };
   const uploadReports = new UploadReports({ ...up, listeners: deps });
-  const folders = new CloudFolders({ perf, createCloudDir, stored });
+  const folders = new CloudFolders({ perf, createCloudDir, isInBin, stored });
   const persist = stored?.persistUploadRetryBackup;
   const edits = new EditUploads({ ...up, getSafeToken, validateNativeEditTarget, persist });
   const choices = new LatestChoices({ ...up, folders });
@@ -172,7 +172,6 @@ export function joinTransfers(deps: TransferServiceDeps) {
     tracker,
     notices,
     edits,
-    folders,
     choices,
     intake,
     questions,

@@ -5,11 +5,12 @@ import type { TransferPerfReporter } from '../../telemetry/perfReporter';
 import { TransferError } from '../model/errors';
 import type { MadeFolder, UploadContext, UploadTarget, UploadTaskInput } from '../model/records';
 import type { PersistenceCallbacks, TransferServiceDeps } from '../serviceDeps';
-import { displayNameOf, folderOf } from './uploadNames';
+import { displayNameOf, folderOf, isForSafeBox } from './uploadNames';
 
 interface Needs {
   perf: TransferPerfReporter;
   createCloudDir: TransferServiceDeps['createCloudDir'];
+  isInBin: TransferServiceDeps['isInBin'];
   /** Where the next run finds them. */
   stored?: Pick<PersistenceCallbacks, 'setUploadFolder' | 'removeUploadFolder'>;
 }
@@ -27,11 +28,10 @@ interface Entry {
 /**
  * The cloud folders of folder uploads. The first file that needs one makes it, and the others of its intake wait for the
  * same, also after a restart: by then somebody may have moved or renamed it. When somebody deletes one meanwhile, it is
- * made anew.
+ * made anew; but what is to go into one that has moved into the safe box must not lie open in another of its name.
  */
 export class CloudFolders {
   private readonly made = new Map<string, Entry>();
-  private readonly closed = new Set<string>();
 
   constructor(private readonly needs: Needs) {}
 
@@ -87,26 +87,25 @@ export class CloudFolders {
     return way;
   }
 
-  /** They lie in the safe box now. What is still to go there must not lie open in the drive, in others of their names. */
-  close(keys: readonly string[]): void {
-    for (const key of keys) this.closed.add(key);
-  }
-
-  /** Fails for a folder in whose place none is made. */
-  invalidateUploadTarget(target: UploadTarget): void {
+  /**
+   * For a target that the service no longer has. Fails when none is made in its place: the service doesn't tell a deleted
+   * folder from one in the safe box, but only the deleted one is in the bin.
+   */
+  async invalidateUploadTarget(target: UploadTarget, purpose: UploadTaskInput): Promise<void> {
     const { cacheKey } = target;
     if (!cacheKey || this.made.get(cacheKey)?.target !== target) return;
-    const isClosed = [...this.made].some(
-      ([key, { target }]) => isWithin(cacheKey, key) && target && this.closed.has(target.pdirKey),
+    const way = [...this.made].flatMap(([key, { target }]) =>
+      target && isWithin(cacheKey, key) ? [target.pdirKey] : [],
     );
-    if (isClosed) {
-      const message = translate('目标文件夹已移入保险箱');
+    if (!isForSafeBox(purpose) && !(await this.needs.isInBin(way))) {
+      const message = translate('目标文件夹已移入保险箱或被彻底删除');
       throw new TransferError({
         code: 'transfer/upload_directory_failed',
         message,
         errorReason: 'upload_closed',
       });
     }
+    if (this.made.get(cacheKey)?.target !== target) return;
     for (const key of [...this.made.keys()]) {
       if (!isWithin(key, cacheKey)) continue;
       this.made.delete(key);
@@ -139,8 +138,9 @@ export class CloudFolders {
     entry: Entry,
     parent: UploadTarget,
     name: string,
-    { safeToken, dirBatchId }: UploadTaskInput,
+    input: UploadTaskInput,
   ): Promise<Outcome> {
+    const { safeToken, dirBatchId } = input;
     try {
       const { createCloudDir, stored } = this.needs;
       const options = safeToken ? { safeToken } : undefined;
@@ -166,7 +166,10 @@ export class CloudFolders {
         cause,
       });
       if (parent.cacheKey && isParentGone) {
-        this.invalidateUploadTarget(parent);
+        await this.invalidateUploadTarget(parent, input).catch(refusal => {
+          this.made.delete(key);
+          throw refusal;
+        });
         return { missingParent: failure };
       }
       this.made.delete(key);

@@ -75,7 +75,7 @@ export class InstantChecks {
       result = await this.askFor(input, target, content, check);
     } catch (error) {
       if (!isTargetGone(error) || !target.cacheKey) throw error;
-      folders.invalidateUploadTarget(target);
+      await folders.invalidateUploadTarget(target, input);
       target = await folders.ensureUploadTarget(input, check);
       result = await this.askFor(input, target, content, check);
     }

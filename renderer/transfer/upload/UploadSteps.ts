@@ -236,8 +236,7 @@ export class UploadSteps {
     error: unknown,
     check: () => void,
   ): never {
-    const { folders, perf } = this.needs;
-    if (isTargetGone(error)) folders.invalidateUploadTarget(target);
+    const { perf } = this.needs;
     if (isCanceledError(error)) {
       perf.count('upload', 'cancel');
       throw error;
@@ -269,7 +268,7 @@ export class UploadSteps {
     params: UploadParams,
     check: () => void,
   ): Promise<UploadPrepareResult | undefined> {
-    const { instant, folders, perf } = this.needs;
+    const { instant, perf } = this.needs;
     if (!instant.isPossible || !params.fileSha) return undefined;
     try {
       const { target, result } = await instant.ask(input, params.target, params, check);
@@ -283,7 +282,6 @@ export class UploadSteps {
       };
     } catch (error) {
       if (isCanceledError(error) || transferErrorReasonOf(error)) throw error;
-      if (isTargetGone(error)) folders.invalidateUploadTarget(params.target);
       check();
       perf.count('upload', 'instantFail');
       if (isTargetGone(error))

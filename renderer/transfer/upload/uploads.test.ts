@@ -339,7 +339,7 @@ test('an upload that has come while its row still showed it moving is not delete
   expect(page.statuses()).toEqual({});
 });
 
-test('a folder that has moved into the safe box is not made anew for files that were paused', async () => {
+test('a folder that somebody has moved into the safe box is not made anew for files that were paused', async () => {
   const { user } = page.drive;
   await user.ask('/vip', { method: 'POST', body: 'offer=member' });
   const box = await new SafeBoxClient(user).setUp('open sesame');
@@ -349,10 +349,9 @@ test('a folder that has moved into the safe box is not made anew for files that 
   await page.transfers.pauseAll('upload');
   const [folder] = await page.items();
   await box.moveIn([], [folder!.key]);
-  page.transfers.followIntoSafeBox([folder!.key]);
   await heal();
   await page.transfers.startAll('upload');
-  await expect.poll(() => page.row('a.txt')!.errorMessage).toBe('目标文件夹已移入保险箱');
+  await expect.poll(() => page.row('a.txt')!.errorMessage).toBe('目标文件夹已移入保险箱或被彻底删除');
   expect(await page.items()).toEqual([]);
 });
 
