@@ -65,6 +65,36 @@ test('a reset empties the caches; an installed client then starts anew', async (
   await client.quit();
 });
 
+test('what was written in a note up to the reset is there after it, though nobody else has it', async () => {
+  const env = { VD_START_AGAIN_CODE: String(startAgain) };
+  const openNotes = async () => {
+    const client = await machine.startClient({ env });
+    const page = await client.page('index');
+    await page.evaluate(() => {
+      location.hash = '/files/note';
+    });
+    const editor = page.locator('.ql-editor');
+    await editor.waitFor();
+    return { client, page, editor };
+  };
+  const { client, page, editor } = await openNotes();
+  const cloud = machine.cloudClient();
+  await cloud.control('PUT', 'faults', [{ match: { protocol: 'harbelNote' }, drop: true }]);
+  await editor.click();
+  await page.page().keyboard.insertText('last words');
+  await page.evaluate(reset => {
+    // As when another window comes to the front.
+    (document.activeElement as HTMLElement).blur();
+    dispatchEvent(new Event('blur'));
+    void vdBridge.ipc.invoke(reset).catch(() => {});
+  }, settings.resetCache);
+  expect(await client.program.ended).toBe(startAgain);
+  await cloud.control('PUT', 'faults', []);
+  const later = await openNotes();
+  await later.editor.getByText('last words').waitFor();
+  await later.client.quit();
+});
+
 test('a reset says what becomes of transfers, and leaves no half of a file, whoever has loaded it', async () => {
   const client = await machine.startClient({ env: { VD_START_AGAIN_CODE: String(startAgain) } });
   const cloud = machine.cloudClient();

@@ -18,11 +18,15 @@ export class QuitByHand {
   constructor(private readonly needs: QuitByHandNeeds) {}
 
   async quit(): Promise<void> {
-    const { shell, quit, appStorage } = this.needs;
-    if (this.isAsking) return;
-    if (appStorage.database?.wouldLose(isOfUnsentNotes) && !(await this.isMeant())) return;
-    quit.setQuitting(true);
-    shell.app.quit();
+    if (!(await this.mayEnd())) return;
+    this.needs.quit.setQuitting(true);
+    this.needs.shell.app.quit();
+  }
+
+  /** For whoever ends the client in another way. */
+  async mayEnd(): Promise<boolean> {
+    if (this.isAsking) return false;
+    return !this.needs.appStorage.database?.wouldLose(isOfUnsentNotes) || this.isMeant();
   }
 
   private async isMeant(): Promise<boolean> {

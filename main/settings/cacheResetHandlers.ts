@@ -4,6 +4,7 @@ import { isOfUnsentNotes } from '../../common/unsentNotes';
 import type { Shell } from '../../shell/types';
 import type { BridgeRegistry } from '../bridge/registry';
 import type { DirectoryCache } from '../diskCache/DirectoryCache';
+import type { QuitByHand } from '../lifecycle/QuitByHand';
 import { createMainLogger } from '../log/logger';
 import type { TransferLifecycleLock } from '../monitor/TransferLifecycleLock';
 import type { AppStorage } from '../storage/AppStorage';
@@ -16,6 +17,7 @@ interface CacheResetNeeds {
   appStorage: AppStorage;
   directoryCache: DirectoryCache;
   lifecycleLock: TransferLifecycleLock;
+  quitByHand: Pick<QuitByHand, 'mayEnd'>;
   discardTransfers(): Promise<void>;
   isDevelopment: boolean;
 }
@@ -31,6 +33,7 @@ export function registerCacheResetHandlers(needs: CacheResetNeeds): void {
   const { shell, registry, appStorage, directoryCache, lifecycleLock, isDevelopment } = needs;
 
   registry.handle(channels.settings.resetCache, async () => {
+    if (!(await needs.quitByHand.mayEnd())) return;
     const steps = [
       () => directoryCache.discard(),
       () => shell.session.clearLocalStorage(),

@@ -1,6 +1,6 @@
 import { renameSync } from 'node:fs';
 import Database from 'better-sqlite3';
-import { deleteDatabase, isDamage, setAsideDatabase, willPass } from './databaseFiles';
+import { deleteDatabase, isDamage, putInPlace, setAsideDatabase, willPass } from './databaseFiles';
 import { FileBackend } from './FileBackend';
 import { MemoryBackend } from './MemoryBackend';
 import { readableEntries } from './readableEntries';
@@ -121,17 +121,17 @@ export class AppStorageDatabase {
     return this.use(backend => backend.addMissing(entries, mark));
   }
 
-  /** Begins with a new file: one whose rows were deleted could still be damaged. Some entries move there. */
+  /** Begins with a new file: one whose rows were deleted could still be damaged. Some entries are in it from the start. */
   clearAll(isKept: (key: string) => boolean = () => false): void {
     const keys = this.overview(noKey, 0).map(([key]) => key);
     const kept = keys.filter(isKept).map((key): [string, string] => [key, this.get(key)!]);
-    this.late.clear();
+    const fresh = this.draft(kept);
     this.close();
     try {
-      deleteDatabase(this.path);
+      putInPlace(fresh, this.path);
+      this.late.clear();
     } finally {
       this.backend = this.openFile();
-      if (kept.length) this.writeBatch(kept);
     }
   }
 
@@ -199,22 +199,33 @@ export class AppStorageDatabase {
 
   /** The damaged file stays in its place until the new one is whole. */
   private rebuild(entries: StorageChanges): StorageBackend {
+    const fresh = this.draft(entries, backend => this.markRebuilt(backend));
+    try {
+      setAsideDatabase(this.path);
+      renameSync(fresh, this.path);
+    } catch (error) {
+      deleteDatabase(fresh);
+      throw error;
+    }
+    return new FileBackend(this.open(this.path));
+  }
+
+  /** A whole file beside the one in use. */
+  private draft(entries: StorageChanges, finish = (_: StorageBackend) => {}): string {
     const draft = draftOf(this.path);
     try {
       const fresh = new FileBackend(this.open(draft));
       try {
         fresh.write(entries);
-        this.markRebuilt(fresh);
+        finish(fresh);
       } finally {
         fresh.close();
       }
-      setAsideDatabase(this.path);
-      renameSync(draft, this.path);
     } catch (error) {
       deleteDatabase(draft);
       throw error;
     }
-    return new FileBackend(this.open(this.path));
+    return draft;
   }
 
   private markRebuilt(backend: StorageBackend): void {

@@ -27,6 +27,14 @@ export function deleteDatabase(path: string): void {
   for (const ending of endings) rmSync(path + ending, { recursive: true, force: true });
 }
 
+/** A whole database takes the place of a closed one. Of the two there is always one, whenever the machine stops. */
+export function putInPlace(whole: string, path: string): void {
+  // Their pages would go into the new file.
+  for (const ending of ['-wal', '-shm']) rmSync(path + ending, { recursive: true, force: true });
+  if (statSync(path, { throwIfNoEntry: false })?.isDirectory()) rmSync(path, { recursive: true });
+  renameSync(whole, path);
+}
+
 function codeOf(failure: unknown): string {
   const { code, cause } = Object(failure) as { code?: unknown; cause?: unknown };
   return code === undefined && cause ? codeOf(cause) : String(code);

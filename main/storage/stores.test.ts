@@ -211,6 +211,21 @@ test('storage: what found the disk full counts at once, and is written with a la
   expect(['tasks', 'old', 'small'].map(key => later.get(key))).toEqual([long, undefined, 'news']);
 });
 
+test('storage: a reset that finds no room for what is to stay loses none of it', () => {
+  const file = AppStorageDatabase.defaultPath(newFolder());
+  let isFull = false;
+  const store = new AppStorageDatabase(file, undefined, path => {
+    const disk = new Database(path);
+    if (isFull) disk.pragma('max_page_count = 1');
+    return disk;
+  });
+  store.set('note', 'mine');
+  isFull = true;
+  expect(() => store.clearAll(key => key === 'note')).toThrow('full');
+  store.close();
+  expect(new AppStorageDatabase(file).get('note')).toBe('mine');
+});
+
 test('storage: what is written in one turn is read at once, and kept together when the answers settle', async () => {
   const file = AppStorageDatabase.defaultPath(newFolder());
   let disk!: Database.Database;

@@ -102,8 +102,9 @@ function ResetRow() {
   const [state, setState] = useState<'idle' | 'asking' | 'resetting'>('idle');
   const reset = async () => {
     setState('resetting');
-    // The client starts anew, unless it fails.
-    if (!(await attempt(() => ipc.invoke(channels.settings.resetCache)))) setState('idle');
+    // The client starts anew, unless it fails or somebody thinks better of it.
+    await attempt(() => ipc.invoke(channels.settings.resetCache));
+    setState('idle');
   };
   const isResetting = state === 'resetting';
   return (

@@ -246,6 +246,11 @@ export class NoteService {
     return this.saving.saveLeftOver();
   }
 
+  /** Nothing that was written up to now gets lost, whatever happens to the page. */
+  keep(): void {
+    this.unsent.keep();
+  }
+
   /** The page goes. */
   leave(): void {
     this.unsent.leave();
@@ -254,7 +259,7 @@ export class NoteService {
 
   dispose(): void {
     this.saving.dispose();
-    this.unsent.keep();
+    this.keep();
   }
 
   /** For somebody who has chosen a note on another page and doesn't get to see it. */
