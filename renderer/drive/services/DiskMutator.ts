@@ -204,6 +204,11 @@ export class DiskMutator {
   /** The folder has got these items. */
   enter(dirKey: string, items: DiskItem[]): void {
     this.needs.onDirChanged(dirKey);
+    this.list(dirKey, items);
+  }
+
+  /** Only the listings here follow. */
+  list(dirKey: string, items: DiskItem[]): void {
     this.needs.cache.addItems(dirKey, items);
     this.needs.localStore.upsertItems(dirKey, items);
   }

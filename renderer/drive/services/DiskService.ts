@@ -102,10 +102,11 @@ export class DiskService {
     this.needs.onDirChanged();
   }
 
-  /** A file that was just uploaded. A load that is under way will bring it. */
+  /** A file that was just uploaded. */
   addItemToCache(dirKey: string, item: DiskItem): void {
-    if (this.loader.isLoading(dirKey)) return;
-    this.mutator.enter(dirKey, [item]);
+    // A load that is under way goes on: it would never end if each file of many began it anew.
+    if (this.loader.isLoading(dirKey)) this.mutator.list(dirKey, [item]);
+    else this.mutator.enter(dirKey, [item]);
     if (dirKey !== this.openFolder.dirKey) return;
     // Small files come by the dozen.
     this.publishTimer ??= setTimeout(() => {

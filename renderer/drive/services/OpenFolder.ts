@@ -95,10 +95,15 @@ export class OpenFolder {
 
   /** The listing in memory has followed a change. */
   showChanges(): void {
-    const snapshot = this.dirKey && this.needs.cache.get(this.dirKey);
-    if (!snapshot) return;
+    const held = this.dirKey && this.needs.cache.get(this.dirKey);
+    if (!held) return;
     const { store } = this.needs;
     const { status, current } = store.getState().disk;
+    // Others still change it, too.
+    const snapshot = {
+      ...held,
+      isChanging: current?.dirKey === this.dirKey ? current.isChanging : undefined,
+    };
     if (status === 'rejected' && current?.dirKey === this.dirKey) {
       // The failure stays told until the service has named the folder's rows. It may do so now.
       store.dispatch(diskActions.snapshotPatched(snapshot));
