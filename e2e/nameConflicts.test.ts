@@ -1,11 +1,12 @@
 import { createHash } from 'node:crypto';
 import { mkdirSync, readFileSync, writeFileSync } from 'node:fs';
 import path from 'node:path';
+import { setTimeout as wait } from 'node:timers/promises';
 import type { Frame } from 'playwright-core';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import type { CloudClient } from '../cloud/client/CloudClient';
 import { harbelOrdiskClient } from '../common/wire/harbelOrdiskClient';
-import { demoAccount, dropFiles, until } from './client';
+import { demoAccount, dropFiles, rowOf, until } from './client';
 import { Machine } from './machine';
 
 let machine: Machine;
@@ -25,6 +26,14 @@ async function filesIn(dirKey: string): Promise<Record<string, string[]>> {
   const request = { dir_key: dirKey, load_type: 1, local_version: '', count: 500 } as const;
   const { FileItem_items: files = [] } = await cloud.call(harbelOrdiskClient.DiskDirFileInfoList, request);
   return Object.fromEntries(files.map(file => [file.filename, [file.file_id, file.file_sha]]));
+}
+
+async function openFolder(name: string): Promise<void> {
+  await page.getByRole('button', { name: '文件', exact: true }).click();
+  const top = page.getByRole('navigation', { name: '面包屑导航' }).getByRole('button', { name: '全部' });
+  if (await top.isVisible()) await top.click();
+  await page.page().keyboard.press('F5');
+  await page.locator('[data-row-name]').getByText(name, { exact: true }).click();
 }
 
 const shaOf = (file: string) => createHash('sha1').update(readFileSync(file)).digest('hex');
@@ -59,11 +68,7 @@ test.each<Case>([
     wanted[file] = [wanted[file]?.[0] ?? expect.any(String), shaOf(path.join(source, file))];
   if (isMerged) wantedAlbum['other.txt'] = [expect.any(String), shaOf(path.join(source, 'album/other.txt'))];
 
-  await page.getByRole('button', { name: '文件', exact: true }).click();
-  const top = page.getByRole('navigation', { name: '面包屑导航' }).getByRole('button', { name: '全部' });
-  if (await top.isVisible()) await top.click();
-  await page.page().keyboard.press('F5');
-  await page.locator('[data-row-name]').getByText(name, { exact: true }).click();
+  await openFolder(name);
   await page.locator('[data-row-name]').getByText('album', { exact: true }).waitFor();
   await dropFiles(
     page,
@@ -76,4 +81,29 @@ test.each<Case>([
   await expect.poll(() => filesIn(album)).toEqual(wantedAlbum);
   await until(async () => (await page.locator('.side-entry .lu-badge').count()) === 0);
   expect([await filesIn(folder), await filesIn(album)]).toEqual([wanted, wantedAlbum]);
+});
+
+test('a question about a name waits for whoever writes, and leaves its buttons to who reads it', async () => {
+  const folder = await cloud.fill('/late', 1);
+  const source = path.join(machine.folder, '文件 1.txt');
+  writeFileSync(source, 'new');
+  await openFolder('late');
+  await rowOf(page, '文件 1.txt').waitFor();
+  await cloud.control('PUT', 'faults', [{ match: { name: 'DiskDirFileInfoList' }, bytesPerSecond: 1 }]);
+  await dropFiles(page, [source]);
+  await page.getByRole('button', { name: '全局搜索文件名' }).click();
+  const field = page.getByRole('textbox', { name: '全局搜索文件名' });
+  await page.page().keyboard.type('half');
+  await cloud.control('PUT', 'faults', []);
+  // Writers think, too.
+  await wait(3000);
+  await page.page().keyboard.type(' a name');
+  expect(await field.inputValue()).toBe('half a name');
+  await page.page().keyboard.press('Escape');
+
+  const question = page.getByRole('alertdialog');
+  await question.waitFor();
+  await page.page().keyboard.press('Enter');
+  await question.getByText('替换', { exact: true }).click();
+  await expect.poll(async () => (await filesIn(folder))['文件 1.txt']![1]).toBe(shaOf(source));
 });

@@ -41,3 +41,28 @@ export function useFreeMoment(isWaiting: boolean): boolean {
   }, [isWaiting]);
   return isWaiting && hasCome;
 }
+
+/** Whether the user is in the middle of a text. A click or key that goes elsewhere ends that. */
+function useIsWriting(): boolean {
+  const [isWriting, setWriting] = useState(false);
+  useEffect(() => {
+    // Those of checkboxes are plain events.
+    const write = (event: Event) => event instanceof InputEvent && setWriting(true);
+    const press = ({ target }: Event) => isEditable(target as Element) || setWriting(false);
+    const release = () => isEditable(document.activeElement) || setWriting(false);
+    const listeners = { input: write, click: press, drop: press, keyup: release };
+    for (const [type, listener] of Object.entries(listeners)) addEventListener(type, listener, true);
+    return () => {
+      for (const [type, listener] of Object.entries(listeners)) removeEventListener(type, listener, true);
+    };
+  }, []);
+  return isWriting;
+}
+
+/** Whether the time has come for a question that follows from what the user has begun: at once, but in no text. */
+export function usePauseInWriting(isWaiting: boolean): boolean {
+  const isWriting = useIsWriting();
+  const [hasCome, setCome] = useState(false);
+  if (hasCome !== isWaiting && !(isWaiting && isWriting)) setCome(isWaiting);
+  return isWaiting && hasCome;
+}

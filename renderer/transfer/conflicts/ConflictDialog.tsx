@@ -17,7 +17,7 @@ interface ConflictDialogProps {
 export function ConflictDialog(props: ConflictDialogProps) {
   const { conflictName, isFolder, isBlocked, onReplace, onSkip, onCancel } = props;
   const [isForAll, setForAll] = useState(false);
-  const skip = useRef<HTMLButtonElement>(null);
+  const text = useRef<HTMLDivElement>(null);
   const question = isBlocked
     ? '这里已有名为 "{{conflictName}}" 的文件，同名文件夹无法上传。请重命名其中一个后再试。'
     : isFolder
@@ -29,7 +29,9 @@ export function ConflictDialog(props: ConflictDialogProps) {
       isQuestion
       title={isFolder ? translate('同名文件夹') : translate('同名文件')}
       width={440}
-      initialFocus={skip}
+      // It comes when the service has looked: the next key or click may have been meant for the page.
+      initialFocus={text}
+      closeOnBackdrop={false}
       onClose={onCancel}
       footer={
         <>
@@ -39,9 +41,7 @@ export function ConflictDialog(props: ConflictDialogProps) {
           <Button variant="outline" onClick={onCancel}>
             {translate('取消')}
           </Button>
-          <Button ref={skip} onClick={() => onSkip(isForAll)}>
-            {translate('跳过')}
-          </Button>
+          <Button onClick={() => onSkip(isForAll)}>{translate('跳过')}</Button>
           {!isBlocked && (
             <Button theme="primary" onClick={() => onReplace(isForAll)}>
               {isFolder ? translate('合并') : translate('替换')}
@@ -50,7 +50,9 @@ export function ConflictDialog(props: ConflictDialogProps) {
         </>
       }
     >
-      {translate(question, { conflictName })}
+      <div ref={text} className="conflict-dialog__question" tabIndex={-1}>
+        {translate(question, { conflictName })}
+      </div>
     </ModalDialog>
   );
 }
