@@ -171,11 +171,11 @@ test('a folder that others never leave in peace says so, and still shows what th
   const opening = page.open(drive.folder);
   await expect.poll(() => page.shown().current).toMatchObject({ hasMore: true, isChanging: true });
   const [file] = page.shown().current!.items;
+  page.disk.addItemToCache(drive.folder, { ...file!, key: 'uploaded', name: '上传' });
+  await expect.poll(() => page.names()).toContain('上传');
   await page.disk.rename(file!, '新');
-  const uploaded = { ...file!, key: 'uploaded', name: '上传' };
-  page.disk.addItemToCache(drive.folder, uploaded);
-  await expect.poll(() => page.names()).toHaveLength(101);
-  expect(page.names()).toEqual(expect.arrayContaining(['新', '上传']));
+  expect(page.names()).toHaveLength(101);
+  expect(page.names()).toContain('新');
 
   await cloud.client().control('POST', 'reset');
   stopClock();
