@@ -1,5 +1,7 @@
 import { afterAll, beforeAll, expect, test } from 'vitest';
+import { channels } from '../bridge/channels';
 import { answerDialog } from './answerDialog';
+import { invoke } from './bridge';
 import { type Client, until } from './client';
 import { isInstalled, Machine } from './machine';
 import { hasSmallDisk, SmallDisk } from './SmallDisk';
@@ -32,7 +34,7 @@ async function openNotes(client: Client) {
 }
 
 test.skipIf(!isPossible)(
-  'nobody quits unasked while words in notes are nowhere but in the client',
+  'nobody quits or resets the client unasked while words in notes are nowhere but in the client',
   async () => {
     const client = await machine.startClient();
     await client.signIn();
@@ -52,12 +54,20 @@ test.skipIf(!isPossible)(
       );
     });
     const quit = async () => (await until(async () => (await tray.items()).at(-1))).clickEntry('退出');
-    disk.fill();
+    const thinkBetter = () =>
+      answerDialog(client, async question => {
+        await question.getByText('现在退出会丢失刚写的笔记').waitFor();
+        await question.page().keyboard.press('Escape');
+      });
     await quit();
-    await answerDialog(client, async question => {
-      await question.getByText('现在退出会丢失刚写的笔记').waitFor();
-      await question.page().keyboard.press('Escape');
-    });
+    await thinkBetter();
+    await invoke(page, channels.settings.openSettings, undefined);
+    const settings = await client.page('settings');
+    const reset = settings.getByRole('button', { name: '立即重置' });
+    await reset.click();
+    await settings.getByRole('button', { name: '确定' }).click();
+    await thinkBetter();
+    await reset.waitFor();
 
     disk.makeRoom();
     await quit();
