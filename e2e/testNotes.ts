@@ -48,6 +48,8 @@ export function openTestNotes() {
     /** The commands that were sent. */
     calls: [] as string[],
     weather: (_command: string): Weather => ({}),
+    /** An older service replaces whatever it has. */
+    isOlder: false,
     groupId: (name: string) => store.noteGroups.add(uid, name).id,
     add: (body: string, title = body, group = 1) =>
       store.notes.add(uid, markdownNoteType, { title, body, group }).id,
@@ -76,7 +78,8 @@ export function openTestNotes() {
     if (lost === 'request') throw new ApiError({ status: 0, url: name });
     if (refusedWith) throw new RequestProtocolError({ ...about, ret: refusedWith });
     notes.lastAsked = Date.now();
-    const run = () => rows.get(`${protocol}/${name}`)!.run(account, data, cloud, 'pc', '');
+    const heard = notes.isOlder ? { ...data, base_mtime: undefined } : data;
+    const run = () => rows.get(`${protocol}/${name}`)!.run(account, heard, cloud, 'pc', '');
     if (lateMs) {
       setTimeout(
         () =>

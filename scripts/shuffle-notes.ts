@@ -9,8 +9,8 @@ import type { Fault } from '../cloud/control/Faults';
 import { demoAccount } from '../e2e/client';
 import { Machine } from '../e2e/machine';
 import { Dice } from './shuffle/Dice';
-import { NoteHistory } from './shuffle/NoteHistory';
 import { NoteWriter } from './shuffle/NoteWriter';
+import { noteFindings } from './shuffle/noteFindings';
 
 const { values } = parseArgs({
   options: { seed: { type: 'string', default: '1' }, minutes: { type: 'string', default: '10' } },
@@ -41,13 +41,6 @@ async function changeWeather(notes: NoteClient, dice: Dice, end: number): Promis
   await notes.user.control('PUT', 'faults', []);
 }
 
-async function follow(history: NoteHistory, end: number): Promise<void> {
-  while (Date.now() < end) {
-    await history.look();
-    await wait(200);
-  }
-}
-
 async function write(writer: NoteWriter, end: number): Promise<void> {
   while (Date.now() < end) await writer.act();
 }
@@ -61,7 +54,6 @@ try {
   await notes.remove(...(await notes.list()).map(({ note_id }) => note_id));
   await notes.add('<p>rich</p>', { title: 'rich' });
   await notes.add('plain', { title: 'plain', isMarkdown: true });
-  const history = new NoteHistory(notes);
   const writers = [machine, otherMachine].map(
     (on, index) =>
       new NoteWriter('ab'[index]!, on, new Dice(2 * seed + index), step => say(`${'ab'[index]} ${step}`)),
@@ -70,22 +62,18 @@ try {
   const end = Date.now() + Number(values.minutes) * 60_000;
   await Promise.all([
     ...writers.map(writer => write(writer, end)),
-    follow(history, end),
     changeWeather(notes, new Dice(seed), end),
   ]);
   say('all is well again');
   const latest = Date.now() + longestWait;
-  let found = await history.findings(writers);
-  while (found.wrong.length && Date.now() < latest) {
+  let found = await noteFindings(notes, writers);
+  while (found.length && Date.now() < latest) {
     await wait(1000);
-    found = await history.findings(writers);
+    found = await noteFindings(notes, writers);
   }
-  for (const finding of found.wrong) console.log(`FOUND     ${finding}`);
-  // The service replaces whatever it has, so the one who wrote these couldn't keep them.
-  if (found.overtaken.length)
-    say(`late saves of the other machine have replaced ${found.overtaken.join(' ')}`);
+  for (const finding of found) console.log(`FOUND     ${finding}`);
   say(`${writers.flatMap(({ words }) => [...words]).length} words in ${(await notes.list()).length} notes`);
-  if (found.wrong.length) process.exitCode = 1;
+  if (found.length) process.exitCode = 1;
 } finally {
   await otherMachine.stop();
   await machine.stop();

@@ -6,6 +6,7 @@ import {
   type NoteBody,
   type NoteListRequest,
   type NoteWireGroup,
+  noteIsOther,
 } from '../../common/wire/harbelNote';
 import type { Cloud } from '../Cloud';
 import { notePictureAddress } from '../contents/notePictures';
@@ -25,7 +26,9 @@ export const noteRows: Rows<typeof harbelNote> = {
   },
 
   NoteModify({ uid }, data, { store }, source) {
-    const { id, type } = store.notes.get(uid, text(data.note_id));
+    const { id, type, modified: known } = store.notes.get(uid, text(data.note_id));
+    // It was held up on its way, or two have saved at once.
+    if (data.base_mtime !== undefined && data.base_mtime !== known) throw new Refusal(noteIsOther);
     const { modified, version } = store.notes.change(uid, id, textOf(type, data));
     store.activity.recordNote(uid, 'edit', source, id);
     return { note_mtime: modified, diff_version: version };

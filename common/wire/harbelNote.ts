@@ -5,7 +5,7 @@ export const harbelNote = commandsOf('harbelNote', {
   NoteAdd: deed<NoteAddRequest, NoteAddAnswer>(14001),
   /** Into the deleted notes. */
   NoteDelete: command<{ note_ids: string[] }, NoteResultsAnswer>(14002),
-  /** Replaces whatever is there, so it must not come a second time, when that is newer. */
+  /** Must not come a second time, when the note is newer. */
   NoteModify: deed<NoteModifyRequest, NoteModifyAnswer>(14003),
   NoteDetail: command<{ note_id: string; is_from_recycle: boolean }, { item: NoteWireDetail }>(14005),
   NoteGroupGet: command<Empty, { group_items: NoteWireGroup[] }>(14011),
@@ -87,9 +87,14 @@ export interface NoteAddRequest extends NoteBody {
   thumb_url: string;
 }
 
+/** The answer to a save whose note isn't any more as its sender knows it. */
+export const noteIsOther = 24410;
+
 export interface NoteModifyRequest extends NoteAddRequest {
   note_id: string;
   local_mtime: number;
+  /** The change time of the note that this one continues. Without it, whatever is there is replaced. */
+  base_mtime?: number;
 }
 
 export interface NoteModifyAnswer {

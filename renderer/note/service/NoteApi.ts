@@ -1,5 +1,5 @@
 import type { Loose } from '../../../common/wire/command';
-import { harbelNote, type NoteWireItem } from '../../../common/wire/harbelNote';
+import { harbelNote, type NoteWireItem, noteIsOther } from '../../../common/wire/harbelNote';
 import { md5Hex } from '../../foundation/crypto/digests';
 import { mapServerError, RequestProtocolError } from '../../foundation/errors';
 import { needed } from '../../foundation/request/needed';
@@ -14,6 +14,10 @@ const tooLong = 1029;
 /** The service doesn't have it any more. */
 export const isGone = (error: unknown): boolean =>
   error instanceof RequestProtocolError && error.ret === noSuchNote;
+
+/** Somebody else has saved it since the client has looked. */
+export const isOther = (error: unknown): boolean =>
+  error instanceof RequestProtocolError && error.ret === noteIsOther;
 
 /** The service's own words for it speak of files. */
 function explainTooLong(error: unknown): never {
@@ -73,8 +77,13 @@ export class NoteApi {
     return { noteId: needed(made.note_id), noteMtime: made.note_mtime ?? 0 };
   }
 
-  async modifyNote(noteId: string, text: NoteText, localMtime: number): Promise<{ noteMtime: number }> {
-    const data = { note_id: noteId, ...textFields(text), local_mtime: localMtime };
+  async modifyNote(
+    noteId: string,
+    text: NoteText,
+    { localMtime, baseMtime }: { localMtime: number; baseMtime?: number },
+  ): Promise<{ noteMtime: number }> {
+    const times = { local_mtime: localMtime, base_mtime: baseMtime };
+    const data = { note_id: noteId, ...textFields(text), ...times };
     const timeoutMs = timeFor(text.content.length);
     const { note_mtime = 0 } = await this.request
       .webapp({ ...harbelNote.NoteModify, data, timeoutMs })

@@ -3,7 +3,7 @@ import { RequestProtocolError } from '../../foundation/errors';
 import { translate } from '../../foundation/i18n/i18n';
 import { notePageSize } from '../noteSlice';
 import type { NoteItem } from '../records';
-import { isGone, type NoteApi, type NoteText } from './NoteApi';
+import { isGone, isOther, type NoteApi, type NoteText } from './NoteApi';
 import { forgetSent, isCurrent, longestDelay, type NoteRecord, type NoteRecords } from './NoteRecords';
 import type { UnsentNotes } from './unsent';
 
@@ -71,9 +71,17 @@ export class NoteSaver {
       return;
     }
     const sent = await this.beginSending(note, there?.content);
-    const asked = this.needs.api.modifyNote(note.serverId, sent.text, note.changedAt);
-    const { noteMtime } = await answerTo(asked, note);
-    this.confirm(note, sent, noteMtime);
+    const times = { localMtime: note.changedAt, baseMtime: there?.updatedAt ?? note.base?.mtime };
+    try {
+      const asked = this.needs.api.modifyNote(note.serverId, sent.text, times);
+      const { noteMtime } = await answerTo(asked, note);
+      this.confirm(note, sent, noteMtime);
+    } catch (error) {
+      if (!isOther(error)) throw error;
+      forgetSent(note, sent.md5);
+      note.told = undefined;
+      await this.replace(note);
+    }
   }
 
   /** The service has all of it, unless an older text has come after all. */

@@ -341,6 +341,7 @@ test.each<{ when: string; seconds: number; work?: (device: TestDevice) => void }
 ])(
   'an older text that was given up and arrives $when replaces nothing for long',
   async ({ seconds, work }) => {
+    notes.isOlder = true;
     const id = notes.add('a');
     const device = await openList();
     once('NoteModify', { lateMs: 1000 * seconds });

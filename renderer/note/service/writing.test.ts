@@ -32,17 +32,14 @@ class Writer {
 const pictureOf = (number: number) => `data:image/png;base64,${String(number).padStart(1000, 'A')}`;
 
 const fair = (): Weather => ({});
-const weathersOf = (
-  dice: Dice,
-  longestDelay: number,
-  lateSaves: string[],
-): ((command: string) => Weather)[] => [
+/** With the commands that may come late, and by how much. */
+const weathersOf = (dice: Dice, late: Record<string, number>): ((command: string) => Weather)[] => [
   fair,
   () => ({ delayMs: dice.between(1, 5000) }),
   () => ({ lost: dice.pick([undefined, 'request', 'answer'] as const), delayMs: dice.between(1, 500) }),
   () => ({ refusedWith: dice.pick([undefined, 190044]) }),
   () => ({ lost: 'request' }),
-  command => (lateSaves.includes(command) ? { lateMs: dice.between(1, longestDelay) } : {}),
+  command => (command in late ? { lateMs: dice.between(1, late[command]!) } : {}),
 ];
 
 // With an even number somebody else writes in the same notes.
@@ -54,6 +51,7 @@ test.each(Array.from({ length: 60 }, (_, seed) => seed))('no word gets lost in s
     vi.useRealTimers();
   });
   const isAlone = seed % 2 === 1;
+  notes.isOlder = seed % 4 === 1;
   const dice = new Dice(seed);
   const [a, b] = [notes.groupId('A'), notes.groupId('B')];
   for (let count = 0; count < 30; count++) notes.add(`old${count}`, `old${count}`, dice.pick([1, a]));
@@ -96,8 +94,7 @@ test.each(Array.from({ length: 60 }, (_, seed) => seed))('no word gets lost in s
       isAlone ? 0 : 10,
       () => {
         const note = dice.pick(notes.list());
-        // Two who write within ten seconds may take each other's words away.
-        if (!note || Date.now() < notes.lastAsked + 16_000) return;
+        if (!note) return;
         const word = `w${words.size}.`;
         words.set(word, 0);
         notes.change(note.id, `${notes.bodyOf(note.id)} ${word}`);
@@ -133,13 +130,9 @@ test.each(Array.from({ length: 60 }, (_, seed) => seed))('no word gets lost in s
     'change the weather': [
       3,
       () => {
-        // What comes later may take away the words of somebody else.
-        notes.weather = dice.pick(
-          isAlone
-            ? weathersOf(dice, 60_000, ['NoteModify'])
-            : // Somebody may write on in the second note that a late first save has made.
-              weathersOf(dice, 4500, ['NoteAdd', 'NoteModify']),
-        );
+        // Somebody may write on in the second note that a late first save has made.
+        const late = { NoteModify: 60_000, ...(!isAlone && { NoteAdd: 4500 }) };
+        notes.weather = dice.pick(weathersOf(dice, late));
       },
     ],
     'pull the cable': [
