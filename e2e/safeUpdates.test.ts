@@ -13,6 +13,7 @@ import path from 'node:path';
 import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest';
 import type { UpdatePolicy } from '../common/updatePolicy';
 import type { Release } from '../main/update/updater/releaseManifest';
+import { installRelease } from '../packaging/installRelease';
 import { hasSmallDisk, SmallDisk } from './SmallDisk';
 import { TrialDesk } from './updates/TrialDesk';
 
@@ -241,6 +242,13 @@ test('whenever everything is killed, the next start runs a whole version and lea
     expect(packages(), moment).toContain('newer.part');
     await next.kill();
   }
+});
+
+test('whoever installs a release by hand keeps the client that is there until the new one is whole', async () => {
+  const wrong = { ...(await desk.pack(97)), version: '1.0.0.98' };
+  const folder = path.join(desk.folder, 'releases/97');
+  await expect(installRelease(wrong, folder, desk.home)).rejects.toThrow('安装包与更新清单不符');
+  await desk.start().prints(/1\.0\.0\.96 rests/);
 });
 
 test('a mandatory update comes before everything else, until it is installed', async () => {

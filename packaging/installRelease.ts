@@ -1,4 +1,4 @@
-import { closeSync, mkdirSync, openSync, rmSync, symlinkSync } from 'node:fs';
+import { closeSync, mkdirSync, openSync, rmSync } from 'node:fs';
 import path from 'node:path';
 import { Installation } from '../main/update/updater/Installation';
 import type { Release } from '../main/update/updater/releaseManifest';
@@ -16,12 +16,13 @@ export async function installRelease(
   try {
     const draft = installation.draft();
     await unpackPackage(opened, draft);
-    // Not before: without room to unpack, the client that is there still has to start.
-    for (const left of ['current', 'fallback', 'failed']) rmSync(path.join(home, left), { force: true });
+    // Whatever fails, the client that is there still has to start. Only the same build has to go first.
+    const needless = installation.isCurrent ? ['current', 'fallback', 'failed'] : ['fallback', 'failed'];
+    for (const left of needless) rmSync(path.join(home, left), { force: true });
     await installation.add(draft, version, sha256);
   } finally {
     closeSync(opened);
   }
   installation.placeLauncher();
-  symlinkSync(`versions/${version}`, path.join(home, 'current'));
+  installation.link('current', version);
 }

@@ -124,7 +124,12 @@ export class Installation {
 
   /** This version has been put in place and hasn't proven itself yet: the launcher takes it back when it fails. */
   get isOnTrial(): boolean {
-    return this.linked('fallback') !== undefined && this.linked('current') === this.running.version;
+    return this.linked('fallback') !== undefined && this.isCurrent;
+  }
+
+  /** Others run until somebody starts the client anew. */
+  get isCurrent(): boolean {
+    return this.linked('current') === this.running.version;
   }
 
   /**
@@ -135,7 +140,7 @@ export class Installation {
     if (this.isStartConfirmed || !this.isWritable) return undefined;
     this.isStartConfirmed = true;
     const { version } = this.running;
-    if (this.linked('current') !== version) return undefined;
+    if (!this.isCurrent) return undefined;
     const before = this.linked('fallback');
     rmSync(path.join(this.home, 'fallback'), { force: true });
     await flush(this.home);
@@ -207,7 +212,7 @@ export class Installation {
   }
 
   /** There is never a moment without the link. */
-  private link(name: 'current' | 'fallback', version: string): void {
+  link(name: 'current' | 'fallback', version: string): void {
     const draft = path.join(this.home, `.${name}-new`);
     rmSync(draft, { force: true });
     symlinkSync(`versions/${version}`, draft);
