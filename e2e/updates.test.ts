@@ -1,4 +1,4 @@
-import { existsSync, readlinkSync, rmSync, symlinkSync } from 'node:fs';
+import { existsSync, readlinkSync, rmSync, symlinkSync, writeFileSync } from 'node:fs';
 import path from 'node:path';
 import type { Locator } from 'playwright-core';
 import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest';
@@ -84,7 +84,10 @@ test('a mandatory update covers the client, and comes first at the next start', 
   await (await mandatoryWindow(client)).getByText(/暂不更新并退出|Exit without updating/).click();
   expect(await client.program.ended).toBe(0);
 
+  // As the launcher leaves it when the new version hasn't started.
+  writeFileSync(inFolder('installed/failed'), 'versions/1.0.0.97');
   const again = await start();
+  await (await again.frame('/dialog.html')).getByRole('button').click();
   const cover = await mandatoryWindow(again);
   expect(again.frames().some(frame => frame.url().includes('/renderer/'))).toBe(false);
   const updated = await afterClick(again, cover.getByText(/重启更新|Restart and update/));

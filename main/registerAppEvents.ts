@@ -26,7 +26,8 @@ export function registerAppEvents(needs: AppEventNeeds): void {
   shell.app.allWindowsClosed.on(() => {
     // The sign-in window has gone without a sign-in, and so have the old account's windows.
     if (accountSwitch.isSwitching()) accountSwitch.cancelAccountSwitch();
-    else if (process.platform !== 'darwin') shell.app.quit();
+    // Before that, the start goes on when somebody has answered its question.
+    else if (needs.isMainWindowAllowed() && process.platform !== 'darwin') shell.app.quit();
   });
 
   const comeToFront = () => {
