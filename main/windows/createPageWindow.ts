@@ -1,4 +1,4 @@
-import { centreOf } from '../../shell/centreOf';
+import { centreOfClient } from '../../shell/centreOf';
 import type { ShellPage, ShellWindow, ShellWindows, WindowOptions } from '../../shell/types';
 
 export interface PageWindow {
@@ -11,9 +11,10 @@ export function createPageWindow(
   windows: ShellWindows,
   options: WindowOptions & { content: 'own' | 'outside' },
 ): PageWindow {
-  const below = windows.focused();
-  const position = options.position ?? (below ? centreOf(below, options) : undefined);
-  const window = windows.create({ ...options, position });
+  const window = windows.create({
+    ...options,
+    position: options.position ?? centreOfClient(windows, options),
+  });
   window.readyToShow.once(() => window.show());
   return { window, page: window.page as ShellPage };
 }

@@ -1,5 +1,5 @@
 import path from 'node:path';
-import { centreOf } from '../../centreOf';
+import { centreOf, centreOfClient } from '../../centreOf';
 import type { DialogLanguage, DialogQuestion, DialogReply, DialogTask, FileTask } from '../../dialogMessages';
 import type {
   MessageOptions,
@@ -114,11 +114,10 @@ export class PageDialogs implements ShellDialogs {
     const { windows, shellPages, name, log } = this.needs;
     const { title = name, size, fitsContent = false } = look;
     const theme = this.needs.theme();
-    const below = parent ?? windows.focused();
     const window = windows.create({
       ...size,
       title,
-      position: below ? centreOf(below, size) : undefined,
+      position: parent ? centreOf(parent, size) : centreOfClient(windows, size),
       background: backgrounds[theme],
       resizable: !fitsContent,
       minimizable: false,
