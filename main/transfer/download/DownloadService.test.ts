@@ -1,5 +1,13 @@
 import { spawn } from 'node:child_process';
-import { mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import {
+  mkdirSync,
+  mkdtempSync,
+  readdirSync,
+  readFileSync,
+  rmSync,
+  symlinkSync,
+  writeFileSync,
+} from 'node:fs';
 import { tmpdir } from 'node:os';
 import path from 'node:path';
 import { fileURLToPath } from 'node:url';
@@ -162,6 +170,19 @@ test('a file that somebody has put in the place of a half-loaded one stays when 
   client.forget('1');
   await quit(client);
   expect(inFolder()).toMatchObject({ 'file.bin.hbdl': sha1Of('mine') });
+});
+
+test('where all that was half loaded goes, a folder out of reach keeps nothing but its own', async () => {
+  const { folder, server, open, quit, inFolder } = await prepare();
+  const before = open();
+  await loadMost(server, before, folder);
+  await quit(before);
+  const client = open();
+  const lost = path.join(path.dirname(folder), 'lost');
+  symlinkSync(lost, lost);
+  const [target] = client.targets;
+  await client.service.discardAll([{ ...target!, targetPath: path.join(lost, 'there/file.bin') }, target!]);
+  expect(inFolder()).toEqual({});
 });
 
 test('a quit before anything has arrived costs nothing', async () => {

@@ -220,10 +220,12 @@ export class DownloadService {
     this.cleanups.track({ ...owner, targetPath }, undefined, () => discardRecorded(target));
   }
 
-  /** The same for tasks of anybody, once nothing writes any more. */
+  /** The same for tasks of anybody, once nothing writes any more. A folder out of reach keeps only its own. */
   async discardAll(targets: readonly DownloadTargetRecord[]): Promise<void> {
     await Promise.all(this.cleanups.confirmations());
-    for (const target of targets) await discardRecorded(target);
+    for (const target of targets) {
+      await discardRecorded(target).catch(error => log.warn('a half of a download stays:', error));
+    }
   }
 
   /** As a stop, but the download can go on. */

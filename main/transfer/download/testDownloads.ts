@@ -9,8 +9,13 @@ import { AppStorageDatabase } from '../../storage/AppStorageDatabase';
 import { ProxyClient } from '../http/ProxyClient';
 import type { TransferEngineEvent } from '../TransferEngineEvent';
 import { DownloadService } from './DownloadService';
-import { forgetDownloadTargets, openDownloadTargetJournal } from './openDownloadTargetJournal';
+import {
+  allDownloadTargets,
+  forgetDownloadTargets,
+  openDownloadTargetJournal,
+} from './openDownloadTargetJournal';
 import type { DownloadOrder } from './planDownload';
+import type { DownloadTargetRecord } from './targetRecords';
 
 export const blockSize = 2 * 1024 * 1024;
 const pieceBytes = 64 * 1024;
@@ -144,6 +149,11 @@ export class TestClient {
     forgetDownloadTargets({ uid: '7', storage: this.storage }, [taskId], (id, target) =>
       this.service.discardLeftovers(id, target),
     );
+  }
+
+  /** Of all its tasks. */
+  get targets(): DownloadTargetRecord[] {
+    return allDownloadTargets(this.storage);
   }
 
   async quit(): Promise<boolean> {
