@@ -395,8 +395,11 @@ export interface SessionRequest {
   url: string;
   method: string;
   headers: Headers;
-  /** The whole Cookie header; the stored cookies are not added to it. The signal ends the wait for it as well. */
-  cookie: string | Promise<string>;
+  /**
+   * The whole Cookie header; the stored cookies are not added to it. The signal ends the wait for it as well. With null
+   * there is none, and no cookie of the answer is kept.
+   */
+  cookie: string | null | Promise<string>;
   body?: string | Uint8Array;
   signal?: AbortSignal;
   /** It must not arrive twice. So it gets a connection of its own: of a kept one that closes nobody can say why. */

@@ -41,7 +41,7 @@ export function connectMonitor(uid: string, needs: Needs): Reporter {
         if (!url) return;
         const headers = { 'content-type': 'text/plain;charset=UTF-8' };
         const signal = AbortSignal.timeout(longestMs);
-        const sent = { url: address, method: 'POST', headers, cookie: '', body, signal };
+        const sent = { url: address, method: 'POST', headers, cookie: null, body, signal };
         const { status } = await session.request(sent);
         if (status >= 400) throw new Error(`The collector answered ${status}`);
       },

@@ -80,7 +80,7 @@ globalThis.desktop = {
   },
 };
 
-async function exchange({ id, url, method, headers, body }, take) {
+async function exchange({ id, url, method, headers, credentials, body }, take) {
   const abort = new AbortController();
   running.set(id, abort);
   try {
@@ -89,7 +89,7 @@ async function exchange({ id, url, method, headers, body }, take) {
       // The host knows the request by this header when it passes, and takes it off.
       headers: { ...headers, 'x-host-request': String(id) },
       body: body === null ? undefined : Uint8Array.fromBase64(body),
-      credentials: 'include',
+      credentials,
       cache: 'no-store',
       signal: abort.signal,
     });

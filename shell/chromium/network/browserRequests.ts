@@ -85,6 +85,7 @@ export class BrowserRequests {
         url,
         method,
         headers,
+        credentials: exchange.cookie === null ? 'omit' : 'include',
         body: body === undefined ? null : Buffer.from(body as string).toString('base64'),
       });
     } catch (error) {
@@ -157,6 +158,7 @@ export class BrowserRequests {
       return undefined;
     }
     const { cookie } = running;
-    return { ...headers, ...running.headers, ...(cookie && { cookie }) };
+    // The browser would add its own to a request without the header.
+    return { ...headers, ...running.headers, ...(cookie !== null && { cookie }) };
   }
 }

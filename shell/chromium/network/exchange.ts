@@ -5,7 +5,7 @@ export interface Exchange {
   url: string;
   method: string;
   headers: Headers;
-  cookie: string;
+  cookie: string | null;
   body?: string | Uint8Array;
   signal?: AbortSignal;
   isOnce?: boolean;

@@ -56,7 +56,7 @@ export class HostRequests {
     const { 'set-cookie': setCookies, ...own } = response.headers;
     const [body] = await Promise.all([
       bodyOf(response),
-      setCookies && this.needs.cookies.keep(exchange.url, setCookies),
+      exchange.cookie !== null && setCookies && this.needs.cookies.keep(exchange.url, setCookies),
     ]);
     const status = response.statusCode!;
     if (!own.location || ![301, 302, 303, 307, 308].includes(status))

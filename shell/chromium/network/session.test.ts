@@ -140,7 +140,7 @@ test('a download is counted where redirects lead, with headers that scripts of p
   await session.count({ ...counted, url: address('localhost', '/moved?to=/there') });
   expect(told).toEqual([200, 3]);
   expect(seen.at(-1)).toMatchObject({ url: '/there', headers: { ...counted.headers, cookie: 'own=1' } });
-  await session.count({ ...counted, cookie: '', url: address('localhost', '/there') });
+  await session.count({ ...counted, cookie: null, url: address('localhost', '/there') });
   expect(seen.at(-1)?.headers).not.toHaveProperty('cookie');
 
   const signal = AbortSignal.timeout(200);
@@ -152,8 +152,8 @@ test('a download is counted where redirects lead, with headers that scripts of p
 
 test('a proxy with a login comes and goes while the browser runs', async () => {
   const url = 'http://cloud.example/x';
-  const get = async () => {
-    const { status, body } = await session.request({ url, method: 'GET', headers: {}, cookie: '' });
+  const get = async (cookie: string | null = '') => {
+    const { status, body } = await session.request({ url, method: 'GET', headers: {}, cookie });
     return `${status} ${Buffer.from(body)}`;
   };
   const port = portOf(proxy);
@@ -167,7 +167,7 @@ test('a proxy with a login comes and goes while the browser runs', async () => {
   session.answerProxyLogin(asked =>
     asked.host === '127.0.0.1' && asked.port === port ? { username: 'ann', password: 'secret' } : undefined,
   );
-  expect(await get()).toBe('200 proxied http://cloud.example/x');
+  for (const cookie of ['', null]) expect(await get(cookie)).toBe('200 proxied http://cloud.example/x');
 
   await session.setProxy({ kind: 'direct' });
   await expect(get()).rejects.toThrow();

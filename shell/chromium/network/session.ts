@@ -131,7 +131,7 @@ export class BrowserSession implements ShellSession {
       if (!('movedTo' in reply)) return { url: exchange.url, ...reply };
       const { movedTo: url, method } = reply;
       // Cookies given for one host are not for another.
-      const cookie = new URL(url).host === new URL(first.url).host ? ownCookie : '';
+      const cookie = ownCookie === null || new URL(url).host === new URL(first.url).host ? ownCookie : '';
       const verdict = judge ? await judge(url) : { cookie };
       if (verdict === 'refuse') throw new Error(`The redirect to ${new URL(url).host} was refused`);
       exchange = { ...exchange, url, method, cookie: verdict.cookie, ...contentFor(exchange, url, method) };
