@@ -94,10 +94,16 @@ function show(request: CloudRequest, cloud: Cloud): Answer {
   const key = reader
     ? `<input type="hidden" name="key" value="${cloud.links.make('document', reader)}">`
     : '';
+  // Browsers keep the title, what was typed and, for the way back, the whole page.
+  const title = reader ? onlineDocumentNames[found.doc_type as keyof typeof onlineDocumentNames] : found.name;
+  const attributes = reader ? ' autocomplete="off"' : '';
+  const script = reader
+    ? "<script>addEventListener('pageshow', ({ persisted }) => persisted && location.reload())</script>"
+    : '';
   return page({
-    title: found.name,
+    title,
     lang,
-    body: `<main><h1>${escapeHtml(found.name)}</h1><form method="post" action="${docAddress(found, cloud)}">${key}
+    body: `${script}<main><h1>${escapeHtml(found.name)}</h1><form method="post" action="${docAddress(found, cloud)}"${attributes}>${key}
 <textarea name="text" aria-label="${text('正文')}">\n${escapeHtml(cloud.store.blobs.text(found.sha!))}</textarea>
 <button class="main">${text('保存')}</button></form></main>`,
   });
