@@ -138,6 +138,8 @@ export const channels = {
      * when it has taken them away.
      */
     nativeHandOver: request<[pasteDir: string, isWhole: boolean], boolean>(),
+    /** File managers have had time to copy what they were given; some of it has moved into the safe box. */
+    forgetPasted: send(),
     onClipboardChanged: push(),
   },
   /** The window that shows the calling page. */
@@ -172,6 +174,8 @@ export const channels = {
     sendBeacons: send<[addresses: string[]]>(),
     /** To a collector, what the browser doesn't take over from a page that goes. */
     sendReport: send<[report: { address: string; body: string }]>(),
+    /** All small pictures of files that are kept on the disk. */
+    forgetPictures: send(),
     download: request<[a: unknown, b: unknown]>(),
     cancelDownload: request<[id: unknown]>(),
     pauseDownload: request<[id: unknown]>(),
@@ -383,7 +387,8 @@ export const channels = {
     album: {
       getSnapshot: sync<[uid: string, scope: string]>(),
       saveSnapshotAsync: request<[args: [uid: string, scope: string, payload: object]], void>(),
-      deleteSnapshotAsync: request<[args: [uid: string, scope: string]], void>(),
+      /** Without a scope, all of the account. */
+      deleteSnapshotAsync: request<[args: [uid: string, scope?: string]], void>(),
     },
     meta: {
       get: request<[args: unknown]>(),

@@ -198,11 +198,20 @@ test('of what has moved in, nothing is left that was opened, saved, uploaded or 
     [`${name}.py`]: strToU8(`print("${word}")`),
     [`${name}.pdf`]: pdfOf(word),
     [`${name}.zip`]: zipSync({ [`in ${name}.log`]: strToU8(word) }, { level: 0 }),
+    [`${name}.png`]: await sharp({ create: { width: 40, height: 30, channels: 3, background: 'red' } })
+      .png()
+      .toBuffer(),
   };
   for (const [name, content] of Object.entries(contents))
     await uploadFile(cloud, { folder, name, content: Buffer.from(content) });
+  await press('照片');
+  await page.locator('[data-row-id]:visible').first().waitFor();
+  await press('首页');
+  await page.locator('.home-page').waitFor();
+  // The page that comes now knows the photos only from the disk.
   await showFiles(page);
   await rowOf(page, name).dblclick(besideName);
+  await look(rowOf(page, `${name}.png`).locator('img'));
 
   writeFileSync(await open(`${name}.txt`), `${word} saved`);
   await rowOf(page, `${name}.txt`).getByText('11 B').waitFor();

@@ -266,6 +266,10 @@ export function createHost({ shell, application, userData, logFolder, monitor }:
   });
   const sessionProxy = new SessionProxy(shell.session);
 
+  const pictureCaching = new PictureCaching({
+    store: new PictureStore(path.join(userData, 'pictures')),
+    config,
+  });
   return {
     userData,
     config,
@@ -287,7 +291,7 @@ export function createHost({ shell, application, userData, logFolder, monitor }:
     monitor,
     monitorStart,
     quit,
-    pictureCaching: new PictureCaching({ store: new PictureStore(path.join(userData, 'pictures')), config }),
+    pictureCaching,
     browserFailures: new BrowserFailures({
       app: shell.app,
       userData,
@@ -323,6 +327,7 @@ export function createHost({ shell, application, userData, logFolder, monitor }:
         editStorage,
         directoryCache,
         webRequests,
+        pictureCaching,
         isOnline,
         sessionProxy,
         recovery,

@@ -437,6 +437,8 @@ export interface ShellSession {
   cookiesFor(url: string): Promise<Cookie[]>;
   setCookie(cookie: Cookie): Promise<void>;
   clearCookies(): Promise<void>;
+  /** What the browser keeps of answers. */
+  clearCache(): Promise<void>;
   /** What own pages keep in their local storage. */
   clearLocalStorage(): Promise<void>;
   setProxy(proxy: ProxyRule): Promise<void>;

@@ -44,7 +44,11 @@ export function writeAlbumSnapshot(db: Database, uid: string, scope: string, pay
   })();
 }
 
-export function deleteAlbumSnapshot(db: Database, uid: string, scope: string): void {
-  if (!isValid(uid, scope)) return;
-  db.prepare('DELETE FROM album_snapshots WHERE uid = ? AND scope = ?').run(uid, scope);
+/** Without a scope, all of the account. */
+export function deleteAlbumSnapshot(db: Database, uid: string, scope?: string): void {
+  if (!isValid(uid, scope ?? 'all')) return;
+  db.prepare('DELETE FROM album_snapshots WHERE uid = @uid AND scope = coalesce(@scope, scope)').run({
+    uid,
+    scope: scope ?? null,
+  });
 }

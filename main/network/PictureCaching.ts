@@ -46,6 +46,11 @@ export class PictureCaching {
     });
   }
 
+  /** Some of them may be private now. Nobody knows which: their addresses don't tell. */
+  async forgetAll(session: ShellSession): Promise<void> {
+    await Promise.all([this.needs.store.clear(), session.clearCache()]);
+  }
+
   isPreviewPictureHost(url: string): boolean {
     if (!URL.canParse(url)) return false;
     const { hostname } = new URL(url);

@@ -47,6 +47,11 @@ export class PictureStore {
     await this.dropOldest(files);
   }
 
+  async clear(): Promise<void> {
+    this.files = undefined;
+    await rm(this.folder, { recursive: true, force: true });
+  }
+
   private async dropOldest(files: Map<string, number>): Promise<void> {
     let total = 0;
     for (const size of files.values()) total += size;

@@ -4,6 +4,7 @@ import { Signal } from '../../shell/signal';
 import type { Shell, ShellPage } from '../../shell/types';
 import { BridgeRegistry } from '../bridge/registry';
 import { registerNetworkHandlers } from './networkHandlers';
+import type { PictureCaching } from './PictureCaching';
 import type { WebRequestProxy } from './WebRequestProxy';
 
 beforeEach(() => void vi.useFakeTimers());
@@ -15,7 +16,13 @@ test('each page hears once when the service goes out of reach and when it is bac
   const shell = { app: { pages: () => pages }, system: { resumed } } as unknown as Shell;
   const registry = new BridgeRegistry();
   let online = true;
-  registerNetworkHandlers({ shell, registry, webRequests: {} as WebRequestProxy, isOnline: () => online });
+  registerNetworkHandlers({
+    shell,
+    registry,
+    webRequests: {} as WebRequestProxy,
+    pictureCaching: {} as PictureCaching,
+    isOnline: () => online,
+  });
   const heard = () =>
     pages.map(page => vi.mocked(page.push).mock.calls.map(([, event]) => Object(event).state.status));
 

@@ -4,8 +4,11 @@ import type { Shell } from '../../shell/types';
 import { record, text, texts } from '../bridge/checked';
 import type { BridgeRegistry } from '../bridge/registry';
 import { tellPages } from '../bridge/tellPages';
+import { createMainLogger } from '../log/logger';
+import type { PictureCaching } from './PictureCaching';
 import type { WebRequestProxy } from './WebRequestProxy';
 
+const log = createMainLogger('main');
 const pollMs = 5000;
 /** After a sleep the network needs a moment to come back. */
 const afterResumeMs = 1000;
@@ -14,6 +17,7 @@ interface NetworkHandlerNeeds {
   shell: Shell;
   registry: BridgeRegistry;
   webRequests: WebRequestProxy;
+  pictureCaching: PictureCaching;
   isOnline(): boolean;
 }
 
@@ -22,6 +26,7 @@ export function registerNetworkHandlers({
   shell,
   registry,
   webRequests,
+  pictureCaching,
   isOnline,
 }: NetworkHandlerNeeds): void {
   const stateOf = (online: boolean): NetworkState => ({
@@ -42,6 +47,9 @@ export function registerNetworkHandlers({
   registry.listen(channels.network.sendReport, (_page, report) => {
     const { address, body } = record(report);
     webRequests.sendReport(text(address), text(body));
+  });
+  registry.listen(channels.network.forgetPictures, () => {
+    pictureCaching.forgetAll(shell.session).catch(error => log.warn('pictures are still kept:', error));
   });
 
   let known = isOnline();

@@ -151,11 +151,15 @@ export function bootstrap({ platform, container, store, userScopedStorage }: Boo
         follow() {
           disk.dropItems(items);
           editing.forget(keys);
+          platform.ipc.send(channels.clipboard.forgetPasted);
+          platform.ipc.send(channels.network.forgetPictures);
           container.resolve(transferServiceToken).maskUploads(keys);
           saveTransfers();
           container.resolve(searchServiceToken).forgetNames(items.map(({ name }) => name));
           const files = items.filter(({ isDir }) => !isDir);
-          container.resolve(albumServiceToken).removePhotosLocal(files.map(({ key }) => key));
+          const album = container.resolve(albumServiceToken);
+          album.removePhotosLocal(files.map(({ key }) => key));
+          album.forgetKept();
           followRemoval();
         },
       };

@@ -16,10 +16,12 @@ interface Paste {
 
 /**
  * Files for which a file manager waits. Each paste has a folder of its own, from which the file manager takes them after
- * the answer; nobody learns when it has copied them. So the folders stay until the next start.
+ * the answer; nobody learns when it has copied them. So the folders stay until the next start, or `dropCopies`.
  */
 export class PastedFiles {
   private readonly waiting = new Map<string, { answer(isWhole: boolean): void; onTaken?(): void }>();
+  /** Folders whose files nobody moves away. */
+  private readonly copies = new Set<string>();
   private readonly isReady: Promise<unknown>;
 
   constructor(private readonly folder: string) {
@@ -41,7 +43,16 @@ export class PastedFiles {
     });
     clearTimeout(limit);
     this.waiting.delete(folder);
+    if (!onTaken) this.copies.add(folder);
     return isWhole ? (await readdir(folder)).map(name => path.join(folder, name)) : [];
+  }
+
+  /** Some of them may be private now. */
+  async dropCopies(): Promise<void> {
+    const folders = [...this.copies];
+    this.copies.clear();
+    // What can't be removed goes at the next start.
+    await Promise.all(folders.map(folder => rm(folder, { recursive: true, force: true }).catch(() => {})));
   }
 
   /** No page fills the folders any more for which file managers wait. */

@@ -79,6 +79,32 @@ test('a file manager gets an answer also when nothing can be fetched for it', as
   expect(await offer.mock.lastCall![0].fetch()).toEqual([]);
 });
 
+test('copies for a file manager are gone when something private may be among them, what it moves away stays', async () => {
+  const { folder, native } = desktop();
+  const offer = vi.fn<(files: OfferedFiles) => void>();
+  const pastedFiles = new PastedFiles(path.join(folder, 'handed'));
+  const service = new ClipboardNativeService(
+    { ...native, offer },
+    { path: folder, isOwn: false },
+    pastedFiles,
+  );
+  service.onPasteReceived((name, into) => {
+    writeFileSync(path.join(into, String(name)), 'text');
+    void service.handOver(into, true);
+  });
+  const pasted = async () => (await offer.mock.lastCall![0].fetch())[0]!;
+  service.copy('copied', () => {});
+  const copied = await pasted();
+  service.cut(
+    'cut',
+    () => {},
+    () => {},
+  );
+  const cut = await pasted();
+  await pastedFiles.dropCopies();
+  expect([copied, cut].map(file => existsSync(file))).toEqual([false, true]);
+});
+
 test('no path can end the text that it stands in', () => {
   expect(writeScript(['/a"b\\c'])).toContain('fileURLWithPath:"/a\\"b\\\\c"');
   expect(writeCommand(["C:/it's/\u2019$x"])).toContain("Add('C:\\it''s\\\u2019\u2019$x')");

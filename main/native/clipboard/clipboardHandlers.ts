@@ -22,10 +22,12 @@ interface ClipboardHandlerNeeds {
 export function registerClipboardHandlers({ shell, registry }: ClipboardHandlerNeeds): void {
   const { clipboard } = channels;
 
+  // At once: it removes what the last run has left.
+  const pastedFiles = new PastedFiles(path.join(shell.app.folder('userData'), 'pasted'));
   let service: ClipboardNativeService | undefined;
   /** Made at the first use: until then nobody needs to watch the clipboard. */
   const native = async () => {
-    service ??= startService(shell, registry);
+    service ??= startService(shell, registry, pastedFiles);
     await service.ready;
     return service;
   };
@@ -61,19 +63,20 @@ export function registerClipboardHandlers({ shell, registry }: ClipboardHandlerN
   registry.handle(clipboard.nativeHandOver, async (_page, folder, isWhole) =>
     (await native()).handOver(text(folder), isWhole === true),
   );
+  registry.listen(clipboard.forgetPasted, () => void pastedFiles.dropCopies());
   registry.handle(clipboard.nativePaste, async () => (await native()).paste());
   registry.handle(clipboard.nativeCanPaste, async () => (await native()).canPaste());
   registry.handle(clipboard.nativeGetPasteValue, async () => (await native()).getPasteValue());
 }
 
-function startService({ app }: Shell, registry: BridgeRegistry): ClipboardNativeService {
+function startService(
+  { app }: Shell,
+  registry: BridgeRegistry,
+  pastedFiles: PastedFiles,
+): ClipboardNativeService {
   const isOwn = process.platform === 'win32';
   const folder = isOwn ? path.join(app.folder('appData'), 'Valdren/HarbelApp/clipboard') : app.folder('temp');
-  const service = new ClipboardNativeService(
-    getClipboardMonitor(),
-    { path: folder, isOwn },
-    new PastedFiles(path.join(app.folder('userData'), 'pasted')),
-  );
+  const service = new ClipboardNativeService(getClipboardMonitor(), { path: folder, isOwn }, pastedFiles);
   service.onPasteReceived((...pasted) =>
     tellPages({ app, registry }, channels.clipboard.onPasteReceived, ...pasted),
   );

@@ -46,9 +46,10 @@ export class AlbumLocalStore {
     if (uid) ipc.invoke(album.saveSnapshotAsync, [uid, scope, payload]).catch(() => {});
   }
 
-  deleteSnapshot(scope: AlbumScope): void {
+  /** Without a scope, all of them. */
+  deleteSnapshot(...scope: [AlbumScope?]): void {
     const { ipc, uid } = this.needs;
-    if (uid) ipc.invoke(album.deleteSnapshotAsync, [uid, scope]).catch(() => {});
+    if (uid) ipc.invoke(album.deleteSnapshotAsync, [uid, ...scope]).catch(() => {});
   }
 }
 

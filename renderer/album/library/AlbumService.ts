@@ -127,6 +127,16 @@ export class AlbumService {
     if (this.needs.store.getState().album.groupsInitialized) void this.syncGroups();
   };
 
+  /**
+   * Photos have gone where they are private, perhaps deep in a folder: nobody here knows which. Lists on the screen catch up
+   * with the service; of the others nothing is kept that could name them.
+   */
+  forgetKept(): void {
+    for (const [groupId, list] of this.opened) if (list !== this.openList) this.opened.delete(groupId);
+    this.allPhotos.forgetRestored();
+    this.needs.snapshots.deleteSnapshot();
+  }
+
   renamePhotoLocal(fileId: string, filename: string): void {
     for (const list of this.lists) list.rename(fileId, filename);
   }

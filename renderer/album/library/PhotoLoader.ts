@@ -90,6 +90,14 @@ export class PhotoLoader {
     });
   }
 
+  /** What was only brought from the last time, as long as nobody has opened the list. */
+  forgetRestored(): void {
+    if (this.isOpened) return;
+    this.loaded = new LoadedPhotos();
+    this.counts = '';
+    this.show({ initialized: false });
+  }
+
   /** Compares the list with the service's. It stays as it is when nobody answers. */
   async check(): Promise<void> {
     if (!this.state.initialized) return;

@@ -98,6 +98,10 @@ export class BrowserSession implements ShellSession {
     return this.cookies.clear();
   }
 
+  async clearCache(): Promise<void> {
+    await (await this.needs.extension.worker).send('Network.clearBrowserCache');
+  }
+
   async clearLocalStorage(): Promise<void> {
     const worker = await this.needs.extension.worker;
     await worker.send('Storage.clearDataForOrigin', { origin: 'file://', storageTypes: 'local_storage' });
