@@ -346,7 +346,10 @@ export class DiskListLoader {
     const known = cache.get(part.dirKey);
     // Rows come, and none goes until all are there.
     if (known && known.items.length >= part.items.length) return;
-    const shown = { ...part, hasMore: true, isChanging: load.isChanging };
+    const named = new Set(part.items.map(({ key }) => key));
+    const rest = known?.items.filter(({ key }) => !named.has(key)) ?? [];
+    const items = rest.length ? [...rest, ...part.items] : part.items;
+    const shown = { ...part, items, hasMore: true, isChanging: load.isChanging };
     if (!known || known.hasMore) cache.set(part.dirKey, shown);
     load.show(shown);
   }

@@ -173,8 +173,13 @@ test('a folder that others never leave in peace says so, and still shows what th
   const [file] = page.shown().current!.items;
   page.disk.addItemToCache(drive.folder, { ...file!, key: 'uploaded', name: '上传' });
   await expect.poll(() => page.names()).toContain('上传');
+  const getsOn = { match: { name: listCommand }, delayMs: 1, times: 1 };
+  await drive.user.control('PUT', 'faults', [getsOn, isGone]);
+  await expect.poll(() => page.names().length).toBeGreaterThan(101);
+  expect(page.names()).toContain('上传');
+  const { length } = page.names();
   await page.disk.rename(file!, '新');
-  expect(page.names()).toHaveLength(101);
+  expect(page.names()).toHaveLength(length);
   expect(page.names()).toContain('新');
 
   await cloud.client().control('POST', 'reset');
