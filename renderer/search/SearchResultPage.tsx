@@ -40,7 +40,7 @@ export function SearchResultPage() {
 
   return (
     <div className="search-page" {...pageEvents}>
-      <SearchHeader />
+      <SearchHeader hasHits={hits.rows.count > 0} />
       {hits.rows.count > 0 ? (
         <HitTable hits={hits} leaving={leaving} onClick={prelaunchPlayer} onOpen={open} onMenu={openMenu} />
       ) : (
@@ -63,7 +63,7 @@ export function SearchResultPage() {
   );
 }
 
-function SearchHeader() {
+function SearchHeader({ hasHits }: { hasHits: boolean }) {
   const keyword = useSearchKeyword();
   const total = useSearchTotal() + useNoteSearchTotal();
   return (
@@ -78,7 +78,8 @@ function SearchHeader() {
       }
       actionsSlot={
         <span className="search-page__total" role="status">
-          {total > 0 && translate('共 {{total}} 个结果', { total })}
+          {/* With the hits: screen readers say last what came last. */}
+          {hasHits && total > 0 && translate('共 {{total}} 个结果', { total })}
         </span>
       }
     />
