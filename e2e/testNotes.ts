@@ -78,7 +78,7 @@ export function openTestNotes() {
     if (lost === 'request') throw new ApiError({ status: 0, url: name });
     if (refusedWith) throw new RequestProtocolError({ ...about, ret: refusedWith });
     notes.lastAsked = Date.now();
-    const heard = notes.isOlder ? { ...data, base_mtime: undefined } : data;
+    const heard = notes.isOlder ? { ...data, base_mtime: undefined, base_group_id: undefined } : data;
     const run = () => rows.get(`${protocol}/${name}`)!.run(account, heard, cloud, 'pc', '');
     if (lateMs) {
       setTimeout(

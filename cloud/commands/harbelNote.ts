@@ -26,9 +26,10 @@ export const noteRows: Rows<typeof harbelNote> = {
   },
 
   NoteModify({ uid }, data, { store }, source) {
-    const { id, type, modified: known } = store.notes.get(uid, text(data.note_id));
+    const { id, type, modified: known, group_id } = store.notes.get(uid, text(data.note_id));
+    const { base_mtime = known, base_group_id = group_id } = data;
     // It was held up on its way, or two have saved at once.
-    if (data.base_mtime !== undefined && data.base_mtime !== known) throw new Refusal(noteIsOther);
+    if (base_mtime !== known || base_group_id !== group_id) throw new Refusal(noteIsOther);
     const { modified, version } = store.notes.change(uid, id, textOf(type, data));
     store.activity.recordNote(uid, 'edit', source, id);
     return { note_mtime: modified, diff_version: version };

@@ -95,6 +95,8 @@ export interface NoteModifyRequest extends NoteAddRequest {
   local_mtime: number;
   /** The change time of the note that this one continues. Without it, whatever is there is replaced. */
   base_mtime?: number;
+  /** The group that its sender knows it in: a move leaves the change time as it is. */
+  base_group_id?: number;
 }
 
 export interface NoteModifyAnswer {

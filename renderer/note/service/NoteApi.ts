@@ -80,10 +80,10 @@ export class NoteApi {
   async modifyNote(
     noteId: string,
     text: NoteText,
-    { localMtime, baseMtime }: { localMtime: number; baseMtime?: number },
+    { localMtime, baseMtime, baseGroupId }: { localMtime: number; baseMtime?: number; baseGroupId?: number },
   ): Promise<{ noteMtime: number }> {
-    const times = { local_mtime: localMtime, base_mtime: baseMtime };
-    const data = { note_id: noteId, ...textFields(text), ...times };
+    const base = { base_mtime: baseMtime, base_group_id: baseGroupId };
+    const data = { note_id: noteId, ...textFields(text), local_mtime: localMtime, ...base };
     const timeoutMs = timeFor(text.content.length);
     const { note_mtime = 0 } = await this.request
       .webapp({ ...harbelNote.NoteModify, data, timeoutMs })

@@ -71,9 +71,12 @@ export class NoteSaver {
       return;
     }
     const sent = await this.beginSending(note, there?.content);
-    const times = { localMtime: note.changedAt, baseMtime: there?.updatedAt ?? note.base?.mtime };
+    const base = { baseMtime: there?.updatedAt ?? note.base?.mtime, baseGroupId: there?.groupId };
     try {
-      const asked = this.needs.api.modifyNote(note.serverId, sent.text, times);
+      const asked = this.needs.api.modifyNote(note.serverId, sent.text, {
+        localMtime: note.changedAt,
+        ...base,
+      });
       const { noteMtime } = await answerTo(asked, note);
       this.confirm(note, sent, noteMtime);
     } catch (error) {

@@ -662,14 +662,21 @@ test('a body that was changed elsewhere is shown when the note is looked at agai
   expect(notes.bodies()).toEqual(['b and more', 'c']);
 });
 
-test('whoever writes on sees that the note was moved elsewhere', async () => {
+test.each([
+  { when: 'before', seconds: 0 },
+  { when: 'while the save travels', seconds: 2.5 },
+])('whoever writes on sees that the note was moved elsewhere $when', async ({ seconds }) => {
   const group = notes.groupId('A');
   const id = notes.add('a');
   const [one, other] = [await openList(), await openList()];
+  const write = () => one.page.service.updateNote(id, { content: 'ab' });
+  if (seconds) write();
+  once('NoteModify', { delayMs: 4000 });
+  await pass(seconds);
   void other.page.service.moveNoteToGroup(id, group);
   await pass(1);
-  one.page.service.updateNote(id, { content: 'ab' });
-  await pass(5);
+  if (!seconds) write();
+  await pass(10);
   expect(one.page.state().notes).toMatchObject([{ groupId: group, content: 'ab' }]);
   expect(notes.list()).toMatchObject([{ group_id: group }]);
 });
