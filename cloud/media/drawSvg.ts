@@ -18,6 +18,8 @@ const longest = 10_000;
  */
 class SvgProcess {
   private process: ChildProcess | undefined;
+  /** Its start takes no drawing's time. */
+  private isReady: Promise<unknown> = Promise.resolve();
   private last: Promise<unknown> = Promise.resolve();
   private answer: (picture: Picture) => void = () => {};
 
@@ -30,18 +32,26 @@ class SvgProcess {
 
   private async drawNow(order: SvgOrder): Promise<Picture> {
     const process = (this.process ??= this.start());
-    const timer = setTimeout(() => process.kill('SIGKILL'), longest);
     const drawn = new Promise<Picture>(resolve => {
       this.answer = resolve;
     });
-    // Where it fails, the process has just ended, which is an answer, too.
-    process.send(order, () => {});
+    let timer: NodeJS.Timeout | undefined;
+    void this.isReady.then(() => {
+      timer = setTimeout(() => process.kill('SIGKILL'), longest);
+      // Where it fails, the process has just ended, which is an answer, too.
+      process.send(order, () => {});
+    });
     return drawn.finally(() => clearTimeout(timer));
   }
 
   private start(): ChildProcess {
     const process = startProcess(new URL('./svgWorker.ts', import.meta.url));
-    process.on('message', picture => this.answer((picture as Uint8Array | null) ?? undefined));
+    this.isReady = new Promise(resolve => {
+      process.once('message', () => {
+        process.on('message', picture => this.answer((picture as Uint8Array | null) ?? undefined));
+        resolve(undefined);
+      });
+    });
     process.on('exit', () => {
       this.process = undefined;
       this.answer(undefined);

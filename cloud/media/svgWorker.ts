@@ -17,3 +17,4 @@ process.on('message', async (order: SvgOrder) => {
 });
 // Also in the middle of a picture.
 process.on('disconnect', () => process.kill(process.pid, 'SIGKILL'));
+process.send!('ready');
