@@ -105,7 +105,7 @@ export function NetworkDiagPage() {
     try {
       setShare({ state: 'done', result: await ipc.invoke(netdiag.shareReport, reports) });
     } catch (error) {
-      setShare({ state: 'error', message: messageOf(error) });
+      setShare({ state: 'error', message: messageOf(error) || '请重试' });
     }
   };
   const panes = {

@@ -97,7 +97,7 @@ export function useDiagnosis<
         setResults(new Map(resultsIn(report).map(result => [result.id, result])));
         setLatestReport(report);
       } catch (error) {
-        setFailure(messageOf(error));
+        setFailure(messageOf(error) || '诊断没有完成，请重试');
       } finally {
         setRunning(false);
         void loadHistory();

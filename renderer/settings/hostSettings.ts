@@ -62,6 +62,16 @@ function useStored<Value>(stored: StoredSetting<Value>): Setting<Value> {
   return { ...shown, change: stored.change };
 }
 
+/** Whoever has changed it here hears when that wasn't taken. */
+function useTold<Value>(stored: StoredSetting<Value>): Setting<Value> {
+  const setting = useStored(stored);
+  const { hasFailed } = setting;
+  useEffect(() => {
+    if (hasFailed) showFailure(translate('保存失败，请重试'));
+  }, [hasFailed]);
+  return setting;
+}
+
 /** The only place that asks the host for settings, and the only one that changes them. */
 export function useHostSettings() {
   const { ipc } = usePlatform();
@@ -86,19 +96,11 @@ export function useHostSettings() {
     };
   }, [ipc, stored]);
 
-  const switches = {
-    autoStart: useStored(stored.autoStart),
-    autoUpdate: useStored(stored.autoUpdate),
-    notification: useStored(stored.notification),
-    transfer: useStored(stored.transfer),
-  };
-  const hasFailed = Object.values(switches).some(setting => setting.hasFailed);
-  useEffect(() => {
-    if (hasFailed) showFailure(translate('保存失败，请重试'));
-  }, [hasFailed]);
-
   return {
-    ...switches,
+    autoStart: useTold(stored.autoStart),
+    autoUpdate: useTold(stored.autoUpdate),
+    notification: useTold(stored.notification),
+    transfer: useTold(stored.transfer),
     /** Its dialog tells itself what wasn't saved. */
     proxy: useStored(stored.proxy),
     /** Where downloads go as long as nobody has chosen a folder. */

@@ -64,6 +64,7 @@ test('a failure of the host speaks the language of the page', async () => {
     },
     { error: failure({ code: 'constructor' }), zh: 'Tab 数量已达上限（12）', en: 'Tab 数量已达上限（12）' },
     { error: 'down', zh: '', en: '' },
+    { error: new Error('ENOSPC: no space left on device, write'), zh: '', en: '' },
   ]) {
     expect((await errorsIn('zh-CN')).messageOf(error)).toBe(zh);
     expect((await errorsIn('en-US')).messageOf(error)).toBe(en);
