@@ -1,6 +1,8 @@
+import { spawnSync } from 'node:child_process';
 import { generateKeyPairSync, randomBytes } from 'node:crypto';
 import {
   appendFileSync,
+  chmodSync,
   mkdirSync,
   readdirSync,
   readFileSync,
@@ -193,6 +195,23 @@ test('a version that hangs is taken back, however soon people end each of its st
   client.signal('SIGTERM');
   await client.ended;
   await desk.start('', { VD_TRIAL_SECONDS: '600' }).prints(/1\.0\.0\.96 rests/);
+});
+
+test('whoever may not take a version on trial back starts the one before', async () => {
+  await installRelease(
+    await desk.pack(96, { behaviour: 'quits' }),
+    path.join(desk.folder, 'releases/96'),
+    desk.home,
+  );
+  const inHome = (name: string) => path.join(desk.home, name);
+  renameSync(inHome('current'), inHome('fallback'));
+  symlinkSync('versions/1.0.0.97', inHome('current'));
+  chmodSync(desk.home, 0o555);
+  // Root may write everywhere.
+  const asOthers = process.getuid!() === 0 ? 'setpriv --bounding-set=-dac_override' : 'env';
+  const { stdout } = spawnSync(`${asOthers} '${inHome('harbel')}'`, { shell: true, encoding: 'utf8' });
+  chmodSync(desk.home, 0o755);
+  expect(stdout).toBe('1.0.0.96 begins\n');
 });
 
 test('an update stays when its first start was ended on purpose, or the old version failed at its end', async () => {

@@ -9,10 +9,11 @@
 home=$(dirname "$(readlink -f "$0")")
 export NODE_ENV=production VD_START_AGAIN_CODE=75 VD_QUIT_CODE=76 VD_LAUNCHER="$home/harbel"
 trap 'ended=1; kill -TERM "$client" 2>/dev/null' TERM INT HUP
-# Who may not write here can neither end a trial nor go back.
+# Who may not write here can neither end a trial nor go back, and gets the version before until somebody else has.
 is_on_trial() { [ -L "$home/fallback" ] && [ -w "$home" ] && [ "$(readlink "$home/current")" = "$version" ]; }
 while :; do
   version=$(readlink "$home/current")
+  [ -w "$home" ] || version=$(readlink "$home/fallback" || echo "$version")
   trial="$home/$version/trial"    # how many seconds are left of it
   left=$(cat "$trial" 2>/dev/null)
   left=${left:-${VD_TRIAL_SECONDS:-60}}
