@@ -8,7 +8,8 @@ const manyLines = 50;
  * The package inserts one line after the other, and for each it goes through all that are there: thousands of pasted
  * lines would take seconds. It has a quick way, too, but uses that only for whole texts.
  */
-export function insertLinesAtOnce({ editor }: Quill): void {
+export function insertLinesAtOnce({ editor, scroll }: Quill): void {
+  passOverNewLines(scroll.children);
   const applyOneByOne = editor.applyDelta.bind(editor);
   editor.applyDelta = change => {
     const insertion = longInsertionOf(change);
@@ -17,6 +18,12 @@ export function insertLinesAtOnce({ editor }: Quill): void {
     const deleted = length ? editor.deleteText(place, length) : new Delta();
     return deleted.compose(editor.insertContents(place, contents));
   };
+}
+
+/** Before each insertion the package looks through all lines for the new one, which follows none yet. */
+function passOverNewLines(lines: Quill['scroll']['children']): void {
+  const isAmong = lines.contains.bind(lines);
+  lines.contains = line => line === lines.head || (Boolean(line.prev) && isAmong(line));
 }
 
 /** Many lines in the place of what has this length, when the change is nothing else. */
