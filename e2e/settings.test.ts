@@ -96,7 +96,7 @@ test('of a proxy that can’t be one nothing is kept, not even its first digits'
   const keptPort = async () => (await invoke(page, channels.settings.getProxy)).port;
   await expect.poll(keptPort).toBe(9999);
   await port.pressSequentially('9');
-  await settings.getByText('保存失败，请重试').waitFor();
+  await settings.getByRole('dialog').getByText('保存失败，请重试').waitFor();
   await expect.poll(keptPort).toBe(0);
   await settings.page().keyboard.press('Escape');
 });
