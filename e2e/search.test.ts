@@ -65,6 +65,10 @@ test('whoever only hears the suggestions learns how many there are, and that a s
   await expect.poll(told).toBe('未找到相关内容');
   await field.fill('A_b');
   await expect.poll(told).toBe('1 个结果');
+  await cloud.control('PUT', 'faults', [{ match: { protocol: 'harbelFileSearch' }, hang: true }]);
+  await field.fill('A_');
+  // Else this would be the last that is heard before the results page.
+  await expect.poll(told).toBe('');
   await cloud.control('PUT', 'faults', [{ match: { protocol: 'harbelFileSearch' }, retcode: 1000 }]);
   await field.fill('别的');
   await expect.poll(told).toContain('服务器繁忙');

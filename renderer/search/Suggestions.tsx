@@ -62,7 +62,8 @@ function useSuggestions(keyword: string): { hits: SearchHit[]; status: string } 
     files.filter(fits(status === 'loaded')),
     notes.filter(fits(noteStatus === 'loaded')),
   );
-  if (!isAnswered) return { hits, status: translate('搜索中...') };
+  // Whoever hears of hits needn't hear that the same are searched for again, as the results page does.
+  if (!isAnswered) return { hits, status: hits.length ? '' : translate('搜索中...') };
   const found = hits.length ? translate('{{count}} 个结果', { count }) : translate('未找到相关内容');
   return { hits, status: error ?? found };
 }
