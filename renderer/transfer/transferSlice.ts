@@ -93,6 +93,10 @@ const slice = createSlice({
         copy.uploads = copy.uploads.map(task =>
           isHidden(task) ? { ...task, name: maskFileName(task.name), localFilePath: '', targetPath } : task,
         );
+        // The service alone knows which of its own downloads lie there, and names the others again.
+        copy.offline = copy.offline.map(task =>
+          task.status === 'completed' ? { ...task, name: maskFileName(task.name) } : task,
+        );
       }),
     /** All that the service lists, in place of what was known: a task that had ended may run again. */
     offlineTasksListed: (state, { payload }: PayloadAction<TransferTaskSnapshot[]>) =>

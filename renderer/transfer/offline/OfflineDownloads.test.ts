@@ -90,3 +90,17 @@ test('a link counts as added when only the answer got lost', async () => {
   expect(rows()).toEqual(['a running', 'b running']);
   await expect(offline.parseUrl('unsent')).rejects.toThrow('解析链接出错');
 });
+
+test('when something moves into the safe box, only the service still knows what it has downloaded', async () => {
+  const { offline, store } = pageAndService({ tasks: [finished('holiday.txt')] });
+  const names = () => store.getState().transfer.offline.map(({ name }) => name);
+  const load = async () => {
+    void offline.load();
+    await vi.advanceTimersByTimeAsync(1);
+  };
+  await load();
+  store.dispatch(transferActions.uploadsMasked({ keys: [], targetPath: '' }));
+  expect(names()).toEqual(['ho***ay.txt']);
+  await load();
+  expect(names()).toEqual(['holiday.txt']);
+});

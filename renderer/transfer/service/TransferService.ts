@@ -75,7 +75,9 @@ export class TransferService {
   /** For files and folders that lie in the safe box now: the list names nothing that was uploaded there. */
   maskUploads(keys: string[]): void {
     this.parts.frames.sweepDoneTasks(true);
-    this.parts.core.dispatch(transferActions.uploadsMasked({ keys, targetPath: translate('保险箱') }));
+    const { core, offline } = this.parts;
+    core.dispatch(transferActions.uploadsMasked({ keys, targetPath: translate('保险箱') }));
+    if (core.getTransferStateView()?.offline.length) offline.load().catch(() => {}); // asked for anew when the list is shown
   }
 
   /** At once, and not in the order of the others. */
