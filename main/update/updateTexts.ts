@@ -20,7 +20,7 @@ export const updateTexts: Record<Language, UpdateTexts> = {
     isLatest: '当前已是最新版本',
     running: version => `当前版本：${version}`,
     failed: '更新失败，请稍后重试',
-    forAdministrator: '有新版本，请联系安装 Harbel 的管理员更新',
+    forAdministrator: '当前系统不支持自动更新，请联系安装 Harbel 的管理员',
     ok: '确定',
   },
   'en-US': {
@@ -30,7 +30,8 @@ export const updateTexts: Record<Language, UpdateTexts> = {
     isLatest: 'You have the latest version.',
     running: version => `Current version: ${version}`,
     failed: 'The update failed. Please try again later.',
-    forAdministrator: 'There is a new version. Ask the administrator who installed Harbel to update it.',
+    forAdministrator:
+      'This system does not support automatic updates. Please ask the administrator who installed Harbel.',
     ok: 'OK',
   },
 };

@@ -46,7 +46,7 @@ export function UpdateSection({ autoUpdate }: { autoUpdate: Setting<boolean> }) 
 
 function resultText({ state, version }: UpdateStep): string {
   if (state === 'latest') return translate('当前已是最新版本');
-  if (state === 'forAdministrator') return translate('有新版本，请联系安装 Harbel 的管理员更新');
+  if (state === 'forAdministrator') return translate('当前系统不支持自动更新，请联系安装 Harbel 的管理员');
   if (state === 'error') return translate('更新失败，请稍后重试');
   if (state !== 'ready' || !version) return '';
   return translate('新版本 v{{latestVersion}} 已下载完成，重启后生效', { latestVersion: version });

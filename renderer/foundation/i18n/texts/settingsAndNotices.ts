@@ -173,8 +173,8 @@ export const settingsAndNoticesTexts = {
   配置网络代理服务器: 'Configure a network proxy server',
   当前已是最新版本: 'You have the latest version',
   '更新失败，请稍后重试': 'Update failed. Please try again later.',
-  '有新版本，请联系安装 Harbel 的管理员更新':
-    'There is a new version. Ask the administrator who installed Harbel to update it.',
+  '当前系统不支持自动更新，请联系安装 Harbel 的管理员':
+    'This system does not support automatic updates. Please ask the administrator who installed Harbel.',
   安装包尚未完成校验: 'The update package has not been checked yet',
   '新版本 v{{latestVersion}} 已下载完成，重启后生效':
     'New version v{{latestVersion}} downloaded; it takes effect after restart',
