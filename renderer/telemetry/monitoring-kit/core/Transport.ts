@@ -10,7 +10,7 @@ export interface KitRequest {
 
 const longestMs = 5000;
 /** Of an answer, in bytes: collectors have little to say. */
-const mostRead = 64 * 1024;
+const mostRead = 8 * 1024;
 let framePainted: Promise<void> | undefined;
 
 /** Nobody waits longer for the page because of the kit. */
