@@ -140,7 +140,7 @@ export class DiskListLoader {
   ): Promise<DirSnapshot> {
     const dir = this.dir(request.dirKey);
     if (dir.pending) {
-      dir.pending.follow(followers);
+      dir.pending.follow(followers, this.needs.cache.get(request.dirKey));
       return dir.pending.result;
     }
     if (dir.background) this.supersede(dir);

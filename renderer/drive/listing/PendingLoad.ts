@@ -23,9 +23,10 @@ export class PendingLoad {
     this.settle(result);
   }
 
-  /** Who comes later sees at once what the others see. */
-  follow(followers: readonly OnPartial[]): void {
+  /** Who comes later sees at once what the others see: files may have been added to the known rows since. */
+  follow(followers: readonly OnPartial[], known?: DirSnapshot): void {
     this.followers.push(...followers);
+    if (this.shown && known) this.shown = { ...this.shown, items: known.items, total: known.total };
     for (const follower of followers) if (this.shown) tell(follower, this.shown);
   }
 
