@@ -59,6 +59,8 @@ export async function openTestTransferPage(
     isInBin: dirKeys => diskService.isInBin(dirKeys),
     queryDirContent: dirKey => diskService.queryDirContent(dirKey),
     findFile: async (dirKey, name) => (await diskService.findFiles(dirKey, new Set([name])))[0],
+    findFiles: (dirKey, names) => diskService.findFiles(dirKey, names),
+    removeFile: file => diskService.remove([file]),
     ...more,
     onAttemptCancelled: ({ reason }) => givenUp.push(reason),
     onDownloadBatchCompleted: ({ count, failedCount = 0 }) =>

@@ -116,6 +116,8 @@ export function registerTransferServices(container: ServiceContainer, needs: Tra
         isInSafeBox
           ? needs.findSafeBoxFile(dirKey, name)
           : (await drive.findFiles(dirKey, new Set([name])))[0],
+      findFiles: (dirKey, names) => drive.findFiles(dirKey, names),
+      removeFile: file => drive.remove([file]),
       validateNativeEditTarget: needs.validateNativeEditTarget,
       ...needs.transferListeners,
       onUploadCompleted: needs.onUploadCompleted,

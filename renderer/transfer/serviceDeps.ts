@@ -58,6 +58,10 @@ export interface TransferServiceDeps extends AttemptListeners {
     name: string,
     isInSafeBox: boolean,
   ): Promise<Pick<DiskItem, 'key' | 'sha' | 'modifyTime'> | undefined>;
+  /** Those in the drive of these names. */
+  findFiles?(dirKey: string, names: ReadonlySet<string>): Promise<DiskItem[]>;
+  /** Into the recycle bin. */
+  removeFile?(file: DiskItem): Promise<void>;
   /** The time of the service, as the files there bear it. */
   serviceNow?(): number;
   validateNativeEditTarget?(target: EditTarget, localCopyId?: string): Promise<boolean>;

@@ -21,6 +21,7 @@ import { CloudFolders } from '../upload/CloudFolders';
 import { EditUploads } from '../upload/EditUploads';
 import { EmptyFolders } from '../upload/EmptyFolders';
 import { InstantChecks } from '../upload/InstantChecks';
+import { LateListings } from '../upload/LateListings';
 import { LatestChoices } from '../upload/LatestChoices';
 import { MediaProbe } from '../upload/MediaProbe';
 import { UploadContexts } from '../upload/UploadContexts';
@@ -69,19 +70,21 @@ export function joinTransfers(deps: TransferServiceDeps) {
 
   // From the scheduler of uploads to the service and the host.
   const { createCloudDir, isInBin, getSafeToken, validateNativeEditTarget, uploadService } = deps;
-  const { uploadSchedulerOptions = {}, queryDirContent, findFile, serviceNow } = deps;
+  const { uploadSchedulerOptions = {}, queryDirContent, findFile, findFiles, removeFile, serviceNow } = deps;
   const up = { ...ground, contexts: uploadContexts };
   const uploadReports = new UploadReports({ ...up, listeners: deps });
   const folders = new CloudFolders({ perf, createCloudDir, isInBin, stored });
   const persist = stored?.persistUploadRetryBackup;
   const edits = new EditUploads({ ...up, getSafeToken, validateNativeEditTarget, persist });
   const choices = new LatestChoices({ ...up, folders });
+  const late = new LateListings({ ...up, choices, findFiles, removeFile });
   const instant = new InstantChecks({
     ...up,
     uploadService,
     folders,
     edits,
     choices,
+    late,
     reports: uploadReports,
     findFile,
     serviceNow,

@@ -15,6 +15,7 @@ import type { TransferServiceDeps } from '../serviceDeps';
 import { type CloudFolders, targetDirMissingRets } from './CloudFolders';
 import type { EditUploads } from './EditUploads';
 import type { InstantUploadService } from './InstantUploadService';
+import type { LateListings } from './LateListings';
 import type { LatestChoices } from './LatestChoices';
 import { makeUploadSnapshot } from './makeUploadSnapshot';
 import type { UploadContexts } from './UploadContexts';
@@ -31,6 +32,7 @@ interface Needs {
   folders: CloudFolders;
   edits: EditUploads;
   choices: LatestChoices;
+  late: LateListings;
   reports: UploadReports;
   perf: TransferPerfReporter;
   findFile: TransferServiceDeps['findFile'];
@@ -119,7 +121,7 @@ export class InstantChecks {
     { fileSha, fileSize }: Content,
     check: () => void,
   ): Promise<InstantUploadResult> {
-    const { uploadService, contexts, edits, choices, perf } = this.needs;
+    const { uploadService, contexts, edits, choices, late, perf } = this.needs;
     const { taskId, fileName, safeToken } = input;
     const { pdirKey, ppdirKey } = target;
     const place = `${pdirKey}/${fileName}`;
@@ -153,7 +155,11 @@ export class InstantChecks {
     });
     const isThere = answer.then(
       ({ instantSuccess }) => instantSuccess,
-      () => false,
+      error => {
+        const isRefused = error instanceof UploadError && error.ret !== undefined;
+        if (!isRefused) late.noteUnanswered(place, fileSha);
+        return false;
+      },
     );
     this.asking.set(taskId, isThere);
     this.unanswered.set(place, isThere);

@@ -8,6 +8,7 @@ import type { LoggedRequest } from '../../../cloud/control/RequestLog';
 import { startTestCloud, type TestCloud } from '../../../cloud/testCloud';
 import { uploadPaths } from '../../../common/wire/uploadServer';
 import { openTestTransferPage } from '../../../e2e/testTransferPage';
+import { ApiError } from '../../foundation/errors';
 
 let cloud: TestCloud;
 let page: Awaited<ReturnType<typeof openTestTransferPage>>;
@@ -92,6 +93,41 @@ test.each([
   await page.transfers.startAll('upload');
   await expect.poll(() => page.rows().every(({ status }) => status === 'completed')).toBe(true);
   expect(await contents()).toEqual({ 'known.txt': 'old', 'a.txt': 'old', 'a(1).txt': 'new' });
+});
+
+test('what the service lists only after its upload has brought a newer text goes to the recycle bin', async () => {
+  await page.upload(file('known.txt', 'old'));
+  await expect.poll(() => page.statuses()).toEqual({ 'known.txt': 'completed' });
+  const late: (() => Promise<unknown>)[] = [];
+  let giveUp = () => {};
+  const patience = new Promise<void>(resolve => {
+    giveUp = resolve;
+  });
+  page.drive.beforeCall = async (command, send) => {
+    if (command !== 'DiskFileUpload' || late.length === 2) return;
+    late.push(send);
+    await patience;
+    throw new ApiError({ status: 0, url: command });
+  };
+  for (const [at, name] of ['others.txt', 'mine.txt'].entries()) {
+    await page.upload(file(name, 'old'));
+    await expect.poll(() => late).toHaveLength(at + 1);
+  }
+  await page.transfers.pauseAll('upload');
+  file('others.txt', 'new');
+  file('mine.txt', 'new');
+  await page.transfers.startAll('upload');
+  giveUp();
+  const statuses = () => page.rows().map(({ status }) => status);
+  await expect.poll(statuses).toEqual(Array(3).fill('completed'));
+  await page.upload(file('others.txt', 'old', 'other'));
+  await expect.poll(statuses).toEqual(Array(4).fill('completed'));
+
+  const answers = await Promise.all(late.map(carryOut => carryOut()));
+  expect(JSON.stringify(answers)).toMatch(/others\(1\)\.txt.*mine\(1\)\.txt/);
+  const names = async () => (await page.items()).map(({ name }) => name).sort();
+  await expect.poll(names).toEqual(['known.txt', 'mine.txt', 'others(1).txt', 'others.txt']);
+  expect(await contents()).toMatchObject({ 'mine.txt': 'new', 'others.txt': 'new', 'others(1).txt': 'old' });
 });
 
 const ownRow = () => page.rows()[0]!.id;
