@@ -63,11 +63,16 @@ test.each([
   expect(await Promise.all(asSent)).toEqual([[address, sentCookie, {}]]);
 });
 
-test('counts of use go to their collector alone, and as they are', () => {
+test('counts of use and reports go to their collectors alone, without cookies', () => {
   const { sent, requests } = proxy();
   const wanted = `http://${config.beaconHost}:8640/kv?uin=7`;
   for (const url of [wanted, 'http://www.harbel.test/kv', 'no address']) requests.sendBeacon(url);
-  expect(sent).toMatchObject([{ url: wanted, method: 'POST', cookie: '' }]);
+  const report = `${config.telemetryAddress}?productId=1`;
+  for (const url of [report, 'http://www.harbel.test/collect']) requests.sendReport(url, 'body');
+  expect(sent).toMatchObject([
+    { url: wanted, method: 'POST', cookie: null },
+    { url: report, body: 'body', cookie: null },
+  ]);
 });
 
 test('a host outside the list fails the call, and a redirect there is refused', async () => {
