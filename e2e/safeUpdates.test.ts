@@ -295,7 +295,7 @@ test('whoever may not update the client goes on with it, and hears who can', asy
   await desk.offer(97, { mandatory: true });
   expect(await desk.start('manual').ended).toBe(0);
   const client = desk.start('check manual', {}, { hasLauncher: false });
-  await client.prints(/runs[\s\S]*"isForAdministrator":true[\s\S]*box 有新版本，请联系[\s\S]*rests/);
+  await client.prints(/runs[\s\S]*"isForAdministrator":true[\s\S]*box 当前系统不支持自动更新[\s\S]*rests/);
 });
 
 test('who has seen a mandatory update fail hears of it before its window comes back', async () => {
