@@ -174,7 +174,9 @@ test('after a crash, one sees from outside what it has cut off and that it went 
   client = await machine.startClient();
   page = await client.signIn();
   await cloud.control('PUT', 'faults', [{ match: { path: '/upload/' }, bytesPerSecond: 20_000 }]);
-  const files = Array.from({ length: 10 }, (_, index) => path.join(machine.folder, `${index}.bin`));
+  // The collector refuses a name that stands for a missing ending.
+  const names = ['private', ...Array.from({ length: 9 }, (_, index) => `${index}.bin`)];
+  const files = names.map(name => path.join(machine.folder, name));
   for (const [index, file] of files.entries()) writeFileSync(file, Buffer.alloc(2_000_000, index + 1));
   await dropFiles(page, files);
   await transferPage(page).open('上传');
