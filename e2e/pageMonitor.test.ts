@@ -66,7 +66,7 @@ test('a client that is only opened and closed tells how fast it showed something
   await page.evaluate(
     () =>
       new Promise(resolve => {
-        const observer = new PerformanceObserver(() => requestIdleCallback(resolve));
+        const observer = new PerformanceObserver(() => requestIdleCallback(resolve, { timeout: 1000 }));
         observer.observe({ type: 'largest-contentful-paint', buffered: true });
       }),
   );
