@@ -38,7 +38,7 @@ export function computeRateStats(points: readonly RatePoint[], durationMs: numbe
   return {
     avgBps: Math.round(avgBps),
     steadyBps: Math.round(steadyBps),
-    peakBps: Math.round(spans.length ? Math.max(...spans) : avgBps),
+    peakBps: Math.round(Math.max(steadyBps, ...spans)),
     samples,
   };
 }

@@ -38,6 +38,11 @@ test('a steady rate leaves out the first second, and a short run has none', () =
     peakBps: 1000,
     samples: [1000],
   });
+  const lateStart = [
+    { t: 1000, bytes: 0 },
+    { t: 1200, bytes: 12 * megabyte },
+  ];
+  expect(computeRateStats(lateStart, 1200)).toMatchObject({ peakBps: 10 * megabyte });
   expect(computeRateStats([], 0)).toEqual({ avgBps: 0, steadyBps: 0, peakBps: 0, samples: [] });
 });
 
