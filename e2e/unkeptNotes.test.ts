@@ -34,7 +34,7 @@ async function openNotes(client: Client) {
 }
 
 test.skipIf(!isPossible)(
-  'nobody quits or resets the client unasked while words in notes are nowhere but in the client',
+  'nobody quits, updates or resets the client unasked while words in notes are nowhere but in the client',
   async () => {
     const client = await machine.startClient();
     await client.signIn();
@@ -61,6 +61,9 @@ test.skipIf(!isPossible)(
       });
     await quit();
     await thinkBetter();
+    const update = invoke(page, channels.autoUpdate.quitAndInstall);
+    await thinkBetter();
+    await update;
     await invoke(page, channels.settings.openSettings, undefined);
     const settings = await client.page('settings');
     const reset = settings.getByRole('button', { name: '立即重置' });
