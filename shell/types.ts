@@ -406,6 +406,8 @@ export interface SessionRequest {
   isOnce?: boolean;
   /** The server needn't know whose browser this is. So the request can go before the browser is ready. */
   isAnonymous?: boolean;
+  /** Of the answer only the head counts. The body is empty then, and nobody waits for the rest of it. */
+  onlyHead?: boolean;
   /** Judges each redirect before it is followed, and may give it another Cookie header. */
   redirect?(url: string): Promise<{ cookie: string } | 'refuse'>;
 }

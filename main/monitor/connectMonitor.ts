@@ -42,7 +42,7 @@ export function connectMonitor(uid: string, needs: Needs): Reporter {
         const headers = { 'content-type': 'text/plain;charset=UTF-8' };
         const signal = AbortSignal.timeout(longestMs);
         const sent = { url: address, method: 'POST', headers, cookie: null, body, signal };
-        const { status } = await session.request(sent);
+        const { status } = await session.request({ ...sent, onlyHead: true });
         if (status >= 400) throw new Error(`The collector answered ${status}`);
       },
       later(work, ms) {

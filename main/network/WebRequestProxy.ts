@@ -155,7 +155,7 @@ export class WebRequestProxy {
     const headers: Record<string, string> = body ? { 'content-type': 'text/plain;charset=UTF-8' } : {};
     const signal = AbortSignal.timeout(longestBeaconMs);
     await this.needs.session
-      .request({ url, method: 'POST', headers, cookie: null, body, signal })
+      .request({ url, method: 'POST', headers, cookie: null, body, signal, onlyHead: true })
       .catch(() => {});
   }
 

@@ -7,11 +7,14 @@ const pieceSize = 256 * 1024;
 
 globalThis.desktop = {
   sendRequest(request) {
-    return exchange(request, async response => ({
-      status: response.status,
-      headers: Object.fromEntries(response.headers),
-      body: await pack(await response.arrayBuffer()),
-    }));
+    return exchange(request, async response => {
+      if (request.onlyHead) void response.body?.cancel();
+      return {
+        status: response.status,
+        headers: Object.fromEntries(response.headers),
+        body: await pack(request.onlyHead ? '' : await response.arrayBuffer()),
+      };
+    });
   },
 
   /** Of the body only its length is told, piece by piece. */

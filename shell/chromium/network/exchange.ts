@@ -10,6 +10,7 @@ export interface Exchange {
   signal?: AbortSignal;
   isOnce?: boolean;
   isAnonymous?: boolean;
+  onlyHead?: boolean;
 }
 
 /** The same body goes there, unless the method has become another one. */

@@ -29,6 +29,8 @@ const agentOptions = {
 } as const;
 /** As much as the browser takes; Node's own limit is 16 KiB. */
 const maxHeaderSize = 256 * 1024;
+/** So much of an unwanted body is let in, for the sake of its connection. */
+const mostDropped = 16 * 1024;
 
 const unpackers: Record<string, (bytes: Buffer) => Promise<Buffer>> = {
   gzip: promisify(gunzip),
@@ -55,7 +57,7 @@ export class HostRequests {
     });
     const { 'set-cookie': setCookies, ...own } = response.headers;
     const [body] = await Promise.all([
-      bodyOf(response),
+      exchange.onlyHead ? dropBody(response) : bodyOf(response),
       exchange.cookie !== null && setCookies && this.needs.cookies.keep(exchange.url, setCookies),
     ]);
     const status = response.statusCode!;
@@ -127,6 +129,16 @@ export class HostRequests {
       });
     });
   }
+}
+
+function dropBody(response: IncomingMessage): Uint8Array {
+  let bytes = 0;
+  response.on('data', ({ length }: Buffer) => {
+    bytes += length;
+    if (bytes > mostDropped) response.destroy();
+  });
+  response.on('error', () => {}); // it wasn't wanted
+  return new Uint8Array();
 }
 
 async function bodyOf(response: IncomingMessage): Promise<Uint8Array> {

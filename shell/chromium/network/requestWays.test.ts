@@ -3,6 +3,7 @@ import { createServer, type IncomingMessage, type Server } from 'node:http';
 import { createServer as createSecureServer } from 'node:https';
 import type { AddressInfo, Socket } from 'node:net';
 import path from 'node:path';
+import { pipeline, Readable } from 'node:stream';
 import { text } from 'node:stream/consumers';
 import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest';
 import { TestBrowser } from '../../../e2e/testBrowser';
@@ -19,6 +20,10 @@ interface Seen extends Pick<IncomingMessage, 'method' | 'url' | 'headers'> {
 const asBytes = (text: string) => Buffer.from(text).toString('latin1');
 let seen: Seen[] = [];
 const connections = new Set<Socket>();
+let endedAnswers = 0;
+const endless = function* () {
+  for (;;) yield Buffer.alloc(1024);
+};
 
 const site = createServer(async (request, response) => {
   const { method, url, headers, socket } = request;
@@ -31,6 +36,10 @@ const site = createServer(async (request, response) => {
   }
   seen.push({ method, url, headers, body: await text(request) });
   if (pathname === '/unanswered') socket.destroy();
+  if (pathname === '/endless') {
+    pipeline(Readable.from(endless()), response, () => endedAnswers++);
+    return;
+  }
   for (const line of searchParams.getAll('cookie')) response.appendHeader('set-cookie', asBytes(line));
   const [status, target] = searchParams.getAll('moved');
   if (target) response.writeHead(Number(status), { location: asBytes(target) });
@@ -187,6 +196,15 @@ test('what must not arrive twice is not sent again when its answer gets lost', a
     ask(`${sites.host}/unanswered`, { method: 'POST', body: 'x', isOnce: true }),
   ).rejects.toThrow();
   expect(seen.map(({ url }) => url)).toEqual(['/first', '/unanswered']);
+});
+
+test('an answer of which only the head is wanted is not read to its end', async () => {
+  const answers = await byBothWays(async site => {
+    const { status, body } = await ask(`${site}/endless`, { method: 'POST', body: 'x', onlyHead: true });
+    return { status, length: body.length };
+  });
+  expect(answers).toEqual([0, 1].map(() => ({ status: 200, length: 0 })));
+  await expect.poll(() => endedAnswers).toBe(2);
 });
 
 test('a server whose certificate only the browser trusts gets the request from there, and once', async () => {
