@@ -77,14 +77,12 @@ export function joinTransfers(deps: TransferServiceDeps) {
   const persist = stored?.persistUploadRetryBackup;
   const edits = new EditUploads({ ...up, getSafeToken, validateNativeEditTarget, persist });
   const choices = new LatestChoices({ ...up, folders });
-  const late = new LateListings({ ...up, choices, findFiles, removeFile });
   const instant = new InstantChecks({
     ...up,
     uploadService,
     folders,
     edits,
     choices,
-    late,
     reports: uploadReports,
     findFile,
     serviceNow,
@@ -120,6 +118,7 @@ export function joinTransfers(deps: TransferServiceDeps) {
   };
   const intake = new UploadIntake({ ...ofUploads, queryDirContent });
   const requeue = new UploadRequeue(ofUploads);
+  new LateListings({ ...ofUploads, requeue, findFiles, removeFile });
   const questions = new NameQuestions();
   const checked = new CheckedUploads({ platform, intake, questions, persist });
   const uploadRetries = new UploadRetries({ ...ofUploads, intake, checked, requeue });

@@ -15,7 +15,6 @@ import type { TransferServiceDeps } from '../serviceDeps';
 import { type CloudFolders, targetDirMissingRets } from './CloudFolders';
 import type { EditUploads } from './EditUploads';
 import type { InstantUploadService } from './InstantUploadService';
-import type { LateListings } from './LateListings';
 import type { LatestChoices } from './LatestChoices';
 import { makeUploadSnapshot } from './makeUploadSnapshot';
 import type { UploadContexts } from './UploadContexts';
@@ -32,7 +31,6 @@ interface Needs {
   folders: CloudFolders;
   edits: EditUploads;
   choices: LatestChoices;
-  late: LateListings;
   reports: UploadReports;
   perf: TransferPerfReporter;
   findFile: TransferServiceDeps['findFile'];
@@ -47,6 +45,8 @@ export class InstantChecks {
   private readonly asking = new Map<string, Promise<boolean>>();
   /** By place. Though its upload has been paused since, the service may still do what it was asked there. */
   private readonly unanswered = new Map<string, Promise<unknown>>();
+  /** By place and hash, when the service was asked what nobody has heard an answer to. It may do that minutes later. */
+  readonly unheard = new Map<string, Map<string, number>>();
 
   constructor(private readonly needs: Needs) {}
 
@@ -121,7 +121,7 @@ export class InstantChecks {
     { fileSha, fileSize }: Content,
     check: () => void,
   ): Promise<InstantUploadResult> {
-    const { uploadService, contexts, edits, choices, late, perf } = this.needs;
+    const { uploadService, contexts, edits, choices, perf, serviceNow = Date.now } = this.needs;
     const { taskId, fileName, safeToken } = input;
     const { pdirKey, ppdirKey } = target;
     const place = `${pdirKey}/${fileName}`;
@@ -141,6 +141,7 @@ export class InstantChecks {
     check();
     choices.assertLatest(taskId, pdirKey);
     const startedAt = performance.now();
+    const askedAt = serviceNow();
     const answer = uploadService!.checkInstantUpload({
       ppdirKey,
       pdirKey,
@@ -157,7 +158,8 @@ export class InstantChecks {
       ({ instantSuccess }) => instantSuccess,
       error => {
         const isRefused = error instanceof UploadError && error.ret !== undefined;
-        if (!isRefused) late.noteUnanswered(place, fileSha);
+        const unheard = this.unheard.get(place) ?? new Map<string, number>();
+        if (!isRefused) this.unheard.set(place, unheard.set(fileSha, askedAt));
         return false;
       },
     );

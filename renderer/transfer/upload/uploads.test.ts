@@ -95,39 +95,44 @@ test.each([
   expect(await contents()).toEqual({ 'known.txt': 'old', 'a.txt': 'old', 'a(1).txt': 'new' });
 });
 
-test('what the service lists only after its upload has brought a newer text goes to the recycle bin', async () => {
-  await page.upload(file('known.txt', 'old'));
-  await expect.poll(() => page.statuses()).toEqual({ 'known.txt': 'completed' });
+test('what the service does only after its upload has brought a newer text takes nothing away', async () => {
+  await page.upload(file('known.txt', 'old'), file('there.txt', 'first'));
+  const statuses = () => page.rows().map(({ status }) => status);
+  await expect.poll(statuses).toEqual(Array(2).fill('completed'));
   const late: (() => Promise<unknown>)[] = [];
   let giveUp = () => {};
   const patience = new Promise<void>(resolve => {
     giveUp = resolve;
   });
   page.drive.beforeCall = async (command, send) => {
-    if (command !== 'DiskFileUpload' || late.length === 2) return;
+    if (command !== 'DiskFileUpload' || late.length === 3) return;
     late.push(send);
     await patience;
     throw new ApiError({ status: 0, url: command });
   };
-  for (const [at, name] of ['others.txt', 'mine.txt'].entries()) {
-    await page.upload(file(name, 'old'));
+  for (const [at, name] of ['others.txt', 'mine.txt', 'there.txt'].entries()) {
+    await (name === 'there.txt' ? replace : page.upload)(file(name, 'old'));
     await expect.poll(() => late).toHaveLength(at + 1);
   }
   await page.transfers.pauseAll('upload');
-  file('others.txt', 'new');
-  file('mine.txt', 'new');
+  for (const name of ['others.txt', 'mine.txt', 'there.txt']) file(name, `new ${name}`);
   await page.transfers.startAll('upload');
   giveUp();
-  const statuses = () => page.rows().map(({ status }) => status);
-  await expect.poll(statuses).toEqual(Array(3).fill('completed'));
+  await expect.poll(statuses).toEqual(Array(5).fill('completed'));
   await page.upload(file('others.txt', 'old', 'other'));
-  await expect.poll(statuses).toEqual(Array(4).fill('completed'));
+  await expect.poll(statuses).toEqual(Array(6).fill('completed'));
 
   const answers = await Promise.all(late.map(carryOut => carryOut()));
-  expect(JSON.stringify(answers)).toMatch(/others\(1\)\.txt.*mine\(1\)\.txt/);
-  const names = async () => (await page.items()).map(({ name }) => name).sort();
-  await expect.poll(names).toEqual(['known.txt', 'mine.txt', 'others(1).txt', 'others.txt']);
-  expect(await contents()).toMatchObject({ 'mine.txt': 'new', 'others.txt': 'new', 'others(1).txt': 'old' });
+  expect(JSON.stringify(answers)).toMatch(/others\(1\)\.txt.*mine\(1\)\.txt.*there\.txt/);
+  await expect.poll(contents).toEqual({
+    'known.txt': 'old',
+    'mine.txt': 'new mine.txt',
+    'others.txt': 'new others.txt',
+    // Another upload has brought this.
+    'others(1).txt': 'old',
+    'there.txt': 'new there.txt',
+  });
+  await expect.poll(statuses).toEqual(Array(6).fill('completed'));
 });
 
 const ownRow = () => page.rows()[0]!.id;
