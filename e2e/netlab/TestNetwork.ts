@@ -139,12 +139,15 @@ export class TestNetwork {
     return () => tell({});
   }
 
-  /** The home has no addresses of the old kind, nor a way to them. */
+  /** Nobody gives the home an address of the old kind, and there is no way to such. */
   leaveIpv6Alone(): () => void {
     const home = this.nameOf('home');
     this.setNameServer(addresses6.names);
-    run('ip', '-n', home, '-4', 'address', 'flush', 'dev', 'h0');
+    const flush = () => run('ip', '-n', home, '-4', 'address', 'flush', 'dev', 'h0');
+    flush();
+    run('ip', '-n', home, 'address', 'add', '169.254.7.7/16', 'dev', 'h0');
     return () => {
+      flush();
       this.setNameServer(addresses.names[0]);
       this.plugIn();
     };
@@ -214,6 +217,7 @@ export class TestNetwork {
       router,
       `address add ${addresses.homeRouter}/24 dev h1
        address add ${addresses6.homeRouter}/64 dev h1 nodad
+       address add ${addresses6.homeRouterLink}/64 dev h1 nodad
        address add ${addresses.outerRouter}/24 dev n1
        address add ${addresses6.outerRouter}/64 dev n1 nodad
        link set h1 up
@@ -249,7 +253,7 @@ export class TestNetwork {
        address replace ${addresses6.home}/64 dev h0 nodad
        link set h0 up
        route replace default via ${addresses.homeRouter}
-       route replace ::/0 via ${addresses6.homeRouter}`,
+       route replace ::/0 via ${addresses6.homeRouterLink} dev h0`,
     );
   }
 

@@ -83,7 +83,12 @@ export const breaks: Break[] = [
   {
     name: 'IPv6 alone',
     make: network => network.leaveIpv6Alone(),
-    says: { 'app.client': '请求成功 HTTP 200…', verdict: '网络基本可用，…' },
+    says: {
+      'local.gateway': '网关 fe80::1%h0 可达，平均 … ms',
+      'app.client': '请求成功 HTTP 200…',
+      'route.trace': '2 跳到达目标',
+      verdict: fine,
+    },
   },
 
   // Networks that want a sign-in

@@ -18,6 +18,8 @@ export const addresses = {
 export const addresses6 = {
   home: '2001:db8:50::2',
   homeRouter: '2001:db8:50::1',
+  /** By which homes know it. */
+  homeRouterLink: 'fe80::1',
   outerRouter: '2001:db8:113::1',
   product: '2001:db8:113::10',
   outside: '2001:db8:113::20',

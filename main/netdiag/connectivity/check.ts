@@ -1,6 +1,8 @@
+import { isIP } from 'node:net';
 import type { Config } from '../../../common/config';
 import type { CheckState, NetDiagCheckInfo } from '../../../common/netDiag';
 import type { ProxyServer } from './parseProxyRule';
+import { ownFamily } from './probes';
 
 export interface CheckContext {
   target: URL;
@@ -37,6 +39,10 @@ export interface NetDiagCheck extends NetDiagCheckInfo {
 }
 
 export const portOf = ({ port, protocol }: URL): number => Number(port) || (protocol === 'https:' ? 443 : 80);
+
+/** One that this machine can reach, if the system has found any. */
+export const addressOf = ({ target, found: { systemIps } }: CheckContext): string =>
+  systemIps.find(address => isIP(address) === ownFamily()) ?? systemIps[0] ?? target.hostname;
 
 /**
  * Most checks connect without the proxy. Where one is set, that may well be forbidden, and only what the client's own

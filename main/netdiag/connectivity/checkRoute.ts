@@ -1,5 +1,4 @@
-import { isLoopback } from '../../../shell/loopback';
-import type { CheckContext, CheckOutcome } from './check';
+import { addressOf, type CheckContext, type CheckOutcome } from './check';
 import { type Hop, parseTraceroute } from './commandOutput';
 import { runCommand, toolPath } from './runCommand';
 
@@ -9,9 +8,10 @@ const options =
 const lineOf = ({ hop, ip, rttMs }: Hop) =>
   `${String(hop).padStart(2)}  ${ip ?? '*'}${rttMs === null ? '' : `  ${rttMs} ms`}`;
 
-export async function checkRoute({ target, found }: CheckContext): Promise<CheckOutcome> {
-  const host = isLoopback(target.hostname) ? '127.0.0.1' : target.hostname;
-  const { stdout, notFound, error } = await runCommand(toolPath('traceroute'), [...options, host], 65_000);
+export async function checkRoute(context: CheckContext): Promise<CheckOutcome> {
+  const { found } = context;
+  const args = [...options, addressOf(context)];
+  const { stdout, notFound, error } = await runCommand(toolPath('traceroute'), args, 65_000);
   if (notFound) return { state: 'skip', summary: '系统未安装 traceroute 工具' };
   const hops = parseTraceroute(stdout);
   if (!hops.length) return { state: 'warn', summary: '未获取到路由信息', details: error ? [error] : [] };

@@ -9,7 +9,7 @@ import { errorText } from '../errorText';
 import { type CheckContext, type CheckOutcome, portOf } from './check';
 import { findHostsOverrides } from './findHostsOverrides';
 import { isPrivateAddress } from './isPrivateAddress';
-import { tcpConnectTime } from './probes';
+import { ownFamily, tcpConnectTime } from './probes';
 import { shakeHands } from './shakeHands';
 import { withTimeout } from './withTimeout';
 
@@ -139,6 +139,9 @@ export async function checkPublicDns(context: CheckContext): Promise<CheckOutcom
     }),
     `系统 DNS：${ofSystem.join(', ') || '（无结果）'}`,
   ];
+  if (!known.size && ownFamily() === 6) {
+    return { state: 'skip', summary: '公共 DNS 仅支持 IPv4，本机没有 IPv4 网络', details };
+  }
   if (!known.size) {
     return { state: 'warn', summary: '无法访问公共 DNS（UDP 53 可能被网络策略拦截）', details };
   }

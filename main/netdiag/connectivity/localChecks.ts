@@ -4,7 +4,7 @@ import { type CheckContext, type CheckOutcome, directFailureState, proxyHint, wi
 import { parseDefaultGateway, parsePingOutput } from './commandOutput';
 import { isPrivateAddress } from './isPrivateAddress';
 import { parseProxyRule } from './parseProxyRule';
-import { httpProbe } from './probes';
+import { httpProbe, ownFamily } from './probes';
 import { runCommand, toolPath } from './runCommand';
 
 export async function checkInterfaces({ found }: CheckContext): Promise<CheckOutcome> {
@@ -46,7 +46,10 @@ const missing = (tool: string): CheckOutcome => ({ state: 'skip', summary: `ç³»ç
 
 export async function checkGateway(): Promise<CheckOutcome> {
   const { platform } = process;
-  const [routeTool, routeArgs] = routeCommands[platform] ?? ['ip', ['route', 'show', 'default']];
+  const [routeTool, routeArgs] = routeCommands[platform] ?? [
+    'ip',
+    [`-${ownFamily()}`, 'route', 'show', 'default'],
+  ];
   const route = await runCommand(toolPath(routeTool), routeArgs, 5000);
   if (route.notFound) return missing(routeTool);
   const gateway = parseDefaultGateway(platform, route.stdout);

@@ -4,13 +4,14 @@ import { connect, type LookupFunction } from 'node:net';
 import { networkInterfaces } from 'node:os';
 import { lookupAsBrowsers } from '../../../shell/loopback';
 
-/** Of the addresses that this machine can reach others from. */
-export const ownFamily = (): 4 | 6 =>
-  Object.values(networkInterfaces())
-    .flat()
-    .some(own => own && !own.internal && own.family === 'IPv4')
-    ? 4
-    : 6;
+/** Of the addresses that this machine can reach others from. Those that it gives itself lead nowhere. */
+export function ownFamily(): 4 | 6 {
+  const families = Object.values(networkInterfaces())
+    .flatMap((list = []) => list)
+    .filter(({ internal, address }) => !internal && !/^(169\.254\.|fe80:)/.test(address))
+    .map(({ family }) => family);
+  return families.includes('IPv6') && !families.includes('IPv4') ? 6 : 4;
+}
 
 /**
  * For connections that are timed. By itself Node tries IPv6 first where a name has both, and gives up after 250 ms: a

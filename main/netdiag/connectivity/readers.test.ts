@@ -6,6 +6,7 @@ import { parseProxyRule } from './parseProxyRule';
 
 test.each([
   ['linux', 'default via 192.168.50.1 dev h0 proto dhcp\n10.0.0.0/8 dev x', '192.168.50.1'],
+  ['linux', 'default via fe80::1 dev h0 proto ra metric 1024', 'fe80::1%h0'],
   ['linux', '', null],
   ['darwin', '   route to: default\n    gateway: 10.1.1.1\n  interface: en0', '10.1.1.1'],
   ['win32', '  0.0.0.0          0.0.0.0      172.20.0.1    172.20.0.14     25', '172.20.0.1'],
@@ -20,6 +21,7 @@ test.each([
     33.3333,
     0.052,
   ],
+  ['linux', 'PING fe80::1%h0(fe80::1%h0)\n3 packets transmitted, 3 received, 0% packet loss', 0, null],
   ['linux', '3 packets transmitted, 0 received, 100% packet loss, time 2044ms', 100, null],
   ['darwin', '0.0% packet loss\nround-trip min/avg/max/stddev = 1.1/2.2/3.3/0.4 ms', 0, 2.2],
   ['win32', 'Lost = 0 (0% loss),\r\n    Minimum = 3ms, Maximum = 9ms, Average = 5ms', 0, 5],
@@ -43,6 +45,7 @@ test('the hops of a route, as two systems print them', () => {
         ' 2  *',
         ' 3  * * *',
         ' 4    <1 ms    <1 ms    <1 ms  192.168.1.1',
+        ' 5  2001:db8::10  0.014 ms',
         '',
       ].join('\r\n'),
     ),
@@ -51,6 +54,7 @@ test('the hops of a route, as two systems print them', () => {
     { hop: 2, ip: null, rttMs: null },
     { hop: 3, ip: null, rttMs: null },
     { hop: 4, ip: '192.168.1.1', rttMs: 1 },
+    { hop: 5, ip: '2001:db8::10', rttMs: 0.014 },
   ]);
 });
 

@@ -1,7 +1,7 @@
-import { isIP } from 'node:net';
 import { setTimeout as wait } from 'node:timers/promises';
 import { errorText } from '../errorText';
 import {
+  addressOf,
   type CheckContext,
   type CheckOutcome,
   directFailureState,
@@ -10,7 +10,7 @@ import {
   withoutProxy,
 } from './check';
 import { findAddresses } from './dnsChecks';
-import { httpProbe, ownFamily, tcpConnectTime } from './probes';
+import { httpProbe, tcpConnectTime } from './probes';
 import { type Handshake, LateError, shakeHands } from './shakeHands';
 
 const tries = 10;
@@ -37,11 +37,10 @@ export function summarizeTcpProbes(sent: number, times: number[]) {
 }
 
 export async function checkTcp(context: CheckContext): Promise<CheckOutcome> {
-  const { target, found } = context;
-  const { hostname } = target;
-  const port = portOf(target);
+  const { hostname } = context.target;
+  const port = portOf(context.target);
   // On a slow line the answers of the name server would stand in the way of those that are timed.
-  const address = found.systemIps.find(each => isIP(each) === ownFamily()) ?? found.systemIps[0] ?? hostname;
+  const address = addressOf(context);
   const times: number[] = [];
   for (let turn = 0; turn < tries; turn++) {
     const time = await tcpConnectTime(address, port, 3000);
