@@ -9,9 +9,6 @@ import { Monitor } from '../main/monitor/Monitor';
 import type { SettingsStore } from '../main/settings/SettingsStore';
 import { AppStorageDatabase } from '../main/storage/AppStorageDatabase';
 import { createTransfers } from '../main/transfer/createTransfers';
-import { registerDownloadHandlers } from '../main/transfer/downloadHandlers';
-import { registerTransferCancelHandlers } from '../main/transfer/transferCancelHandlers';
-import { registerUploadHandlers } from '../main/transfer/uploadHandlers';
 import type { PlatformAdapter } from '../renderer/foundation/platform/PlatformAdapter';
 import { makeProgressBus } from '../renderer/foundation/platform/progressBus';
 import { Signal } from '../shell/signal';
@@ -46,10 +43,7 @@ export function startTestTransferHost(folder: string) {
   /** What the host does when an account begins. */
   const beginAccount = () => engines.setContext({ uin: (uid = '7') });
   beginAccount();
-  const needs = { registry, monitor, ...transfers };
-  registerDownloadHandlers(needs);
-  registerUploadHandlers(needs);
-  registerTransferCancelHandlers(needs);
+  transfers.serve();
   registerFolderExpandHandlers({ registry, userData: path.join(folder, 'client') });
   registerFileHandlers({ registry, engines, shell: {} as Shell });
 

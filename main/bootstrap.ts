@@ -43,7 +43,7 @@ export async function bootstrap(host: Host): Promise<void> {
 
   await app.whenReady();
   trace.markStartup('app-ready');
-  host.pictureCaching.install(shell.session);
+  host.network.pictureCaching.install(shell.session);
   speakLanguage(shell.session, host.config, () => settings.getLanguage());
   if (!(await app.takeSingleInstanceLock())) {
     app.quit();
@@ -220,7 +220,7 @@ function cleanUpOnQuit({ shell, lifecycleLock, endWork }: Host): void {
 }
 
 /** A proxy that the browser refuses must not keep the client from starting: it goes on with the system's. */
-async function applyProxy({ sessionProxy, settings }: Host): Promise<void> {
+async function applyProxy({ network: { sessionProxy }, settings }: Host): Promise<void> {
   try {
     await sessionProxy.applySessionProxy(settings.getProxy());
   } catch (error) {

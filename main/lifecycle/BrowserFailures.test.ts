@@ -20,7 +20,7 @@ test('the client starts anew and says so once, but not a third time within ten m
       app: { childProcessGone, relaunch },
       userData,
       notificationPopup: { show },
-      isQuitting: () => isQuitting,
+      quit: { isQuitting: () => isQuitting },
       language: () => 'zh-CN',
     });
     failures.watch();

@@ -6,6 +6,7 @@ import type { ShellApp } from '../../shell/types';
 import { createMainLogger } from '../log/logger';
 import { writeFileWhole } from '../storage/writeFileWhole';
 import type { NotificationPopup } from '../windows/NotificationPopup';
+import type { GracefulQuit } from './GracefulQuit';
 
 const log = createMainLogger('browserFailures');
 
@@ -32,7 +33,7 @@ export class BrowserFailures {
       app: Pick<ShellApp, 'childProcessGone' | 'relaunch'>;
       userData: string;
       notificationPopup: Pick<NotificationPopup, 'show'>;
-      isQuitting(): boolean;
+      quit: Pick<GracefulQuit, 'isQuitting'>;
       language(): Language;
     },
   ) {
@@ -40,9 +41,9 @@ export class BrowserFailures {
   }
 
   watch(): Stop {
-    const { app, isQuitting } = this.needs;
+    const { app, quit } = this.needs;
     return app.childProcessGone.on(kind => {
-      if (kind !== 'browser' || isQuitting()) return;
+      if (kind !== 'browser' || quit.isQuitting()) return;
       const { times } = this.read();
       if (times.length >= mostStarts) return;
       try {

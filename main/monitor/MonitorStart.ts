@@ -1,8 +1,9 @@
-import type { Reporter } from '../../common/telemetry/reporter';
 import type { ShellPage } from '../../shell/types';
 import type { CredentialStore } from '../account/CredentialStore';
+import type { GracefulQuit } from '../lifecycle/GracefulQuit';
 import type { StartupTrace } from '../lifecycle/StartupTrace';
 import { createMainLogger } from '../log/logger';
+import { type CollectorNeeds, connectMonitor } from './connectMonitor';
 import type { Monitor } from './Monitor';
 
 const log = createMainLogger('main');
@@ -12,23 +13,22 @@ export class MonitorStart {
   private started = false;
 
   constructor(
-    private readonly needs: {
+    private readonly needs: CollectorNeeds & {
       monitor: Monitor;
       credentials: CredentialStore;
       trace: StartupTrace;
-      isQuitting(): boolean;
-      connect(uid: string): Reporter;
+      quit: Pick<GracefulQuit, 'isQuitting'>;
     },
   ) {}
 
   async startMonitorOnce(): Promise<void> {
     if (this.started) return;
     this.started = true;
-    const { monitor, credentials, trace, isQuitting, connect } = this.needs;
-    if (isQuitting()) return;
+    const { monitor, credentials, trace, quit } = this.needs;
+    if (quit.isQuitting()) return;
     try {
       await trace.timeStartupStep('monitor-ready', () =>
-        monitor.startMonitor(credentials.loadCredential()?.uid, connect),
+        monitor.startMonitor(credentials.loadCredential()?.uid, uid => connectMonitor(uid, this.needs)),
       );
     } catch (error) {
       log.error('[bootstrap] setupMonitor failed:', error);

@@ -2,22 +2,21 @@ import type { Config } from '../../common/config';
 import { withoutPrivateTrail } from '../../common/telemetry/cleanText';
 import type { ReportRecord } from '../../common/telemetry/reportBody';
 import { Reporter } from '../../common/telemetry/reporter';
-import type { ShellSession } from '../../shell/types';
+import type { Shell } from '../../shell/types';
+import { isDevelopment } from '../log/development';
 
-interface Needs {
-  session: Pick<ShellSession, 'request'>;
+export interface CollectorNeeds {
+  shell: Pick<Shell, 'app' | 'session'>;
   config: Pick<Config, 'crashReportAddress' | 'crashReportProduct' | 'crashReportAppKey'>;
   /** The folder of the built application: what lies in it may be named. */
   application: string;
-  version: string;
-  isDevelopment: boolean;
 }
 
 const longestMs = 5000;
 
 /** Sends what the host reports, as the account's proxy wants it and without anybody's cookies. */
-export function connectMonitor(uid: string, needs: Needs): Reporter {
-  const { session, config, application, version, isDevelopment } = needs;
+export function connectMonitor(uid: string, needs: CollectorNeeds): Reporter {
+  const { shell, config, application } = needs;
   const { crashReportAddress: url, crashReportProduct: id, crashReportAppKey: appKey } = config;
   const clean = (record: ReportRecord) =>
     Object.fromEntries(
@@ -33,7 +32,7 @@ export function connectMonitor(uid: string, needs: Needs): Reporter {
       hostUrl: { url },
       uid,
       env: isDevelopment ? 'development' : 'production',
-      extField: { appVersion: version },
+      extField: { appVersion: shell.app.version },
       onBeforeSend: records => records.map(clean),
     },
     {
@@ -42,7 +41,7 @@ export function connectMonitor(uid: string, needs: Needs): Reporter {
         const headers = { 'content-type': 'text/plain;charset=UTF-8' };
         const signal = AbortSignal.timeout(longestMs);
         const sent = { url: address, method: 'POST', headers, cookie: null, body, signal };
-        const { status } = await session.request({ ...sent, onlyHead: true });
+        const { status } = await shell.session.request({ ...sent, onlyHead: true });
         if (status >= 400) throw new Error(`The collector answered ${status}`);
       },
       later(work, ms) {

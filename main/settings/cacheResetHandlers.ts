@@ -5,6 +5,7 @@ import type { Shell } from '../../shell/types';
 import type { BridgeRegistry } from '../bridge/registry';
 import type { DirectoryCache } from '../diskCache/DirectoryCache';
 import type { QuitByHand } from '../lifecycle/QuitByHand';
+import { isDevelopment } from '../log/development';
 import { createMainLogger } from '../log/logger';
 import type { TransferLifecycleLock } from '../monitor/TransferLifecycleLock';
 import type { AppStorage } from '../storage/AppStorage';
@@ -19,7 +20,6 @@ interface CacheResetNeeds {
   lifecycleLock: TransferLifecycleLock;
   quitByHand: Pick<QuitByHand, 'mayEnd'>;
   discardTransfers(): Promise<void>;
-  isDevelopment: boolean;
 }
 
 /**
@@ -30,7 +30,7 @@ const isKept = (key: string) => isOfUnsentNotes(key) || isOfIndependentPassword(
 
 /** Empties everything that the client can fetch again, then starts anew: the cure for a damaged cache. */
 export function registerCacheResetHandlers(needs: CacheResetNeeds): void {
-  const { shell, registry, appStorage, directoryCache, lifecycleLock, isDevelopment } = needs;
+  const { shell, registry, appStorage, directoryCache, lifecycleLock } = needs;
 
   registry.handle(channels.settings.resetCache, async () => {
     if (!(await needs.quitByHand.mayEnd())) return;

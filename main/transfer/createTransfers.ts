@@ -12,13 +12,16 @@ import {
   openDownloadTargetJournal,
 } from './download/openDownloadTargetJournal';
 import { PageDownloads } from './download/PageDownloads';
+import { registerDownloadHandlers } from './downloadHandlers';
 import { ProxyClient } from './http/ProxyClient';
 import { TransferBroadcast } from './TransferBroadcast';
 import { TransferMembership } from './TransferMembership';
 import { TransferPowerSave } from './TransferPowerSave';
 import { TransferSdkManager } from './TransferSdkManager';
+import { registerTransferCancelHandlers } from './transferCancelHandlers';
 import { PageUploads } from './upload/PageUploads';
 import { UploadService } from './upload/UploadService';
+import { registerUploadHandlers } from './uploadHandlers';
 
 interface TransfersNeeds {
   app: Pick<ShellApp, 'pageGone' | 'version'>;
@@ -82,6 +85,7 @@ export function createTransfers(needs: TransfersNeeds) {
     downloads.stopAll();
     uploads.stopAll();
   };
+  const served = { registry, monitor, engines, transferMembership, downloads, uploads, downloadStartQueue };
   return {
     engines,
     transferMembership,
@@ -97,6 +101,11 @@ export function createTransfers(needs: TransfersNeeds) {
       engines.clearTransferSdkContext();
       await engines.getDownloadService().discardAll(storage ? allDownloadTargets(storage) : []);
       engines.setContext({ uin: uid });
+    },
+    serve(): void {
+      registerDownloadHandlers(served);
+      registerUploadHandlers(served);
+      registerTransferCancelHandlers(served);
     },
   };
 }

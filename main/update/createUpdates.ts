@@ -5,11 +5,13 @@ import type { CredentialStore } from '../account/CredentialStore';
 import type { DeviceIdStore } from '../account/DeviceIdStore';
 import type { BridgeRegistry } from '../bridge/registry';
 import type { GracefulQuit } from '../lifecycle/GracefulQuit';
+import type { QuitByHand } from '../lifecycle/QuitByHand';
 import type { SettingsStore } from '../settings/SettingsStore';
 import { MandatoryUpdate } from './MandatoryUpdate';
 import { OptionalUpdate } from './OptionalUpdate';
 import { showMandatoryUpdateWindow } from './showMandatoryUpdateWindow';
 import { UpgradeService } from './UpgradeService';
+import { registerUpdateHandlers } from './updateHandlers';
 import type { Installation } from './updater/Installation';
 import { Updater } from './updater/Updater';
 import { VersionFolder } from './VersionFolder';
@@ -23,6 +25,7 @@ interface UpdatesNeeds {
   deviceId: DeviceIdStore;
   settings: SettingsStore;
   quit: GracefulQuit;
+  quitByHand: QuitByHand;
   installation: Installation | undefined;
   icon: string;
   lookFolder: string;
@@ -45,5 +48,10 @@ export function createUpdates(needs: UpdatesNeeds) {
   });
   const optionalUpdate = new OptionalUpdate({ ...shared, mandatory });
   const upgradeService = new UpgradeService({ ...shared, mandatory, optionalUpdate });
-  return { runVersionGuard, optionalUpdate, upgradeService };
+  return {
+    runVersionGuard,
+    optionalUpdate,
+    upgradeService,
+    serve: () => registerUpdateHandlers({ ...needs, optionalUpdate, upgradeService }),
+  };
 }

@@ -2,9 +2,13 @@ import type { QuitByHand } from '../lifecycle/QuitByHand';
 import { createStartupWindow } from './createStartupWindow';
 import { MainWindow, type MainWindowNeeds } from './MainWindow';
 import { NotificationPopup } from './NotificationPopup';
+import { registerNotificationHandlers } from './notificationHandlers';
+import { registerQuitHandlers } from './quitHandlers';
 import { SingleWindow } from './SingleWindow';
+import { registerShellHandlers } from './shellHandlers';
 import { Tray } from './Tray';
 import { WebWindows } from './WebWindows';
+import { registerWindowHandlers } from './windowHandlers';
 
 interface WindowsNeeds extends Omit<MainWindowNeeds, 'settingsWindow' | 'tray'> {
   /** The folder of the icons. */
@@ -30,13 +34,21 @@ export function createWindows(needs: WindowsNeeds) {
     checkForUpdates: () => void upgradeService.manualCheck(),
     quit: () => void quitByHand.quit(),
   });
+  const webWindows = new WebWindows(needs);
+  const notificationPopup = new NotificationPopup(needs);
   return {
     openStartupWindow: () => createStartupWindow(needs, needs.theme()),
     mainWindow: new MainWindow({ ...needs, settingsWindow, tray }),
     settingsWindow,
     netDiagWindow: new SingleWindow(needs, 'network-diag', { width: 860, height: 680, title: '网络诊断' }),
-    webWindows: new WebWindows(needs),
-    notificationPopup: new NotificationPopup(needs),
+    notificationPopup,
     tray,
+    serve(): void {
+      const served = { ...needs, webWindows, notificationPopup };
+      registerWindowHandlers(served);
+      registerShellHandlers(served);
+      registerNotificationHandlers(served);
+      registerQuitHandlers(served);
+    },
   };
 }

@@ -1,0 +1,49 @@
+import type { Language } from '../../common/settings';
+import type { Shell } from '../../shell/types';
+import type { SpeedTests } from '../netdiag/speed/SpeedTests';
+import type { WebRequestProxy } from '../network/WebRequestProxy';
+import type { AppStorage } from '../storage/AppStorage';
+import type { DownloadStartQueue } from '../transfer/DownloadStartQueue';
+import type { TransferRecoveryCoordinator } from '../transfer/TransferRecoveryCoordinator';
+import type { TransferSdkManager } from '../transfer/TransferSdkManager';
+import { GracefulQuit } from './GracefulQuit';
+import { QuitByHand } from './QuitByHand';
+import { settledWithin } from './settledWithin';
+
+/** So long a quit waits for a collector. */
+const longestReportMs = 1000;
+
+interface QuitNeeds {
+  shell: Shell;
+  appStorage: AppStorage;
+  speedTests: SpeedTests;
+  downloadStartQueue: DownloadStartQueue;
+  engines: TransferSdkManager;
+  recovery: TransferRecoveryCoordinator;
+  webRequests: WebRequestProxy;
+  language(): Language;
+}
+
+/** Joins the ways out of the client, with what has to end in order first. */
+export function createQuit(needs: QuitNeeds) {
+  const { shell, speedTests, downloadStartQueue, engines, recovery, webRequests } = needs;
+  const quit = new GracefulQuit(shell.app, {
+    isBusy: () => speedTests.isRunning,
+    begin() {
+      void speedTests.stopAll();
+      downloadStartQueue.beginQuit();
+      engines.beginTransferSdkClose();
+      recovery.beginQuit();
+    },
+    async shutdown() {
+      const [isConfirmed] = await Promise.all([
+        engines.shutdownTransferSdk(),
+        speedTests.stopAll(),
+        settledWithin(webRequests.reportsSent(), longestReportMs),
+      ]);
+      return isConfirmed;
+    },
+    checkpointSaved: () => recovery.finishQuit(),
+  });
+  return { quit, quitByHand: new QuitByHand({ ...needs, quit }) };
+}
