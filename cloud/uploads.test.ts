@@ -1,5 +1,4 @@
 import { createHash, randomBytes } from 'node:crypto';
-import { setTimeout as wait } from 'node:timers/promises';
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import { harbelOrdiskClient as drive } from '../common/wire/harbelOrdiskClient';
 import { createFolder } from './client/createFolder';
@@ -105,21 +104,29 @@ test('a grant is void after ten minutes, unless the upload has begun', async () 
   }
 });
 
-test('an upload that was given up brings back no older content', async () => {
-  const { user, ask, files, put } = await makeUser();
-  const [first, older, newer] = [1, 2, 3].map(() => randomBytes(10)) as [Buffer, Buffer, Buffer];
-  await put('a.txt', first);
-  const asked = await ask('a.txt', older, { file_exist_option: 1 });
-  const server = new UploadClient(user, asked.check_key!);
-  const { channels } = await server.open(older, slice);
-  await server.send(0, channels![0]!, older);
-  await wait(2);
-  await put('a.txt', newer, true);
-  expect((await server.commit()).ret).toBe(108388);
-  expect((await files()).map(file => file.file_sha)).toEqual([shaOf(newer)]);
-  await put('a.txt', older, true);
-  expect((await files()).map(file => file.file_sha)).toEqual([shaOf(older)]);
-});
+test.each(['first', 'last'])(
+  'an upload that was asked for $0 replaces nothing that another has brought since',
+  async turn => {
+    const { user, ask, files, put } = await makeUser();
+    const [first, mine, others] = [1, 2, 3].map(() => randomBytes(10)) as [Buffer, Buffer, Buffer];
+    await put('a.txt', first);
+    const begin = async (content: Buffer) => {
+      const { check_key } = await ask('a.txt', content, { file_exist_option: 1 });
+      const server = new UploadClient(user, check_key!);
+      const { channels } = await server.open(content, slice);
+      await server.send(0, channels![0]!, content);
+      return server;
+    };
+    const contents = turn === 'first' ? [mine, others] : [others, mine];
+    const uploads = new Map<Buffer, UploadClient>();
+    for (const content of contents) uploads.set(content, await begin(content));
+    expect((await uploads.get(others)!.commit()).ret).toBe(0);
+    expect((await uploads.get(mine)!.commit()).ret).toBe(108388);
+    expect((await files()).map(file => file.file_sha)).toEqual([shaOf(others)]);
+    await put('a.txt', mine, true);
+    expect((await files()).map(file => file.file_sha)).toEqual([shaOf(mine)]);
+  },
+);
 
 test('blocks of a broken upload are kept, those of another content are not', async () => {
   const { user, ask, files } = await makeUser();

@@ -77,8 +77,7 @@ export class GrantTable {
     );
     this.overtaken = db.prepare(
       `DELETE FROM upload_grants
-       WHERE parent = @parent AND name = @name AND replaces = 1 AND listed IS NULL
-         AND (uid <> @uid OR created < @created)`,
+       WHERE parent = @parent AND name = @name AND replaces = 1 AND listed IS NULL AND check_key <> @check_key`,
     );
   }
 
@@ -122,12 +121,12 @@ export class GrantTable {
   }
 
   /**
-   * Uploads that were asked for before this one end no more by themselves: one that its client has long given up would
-   * bring back an older content. Nor do those of other accounts, which would replace what they have never seen. Whoever
-   * still works on one asks again.
+   * Uploads that were to take the place of the same file end no more by themselves: one that its client has long given up
+   * would bring back an older content, and another machine's would replace what it has never seen. Whoever still works
+   * on one asks again.
    */
-  dropOvertaken(uid: number, file: UploadedFile & { created: number }): void {
-    this.overtaken.run({ ...file, uid });
+  dropOvertaken(file: UploadedFile & { check_key?: string }): void {
+    this.overtaken.run({ check_key: '', ...file });
   }
 
   expireAll(): void {

@@ -105,7 +105,7 @@ export class Uploads {
     const { drive, activity, grants } = this.needs;
     const { there } = drive.spotFor(uid, file);
     const node = drive.place(uid, file);
-    if (file.replaces) grants.dropOvertaken(uid, file);
+    if (file.replaces) grants.dropOvertaken(file);
     if (node.version !== there?.version) activity.record(uid, there ? 'edit' : 'upload', file.source, node);
     return node;
   }

@@ -8,6 +8,7 @@ import type { Fault } from '../../../cloud/control/Faults';
 import type { LoggedRequest } from '../../../cloud/control/RequestLog';
 import { startTestCloud, type TestCloud } from '../../../cloud/testCloud';
 import type { EditTarget, NativeEditChange } from '../../../common/nativeOpen';
+import { harbelOrdiskClient } from '../../../common/wire/harbelOrdiskClient';
 import { openTestTransferPage } from '../../../e2e/testTransferPage';
 import { HashThreads } from '../../../engine';
 import { type AccountEdits, EditStorage } from '../../../main/nativeOpen/EditStorage';
@@ -220,14 +221,17 @@ test('nothing stays here of a canceled edit that its row sends, also after a res
   await expect.poll(() => existsSync(saved)).toBe(false);
 });
 
-/** Somebody else, on another machine. */
-const elsewhere = (content: string) =>
-  uploadFile(page.drive.user, {
-    folder: target.pdirKey,
-    name: target.fileName,
-    content: Buffer.from(content),
-    replaces: true,
-  });
+/** Somebody else, or the same person on another machine. Between the question and the upload may come something. */
+const elsewhere = (content: string, meanwhile = async () => {}) =>
+  uploadFile(
+    page.drive.user,
+    { folder: target.pdirKey, name: target.fileName, content: Buffer.from(content), replaces: true },
+    async file => {
+      const permitted = await page.drive.user.call(harbelOrdiskClient.DiskFileUpload, file);
+      await meanwhile();
+      return permitted;
+    },
+  );
 
 async function allTexts(): Promise<Record<string, string>> {
   const texts: Record<string, string> = {};
@@ -284,13 +288,13 @@ test.each<{ when: string; happens(): Promise<unknown> }>([
   {
     when: 'after the upload was permitted',
     async happens() {
-      await fault({ delayMs: 6000 });
-      await file.save('mine');
       const log = async () => (await page.drive.user.control('GET', 'log')) as LoggedRequest[];
-      await expect.poll(async () => (await log()).some(request => request.fault)).toBe(true);
-      await fault();
-      await elsewhere('theirs');
-      await page.drive.user.control('POST', 'expire-grants');
+      await elsewhere('theirs', async () => {
+        await fault({ delayMs: 6000 });
+        await file.save('mine');
+        await expect.poll(async () => (await log()).some(request => request.fault)).toBe(true);
+        await fault();
+      });
     },
   },
   {
