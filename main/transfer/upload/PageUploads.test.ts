@@ -189,8 +189,16 @@ test('what the service takes over while its upload is paused is there before the
     (await log()).some(({ path, status }) => path === uploadPaths.commit && status === undefined);
   await expect.poll(isTakenOver).toBe(true);
   uploads.pause('taken over');
-  await uploads.startSha(page, { taskId: 'again', filePath, fileSize: 10, blockSize });
+  const readAgain = () => uploads.startSha(page, { taskId: 'again', filePath, fileSize: 10, blockSize });
+  await readAgain();
   expect(await isInCloud()).toBe(true);
+
+  await uploads.start(page, input);
+  await expect.poll(isTakenOver).toBe(true);
+  uploads.pause('taken over');
+  const reading = readAgain();
+  await uploads.cancel('taken over');
+  expect((await reading).snapshot.status).toBe('running');
 });
 
 test('a start that meets the quit is not told as a failure', async () => {

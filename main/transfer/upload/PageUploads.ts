@@ -166,7 +166,9 @@ export class PageUploads {
         if (event.type !== 'process') this.release(taskId, event.type === 'done');
       },
     });
-    const left = [...this.runs.values()].filter(other => other.isLeft && other.filePath === filePath);
+    const left = [...this.runs.values()]
+      .filter(other => other.isLeft && other.filePath === filePath)
+      .map(({ awaiting }) => new Promise(resolve => awaiting.push(resolve)));
     const run: Run = { page, service, name: started.name, filePath, fileId, awaiting: [] };
     this.runs.set(taskId, run);
     this.follow(page);
@@ -174,7 +176,7 @@ export class PageUploads {
     powerSave.track(taskId, page);
     try {
       await ready;
-      await Promise.all(left.map(({ awaiting }) => new Promise(resolve => awaiting.push(resolve))));
+      await Promise.all(left);
       if (!isCurrent()) throw new Error('上传任务已停止');
       return run;
     } catch (error) {
