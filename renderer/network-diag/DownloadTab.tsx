@@ -21,7 +21,7 @@ import {
   StopButton,
   Verdict,
 } from './panels';
-import { accountText, caseStates, formatRate, formatSeconds, formatSize } from './texts';
+import { accountText, caseStates, formatRate, formatSeconds, formatSize, speedTitle } from './texts';
 import type { Diagnosis } from './useDiagnosis';
 import type { LogLine } from './useLog';
 
@@ -35,7 +35,6 @@ interface DownloadTabProps {
 
 const description =
   '用当前账号的真实下载链路测速：从云端「全部文件」选取测试文件获取下载地址并实际下载；云端没有合适文件时会自动生成并上传一个测试文件，测完自动删除。 包含单连接与按客户端下载策略两类用例，并与第三方资源（国内 CDN、Cloudflare，均为单连接）对比， 判断瓶颈在本机带宽还是Harbel下载链路。每项计时约 8 秒，数据只计数、不写入本地。';
-const titles = { ok: '下载速度正常', warn: '下载速度受限', fail: '测速未完成' };
 const groups: { group: CaseGroup; title: string }[] = [
   { group: 'harbel', title: 'Harbel下载服务' },
   { group: 'third-party', title: '第三方资源' },
@@ -124,7 +123,7 @@ function Result({ report }: { report: DownloadTestReport }) {
     <>
       <Verdict
         conclusion={comparison.conclusion}
-        title={titles[harbelBps === null ? 'fail' : comparison.conclusion.state]}
+        title={speedTitle('下载', comparison)}
         aside={`耗时 ${formatSeconds(report)} · 消耗流量 ${formatSize(totalBytes)}`}
       >
         {cleanup && (

@@ -30,6 +30,7 @@ import {
   formatRate,
   formatSize,
   remainingMs,
+  speedTitle,
 } from './texts';
 import type { Diagnosis } from './useDiagnosis';
 import type { LogLine } from './useLog';
@@ -44,7 +45,6 @@ interface UploadTabProps {
 
 const description =
   '用当前账号的真实上传链路测速：本机生成随机内容的测试文件（不会命中秒传），与客户端一样计算校验、申请上传、多通道分片上传。 包含单个大文件、中等文件、小文件、文件夹（大量小文件）四类用例，结果按本机实测速度给出，并与第三方上行带宽对比。 测试数据上传到云端独立目录，每个用例结束即删除并从回收站彻底删除；本地临时文件随用随删。';
-const titles = { ok: '上传速度正常', warn: '上传速度受限', fail: '测速未完成' };
 
 export function UploadTab(props: UploadTabProps) {
   const { diagnosis, plan = [], log, isShown, isOtherRunning } = props;
@@ -227,7 +227,7 @@ function Result({ report }: { report: UploadTestReport }) {
     <>
       <Verdict
         conclusion={comparison.conclusion}
-        title={cancelled ? '测速已停止' : titles[harbelBps === null ? 'fail' : comparison.conclusion.state]}
+        title={cancelled ? '测速已停止' : speedTitle('上传', comparison)}
         aside={`耗时 ${formatDuration(finishedAt - startedAt)} · 上传数据 ${formatSize(totalBytes)}`}
       >
         <p className={cleanup.ok ? 'diag-soft' : 'diag-failed'}>{cleanup.message}</p>

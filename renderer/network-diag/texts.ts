@@ -1,11 +1,13 @@
 import {
   type AccountTier,
   type CheckState,
+  type DownloadComparison,
   formatDiagDuration,
   formatDiagRate,
   formatDiagSize,
   tierNames,
   type UploadCaseResult,
+  type UploadComparison,
   type UploadTestCase,
 } from '../../common/netDiag';
 
@@ -48,6 +50,14 @@ export const formatDateAndTime = (time: number) => new Date(time).toLocaleString
 const secondsBetween = ({ startedAt, finishedAt }: { startedAt: number; finishedAt: number }) =>
   Math.round((finishedAt - startedAt) / 1000);
 export const formatSeconds = (run: { startedAt: number; finishedAt: number }) => `${secondsBetween(run)} 秒`;
+
+/** Where nobody knows what the line carries, a speed is neither good nor bad. */
+export function speedTitle(way: '上传' | '下载', comparison: DownloadComparison | UploadComparison): string {
+  const { harbelBps, ratio, conclusion } = comparison;
+  if (harbelBps === null) return '测速未完成';
+  if (ratio === null) return '测速结果仅供参考';
+  return `${way}速度${conclusion.state === 'ok' ? '正常' : '受限'}`;
+}
 
 export const checkStates: Readonly<Record<CheckState, { word: string; mark: string }>> = {
   pending: { word: '待检测', mark: '○' },

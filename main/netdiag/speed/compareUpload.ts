@@ -7,7 +7,7 @@ import {
   type UploadComparison,
   type UploadTestAccount,
 } from '../../../common/netDiag';
-import { adviceAfter, slowBps } from './compareDownload';
+import { adviceAfter, fairRatio, ratioOf, slowBps, tooShort } from './compareDownload';
 
 type Limits = Pick<UploadTestAccount, 'serverUploadSpeedKBps' | 'highSpeedFlow'>;
 
@@ -22,14 +22,15 @@ export function compareUpload(results: readonly UploadCaseResult[], account: Lim
   const folderBps = figure('up-folder', 'avgBps');
   const bandwidthBps = figure('tp-up', 'steadyBps');
   const folderVsLarge = folderBps && harbelBps ? folderBps / harbelBps : null;
-  const { state, text } = concludeUpload(harbelBps, bandwidthBps, result('up-large'), account);
+  const ratio = ratioOf(harbelBps, bandwidthBps, result('up-large'));
+  const { state, text } = concludeUpload({ harbelBps, bandwidthBps, ratio }, result('up-large'), account);
   return {
     harbelBps,
     mediumBps: figure('up-medium', 'avgBps'),
     smallBps: figure('up-small', 'avgBps'),
     folderBps,
     bandwidthBps,
-    ratio: harbelBps && bandwidthBps ? harbelBps / bandwidthBps : null,
+    ratio,
     folderVsLarge,
     conclusion: {
       state,
@@ -39,8 +40,7 @@ export function compareUpload(results: readonly UploadCaseResult[], account: Lim
 }
 
 function concludeUpload(
-  harbelBps: number | null,
-  bandwidthBps: number | null,
+  { harbelBps, bandwidthBps, ratio }: Pick<UploadComparison, 'harbelBps' | 'bandwidthBps' | 'ratio'>,
   large: UploadCaseResult | undefined,
   { serverUploadSpeedKBps = 0, highSpeedFlow }: Limits,
 ): DiagConclusion {
@@ -52,15 +52,15 @@ function concludeUpload(
   const rate = formatDiagRate(harbelBps);
   const own = `Harbel上传 ${rate}`;
   if (!bandwidthBps) return { state: 'warn', text: `${own}；第三方上行测速失败，无法与第三方参考对比` };
+  if (ratio === null) return { state: 'warn', text: `${own}；${tooShort}` };
   const line = formatDiagRate(bandwidthBps);
-  const ratio = harbelBps / bandwidthBps;
   const share = `第三方单连接参考（约 ${line}）的 ${formatDiagPercent(ratio)}`;
   const limitBps = serverUploadSpeedKBps * 1024;
   if (limitBps > 0 && harbelBps <= limitBps * 1.2 && bandwidthBps > harbelBps * 1.5) {
     const told = `服务端对当前账号下发上传限速 ${formatDiagRate(limitBps)}`;
     return { state: 'warn', text: `${told}，实测 ${rate} 已贴近限速，仅占${share}` };
   }
-  if (highSpeedFlow && highSpeedFlow.used >= highSpeedFlow.total && ratio < 0.6) {
+  if (highSpeedFlow && highSpeedFlow.used >= highSpeedFlow.total && ratio < fairRatio) {
     return { state: 'warn', text: `极速上传流量已用完，当前为普通上传速度：实测 ${rate}，为${share}` };
   }
   if (Math.max(harbelBps, bandwidthBps) < slowBps) {
@@ -72,7 +72,7 @@ function concludeUpload(
     return { state: 'ok', text: `${own}，超过第三方单连接上行参考（约 ${line}）——${why}` };
   }
   const upShare = `第三方单连接上行参考（约 ${line}）的 ${formatDiagPercent(ratio)}`;
-  return ratio >= 0.6
+  return ratio >= fairRatio
     ? { state: 'ok', text: `${own}，达到${upShare}，上传链路正常` }
     : { state: 'warn', text: `${own}，为${upShare}，未能充分利用上行带宽` };
 }

@@ -126,14 +126,14 @@ test('a test needs room for more than its own files', () => {
   expect(cloudSpaceShortage(400 * megabyte, 64 * megabyte)).toBeUndefined();
 });
 
-/** In megabytes a second; a text is why there is none. */
+/** In megabytes a second; a text is why there is none. "ms" is how long each was measured. */
 type Rates = Record<string, number | string>;
 
 const resultsOf = <Case extends { id: string }>(cases: readonly Case[], rates: Rates) =>
   cases.map(each => {
     const rate = rates[each.id] ?? 0;
     const bps = typeof rate === 'number' ? rate * megabyte : 0;
-    const figures = { steadyBps: bps, avgBps: bps, filesPerSec: 10 };
+    const figures = { steadyBps: bps, avgBps: bps, filesPerSec: 10, durationMs: rates.ms ?? 8000 };
     return { ...each, ...figures, state: typeof rate === 'number' ? 'ok' : 'skip', message: rate };
   });
 
@@ -143,6 +143,14 @@ test.each<{ rates: Rates; verdict: string }>([
   {
     rates: { 'hb-current': 0.4, 'tp-cn-single': 0.5 },
     verdict: 'warn 第三方单连接下载最快仅约 512 KB/s，下载带宽可能受限',
+  },
+  {
+    rates: { 'hb-current': 4, 'hb-single': 1, 'tp-cn-single': 10, ms: 2400 },
+    verdict: 'warn Harbel下载 4.00 MB/s；测得时间不足 2.5 秒，无法判断速度是否受限',
+  },
+  {
+    rates: { 'hb-current': 8, 'tp-cn-single': 10, ms: 2400 },
+    verdict: 'ok Harbel下载 8.00 MB/s，达到第三方单连接参考',
   },
   {
     rates: { 'hb-current': 31, 'tp-cn-single': 0.5 },
@@ -191,6 +199,7 @@ test.each<{ rates: Rates; limit?: number; usedUp?: boolean; verdict: string }>([
     rates: { 'up-large': 0.5, 'tp-up': 0.6 },
     verdict: 'warn 第三方单连接上行仅约 614 KB/s，上行带宽可能受限',
   },
+  { rates: { 'up-large': 0.5, 'tp-up': 0.6, ms: 900 }, verdict: 'warn Harbel上传 512 KB/s；测得时间不足' },
   { rates: { 'up-large': 31, 'tp-up': 0.5 }, verdict: 'ok Harbel上传 31.00 MB/s，超过第三方单连接上行参考' },
   { rates: { 'up-large': 1, 'tp-up': 2 }, usedUp: true, verdict: 'warn 极速上传流量已用完' },
   {
