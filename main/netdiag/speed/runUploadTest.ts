@@ -26,7 +26,7 @@ import { runLargeFile } from './runLargeFile';
 import { runOutsideUpload } from './runOutsideUpload';
 import type { SpeedTestNeeds } from './SpeedTestNeeds';
 import { TestDir } from './TestDir';
-import type { CaseOutcome, DriveCaseRun } from './UploadCaseRun';
+import type { CaseOutcome, DriveCaseRun, UploadCaseRun } from './UploadCaseRun';
 
 const neededOnDisk = 1.5 * 2 ** 30;
 const notSignedIn = '未登录Harbel账号';
@@ -198,11 +198,14 @@ class UploadTest {
       needs,
       tell: (changes: Partial<UploadCaseResult>) => tell({ ...running, ...changes }),
     };
-    const outcome = isOutside ? { host, ...(await runOutsideUpload(run)) } : await this.runDriveCase(run);
-    return end(outcome);
+    return isOutside ? end({ host, ...(await runOutsideUpload(run)) }) : this.runDriveCase(run, end);
   }
 
-  private async runDriveCase(run: Pick<DriveCaseRun, 'test' | 'needs' | 'tell'>): Promise<CaseOutcome> {
+  /** What came out is told before its files are cleared away: without a network that takes long. */
+  private async runDriveCase(
+    run: UploadCaseRun,
+    end: (outcome: CaseOutcome) => UploadCaseResult,
+  ): Promise<UploadCaseResult> {
     const { engine, signal } = this.needs;
     const { test } = run;
     const webapp = this.needs.webapp!;
@@ -213,16 +216,17 @@ class UploadTest {
       await mkdir(scratch);
       dir = await testDir.makePart(test.id);
       signal.throwIfAborted();
-      return await driveCases[test.id as keyof typeof driveCases]({
+      const outcome = await driveCases[test.id as keyof typeof driveCases]({
         ...run,
         dir,
         scratch,
         sending: { webapp, engine, tier: this.account.tier },
         noteGrant: grant => this.noteGrant(grant),
       });
+      return end(outcome);
     } catch (error) {
-      if (signal.aborted) return { state: 'cancelled', message: '已停止' };
-      return { state: 'fail', message: `上传失败：${errorText(error)}` };
+      if (signal.aborted) return end({ state: 'cancelled', message: '已停止' });
+      return end({ state: 'fail', message: `上传失败：${errorText(error)}` });
     } finally {
       await scratchFiles.remove(scratch).catch(() => {});
       // So that the next case has room. What stays goes with the whole test folder.
