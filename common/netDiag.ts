@@ -275,7 +275,7 @@ export const uploadTestCases: readonly Readonly<UploadTestCase>[] = [
     desc: '多个文件并行，完整走完校验、申请上传、传输、提交',
     fileCount: 8,
     totalBytes: 256 * mebibyte,
-    longestMs: 10 * minute,
+    longestMs: 2 * minute,
   },
   {
     id: 'up-small',
@@ -284,7 +284,7 @@ export const uploadTestCases: readonly Readonly<UploadTestCase>[] = [
     desc: '测单文件固定开销与每秒完成文件数',
     fileCount: 200,
     totalBytes: 200 * mebibyte,
-    longestMs: 10 * minute,
+    longestMs: 2 * minute,
   },
   {
     id: 'up-folder',

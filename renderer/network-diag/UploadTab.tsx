@@ -133,7 +133,7 @@ function Confirmation(props: ConfirmationProps) {
         <li>
           {includeFolder
             ? '含文件夹测试，预计需要 10 ~ 60 分钟（取决于上行带宽），可随时停止'
-            : '预计需要 2 ~ 5 分钟，上行带宽低时更久，可随时停止'}
+            : '预计需要 2 ~ 5 分钟，可随时停止'}
         </li>
         <li>测速期间请避免进行其他上传，否则会互相争抢带宽</li>
       </ul>

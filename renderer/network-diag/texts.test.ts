@@ -19,11 +19,11 @@ test('an upload test tells how long it takes once its first case has ended', () 
       new Map(results.map(result => [result.id!, result as UploadCaseResult])),
     );
   expect(left({ id: 'tp-up', state: 'running' })).toBeUndefined();
-  const outside = { id: 'tp-up', state: 'ok', avgBps: 2 ** 20 } as const;
-  expect(left(outside)).toBe((20 + 256 + 200) * 1000);
-  expect(left({ ...outside, avgBps: 2 ** 17 })).toBe((20 + 600 + 600) * 1000);
+  const outside = { id: 'tp-up', state: 'ok', avgBps: 4 * 2 ** 20 } as const;
+  expect(left(outside)).toBe((20 + 64 + 50) * 1000);
+  expect(left({ ...outside, avgBps: 2 ** 17 })).toBe((20 + 120 + 120) * 1000);
   const large = { id: 'up-large', state: 'fail' } as const;
-  expect(left(outside, large, { id: 'up-medium', state: 'running', etaMs: 5000 })).toBe((5 + 200) * 1000);
+  expect(left(outside, large, { id: 'up-medium', state: 'running', etaMs: 5000 })).toBe((5 + 50) * 1000);
 });
 
 test('each diagnosis keeps the last lines of its own log', () => {

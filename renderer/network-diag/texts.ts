@@ -27,7 +27,7 @@ export function formatDuration(ms: number | null | undefined): string {
   return minutes < 60 ? formatDiagDuration(ms) : `${Math.floor(minutes / 60)} 小时 ${minutes % 60} 分`;
 }
 
-/** What an upload test still takes at the speed of its last cases; nothing before the first has ended. */
+/** What an upload test still takes at the speed of its last cases; nothing before the first has ended, or after all. */
 export function remainingMs(
   cases: readonly UploadTestCase[],
   results: ReadonlyMap<string, UploadCaseResult>,
@@ -35,12 +35,13 @@ export function remainingMs(
   const ended = [...results.values()].filter(({ state, avgBps }) => state === 'ok' && avgBps > 0);
   const bps = ended.at(-1)?.avgBps;
   if (!bps) return undefined;
-  return cases
+  const left = cases
     .map(({ id, totalBytes, longestMs }) => {
       const { state = 'running', etaMs } = results.get(id) ?? {};
       return state === 'running' ? Math.min(longestMs, etaMs ?? (totalBytes / bps) * 1000) : 0;
     })
     .reduce((sum, ms) => sum + ms, 0);
+  return left || undefined;
 }
 
 export const formatCount = (count: number) => count.toLocaleString('zh-CN');

@@ -68,11 +68,16 @@ export class RateMeter {
     return this.received;
   }
 
-  /** At its end nothing moved any more. */
-  get isDead(): boolean {
+  /** Since when nothing has moved. */
+  get stillMs(): number {
     const last = this.points.at(-1);
     const first = this.points.find(({ bytes }) => bytes === last?.bytes);
-    return last !== undefined && last.t - first!.t >= deadMs;
+    return last ? last.t - first!.t : 0;
+  }
+
+  /** At its end nothing moved any more. */
+  get isDead(): boolean {
+    return this.stillMs >= deadMs;
   }
 
   /** So much of an item is there by now. */

@@ -1,4 +1,9 @@
-import { formatDiagRate, type UploadCaseResult, type UploadPhases } from '../../../common/netDiag';
+import {
+  formatDiagRate,
+  type UploadCaseResult,
+  type UploadPhases,
+  type UploadTestCase,
+} from '../../../common/netDiag';
 import type { CloudDir } from '../cloud';
 import { errorText } from '../errorText';
 import { scratchFiles } from '../scratch';
@@ -9,6 +14,8 @@ import type { CaseOutcome, DriveCaseRun } from './UploadCaseRun';
 import { unsentBytes } from './unsentBytes';
 
 export const fileConcurrency = 10;
+/** Answers of the service may take their time, but not all of them so long. */
+const longestStillMs = 20_000;
 const loggedFailures = 3;
 
 export interface BatchFile {
@@ -42,9 +49,12 @@ export async function runFileBatch(run: DriveCaseRun, options: BatchOptions): Pr
   const notes: string[] = [];
   let host: string | undefined;
   let firstError: string | undefined;
+  let isBroken = false;
   const meter = new RateMeter((bytes, liveBps) => {
+    isBroken = meter.stillMs >= longestStillMs;
+    if (isBroken) return end.abort();
     const message = `已完成 ${counts.filesDone}/${files.length} 个文件`;
-    const etaMs = remainingTime(bytes, test.totalBytes, meter.elapsedMs);
+    const etaMs = remainingTime(bytes, test, meter.elapsedMs);
     tell({ ...more, message, host, ...counts, etaMs, bytes, liveBps });
   }, unsentBytes);
   meter.stopWith(signal);
@@ -134,10 +144,11 @@ export async function runFileBatch(run: DriveCaseRun, options: BatchOptions): Pr
     ...(firstError && { firstError }),
   };
   const isUnderWay = measured.bytes > 0 && !filesFailed && !isStopped;
-  if (!filesDone && !isUnderWay) {
+  if (isBroken || (!filesDone && !isUnderWay)) {
+    const reason = isBroken ? '传输途中断开' : (firstError ?? notes[0] ?? '未知原因');
     return isStopped
       ? { ...result, state: 'cancelled', message: '已停止' }
-      : { ...result, state: 'fail', message: `上传失败：${firstError ?? notes[0] ?? '未知原因'}` };
+      : { ...result, state: 'fail', message: `上传失败：${reason}` };
   }
   const speed = `平均 ${formatDiagRate(measured.avgBps)}，每秒 ${filesPerSec.toFixed(1)} 个文件`;
   const noted = notes.length ? `（${notes.join('；')}）` : '';
@@ -145,9 +156,9 @@ export async function runFileBatch(run: DriveCaseRun, options: BatchOptions): Pr
 }
 
 /** In milliseconds; null while nothing is known. */
-export function remainingTime(done: number, total: number, elapsedMs: number): number | null {
-  if (done <= 0 || elapsedMs <= 0 || total <= done) return null;
-  return Math.round(((total - done) / done) * elapsedMs);
+function remainingTime(done: number, { totalBytes, longestMs }: UploadTestCase, elapsedMs: number) {
+  if (done <= 0 || elapsedMs <= 0 || totalBytes <= done) return null;
+  return Math.round(Math.min(((totalBytes - done) / done) * elapsedMs, longestMs - elapsedMs));
 }
 
 function averageTimings(files: readonly (UploadPhases & { isInstant: boolean })[]): UploadPhases | undefined {
