@@ -13,6 +13,13 @@ export const tierNames: Readonly<Record<AccountTier, string>> = {
 
 export type NetDiagKind = 'connectivity' | 'upload' | 'download';
 
+/** What is under way, whatever window has begun it. */
+export interface NetDiagRun {
+  kind: NetDiagKind;
+  /** Of an upload test. */
+  includeFolder: boolean;
+}
+
 export interface DiagConclusion {
   state: 'ok' | 'warn' | 'fail';
   text: string;

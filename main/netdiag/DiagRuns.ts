@@ -1,8 +1,11 @@
-import type { NetDiagKind } from '../../common/netDiag';
+import type { NetDiagRun } from '../../common/netDiag';
 
-interface Run {
-  kind: NetDiagKind;
+/** Tells the window something; unless it is passing, whoever joins the run later hears it, too. */
+export type TellWindow = (push: () => void, isPassing?: boolean) => void;
+
+interface Run extends NetDiagRun {
   report: Promise<unknown>;
+  told: (() => void)[];
   /** It still clears up after an account that has gone. */
   isOver: boolean;
 }
@@ -12,22 +15,35 @@ export class DiagRuns {
   private current: Run | undefined;
 
   /** Nothing between the runs. */
-  get kind(): NetDiagKind | undefined {
-    return this.current?.isOver ? undefined : this.current?.kind;
+  get running(): NetDiagRun | undefined {
+    if (!this.current || this.current.isOver) return undefined;
+    const { kind, includeFolder } = this.current;
+    return { kind, includeFolder };
   }
 
-  /** Whoever asks for what is under way gets its report. */
-  start<Report>(kind: NetDiagKind, work: () => Promise<Report>): Promise<Report> {
+  /** Whoever asks for what is under way hears what it has told so far, and gets its report. */
+  start<Report>(
+    { kind, includeFolder }: NetDiagRun,
+    work: (tell: TellWindow) => Promise<Report>,
+  ): Promise<Report> {
     const before = this.current;
-    if (this.kind === kind) return before!.report as Promise<Report>;
-    if (this.kind) return Promise.reject(new Error('另一项诊断正在进行，请稍候'));
+    if (before && !before.isOver) {
+      if (before.kind !== kind) return Promise.reject(new Error('另一项诊断正在进行，请稍候'));
+      for (const push of before.told) push();
+      return before.report as Promise<Report>;
+    }
+    const tell: TellWindow = (push, isPassing = false) => {
+      if (run.isOver) return;
+      if (!isPassing) run.told.push(push);
+      push();
+    };
     const report = Promise.resolve(before?.report)
       .catch(() => {})
-      .then(work)
+      .then(() => work(tell))
       .finally(() => {
         if (this.current === run) this.current = undefined;
       });
-    const run: Run = { kind, report, isOver: false };
+    const run: Run = { kind, includeFolder, report, told: [], isOver: false };
     this.current = run;
     return report;
   }

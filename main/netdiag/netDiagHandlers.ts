@@ -1,6 +1,7 @@
+import type { Channel } from '../../bridge/channel';
 import { channels } from '../../bridge/channels';
 import type { Config } from '../../common/config';
-import { downloadTestCases, type NetDiagKind, uploadTestCases } from '../../common/netDiag';
+import { downloadTestCases, type NetDiagKind, type NetDiagRun, uploadTestCases } from '../../common/netDiag';
 import type { Shell } from '../../shell/types';
 import type { BridgeRegistry } from '../bridge/registry';
 import type { AccountSignals } from '../signIn/AccountSignals';
@@ -8,7 +9,7 @@ import type { SingleWindow } from '../windows/SingleWindow';
 import { connectivityChecks } from './connectivity/checks';
 import { runConnectivityChecks } from './connectivity/runConnectivityChecks';
 import type { DiagLog } from './DiagLog';
-import { DiagRuns } from './DiagRuns';
+import { DiagRuns, type TellWindow } from './DiagRuns';
 import { fetchViaSession } from './fetchViaSession';
 import { addNetDiagHistory, readHistory } from './history';
 import type { ReportSharing } from './report/ReportSharing';
@@ -35,61 +36,34 @@ export function registerNetDiagHandlers(needs: NetDiagNeeds): void {
   const runs = new DiagRuns();
 
   const logOf =
-    (scope: NetDiagKind): DiagLog =>
-    (level, text) =>
-      netDiagWindow.push(netdiag.logEvent, { ts: Date.now(), level, text, scope });
+    (scope: NetDiagKind, tell: TellWindow = push => push()): DiagLog =>
+    (level, text) => {
+      const event = { ts: Date.now(), level, text, scope };
+      tell(() => netDiagWindow.push(netdiag.logEvent, event));
+    };
 
   /** Runs also when nobody listens any more; the history tells what came out. */
-  async function noted<Report extends { startedAt: number; finishedAt: number }>(
-    kind: NetDiagKind,
-    run: (log: DiagLog) => Promise<Report>,
+  const start = <
+    Progress extends { result?: object },
+    Report extends { startedAt: number; finishedAt: number },
+  >(
+    run: NetDiagRun,
+    channel: Channel<'push', [progress: Progress]>,
+    work: (listener: { log: DiagLog; onProgress(progress: Progress): void }) => Promise<Report>,
     summarize: (report: Report) => string,
-  ): Promise<Report> {
-    const report = await run(logOf(kind));
-    const { startedAt, finishedAt } = report;
-    const id = `${kind[0]}-${startedAt}`;
-    addNetDiagHistory(userData, { id, kind, startedAt, finishedAt, summary: summarize(report) });
-    return report;
-  }
-
-  const runConnectivity = () =>
-    noted(
-      'connectivity',
-      async log => {
-        await logClientConfig(log);
-        return runConnectivityChecks({
-          config,
-          log,
-          resolveProxy: url => shell.session.findProxy(url),
-          fetchViaSession: url => fetchViaSession(shell.session, url),
-          onProgress: progress => netDiagWindow.push(netdiag.connectivityProgress, progress),
-        });
-      },
-      summarizeConnectivity,
-    );
-
-  const runUpload = (options: unknown) =>
-    noted(
-      'upload',
-      log =>
-        speedTests.runUpload({
-          includeFolder: Object(options).includeFolder === true,
-          log,
-          onProgress: progress => netDiagWindow.push(netdiag.uploadProgress, progress),
-        }),
-      summarizeUpload,
-    );
-
-  const runDownload = () =>
-    noted(
-      'download',
-      log =>
-        speedTests.runDownload({
-          log,
-          onProgress: progress => netDiagWindow.push(netdiag.downloadProgress, progress),
-        }),
-      summarizeDownload,
-    );
+  ) =>
+    runs.start(run, async tell => {
+      const { kind } = run;
+      const report = await work({
+        log: logOf(kind, tell),
+        onProgress: progress =>
+          tell(() => netDiagWindow.push(channel, progress), 'liveBps' in Object(progress.result)),
+      });
+      const { startedAt, finishedAt } = report;
+      const id = `${kind[0]}-${startedAt}`;
+      addNetDiagHistory(userData, { id, kind, startedAt, finishedAt, summary: summarize(report) });
+      return report;
+    });
 
   needs.account.ended.on(() => runs.endAccount());
   void speedTests.removeLeftovers();
@@ -102,10 +76,40 @@ export function registerNetDiagHandlers(needs: NetDiagNeeds): void {
   }));
   registry.handle(netdiag.uploadPlan, () => [...uploadTestCases]);
   registry.handle(netdiag.downloadPlan, () => [...downloadTestCases]);
-  registry.handle(netdiag.runConnectivity, () => runs.start('connectivity', runConnectivity));
-  registry.handle(netdiag.runUpload, (_page, options) => runs.start('upload', () => runUpload(options)));
-  registry.handle(netdiag.runDownload, () => runs.start('download', runDownload));
-  registry.handle(netdiag.running, () => runs.kind);
+  registry.handle(netdiag.runConnectivity, () =>
+    start(
+      { kind: 'connectivity', includeFolder: false },
+      netdiag.connectivityProgress,
+      async listener => {
+        await logClientConfig(listener.log);
+        return runConnectivityChecks({
+          ...listener,
+          config,
+          resolveProxy: url => shell.session.findProxy(url),
+          fetchViaSession: url => fetchViaSession(shell.session, url),
+        });
+      },
+      summarizeConnectivity,
+    ),
+  );
+  registry.handle(netdiag.runUpload, (_page, options) => {
+    const includeFolder = Object(options).includeFolder === true;
+    return start(
+      { kind: 'upload', includeFolder },
+      netdiag.uploadProgress,
+      listener => speedTests.runUpload({ ...listener, includeFolder }),
+      summarizeUpload,
+    );
+  });
+  registry.handle(netdiag.runDownload, () =>
+    start(
+      { kind: 'download', includeFolder: false },
+      netdiag.downloadProgress,
+      listener => speedTests.runDownload(listener),
+      summarizeDownload,
+    ),
+  );
+  registry.handle(netdiag.running, () => runs.running);
   // Their results so far come as usual.
   registry.handle(netdiag.cancelUpload, () => void speedTests.stopAll());
   registry.handle(netdiag.cancelDownload, () => void speedTests.stopAll());

@@ -7,6 +7,7 @@ import type {
   DownloadTestProgress,
   DownloadTestReport,
   NetDiagKind,
+  NetDiagRun,
   UploadTestProgress,
   UploadTestReport,
   UploadTestRequest,
@@ -64,12 +65,18 @@ export function NetworkDiagPage() {
   const connectivity = useDiagnosis(needs.connectivity);
   const upload = useDiagnosis(needs.upload);
   const download = useDiagnosis(needs.download);
+  /** In the last upload test, or the next. */
+  const [includeFolder, setIncludeFolder] = useState(false);
+  const startUpload = (options: UploadTestRequest) => {
+    setIncludeFolder(options.includeFolder);
+    return upload.start(options);
+  };
   const all = useSteps([
     { kind: 'connectivity', name: '连通性诊断', start: connectivity.start },
     {
       kind: 'upload',
       name: '上传测速',
-      start: () => upload.start({ includeFolder: false }),
+      start: () => startUpload({ includeFolder: false }),
       stop: () => ipc.invoke(netdiag.cancelUpload),
     },
     {
@@ -81,14 +88,14 @@ export function NetworkDiagPage() {
   ]);
 
   const diagnoses = { connectivity, upload, download };
-  const join = useRef((kind: NetDiagKind) => {
+  const join = useRef(({ kind, includeFolder }: NetDiagRun) => {
     setTab(kind);
-    void (kind === 'upload' ? upload.start({ includeFolder: false }) : diagnoses[kind].start());
+    void (kind === 'upload' ? startUpload({ includeFolder }) : diagnoses[kind].start());
   });
   // One that a closed window has begun goes on.
   useEffect(() => {
     ipc.invoke(netdiag.running).then(
-      kind => kind && join.current(kind),
+      run => run && join.current(run),
       () => {},
     );
   }, []);
@@ -110,7 +117,15 @@ export function NetworkDiagPage() {
   };
   const panes = {
     connectivity: <ConnectivityTab diagnosis={connectivity} plan={plan} {...paneOf('connectivity')} />,
-    upload: <UploadTab diagnosis={upload} plan={uploadPlan} {...paneOf('upload')} />,
+    upload: (
+      <UploadTab
+        diagnosis={upload}
+        plan={uploadPlan}
+        includeFolder={includeFolder}
+        onIncludeFolder={setIncludeFolder}
+        {...paneOf('upload')}
+      />
+    ),
     download: <DownloadTab diagnosis={download} plan={downloadPlan} {...paneOf('download')} />,
   };
   function paneOf(kind: NetDiagKind) {

@@ -38,6 +38,8 @@ import type { LogLine } from './useLog';
 interface UploadTabProps {
   diagnosis: Diagnosis<UploadCaseResult, UploadTestReport, UploadTestAccount, [UploadTestRequest]>;
   plan?: UploadTestCase[];
+  includeFolder: boolean;
+  onIncludeFolder: (includeFolder: boolean) => void;
   log: LogLine[];
   isShown: boolean;
   isOtherRunning: boolean;
@@ -47,8 +49,7 @@ const description =
   '用当前账号的真实上传链路测速：本机生成随机内容的测试文件（不会命中秒传），与客户端一样计算校验、申请上传、多通道分片上传。 包含单个大文件、中等文件、小文件、文件夹（大量小文件）四类用例，结果按本机实测速度给出，并与第三方上行带宽对比。 测试数据上传到云端独立目录，每个用例结束即删除并从回收站彻底删除；本地临时文件随用随删。';
 
 export function UploadTab(props: UploadTabProps) {
-  const { diagnosis, plan = [], log, isShown, isOtherRunning } = props;
-  const [includeFolder, setIncludeFolder] = useState(false);
+  const { diagnosis, plan = [], includeFolder, log, isShown, isOtherRunning } = props;
   const [isAsking, setAsking] = useState(false);
   const { isRunning, progress, report, failure, results } = diagnosis;
   const account = report?.account ?? diagnosis.account;
@@ -64,7 +65,7 @@ export function UploadTab(props: UploadTabProps) {
         <Checkbox
           checked={includeFolder}
           disabled={isRunning}
-          onChange={setIncludeFolder}
+          onChange={props.onIncludeFolder}
           label={
             <>
               包含文件夹测试

@@ -93,7 +93,7 @@ export function useDiagnosis<
       setFailure(undefined);
       try {
         const report = await start(...options);
-        // Of a run that a closed window has begun, this one has heard only the end.
+        // The end may show what was found before in another light.
         setResults(new Map(resultsIn(report).map(result => [result.id, result])));
         setLatestReport(report);
       } catch (error) {
