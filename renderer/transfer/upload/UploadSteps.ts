@@ -79,7 +79,7 @@ export class UploadSteps {
     if (isEdit && !canAsk) throw failedUpload(translate('秒传检查失败'));
     // While an edit waits for its turn, somebody else may save the document: it asks only then.
     if (isEdit || !canAsk) return { instantSuccess: false, fileSize: content.fileSize, uploadParams: params };
-    const prepared = await this.ask(input, params, check);
+    const prepared = await this.getGrant(input, params, check);
     perf.record('upload', 'prepare', performance.now() - startedAt);
     return prepared;
   }
@@ -92,7 +92,7 @@ export class UploadSteps {
     const { taskId } = input;
     const check = this.checkOf(taskId, isCurrent);
     const { uploadParams, completedSnapshot } = this.isEdit(taskId)
-      ? await this.ask(input, prepared.uploadParams!, check)
+      ? await this.getGrant(input, prepared.uploadParams!, check)
       : prepared;
     if (completedSnapshot) return completedSnapshot;
     const params = uploadParams!;
@@ -122,22 +122,29 @@ export class UploadSteps {
     return Boolean(this.needs.contexts.get(taskId)?.input.nativeEditFileId);
   }
 
+  private getGrant(
+    input: UploadTaskInput,
+    params: UploadParams,
+    check: () => void,
+  ): Promise<UploadPrepareResult> {
+    return this.ask(input, params, check).catch(error =>
+      this.failInstantCheck(input, params.target, params.fileSize, error, check),
+    );
+  }
+
   /** Whether the service has the content. If not, it grants an upload. */
   private async ask(
     input: UploadTaskInput,
     params: UploadParams,
     check: () => void,
   ): Promise<UploadPrepareResult> {
+    const { instant } = this.needs;
     const { fileSize } = params;
-    const { target, result } = await this.needs.instant
-      .ask(input, params.target, params, check)
-      .catch(error => this.failInstantCheck(input, params.target, fileSize, error, check));
-    if (result.instantSuccess) {
-      if (await this.isOutOfDate(input)) throw uploadCanceled();
-      return this.needs.instant.completed(input, target, fileSize, result);
-    }
-    const uploadParams = { ...params, target, instantResult: result };
-    return { instantSuccess: false, fileSize, uploadParams };
+    const { target, result } = await instant.ask(input, params.target, params, check);
+    if (!result.instantSuccess)
+      return { instantSuccess: false, fileSize, uploadParams: { ...params, target, instantResult: result } };
+    if (await this.isOutOfDate(input)) throw uploadCanceled();
+    return instant.completed(input, target, fileSize, result);
   }
 
   /** The drive has got what the file was before a pause. What it holds now is sent when the upload goes on. */
@@ -271,15 +278,10 @@ export class UploadSteps {
     const { instant, perf } = this.needs;
     if (!instant.isPossible || !params.fileSha) return undefined;
     try {
-      const { target, result } = await instant.ask(input, params.target, params, check);
-      if (result.instantSuccess) return instant.completed(input, target, params.fileSize, result);
-      if (!result.uploadToken) throw failedUpload(translate('秒传检查失败'));
-      log.info('[TransferService] refreshUploadToken: got new token');
-      return {
-        instantSuccess: false,
-        fileSize: params.fileSize,
-        uploadParams: { ...params, target, instantResult: result },
-      };
+      const renewed = await this.ask(input, params, check);
+      if (!renewed.instantSuccess && !renewed.uploadParams?.instantResult.uploadToken)
+        throw failedUpload(translate('秒传检查失败'));
+      return renewed;
     } catch (error) {
       if (isCanceledError(error) || transferErrorReasonOf(error)) throw error;
       check();

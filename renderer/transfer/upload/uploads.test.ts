@@ -3,6 +3,7 @@ import path from 'node:path';
 import { afterAll, afterEach, beforeAll, beforeEach, expect, test } from 'vitest';
 import { downloadFile } from '../../../cloud/client/downloadFile';
 import { SafeBoxClient } from '../../../cloud/client/SafeBoxClient';
+import { uploadFile } from '../../../cloud/client/uploadFile';
 import type { Fault } from '../../../cloud/control/Faults';
 import type { LoggedRequest } from '../../../cloud/control/RequestLog';
 import { startTestCloud, type TestCloud } from '../../../cloud/testCloud';
@@ -75,6 +76,27 @@ test.each([
   await expect.poll(underWay).toEqual([]);
   expect(await contents()).toEqual({ 'known.txt': 'new' });
   expect(page.rows()).toHaveLength(1);
+});
+
+test('what is edited in a pause goes up, though the service has listed it while its permission was renewed', async () => {
+  const { user } = page.drive;
+  const mine = file('mine.txt', 'old');
+  const opened = { path: uploadPaths.open };
+  await user.control('PUT', 'faults', [{ match: opened, delayMs: 5000, times: 1 }]);
+  await page.upload(mine);
+  await expect.poll(async () => (await log()).some(({ path }) => path === opened.path)).toBe(true);
+  await uploadFile(user, { folder: user.main, name: 'known.txt', content: Buffer.from('old') });
+  await user.control('POST', 'expire-grants');
+  page.drive.calls.length = 0;
+  await refuse('DiskFileUpload', { delayMs: 1000 });
+  await expect.poll(() => page.drive.calls).toContain('DiskFileUpload');
+  await page.transfers.pauseAll('upload');
+  writeFileSync(mine, 'new');
+  await expect.poll(contents).toEqual({ 'known.txt': 'old', 'mine.txt': 'old' });
+  await heal();
+  await page.transfers.startAll('upload');
+  await expect.poll(contents).toEqual({ 'known.txt': 'old', 'mine.txt': 'new' });
+  await expect.poll(() => page.statuses()).toEqual({ 'mine.txt': 'completed' });
 });
 
 test.each([
