@@ -196,12 +196,14 @@ for (const [kind, open, line] of [
     await heard(line('new er!one two three'));
   });
 
-  test(`whoever begins to write goes on in the newest ${kind}`, async () => {
-    await open(line('one'));
-    await lookFinds(line('zero one'));
-    await type('x');
-    await heard(line('zero xone'));
-    expect(await page.evaluate(() => told)).toEqual([line('zero xone')]);
+  test(`whoever begins to write goes on at the same words of the newest ${kind}`, async () => {
+    await open(line('one two three'));
+    await lookFinds(line('zero one two four'));
+    await type('');
+    for (let count = 0; count < 4; count++) await page.keyboard.press('ArrowRight');
+    await page.keyboard.type('x');
+    await heard(line('zero one xtwo four'));
+    expect(await page.evaluate(() => told)).toEqual([line('zero one xtwo four')]);
   });
 }
 

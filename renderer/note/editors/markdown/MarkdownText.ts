@@ -1,9 +1,9 @@
 import { markdown } from '@codemirror/lang-markdown';
-import { EditorState, type Text, Transaction } from '@codemirror/state';
+import { ChangeSet, EditorState, type Text, Transaction } from '@codemirror/state';
 import { basicSetup, EditorView } from 'codemirror';
 import { translate } from '../../../foundation/i18n/i18n';
+import { changesBetween } from '../changesBetween';
 import { EditorText, type WriteListener } from '../EditorText';
-import { changeBetween } from './changeBetween';
 import { editorWords } from './editorWords';
 
 /** The editor of one note, in an element of its own. */
@@ -51,12 +51,21 @@ export class MarkdownText {
   private takeOver(text: string): void {
     const { state } = this.view;
     const given = state.toText(text);
-    const typed = changeBetween(this.text.lastGiven, state.doc);
+    const typed = changeFrom(this.text.lastGiven, state.doc);
     this.view.dispatch({
-      changes: changeBetween(this.text.lastGiven, given).map(typed, true),
+      changes: changeFrom(this.text.lastGiven, given).map(typed, true),
       annotations: Transaction.addToHistory.of(false),
     });
     if (typed.empty) this.text.shown(text);
     else this.text.merged(text, given);
   }
+}
+
+function changeFrom(old: Text, now: Text): ChangeSet {
+  const [before, after] = [old.toString(), now.toString()];
+  const changes = changesBetween(before.split(''), after.split(''));
+  return ChangeSet.of(
+    changes.map(({ from, to, newFrom, newTo }) => ({ from, to, insert: after.slice(newFrom, newTo) })),
+    before.length,
+  );
 }

@@ -2,8 +2,8 @@ import Quill, { Delta, type Op, type Range } from 'quill';
 import { PicturesAside } from '../../../../common/PicturesAside';
 import { sanitizeHtml } from '../../../foundation/html/sanitizeHtml';
 import { translate } from '../../../foundation/i18n/i18n';
+import { changesBetween } from '../changesBetween';
 import { EditorText, type WriteListener } from '../EditorText';
-import { changeBetween } from './changeBetween';
 import { richTextFormats } from './formats';
 import { insertLinesAtOnce } from './insertLinesAtOnce';
 import { insertPictures } from './insertPictures';
@@ -89,8 +89,8 @@ export class RichText {
     // The word was told all the same, and the page goes on with that.
     if (text !== this.given) return;
     const given = this.read(text);
-    const typed = changeBetween(this.text.lastGiven, this.quill.getContents());
-    const change = changeBetween(this.text.lastGiven, given);
+    const typed = changeFrom(this.text.lastGiven, this.quill.getContents());
+    const change = changeFrom(this.text.lastGiven, given);
     this.quill.updateContents(typed.transform(change));
     if (typed.ops.length) this.text.merged(text, given);
     else this.text.shown(text);
@@ -114,6 +114,27 @@ export class RichText {
     return new Delta(ops.map(op => ({ ...op, insert: whole(op) })));
   }
 }
+
+/** The package's own `diff` needs minutes for two long texts that have little in common. */
+function changeFrom(old: Delta, now: Delta): Delta {
+  const change = new Delta();
+  let place = 0;
+  for (const { from, to, newFrom, newTo } of changesBetween(placesOf(old), placesOf(now))) {
+    change.retain(from - place).delete(to - from);
+    for (const op of now.slice(newFrom, newTo).ops) change.push(op);
+    place = to;
+  }
+  return change;
+}
+
+/** What stands at each place, with its formats. */
+const placesOf = ({ ops }: Delta): string[] =>
+  ops.flatMap(({ insert, attributes = {} }) => {
+    const formats = JSON.stringify(attributes, Object.keys(attributes).sort());
+    return typeof insert === 'string'
+      ? Array.from({ length: insert.length }, (_, place) => insert[place] + formats)
+      : JSON.stringify(insert) + formats;
+  });
 
 /** A click on a link leads into its words, as everywhere in the text. With Control it opens. */
 function stayInLinks(event: MouseEvent): void {
