@@ -6,7 +6,8 @@ const areas = import.meta.glob<Record<string, Record<string, string>>>('./texts/
 const catalogues = [...Object.values(areas).flatMap(area => Object.values(area)), serverTexts];
 const texts = catalogues.flatMap(catalogue => Object.entries(catalogue));
 
-const placeholders = (text: string) => (text.match(/{{.*?}}/g) ?? []).sort().join();
+/** Without the words that go with a count. */
+const placeholders = (text: string) => (text.match(/{{\w+}}/g) ?? []).sort().join();
 
 test('every text has an English form with the same placeholders and no Chinese in it', () => {
   const faulty = texts.filter(

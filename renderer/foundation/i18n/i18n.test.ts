@@ -48,6 +48,8 @@ test('texts take their values as they are, in the order of each language', async
   expect(english.translate('{{source}}{{action}}', awkward)).toBe('<b>& from $t(全选) {{action}} $&');
   expect(english.translate('{{fileCount}} 个文件', { fileCount: 1 })).toBe('1 file(s)');
   expect(english.translate('已收藏 {{count}} 项', { count: 2 })).toBe('Added 2 item(s) to favorites');
+  const days = (count: number) => english.translate('{{days}} 天', { days: count });
+  expect([1, 2, 21].map(days)).toEqual(['1 day', '2 days', '21 days']);
   expect(english.translate(' 开发版')).toBe(' Dev');
 });
 

@@ -37,6 +37,11 @@ const catalogue = createInstance({
   interpolation: { escapeValue: false },
 });
 void catalogue.init();
+// For "{{count, plural(one: file; other: files)}}".
+catalogue.services.formatter!.add(
+  'plural',
+  (count, language, forms) => forms[new Intl.PluralRules(language).select(Number(count))],
+);
 
 /** Those without values, in the current language: each drawing of a screen asks for the same ones. */
 const knownTexts = new Map<string, string>();

@@ -10,7 +10,8 @@ import { transferTexts } from './texts/transfer';
 
 /**
  * The texts that pages show: the Chinese text, which is also the key, and its English form. Labels are in
- * title case, sentences in sentence case. A text that two areas show belongs to the general ones.
+ * title case, sentences in sentence case. A word that goes with a count is "{{count, plural(one: file; other: files)}}".
+ * A text that two areas show belongs to the general ones.
  */
 export const uiTexts = {
   ...filesTexts,

@@ -26,7 +26,7 @@ export const filesTexts = {
   还原失败: 'Restore failed',
   '已还原 {{done}}/{{total}} 项': 'Restored {{done}}/{{total}} items',
   '已清除 {{done}}/{{total}} 项': 'Cleared {{done}}/{{total}} items',
-  '{{days}} 天': '{{days}} days',
+  '{{days}} 天': '{{days}} {{days, plural(one: day; other: days)}}',
   即将清理: 'Deleting soon',
   获取回收站列表失败: 'Failed to load the recycle bin',
   '{{failedCount}} 项还原失败：{{failedMessages}}':

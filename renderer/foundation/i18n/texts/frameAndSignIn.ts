@@ -95,9 +95,10 @@ export const frameAndSignInTexts = {
   复制全文: 'Copy All Text',
   '文件过大，仅展示前 2MB 内容': 'The file is too large; only the first 2 MB are shown',
   空目录: 'Empty folder',
-  '解压({{size}})项': 'Extract ({{size}}) items',
+  '解压({{size}})项': 'Extract ({{size}}) {{size, plural(one: item; other: items)}}',
   解压进度: 'Extraction Progress',
-  '{{done}} / {{totalFileNum}} 项': '{{done}} / {{totalFileNum}} items',
+  '{{done}} / {{totalFileNum}} 项':
+    '{{done}} / {{totalFileNum}} {{totalFileNum, plural(one: item; other: items)}}',
   '输入有误，请重新输入': 'Incorrect password. Try again.',
   'Yelk 登录': 'Yelk',
   '操作未完成，请重试': 'The operation was not completed. Please retry.',

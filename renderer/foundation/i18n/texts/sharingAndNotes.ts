@@ -128,7 +128,7 @@ export const sharingAndNotesTexts = {
   无标题笔记: 'Untitled Note',
   无标题: 'Untitled',
   '今天 {{hour}}:{{minute}}': 'Today {{hour}}:{{minute}}',
-  '{{remaining}}天后自动删除': 'Auto-deleted in {{remaining}} day(s)',
+  '{{remaining}}天后自动删除': 'Auto-deleted in {{remaining}} {{remaining, plural(one: day; other: days)}}',
   新建笔记: 'New Note',
   已保存: 'Saved',
   删除笔记: 'Delete Note',

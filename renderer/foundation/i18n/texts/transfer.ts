@@ -183,7 +183,7 @@ export const transferTexts = {
   操作: 'Actions',
   '折叠 {{name}}': 'Collapse {{name}}',
   '展开 {{name}}': 'Expand {{name}}',
-  '（{{count}} 项）': ' ({{count}} items)',
+  '（{{count}} 项）': ' ({{count}} {{count, plural(one: item; other: items)}})',
   购买容量: 'Buy Storage',
   删除任务: 'Delete Task',
   暂停任务: 'Pause Task',
