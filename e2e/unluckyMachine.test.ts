@@ -1,4 +1,4 @@
-import { mkdirSync, statSync, writeFileSync } from 'node:fs';
+import { mkdirSync, rmSync, statSync, writeFileSync } from 'node:fs';
 import path from 'node:path';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { channels } from '../bridge/channels';
@@ -41,7 +41,7 @@ test('a failure that nobody caught is logged, and the client stays', async () =>
   expect(await invoke(await client.page('index'), settings.getTheme)).toBe('light');
 });
 
-test('a proxy that the browser refuses is not kept, and in the settings file it stops no start', async () => {
+test('neither a proxy that the browser refuses nor a folder that cannot be had stops a start', async () => {
   const proxy = { ...noProxy, type: 'http', host: '127。0。0。1', port: 3128 } as const;
   const page = await client.page('index');
   await expect(invoke(page, settings.setProxy, proxy)).rejects.toThrow();
@@ -49,6 +49,9 @@ test('a proxy that the browser refuses is not kept, and in the settings file it 
   await client.quit();
   mkdirSync(path.join(machine.userData, 'settings'), { recursive: true });
   writeFileSync(path.join(machine.userData, 'settings/settings.json'), JSON.stringify({ proxy }));
+  const dumps = path.join(machine.userData, 'crash');
+  rmSync(dumps, { recursive: true });
+  writeFileSync(dumps, '');
   client = await machine.startClient();
   await client.page('index');
 });

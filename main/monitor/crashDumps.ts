@@ -1,6 +1,9 @@
 import { mkdirSync, writeFileSync } from 'node:fs';
 import { readdir, rm, stat } from 'node:fs/promises';
 import path from 'node:path';
+import { createMainLogger } from '../log/logger';
+
+const log = createMainLogger('main');
 
 const longestMs = 30 * 24 * 60 * 60 * 1000;
 
@@ -9,8 +12,12 @@ const longestMs = 30 * 24 * 60 * 60 * 1000;
  * machine, and go with the logs of their time.
  */
 export function startCrashCapture(folder: string): void {
-  mkdirSync(folder, { recursive: true, mode: 0o700 });
-  writeFileSync(path.join(folder, 'app_start_time'), String(Date.now()));
+  try {
+    mkdirSync(folder, { recursive: true, mode: 0o700 });
+    writeFileSync(path.join(folder, 'app_start_time'), String(Date.now()));
+  } catch (error) {
+    log.warn('dumps may not be kept:', error);
+  }
   void removeOldDumps(folder).catch(() => {});
 }
 
