@@ -71,7 +71,11 @@ export class NoteSaver {
       return;
     }
     const sent = await this.beginSending(note, there?.content);
-    const base = { baseMtime: there?.updatedAt ?? note.base?.mtime, baseGroupId: there?.groupId };
+    const knownGroupId = note.isMoved ? undefined : note.groupId;
+    const base = {
+      baseMtime: there?.updatedAt ?? note.base?.mtime,
+      baseGroupId: there?.groupId ?? knownGroupId,
+    };
     try {
       const asked = this.needs.api.modifyNote(note.serverId, sent.text, {
         localMtime: note.changedAt,

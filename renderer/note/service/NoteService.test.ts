@@ -663,13 +663,15 @@ test('a body that was changed elsewhere is shown when the note is looked at agai
 });
 
 test.each([
-  { when: 'before', seconds: 0 },
-  { when: 'while the save travels', seconds: 2.5 },
-])('whoever writes on sees that the note was moved elsewhere $when', async ({ seconds }) => {
+  { when: 'before', text: 'a' },
+  { when: 'while the save travels', text: 'a', seconds: 2.5 },
+  { when: 'before, and is very long', text: 'a'.repeat(600_000) },
+])('whoever writes on sees that the note was moved elsewhere $when', async ({ text, seconds = 0 }) => {
   const group = notes.groupId('A');
-  const id = notes.add('a');
+  const id = notes.add(text, 'a');
   const [one, other] = [await openList(), await openList()];
-  const write = () => one.page.service.updateNote(id, { content: 'ab' });
+  const content = `${text}b`;
+  const write = () => one.page.service.updateNote(id, { content });
   if (seconds) write();
   once('NoteModify', { delayMs: 4000 });
   await pass(seconds);
@@ -677,7 +679,7 @@ test.each([
   await pass(1);
   if (!seconds) write();
   await pass(10);
-  expect(one.page.state().notes).toMatchObject([{ groupId: group, content: 'ab' }]);
+  expect(one.page.state().notes).toMatchObject([{ groupId: group, content }]);
   expect(notes.list()).toMatchObject([{ group_id: group }]);
 });
 
