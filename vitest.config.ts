@@ -13,7 +13,8 @@ export default defineConfig({
   test: {
     reporters: ['default', './scripts/plainCount.mjs'],
     silent: 'passed-only',
-    globalSetup: './scripts/temporaryFolder.mjs',
+    // The second one uses the folder of the first.
+    globalSetup: ['./scripts/temporaryFolder.mjs', './scripts/builtThreads.mjs'],
     projects: [
       {
         test: {

@@ -113,25 +113,28 @@ export function buildHost(entry, out) {
 const workersOf = folder =>
   readdirSync(path.join(root, folder), { recursive: true })
     .filter(name => name.endsWith('Worker.ts'))
-    .map(name => path.join(folder, name));
+    .map(name => [path.basename(name, '.ts'), path.join(folder, name)]);
 
-/** A program for Node; packages stay where they are installed. */
-function node(entry, outDir, workers = []) {
+/** The scripts of all threads, without a program around them. */
+export const buildThreads = out => scripts(['engine', 'main', 'cloud'].flatMap(workersOf), out);
+
+/** A program for Node. */
+const node = (entry, outDir, workers = []) => scripts([['index', entry], ...workers], outDir);
+
+/** Packages stay where they are installed. */
+function scripts(files, outDir) {
   return vite({
     root,
     ssr: { external: true },
     build: {
       ssr: true,
       outDir,
+      emptyOutDir: false,
       target: 'node20',
       minify: false,
       sourcemap: true,
       rolldownOptions: {
-        input: Object.fromEntries(
-          [['index', entry], ...workers.map(file => [path.basename(file, '.ts'), file])].map(
-            ([name, file]) => [name, path.join(root, file)],
-          ),
-        ),
+        input: Object.fromEntries(files.map(([name, file]) => [name, path.join(root, file)])),
         output: { entryFileNames: '[name].js', chunkFileNames: '[name]-[hash].js' },
       },
     },
