@@ -45,8 +45,6 @@ export class InstantChecks {
   private readonly asking = new Map<string, Promise<boolean>>();
   /** By place. Though its upload has been paused since, the service may still do what it was asked there. */
   private readonly unanswered = new Map<string, Promise<unknown>>();
-  /** By place and hash, when the service was asked what nobody has heard an answer to. It may do that minutes later. */
-  readonly unheard = new Map<string, Map<string, number>>();
 
   constructor(private readonly needs: Needs) {}
 
@@ -121,7 +119,7 @@ export class InstantChecks {
     { fileSha, fileSize }: Content,
     check: () => void,
   ): Promise<InstantUploadResult> {
-    const { uploadService, contexts, edits, choices, perf, serviceNow = Date.now } = this.needs;
+    const { uploadService, contexts, edits, choices, perf } = this.needs;
     const { taskId, fileName, safeToken } = input;
     const { pdirKey, ppdirKey } = target;
     const place = `${pdirKey}/${fileName}`;
@@ -141,7 +139,6 @@ export class InstantChecks {
     check();
     choices.assertLatest(taskId, pdirKey);
     const startedAt = performance.now();
-    const askedAt = serviceNow();
     const answer = uploadService!.checkInstantUpload({
       ppdirKey,
       pdirKey,
@@ -156,12 +153,7 @@ export class InstantChecks {
     });
     const isThere = answer.then(
       ({ instantSuccess }) => instantSuccess,
-      error => {
-        const isRefused = error instanceof UploadError && error.ret !== undefined;
-        const unheard = this.unheard.get(place) ?? new Map<string, number>();
-        if (!isRefused) this.unheard.set(place, unheard.set(fileSha, askedAt));
-        return false;
-      },
+      () => false,
     );
     this.asking.set(taskId, isThere);
     this.unanswered.set(place, isThere);
@@ -201,11 +193,11 @@ export class InstantChecks {
   ): Promise<boolean> {
     const { contexts, choices, serviceNow = Date.now } = this.needs;
     const context = contexts.get(taskId);
-    if (!context || context.input.fileExistOption === 1) return false;
+    if (!context) return false;
     const { at, shas } = context.asked ?? { at: serviceNow(), shas: [] };
     if (!shas.includes(fileSha))
       contexts.keep(taskId, { ...context, asked: { at, shas: [...shas, fileSha] } });
-    if (!shas.some(sha => sha !== fileSha)) return false;
+    if (context.input.fileExistOption === 1 || !shas.some(sha => sha !== fileSha)) return false;
     const file = await this.findFile(pdirKey, fileName, context.input);
     // Others may have put the same there: before, or from another folder of this machine.
     const isOwn = file && shas.includes(file.sha ?? '') && file.modifyTime >= at;

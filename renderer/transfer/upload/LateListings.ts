@@ -4,7 +4,6 @@ import type { TransferTaskSnapshot } from '../../../common/transferTask';
 import { createLogger } from '../../foundation/log';
 import type { RowFollower, TransferCore } from '../service/TransferCore';
 import type { TransferServiceDeps } from '../serviceDeps';
-import type { InstantChecks } from './InstantChecks';
 import type { LatestChoices } from './LatestChoices';
 import type { UploadContexts } from './UploadContexts';
 import type { UploadRequeue } from './UploadRequeue';
@@ -14,7 +13,6 @@ interface Needs extends Pick<TransferServiceDeps, 'findFiles' | 'removeFile'> {
   core: TransferCore;
   contexts: UploadContexts;
   choices: LatestChoices;
-  instant: InstantChecks;
   requeue: UploadRequeue;
 }
 
@@ -22,48 +20,50 @@ const log = createLogger('TransferService');
 
 /** In seconds, before each look: the service may do minutes later what it was asked. */
 const pauses = [2, 8, 20, 40, 50];
-const longestDelayMs = 150_000;
 
 /**
- * The service may carry out a question that it never answered when an upload has long brought a newer text. Where the older
- * one takes the place of that, the newer is sent again. Where it is listed beside that, it goes to the recycle bin.
- * Whatever may have come otherwise stays.
+ * What was edited in a pause may come back as it was: the service may list the older text when the upload has long brought
+ * the newer one. Where it has taken the place of that, the newer is sent again. Where it is listed beside that, it goes to
+ * the recycle bin. Whatever may have come otherwise stays.
  */
 export class LateListings implements RowFollower {
-  /** By place, what has come there last. */
-  private readonly latest = new Map<string, TransferTaskSnapshot>();
+  /** By place, the upload that looks for that: the one that has come last. */
+  private readonly looking = new Map<string, string>();
 
   constructor(private readonly needs: Needs) {
     needs.core.follow(this);
   }
 
   completed(upload: TransferTaskSnapshot): void {
-    const { core, contexts, instant } = this.needs;
-    const { input, filePath = '' } = contexts.get(upload.id) ?? {};
-    if (!instant.unheard.size || !input || input.nativeEditFileId || isForSafeBox(input)) return;
+    const { core, contexts } = this.needs;
+    const { input, filePath = '', fileSha, asked } = contexts.get(upload.id) ?? {};
+    if (!input || !asked || input.nativeEditFileId || isForSafeBox(input)) return;
+    const older = asked.shas.filter(sha => sha !== fileSha);
+    if (!older.length && !this.looking.size) return;
     const name = uploadFileNameOf(input, filePath, core.usesWindowsPaths());
     const place = `${upload.targetDirKey}/${name}`;
-    if (!instant.unheard.has(place)) return;
-    this.latest.set(place, upload);
-    void this.putRight(upload, name, place);
+    this.looking.delete(place);
+    if (!older.length) return;
+    this.looking.set(place, upload.id);
+    const isLate = ({ sha = '', modifyTime }: DiskItem) => older.includes(sha) && modifyTime >= asked.at;
+    void this.putRight(upload, name, place, isLate);
   }
 
-  private async putRight(upload: TransferTaskSnapshot, name: string, place: string): Promise<void> {
-    const { core, contexts, choices, instant, requeue, findFiles, removeFile } = this.needs;
-    const { id, targetDirKey: dirKey = '', targetFileId } = upload;
-    const { fileSha } = contexts.get(id)!;
-    const asked = instant.unheard.get(place)!;
-    const isLate = ({ sha = '', modifyTime }: DiskItem) => {
-      const delay = modifyTime - (asked.get(sha) ?? Infinity);
-      return sha !== fileSha && delay >= 0 && delay < longestDelayMs;
-    };
+  private async putRight(
+    { id, targetDirKey: dirKey = '', targetFileId }: TransferTaskSnapshot,
+    name: string,
+    place: string,
+    isLate: (file: DiskItem) => boolean,
+  ): Promise<void> {
+    const { core, contexts, choices, requeue, findFiles, removeFile } = this.needs;
+    const names = new Set([name, ...namesBeside(name)]);
     // Without its row nobody can tell what other uploads have brought.
-    const isLatest = () => this.latest.get(place) === upload && contexts.has(id);
+    const isLatest = () => this.looking.get(place) === id && contexts.has(id);
     for (const pause of pauses) {
       await new Promise(resolve => setTimeout(resolve, pause * 1000));
       if (!isLatest()) return;
       try {
-        const files = (await findFiles?.(dirKey, new Set([name, ...namesBeside(name)]))) ?? [];
+        const files = (await findFiles?.(dirKey, names)) ?? [];
         for (const file of files.filter(isLate)) {
           if (!isLatest()) return;
           if (file.key === targetFileId) await requeue.requeue([core.rowOf(id, 'upload')!], 'retry');
@@ -73,9 +73,7 @@ export class LateListings implements RowFollower {
         log.warn('[TransferService] what was listed late stays for now:', error);
       }
     }
-    if (!isLatest()) return;
-    this.latest.delete(place);
-    instant.unheard.delete(place);
+    if (isLatest()) this.looking.delete(place);
   }
 }
 

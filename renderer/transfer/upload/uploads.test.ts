@@ -157,6 +157,21 @@ test('what the service does only after its upload has brought a newer text takes
   await expect.poll(statuses).toEqual(Array(6).fill('completed'));
 });
 
+test("what the service takes over only after a kill and a newer upload doesn't stay beside that", async () => {
+  const mine = file('mine.txt', 'old');
+  const commit = { match: { path: uploadPaths.commit }, delayMs: 5000, anyway: true, times: 1 };
+  await page.drive.user.control('PUT', 'faults', [commit]);
+  await page.upload(mine);
+  const commits = async () => (await log()).filter(({ path }) => path === uploadPaths.commit);
+  await expect.poll(commits).toHaveLength(1);
+  page.restartKilled();
+  writeFileSync(mine, 'new');
+  await page.transfers.retryUpload(ownRow());
+  await expect.poll(() => page.statuses()).toEqual({ 'mine.txt': 'completed' });
+  await expect.poll(async () => (await commits())[0]!.status).toBeDefined();
+  await expect.poll(contents).toEqual({ 'mine.txt': 'new' });
+});
+
 const ownRow = () => page.rows()[0]!.id;
 
 test.each([
