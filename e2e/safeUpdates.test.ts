@@ -313,6 +313,18 @@ test('a mandatory update whose feed has another version is refused', async () =>
   await client.prints(/1\.0\.0\.96 rests/);
 });
 
+test.skipIf(!hasSmallDisk)('also on a full disk people hear whether there is a newer version', async () => {
+  const disk = new SmallDisk(desk.userData, '64k');
+  try {
+    disk.fill();
+    const client = desk.start('manual');
+    await client.prints(/box 当前已是最新版本/);
+    await client.kill();
+  } finally {
+    disk.unmount();
+  }
+});
+
 test.skipIf(!hasSmallDisk)('a disk that fills up on the way costs the package and nothing else', async () => {
   const { size } = await desk.offer(101, { behaviour: randomBytes(300_000).toString('hex') });
   const disk = new SmallDisk(desk.userData, `${Math.ceil(size / 1024) * 2}k`);

@@ -14,9 +14,13 @@ export interface MandatoryUpdateRecord {
 
 /** What the client remembers of updates: the last policy, and an update that it can't go on without. */
 export class VersionFolder {
+  /** Counts also when it found no room on the disk. */
+  private heard?: PolicyCacheRecord;
+
   constructor(private readonly needs: { userData: string; version: string }) {}
 
   readPolicyCache(): PolicyCacheRecord | undefined {
+    if (this.heard) return this.heard;
     const file = this.file('policyCache.json');
     if (!existsSync(file)) return undefined;
     try {
@@ -28,8 +32,13 @@ export class VersionFolder {
   }
 
   writePolicyCache(policy: UpdatePolicy): void {
-    writeFileWhole(this.file('policyCache.json'), JSON.stringify({ policy, savedAt: Date.now() }));
-    log.info('[versionPolicyStore] 策略缓存已持久化');
+    this.heard = { policy, savedAt: Date.now() };
+    try {
+      writeFileWhole(this.file('policyCache.json'), JSON.stringify(this.heard));
+      log.info('[versionPolicyStore] 策略缓存已持久化');
+    } catch (error) {
+      log.warn('[versionPolicyStore] 策略缓存无法写入:', error);
+    }
   }
 
   readMandatoryRecord(): MandatoryUpdateRecord | null {
