@@ -5,7 +5,7 @@ import { isOfflineError } from '../../foundation/network/useAsyncAction';
 import type { AppStore } from '../../foundation/store/appState';
 import type { DriveItem, NamedItem, SafeBoxApi, SafeBoxPlace } from '../api/SafeBoxApi';
 import type { SafeBoxFolder } from './SafeBoxFolder';
-import type { SafeBoxServiceNeeds } from './SafeBoxService';
+import type { PreparedMove, SafeBoxServiceNeeds } from './SafeBoxService';
 import type { SafeBoxStatus } from './SafeBoxStatus';
 import type { SafeToken } from './SafeToken';
 import { failingWith, failureWith, refusalBy, refusalOf } from './safeBoxFailures';
@@ -22,6 +22,16 @@ export type OnProgress = (done: number, total: number) => void;
 
 /** How many items one command takes, so that people see it go on. */
 const batchSize = 10;
+
+/** In milliseconds: what was given up may still be done for a while. */
+const laterLooks = [5000, 15_000, 40_000];
+
+async function followLate({ isDone, follow }: PreparedMove): Promise<void> {
+  for (const pause of laterLooks) {
+    await new Promise(resolve => setTimeout(resolve, pause));
+    if (await isDone().catch(() => false)) return follow();
+  }
+}
 
 /** Moves, renames and deletes. Whatever was done of it shows, also when the rest has failed. */
 export class SafeBoxChanges {
@@ -94,11 +104,14 @@ export class SafeBoxChanges {
     try {
       await token.ask(held => api.moveIn({ items, dstDirKey, safeToken: held }), safeToken ?? '');
     } catch (error) {
-      if (!isOfflineError(error)) throw error;
-      const isDone = await move?.isDone().catch(() => undefined);
+      if (!isOfflineError(error) || !move) throw error;
+      const isDone = await move.isDone().catch(() => undefined);
       // They may lie in the box when nobody can tell.
-      if (isDone === undefined) move?.follow();
-      if (!isDone) throw error;
+      if (isDone === undefined) move.follow();
+      if (!isDone) {
+        void followLate(move);
+        throw error;
+      }
     }
     move?.follow();
   }

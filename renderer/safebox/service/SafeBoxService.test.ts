@@ -1,5 +1,5 @@
 import { generateKeyPairSync } from 'node:crypto';
-import { expect, test, vi } from 'vitest';
+import { expect, onTestFinished, test, vi } from 'vitest';
 import type { DiskItem } from '../../../common/diskItem';
 import { ApiError, RequestProtocolError } from '../../foundation/errors';
 import { createAppStore } from '../../mainPage/appStore';
@@ -391,6 +391,21 @@ test.for([
   expect(box.onMovedIntoSafeBox.mock.calls).toEqual(isGone ? [[items]] : []);
   expect(box.shown().setupStatus).toBe(status);
   expect(box.sentOf('SafeBoxMoveIn')[0]).not.toHaveProperty('safe_token');
+});
+
+test('files that come into the box after the client has given up leave the drive then', async () => {
+  vi.useFakeTimers();
+  onTestFinished(() => void vi.useRealTimers());
+  let isDone = false;
+  const box = openBox({ hasMovedIn: async () => isDone });
+  box.answers.SafeBoxMoveIn = noLine;
+  const items = [fileOf(0)];
+  await expect(box.service.changes.moveIn(items, '')).rejects.toThrow();
+  await vi.advanceTimersByTimeAsync(10_000);
+  expect(box.onMovedIntoSafeBox).not.toHaveBeenCalled();
+  isDone = true;
+  await vi.advanceTimersByTimeAsync(60_000);
+  expect(box.onMovedIntoSafeBox.mock.calls).toEqual([[items]]);
 });
 
 test.for([
