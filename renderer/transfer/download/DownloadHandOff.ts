@@ -184,7 +184,7 @@ export class DownloadHandOff {
         waits.forgetEarlyTerminalFrame(taskId);
       },
     });
-    core.dispatch(transferActions.taskUpserted(snapshot));
+    core.show(snapshot);
     reports.tellEnd(snapshot, stageOfErrorCode(snapshot.errorCode, 'start_ipc'));
     return snapshot;
   }

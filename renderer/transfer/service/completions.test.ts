@@ -10,6 +10,7 @@ import { transferActions, transferReducer } from '../transferSlice';
 import { UploadContexts } from '../upload/UploadContexts';
 import { BatchNotices } from './BatchNotices';
 import { CompletionFrames } from './CompletionFrames';
+import { joinTransfers } from './joinTransfers';
 import { TransferCore } from './TransferCore';
 
 beforeEach(() => void vi.useFakeTimers({ now: 1000 }));
@@ -136,4 +137,26 @@ test('a folder that is listed anew keeps the progress that it has shown', () => 
   progress.remember();
   const found = task('dir', { isDir: true, status: 'preparing', loadedBytes: 0, totalBytes: 10 });
   expect(progress.hold(found)).toEqual({ ...found, ...shown });
+});
+
+test('downloads that begin together change the list once', async () => {
+  const store = configureStore({ reducer: { transfer: transferReducer } });
+  const { downloads, dispose } = joinTransfers({
+    platform: {
+      os: { platform: 'linux' },
+      progressBus: { subscribeBatch: () => () => {} },
+      ipc: { send: () => {}, invoke: async (_: string, { taskId }: { taskId: string }) => task(taskId) },
+    } as unknown as PlatformAdapter,
+    dispatch: store.dispatch,
+    getState: () => store.getState() as AppState,
+  } as unknown as Parameters<typeof joinTransfers>[0]);
+  let changes = 0;
+  store.subscribe(() => changes++);
+  const ids = Array.from({ length: 30 }, (_, at) => `${at}`);
+  const downloadInfo = { filename: 'a', downloadUrl: '', fileSize: 100, speedLimit: 0, channelCount: 1 };
+  await Promise.all(ids.map(taskId => downloads.start({ taskId, savePath: '/a', downloadInfo })));
+  vi.advanceTimersByTime(16);
+  expect(store.getState().transfer.downloads.map(({ id }) => id)).toEqual(ids);
+  expect(changes).toBe(1);
+  dispose();
 });
