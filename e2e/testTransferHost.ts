@@ -67,7 +67,6 @@ export function startTestTransferHost(folder: string) {
   return {
     platform: {
       ...bridge,
-      auth: { getCredential: async () => ({ uid }) },
       os: { platform: 'linux', arch: 'x64' },
       progressBus: makeProgressBus(bridge.ipc),
     } as unknown as PlatformAdapter,

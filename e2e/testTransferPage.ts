@@ -43,6 +43,7 @@ export async function openTestTransferPage(
     platform,
     apiClient,
     defaultAppId: 0,
+    getUid: () => '7',
     dispatch: store.dispatch,
     getState: store.getState,
     schedulerOptions: { maxPrefetch: 8, maxDownload: 3, prefetchBatchSize: 10, nativeQueueBuffer: 40 },

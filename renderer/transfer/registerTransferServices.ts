@@ -61,7 +61,7 @@ interface TransferNeeds
 }
 
 export function registerTransferServices(container: ServiceContainer, needs: TransferNeeds): void {
-  const { platform, store, transferPersistence: persistence } = needs;
+  const { platform, store, userScopedStorage, transferPersistence: persistence } = needs;
 
   const createCloudDir: TransferServiceDeps['createCloudDir'] = async (parentKey, name, above, options) => {
     if (!options?.safeToken) {
@@ -80,6 +80,7 @@ export function registerTransferServices(container: ServiceContainer, needs: Tra
       platform,
       apiClient: container.resolve(apiClientToken),
       defaultAppId: getClientAppId(),
+      getUid: () => (userScopedStorage.hasUid() ? userScopedStorage.getUid() : undefined),
       dispatch: store.dispatch,
       getState: store.getState,
       uploadSchedulerOptions: { maxPrepare: 20, maxInstant: 16, maxUpload: 10 },

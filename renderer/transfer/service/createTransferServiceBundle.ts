@@ -8,6 +8,8 @@ import { TransferService } from './TransferService';
 interface BundleOptions extends Omit<TransferServiceDeps, 'uploadService' | 'transferApi'> {
   apiClient: ApiClient;
   defaultAppId: number;
+  /** Of the signed-in account, as the page knows it: each file asks, and the host is busy with files. */
+  getUid(): string | undefined;
 }
 
 export interface TransferServiceBundle {
@@ -19,6 +21,7 @@ export interface TransferServiceBundle {
 export function createTransferServiceBundle({
   apiClient,
   defaultAppId,
+  getUid,
   ...deps
 }: BundleOptions): TransferServiceBundle {
   const transferApi = new TransferApi({
@@ -27,7 +30,7 @@ export function createTransferServiceBundle({
     request: createRequestService({
       apiClient,
       defaultAppId,
-      getUid: async () => (await deps.platform.auth.getCredential())?.uid,
+      getUid: async () => getUid(),
     }),
   });
   const uploadService = new InstantUploadService({ transferApi });
