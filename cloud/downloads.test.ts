@@ -56,6 +56,15 @@ function readerOf(link: { download_url?: string; cookie_name?: string; cookie_va
   };
 }
 
+/** Waits until so many downloads have begun since the log was cleared. */
+const begun = (count: number) =>
+  expect
+    .poll(async () => {
+      const log = (await user.control('GET', 'log')) as LoggedRequest[];
+      return log.filter(({ path, status }) => path.startsWith('/download/') && status).length;
+    })
+    .toBe(count);
+
 const fault = (fault: Fault) => user.control('PUT', 'faults', [{ match: { path: '/download/' }, ...fault }]);
 
 test('a transfer is spoiled in the ways in which real ones are', async () => {
@@ -98,7 +107,7 @@ test('connections are counted, stalled and dropped while they are under way', as
   const { get } = await makeLink();
   await fault({ connections: 2, stall: true });
   const stalled = [get(), get()];
-  await wait(200);
+  await begun(2);
   expect((await get()).status).toBe(503);
   await fault({ drop: true });
   for (const answer of await Promise.all(stalled)) {
@@ -157,7 +166,7 @@ test('a link dies at once or with its content; what is being sent comes to its e
   const { get, size, sha } = await makeLink();
   await fault({ bytesPerSecond: size * 2 });
   const slow = get();
-  await wait(100);
+  await begun(1);
   await user.control('POST', 'expire-links');
   expect((await get()).status).toBe(403);
   expect(await slow).toMatchObject({ complete: true, bytes: { length: size } });

@@ -41,9 +41,9 @@ test.each(['离婚协议 (张三) 二稿.pdf', '张三', 'my secret plan.marked'
 );
 
 test('a long text takes no time', () => {
-  const started = performance.now();
+  const before = process.cpuUsage();
   for (const part of ['/a b', "'/", 'token="', 'a.b', '「', 'x/']) sanitizeErrorMessage(part.repeat(50_000));
-  expect(performance.now() - started).toBeLessThan(1000);
+  expect(process.cpuUsage(before).user).toBeLessThan(1_000_000);
 });
 
 test('a trail names own files alone', () => {

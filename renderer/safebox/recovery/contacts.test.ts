@@ -18,8 +18,8 @@ test.each([
 });
 
 test('a long text that is no address is told from one at once', () => {
-  const began = performance.now();
+  const before = process.cpuUsage();
   expect(isContact('mail', 'a'.repeat(10_000))).toBe(false);
   expect(isContact('mail', `a@${'a-'.repeat(5000)}`)).toBe(false);
-  expect(performance.now() - began).toBeLessThan(200);
+  expect(process.cpuUsage(before).user).toBeLessThan(200_000);
 });

@@ -232,10 +232,10 @@ test('without an account nothing begins, and the next run goes on with what is l
   await expect.poll(() => Object.values(page.statuses()).includes('completed')).toBe(true);
   page.host.endAccount();
   // What was being put in its place is taken back.
-  await new Promise(resolve => setTimeout(resolve, 300));
-  const before = found();
-  await new Promise(resolve => setTimeout(resolve, 500));
-  expect(found()).toEqual(before);
+  let before: string[] = [];
+  const rests = () => String(before) === String((before = found()));
+  await expect.poll(rests, { interval: 500 }).toBe(true);
+  expect(before.length).toBeLessThan(60);
   page.restartKilled();
   page.host.beginAccount();
   await page.transfers.startAll('download');
