@@ -72,10 +72,11 @@ test.each([
   expect(other.client.health()).toMatchObject({ offlineQueueDepth: 1 });
 
   const after = startClient();
+  after.client.emit('download_result', failure('early'));
   after.start();
   after.client.setUid('700001');
   after.client.setUid('700001');
-  expect(after.sent.slice(1)).toEqual([
+  expect(after.sent.slice(2)).toEqual([
     expect.objectContaining({ eventId: 'lost', taskId, replayedFromDisk: 'true' }),
   ]);
   expect(stored.size).toBe(0);

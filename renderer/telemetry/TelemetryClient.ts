@@ -53,8 +53,9 @@ export class TelemetryClient {
   start(identity: Identity, makeSender: (hooks: Hooks) => Sender): void {
     if (this.makeSender) return;
     this.makeSender = makeSender;
-    this.connect();
+    // First: what has waited for a sender is kept in the same place.
     this.replays.load();
+    this.connect();
     const replayed = this.needs.isOnline() ? this.replay() : 0;
     this.emit('app_boot', {
       schemaVersion: '2',
