@@ -176,7 +176,7 @@ export interface DownloadCaseResult extends DownloadTestCase, RateStats {
   /** From the first byte to the end. */
   durationMs: number;
   ttfbMs: number | null;
-  /** Of the last second, while the case runs. */
+  /** The latest, while the case runs. */
   liveBps?: number;
 }
 
@@ -329,7 +329,7 @@ export interface UploadCaseResult extends UploadTestCase, RateStats {
   firstError?: string;
   /** While files are sent: what is left, in milliseconds. */
   etaMs?: number | null;
-  /** Of the last second, while the case runs. */
+  /** The latest, while the case runs. */
   liveBps?: number;
   /** What the making of the subfolders took. */
   mkdirMs?: number;

@@ -1,6 +1,6 @@
 import { setTimeout as wait } from 'node:timers/promises';
 import type { RateStats } from '../../../common/netDiag';
-import { computeRateStats, type RatePoint } from './computeRateStats';
+import { computeRateStats, lumpsMs, type RatePoint } from './computeRateStats';
 
 const sampleMs = 250;
 const tellMs = 500;
@@ -29,7 +29,7 @@ export class RateMeter {
   private readonly timers: NodeJS.Timeout[];
 
   /**
-   * Once it has begun, the callback hears of all bytes, and of the rate in the last second. Uploads need to know what of
+   * Once it has begun, the callback hears of all bytes, and of the latest rate. Uploads need to know what of
    * their bytes still waits in this machine.
    */
   constructor(
@@ -41,7 +41,8 @@ export class RateMeter {
       setInterval(() => {
         if (this.startedAt === undefined) return;
         const now = { t: performance.now(), bytes: this.bytes };
-        this.lately = [...this.lately, now].filter(({ t }) => t >= now.t - 1000);
+        const spanMs = lumpsMs((now.bytes / this.elapsedMs) * 1000, this.elapsedMs);
+        this.lately = [...this.lately, now].filter(({ t }) => t >= now.t - spanMs);
         const [first = now] = this.lately;
         const ms = now.t - first.t;
         tell(now.bytes, ms > 0 ? Math.round(((now.bytes - first.bytes) / ms) * 1000) : 0);

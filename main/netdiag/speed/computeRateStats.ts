@@ -25,14 +25,16 @@ export function bytesAt(points: readonly RatePoint[], t: number): number {
   return before.bytes;
 }
 
+/** Slow lines take their bytes in lumps: one second of them may hold what went in three. */
+export const lumpsMs = (avgBps: number, durationMs: number) =>
+  Math.max(1000, Math.min((lumpBytes / Math.max(avgBps, 1)) * 1000, durationMs));
+
 export function computeRateStats(points: readonly RatePoint[], durationMs: number): RateStats {
   const gain = (from: number, to: number) => bytesAt(points, to) - bytesAt(points, from);
   const avgBps = durationMs > 0 ? (gain(0, durationMs) / durationMs) * 1000 : 0;
   const isSteady = durationMs >= steadyMs;
   const steadyBps = isSteady ? (gain(warmUpMs, durationMs) / (durationMs - warmUpMs)) * 1000 : avgBps;
-  // Slow lines take their bytes in lumps: one second of them may hold what went in three.
-  const lumpsMs = Math.min((lumpBytes / Math.max(avgBps, 1)) * 1000, durationMs);
-  const spanMs = Math.max(1000, lumpsMs);
+  const spanMs = lumpsMs(avgBps, durationMs);
   const spans = endsUpTo(durationMs, spanMs, 250).map(end => (gain(end - spanMs, end) / spanMs) * 1000);
   const samples = endsUpTo(durationMs, 500, 500).map(end => Math.round(gain(end - 500, end) * 2));
   return {
