@@ -14,6 +14,7 @@ import { compareDownload } from './compareDownload';
 import { compareUpload } from './compareUpload';
 import { computeRateStats } from './computeRateStats';
 import { pickDownloadCandidates } from './findDownloadCandidates';
+import { measureStreams } from './measureStreams';
 import { RateMeter } from './RateMeter';
 import { runOutsideUpload } from './runOutsideUpload';
 import { splitRanges } from './splitRanges';
@@ -102,6 +103,21 @@ test('what a server refuses at once is no measurement', async () => {
   const needs = { config: { netdiag: { speedTest } }, signal: new AbortController().signal };
   const { state } = await runOutsideUpload({ needs, tell() {} } as unknown as UploadCaseRun);
   expect(state).toBe('fail');
+});
+
+test.each([
+  { breaks: [true], outcome: { ok: false, message: '传输途中断开' } },
+  { breaks: [true, false], outcome: { ok: true, broken: '传输途中断开' } },
+])('a download of which all connections break has no speed: $breaks', async ({ breaks, outcome }) => {
+  const session = {
+    async count({ url, onBytes }: { url: string; onBytes?(count: number): void }) {
+      onBytes?.(1000);
+      if (url === 'true') throw new Error('net::ERR_FAILED');
+    },
+  };
+  const streams = breaks.map(each => ({ url: String(each) }));
+  const measured = measureStreams(session, streams, new AbortController().signal, () => {});
+  expect(await measured).toMatchObject(outcome);
 });
 
 test('the account and the service decide how many connections a download gets', () => {

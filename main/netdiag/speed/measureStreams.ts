@@ -6,6 +6,7 @@ import { RateMeter, type TellRate } from './RateMeter';
 const windowMs = 8000;
 const firstByteMs = 10_000;
 const mostBytes = 128 * 2 ** 20;
+const brokenOff = '传输途中断开';
 
 export interface DownloadStream {
   url: string;
@@ -81,7 +82,7 @@ export async function measureStreams(
       clearTimeout(firstByteTimer);
       windowTimer = setTimeout(() => {
         meter.stop();
-        finish(!meter.isDead, meter.isDead ? '传输途中断开' : '');
+        finish(!meter.isDead, meter.isDead ? brokenOff : '');
       }, windowMs);
       meter.begin();
     }
@@ -92,23 +93,27 @@ export async function measureStreams(
   const onHead = (status: number, headers: Record<string, string>) => {
     if (status !== 200 && status !== 206) finish(false, refusalText(status, headers));
   };
-  const read = async (stream: DownloadStream) => {
+  /** Answers whether it has come to its end. */
+  const read = async (stream: DownloadStream): Promise<boolean> => {
     try {
       for (let before = -1; bytes > before && !outcome; ) {
         before = stream.loops ? bytes : Infinity;
         await openDownloadStream(session, stream, { signal: end.signal, onHead, onBytes });
       }
+      return true;
     } catch (error) {
       // Once something has come, the browser says only that it broke off.
-      if (!outcome) broken ??= bytes ? '传输途中断开' : errorText(error);
+      if (!outcome) broken ??= bytes ? brokenOff : errorText(error);
+      return false;
     }
   };
   const stop = () => finish(false, '已停止');
   signal.addEventListener('abort', stop);
   if (signal.aborted) stop();
-  const reading = Promise.all(streams.map(read)).then(() => {
-    if (bytes) finish(true, broken ? '' : '数据已全部下载');
-    else finish(false, broken ? `连接失败：${broken}` : '未收到数据');
+  const reading = Promise.all(streams.map(read)).then(ends => {
+    if (!bytes) finish(false, broken ? `连接失败：${broken}` : '未收到数据');
+    else if (!ends.includes(true)) finish(false, brokenOff);
+    else finish(true, broken ? '' : '数据已全部下载');
   });
   await Promise.race([reading, new Promise(resolve => end.signal.addEventListener('abort', resolve))]);
   signal.removeEventListener('abort', stop);
