@@ -124,7 +124,8 @@ export class RateMeter {
     this.sample();
     const { t = 0, bytes = 0 } = this.points.at(-1) ?? {};
     const durationMs = Math.round(t);
-    return { bytes, durationMs, ...computeRateStats(this.points, durationMs) };
+    // The next lump was under way: neither it nor its time counts.
+    return { bytes, durationMs, ...computeRateStats(this.points, t - this.stillMs) };
   }
 
   private sample(): void {

@@ -75,7 +75,9 @@ test('what the system still holds back was not sent, and a line that takes no mo
   stop.abort();
   // The connection is closed, and with it goes what waited in it.
   waiting = 0;
-  expect(meter.stop()).toMatchObject({ bytes: 3000 });
+  const { bytes, avgBps } = meter.stop();
+  expect(bytes).toBe(3000);
+  expect(avgBps).toBeGreaterThan(900);
   expect(meter.isDead).toBe(true);
 });
 
