@@ -1,11 +1,13 @@
 import { mkdirSync, writeFileSync } from 'node:fs';
 import path from 'node:path';
-import { setTimeout as wait } from 'node:timers/promises';
 import type { Frame } from 'playwright-core';
 import { afterAll, afterEach, beforeAll, expect, test } from 'vitest';
+import { channels } from '../bridge/channels';
 import type { CloudClient } from '../cloud/client/CloudClient';
 import type { ReportBody, StoredReport } from '../cloud/collectors/ReportTable';
+import { transferTasksKey } from '../common/storedTransfers';
 import { harbelOrdiskClient } from '../common/wire/harbelOrdiskClient';
+import { invokeSync } from './bridge';
 import { besideName, type Client, demoAccount, dropFiles, rowOf, showFiles, until } from './client';
 import { Machine } from './machine';
 import { transferPage } from './transferPage';
@@ -182,7 +184,8 @@ test('after a crash, one sees from outside what it has cut off and that it went 
   await transferPage(page).open('上传');
   await transferPage(page).moves();
   // The lists are saved a few seconds after they change.
-  await wait(6000);
+  const saved = () => invokeSync(page, channels.storage.get, transferTasksKey(String(demoAccount)));
+  await expect.poll(saved).toContain('"running"');
   client.program.signal('SIGKILL');
   await client.program.ended;
 
