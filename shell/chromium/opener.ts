@@ -13,7 +13,8 @@ import { X11Window } from './nativeWindow/x11Window';
 import type { Session } from './protocol';
 import type { Target } from './target';
 
-const openLimitMs = 15_000;
+/** Without its first window the client ends. On a very busy machine the browser takes half a minute to start. */
+const openLimitMs = 60_000;
 
 export interface OpenedWindow {
   target: Target;
