@@ -38,10 +38,9 @@ export class Client {
 
   /** Every document on the screen: windows' pages, and the views inside the main window. */
   frames(): Frame[] {
-    return this.browser
-      .contexts()[0]!
-      .pages()
-      .flatMap(page => page.frames());
+    const [context] = this.browser.contexts();
+    if (!context) throw new Error(`The client's browser has gone:\n${this.program.output}`);
+    return context.pages().flatMap(page => page.frames());
   }
 
   /** Waits for the document whose address holds this text. */

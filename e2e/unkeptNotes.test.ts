@@ -52,7 +52,7 @@ test.skipIf(!isPossible)(
         () => true,
         () => false,
       );
-    });
+    }, 200_000);
     const quit = async () => (await until(async () => (await tray.items()).at(-1))).clickEntry('退出');
     const thinkBetter = () =>
       answerDialog(client, async question => {

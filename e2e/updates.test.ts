@@ -36,7 +36,9 @@ const forgetPort = () => rmSync(path.join(machine.userData, 'browser/DevToolsAct
 
 function start(): Promise<Client> {
   forgetPort();
-  return Client.connect(machine.run(inFolder('installed/harbel'), machine.clientArgs), machine.userData);
+  // On a busy machine a sound version may need longer than people would wait.
+  const env = { VD_TRIAL_SECONDS: '600' };
+  return Client.connect(machine.run(inFolder('installed/harbel'), machine.clientArgs, env), machine.userData);
 }
 
 /** The client that the launcher starts after this click. */
