@@ -16,7 +16,7 @@ export async function openTestTransferPage(
   cloud: TestCloud,
   more: Pick<
     Parameters<typeof createTransferServiceBundle>[0],
-    'getSafeToken' | 'findFile' | 'validateNativeEditTarget'
+    'getSafeToken' | 'findFile' | 'validateNativeEditTarget' | 'sendEditAgain'
   > = {},
 ) {
   const folder = mkdtempSync(path.join(tmpdir(), 'harbel-transfers-'));

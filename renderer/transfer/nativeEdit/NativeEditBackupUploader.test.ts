@@ -12,6 +12,7 @@ import { harbelOrdiskClient } from '../../../common/wire/harbelOrdiskClient';
 import { openTestTransferPage } from '../../../e2e/testTransferPage';
 import { HashThreads } from '../../../engine';
 import { type AccountEdits, EditStorage } from '../../../main/nativeOpen/EditStorage';
+import { ApiError } from '../../foundation/errors';
 import { NetworkService } from '../../foundation/network/NetworkService';
 import type { PlatformAdapter } from '../../foundation/platform/PlatformAdapter';
 import { transferActions } from '../transferSlice';
@@ -32,7 +33,10 @@ beforeAll(async () => {
   cloud = await startTestCloud();
 });
 beforeEach(async () => {
-  page = await openTestTransferPage(cloud, { validateNativeEditTarget });
+  page = await openTestTransferPage(cloud, {
+    validateNativeEditTarget,
+    sendEditAgain: () => file.freeze().then(() => {}),
+  });
   const { user } = page.drive;
   await uploadFile(user, { folder: user.main, name: '信.txt', content: Buffer.from('old') });
   const [item] = await page.items();
@@ -89,6 +93,10 @@ class OpenFile {
 
   async save(content: string): Promise<string> {
     writeFileSync(this.workFile, content);
+    return this.freeze();
+  }
+
+  async freeze(): Promise<string> {
     const { change } = await this.stores.backups.freeze(this.uuid, this.place);
     this.tell(change);
     return change.backupPath;
@@ -154,6 +162,22 @@ test('each save replaces the cloud file, and nothing of it stays here', async ()
   await expectInCloud('two');
   expect((await page.items()).map(({ key }) => key)).toEqual([target.fileId]);
   expect(told).toEqual([uploading, uploading]);
+});
+
+test('an older save that the service takes over only after the last one does not stay', async () => {
+  await uploadFile(page.drive.user, { folder: target.pdirKey, name: 'known', content: Buffer.from('one') });
+  let carryOut: (() => Promise<unknown>) | undefined;
+  page.drive.beforeCall = (command, send) => {
+    if (command !== 'DiskFileUpload' || carryOut) return;
+    carryOut = send;
+    throw new ApiError({ status: 0, url: command });
+  };
+  await file.save('one');
+  await expect.poll(statuses).toEqual(['failed']);
+  await file.save('two');
+  await expectInCloud('two');
+  expect(JSON.stringify(await carryOut!())).toMatch(/file_exist\W+true/);
+  await expectInCloud('two');
 });
 
 test('of many saves during one upload the last is sent', async () => {

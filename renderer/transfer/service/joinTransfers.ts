@@ -118,7 +118,7 @@ export function joinTransfers(deps: TransferServiceDeps) {
   };
   const intake = new UploadIntake({ ...ofUploads, queryDirContent });
   const requeue = new UploadRequeue(ofUploads);
-  new LateListings({ ...ofUploads, requeue, findFiles, removeFile });
+  new LateListings({ ...ofUploads, requeue, findFiles, removeFile, sendEditAgain: deps.sendEditAgain });
   const questions = new NameQuestions();
   const checked = new CheckedUploads({ platform, intake, questions, persist });
   const uploadRetries = new UploadRetries({ ...ofUploads, intake, checked, requeue });

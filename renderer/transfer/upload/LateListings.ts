@@ -2,6 +2,7 @@ import type { DiskItem } from '../../../common/diskItem';
 import { fitFileName } from '../../../common/fileNames';
 import type { TransferTaskSnapshot } from '../../../common/transferTask';
 import { createLogger } from '../../foundation/log';
+import type { UploadContext, UploadIntent } from '../model/records';
 import type { RowFollower, TransferCore } from '../service/TransferCore';
 import type { TransferServiceDeps } from '../serviceDeps';
 import type { LatestChoices } from './LatestChoices';
@@ -9,7 +10,7 @@ import type { UploadContexts } from './UploadContexts';
 import type { UploadRequeue } from './UploadRequeue';
 import { isForSafeBox, uploadFileNameOf } from './uploadNames';
 
-interface Needs extends Pick<TransferServiceDeps, 'findFiles' | 'removeFile'> {
+interface Needs extends Pick<TransferServiceDeps, 'findFiles' | 'removeFile' | 'sendEditAgain'> {
   core: TransferCore;
   contexts: UploadContexts;
   choices: LatestChoices;
@@ -36,27 +37,29 @@ export class LateListings implements RowFollower {
 
   completed(upload: TransferTaskSnapshot): void {
     const { core, contexts } = this.needs;
-    const { input, filePath = '', fileSha, asked } = contexts.get(upload.id) ?? {};
-    if (!input || !asked || input.nativeEditFileId || isForSafeBox(input)) return;
-    const older = asked.shas.filter(sha => sha !== fileSha);
-    if (!older.length && !this.looking.size) return;
+    const context = contexts.get(upload.id);
+    if (!context || isForSafeBox(context.input)) return;
+    const { input, filePath, fileSha, asked } = context;
+    const mayComeBack = asked?.shas.some(sha => sha !== fileSha);
+    if (!mayComeBack && !this.looking.size) return;
     const name = uploadFileNameOf(input, filePath, core.usesWindowsPaths());
     const place = `${upload.targetDirKey}/${name}`;
     this.looking.delete(place);
-    if (!older.length) return;
+    if (!mayComeBack) return;
     this.looking.set(place, upload.id);
-    const isLate = ({ sha = '', modifyTime }: DiskItem) => older.includes(sha) && modifyTime >= asked.at;
-    void this.putRight(upload, name, place, isLate);
+    void this.putRight(upload, context, name, place);
   }
 
   private async putRight(
     { id, targetDirKey: dirKey = '', targetFileId }: TransferTaskSnapshot,
+    { input, fileSha, asked: { at, shas } = { at: 0, shas: [] } }: UploadContext,
     name: string,
     place: string,
-    isLate: (file: DiskItem) => boolean,
   ): Promise<void> {
-    const { core, contexts, choices, requeue, findFiles, removeFile } = this.needs;
+    const { contexts, choices, findFiles, removeFile } = this.needs;
     const names = new Set([name, ...namesBeside(name)]);
+    const isLate = ({ sha = '', modifyTime }: DiskItem) =>
+      sha !== fileSha && shas.includes(sha) && modifyTime >= at;
     // Without its row nobody can tell what other uploads have brought.
     const isLatest = () => this.looking.get(place) === id && contexts.has(id);
     for (const pause of pauses) {
@@ -66,7 +69,7 @@ export class LateListings implements RowFollower {
         const files = (await findFiles?.(dirKey, names)) ?? [];
         for (const file of files.filter(isLate)) {
           if (!isLatest()) return;
-          if (file.key === targetFileId) await requeue.requeue([core.rowOf(id, 'upload')!], 'retry');
+          if (file.key === targetFileId) await this.sendAgain(id, input);
           else if (file.name !== name && !choices.isOfAnother(id, dirKey, file.key)) await removeFile?.(file);
         }
       } catch (error) {
@@ -74,6 +77,13 @@ export class LateListings implements RowFollower {
       }
     }
     if (isLatest()) this.looking.delete(place);
+  }
+
+  /** Of an edit, only the work copy still has it. */
+  private async sendAgain(taskId: string, { nativeEditFileId }: UploadIntent): Promise<void> {
+    const { core, requeue, sendEditAgain } = this.needs;
+    if (nativeEditFileId) await sendEditAgain?.(nativeEditFileId);
+    else await requeue.requeue([core.rowOf(taskId, 'upload')!], 'retry');
   }
 }
 
