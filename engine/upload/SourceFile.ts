@@ -6,6 +6,8 @@ export const hasShrunk = () => new UploadFailure(-89004, 'file has shrunk');
 
 /** The file that is uploaded. */
 export class SourceFile {
+  private readonly spare: Buffer[] = [];
+
   private constructor(
     private readonly handle: FileHandle,
     readonly size: number,
@@ -18,8 +20,9 @@ export class SourceFile {
     return new SourceFile(handle, (await handle.stat()).size);
   }
 
+  /** The bytes are whoever asked's own until they are given back. */
   async read(offset: number, length: number): Promise<Buffer> {
-    const bytes = Buffer.allocUnsafeSlow(length);
+    const bytes = this.takeSpare(length) ?? Buffer.allocUnsafeSlow(length);
     let got = 0;
     while (got < length) {
       const more = await this.handle.read(bytes, got, length - got, offset + got).then(
@@ -33,8 +36,19 @@ export class SourceFile {
     return bytes;
   }
 
+  /** Nobody uses the bytes any more: new ones for each block would take more memory than it gives back in time. */
+  giveBack(bytes: Buffer): void {
+    this.spare.push(bytes);
+  }
+
   /** Once what is being read has been read. */
   async close(): Promise<void> {
     await this.handle.close();
+  }
+
+  /** Only the last block is shorter. */
+  private takeSpare(length: number): Buffer | undefined {
+    const bytes = this.spare.pop();
+    return bytes && bytes.length >= length ? bytes.subarray(0, length) : undefined;
   }
 }

@@ -151,6 +151,8 @@ export class UploadTask {
     };
     try {
       await this.server.sendBlock(block.index, channel, bytes, { rate: this.needs.rate, onSent });
+      // After an early answer the socket may still hold some of them.
+      if (before === bytes.length) this.file!.giveBack(bytes);
     } catch (error) {
       if (before > 0) block.breaks++;
       throw error;

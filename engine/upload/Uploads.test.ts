@@ -46,7 +46,7 @@ async function engineAndServer({
     engine.fini();
     server.stop();
   });
-  const begin = (key: string, size: number, channelCount = 3) => {
+  const begin = (key: string, size: number, channelCount = 3, sliceSize = slice) => {
     const filePath = path.join(folder, key);
     const bytes = randomBytes(size);
     if (existsSync(path.dirname(filePath))) writeFileSync(filePath, bytes);
@@ -60,7 +60,7 @@ async function engineAndServer({
       serverName: 'up.harbel.localhost',
       serverIp: '',
       serverPort: server.port,
-      sliceSize: slice,
+      sliceSize,
       uploadExInfo: '',
       channelCount,
       extChannelCount: 0,
@@ -75,9 +75,17 @@ async function engineAndServer({
   return { server, engine, progress, begin };
 }
 
-test.for([0, 1, slice, slice + 1, 9 * slice])('a file of %i bytes arrives equal', async size => {
+test.for([
+  [0, slice],
+  [1, slice],
+  [slice, slice],
+  [slice + 1, slice],
+  [9 * slice, slice],
+  // More than a socket takes at once.
+  [9 * 2 ** 22 + 1, 2 ** 22],
+] as const)('a file of %i bytes arrives equal in blocks of %i', async ([size, sliceSize]) => {
   const { server, progress, begin } = await engineAndServer();
-  const { taskId, bytes, finish } = begin('a', size);
+  const { taskId, bytes, finish } = begin('a', size, 3, sliceSize);
   expect(await finish).toEqual({ taskId, errCode: 0, errMsg: '' });
   expect(server.content('a').equals(bytes)).toBe(true);
   expect(progress.at(-1)).toMatchObject({ taskId, uploadedSize: size });
