@@ -20,12 +20,17 @@ export interface BlocksOf {
 interface Writer {
   /** What still comes is read and forgotten. */
   isLate: boolean;
-  writing?: Promise<unknown>;
+}
+
+/** Who writes to one file. The system lets in one write at a time, and whoever waits for that keeps a core busy. */
+interface Writing {
+  writers: Set<Writer>;
+  last: Promise<unknown>;
 }
 
 /** Files that aren't whole yet, and which blocks of them are there. They stay for a day. */
 export class BlockFolder {
-  private readonly writers = new Map<string, Set<Writer>>();
+  private readonly writing = new Map<string, Writing>();
   private readonly looks = new Map<string, Promise<boolean>>();
   private readonly hashes = new BlockHashes();
   private readonly mark: Statement<[string, number]>;
@@ -58,19 +63,25 @@ export class BlockFolder {
     const end = Math.min(start + blocks.slice, blocks.size);
     // All blocks may be there already, or were given up.
     const writer: Writer = { isLate: this.looks.has(file) || !existsSync(this.pathTo(file)) };
-    const writers = this.writers.get(file) ?? new Set();
-    this.writers.set(file, writers.add(writer));
+    const writing = this.writing.get(file) ?? { writers: new Set(), last: Promise.resolve() };
+    this.writing.set(file, writing);
+    writing.writers.add(writer);
     if (!writer.isLate && blocks.size > blocks.slice) this.hashes.begin(this.pathTo(file), block);
     const data = writer.isLate ? undefined : await open(this.pathTo(file), 'r+');
     try {
       let at = start;
       for await (const { parts, length } of gathered(bytes)) {
         if (at + length > end) return false;
-        if (data && !writer.isLate) {
-          const writing = data.writev(parts, at);
-          writer.writing = writing;
-          // A disk that gets full takes what still fits, and says nothing.
-          if ((await writing).bytesWritten < length) throw new Error('The disk has no room for the block');
+        if (data) {
+          const write = async () => {
+            if (writer.isLate) return;
+            const { bytesWritten } = await data.writev(parts, at);
+            // A disk that gets full takes what still fits, and says nothing.
+            if (bytesWritten < length) throw new Error('The disk has no room for the block');
+          };
+          const written = writing.last.then(write);
+          writing.last = written.catch(() => {});
+          await written;
         }
         at += length;
       }
@@ -81,8 +92,8 @@ export class BlockFolder {
       return true;
     } finally {
       await data?.close();
-      writers.delete(writer);
-      if (!writers.size) this.writers.delete(file);
+      writing.writers.delete(writer);
+      if (!writing.writers.size) this.writing.delete(file);
     }
   }
 
@@ -90,7 +101,7 @@ export class BlockFolder {
   isWhole(blocks: BlocksOf): Promise<boolean> {
     const file = nameOf(blocks);
     const look = async () => {
-      await Promise.allSettled(this.stopWriters(file));
+      await this.stopWriters(file);
       // A block that was too short has left its bytes.
       const whole = this.pathTo(file);
       if (statSync(whole, { throwIfNoEntry: false })?.size !== blocks.size) return false;
@@ -108,7 +119,7 @@ export class BlockFolder {
 
   drop(blocks: BlocksOf): void {
     const file = nameOf(blocks);
-    this.stopWriters(file);
+    void this.stopWriters(file);
     this.remove(file);
   }
 
@@ -127,11 +138,11 @@ export class BlockFolder {
     rmSync(this.pathTo(file), { recursive: true, force: true });
   }
 
-  /** Answers what is still being written. */
-  private stopWriters(file: string): (Promise<unknown> | undefined)[] {
-    const writers = [...(this.writers.get(file) ?? [])];
+  /** Answers when nothing is written any more. */
+  private async stopWriters(file: string): Promise<void> {
+    const { writers = [], last } = this.writing.get(file) ?? {};
     for (const writer of writers) writer.isLate = true;
-    return writers.map(({ writing }) => writing);
+    await last;
   }
 
   private pathTo(file: string): string {
