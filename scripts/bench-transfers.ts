@@ -31,21 +31,34 @@ async function timed(
   start: () => Promise<void>,
 ): Promise<number> {
   const tab = page.frame.getByRole('tab', { name: direction });
-  const isOver = async () => (await tab.textContent())?.endsWith(' (0)');
-  // What has failed stands below all that still moves.
-  const hasFailed = () => page.frame.locator('.transfer-row').first().locator('[aria-label="失败"]').count();
   const startedAt = performance.now();
   await start();
   await showTransfers(page, direction);
-  await until(async () => !(await isOver()));
+  await until(async () => !(await tab.textContent())?.endsWith(' (0)'));
   if (window === 'minimised') await invoke(page.frame, channels.window.minimize);
-  await until(async () => (await isOver()) || (await hasFailed()), limitMs);
+  const end = await page.frame.waitForFunction(endOfAll, direction, { timeout: limitMs });
   const ms = performance.now() - startedAt;
-  if (!(await isOver())) throw new Error(`${direction}: 失败`);
+  if ((await end.jsonValue()) === 'failed') throw new Error(`${direction}: 失败`);
   // Another start brings the window back.
   if (window === 'minimised') await machine.runClient().ended;
   await page.open();
   return ms;
+}
+
+/** In the page, which looks when it changes: asked again and again from outside, it would have more to do with that. */
+async function endOfAll(direction: string): Promise<'done' | 'failed'> {
+  for (;;) {
+    const tabs = [...document.querySelectorAll('[role="tab"]')];
+    if (tabs.some(({ textContent }) => textContent === `${direction} (0)`)) return 'done';
+    // What has failed stands below all that still moves.
+    if (document.querySelector('.transfer-row')?.querySelector('[aria-label="失败"]')) return 'failed';
+    await new Promise<void>(resolve =>
+      new MutationObserver((_, observer) => {
+        observer.disconnect();
+        resolve();
+      }).observe(document, { subtree: true, childList: true, characterData: true }),
+    );
+  }
 }
 
 function makeFiles(folder: string, count: number): void {
