@@ -483,6 +483,17 @@ test.each([
   expect({ kept: notes.bodies(), deleted: notes.deleted() }).toEqual({ kept, deleted: [] });
 });
 
+test('the note that takes the place of a deleted one has its last words', async () => {
+  const id = notes.add('a');
+  const { service, state } = (await openList()).page;
+  const { key } = service.createNote('markdown');
+  service.selectNote(key);
+  // Its editor tells them when it goes.
+  service.updateNote(id, { content: 'ab' });
+  await service.deleteNote(key);
+  expect(state()).toMatchObject({ selectedNoteId: id, notes: [{ content: 'ab' }] });
+});
+
 test('a group that was made without an answer counts as made', async () => {
   const { service, state } = (await openList()).page;
   once('NoteGroupAdd', { lost: 'answer' });

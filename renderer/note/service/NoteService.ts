@@ -277,6 +277,8 @@ export class NoteService {
   private remove(noteId: string, isRestored = false): void {
     const note = this.records.find(noteId);
     if (note && !note.isUnsent) this.records.forget(note);
+    // Its neighbour opens in its place.
+    this.unsent.passOn();
     this.needs.store.dispatch(noteActions.noteRemoved({ key: note?.key ?? noteId, isRestored }));
     this.groups.recount();
     this.needs.onNoteRemoved();

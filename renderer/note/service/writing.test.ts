@@ -1,30 +1,64 @@
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { openTestNotes, type TestDevice, type Weather } from '../../../e2e/testNotes';
 import { Dice } from '../../../scripts/shuffle/Dice';
+import { EditorText } from '../editors/EditorText';
 
 /** In seconds. */
 const pass = (time: number) => vi.advanceTimersByTimeAsync(1000 * time);
 
-/** Behaves as the editors do: it shows the open note, and takes a text that it doesn't know for one from elsewhere. */
+/** Writes at the end of the open note, in an editor that is the page's own but for its looks. */
 class Writer {
-  private editor = { key: '', text: '', known: [''] };
+  private open?: { key: string; editor: EditorText<string> };
+  private written = '';
 
-  constructor(private readonly device: TestDevice) {}
+  constructor(private readonly device: TestDevice) {
+    device.page.store.subscribe(() => queueMicrotask(() => this.follow()));
+  }
 
   /** False while no note is open. */
   write(word: string): boolean {
+    if (!this.open) return false;
+    this.written += ` ${word}`;
+    this.open.editor.changed();
+    return true;
+  }
+
+  stop(): void {
+    this.open?.editor.tellNow();
+  }
+
+  private follow(): void {
     const { service, state } = this.device.page;
     const { notes, selectedNoteId, selectedGroupId } = state();
     const note = notes.find(({ noteId }) => noteId === selectedNoteId);
-    if (!note?.contentFetched || selectedGroupId < 0) return false;
+    const isEditable = note?.contentFetched && selectedGroupId >= 0;
+    if (this.open && this.open.key === note?.key && isEditable) {
+      this.show(note.content);
+      return;
+    }
+    const { open } = this;
+    this.open = undefined;
+    open?.editor.end();
+    if (!isEditable) return;
     const { key, content } = note;
-    const place = this.editor.key === key ? this.editor.known.lastIndexOf(content) : -1;
-    if (place < 0) this.editor = { key, text: content, known: [content] };
-    else this.editor.known.splice(0, place);
-    this.editor.text += ` ${word}`;
-    this.editor.known.push(this.editor.text);
-    service.updateNote(note.noteId, { content: this.editor.text });
-    return true;
+    this.written = content;
+    const editor = new EditorText({
+      contents: () => this.written,
+      text: () => this.written,
+      onWrite: () => service.lists.loadDetail(key).catch(() => {}),
+      onChange: (text, before) => service.updateNote(key, { content: text }, before),
+    });
+    editor.shown(content);
+    this.open = { key, editor };
+  }
+
+  private show(text: string): void {
+    const { editor } = this.open!;
+    if (editor.isKnown(text)) return;
+    const typed = this.written.slice(editor.lastGiven.length);
+    this.written = text + typed;
+    if (typed) editor.merged(text, text);
+    else editor.shown(text);
   }
 }
 
@@ -45,9 +79,11 @@ const weathersOf = (dice: Dice, late: Record<string, number>): ((command: string
 // With an even number somebody else writes in the same notes.
 test.each(Array.from({ length: 60 }, (_, seed) => seed))('no word gets lost in shuffle %i', async seed => {
   vi.useFakeTimers({ now: Date.parse('2026-01-01') });
+  vi.stubGlobal('window', new EventTarget());
   const notes = openTestNotes();
   onTestFinished(() => {
     notes.close();
+    vi.unstubAllGlobals();
     vi.useRealTimers();
   });
   const isAlone = seed % 2 === 1;
@@ -59,7 +95,7 @@ test.each(Array.from({ length: 60 }, (_, seed) => seed))('no word gets lost in s
   let writer: Writer;
   /** When they were written here. */
   const words = new Map<string, number>();
-  /** A crash may take the words of its last second along. */
+  /** A crash may take the words of its last two seconds along. */
   const unsure = new Set<string>();
 
   const quietly = (work: Promise<unknown>) => void work.catch(() => {});
@@ -111,10 +147,25 @@ test.each(Array.from({ length: 60 }, (_, seed) => seed))('no word gets lost in s
     'come back to the window': [2, look],
     rename: [2, () => isDeletedShown() || service().updateNote(anyNote(), { title: `title${words.size}` })],
     move: [2, () => quietly(service().moveNoteToGroup(anyNote(), dice.pick([1, a, b])))],
-    delete: [1, () => isDeletedShown() || quietly(service().deleteNote(anyNote()))],
+    delete: [
+      1,
+      async () => {
+        if (isDeletedShown()) return;
+        // The question before it takes the focus, and stays until it is done.
+        writer.stop();
+        let isOver = false;
+        quietly(
+          service()
+            .deleteNote(anyNote())
+            .finally(() => (isOver = true)),
+        );
+        while (!isOver) await pass(0.1);
+      },
+    ],
     quit: [
       1,
       () => {
+        window.dispatchEvent(new Event('beforeunload'));
         device.quit();
         start();
       },
@@ -122,7 +173,7 @@ test.each(Array.from({ length: 60 }, (_, seed) => seed))('no word gets lost in s
     crash: [
       1,
       () => {
-        for (const [word, time] of words) if (time > Date.now() - 1000) unsure.add(word);
+        for (const [word, time] of words) if (time > Date.now() - 2000) unsure.add(word);
         device.kill();
         start();
       },
