@@ -1,5 +1,10 @@
-import { gzipSync } from 'fflate';
 import type { PageMessage } from '../messages';
+
+/**
+ * The library makes large tables as soon as it is loaded. Each document would pay for them before it begins, and few ever
+ * pack anything: so it is loaded by the first that does, and at once, since a page may be about to go.
+ */
+declare const require: (file: './gzip') => typeof import('./gzip');
 
 const largeFrom = 128 * 1024;
 const pieceLength = 128 * 1024;
@@ -50,6 +55,7 @@ export class Outbox {
     }
     const { value, done: isLast = false } = next!.next();
     if (isLast) this.waiting.shift();
+    const { gzipSync } = require('./gzip');
     const data = gzipSync(new TextEncoder().encode(value), { level: 1 }).toBase64();
     this.pass(JSON.stringify({ kind: 'piece', data, isLast } satisfies PageMessage));
   }
