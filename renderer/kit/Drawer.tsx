@@ -1,6 +1,7 @@
 import { Dialog } from '@base-ui/react/dialog';
 import { type ReactNode, useRef } from 'react';
 import { useBlockingOverlay } from '../foundation/page/blockingOverlay';
+import { fromFirstOpening } from './fromFirstOpening';
 import { useReturnFocus } from './useReturnFocus';
 import './dialog/Dialog.css';
 import './Drawer.css';
@@ -13,7 +14,7 @@ interface DrawerProps {
 }
 
 /** A dialog that comes in from the right edge and takes the whole height. */
-export function Drawer({ open, label, onClose, children }: DrawerProps) {
+export const Drawer = fromFirstOpening(function Drawer({ open, label, onClose, children }: DrawerProps) {
   const popup = useRef<HTMLDivElement>(null);
   useReturnFocus(open, popup);
   useBlockingOverlay(open);
@@ -33,4 +34,4 @@ export function Drawer({ open, label, onClose, children }: DrawerProps) {
       </Dialog.Portal>
     </Dialog.Root>
   );
-}
+});

@@ -2,6 +2,7 @@ import { Popover as Base } from '@base-ui/react/popover';
 import { type KeyboardEvent, type ReactNode, type RefObject, useRef } from 'react';
 import { useCoveredMenu } from '../foundation/page/blockingOverlay';
 import { type Anchor, comesFromAnchor } from './anchor';
+import { fromFirstOpening } from './fromFirstOpening';
 import { useReturnFocus } from './useReturnFocus';
 import './Popover.css';
 
@@ -32,7 +33,7 @@ function walkEntries(event: KeyboardEvent<HTMLElement>): void {
 }
 
 /** A panel that hangs on a control. Unless it is modal, the page around it stays in use. */
-export function Popover(props: PopoverProps) {
+export const Popover = fromFirstOpening(function Popover(props: PopoverProps) {
   const { open, anchor, keepFocus = false } = props;
   const panel = useRef<HTMLDivElement>(null);
   useReturnFocus(open, panel);
@@ -71,4 +72,4 @@ export function Popover(props: PopoverProps) {
       </Base.Portal>
     </Base.Root>
   );
-}
+});

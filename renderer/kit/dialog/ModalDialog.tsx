@@ -1,4 +1,5 @@
 import type { ReactNode, RefObject } from 'react';
+import { fromFirstOpening } from '../fromFirstOpening';
 import { Dialog } from './Dialog';
 
 interface ModalDialogProps {
@@ -19,7 +20,7 @@ interface ModalDialogProps {
 }
 
 /** The frame of every dialog that a screen fills itself. */
-export const ModalDialog = ({
+export const ModalDialog = fromFirstOpening(function ModalDialog({
   open,
   title,
   showClose = true,
@@ -27,14 +28,16 @@ export const ModalDialog = ({
   closeOnEsc,
   closeOnBackdrop,
   ...rest
-}: ModalDialogProps) => (
-  <Dialog
-    visible={open}
-    header={title || true}
-    closeBtn={showClose}
-    footer={footer}
-    closeOnEscKeydown={closeOnEsc}
-    closeOnOverlayClick={closeOnBackdrop}
-    {...rest}
-  />
-);
+}: ModalDialogProps) {
+  return (
+    <Dialog
+      visible={open}
+      header={title || true}
+      closeBtn={showClose}
+      footer={footer}
+      closeOnEscKeydown={closeOnEsc}
+      closeOnOverlayClick={closeOnBackdrop}
+      {...rest}
+    />
+  );
+});

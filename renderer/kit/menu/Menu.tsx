@@ -4,6 +4,7 @@ import { translate } from '../../foundation/i18n/i18n';
 import { useCoveredMenu } from '../../foundation/page/blockingOverlay';
 import { isFocusShown } from '../../foundation/page/keepFocusOnPress';
 import { type Anchor, comesFromAnchor, nameOfAnchor } from '../anchor';
+import { fromFirstOpening } from '../fromFirstOpening';
 import type { IconId } from '../icons/icons';
 import { KitIcon } from '../icons/KitIcon';
 import { joinClasses } from '../joinClasses';
@@ -42,7 +43,14 @@ interface MenuProps {
   label?: string;
 }
 
-export function Menu({ open, items, onClose, position, anchor, label }: MenuProps) {
+export const Menu = fromFirstOpening(function Menu({
+  open,
+  items,
+  onClose,
+  position,
+  anchor,
+  label,
+}: MenuProps) {
   const popup = useRef<HTMLDivElement>(null);
   useReturnFocus(open, popup);
   useCoveredMenu(open, onClose);
@@ -100,7 +108,7 @@ export function Menu({ open, items, onClose, position, anchor, label }: MenuProp
       </Base.Portal>
     </Base.Root>
   );
-}
+});
 
 const firstEntryOf = (menu: HTMLElement) =>
   menu.querySelector<HTMLElement>('[role^="menuitem"]:not([aria-disabled="true"])');

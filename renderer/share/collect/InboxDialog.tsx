@@ -1,6 +1,7 @@
 import { FileThumb } from '../../fileList/controls/FileThumb';
 import { translate } from '../../foundation/i18n/i18n';
 import { Button, EllipsisText, Input, ModalDialog } from '../../kit';
+import { fromFirstOpening } from '../../kit/fromFirstOpening';
 import { attempt } from '../../kit/message/attempt';
 import { showToast } from '../../kit/message/feedbackToast';
 import { copyWithNotice } from '../links/copyWithNotice';
@@ -18,7 +19,13 @@ interface InboxDialogProps {
 }
 
 /** Shows the link by which others send files into a folder. */
-export function InboxDialog({ open, dirName, inboxUrl, inboxKey, onClose }: InboxDialogProps) {
+export const InboxDialog = fromFirstOpening(function InboxDialog({
+  open,
+  dirName,
+  inboxUrl,
+  inboxKey,
+  onClose,
+}: InboxDialogProps) {
   const { setExpiredTime, copyLink } = useInbox();
 
   const setDeadline = async (time: number) => {
@@ -55,4 +62,4 @@ export function InboxDialog({ open, dirName, inboxUrl, inboxKey, onClose }: Inbo
       </div>
     </ModalDialog>
   );
-}
+});

@@ -3,6 +3,7 @@ import { ListBars } from '../../fileList/controls/ListBars';
 import { ListContent } from '../../fileList/controls/ListContent';
 import { translate } from '../../foundation/i18n/i18n';
 import { Avatar, Button, EllipsisText, KitIcon, ModalDialog } from '../../kit';
+import { fromFirstOpening } from '../../kit/fromFirstOpening';
 import { attempt } from '../../kit/message/attempt';
 import type { ShareDirGroup } from '../records';
 import { NewGroupDialog } from './NewGroupDialog';
@@ -18,7 +19,7 @@ interface SelectShareDirDialogProps {
 }
 
 /** Lets a share group be chosen, or made. The choice is still there when the dialog opens again. */
-export function SelectShareDirDialog({
+export const SelectShareDirDialog = fromFirstOpening(function SelectShareDirDialog({
   open,
   onConfirm,
   confirmLoading,
@@ -112,4 +113,4 @@ export function SelectShareDirDialog({
       )}
     </ModalDialog>
   );
-}
+});
