@@ -62,6 +62,7 @@ export async function openTestTransferPage(
     findFile: async (dirKey, name) => (await diskService.findFiles(dirKey, new Set([name])))[0],
     findFiles: (dirKey, names) => diskService.findFiles(dirKey, names),
     removeFile: file => diskService.remove([file]),
+    renameFile: (file, name) => diskService.rename(file, name),
     ...more,
     onAttemptCancelled: ({ reason }) => givenUp.push(reason),
     onDownloadBatchCompleted: ({ count, failedCount = 0 }) =>

@@ -119,6 +119,7 @@ export function registerTransferServices(container: ServiceContainer, needs: Tra
           : (await drive.findFiles(dirKey, new Set([name])))[0],
       findFiles: (dirKey, names) => drive.findFiles(dirKey, names),
       removeFile: file => drive.remove([file]),
+      renameFile: (file, name) => drive.rename(file, name),
       sendEditAgain: async fileId => platform.nativeOpen?.sendAgain(fileId),
       validateNativeEditTarget: needs.validateNativeEditTarget,
       ...needs.transferListeners,

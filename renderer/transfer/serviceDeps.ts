@@ -62,6 +62,7 @@ export interface TransferServiceDeps extends AttemptListeners {
   findFiles?(dirKey: string, names: ReadonlySet<string>): Promise<DiskItem[]>;
   /** Into the recycle bin. */
   removeFile?(file: DiskItem): Promise<void>;
+  renameFile?(file: DiskItem, name: string): Promise<unknown>;
   /** The last save of an edited cloud file, as its work copy holds it. */
   sendEditAgain?(fileId: string): Promise<void>;
   /** The time of the service, as the files there bear it. */

@@ -70,7 +70,7 @@ export function joinTransfers(deps: TransferServiceDeps) {
 
   // From the scheduler of uploads to the service and the host.
   const { createCloudDir, isInBin, getSafeToken, validateNativeEditTarget, uploadService } = deps;
-  const { uploadSchedulerOptions = {}, queryDirContent, findFile, findFiles, removeFile, serviceNow } = deps;
+  const { uploadSchedulerOptions = {}, queryDirContent, findFile, serviceNow } = deps;
   const up = { ...ground, contexts: uploadContexts };
   const uploadReports = new UploadReports({ ...up, listeners: deps });
   const folders = new CloudFolders({ perf, createCloudDir, isInBin, stored });
@@ -118,7 +118,7 @@ export function joinTransfers(deps: TransferServiceDeps) {
   };
   const intake = new UploadIntake({ ...ofUploads, queryDirContent });
   const requeue = new UploadRequeue(ofUploads);
-  new LateListings({ ...ofUploads, requeue, findFiles, removeFile, sendEditAgain: deps.sendEditAgain });
+  new LateListings({ ...deps, ...ofUploads, requeue });
   const questions = new NameQuestions();
   const checked = new CheckedUploads({ platform, intake, questions, persist });
   const uploadRetries = new UploadRetries({ ...ofUploads, intake, checked, requeue });

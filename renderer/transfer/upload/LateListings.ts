@@ -10,7 +10,8 @@ import type { UploadContexts } from './UploadContexts';
 import type { UploadRequeue } from './UploadRequeue';
 import { isForSafeBox, uploadFileNameOf } from './uploadNames';
 
-interface Needs extends Pick<TransferServiceDeps, 'findFiles' | 'removeFile' | 'sendEditAgain'> {
+interface Needs
+  extends Pick<TransferServiceDeps, 'findFiles' | 'removeFile' | 'renameFile' | 'sendEditAgain'> {
   core: TransferCore;
   contexts: UploadContexts;
   choices: LatestChoices;
@@ -20,12 +21,12 @@ interface Needs extends Pick<TransferServiceDeps, 'findFiles' | 'removeFile' | '
 const log = createLogger('TransferService');
 
 /** In seconds, before each look: the service may do minutes later what it was asked. */
-const pauses = [2, 8, 20, 40, 50];
+const pauses = [0, 2, 8, 20, 40, 50];
 
 /**
  * What was edited in a pause may come back as it was: the service may list the older text when the upload has long brought
- * the newer one. Where it has taken the place of that, the newer is sent again. Where it is listed beside that, it goes to
- * the recycle bin. Whatever may have come otherwise stays.
+ * the newer one, or while that is on its way. Where it has taken the place of that, the newer is sent again. Where it is
+ * listed beside that, it goes to the recycle bin, and its name to the newer. Whatever may have come otherwise stays.
  */
 export class LateListings implements RowFollower {
   /** By place, the upload that looks for that: the one that has come last. */
@@ -56,21 +57,28 @@ export class LateListings implements RowFollower {
     name: string,
     place: string,
   ): Promise<void> {
-    const { contexts, choices, findFiles, removeFile } = this.needs;
+    const { contexts, choices, findFiles, removeFile, renameFile } = this.needs;
     const names = new Set([name, ...namesBeside(name)]);
     const isLate = ({ sha = '', modifyTime }: DiskItem) =>
       sha !== fileSha && shas.includes(sha) && modifyTime >= at;
     // Without its row nobody can tell what other uploads have brought.
     const isLatest = () => this.looking.get(place) === id && contexts.has(id);
+    let known: Set<string> | undefined;
     for (const pause of pauses) {
       await new Promise(resolve => setTimeout(resolve, pause * 1000));
       if (!isLatest()) return;
       try {
         const files = (await findFiles?.(dirKey, names)) ?? [];
+        const own = files.find(({ key }) => key === targetFileId);
+        // Files of the same content may have such names by themselves.
+        known ??= new Set(files.flatMap(file => (file.name === name ? [] : [file.key])));
         for (const file of files.filter(isLate)) {
           if (!isLatest()) return;
-          if (file.key === targetFileId) await this.sendAgain(id, input);
-          else if (file.name !== name && !choices.isOfAnother(id, dirKey, file.key)) await removeFile?.(file);
+          if (file === own) await this.sendAgain(id, input);
+          else if (own && !known.has(file.key) && !choices.isOfAnother(id, dirKey, file.key)) {
+            await removeFile?.(file);
+            if (file.name === name) await renameFile?.(own, name);
+          }
         }
       } catch (error) {
         log.warn('[TransferService] what was listed late stays for now:', error);

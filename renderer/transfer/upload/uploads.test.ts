@@ -138,6 +138,9 @@ test('what the service does only after its upload has brought a newer text takes
   }
   await page.transfers.pauseAll('upload');
   for (const name of ['others.txt', 'mine.txt', 'there.txt']) file(name, `new ${name}`);
+  // Another machine brings the same.
+  const { user } = page.drive;
+  await uploadFile(user, { folder: user.main, name: 'mine(2).txt', content: Buffer.from('old') });
   await page.transfers.startAll('upload');
   giveUp();
   await expect.poll(statuses).toEqual(Array(5).fill('completed'));
@@ -149,6 +152,7 @@ test('what the service does only after its upload has brought a newer text takes
   await expect.poll(contents).toEqual({
     'known.txt': 'old',
     'mine.txt': 'new mine.txt',
+    'mine(2).txt': 'old',
     'others.txt': 'new others.txt',
     // Another upload has brought this.
     'others(1).txt': 'old',
@@ -157,10 +161,16 @@ test('what the service does only after its upload has brought a newer text takes
   await expect.poll(statuses).toEqual(Array(6).fill('completed'));
 });
 
-test("what the service takes over only after a kill and a newer upload doesn't stay beside that", async () => {
+test.each([
+  { when: 'after a newer upload', later: [] },
+  {
+    when: 'while a newer upload is on its way',
+    later: [{ match: { path: uploadPaths.commit }, delayMs: 8000, times: 1 }],
+  },
+])('what the service takes over after a kill, $when, does not stay beside that', async ({ later }) => {
   const mine = file('mine.txt', 'old');
   const commit = { match: { path: uploadPaths.commit }, delayMs: 5000, anyway: true, times: 1 };
-  await page.drive.user.control('PUT', 'faults', [commit]);
+  await page.drive.user.control('PUT', 'faults', [commit, ...later]);
   await page.upload(mine);
   const commits = async () => (await log()).filter(({ path }) => path === uploadPaths.commit);
   await expect.poll(commits).toHaveLength(1);
