@@ -5,7 +5,7 @@ import { type CloudDir, listCloudDir, type Webapp } from '../cloud';
 import type { DiagLog } from '../DiagLog';
 import { scratchFiles } from '../scratch';
 import type { CloudFile } from './findDownloadCandidates';
-import { RateMeter } from './RateMeter';
+import { RateMeter, type TellRate } from './RateMeter';
 import { type SendNeeds, type SentFile, sendFile } from './sendFile';
 import { TestDir, type TestDirNeeds } from './TestDir';
 import { unsentBytes } from './unsentBytes';
@@ -27,7 +27,7 @@ export async function generateDownloadTestFile(
   needs: SendNeeds & TestDirNeeds & { log: DiagLog; signal: AbortSignal },
   mainDir: CloudDir,
   wantedSize: number,
-  onProgress: (bytes: number, size: number) => void,
+  onProgress: (bytes: number, size: number, bps: number) => void,
 ): Promise<GeneratedFile> {
   const { webapp, engine, log, signal } = needs;
   if (engine.unavailableReason) throw new Error(engine.unavailableReason);
@@ -51,7 +51,7 @@ export async function generateDownloadTestFile(
     try {
       const all = AbortSignal.any([signal, limit]);
       const sent = { path: file, name: fileName, dir };
-      const send = () => sendUnlessSlow(needs, sent, size, all, bytes => onProgress(bytes, size));
+      const send = () => sendUnlessSlow(needs, sent, size, all, (bytes, bps) => onProgress(bytes, size, bps));
       for (let fitting = await send(); fitting; fitting = await send()) {
         size = fitting;
         log('info', `上行较慢，测试文件改为 ${formatDiagSize(size)}`);
@@ -62,7 +62,6 @@ export async function generateDownloadTestFile(
       if (limit.aborted) throw new Error(`上传测试文件超时（${longestMinutes} 分钟）`);
       throw error;
     }
-    onProgress(size, size);
     await scratchFiles.remove(scratch).catch(() => {});
     return { ...(await findSentFile(webapp, dir, size)), cleanup };
   } catch (error) {
@@ -78,7 +77,7 @@ async function sendUnlessSlow(
   file: SentFile,
   size: number,
   signal: AbortSignal,
-  onProgress: (bytes: number) => void,
+  onProgress: TellRate,
 ): Promise<number | undefined> {
   const end = new AbortController();
   const meter = new RateMeter(onProgress, unsentBytes);

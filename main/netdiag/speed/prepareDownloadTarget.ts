@@ -16,7 +16,6 @@ import { generateDownloadTestFile } from './generateDownloadTestFile';
 import type { SpeedTestNeeds } from './SpeedTestNeeds';
 
 const generatedSize = 64 * 2 ** 20;
-const tellMs = 500;
 const noAddress = '获取下载地址失败（cmd 2402）';
 
 /** A file in the user's drive that can be downloaded. */
@@ -106,13 +105,8 @@ async function generateTarget(
   const size = formatDiagSize(generatedSize);
   log('info', `云端没有 ≥ 16MB 的文件，自动生成 ${size} 测试文件并上传（测试完成后删除）`);
   const start = performance.now();
-  let toldAt = -Infinity;
-  const tell = (uploaded: number, total: number, done = false) => {
-    const ms = performance.now() - start;
-    const bps = ms > 0 ? Math.round((uploaded / ms) * 1000) : 0;
+  const tell = (uploaded: number, total: number, bps = 0, done = false) => {
     account.testFilePrep = { uploaded, total, done, bps };
-    if (!done && ms < toldAt + tellMs) return;
-    toldAt = ms;
     onProgress({ index: -1, total: downloadTestCases.length, account: { ...account } });
   };
   tell(0, generatedSize);
@@ -122,7 +116,7 @@ async function generateTarget(
     generatedSize,
     tell,
   );
-  tell(file.size, file.size, true);
+  tell(file.size, file.size, 0, true);
   log('info', `测试文件已上传（${Math.round((performance.now() - start) / 1000)} 秒）`);
   account.testFileGenerated = true;
   if (file.size < generatedSize) account.testFileNote = '上行较慢，测试文件偏小，高带宽下结果可能偏低';
