@@ -374,6 +374,16 @@ export const breaks: Break[] = [
     },
   },
   {
+    name: 'the client alone is shut out, and line and service are rather slow',
+    isUntrusted: true,
+    make: network =>
+      all(
+        network.breakRouter('tcp dport 443 tcp flags & (syn|ack) == syn numgen inc mod 8 == 0 drop'),
+        network.breakInternet({ firstByteMs: 2100 }),
+      ),
+    says: { verdict: '问题定位：客户端网络栈请求——请求失败：证书颁发者不受信任…' },
+  },
+  {
     name: 'one domain',
     make: network => network.breakInternet({ unknownName: 'docs.harbel.test' }),
     says: { 'app.domains': '1/6 个服务域名不可达：在线文档', verdict: works('Harbel服务域名') },

@@ -3,6 +3,8 @@ import { type CheckContext, type CheckOutcome, directFailureState, proxyHint, wi
 import { httpProbe, type ProbeAnswer, type ProbeTiming } from './probes';
 
 const proxyWantsSignIn = 407;
+/** Whoever answers sooner makes no request fail. */
+const patienceMs = 5000;
 const serverFailure = (status: number) =>
   ({
     state: 'fail',
@@ -52,7 +54,7 @@ export async function checkHttps(context: CheckContext): Promise<CheckOutcome> {
       summary: `响应较慢：${isCut ? `${timing.total} ms 内未传完` : `首字节 ${timing.ttfb} ms`}`,
       details,
       suggestion: 'Harbel服务繁忙或线路拥塞，请稍后重试',
-      isCause: true,
+      isCause: isCut || timing.ttfb > patienceMs,
     };
   }
   return { state: 'ok', summary: `HTTP ${status}，首字节 ${timing.ttfb} ms`, details };

@@ -69,7 +69,7 @@ export async function checkTcp(context: CheckContext): Promise<CheckOutcome> {
       summary: `网络质量${isBad ? '差' : '一般'}：${quality}`,
       details,
       suggestion: '网络拥塞或信号弱：改用有线 / 靠近路由器，或避开网络高峰',
-      isCause: true,
+      isCause: isBad,
     };
   }
   if (avg > 200 || jitter > 80) return { state: 'warn', summary: `网络质量一般：${quality}`, details };
