@@ -74,7 +74,10 @@ export class Client {
   /** Asks the client to quit, as Ctrl+C does, and answers its exit code. */
   quit(): Promise<number | null> {
     this.program.signal('SIGINT');
-    return this.program.ended;
+    const tooLate = wait(120_000, undefined, { ref: false }).then(() => {
+      throw new Error(`The client does not quit:\n${this.program.output}`);
+    });
+    return Promise.race([this.program.ended, tooLate]);
   }
 }
 

@@ -65,7 +65,9 @@ test('a client that is only opened and closed tells how fast it showed something
   await page.locator('.storage-button').waitFor();
   await page.evaluate(
     () =>
-      new Promise(resolve => {
+      new Promise((resolve, reject) => {
+        const paints = () => JSON.stringify(performance.getEntriesByType('paint'));
+        setTimeout(() => reject(new Error(`${document.visibilityState}, painted: ${paints()}`)), 60_000);
         const observer = new PerformanceObserver(() => requestIdleCallback(resolve, { timeout: 1000 }));
         observer.observe({ type: 'largest-contentful-paint', buffered: true });
       }),
