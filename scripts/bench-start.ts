@@ -4,6 +4,8 @@ import { channels } from '../bridge/channels';
 import { type Client, demoAccount } from '../e2e/client';
 import { Machine } from '../e2e/machine';
 import { memoryOf } from './drive/processMemory';
+import { bareStart } from './start/bareStart';
+import { ClockedClient } from './start/ClockedClient';
 
 const median = (values: number[]) => values.sort((a, b) => a - b)[Math.floor(values.length / 2)] ?? 0;
 const print = (what: string, ms: number, goal = '') =>
@@ -16,6 +18,35 @@ async function framePainted(client: Client): Promise<number> {
   return (await seen.jsonValue()) as number;
 }
 
+/** In turns with the browser alone, so that both meet the same machine. */
+async function compareWithBareBrowser(): Promise<void> {
+  const machine = await Machine.start({ display: true });
+  try {
+    const client = await machine.startClient();
+    await client.enter();
+    await client.quit();
+    const clocked = new ClockedClient(machine);
+    const bare: number[] = [];
+    const usable: number[] = [];
+    for (let run = 0; run < 6; run += 1) {
+      const times = [await bareStart(machine), await clocked.start()] as const;
+      // The first ones fill caches.
+      if (!run) continue;
+      bare.push(times[0]);
+      usable.push(times[1]);
+    }
+    print('browser alone to its first paint, median of 5', median(bare));
+    print('start to a usable main window, median of 5', median(usable));
+    const ratio = median(usable) / median(bare);
+    console.log(
+      `${'the same, as a multiple of the browser alone'.padEnd(44)} ${ratio.toFixed(2).padStart(8)}      at most 2.5`,
+    );
+  } finally {
+    await machine.stop();
+  }
+}
+
+await compareWithBareBrowser();
 const machine = await Machine.start();
 try {
   const starts: number[] = [];
