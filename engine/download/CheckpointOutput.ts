@@ -26,6 +26,7 @@ export class CheckpointOutput implements Output {
   /** Of each block, the bytes that aren't on the disk yet. */
   private readonly left: number[] = [];
   private blocksLeft = 0;
+  private unsynced = 0;
   private readonly readAlong: ReadAlong;
   /** Blocks from the beginning without a gap. */
   private inRow = 0;
@@ -136,6 +137,8 @@ export class CheckpointOutput implements Output {
   }
 
   private onWritten(position: number, bytes: number): void {
+    this.unsynced += bytes;
+    if (this.needs.earlySync.begin(this.names.data, this.unsynced)) this.unsynced = 0;
     for (let start = position; start < position + bytes; ) {
       const block = Math.floor(start / this.blockSize);
       const end = Math.min(position + bytes, (block + 1) * this.blockSize);

@@ -12,6 +12,7 @@ import type {
 } from '../types';
 import { Backlog } from './Backlog';
 import { DownloadTask, type Pool } from './DownloadTask';
+import { EarlySync } from './EarlySync';
 import { openOutput } from './openOutput';
 import { PartFiles } from './PartFiles';
 import { Placer } from './Placer';
@@ -35,7 +36,13 @@ export class Downloads implements DownloadEngine {
   private beats = 0;
 
   constructor(threads: HashThreads) {
-    this.disk = { backlog: new Backlog(), parts: new PartFiles(), placer: new Placer(), threads };
+    this.disk = {
+      backlog: new Backlog(),
+      parts: new PartFiles(),
+      placer: new Placer(),
+      threads,
+      earlySync: new EarlySync(),
+    };
   }
 
   async init(config: DownloadEngineConfig, callbacks: DownloadCallbacks, hooks: SessionHooks): Promise<void> {

@@ -1,5 +1,6 @@
 import type { HashThreads } from '../hash/HashThreads';
 import type { Backlog } from './Backlog';
+import type { EarlySync } from './EarlySync';
 import type { PartFiles } from './PartFiles';
 import type { Placer } from './Placer';
 import type { Placed } from './placing';
@@ -26,4 +27,5 @@ export interface Disk {
   parts: PartFiles;
   placer: Placer;
   threads: HashThreads;
+  earlySync: EarlySync;
 }
