@@ -25,7 +25,7 @@ export class KeepAliveGetClient {
   get(request: GetRequest, handlers: GetHandlers): () => void {
     const { url, pinnedIp } = request;
     const headers = mergeRequestHeaders(request.headers, { 'User-Agent': this.needs.userAgent });
-    return this.freeReceiver().get({ url, pinnedIp, headers }, handlers);
+    return this.freeReceiver('Range' in request.headers).get({ url, pinnedIp, headers }, handlers);
   }
 
   destroy(): void {
@@ -33,10 +33,15 @@ export class KeepAliveGetClient {
     for (const thread of this.threads) thread.destroy();
   }
 
-  private freeReceiver(): HttpGets | ReceiveThread {
+  private freeReceiver(isPart: boolean): HttpGets | ReceiveThread {
     if (this.own && this.needs.isPaced()) return this.own;
     const [first, second] = this.threads as [ReceiveThread, ReceiveThread];
     const thread = second.busy < first.busy ? second : first;
+    // Nobody waits for a thread to start. A whole package would keep this one busy for long.
+    if (this.own && isPart && !thread.isReady) {
+      for (const each of this.threads) each.prepare();
+      return this.own;
+    }
     // In a full thread the request would wait for a connection.
     return this.own && thread.busy >= threadSockets.perHost ? this.own : thread;
   }

@@ -12,9 +12,15 @@ export class ReceiveThread {
   private readonly answers = new Map<number, ThreadAnswer>();
   private readonly orders = new Batch<ReceiveOrder>((orders, pieces) => this.send(orders, pieces));
   private lastId = 0;
+  private hasLoaded = false;
 
   get busy(): number {
     return this.answers.size;
+  }
+
+  /** A request would not have to wait for its start. */
+  get isReady(): boolean {
+    return this.hasLoaded;
   }
 
   /** As `HttpGets` does it. */
@@ -32,20 +38,25 @@ export class ReceiveThread {
     };
   }
 
+  /** For later requests. */
+  prepare(): Worker {
+    return (this.worker ??= this.start());
+  }
+
   destroy(): void {
     this.answers.clear();
     void this.worker?.terminate();
   }
 
   private send(orders: ReceiveOrder[], pieces: ArrayBuffer[]): void {
-    this.worker ??= this.start();
-    this.worker.postMessage(orders, pieces);
+    this.prepare().postMessage(orders, pieces);
   }
 
   private start(): Worker {
     const worker = startThread(new URL('./receiveWorker.ts', import.meta.url));
     worker.unref();
     worker.on('message', (reports: ReceiveReport[]) => {
+      this.hasLoaded = true;
       for (const report of reports) this.answers.get(report.id)?.hear(report);
     });
     let failure = 'the receiving thread has ended';
@@ -54,6 +65,7 @@ export class ReceiveThread {
     });
     worker.on('exit', () => {
       this.worker = undefined;
+      this.hasLoaded = false;
       for (const [id, answer] of [...this.answers]) answer.hear({ id, is: 'error', text: failure });
     });
     return worker;

@@ -28,6 +28,9 @@ parentPort!.on('message', (orders: ReceiveOrder[]) => {
     }
 });
 
+// It is ready.
+parentPort!.postMessage([]);
+
 function start({ id, request }: Extract<ReceiveOrder, { do: 'get' }>): void {
   let underway = 0;
   let body: HeldStream | undefined;
