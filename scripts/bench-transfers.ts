@@ -1,5 +1,6 @@
 // How fast files go up and come down in the running client, beside cp and sha1sum, and what keeping long lists costs its
-// page. Needs a built client (npm run build), Xvfb and openbox. With --quick each is tried once.
+// page. Needs a built client (npm run build), Xvfb and openbox. With --quick each is tried once, and with --large, --small
+// or --lists only that part.
 import { execFileSync } from 'node:child_process';
 import { randomBytes, randomFillSync } from 'node:crypto';
 import { mkdirSync, rmSync, writeFileSync } from 'node:fs';
@@ -18,6 +19,8 @@ type Times = Record<`${'up' | 'down'} ${Window}` | 'copy', number[]>;
 
 const runs = process.argv.includes('--quick') ? 1 : 3;
 const limitMs = 600_000;
+const parts = ['large', 'small', 'lists'].filter(part => process.argv.includes(`--${part}`));
+const isWanted = (part: string) => !parts.length || parts.includes(part);
 
 async function showTransfers({ frame }: FilesPage, direction: '上传' | '下载'): Promise<void> {
   await frame.locator('.side-entry', { hasText: '传输' }).click();
@@ -182,18 +185,24 @@ const page = new FilesPage(await (await machine.startClient()).signIn());
 try {
   await page.open();
   printHeads('files up and down');
-  const big = await upAndDown('1 GiB', file => writeFileSync(file, randomFillSync(Buffer.alloc(2 ** 30))));
-  const bare = median(big.copy);
-  print('1 GiB up, cp + sha1sum', 'under 1.5', { ms: median(big['up shown']), bare });
-  print('1 GiB down, cp + sha1sum', 'under 1.3', { ms: median(big['down shown']), bare });
-  compareWindows('1 GiB', big);
-  const small = await upAndDown('2,000 files', folder => makeFiles(folder, 2000));
-  for (const way of ['up', 'down'] as const) {
-    const ms = median(small[`${way} shown`]);
-    print(`2,000 files ${way}: ${(2_000_000 / ms).toFixed(0)} a second`, '200 a second', { ms });
+  if (isWanted('large')) {
+    const times = await upAndDown('1 GiB', file =>
+      writeFileSync(file, randomFillSync(Buffer.alloc(2 ** 30))),
+    );
+    const bare = median(times.copy);
+    print('1 GiB up, cp + sha1sum', 'under 1.5', { ms: median(times['up shown']), bare });
+    print('1 GiB down, cp + sha1sum', 'under 1.3', { ms: median(times['down shown']), bare });
+    compareWindows('1 GiB', times);
   }
-  compareWindows('2,000 files', small);
-  for (const count of [2000, 10_000]) await keep(count);
+  if (isWanted('small')) {
+    const times = await upAndDown('2,000 files', folder => makeFiles(folder, 2000));
+    for (const way of ['up', 'down'] as const) {
+      const ms = median(times[`${way} shown`]);
+      print(`2,000 files ${way}: ${(2_000_000 / ms).toFixed(0)} a second`, '200 a second', { ms });
+    }
+    compareWindows('2,000 files', times);
+  }
+  if (isWanted('lists')) for (const count of [2000, 10_000]) await keep(count);
 } finally {
   await machine.stop();
 }
