@@ -12,13 +12,23 @@ const { disk } = channels.cache;
 
 /** The host takes five times as many, but then both sides would miss a frame. */
 const appendSize = 100;
+/** Files come in rows, and each write costs as much as many rows. */
+const gatherMs = 100;
 
 /**
  * The listings that the host keeps on this machine. Pages do without when it fails: then its answers are empty. A
  * write answers the folder's new revision, or false when the folder has changed since the one given.
  */
 export class DiskLocalStore {
-  constructor(private readonly ipc: Pick<VdBridge['ipc'], 'invoke' | 'invokeSync'>) {}
+  private readonly gathered = new Map<string, DiskItem[]>();
+
+  constructor(private readonly bridge: Pick<VdBridge['ipc'], 'invoke' | 'invokeSync'>) {}
+
+  /** Whatever is asked sees all that was written before. */
+  private get ipc() {
+    this.writeGathered();
+    return this.bridge;
+  }
 
   async getSubDirsAsync(dirKey: string): Promise<DiskItem[]> {
     return (await attempt(() => this.ipc.invoke(disk.getSubDirsAsync, dirKey))) ?? [];
@@ -78,7 +88,8 @@ export class DiskLocalStore {
   }
 
   upsertItems(dirKey: string, items: DiskItem[]): void {
-    void attempt(() => this.ipc.invoke(disk.upsertItemsAsync, [dirKey, items]));
+    if (!this.gathered.size) setTimeout(() => this.writeGathered(), gatherMs);
+    this.gathered.set(dirKey, [...(this.gathered.get(dirKey) ?? []), ...items]);
   }
 
   deleteItems(dirKey: string, keys: string[]): void {
@@ -87,6 +98,12 @@ export class DiskLocalStore {
 
   clearDir(dirKey: string): void {
     void attempt(() => this.ipc.invoke(disk.clearDirAsync, [dirKey]));
+  }
+
+  private writeGathered(): void {
+    const written = [...this.gathered];
+    this.gathered.clear();
+    for (const args of written) void attempt(() => this.bridge.invoke(disk.upsertItemsAsync, args));
   }
 
   private replaceStep(step: SnapshotRequest) {
