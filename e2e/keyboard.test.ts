@@ -83,6 +83,23 @@ test("what is pressed in a dialog of the frame doesn't reach the files behind it
   expect(await selected()).toEqual([]);
 });
 
+test('a name keeps its first letter though the list is drawn anew while that is typed', async () => {
+  await press('ArrowUp', 'F2', 'Control+a');
+  const field = page.locator('input:focus');
+  await field.evaluate(input => {
+    const list = input.closest('.list-body')!;
+    const scroll = () => {
+      list.scrollTop += 112;
+      list.dispatchEvent(new Event('scroll'));
+    };
+    input.addEventListener('beforeinput', scroll, { once: true });
+  });
+  await type('abc');
+  const typed = await field.inputValue();
+  await press('Escape');
+  expect(typed).toBe('abc');
+});
+
 test('a file is moved by its menu and the folder tree, and the next one takes its place', async () => {
   await press('Home', 'ContextMenu');
   await page.getByRole('menu').waitFor();

@@ -50,9 +50,12 @@ function useIsWriting(): boolean {
     const write = (event: Event) => event instanceof InputEvent && setWriting(true);
     const press = ({ target }: Event) => isEditable(target as Element) || setWriting(false);
     const release = () => isEditable(document.activeElement) || setWriting(false);
-    const listeners = { input: write, click: press, drop: press, keyup: release };
+    const listeners = { click: press, drop: press, keyup: release };
     for (const [type, listener] of Object.entries(listeners)) addEventListener(type, listener, true);
+    // Last of all: a page that is drawn before the field's own listener has run puts the old text back.
+    addEventListener('input', write);
     return () => {
+      removeEventListener('input', write);
       for (const [type, listener] of Object.entries(listeners)) removeEventListener(type, listener, true);
     };
   }, []);
