@@ -83,6 +83,18 @@ test("what is pressed in a dialog of the frame doesn't reach the files behind it
   expect(await selected()).toEqual([]);
 });
 
+test('a panel has the keys before the next frame', async () => {
+  const more = page.getByRole('button', { name: '更多', exact: true }).first();
+  const hasKeys = await more.evaluate(async (button: HTMLElement) => {
+    button.click();
+    await Promise.resolve();
+    return document.activeElement?.matches('[role=dialog]');
+  });
+  await press('Escape');
+  await hasFocus('文件 24.txt');
+  expect(hasKeys).toBe(true);
+});
+
 test('a name keeps its first letter though the list is drawn anew while that is typed', async () => {
   await press('ArrowUp', 'F2', 'Control+a');
   const field = page.locator('input:focus');

@@ -1,5 +1,5 @@
 import { Popover as Base } from '@base-ui/react/popover';
-import { type KeyboardEvent, type ReactNode, type RefObject, useRef } from 'react';
+import { type KeyboardEvent, type ReactNode, type RefObject, useCallback, useRef } from 'react';
 import { useCoveredMenu } from '../foundation/page/blockingOverlay';
 import { type Anchor, comesFromAnchor } from './anchor';
 import { fromFirstOpening } from './fromFirstOpening';
@@ -34,10 +34,19 @@ function walkEntries(event: KeyboardEvent<HTMLElement>): void {
 
 /** A panel that hangs on a control. Unless it is modal, the page around it stays in use. */
 export const Popover = fromFirstOpening(function Popover(props: PopoverProps) {
-  const { open, anchor, keepFocus = false } = props;
+  const { open, anchor, keepFocus = false, beginning } = props;
   const panel = useRef<HTMLDivElement>(null);
   useReturnFocus(open, panel);
   useCoveredMenu(open, props.onClose);
+  /** The library waits for the next frame, and a quick key would go to what lies behind. */
+  const focusAtOnce = useCallback(
+    (element: HTMLDivElement | null) => {
+      panel.current = element;
+      if (!element || keepFocus || element.contains(document.activeElement)) return;
+      (beginning?.current ?? element).focus({ preventScroll: true });
+    },
+    [keepFocus, beginning],
+  );
   return (
     <Base.Root
       open={open}
@@ -56,12 +65,12 @@ export const Popover = fromFirstOpening(function Popover(props: PopoverProps) {
           collisionPadding={8}
         >
           <Base.Popup
-            ref={panel}
+            ref={focusAtOnce}
             className="lu-popover"
             onKeyDown={walkEntries}
             aria-label={props.label}
             // Not its first entry, which a second Enter would press.
-            initialFocus={keepFocus ? false : (props.beginning ?? panel)}
+            initialFocus={keepFocus ? false : (beginning ?? panel)}
             finalFocus={false}
           >
             {props.children}
