@@ -100,6 +100,8 @@ interface Case {
   what: string;
   action?: CopiedItems['action'];
   fault?: Fault;
+  /** Somebody takes each download off the list as soon as it has begun. */
+  isGivenUp?: boolean;
   change?: (item: DiskItem) => Partial<DiskItem>;
   isMoved: boolean;
 }
@@ -108,6 +110,7 @@ test.each<Case>([
   { what: 'cut items leave the drive when they are here', isMoved: true },
   { what: 'copied items stay', action: 'copy', isMoved: false },
   { what: 'items stay when a download fails', fault: { status: 404 }, isMoved: false },
+  { what: 'items stay when a download is given up', isGivenUp: true, isMoved: false },
   {
     what: 'items stay when one is an online document',
     change: ({ isDir }) => (isDir ? {} : { fileType: 'valdren_doc' }),
@@ -118,7 +121,7 @@ test.each<Case>([
     change: ({ isDir }) => (isDir ? { name: '../outside' } : {}),
     isMoved: false,
   },
-])('$what', async ({ action = 'cut', fault, change, isMoved }) => {
+])('$what', async ({ action = 'cut', fault, isGivenUp, change, isMoved }) => {
   await cut(['source/1.txt', 'source/below/2.txt', '3.txt'], 'source', '3.txt');
   await expect.poll(statuses).toEqual(['completed']);
   const there = await page.items();
@@ -126,9 +129,13 @@ test.each<Case>([
   const target = path.join(page.folder, 'below/pasted');
   mkdirSync(target, { recursive: true });
   const items = there.map(item => ({ ...item, ...change?.(item) }));
-  await pasteToLocal({ action, items, sourceDirKey: page.drive.user.main }, target, pasteNeeds()).catch(
-    () => {},
-  );
+  const needs = pasteNeeds();
+  const start: LocalPasteNeeds['start'] = async input => {
+    await needs.start(input);
+    if (isGivenUp) await page.transfers.removeTask(input.taskId, 'download');
+  };
+  const copied = { action, items, sourceDirKey: page.drive.user.main };
+  await pasteToLocal(copied, target, { ...needs, start }).catch(() => {});
   expect(await page.items()).toHaveLength(isMoved ? 0 : there.length);
   expect(existsSync(path.join(page.folder, 'below/outside'))).toBe(false);
   if (!isMoved) return;

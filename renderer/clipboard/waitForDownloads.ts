@@ -6,8 +6,6 @@ export function waitForDownloads(
   taskIds: readonly string[],
 ): Promise<boolean> {
   const left = new Set(taskIds);
-  /** The list shows a new download a moment after its start. */
-  const listed = new Set<string>();
   return new Promise(resolve => {
     let seen: unknown;
     const look = () => {
@@ -15,14 +13,10 @@ export function waitForDownloads(
       if (downloads === seen) return;
       seen = downloads;
       const statuses = new Map(downloads.map(({ id, status }) => [id, status]));
-      for (const id of left) {
-        if (statuses.has(id)) listed.add(id);
-        if (statuses.get(id) === 'completed') left.delete(id);
-      }
-      const isLost = [...left].some(id => {
-        const status = statuses.get(id);
-        return status ? status === 'failed' || status === 'canceled' : listed.has(id);
-      });
+      for (const id of left) if (statuses.get(id) === 'completed') left.delete(id);
+      const isLost = Array.from(left, id => statuses.get(id)).some(
+        status => !status || status === 'failed' || status === 'canceled',
+      );
       if (left.size && !isLost) return;
       stop();
       resolve(!isLost);

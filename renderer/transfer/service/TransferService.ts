@@ -80,15 +80,17 @@ export class TransferService {
     if (core.getTransferStateView()?.offline.length) offline.load().catch(() => {}); // asked for anew when the list is shown
   }
 
-  /** At once, and not in the order of the others. */
-  addDownload(input: DownloadStartInput): Promise<TransferTaskSnapshot> {
-    return this.parts.downloads.start(input);
+  /** At once, and not in the order of the others. Its row is there before anybody hears of the start. */
+  async addDownload(input: DownloadStartInput): Promise<TransferTaskSnapshot> {
+    const snapshot = await this.parts.downloads.start(input);
+    this.parts.core.showSteps();
+    return snapshot;
   }
 
   /** The same, and nobody is told on the desktop when it ends. */
   addQuietDownload(input: DownloadStartInput): Promise<TransferTaskSnapshot> {
     this.parts.notices.leaveOut(input.taskId);
-    return this.parts.downloads.start(input);
+    return this.addDownload(input);
   }
 
   scheduleDownload(inputs: DownloadTaskInput | DownloadTaskInput[]): void {
