@@ -388,11 +388,14 @@ test('an address can be changed on the way, and hooks and common fields do what 
           ),
         );
     const view = { a: 1, b: 2 };
-    await expect.poll(told).toEqual([
-      ['other', '7', 'at once', view],
-      ['p', '7', 'later', view],
-      ['p', '8', 'by the next', view],
-    ]);
+    // Reports that are sent at the same time arrive in any order.
+    await expect
+      .poll(() => told().sort())
+      .toEqual([
+        ['other', '7', 'at once', view],
+        ['p', '7', 'later', view],
+        ['p', '8', 'by the next', view],
+      ]);
   }));
 
 /** Answers how many records were lost by the end of the turn. */
