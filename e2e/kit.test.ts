@@ -152,6 +152,10 @@ test('a menu that a key opens begins with its first entry, and Tab closes it wit
   await press('Tab');
   await seen('.lu-menu', 0);
   await focused('#menu-top-left');
+  await Promise.all([press('Enter'), press('ArrowDown')]);
+  const place = () =>
+    page.locator(entries).evaluateAll(all => all.indexOf(document.activeElement as HTMLElement));
+  await expect.poll(place).toBe(1);
 });
 
 test('an arrow key in the open list chooses at once, and stops at the ends', async () => {

@@ -59,10 +59,12 @@ export const Menu = fromFirstOpening(function Menu({
     popup.current = element;
     if (!element || element.contains(document.activeElement)) return;
     element.focus({ preventScroll: true });
-    // Only then is it known whether a key has opened it.
-    setTimeout(() => {
+    const begin = () => {
       if (isFocusShown() && document.activeElement === element) firstEntryOf(element)?.focus();
-    });
+    };
+    // Before the next key, when keys were used already. Of the first one it is known only later.
+    queueMicrotask(begin);
+    setTimeout(begin);
   }, []);
   const closeOnTab = (event: KeyboardEvent) => {
     if (event.key !== 'Tab') return;
