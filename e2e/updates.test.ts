@@ -5,6 +5,7 @@ import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest';
 import { channels } from '../bridge/channels';
 import type { Release } from '../main/update/updater/releaseManifest';
 import { installRelease } from '../packaging/installRelease';
+import { answerDialog } from './answerDialog';
 import { invoke } from './bridge';
 import { Client } from './client';
 import { Machine } from './machine';
@@ -83,13 +84,15 @@ test('a version whose main page stays white is taken back', async () => {
 test('a mandatory update covers the client, and comes first at the next start', async () => {
   await offer(true);
   const client = await start();
-  await (await mandatoryWindow(client)).getByText(/暂不更新并退出|Exit without updating/).click();
+  const cancel = (await mandatoryWindow(client)).getByText(/暂不更新并退出|Exit without updating/);
+  // The client may end before the click does.
+  cancel.click().catch(() => {});
   expect(await client.program.ended).toBe(0);
 
   // As the launcher leaves it when the new version hasn't started.
   writeFileSync(inFolder('installed/failed'), 'versions/1.0.0.97');
   const again = await start();
-  await (await again.frame('/dialog.html')).getByRole('button').click();
+  await answerDialog(again, dialog => dialog.getByRole('button').click());
   const cover = await mandatoryWindow(again);
   expect(again.frames().some(frame => frame.url().includes('/renderer/'))).toBe(false);
   const updated = await afterClick(again, cover.getByText(/重启更新|Restart and update/));
