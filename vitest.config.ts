@@ -25,8 +25,15 @@ export default defineConfig({
         },
       },
       {
-        // They take longest and begin first, since vitest sorts by these names: the short tests fill the cores at the end.
-        test: { name: 'journeys', include: ['e2e/**/*.test.ts'], exclude: never, ...patient },
+        // Each file starts a client of its own, with a browser: a few at a time are plenty.
+        test: {
+          name: 'journeys',
+          include: ['e2e/**/*.test.ts'],
+          exclude: never,
+          ...patient,
+          maxWorkers: 4,
+          sequence: { groupOrder: 1 },
+        },
       },
     ],
   },
