@@ -192,6 +192,46 @@ test('a name that nobody has changed may stay, whatever blanks it has', async ()
   }
 });
 
+test('a half-typed name goes on where it was when its row comes back into view', async () => {
+  await cloud.fill('/滚动', 100);
+  await showFiles();
+  await openFolder('滚动');
+  await select('文件 1.txt');
+  await press('F2');
+  await type('半');
+  const field = page.getByRole('textbox', { name: '重命名' });
+  await page.page().mouse.wheel(0, 5000);
+  await field.waitFor({ state: 'detached' });
+  await page.page().mouse.wheel(0, -5000);
+  await field.waitFor();
+  await type('个');
+  expect(await field.inputValue()).toBe('半个.txt');
+  await press('Escape');
+});
+
+test('who only looked at a name leaves the one that the file has got elsewhere meanwhile', async () => {
+  const folder = await cloud.fill('/改名', 2);
+  await showFiles();
+  await openFolder('改名');
+  await row('文件 2.txt').waitFor();
+  await press('Alt+ArrowLeft');
+  const { FileItem_items: [file] = [] } = await list(folder);
+  await cloud.call(harbelOrdiskClient.DiskFileRename, {
+    pdir_key: folder,
+    file_id: file!.file_id,
+    filename: '新.txt',
+  });
+  await cloud.control('PUT', 'faults', [{ match: { name: 'DiskDirFileInfoList' }, delayMs: 1500 }]);
+  await openFolder('改名');
+  await select(file!.filename);
+  await press('F2');
+  const field = page.getByRole('textbox', { name: '重命名' });
+  await expect.poll(() => field.inputValue()).toBe('新.txt');
+  await press('Enter');
+  await row('新.txt').waitFor();
+  expect(await cloud.control('GET', 'calls')).toHaveProperty(['harbelOrdiskClient/DiskFileRename'], 1);
+});
+
 test('only a new folder that nobody has named gets a name made up for it', async () => {
   const place = await cloud.fill('/新的', 0);
   await cloud.fill('/新的/照片', 0);

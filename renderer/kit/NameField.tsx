@@ -26,19 +26,23 @@ const stay = (event: SyntheticEvent) => event.stopPropagation();
 
 /** A name that is edited in its place. The row or card around it doesn't notice clicks and keys. */
 export function NameField({ value, label, select, size, error, draft, onCommit, onCancel }: NameFieldProps) {
-  const [name, setName] = useState(draft?.current ?? value);
+  const [typed, setTyped] = useState(draft?.current);
+  // Somebody may give the file another name elsewhere before anything is typed here.
+  const name = typed ?? value;
   const field = useRef<HTMLInputElement>(null);
   const cancelled = useRef(false);
 
   useEffect(() => {
-    const text = draft?.current ?? value;
-    const dot = select === 'stem' ? text.lastIndexOf('.') : -1;
+    const dot = select === 'stem' ? value.lastIndexOf('.') : -1;
+    const ending = dot > 0 ? value.slice(dot) : '';
+    const end = name.length - (name.endsWith(ending) ? ending.length : 0);
     // A menu that led here gives the focus back while it closes, and the field would count as left.
     queueMicrotask(() => {
       field.current?.focus();
-      field.current?.setSelectionRange(0, dot > 0 ? dot : text.length);
+      // The next letter replaces the old name, but goes on with a new one.
+      field.current?.setSelectionRange(typed === undefined ? 0 : end, end);
     });
-  }, [value, select, draft]);
+  }, []);
 
   const leave = (soon: (focus: () => void) => void) => {
     if (document.activeElement !== field.current) return;
@@ -60,7 +64,7 @@ export function NameField({ value, label, select, size, error, draft, onCommit, 
       className={joinClasses('lu-name-field', size === 'small' && 'lu-name-field--small')}
       value={name}
       onChange={text => {
-        setName(text);
+        setTyped(text);
         if (draft) draft.current = text;
       }}
       aria-label={label}
