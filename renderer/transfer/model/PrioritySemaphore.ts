@@ -1,5 +1,6 @@
 interface Waiter {
   priority: number;
+  ahead: number;
   resume(): void;
 }
 
@@ -19,14 +20,12 @@ export class PrioritySemaphore {
     return this.max - this.current;
   }
 
-  acquire(priority = Number.NEGATIVE_INFINITY): Promise<void> {
-    if (this.current < this.max) {
-      this.current++;
-      return Promise.resolve();
-    }
+  /** Whoever may go ahead gets in though so many more are there than the limit allows, but overtakes nobody. */
+  acquire(priority = Number.NEGATIVE_INFINITY, ahead = 0): Promise<void> {
     return new Promise(resume => {
       const place = this.queue.findLastIndex(waiter => waiter.priority >= priority) + 1;
-      this.queue.splice(place, 0, { priority, resume });
+      this.queue.splice(place, 0, { priority, ahead, resume });
+      this.pump();
     });
   }
 
@@ -41,9 +40,10 @@ export class PrioritySemaphore {
   }
 
   private pump(): void {
-    while (this.queue.length && this.current < this.max) {
+    for (let [next] = this.queue; next && this.current < this.max + next.ahead; [next] = this.queue) {
       this.current++;
-      this.queue.shift()!.resume();
+      this.queue.shift();
+      next.resume();
     }
   }
 }

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import type { TransferTaskSnapshot } from '../../../common/transferTask';
 import { uploadCanceled } from '../model/errors';
-import type { UploadFailedEvent, UploadPrepareResult } from '../model/records';
+import type { UploadFailedEvent, UploadParams, UploadPrepareResult } from '../model/records';
 import { UploadScheduler, type UploadSchedulerDeps } from './UploadScheduler';
 
 const input = (taskId: string) => ({
@@ -15,6 +15,7 @@ const input = (taskId: string) => ({
   targetPath: 'Harbel',
 });
 const miss: UploadPrepareResult = { instantSuccess: false, fileSize: 0 };
+const granted = { instantResult: { instantSuccess: false, uploadToken: 'key' } } as UploadParams;
 const turns = () => new Promise(resolve => setTimeout(resolve));
 
 function schedulerAndFrames(steps: Partial<UploadSchedulerDeps['steps']> = {}, options = {}) {
@@ -34,44 +35,50 @@ function schedulerAndFrames(steps: Partial<UploadSchedulerDeps['steps']> = {}, o
   return { scheduler, frames, failures, paused };
 }
 
-test('so many files are in each step, and the next begins its local work while one asks the service', async () => {
-  const count = { local: 0, network: 0, upload: 0 };
-  const most = { ...count };
-  const enter = (step: keyof typeof count, more: number) => {
-    count[step] += more;
-    most[step] = Math.max(most[step], count[step]);
-  };
-  const { scheduler, frames } = schedulerAndFrames(
-    {
-      async prepare(_input, gate) {
-        enter('local', 1);
-        await turns();
-        enter('local', -1);
-        await gate.enterNetworkPhase();
-        enter('network', 1);
-        await turns();
-        enter('network', -1);
-        return miss;
+test.for([
+  { what: 'large files', fileSize: 2 ** 20, upload: 2 },
+  { what: 'small files, of which the host has some ahead', fileSize: 100, upload: 4 },
+])(
+  'so many $what are in each step, and the next begins its local work while one asks the service',
+  async ({ fileSize, upload }) => {
+    const count = { local: 0, network: 0, upload: 0 };
+    const most = { ...count };
+    const enter = (step: keyof typeof count, more: number) => {
+      count[step] += more;
+      most[step] = Math.max(most[step], count[step]);
+    };
+    const { scheduler, frames } = schedulerAndFrames(
+      {
+        async prepare(_input, gate) {
+          enter('local', 1);
+          await turns();
+          enter('local', -1);
+          await gate.enterNetworkPhase();
+          enter('network', 1);
+          await turns();
+          enter('network', -1);
+          return { ...miss, fileSize, uploadParams: granted };
+        },
+        async send({ taskId }) {
+          enter('upload', 1);
+          for (let turn = 0; turn < 5; turn++) await turns();
+          enter('upload', -1);
+          return { id: taskId } as TransferTaskSnapshot;
+        },
       },
-      async send({ taskId }) {
-        enter('upload', 1);
-        await turns();
-        enter('upload', -1);
-        return { id: taskId } as TransferTaskSnapshot;
-      },
-    },
-    { maxPrepare: 2, maxInstant: 3, maxUpload: 1 },
-  );
-  for (let i = 0; i < 9; i++) scheduler.addTask(input(`${i}`));
-  await expect.poll(() => scheduler.getTaskStatus('8')).toBe('done');
-  expect(most).toEqual({ local: 2, network: 3, upload: 1 });
-  expect(frames.filter(frame => frame.startsWith('0 '))).toEqual([
-    '0 queued',
-    '0 preparing',
-    '0 queued',
-    '0 running',
-  ]);
-});
+      { maxPrepare: 2, maxInstant: 3, maxUpload: 2 },
+    );
+    for (let i = 0; i < 20; i++) scheduler.addTask(input(`${i}`));
+    await expect.poll(() => scheduler.getTaskStatus('19')).toBe('done');
+    expect(most).toEqual({ local: 2, network: 3, upload });
+    expect(frames.filter(frame => frame.startsWith('0 '))).toEqual([
+      '0 queued',
+      '0 preparing',
+      '0 queued',
+      '0 running',
+    ]);
+  },
+);
 
 test('a pause holds what was there, and a resume goes on with it', async () => {
   const { scheduler, frames, paused } = schedulerAndFrames({}, { maxPrepare: 1 });

@@ -60,6 +60,9 @@ const shownAs: Record<ScheduledUploadStatus, TransferTaskStatus> = {
   failed: 'failed',
 };
 
+/** In bytes. */
+const largestAhead = 256 * 1024;
+
 /**
  * Leads each file through its steps: local work, the question whether the cloud has it already, and the upload. So many
  * files may be in each of them at a time.
@@ -187,7 +190,7 @@ export class UploadScheduler {
   private async upload(task: UploadTaskState): Promise<void> {
     const { input, prepareResult } = task;
     if (task.status !== 'ready' || !prepareResult) return;
-    await this.uploadSlots.acquire();
+    await this.uploadSlots.acquire(undefined, this.filesAhead(prepareResult));
     try {
       if (task.canceled || this.holds(task)) return;
       this.move(task, 'uploading');
@@ -200,6 +203,15 @@ export class UploadScheduler {
     } finally {
       this.uploadSlots.release();
     }
+  }
+
+  /**
+   * The host sends no more at once than it may. With some small files ahead, it never waits for this page between two.
+   * What has no grant yet asks for it when its turn comes, and then has to go at once.
+   */
+  private filesAhead({ fileSize, uploadParams }: UploadPrepareResult): number {
+    const isGranted = Boolean(uploadParams?.instantResult.uploadToken);
+    return isGranted && fileSize <= largestAhead ? (this.maxUpload - 1) * 2 : 0;
   }
 
   private isOver({ canceled, status }: UploadTaskState): boolean {
