@@ -57,7 +57,7 @@ test('log files go after 30 days, also while the client runs; other files never'
   ]);
 });
 
-test('after midnight both streams go to the files of the new day, and no text makes a second line', async () => {
+test('after midnight both streams go to the files of the new day, no line gets lost, and no text makes a second one', async () => {
   const sink = new LogSink();
   vi.setSystemTime(new Date('2025-04-10T23:59:59+02:00'));
   sink.appendLogLine('main', 'INFO', 'early', 'before the folder is known');
@@ -71,6 +71,8 @@ test('after midnight both streams go to the files of the new day, and no text ma
   vi.setSystemTime(new Date('2025-04-11T00:00:01+02:00'));
   sink.appendLogLine('main', 'INFO', 'late', 'next day');
   await sink.flush();
+  sink.appendLogLine('main', 'INFO', 'last', 'just before the process ends');
+  sink.end();
   const read = (name: string) => readFileSync(path.join(folder, name), 'utf8');
   expect(read('harbel-main-2025-04-10.log')).toBe(
     '2025-04-10T21:59:59.000Z INFO [early] before the folder is known\n',
@@ -78,7 +80,7 @@ test('after midnight both streams go to the files of the new day, and no text ma
   expect(read('harbel-renderer-2025-04-10.log')).toBe(
     '2025-04-10T21:59:59.000Z info [page] forged | 2025-04-10T00:00:00.000Z ERROR [main] red\n',
   );
-  expect(read('harbel-main-2025-04-11.log')).toContain('next day');
+  expect(read('harbel-main-2025-04-11.log')).toMatch(/next day\n.*just before the process ends\n$/);
 });
 
 for (const { when, chosen, answer } of [

@@ -1,6 +1,7 @@
 import { localTime } from '../../common/localTime';
 import { blue, bold, cyan, dim, green, grey, magenta, red, reset, yellow } from './colours';
 import { isDevelopment } from './development';
+import { GatheredLines } from './GatheredLines';
 import { LogSink } from './LogSink';
 import { renderForConsole, renderForFile } from './renderValues';
 
@@ -15,11 +16,25 @@ export interface MainLogger {
 /** The files behind every logger of this process. */
 export const logSink = new LogSink();
 
+/** The process waits until a terminal or another program has taken what it prints. */
+const printed = new GatheredLines(lines => process.stdout.write(lines));
+
+process.on('exit', () => {
+  printed.pass();
+  logSink.end();
+});
+
+const print = (line: string) => printed.add(line, false);
+const printAtOnce = (line: string) => {
+  printed.pass();
+  console.error(line);
+};
+
 const levels = {
-  debug: { name: 'DEBUG', colour: grey, print: console.log },
-  info: { name: 'INFO', colour: cyan, print: console.log },
-  warn: { name: 'WARN', colour: yellow, print: console.error },
-  error: { name: 'ERROR', colour: red, print: console.error },
+  debug: { name: 'DEBUG', colour: grey, print },
+  info: { name: 'INFO', colour: cyan, print },
+  warn: { name: 'WARN', colour: yellow, print: printAtOnce },
+  error: { name: 'ERROR', colour: red, print: printAtOnce },
 };
 
 /** Each module makes its own, once, with a constant tag. */
