@@ -63,6 +63,17 @@ test('what is opened reaches the desktop as one argument, and its failure is tol
   await expect(desktop.openExternal('https://a.example')).rejects.toThrow();
 });
 
+test('a program that is opened gets the surroundings of its user, not those of the client', async () => {
+  const file = path.join(folder, 'surroundings');
+  writeFileSync(path.join(folder, 'gio'), `#!/bin/sh\nexport -p > '${file}'\n`, { mode: 0o755 });
+  for (const [name, value] of Object.entries({ PATH: folder, NODE_ENV: 'production', VD_QUIT_CODE: '76' }))
+    vi.stubEnv(name, value);
+  await desktop.openPath(folder);
+  const given = readFileSync(file, 'utf8');
+  expect(given).toContain(`HOME='${folder}'`);
+  expect(given).not.toMatch(/NODE_ENV|VD_/);
+});
+
 test.skipIf(!hasBusDaemon)('the file manager marks the item where it can', async ({ onTestFinished }) => {
   const testBus = await TestBus.start();
   const open = () => sessionBus({ busAddress: testBus.address });

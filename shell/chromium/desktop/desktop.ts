@@ -67,7 +67,7 @@ export class LinuxDesktop implements ShellDesktop {
  */
 function run(command: string, ...args: string[]): Promise<boolean | undefined> {
   return new Promise(resolve => {
-    const child = spawn(command, args, { detached: true, stdio: 'ignore' });
+    const child = spawn(command, args, { env: othersEnvironment(), detached: true, stdio: 'ignore' });
     child.unref();
     const limit = setTimeout(resolve, openLimitMs, true);
     const end = (outcome: boolean | undefined) => {
@@ -78,3 +78,7 @@ function run(command: string, ...args: string[]): Promise<boolean | undefined> {
     child.on('exit', code => end(code === 0));
   });
 }
+
+/** Without what is meant for the client alone, which would change how a developer's tools behave. */
+const othersEnvironment = () =>
+  Object.fromEntries(Object.entries(process.env).filter(([name]) => !/^(NODE_ENV$|VD_)/.test(name)));
