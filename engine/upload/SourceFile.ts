@@ -1,23 +1,35 @@
-import { type FileHandle, open } from 'node:fs/promises';
+import type { Stats } from 'node:fs';
+import { type FileHandle, open, stat } from 'node:fs/promises';
 import { UploadFailure } from './UploadFailure';
 
 /** As the service says it of a content that isn't the one that was hashed. */
-export const hasShrunk = () => new UploadFailure(-89004, 'file has shrunk');
+export const otherContent = () => new UploadFailure(-89004, 'file has changed');
 
 /** The file that is uploaded. */
 export class SourceFile {
   private readonly spare: Buffer[] = [];
 
   private constructor(
+    private readonly path: string,
     private readonly handle: FileHandle,
-    readonly size: number,
+    private readonly opened: Stats,
   ) {}
 
   static async open(path: string): Promise<SourceFile> {
     const handle = await open(path).catch(() => {
       throw new UploadFailure(10006, 'file not open');
     });
-    return new SourceFile(handle, (await handle.stat()).size);
+    return new SourceFile(path, handle, await handle.stat());
+  }
+
+  get size(): number {
+    return this.opened.size;
+  }
+
+  /** Since it was opened, by whoever writes in it or puts another one in its place. One that has gone is as it was. */
+  async hasChanged(): Promise<boolean> {
+    const { size, mtimeMs } = await stat(this.path).catch(() => this.handle.stat());
+    return size !== this.size || mtimeMs !== this.opened.mtimeMs;
   }
 
   /** The bytes are whoever asked's own until they are given back. */
@@ -30,7 +42,7 @@ export class SourceFile {
         () => -1,
       );
       if (more < 0) throw new UploadFailure(10006, `short read at offset ${offset}: got ${more}`);
-      if (!more) throw hasShrunk();
+      if (!more) throw otherContent();
       got += more;
     }
     return bytes;

@@ -1,7 +1,7 @@
 import { pauseAfter } from '../pauseAfter';
 import type { UploadTaskParams } from '../types';
 import type { SendRate } from './SendRate';
-import { hasShrunk, SourceFile } from './SourceFile';
+import { otherContent, SourceFile } from './SourceFile';
 import { ConnectionLostError, type UploadConnections } from './UploadConnections';
 import { UploadFailure } from './UploadFailure';
 import { UploadServer } from './UploadServer';
@@ -110,7 +110,7 @@ export class UploadTask {
   private async open(): Promise<void> {
     const { filePath, fileSize: size, sliceSize: slice, sha: shas, uploadExInfo: ex } = this.params;
     this.file ??= await SourceFile.open(filePath);
-    if (this.file.size < size) throw hasShrunk();
+    if (this.file.size !== size) throw otherContent();
     const { channels, have } = await this.server.open({ size, slice, shas, ex });
     this.freeChannels = channels;
     for (let index = 0; index * slice < size; index++) {
@@ -160,6 +160,8 @@ export class UploadTask {
   }
 
   private async commit(): Promise<void> {
+    // Whoever reads that it is done takes the drive's copy for what lies on the disk.
+    if (await this.file!.hasChanged()) throw otherContent();
     await this.server.commit();
     this.finish(0, '');
   }

@@ -1,5 +1,13 @@
 import { randomBytes } from 'node:crypto';
-import { existsSync, mkdtempSync, rmSync, truncateSync, writeFileSync } from 'node:fs';
+import {
+  appendFileSync,
+  existsSync,
+  mkdtempSync,
+  renameSync,
+  rmSync,
+  truncateSync,
+  writeFileSync,
+} from 'node:fs';
 import { tmpdir } from 'node:os';
 import path from 'node:path';
 import { afterAll, expect, onTestFinished, test } from 'vitest';
@@ -132,17 +140,24 @@ test.for([
   });
 });
 
-test('a file that vanishes or shrinks ends its upload', async () => {
+test('a file that is another one by the end of its upload is not taken for what was sent', async () => {
+  const changes: Record<string, (file: string) => void> = {
+    shrunk: file => truncateSync(file, slice + 5),
+    grown: file => appendFileSync(file, 'more'),
+    replaced: file => renameSync(path.join(folder, 'newer'), file),
+    removed: file => rmSync(file),
+  };
+  writeFileSync(path.join(folder, 'newer'), randomBytes(3 * slice));
   const { begin } = await engineAndServer({
     spoil: ({ headers, url }) => {
-      if (url!.endsWith('/open')) truncateSync(path.join(folder, String(headers['x-check-key'])), slice + 5);
+      const key = String(headers['x-check-key']);
+      if (url!.endsWith('/open')) changes[key]!(path.join(folder, key));
       return false;
     },
   });
-  const shrinking = begin('a', 3 * slice);
-  const vanished = begin('nowhere/b', 0);
-  expect(await vanished.finish).toMatchObject({ errCode: 10006, errMsg: 'file not open' });
-  expect(await shrinking.finish).toMatchObject({ errCode: -89004, errMsg: 'file has shrunk' });
+  const ends = Object.keys(changes).map(async key => (await begin(key, 3 * slice).finish).errCode);
+  expect(await Promise.all(ends)).toEqual([-89004, -89004, -89004, 0]);
+  expect(await begin('nowhere/b', 0).finish).toMatchObject({ errCode: 10006, errMsg: 'file not open' });
 });
 
 test('a changed limit holds for all uploads together, and a stop ends the bytes', async () => {

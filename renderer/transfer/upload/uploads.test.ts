@@ -456,7 +456,11 @@ test('a folder that is deleted while its files are on their way is made anew for
 });
 
 test.each([
-  { when: 'grows', change: (source: string) => appendFileSync(source, ' and more'), there: 'first' },
+  {
+    when: 'has grown',
+    change: (source: string, times: number) => times === 1 && appendFileSync(source, ' and more'),
+    there: 'first and more',
+  },
   {
     when: 'has been written anew',
     change: (source: string) => writeFileSync(source, 'other'),
@@ -469,7 +473,7 @@ test.each([
     row: '文件在上传时有改动，请重试',
   },
 ])(
-  'what was hashed of a file that $when is sent, or its row says why not',
+  'a file that $when since it was hashed is sent as it is now, or its row says why not',
   async ({ change, row = null, there }) => {
     const source = file('log.txt', 'first');
     let times = 0;
