@@ -17,7 +17,7 @@ export interface MainLogger {
 export const logSink = new LogSink();
 
 /** The process waits until a terminal or another program has taken what it prints. */
-const printed = new GatheredLines(lines => process.stdout.write(lines));
+const printed = new GatheredLines(lines => console.log(lines.slice(0, -1)));
 
 process.on('exit', () => {
   printed.pass();
