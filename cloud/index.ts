@@ -3,6 +3,7 @@ import path from 'node:path';
 import { parseArgs } from 'node:util';
 import { defaultCloudPort, makeConfig } from '../common/config';
 import { CannotStart } from './CannotStart';
+import { printTogether } from './printTogether';
 import { runCloud } from './runCloud';
 
 const { values } = parseArgs({ options: { port: { type: 'string' }, 'data-dir': { type: 'string' } } });
@@ -13,7 +14,7 @@ try {
   const { port, stop } = await runCloud({
     folder,
     port: Number(values.port ?? process.env.VD_CLOUD_PORT ?? defaultCloudPort),
-    log: console.log,
+    log: printTogether(),
   });
   for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) {
     process.once(signal, () => {

@@ -7,6 +7,7 @@ import type { AddressInfo } from 'node:net';
 import { tmpdir } from 'node:os';
 import path from 'node:path';
 import { createInterface } from 'node:readline';
+import { text } from 'node:stream/consumers';
 import { afterAll, expect, test } from 'vitest';
 import { harbelOrdiskClient } from '../common/wire/harbelOrdiskClient';
 import { lastingPort } from '../e2e/lastingPort';
@@ -75,8 +76,11 @@ test('what was answered with success survives kill -9, and the port stays', asyn
   expect(second.port, 'a second start uses the running cloud').toBe(port);
   expect(JSON.parse(readFileSync(path.join(folder, 'cloud.json'), 'utf8')).pid).toBe(again.program.pid);
   const stopped = once(again.program, 'exit');
+  const told = text(again.program.stdout!);
+  await after.ask('/last');
   again.program.kill();
   expect(await stopped).toEqual([0, null]);
+  expect(await told).toContain('/last 404');
 });
 
 test('uploads and download links go on after kill -9', async () => {
