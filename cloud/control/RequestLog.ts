@@ -53,13 +53,14 @@ export class RequestLog {
     };
     if (!isKept) return entry;
     this.entries.push(entry);
-    if (this.entries.length > kept) this.entries.shift();
+    // All at once: to drop the first of so many takes as long as to drop half of them.
+    if (this.entries.length === 2 * kept) this.entries = this.entries.slice(kept);
     if (command) this.calls[command] = (this.calls[command] ?? 0) + 1;
     return entry;
   }
 
   list(): LoggedRequest[] {
-    return this.entries;
+    return this.entries.slice(-kept);
   }
 
   /** How often each command was called since the log was cleared. */

@@ -10,7 +10,9 @@ export class LeftContents {
     db: Database,
     private readonly clock: Clock,
   ) {
-    this.forget = db.prepare('DELETE FROM left_contents WHERE sha IN (SELECT sha FROM nodes)');
+    this.forget = db.prepare(
+      'DELETE FROM left_contents WHERE EXISTS (SELECT 1 FROM nodes WHERE nodes.sha = left_contents.sha)',
+    );
     this.unused = db
       .prepare<[number], string>(
         `DELETE FROM left_contents
