@@ -84,7 +84,9 @@ export class BlobFolder {
 
   /** The same file under the name of its content, if there is none yet. */
   keep(file: string, sha: string): void {
-    this.place(sha, draft => linkSync(file, draft));
+    if (this.has(sha)) return;
+    mkdirSync(path.dirname(this.pathOf(sha)), { recursive: true });
+    linkSync(file, this.pathOf(sha));
   }
 
   /** A copy of the file, from whatever disk. */

@@ -110,10 +110,13 @@ export class Drive {
   }
 
   /** Lists an uploaded file. The one that it replaces keeps its key. */
-  place(uid: number, file: UploadedFile & { created: number; file_id?: string }): DriveNode {
+  place(
+    uid: number,
+    file: UploadedFile & { created: number; file_id?: string },
+    { name, there } = this.spotFor(uid, file),
+  ): DriveNode {
     const { nodes } = this.needs;
     const { parent, sha, size, created, file_id: key } = file;
-    const { name, there } = this.spotFor(uid, file);
     if (there && isContentOf(there, file)) return there;
     if (there) {
       this.setContent(uid, there.key, { sha, size }, created, rightTo(file));
@@ -283,13 +286,13 @@ export class Drive {
   freeSpace(uid: number): number {
     const { accounts, nodes } = this.needs;
     const { root, info } = accounts.get(uid)!;
-    return Math.max(0, info.total_space - nodes.get(root)!.size - this.sizeBeside(uid));
+    return Math.max(0, info.total_space - nodes.sizeOf(root) - this.sizeBeside(uid));
   }
 
   /** What the account has outside its drive: its own groups and the safe box. */
   sizeBeside(uid: number): number {
     const { groups, nodes, safeBoxes } = this.needs;
-    return groups.size(uid) + (nodes.get(safeBoxes.get(uid)?.root ?? '')?.size ?? 0);
+    return groups.size(uid) + nodes.sizeOf(safeBoxes.get(uid)?.root ?? '');
   }
 
   private checkRoom(uid: number, grows: number): void {

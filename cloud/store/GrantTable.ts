@@ -34,7 +34,7 @@ export interface Grant extends UploadedFile {
 /** Permissions to upload. One that isn't used within ten minutes is void; from then on it holds. */
 export class GrantTable {
   private readonly valid: Statement<[string, number], Grant>;
-  private readonly insert: Statement<[object]>;
+  private readonly insert: Statement<[object], Grant>;
   private readonly share: Statement<[object], string>;
   private readonly start: Statement<[number, number, string]>;
   private readonly finish: Statement<[string, string]>;
@@ -52,7 +52,7 @@ export class GrantTable {
       `INSERT INTO upload_grants (check_key, uid, parent, name, sha, size, replaces, file_id, created, until,
          source, in_safe_box)
        VALUES (@check_key, @uid, @parent, @name, @sha, @size, @replaces, @file_id, @created, @until, @source,
-         @in_safe_box)`,
+         @in_safe_box) RETURNING *`,
     );
     this.share = db
       .prepare<[object], string>(
@@ -92,9 +92,15 @@ export class GrantTable {
     const asked = { in_safe_box: 0, ...file };
     const shared = this.share.get({ ...asked, uid, until, now });
     if (shared) return this.find(shared)!;
-    const check_key = newKey();
-    this.insert.run({ ...asked, check_key, uid, file_id: fileId, created: now, until, source });
-    return this.find(check_key)!;
+    return this.insert.get({
+      ...asked,
+      check_key: newKey(),
+      uid,
+      file_id: fileId,
+      created: now,
+      until,
+      source,
+    })!;
   }
 
   /** Whether the account has uploaded such a file lately, wherever it is now. For the drive, the safe box's don't count. */

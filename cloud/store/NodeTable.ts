@@ -75,6 +75,7 @@ export const totalsOf = (node: DriveNode): Totals =>
 /** The nodes of all accounts, and the account's recycle bin, whose entries are nodes as well. */
 export class NodeTable {
   private readonly one: Statement<[string], DriveNode>;
+  private readonly size: Statement<[string], number>;
   private readonly named: Statement<[string, string], DriveNode>;
   private readonly page: Statement<[string, number, string, number], DriveNode>;
   private readonly skipping: Statement<[string, number, number], DriveNode>;
@@ -87,6 +88,7 @@ export class NodeTable {
   constructor(private readonly db: Database) {
     const children = 'FROM nodes WHERE binned_with IS NULL AND parent = ?';
     this.one = db.prepare('SELECT * FROM nodes WHERE key = ?');
+    this.size = db.prepare<[string], number>('SELECT size FROM nodes WHERE key = ?').pluck();
     this.named = db.prepare(`SELECT * ${children} AND name = ?`);
     this.page = db.prepare(`SELECT * ${children} AND (place, key) > (?, ?) ORDER BY place, key LIMIT ?`);
     this.skipping = db.prepare(`SELECT * ${children} ORDER BY place, key LIMIT ? OFFSET ?`);
@@ -128,6 +130,11 @@ export class NodeTable {
   /** Also what lies in the bin. */
   get(key: string): DriveNode | undefined {
     return this.one.get(key);
+  }
+
+  /** 0 when there is no such node. */
+  sizeOf(key: string): number {
+    return this.size.get(key) ?? 0;
   }
 
   childNamed(parent: string, name: string): DriveNode | undefined {

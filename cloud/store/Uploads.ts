@@ -103,10 +103,12 @@ export class Uploads {
     file: UploadedFile & { created: number; file_id?: string; source: string },
   ): DriveNode {
     const { drive, activity, grants } = this.needs;
-    const { there } = drive.spotFor(uid, file);
-    const node = drive.place(uid, file);
+    const spot = drive.spotFor(uid, file);
+    const node = drive.place(uid, file, spot);
     if (file.replaces) grants.dropOvertaken(file);
-    if (node.version !== there?.version) activity.record(uid, there ? 'edit' : 'upload', file.source, node);
+    if (node.version !== spot.there?.version) {
+      activity.record(uid, spot.there ? 'edit' : 'upload', file.source, node);
+    }
     return node;
   }
 
