@@ -213,12 +213,9 @@ export const ordiskClientRows: Rows<typeof harbelOrdiskClient> = {
 
   DiskFileBatchDownload({ uid }, data, cloud, source) {
     const { files } = batch(data, cloud);
-    return {
-      file_list: files.map(key => ({
-        file_id: key,
-        ...attempt(key, cloud, () => downloadLink(uid, key, cloud, { source })),
-      })),
-    };
+    const link = (key: string) => attempt(key, cloud, () => downloadLink(uid, key, cloud, { source }));
+    // To write them down one by one would take several times as long.
+    return { file_list: cloud.store.whole(() => files.map(key => ({ file_id: key, ...link(key) }))) };
   },
 
   ShareDirFileBatchDownload({ uid }, { file_list }, cloud) {

@@ -3,11 +3,13 @@ import type { Clock } from '../Clock';
 import { newKey } from './secrets';
 
 const tenMinutes = 10 * 60 * 1000;
+/** Beyond that, so that an address that is used again and again isn't written down each time. */
+const spare = 30_000;
 
 /** Until when each download address is good: at least ten minutes from when it was made or last used. */
 export class LinkTable {
   private readonly insert: Statement<[string, number, string?, (string | null)?]>;
-  private readonly prolong: Statement<[number, string, number]>;
+  private readonly prolong: Statement<[object]>;
   private readonly good: Statement<[string, number]>;
 
   constructor(
@@ -15,12 +17,15 @@ export class LinkTable {
     private readonly clock: Clock,
   ) {
     this.insert = db.prepare('INSERT INTO download_links (id, until, file, sha) VALUES (?, ?, ?, ?)');
-    this.prolong = db.prepare('UPDATE download_links SET until = max(until, ?) WHERE id = ? AND until > ?');
+    this.prolong = db.prepare(
+      `UPDATE download_links SET until = @now + ${tenMinutes + spare}
+       WHERE id = @id AND until > @now AND until < @now + ${tenMinutes}`,
+    );
     this.good = db.prepare('SELECT 1 FROM download_links WHERE id = ? AND until > ?');
   }
 
   /** The file's content stays as it is for so long. */
-  add(file?: { key: string; sha: string | null }, goodFor = tenMinutes): string {
+  add(file?: { key: string; sha: string | null }, goodFor = tenMinutes + spare): string {
     const id = newKey();
     this.insert.run(id, this.clock.now() + goodFor, file?.key, file?.sha);
     return id;
@@ -33,8 +38,7 @@ export class LinkTable {
   /** An expired address stays so. */
   use(id: string): void {
     // The last answers end after the store has been closed.
-    const now = this.clock.now();
-    if (this.db.open) this.prolong.run(now + tenMinutes, id, now);
+    if (this.db.open) this.prolong.run({ id, now: this.clock.now() });
   }
 
   expireAll(): void {
