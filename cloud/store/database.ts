@@ -24,6 +24,8 @@ export function openDatabase(folder: string): Database.Database {
     throw error;
   }
   db.pragma('synchronous = NORMAL');
+  // A change within another would note in a file how to take it back, each time.
+  db.pragma('temp_store = MEMORY');
   db.pragma('cache_size = -65536');
   db.function('lower_case', { deterministic: true }, text => String(text).toLowerCase());
   migrate(db);
