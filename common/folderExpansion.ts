@@ -6,6 +6,8 @@ export interface FolderExpansion {
   isDirectory: boolean;
   /** Of a single file. */
   fileSize?: number;
+  /** When a file in it has last changed or come there, in milliseconds since 1970. */
+  changedAt?: number;
   /** Entries that can't be uploaded, when there are any. */
   entryErrors?: EntryError[];
   /** Why the whole path can't be uploaded. */

@@ -39,7 +39,10 @@ export function describeScanError(error: unknown): string {
 export async function expandLocalPath(picked: string, ownFolder: string): Promise<FolderExpansion> {
   const own = await lstat(picked);
   const target = own.isSymbolicLink() ? await stat(picked) : own;
-  if (target.isFile()) return { files: [], dirs: [], isDirectory: false, fileSize: target.size };
+  if (target.isFile()) {
+    const { size: fileSize, ctimeMs } = target;
+    return { files: [], dirs: [], isDirectory: false, fileSize, changedAt: Math.floor(ctimeMs) };
+  }
   if (!target.isDirectory()) throw new Error('所选路径不是普通文件或文件夹');
   const ownPlace = await realpath(ownFolder).catch(() => ownFolder);
   const wayToOwn = path.relative(await realpath(picked), ownPlace);
@@ -49,7 +52,7 @@ export async function expandLocalPath(picked: string, ownFolder: string): Promis
 
   const parent = path.dirname(path.resolve(picked));
   const relative = (entry: string) => path.relative(parent, path.resolve(entry)).split(path.sep).join('/');
-  const expansion = { files: [], dirs: [relative(picked)], isDirectory: true } as FolderExpansion;
+  const expansion: FolderExpansion = { files: [], dirs: [relative(picked)], isDirectory: true };
   const leaveOut = (
     entry: string,
     errorMessage: string,
@@ -91,6 +94,7 @@ export async function expandLocalPath(picked: string, ownFolder: string): Promis
           throw new Error('文件夹中包含超过 100000 个文件，请分批操作');
         }
         expansion.files.push({ absolutePath: entry, relativePath: relative(entry), size: stats.size });
+        expansion.changedAt = Math.max(expansion.changedAt ?? 0, Math.floor(stats.ctimeMs));
       }
     }
   }

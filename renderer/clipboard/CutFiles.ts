@@ -26,6 +26,7 @@ interface CutPath {
 export class CutFiles {
   /** By journey, which a task keeps when it goes on under another id. */
   private readonly waiting = new Map<string, CutPath>();
+  private readonly begunAt = Date.now();
   /** A folder's first files may be in the cloud before its last ones are found. */
   private early: Set<string> | undefined = new Set();
   private readonly stop: () => void;
@@ -76,7 +77,7 @@ export class CutFiles {
     // Files may have come or changed since they were sent.
     const [now] = await ipc.invoke(channels.fs.expandFolders, [path]);
     const isWhole = now && filesIn(path, now)?.every(([file, size]) => sizes.get(file) === size);
-    if (isWhole) await ipc.invoke(channels.fs.trashFiles, [path]);
+    if (isWhole && (now.changedAt ?? 0) <= this.begunAt) await ipc.invoke(channels.fs.trashFiles, [path]);
   }
 }
 

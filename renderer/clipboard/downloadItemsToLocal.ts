@@ -16,8 +16,14 @@ export interface LocalDownloadNeeds {
   start(input: DownloadStartInput): Promise<unknown>;
 }
 
+export interface StartedDownload {
+  taskId: string;
+  fileId: string;
+  fileSha1: string;
+}
+
 interface StartedDownloads {
-  taskIds: string[];
+  downloads: StartedDownload[];
   /** Some files are not on their way. */
   hasFailed: boolean;
   /** They are left out: there is nothing to download. */
@@ -33,25 +39,29 @@ export async function downloadItemsToLocal(
   for (const { name } of items) checkLocalName(name, folder);
   const files = items.filter(({ isDir }) => !isDir);
   const wanted = files.filter(file => !isOnlineDoc(file));
-  const taskIds = await startFiles(wanted, folder, needs);
-  let hasFailed = taskIds.length < wanted.length;
+  const downloads = await startFiles(wanted, folder, needs);
+  let hasFailed = downloads.length < wanted.length;
   let hasOnlineDocs = wanted.length < files.length;
   for (const { key, name } of items.filter(({ isDir }) => isDir)) {
     const path = localFolderPath(folder, name);
     await needs.ensureDir(path);
     const below = await downloadItemsToLocal(await needs.listDir(key), path, needs);
-    taskIds.push(...below.taskIds);
+    downloads.push(...below.downloads);
     hasFailed ||= below.hasFailed;
     hasOnlineDocs ||= below.hasOnlineDocs;
   }
-  return { taskIds, hasFailed, hasOnlineDocs };
+  return { downloads, hasFailed, hasOnlineDocs };
 }
 
-/** Answers the tasks of those that could be started. */
-async function startFiles(files: DiskItem[], folder: string, needs: LocalDownloadNeeds): Promise<string[]> {
+/** Answers those that could be started. */
+async function startFiles(
+  files: DiskItem[],
+  folder: string,
+  needs: LocalDownloadNeeds,
+): Promise<StartedDownload[]> {
   if (!files.length) return [];
   const links = new Map((await needs.fetchLinks(files)).map(link => [link.fileId, link]));
-  const started: string[] = [];
+  const started: StartedDownload[] = [];
   for (const item of files) {
     const createdAt = Date.now();
     const taskId = `task-paste-${createdAt}-${Math.random().toString(36).slice(2, 8)}`;
@@ -61,7 +71,7 @@ async function startFiles(files: DiskItem[], folder: string, needs: LocalDownloa
       if (link.fileName) checkLocalName(link.fileName, folder);
       const input = { taskId, item, savePath: folder, overwrite: true, createdAt };
       await needs.start(downloadInputOf(input, link));
-      started.push(taskId);
+      started.push({ taskId, fileId: item.key, fileSha1: link.fileSha1 });
     } catch (error) {
       log.error('[downloadItemsToLocal]', item.name, error);
     }

@@ -1,6 +1,7 @@
 import type { DownloadStartInput } from '../../common/transferInputs';
 import type { CopiedItems } from './ClipboardService';
-import { type LocalPasteNeeds, startDownloads } from './pasteToLocal';
+import type { StartedDownload } from './downloadItemsToLocal';
+import { type LocalPasteNeeds, removeCut, startDownloads } from './pasteToLocal';
 import { waitForDownloads } from './waitForDownloads';
 
 interface HandOverNeeds extends LocalPasteNeeds {
@@ -33,15 +34,17 @@ export async function handToFileManager(
       limit.throwIfAborted();
       return needs.listDir(dirKey);
     };
-    const taskIds = await startDownloads(copied, folder, { ...needs, listDir, start });
-    if (!(await waitForDownloads(needs.store, taskIds))) throw new Error('Some downloads have ended early');
+    const downloads = await startDownloads(copied, folder, { ...needs, listDir, start });
+    if (!(await waitForDownloads(needs.store, downloads))) throw new Error('Some downloads have ended early');
+    return downloads;
   };
   const isLate = new Promise<never>((_, reject) =>
     limit.addEventListener('abort', () => reject(limit.reason), { once: true }),
   );
   isLate.catch(() => {}); // it may come when all is here
+  let downloads: StartedDownload[];
   try {
-    await Promise.race([bring(), isLate]);
+    downloads = await Promise.race([bring(), isLate]);
     if (!(await needs.handOver(folder, true))) throw new Error('The file manager has not taken the files');
   } catch (error) {
     await needs.handOver(folder, false);
@@ -49,5 +52,5 @@ export async function handToFileManager(
   } finally {
     await Promise.allSettled(begun.map(needs.forget));
   }
-  if (copied.action === 'cut') await needs.remove(copied.items);
+  if (copied.action === 'cut') await removeCut(copied.items, downloads, needs);
 }

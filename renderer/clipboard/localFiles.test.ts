@@ -2,6 +2,7 @@ import { existsSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs';
 import path from 'node:path';
 import { afterAll, afterEach, beforeAll, beforeEach, expect, test } from 'vitest';
 import { channels } from '../../bridge/channels';
+import { uploadFile } from '../../cloud/client/uploadFile';
 import type { Fault } from '../../cloud/control/Faults';
 import { startTestCloud, type TestCloud } from '../../cloud/testCloud';
 import type { DiskItem } from '../../common/diskItem';
@@ -84,6 +85,16 @@ test('a cut folder stays when it holds more than was sent', async () => {
   await expect.poll(() => trashed).toEqual(['unchanged']);
 });
 
+test('a cut folder stays when a file that has arrived is edited while others are on their way', async () => {
+  await transfersAre({ bytesPerSecond: 500_000 });
+  const trashed = await cut(['a/1.txt', 'a/below/twice as long.txt', 'b/the last one of all.txt'], 'a', 'b');
+  await expect.poll(() => page.statuses()).toMatchObject({ '1.txt': 'completed' });
+  const edited = path.join(page.folder, 'a/1.txt');
+  writeFileSync(edited, readFileSync(edited, 'utf8').toUpperCase());
+  await expect.poll(() => trashed).toEqual(['b']);
+  expect(statuses()).toEqual(['completed']);
+});
+
 function pasteNeeds(): LocalPasteNeeds {
   const { diskService, downloadService, host, store, transfers } = page;
   return {
@@ -103,6 +114,8 @@ interface Case {
   /** Somebody takes each download off the list as soon as it has begun. */
   isGivenUp?: boolean;
   change?: (item: DiskItem) => Partial<DiskItem>;
+  /** Another device puts a file there while the last download is on its way. */
+  added?: string;
   isMoved: boolean;
 }
 
@@ -111,6 +124,8 @@ test.each<Case>([
   { what: 'copied items stay', action: 'copy', isMoved: false },
   { what: 'items stay when a download fails', fault: { status: 404 }, isMoved: false },
   { what: 'items stay when a download is given up', isGivenUp: true, isMoved: false },
+  { what: 'items stay when somebody else has added a file', added: 'new.txt', isMoved: false },
+  { what: 'items stay when somebody else has saved a file', added: '1.txt', isMoved: false },
   {
     what: 'items stay when one is an online document',
     change: ({ isDir }) => (isDir ? {} : { fileType: 'valdren_doc' }),
@@ -121,7 +136,7 @@ test.each<Case>([
     change: ({ isDir }) => (isDir ? { name: '../outside' } : {}),
     isMoved: false,
   },
-])('$what', async ({ action = 'cut', fault, isGivenUp, change, isMoved }) => {
+])('$what', async ({ action = 'cut', fault, isGivenUp, change, added, isMoved }) => {
   await cut(['source/1.txt', 'source/below/2.txt', '3.txt'], 'source', '3.txt');
   await expect.poll(statuses).toEqual(['completed']);
   const there = await page.items();
@@ -133,6 +148,9 @@ test.each<Case>([
   const start: LocalPasteNeeds['start'] = async input => {
     await needs.start(input);
     if (isGivenUp) await page.transfers.removeTask(input.taskId, 'download');
+    const folder = there.find(({ isDir }) => isDir)!.key;
+    if (added && input.downloadInfo.filename === '2.txt')
+      await uploadFile(page.drive.user, { folder, name: added, content: Buffer.from('new'), replaces: true });
   };
   const copied = { action, items, sourceDirKey: page.drive.user.main };
   await pasteToLocal(copied, target, { ...needs, start }).catch(() => {});

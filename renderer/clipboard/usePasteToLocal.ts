@@ -13,7 +13,7 @@ import { transferServiceToken } from '../transfer/service/TransferService';
 import { useTransfer } from '../transfer/useTransfer';
 import { type CopiedItems, clipboardServiceToken } from './ClipboardService';
 import { handToFileManager } from './handToFileManager';
-import { type LocalPasteNeeds, pasteToLocal } from './pasteToLocal';
+import { KeptInDriveError, type LocalPasteNeeds, pasteToLocal } from './pasteToLocal';
 
 const log = createLogger('clipboard');
 
@@ -59,10 +59,10 @@ export function usePasteToLocal(): void {
       else await pasteToLocal(copied, folder, needs);
     } catch (error) {
       log.error('[pasteToLocal]', error);
-      const text =
-        error === limit?.reason
-          ? translate('内容较大，请改用「下载」保存到本地')
-          : translate('下载到本地失败');
+      let text = translate('下载到本地失败');
+      if (error === limit?.reason) text = translate('内容较大，请改用「下载」保存到本地');
+      if (error instanceof KeptInDriveError)
+        text = translate('已下载到本地。云端内容有更新，因此仍保留在云端');
       // Whoever waits in the file manager may not see this window.
       if (limit) void notifications.notifyOther(text);
       else showFailure(text);

@@ -1,11 +1,12 @@
 import type { AppStore } from '../foundation/store/appState';
+import type { StartedDownload } from './downloadItemsToLocal';
 
 /** Whether all of these downloads come to their end. One that fails, is canceled or leaves the list never will. */
 export function waitForDownloads(
   { getState, subscribe }: Pick<AppStore, 'getState' | 'subscribe'>,
-  taskIds: readonly string[],
+  started: readonly StartedDownload[],
 ): Promise<boolean> {
-  const left = new Set(taskIds);
+  const left = new Set(started.map(({ taskId }) => taskId));
   return new Promise(resolve => {
     let seen: unknown;
     const look = () => {
