@@ -71,19 +71,22 @@ const boxFile = (): NativeOpenTarget => ({
   ...server.add(`f${versions++}`, 1000),
 });
 
-test('a file is opened once as a copy that nobody can change, and the next time as the same one', async () => {
-  const { copies, page, opened, states } = start();
+test('a file is opened once as a copy that nobody can change or save beside, and the next time as the same one', async () => {
+  const { copies, page, opened, left, states } = start();
   const target = boxFile();
   await Promise.all([copies.open(page, target), copies.open(page, target)]);
   expect(opened).toHaveLength(1);
   expect(path.basename(opened[0]!)).toBe('日记.txt');
   expect(readFileSync(opened[0]!)).toHaveLength(1000);
   expect(statSync(opened[0]!).mode & 0o777).toBe(0o400);
+  expect(statSync(path.dirname(opened[0]!)).mode & 0o777).toBe(0o500);
   expect(states()).toEqual(['downloading', 'opening', 'watching']);
   await copies.open(page, target);
   await copies.open(page, boxFile());
   expect(opened[1]).toBe(opened[0]);
   expect(opened[2]).not.toBe(opened[0]);
+  copies.removeAll();
+  await expect.poll(left).toEqual([]);
 });
 
 const ends: { end: string; by(host: ReturnType<typeof start>): unknown }[] = [

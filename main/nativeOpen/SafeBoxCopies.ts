@@ -1,5 +1,5 @@
 import { randomUUID } from 'node:crypto';
-import { chmodSync, mkdirSync, rmSync } from 'node:fs';
+import { chmodSync, existsSync, mkdirSync, readdirSync, rmSync } from 'node:fs';
 import path from 'node:path';
 import { channels } from '../../bridge/channels';
 import type { NativeOpenStatus, NativeOpenTarget } from '../../common/nativeOpen';
@@ -33,7 +33,8 @@ interface Copy {
 }
 
 /**
- * Files of the safe box for applications of this machine. Nothing saved in them could go back, so nobody can save there.
+ * Files of the safe box for applications of this machine. Nothing saved in them could go back, so nobody can save there,
+ * nor beside them: it would go with the copy.
  * The page says when the box closes; they also go with the page, with the account and with the client.
  */
 export class SafeBoxCopies {
@@ -69,7 +70,10 @@ export class SafeBoxCopies {
   /** Also what an earlier run has left. */
   removeAll(): void {
     for (const fileId of [...this.copies.keys()]) this.remove(fileId);
-    removeFolder(this.needs.folder);
+    const { folder } = this.needs;
+    if (!existsSync(folder)) return;
+    for (const name of readdirSync(folder)) removeFolder(path.join(folder, name));
+    removeFolder(folder);
   }
 
   /** The page alone knows that the box is open. */
@@ -124,13 +128,16 @@ export class SafeBoxCopies {
     mkdirSync(folder, { recursive: true, mode: 0o700 });
     const file = await fetchWorkFile(target, folder, { ...this.needs, ...way });
     chmodSync(file, 0o400);
+    chmodSync(folder, 0o500);
     return file;
   }
 }
 
 /** An application may hold a file fast; then the next occasion takes it. */
 function removeFolder(folder: string): void {
+  if (!existsSync(folder)) return;
   try {
+    chmodSync(folder, 0o700);
     rmSync(folder, { recursive: true, force: true });
   } catch (error) {
     log.warn(`[safe-open] a copy could not be removed: ${(error as NodeJS.ErrnoException).code}`);
