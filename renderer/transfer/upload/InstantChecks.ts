@@ -1,3 +1,4 @@
+import type { DiskItem } from '../../../common/diskItem';
 import type { TransferTaskSnapshot } from '../../../common/transferTask';
 import { isGone } from '../../drive/api/isGone';
 import { translate } from '../../foundation/i18n/i18n';
@@ -15,7 +16,7 @@ import type { TransferServiceDeps } from '../serviceDeps';
 import { type CloudFolders, targetDirMissingRets } from './CloudFolders';
 import type { EditUploads } from './EditUploads';
 import type { InstantUploadService } from './InstantUploadService';
-import type { LatestChoices } from './LatestChoices';
+import { type LatestChoices, outdatedUpload } from './LatestChoices';
 import { makeUploadSnapshot } from './makeUploadSnapshot';
 import type { UploadContexts } from './UploadContexts';
 import type { UploadReports } from './UploadReports';
@@ -175,14 +176,31 @@ export class InstantChecks {
     return result;
   }
 
-  /** Somebody may have moved it into the safe box since: its new content must not lie open in its old place. */
+  /**
+   * Somebody may have moved it into the safe box since: its new content must not lie open in its old place. Or they have
+   * saved there, and whoever chose to replace the file has never seen that.
+   */
   private async assertReplacedThere({ taskId, fileName }: UploadTaskInput, pdirKey: string): Promise<void> {
     const { replacedId, input } = this.needs.contexts.get(taskId) ?? {};
     if (!replacedId || !input) return;
     const file = await this.findFile(pdirKey, fileName, input);
-    if (file?.key === replacedId) return;
+    if (file?.key === replacedId) {
+      // Edits see to that themselves.
+      if (!input.nativeEditFileId && this.isSavedElsewhere(file, input)) throw outdatedUpload();
+      return;
+    }
     const message = translate('要替换的文件已被移动或删除，重试将上传为新文件');
     throw new TransferError({ code: 'transfer/upload_failed', message, errorReason: 'upload_replaced_gone' });
+  }
+
+  /** Since the upload was chosen, and not by another one of this list. */
+  private isSavedElsewhere(
+    { modifyTime, sha }: Pick<DiskItem, 'modifyTime' | 'sha'>,
+    { chosenAt = Infinity }: UploadIntent,
+  ): boolean {
+    const { contexts, serviceNow = Date.now } = this.needs;
+    if (!sha || modifyTime <= chosenAt + serviceNow() - Date.now()) return false;
+    return ![...contexts.entries()].some(([, { asked }]) => asked?.shas.includes(sha));
   }
 
   /** What the file was before an edit may have come through unheard: the service does so with contents that it knows. */

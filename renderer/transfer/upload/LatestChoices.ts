@@ -33,6 +33,14 @@ export interface UploadWay {
 const replaces = ({ input }: UploadContext): boolean =>
   input.fileExistOption === 1 && !input.nativeEditFileId;
 
+/** Something newer lies in its place. */
+export const outdatedUpload = () =>
+  new TransferError({
+    code: 'transfer/upload_failed',
+    message: messageOfOutdated(),
+    errorReason: outdated,
+  });
+
 /** A newer upload has taken its place. Only whoever wants this very one tries it again. */
 export const isOutdated = ({ errorReason }: TransferTaskSnapshot): boolean => errorReason === outdated;
 
@@ -63,9 +71,8 @@ export class LatestChoices implements RowFollower {
   assertLatest(taskId: string, pdirKey: string): void {
     this.arrived.flush();
     const context = this.needs.contexts.get(taskId);
-    if (!context || !(context.newerIn?.includes(pdirKey) || this.isOlder(context, pdirKey))) return;
-    const message = messageOfOutdated();
-    throw new TransferError({ code: 'transfer/upload_failed', message, errorReason: outdated });
+    if (context && (context.newerIn?.includes(pdirKey) || this.isOlder(context, pdirKey)))
+      throw outdatedUpload();
   }
 
   /** Another upload of the list has brought this file, or goes to the same place and may have. */

@@ -313,6 +313,35 @@ test.each([
 );
 
 test.each([
+  { what: 'runs', stop: () => {}, goOn: heal },
+  {
+    what: 'is paused',
+    stop: () => page.transfers.pauseAll('upload'),
+    goOn: async () => {
+      await heal();
+      await page.transfers.startAll('upload');
+    },
+  },
+])(
+  'what another device has saved while an upload $what is replaced only on demand',
+  async ({ stop, goOn }) => {
+    const { user } = page.drive;
+    await uploadFile(user, { folder: user.main, name: 'a.txt', content: Buffer.from('seen') });
+    await slow();
+    await replace(file('a.txt', 'older'.repeat(200_000)));
+    await expect.poll(() => page.row('a.txt')!.loadedBytes).toBeGreaterThan(0);
+    await stop();
+    await uploadFile(user, { folder: user.main, name: 'a.txt', content: Buffer.from('new'), replaces: true });
+    await goOn();
+    await expect.poll(() => page.row('a.txt')!.errorMessage).toBe('已被较新的上传取代');
+    expect(await contents()).toEqual({ 'a.txt': 'new' });
+    await page.transfers.retryUpload(ownRow());
+    await expect.poll(() => page.statuses()).toEqual({ 'a.txt': 'completed' });
+    expect(await contents()).toEqual({ 'a.txt': 'older'.repeat(200_000) });
+  },
+);
+
+test.each([
   { when: 'in time', pause: (paused: Promise<void>) => paused },
   // The host hasn't answered yet.
   { when: 'on a busy machine', pause: () => {} },
