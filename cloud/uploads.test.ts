@@ -87,6 +87,18 @@ test('a content that the account has is listed at once, that of another account 
   expect((await (await makeUser()).ask('b.txt', content)).file_exist).toBe(false);
 });
 
+test('a small file needs no opening, and only what was announced is listed', async () => {
+  const { user, ask, files } = await makeUser();
+  const [content, other] = [randomBytes(900), randomBytes(900)];
+  const server = new UploadClient(user, (await ask('a.bin', content)).check_key!);
+  await server.sendWhole(other);
+  expect((await server.commit()).ret).toBe(-89004);
+  // The second time as after a lost answer.
+  for (const _ of [1, 2]) expect((await server.sendWhole(content)).ret).toBe(0);
+  expect((await server.commit()).ret).toBe(0);
+  expect(await files()).toMatchObject([{ filename: 'a.bin', file_sha: shaOf(content) }]);
+});
+
 test('a grant is void after ten minutes, unless the upload has begun', async () => {
   const { user, ask } = await makeUser();
   const [unused, used] = [randomBytes(10), randomBytes(10)];

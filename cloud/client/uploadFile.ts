@@ -43,6 +43,10 @@ export class UploadClient {
     return this.ask('PUT', `${uploadPaths.slice}${block}`, bytes, { [uploadHeaders.channel]: channel });
   }
 
+  sendWhole(bytes: Uint8Array): Promise<UploadAnswer> {
+    return this.ask('PUT', uploadPaths.whole, bytes);
+  }
+
   commit(): Promise<UploadAnswer & Partial<UploadCommitted>> {
     return this.ask('POST', uploadPaths.commit);
   }

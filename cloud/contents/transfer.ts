@@ -49,7 +49,9 @@ export function uploadAnswer(
 /** The upload server. It knows nobody: whoever has the key of a grant may use it. */
 export function uploadRoutes(cloud: Cloud): Route[] {
   const host = hostOf(cloud);
-  const { uploads } = cloud.store;
+  const { uploads, grants } = cloud.store;
+  const paced = (key: string, { body }: CloudRequest) =>
+    cloud.control.uploadPaces.get(grants.find(key)?.uid ?? 0)?.hold(body) ?? body;
   return [
     {
       host,
@@ -68,9 +70,16 @@ export function uploadRoutes(cloud: Cloud): Route[] {
       run: answering(async (key, request) => {
         const block = Number(request.after(uploadPaths.slice));
         if (!isCount(block)) throw new Refusal(199004);
-        const pace = cloud.control.uploadPaces.get(cloud.store.grants.find(key)?.uid ?? 0);
-        const bytes = pace ? pace.hold(request.body) : request.body;
-        await uploads.add(key, String(request.headers[uploadHeaders.channel]), block, bytes);
+        await uploads.add(key, String(request.headers[uploadHeaders.channel]), block, paced(key, request));
+        return {};
+      }),
+    },
+    {
+      host,
+      method: 'PUT',
+      path: uploadPaths.whole,
+      run: answering(async (key, request) => {
+        await uploads.addWhole(key, paced(key, request));
         return {};
       }),
     },

@@ -64,6 +64,13 @@ export class Uploads {
     if (!(await this.needs.blocks.add(begun(grant), block, bytes))) throw new Refusal(-89004);
   }
 
+  /** All of a small file. */
+  async addWhole(key: string, bytes: AsyncIterable<Buffer>): Promise<void> {
+    const { size, sha } = this.grant(key);
+    const { channels } = this.open(key, { size, sha, slice: size });
+    await this.add(key, channels[0]!, 0, bytes);
+  }
+
   /** Answers the file's key when it is in the listing. Another commit of the upload gets the same answer. */
   commit(key: string): Promise<string> {
     const running = this.commits.get(key) ?? this.finish(key).finally(() => this.commits.delete(key));

@@ -5,6 +5,8 @@ export const uploadPaths = {
   open: '/upload/open',
   /** The number of the block follows. */
   slice: '/upload/slice/',
+  /** All of a small file in one block, which needs no opening: the grant knows its size and hash. */
+  whole: '/upload/whole',
   commit: '/upload/commit',
 };
 

@@ -11,6 +11,10 @@ import { UploadFailure } from './UploadFailure';
 
 const noChannel = { ret: 10007, msg: 'server granted no channel' };
 const badChannel = { ret: 10008, msg: 'bad channel id' };
+/** Up to here it costs less to send a file again than to ask what the server has of it. */
+const largestWhole = 256 * 1024;
+/** Stands for a channel where a small file goes as a whole, without an opening. */
+const asWhole = 'whole';
 
 /** The server that takes the blocks of one granted upload. */
 export class UploadServer {
@@ -21,7 +25,9 @@ export class UploadServer {
     private readonly onSign: () => void,
   ) {}
 
-  async open(opening: UploadOpening): Promise<UploadOpened> {
+  async open(opening: UploadOpening): Promise<Pick<UploadOpened, 'channels' | 'have'>> {
+    const { size, slice } = opening;
+    if (size > 0 && size <= Math.min(slice, largestWhole)) return { channels: [asWhole], have: [] };
     const answer = (await this.ask('POST', uploadPaths.open, Buffer.from(JSON.stringify(opening)), {
       headers: { 'content-type': 'application/json' },
     })) as UploadOpened;
@@ -36,7 +42,8 @@ export class UploadServer {
     way: { rate: SendRate; onSent: (bytes: number) => void },
   ): Promise<void> {
     const headers = { [uploadHeaders.channel]: channel, 'content-type': 'application/octet-stream' };
-    await this.ask('PUT', `${uploadPaths.slice}${index}`, bytes, { headers, ...way });
+    const path = channel === asWhole ? uploadPaths.whole : `${uploadPaths.slice}${index}`;
+    await this.ask('PUT', path, bytes, { headers, ...way });
   }
 
   async commit(): Promise<void> {

@@ -99,6 +99,21 @@ test.for([
   expect(progress.at(-1)).toMatchObject({ taskId, uploadedSize: size });
 });
 
+test('a small file is there after two requests, also when the first breaks', async () => {
+  const asked: string[] = [];
+  const { server, begin } = await engineAndServer({
+    spoil: request => {
+      const isBroken = asked.push(request.url!) === 1;
+      if (isBroken) request.once('data', () => request.destroy());
+      return isBroken;
+    },
+  });
+  const { bytes, finish } = begin('a', 10);
+  expect(await finish).toMatchObject({ errCode: 0 });
+  expect(server.content('a').equals(bytes)).toBe(true);
+  expect(asked).toEqual(['/upload/whole', '/upload/whole', '/upload/commit']);
+});
+
 test('after a broken connection only what is missing is sent again', async () => {
   let breaks = 3;
   const { server, begin } = await engineAndServer({
@@ -134,7 +149,7 @@ test.for([
       return true;
     },
   });
-  expect(await begin('a', 10).finish).toMatchObject({
+  expect(await begin('a', 2 * slice).finish).toMatchObject({
     errCode: code,
     errMsg: expect.stringMatching(message),
   });

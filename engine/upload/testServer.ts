@@ -12,7 +12,7 @@ export async function startUploadServer(
     const key = String(request.headers['x-check-key']);
     const body = await buffer(request).catch(() => undefined);
     if (!body) return;
-    const slice = /^\/upload\/slice\/(\d+)$/.exec(request.url!)?.[1];
+    const slice = request.url === '/upload/whole' ? '0' : /^\/upload\/slice\/(\d+)$/.exec(request.url!)?.[1];
     const blocks = (files[key] ??= []);
     if (slice) {
       blocks[Number(slice)] = body;

@@ -81,10 +81,10 @@ test.each([
 test('what is edited in a pause goes up, though the service has listed it while its permission was renewed', async () => {
   const { user } = page.drive;
   const mine = file('mine.txt', 'old');
-  const opened = { path: uploadPaths.open };
-  await user.control('PUT', 'faults', [{ match: opened, delayMs: 5000, times: 1 }]);
+  const sending = { path: uploadPaths.whole };
+  await user.control('PUT', 'faults', [{ match: sending, delayMs: 5000, times: 1 }]);
   await page.upload(mine);
-  await expect.poll(async () => (await log()).some(({ path }) => path === opened.path)).toBe(true);
+  await expect.poll(async () => (await log()).some(({ path }) => path === sending.path)).toBe(true);
   await uploadFile(user, { folder: user.main, name: 'known.txt', content: Buffer.from('old') });
   await user.control('POST', 'expire-grants');
   page.drive.calls.length = 0;
